@@ -1,0 +1,18 @@
+// What goes wrong, and what ends early. Both are thrown by value.
+
+#pragma once
+
+#include <QString>
+
+namespace qorv {
+
+// A failure that a person is told about: `text` is a sentence in the language of the interface.
+struct Error {
+    QString text;
+    int code = 0;
+};
+
+// The work was called off. Neither an `Error` nor a `std::exception`, so that nobody reports it by accident.
+struct Cancelled {};
+
+}  // namespace qorv

@@ -1,0 +1,35 @@
+# One static library for each area of QorvKit, linked to the area below it. New files are found by themselves.
+
+set(QORV_LIBRARIES Qt6::Core Qt6::Gui Qt6::GuiPrivate Qt6::Widgets Qt6::Svg Qt6::Network Qt6::DBus
+                   ICU::uc ICU::i18n Threads::Threads)
+
+add_library(qorv_headers STATIC ${CMAKE_SOURCE_DIR}/cmake/headers.cpp)
+target_link_libraries(qorv_headers PUBLIC ${QORV_LIBRARIES})
+target_include_directories(qorv_headers PUBLIC ${CMAKE_SOURCE_DIR}/QorvKit)
+target_precompile_headers(qorv_headers PRIVATE ${CMAKE_SOURCE_DIR}/cmake/headers.h)
+
+# The compiler cache compares precompiled headers by this file, not by their bytes, which differ in every build folder.
+file(SHA256 ${CMAKE_SOURCE_DIR}/cmake/headers.h headers_sum)
+file(WRITE ${CMAKE_BINARY_DIR}/CMakeFiles/qorv_headers.dir/cmake_pch.hxx.pch.sum
+     "${headers_sum} ${CMAKE_BUILD_TYPE} ${QORV_SANITIZE} ${CMAKE_CXX_COMPILER_VERSION}")
+
+function(qorv_compile_quickly target)
+  target_precompile_headers(${target} REUSE_FROM qorv_headers)
+endfunction()
+
+set(below qorv_headers)
+foreach(area IN LISTS QORV_AREAS)
+  file(GLOB_RECURSE sources CONFIGURE_DEPENDS ${CMAKE_SOURCE_DIR}/QorvKit/${area}/*.cpp)
+  if(sources)
+    add_library(qorv_${area} STATIC ${sources})
+    target_link_libraries(qorv_${area} PUBLIC ${below})
+    qorv_compile_quickly(qorv_${area})
+  else()
+    add_library(qorv_${area} INTERFACE)
+    target_link_libraries(qorv_${area} INTERFACE ${below})
+  endif()
+  set(below qorv_${area})
+endforeach()
+
+add_library(QorvKit INTERFACE)
+target_link_libraries(QorvKit INTERFACE ${below})

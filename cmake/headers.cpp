@@ -1,0 +1,1 @@
+// Empty on purpose: the precompiled headers need a target to belong to.
