@@ -8,11 +8,6 @@ target_link_libraries(qorv_headers PUBLIC ${QORV_LIBRARIES})
 target_include_directories(qorv_headers PUBLIC ${CMAKE_SOURCE_DIR}/QorvKit)
 target_precompile_headers(qorv_headers PRIVATE ${CMAKE_SOURCE_DIR}/cmake/headers.h)
 
-# The compiler cache compares precompiled headers by this file, not by their bytes, which differ in every build folder.
-file(SHA256 ${CMAKE_SOURCE_DIR}/cmake/headers.h headers_sum)
-file(WRITE ${CMAKE_BINARY_DIR}/CMakeFiles/qorv_headers.dir/cmake_pch.hxx.pch.sum
-     "${headers_sum} ${CMAKE_BUILD_TYPE} ${QORV_SANITIZE} ${CMAKE_CXX_COMPILER_VERSION}")
-
 function(qorv_compile_quickly target)
   target_precompile_headers(${target} REUSE_FROM qorv_headers)
 endfunction()

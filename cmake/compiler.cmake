@@ -2,17 +2,16 @@
 
 find_program(QORV_CCACHE ccache)
 if(QORV_CCACHE AND NOT CMAKE_CXX_COMPILER_LAUNCHER)
-  # Relative paths and no time stamps: two checkouts share what they compiled.
+  # Precompiled headers are only cached when time stamps do not count.
   set(CMAKE_CXX_COMPILER_LAUNCHER
-      ${CMAKE_COMMAND} -E env CCACHE_BASEDIR=${CMAKE_SOURCE_DIR} CCACHE_NOHASHDIR=1
-      CCACHE_SLOPPINESS=pch_defines,time_macros,include_file_mtime,include_file_ctime CCACHE_PCH_EXTSUM=1 ${QORV_CCACHE})
+      ${CMAKE_COMMAND} -E env CCACHE_SLOPPINESS=pch_defines,time_macros,include_file_mtime,include_file_ctime ${QORV_CCACHE})
 endif()
 
 add_compile_options(
   -Wall -Wextra -Werror
   -Werror=missing-designated-field-initializers -Werror=reorder-init-list
   -Wno-missing-field-initializers -Wno-unused-parameter
-  "SHELL:-Xclang -fno-pch-timestamp" -ffile-prefix-map=${CMAKE_SOURCE_DIR}=.)
+  "SHELL:-Xclang -fno-pch-timestamp")
 add_compile_definitions(QT_NO_KEYWORDS QT_NO_CAST_TO_ASCII)
 add_link_options(-fuse-ld=mold)
 
