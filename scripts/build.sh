@@ -1,0 +1,20 @@
+# Shared by ./run and ./test, sourced from the tree's root: the packages, then the build.
+
+top=$PWD
+
+# Asks for root only when something is missing and we are not root.
+install_packages() {
+    local missing root=()
+    missing=$(comm -23 <(sort packages.txt) <(dpkg-query -W -f '${Package} ${db:Status-Status}\n' | sed -n 's/ installed$//p' | sort))
+    [ -n "$missing" ] || return 0
+    [ "$(id -u)" = 0 ] || root=(sudo)
+    echo "Installing:" $missing
+    "${root[@]}" apt-get update -qq
+    "${root[@]}" env DEBIAN_FRONTEND=noninteractive apt-get install -qq -y --no-install-recommends $missing
+}
+
+build() {
+    install_packages
+    [ -f build/build.ninja ] || cmake --preset default
+    cmake --build build --target "$@"
+}
