@@ -15,4 +15,7 @@ struct Error {
 // The work was called off. Neither an `Error` nor a `std::exception`, so that nobody reports it by accident.
 struct Cancelled {};
 
+// Why a system call failed, in the language of the interface and without a full stop: "the disk is full".
+QString systemReason(int errorNumber);
+
 }  // namespace qorv

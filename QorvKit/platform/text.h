@@ -73,7 +73,7 @@ bool isControl(char32_t);                          // below U+0020 and U+007F to
 bool isAlphabetic(char32_t);
 QChar::Category category(char32_t);
 bool isWide(char32_t);                             // takes two columns
-int columnWidth(QStringView);                      // columns in a monospaced grid
+int columnWidth(QStringView);                      // about as wide as a terminal shows it; a tab goes to the next multiple of 4
 bool containsNonASCII(QStringView);
 
 std::u32string scalars(QStringView);

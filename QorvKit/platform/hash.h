@@ -1,0 +1,13 @@
+// Fingerprints of bytes.
+
+#pragma once
+
+#include <QByteArray>
+#include <QString>
+
+namespace qorv {
+
+QString sha256(QByteArrayView);                    // in hexadecimal
+QString posixChecksum(QByteArrayView);             // "<checksum> <size>", exactly as `cksum` prints them for the same bytes
+
+}  // namespace qorv
