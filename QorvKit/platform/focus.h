@@ -1,0 +1,26 @@
+// Which view has the keyboard, and which stands where.
+
+#pragma once
+
+#include <QPointF>
+#include <QRectF>
+#include <QString>
+
+class QWidget;
+
+namespace qorv {
+
+class Window;
+
+// "Has the keyboard" is a matter of its window: it holds also while the window is inactive or a menu is open.
+QWidget* focusedView(const Window*);
+void giveFocus(QWidget* view);
+void clearFocus(Window*);
+bool focusInside(const QWidget* view);             // it or a view inside it has the keyboard
+QString focusName(const Window*);                  // the name of the nearest named view: "tree", "terminal" …
+
+QWidget* viewAt(const Window*, QPointF point);     // views that take no clicks are passed over
+QRectF visibleRect(const QWidget* view);           // what its parents leave of it, in its own coordinates
+QPointF mapped(QPointF point, const QWidget* from, const QWidget* to);
+
+}  // namespace qorv

@@ -1,0 +1,62 @@
+// Menus are plain data, built at the click that opens them, so that tests can read them without a window.
+
+#pragma once
+
+#include <QPointF>
+#include <QString>
+
+#include <functional>
+#include <memory>
+#include <vector>
+
+class QWidget;
+
+namespace qorv {
+
+class Window;
+
+struct MenuItem {
+    QString title;                                 // shown literally, whatever it holds
+    std::function<void()> run = {};                // called after the menu has closed
+    std::function<bool()> enabled = {};            // none: always
+    bool checked = false, destructive = false;
+    QString keys = {};                             // only shown; see shownKeys
+    std::vector<MenuItem> items = {};              // not empty: a submenu
+
+    static MenuItem separator();
+    bool isSeparator() const;
+};
+using Menu = std::vector<MenuItem>;
+
+// Returns at once. An empty menu does not open; leading, trailing and double separators vanish.
+void popUp(Menu, QWidget* over, QPointF at);       // `at` in `over`
+void popUpMenuAtMouse(Menu);                       // where the pointer was last seen
+
+// Remembers place and window of a click for a menu that has to wait for its contents. `popUp` does nothing when the window
+// has lost the keyboard meanwhile.
+class MenuPlace {
+   public:
+    MenuPlace();                                   // of the pointer's last event
+    void popUp(Menu) const;
+
+   private:
+    struct Inside;
+    std::shared_ptr<Inside> inside;
+};
+
+// The menu bar of a window. `build` gives its menus; it is asked again whenever one opens, so titles, states and keys are
+// always those of the moment. Keys work without an entry here.
+class MainMenu {
+   public:
+    MainMenu(Window&, std::function<Menu()> build);
+    ~MainMenu();
+    MainMenu(const MainMenu&) = delete;
+    MainMenu& operator=(const MainMenu&) = delete;
+    void rebuild();                                // when the menus themselves have changed: their number or titles
+
+   private:
+    struct Inside;
+    std::unique_ptr<Inside> inside;
+};
+
+}  // namespace qorv
