@@ -1,0 +1,24 @@
+// One commit, as every list of commits holds it.
+
+#pragma once
+
+#include <QDateTime>
+#include <QString>
+#include <QStringList>
+
+namespace qorv {
+
+struct Commit {
+    QString hash;
+    QStringList parents = {};                      // first parent first; none: a root commit
+    QString author = {};
+    QString email = {};
+    QDateTime date = {};                           // when it was written, not when it was committed
+    QStringList refs = {};                         // "HEAD -> refs/heads/main", "tag: refs/tags/v1", "refs/remotes/origin/main"
+    QString subject = {};
+    QString body = {};                             // empty when the list was read without bodies
+
+    bool operator==(const Commit&) const = default;
+};
+
+}  // namespace qorv

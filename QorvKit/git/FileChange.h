@@ -1,0 +1,36 @@
+// One changed path: of the working tree, of a commit, of a comparison or of a stash.
+
+#pragma once
+
+#include <QList>
+#include <QString>
+
+#include <optional>
+
+namespace qorv {
+
+struct FileChange {
+    enum class Kind { modified, added, deleted, renamed, untracked, conflicted };
+    enum class Stage { staged, unstaged };
+    enum class IndexShare { all, part };
+
+    QString path;                                  // below the repository's top folder; after a rename the new one
+    std::optional<QString> oldPath = {};           // only of renames
+    Kind kind = Kind::modified;
+    bool isSubmodule = false;
+    std::optional<int> additions = {};             // none: not counted, as in binary files. Never to be shown as 0
+    std::optional<int> deletions = {};
+    std::optional<Stage> stage = {};               // only in the split lists of a status
+    QChar indexState = u' ';                       // Git's two letters, with a space for "unchanged"
+    QChar worktreeState = u' ';
+    std::optional<QString> indexHash = {};         // the staged version
+
+    // How much of the change is staged; none of it, or not a question for this entry: nothing.
+    std::optional<IndexShare> indexShare() const;
+    bool operator==(const FileChange&) const = default;
+};
+
+// As a file manager sorts: file2 before file10. Every list of changes is shown in this order.
+void sortByPath(QList<FileChange>&);
+
+}  // namespace qorv

@@ -1,0 +1,58 @@
+// The one way in which the program runs `git`, on this computer and on SSH hosts. Everything in this folder stands on it.
+//
+// All functions of the namespace block and belong on workers. A cancelled run ends Git and throws `Cancelled`; clean-up and
+// commands that change a working tree run under a `Shield`.
+
+#pragma once
+
+#include "platform/error.h"
+#include "platform/location.h"
+#include "platform/process.h"
+
+#include <QByteArray>
+#include <QString>
+#include <QStringList>
+
+#include <functional>
+#include <optional>
+#include <set>
+
+namespace qorv::Git {
+
+// Git ended with a status that the caller does not accept: `code` is the status, `text` what Git said. The lines of a
+// conflict come first, since they tell more than the error after them.
+struct Failure : Error {};
+
+struct RunOptions {
+    std::set<int> okStatuses = {0};
+    Environment environment = {};                  // wins over everything but the proxy
+    std::optional<QByteArray> input = {};
+};
+
+// Runs Git in a folder and answers with its output. Throws `Failure`, `process::LaunchError` when there is no Git or no such
+// folder, and `SSHError` when the host cannot be reached.
+QByteArray runData(const QStringList& arguments, const Location& folder, const RunOptions& = {});
+QString run(const QStringList& arguments, const Location& folder, const RunOptions& = {});        // decoded, with repair
+
+// Local folders only: hands on the output as it comes, until `onChunk` answers false. The status is for the caller to judge.
+process::Output stream(const QStringList& arguments, const Location& folder, const std::function<bool(QByteArrayView)>& onChunk);
+
+// The first argument of every command that names chosen files, or "app/[id].tsx" also means app/i.tsx.
+inline const char literalPathspecs[] = "--literal-pathspecs";
+
+// Cuts a list so that no command line grows too long. An item that crosses the limit still belongs to its batch.
+QList<QStringList> batches(const QStringList& paths, qsizetype costOfEach = 1);
+
+// False for an empty text and for what Git would take for an option, such as "--output=/some/file" in a damaged history.
+bool isRevision(const QString& text);
+// Full or abbreviated, SHA-1 or SHA-256.
+bool isObjectName(QByteArrayView text);
+// The object name of the empty tree, in the format of another object name of the repository.
+QString emptyTree(const QString& like);
+
+// Looked up once. Without any Git it is "/usr/bin/git", which then does not exist.
+QString executablePath();
+// The user's network proxy for all later runs; nothing or blank: none.
+void setProxy(const std::optional<QString>& proxy);
+
+}  // namespace qorv::Git

@@ -1,0 +1,38 @@
+// Text search in the files of a repository.
+
+#pragma once
+
+#include "platform/location.h"
+
+#include <QList>
+#include <QString>
+
+#include <functional>
+
+namespace qorv {
+
+struct GrepOptions {
+    bool caseSensitive = false;
+    bool wholeWord = false;
+    bool regex = false;                            // an extended regular expression instead of plain text
+    QString fileMask = {};                         // "*.md, src/ json"; empty: all files
+    bool operator==(const GrepOptions&) const = default;
+};
+
+struct GrepHit {
+    QString path;
+    int line = 0;                                  // from 1
+    int column = 0;                                // of the first match, in UTF-8 bytes of `text`, from 1
+    QString text = {};                             // the line, cut to 400 bytes around the match
+    bool operator==(const GrepHit&) const = default;
+};
+
+namespace Git {
+
+// Hands on hits while Git still searches, at most `limit`. `onHits` runs on the calling thread. Throws `Failure` when Git
+// refuses the pattern; no match is no failure.
+void grep(const QString& pattern, const GrepOptions& options, const Location& repo, int limit,
+          const std::function<void(const QList<GrepHit>&)>& onHits);
+
+}  // namespace Git
+}  // namespace qorv

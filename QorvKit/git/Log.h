@@ -1,0 +1,37 @@
+// The commit log: its pages, searches in it, and the record format that all lists of commits share.
+
+#pragma once
+
+#include "git/Commit.h"
+#include "git/LogAuthor.h"
+#include "platform/location.h"
+
+#include <QByteArray>
+
+#include <optional>
+#include <utility>
+#include <vector>
+
+namespace qorv::Git {
+
+// One page, newest first. A search text finds commits by message; on the first page also by abbreviated hash and, without an
+// author filter, by author name. No revisions: the current branch; "--all" is one. An empty repository gives an empty list.
+QList<Commit> filteredLog(int skip, int maxCount, const QString& query, const QStringList& revisions,
+                          const std::optional<LogAuthor>& author, const Location& repo);
+QList<Commit> logWithBodies(const QStringList& revisions, int maxCount, const Location& repo);
+QString message(const QString& revision, const Location& repo);              // the full message; empty on failure
+
+// How many commits only `a` and only `b` can reach.
+std::optional<std::pair<int, int>> aheadBehind(const QString& a, const QString& b, const Location& repo);
+
+// Arguments after `log` that make Git print records for `parseLog`.
+QStringList recordFormat();
+QStringList recordFormatWithBodies();
+
+// A message may contain every control character but NUL, even a whole forged record. Only `logRecords` knows where records
+// end; it takes separators after each record or before it, ended by NUL (with `-z`) or by a line feed.
+std::vector<QByteArrayView> logRecords(QByteArrayView output);
+std::optional<Commit> parseCommit(QByteArrayView record);                    // nothing for what is no commit
+QList<Commit> parseLog(const QByteArray& output);
+
+}  // namespace qorv::Git

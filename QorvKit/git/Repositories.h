@@ -1,0 +1,27 @@
+// Which repositories a folder stands for, and why Git may refuse to open one.
+
+#pragma once
+
+#include "platform/location.h"
+
+#include <QList>
+#include <QString>
+
+#include <optional>
+
+namespace qorv::Git {
+
+std::optional<Location> topLevel(const Location& folder);                    // of the repository around the folder, if any
+
+// The repository around the folder with those nested in it, or those found below the folder, `depth` levels deep. At most 60.
+QList<Location> discoverRepositories(const Location& folder, int depth);
+
+struct RepositoryProblem {
+    QString message;
+    std::optional<QString> command = {};           // the `git config …` line that Git suggests against it
+    bool operator==(const RepositoryProblem&) const = default;
+};
+std::optional<RepositoryProblem> repositoryProblem(const Location& folder);  // nothing: it opens, or is no repository at all
+std::optional<RepositoryProblem> unsafeDirectoryHint(const QString& message);
+
+}  // namespace qorv::Git

@@ -1,0 +1,26 @@
+// The linked worktrees of a repository.
+
+#pragma once
+
+#include "platform/location.h"
+
+#include <QList>
+#include <QString>
+
+#include <optional>
+
+namespace qorv::Git {
+
+struct Worktree {
+    QString path;
+    std::optional<QString> branch = {};            // the full name; none: detached, or a bare repository
+    bool isBare = false;
+    bool isPrunable = false;                       // its folder is gone
+    bool operator==(const Worktree&) const = default;
+};
+
+QList<Worktree> parseWorktrees(const QString& output);                       // `worktree list --porcelain`; the main one first
+void addWorktree(const QString& path, const QString& branch, bool newBranch, const Location& repo);
+void removeWorktree(const QString& path, bool force, const Location& repo);  // deletes the folder
+
+}  // namespace qorv::Git
