@@ -1,0 +1,38 @@
+// A TCP connection with blocking calls, for the relay that runs without Qt's event loop, and for workers.
+
+#pragma once
+
+#include "platform/error.h"
+
+#include <QByteArray>
+#include <QString>
+
+#include <chrono>
+
+namespace qorv {
+
+class Socket {
+   public:
+    static Socket connect(const QString& host, int port);              // tries the resolved addresses in order; throws `Error`
+    explicit Socket(int descriptor) : descriptor(descriptor) {}
+    ~Socket();
+    Socket(Socket&&) noexcept;
+    Socket& operator=(Socket&&) noexcept;
+
+    // Zero: no limit, as it is at first. Set one for a handshake and take it away afterwards.
+    void setLimit(std::chrono::milliseconds);
+    QByteArray read(qsizetype most);               // waits for the first byte; empty: the other side has ended
+    void write(QByteArrayView);                    // all of it
+    void endWriting();
+    int handle() const { return descriptor; }
+
+   private:
+    int descriptor;
+    std::chrono::milliseconds limit{0};
+};
+
+// Moves bytes both ways, between the socket and the descriptors `in` and `out`, and passes on the end of each side by itself.
+// Returns when both have ended.
+void carry(Socket&, int in, int out);
+
+}  // namespace qorv
