@@ -1,0 +1,22 @@
+// Dates as people read them.
+
+#pragma once
+
+#include <QDateTime>
+#include <QString>
+#include <QTimeZone>
+
+namespace qorv {
+
+enum class DateStyle {
+    Named,                                         // "yesterday", "2 hours ago"
+    Short,                                         // "3 hr. ago"
+};
+// "just now" below a minute; empty for 1970 and before, which stand for "no date".
+QString relativeDateText(const QDateTime& date, const QDateTime& relativeTo, bool chinese, DateStyle = DateStyle::Named);
+// "Nov 14, 2023 22:13", "2023年11月14日 22:13"; empty for 1970 and before.
+QString absoluteDateText(const QDateTime&, bool chinese, const QTimeZone& = QTimeZone::systemTimeZone());
+QString dateTime(const QDateTime&);                // in the user's locale: "Nov 14, 2023, 10:13 PM"
+QString isoDay(const QDateTime&);                  // "2023-11-14" in local time, whatever the locale
+
+}  // namespace qorv
