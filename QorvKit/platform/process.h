@@ -6,6 +6,7 @@
 
 #pragma once
 
+#include "platform/environment.h"
 #include "platform/error.h"
 
 #include <QByteArray>
@@ -14,15 +15,10 @@
 
 #include <chrono>
 #include <functional>
-#include <map>
 #include <memory>
 #include <optional>
 
-namespace qorv {
-
-using Environment = std::map<QString, QString>;
-
-namespace process {
+namespace qorv::process {
 
 struct Spawn {
     QString program;                               // a path, never searched for again; see findExecutable
@@ -76,13 +72,4 @@ class Child {
     std::shared_ptr<Inside> inside;
 };
 
-}  // namespace process
-
-// What we inherited, with the search path of the user's login shell as soon as that is known; waits at most so long for it.
-Environment processEnvironment(double waitSeconds = 0);
-// Given once at start by whoever asked the login shell.
-void setLoginSearchPath(const QString& path);
-std::optional<QString> findExecutable(const QString& name, const Environment&);      // first executable regular file of its PATH
-bool hasLocale(const QString& name);
-
-}  // namespace qorv
+}  // namespace qorv::process
