@@ -1,0 +1,57 @@
+// The keyboard and painted lists: an invisible widget takes the keys for them, so that focus, Tab order and "who has the
+// keyboard" are Qt's own for painted lists and real fields alike.
+
+#pragma once
+
+#include "view/view.h"
+
+#include <QPointer>
+
+#include <limits>
+
+namespace qorv {
+
+// The latest request for the keyboard in the process. Whoever raises a focus token records it here: a catcher that was only
+// just made obeys no other, and only for a second.
+struct FocusRequest {
+    int token = std::numeric_limits<int>::min();
+    double at = 0;                                 // seconds()
+
+    static FocusRequest latest();
+    static void record(int token);
+};
+
+namespace view {
+
+// The way from a list or dialog to its catcher: a field of the owner, given on as KeyCatcher{.focus = focus}.
+class ListFocus {
+   public:
+    bool hasKeyboard() const;
+    void take() const;                             // at once; nothing happens without a window
+
+    const std::shared_ptr<QPointer<QWidget>>& share() const { return widget.share(); }
+
+   private:
+    Own<QPointer<QWidget>> widget;
+};
+class ListFocusLink {
+   public:
+    ListFocusLink() = default;
+    ListFocusLink(const ListFocus& focus) : widget(focus.share()) {}
+    std::shared_ptr<QPointer<QWidget>> widget;
+};
+
+// Takes no room and paints nothing: put it behind what it serves, `.background(KeyCatcher{…})`.
+struct KeyCatcher : Component {
+    ListFocusLink focus = {};
+    int focusToken = 0;                            // a new value takes the keyboard
+    QString name;                                  // "tree", "dialog" …: tells which list has the keyboard, see focusName
+    std::function<bool(const InputEvent&)> onKey;  // false: the key climbs to the window and the commands
+    std::function<void(bool)> onFocusChange = {};
+    Action onSelectAll = {};                       // none: the command goes on to who takes it
+
+    View body();
+};
+
+}  // namespace view
+}  // namespace qorv
