@@ -11,6 +11,7 @@ add_compile_options(
   -Wall -Wextra -Werror
   -Werror=missing-designated-field-initializers -Werror=reorder-init-list
   -Wno-missing-field-initializers -Wno-unused-parameter
+  -U__DEPRECATED  # std::stable_sort of libstdc++ 12 calls what it marks as deprecated itself
   "SHELL:-Xclang -fno-pch-timestamp")
 add_compile_definitions(QT_NO_KEYWORDS QT_NO_CAST_TO_ASCII)
 add_link_options(-fuse-ld=mold)
