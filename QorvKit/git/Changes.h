@@ -33,8 +33,8 @@ void countUntrackedLines(QList<FileChange>& changes, const Location& repo);
 void addLineCounts(RepoStatus& status, const Location& repo);
 void addSplitLineCounts(RepoStatus& status, const Location& repo);
 
-QList<FileChange> parseChanges(const QByteArray& output);                    // `diff --raw --numstat -z`, sorted and counted
-LineCounts parseNumstat(const QByteArray& output);                           // `diff --numstat -z`; binaries are left out
+QList<FileChange> parseChanges(QByteArrayView output);                      // `diff --raw --numstat -z`, sorted and counted
+LineCounts parseNumstat(QByteArrayView output);                             // `diff --numstat -z`; binaries are left out
 
 }  // namespace Git
 }  // namespace qorv

@@ -43,8 +43,10 @@ inline const char literalPathspecs[] = "--literal-pathspecs";
 // Cuts a list so that no command line grows too long. An item that crosses the limit still belongs to its batch.
 QList<QStringList> batches(const QStringList& paths, qsizetype costOfEach = 1);
 
-// False for an empty text and for what Git would take for an option, such as "--output=/some/file" in a damaged history.
+// False for an empty text and for what Git would take for an option: a hostile history may offer "--output=/some/file".
 bool isRevision(const QString& text);
+// For commands that take any number of revisions: "--all" and its like are fine too, other options throw `Failure`.
+void checkRevisions(const QStringList& revisions);
 // Full or abbreviated, SHA-1 or SHA-256.
 bool isObjectName(QByteArrayView text);
 // The object name of the empty tree, in the format of another object name of the repository.

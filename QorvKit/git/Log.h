@@ -27,11 +27,13 @@ std::optional<std::pair<int, int>> aheadBehind(const QString& a, const QString& 
 // Arguments after `log` that make Git print records for `parseLog`.
 QStringList recordFormat();
 QStringList recordFormatWithBodies();
+// Runs `git log`. In a repository without commits, and for a revision that does not exist, the output is empty.
+QByteArray runLog(const QStringList& arguments, const Location& repo);
 
 // A message may contain every control character but NUL, even a whole forged record. Only `logRecords` knows where records
 // end; it takes separators after each record or before it, ended by NUL (with `-z`) or by a line feed.
 std::vector<QByteArrayView> logRecords(QByteArrayView output);
 std::optional<Commit> parseCommit(QByteArrayView record);                    // nothing for what is no commit
-QList<Commit> parseLog(const QByteArray& output);
+QList<Commit> parseLog(QByteArrayView output);
 
 }  // namespace qorv::Git

@@ -30,7 +30,7 @@ namespace Git {
 // With a Git directory, the operation in progress is looked up too. Throws what `run` throws; missing line counts never do.
 RepoStatus status(const std::optional<Location>& gitDirectory, bool split, const Location& repo);
 
-RepoStatus parseStatus(const QByteArray& porcelain);                         // `status --porcelain=v2 --branch -z`
+RepoStatus parseStatus(QByteArrayView porcelain);                         // `status --porcelain=v2 --branch -z`
 
 struct SplitChanges {
     QList<FileChange> staged, unstaged;

@@ -1,0 +1,102 @@
+#include "git/Command.h"
+
+#include "platform/numbers.h"
+#include "platform/text.h"
+
+#include <mutex>
+
+namespace qorv::Git {
+
+namespace {
+
+struct Proxy {
+    std::mutex lock;
+    std::optional<QString> address;
+};
+Proxy& proxy() {
+    static Proxy one;
+    return one;
+}
+
+std::optional<QString> currentProxy() {
+    std::lock_guard guard(proxy().lock);
+    return proxy().address;
+}
+
+// These start hooks, editors or filters of the user, who expects his search path there.
+bool needsLoginPath(const std::optional<QString>& name) {
+    static const QSet<QString> commands = {"am",   "checkout", "cherry-pick", "clone",  "commit", "merge",
+                                           "pull", "push",     "rebase",      "revert", "switch", "worktree"};
+    return name && commands.contains(*name);
+}
+
+}  // namespace
+
+QString executablePath() {
+    static const QString found = findExecutable("git", processEnvironment()).value_or("/usr/bin/git");
+    return found;
+}
+
+void setProxy(const std::optional<QString>& address) {
+    const QString trimmed = trim(address.value_or(QString())).toString();
+    std::lock_guard guard(proxy().lock);
+    proxy().address = trimmed.isEmpty() ? std::nullopt : std::optional(trimmed);
+}
+
+QStringList leadingOptions() { return {"--no-pager", "-c", "core.quotepath=false", "-c", "color.ui=false"}; }
+
+Environment withOwnSettings(Environment environment, const std::optional<QString>& proxy) {
+    std::vector<std::pair<QString, QString>> settings = {
+        // A cloned folder may look like a bare repository whose configuration names programs to run.
+        {"safe.bareRepository", "explicit"},
+        {"log.showSignature", "false"},
+        {"i18n.logOutputEncoding", "UTF-8"},
+    };
+    if (proxy) settings.push_back({"http.proxy", *proxy});
+
+    const QString before = environment.contains("GIT_CONFIG_COUNT") ? environment.at("GIT_CONFIG_COUNT") : "0";
+    qint64 count = qMax(parseInt(before).value_or(0), qint64(0));
+    for (const auto& [name, value] : settings) {
+        environment[fill("GIT_CONFIG_KEY_%1", count)] = name;
+        environment[fill("GIT_CONFIG_VALUE_%1", count)] = value;
+        count++;
+    }
+    environment["GIT_CONFIG_COUNT"] = QString::number(count);
+    return environment;
+}
+
+std::optional<QString> subcommand(const QStringList& arguments) {
+    for (qsizetype i = 0; i < arguments.size(); i++) {
+        if (arguments[i] == "-c" || arguments[i] == "-C")
+            i++;
+        else if (!arguments[i].startsWith('-'))
+            return arguments[i];
+    }
+    return {};
+}
+
+bool isNetworkCommand(const QStringList& arguments) {
+    static const QSet<QString> commands = {"fetch", "pull", "push", "ls-remote", "clone", "remote", "submodule"};
+    const auto name = subcommand(arguments);
+    return name && commands.contains(*name);
+}
+
+process::Spawn localCommand(const QStringList& arguments, const QString& folder, const RunOptions& options) {
+    Environment environment = processEnvironment(needsLoginPath(subcommand(arguments)) ? 5 : 0);
+    environment["GIT_OPTIONAL_LOCKS"] = "0";
+    environment["GIT_TERMINAL_PROMPT"] = "0";
+    environment["GIT_PAGER"] = "cat";
+    environment["LC_ALL"] = "C";
+    for (const auto& [name, value] : options.environment) environment[name] = value;
+
+    const std::optional<QString> proxy = currentProxy();
+    environment = withOwnSettings(std::move(environment), proxy);
+    if (proxy) environment["QORVEL_PROXY_RELAY"] = *proxy;
+    return {.program = executablePath(),
+            .args = leadingOptions() + arguments,
+            .folder = folder,
+            .environment = std::move(environment),
+            .input = options.input.value_or(QByteArray())};
+}
+
+}  // namespace qorv::Git

@@ -1,0 +1,21 @@
+// How a `git` child is started on this computer: which program, with which options and environment.
+
+#pragma once
+
+#include "git/Git.h"
+
+namespace qorv::Git {
+
+process::Spawn localCommand(const QStringList& arguments, const QString& folder, const RunOptions& options);
+
+// Stand before every command, local or remote.
+QStringList leadingOptions();
+
+// Settings that hold for our runs whatever the user's configuration says, added to those that `environment` brings along in
+// GIT_CONFIG_COUNT and its like. Unlike `-c`, they are neither in the argument list nor seen by other users of the machine.
+Environment withOwnSettings(Environment environment, const std::optional<QString>& proxy = {});
+
+std::optional<QString> subcommand(const QStringList& arguments);
+bool isNetworkCommand(const QStringList& arguments);
+
+}  // namespace qorv::Git

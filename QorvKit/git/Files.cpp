@@ -1,0 +1,67 @@
+#include "git/Files.h"
+
+#include "git/Fields.h"
+#include "git/Git.h"
+#include "platform/paths.h"
+
+namespace qorv::Git {
+
+namespace {
+
+bool meansNoSuchFile(const Failure& failure) {
+    for (const char* text : {"does not exist", "exists on disk, but not in", "is in the index, but not", "invalid object name"})
+        if (failure.text.contains(text)) return true;
+    return false;
+}
+
+QByteArray stagedDeletions(const Location& repo) {
+    try {
+        return runData({"diff", "--cached", "--name-only", "--diff-filter=D", "-M", "-z"}, repo);
+    } catch (const Failure&) {
+        return {};
+    }
+}
+
+}  // namespace
+
+QStringList treePaths(const Location& repo) {
+    const QByteArray listed = runData({"ls-files", "-z", "--cached", "--others", "--exclude-standard"}, repo);
+    const QByteArray deleted = stagedDeletions(repo);
+    QStringList paths;
+    QSet<QString> seen;
+    for (const QByteArray& output : {listed, deleted}) {
+        for (const QByteArrayView record : records(output)) {
+            QString path = pathFromBytes(record);
+            const qsizetype before = seen.size();
+            seen.insert(path);
+            if (seen.size() > before) paths.append(std::move(path));         // a path in conflict is listed once a stage
+        }
+    }
+    return paths;
+}
+
+QStringList ignoredPaths(const Location& repo) {
+    const QByteArray output = runData({"status", "--porcelain", "-z", "--ignored=matching", "--untracked-files=normal",
+                                       "--no-renames", "--ignore-submodules=all"},
+                                      repo);
+    QStringList paths;
+    for (const QByteArrayView record : records(output))
+        if (record.startsWith("!! ")) paths.append(pathFromBytes(record.sliced(3)));
+    return paths;
+}
+
+QByteArray blob(const QString& revision, const QString& path, const Location& repo) {
+    checkRevisions({revision});
+    return runData({"cat-file", "blob", revision + ':' + path}, repo);
+}
+
+std::optional<QByteArray> blobOrNone(const QString& revision, const QString& path, const Location& repo) {
+    try {
+        return blob(revision, path, repo);
+    } catch (const Failure& failure) {
+        if (!meansNoSuchFile(failure)) throw;
+        return {};
+    }
+}
+
+}  // namespace qorv::Git

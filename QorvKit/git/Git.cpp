@@ -1,0 +1,72 @@
+#include "git/Git.h"
+
+#include "git/Command.h"
+#include "platform/language.h"
+#include "platform/text.h"
+
+namespace qorv::Git {
+
+namespace {
+
+Failure failure(const process::Exit& exit, QByteArrayView output, QByteArrayView error) {
+    const int status = exit.signal ? 128 + exit.signal : exit.status;       // as a shell tells it
+    const QString said = trimmedText(output.first(qMin(output.size(), qsizetype(4096))));
+    QString message = trimmedText(error);
+    if (said.contains("CONFLICT"))
+        message = message.isEmpty() ? said : said + '\n' + message;
+    else if (message.isEmpty())
+        message = said;
+    if (message.isEmpty()) message = fill(say("git exited with status %1", "git 以状态 %1 退出"), status);
+    return {{.text = message, .code = status}};
+}
+
+}  // namespace
+
+QByteArray runData(const QStringList& arguments, const Location& folder, const RunOptions& options) {
+    const process::Output result = process::run(localCommand(arguments, folder.path(), options));
+    if (result.exit.signal == 0 && options.okStatuses.contains(result.exit.status)) return result.out;
+    throw failure(result.exit, result.out, result.err);
+}
+
+QString run(const QStringList& arguments, const Location& folder, const RunOptions& options) {
+    return decode(runData(arguments, folder, options));
+}
+
+process::Output stream(const QStringList& arguments, const Location& folder, const std::function<bool(QByteArrayView)>& onChunk) {
+    return process::stream(localCommand(arguments, folder.path(), {}), onChunk);
+}
+
+QList<QStringList> batches(const QStringList& paths, qsizetype costOfEach) {
+    QList<QStringList> all;
+    qsizetype cost = 0;
+    for (const QString& path : paths) {
+        if (all.isEmpty() || cost > 60'000) {
+            all.append(QStringList());
+            cost = 0;
+        }
+        all.last().append(path);
+        cost += utf8Length(path) + costOfEach;
+    }
+    return all;
+}
+
+bool isRevision(const QString& text) { return !text.isEmpty() && !text.startsWith('-'); }
+
+void checkRevisions(const QStringList& revisions) {
+    static const QStringList selections = {"--all", "--branches", "--remotes", "--tags", "--not"};
+    for (const QString& revision : revisions)
+        if (!isRevision(revision) && !selections.contains(revision))
+            throw Failure{{.text = fill(say("“%1” is no revision.", "“%1”不是一个版本。"), revision), .code = 128}};
+}
+
+bool isObjectName(QByteArrayView text) {
+    const auto isHexadecimal = [](char c) { return (c >= '0' && c <= '9') || (c >= 'a' && c <= 'f') || (c >= 'A' && c <= 'F'); };
+    return text.size() >= 4 && text.size() <= 64 && std::ranges::all_of(text, isHexadecimal);
+}
+
+QString emptyTree(const QString& like) {
+    return like.size() == 64 ? "6ef19b41225c5369f1c104d45d8d85efa9b057b53b14b4b9b939dd74decc5321"
+                             : "4b825dc642cb6eb9a060e54bf8d69288fbee4904";
+}
+
+}  // namespace qorv::Git

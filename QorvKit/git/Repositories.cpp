@@ -1,0 +1,140 @@
+#include "git/Repositories.h"
+
+#include "git/Fields.h"
+#include "git/Git.h"
+#include "platform/files.h"
+#include "platform/paths.h"
+#include "platform/stop.h"
+#include "platform/text.h"
+
+#include <algorithm>
+
+namespace qorv::Git {
+
+namespace {
+
+constexpr qsizetype mostRepositories = 60;
+
+bool hasGitEntry(const QString& folder) { return files::info(join(folder, ".git")).has_value(); }
+
+// A linked worktree belongs to the repository that its ".git" file points into; a submodule is one of its own.
+bool isOwnRepository(const QString& folder) {
+    const QString entry = join(folder, ".git");
+    if (files::isFolder(entry)) return true;
+    const files::Contents file = files::read(entry, 64 * 1024);
+    return file.state == files::ReadState::Read && !decode(file.bytes).replace('\\', '/').contains("/worktrees/");
+}
+
+void scan(const QString& folder, int levels, QStringList& found) {
+    checkStop();
+    if (levels < 1) return;
+    std::vector<files::Entry> entries = files::list(folder).value_or(std::vector<files::Entry>());
+    std::erase_if(entries, [](const files::Entry& entry) { return entry.kind != files::Kind::Folder || entry.name.startsWith('.'); });
+    std::ranges::stable_sort(entries, [](const auto& a, const auto& b) { return compareNames(a.name, b.name) < 0; });
+    for (const files::Entry& entry : entries) {
+        const QString path = join(folder, entry.name);
+        if (hasGitEntry(path))
+            found.append(path);
+        else
+            scan(path, levels - 1, found);
+        if (found.size() >= mostRepositories) return;
+    }
+}
+
+// The folders among what Git does not track, but for hidden ones.
+QStringList untrackedFolders(const QString& repository, bool ignored) {
+    QStringList arguments = {"ls-files", "-z", "--others", "--exclude-standard", "--directory", "--no-empty-directory"};
+    if (ignored) arguments << "--ignored";
+    QStringList folders;
+    try {
+        const QByteArray output = runData(arguments, Location::folder(repository));
+        for (const QByteArrayView record : records(output)) {
+            if (!record.endsWith('/') || record.startsWith('.') || record.contains("/.")) continue;
+            folders.append(join(repository, pathFromBytes(record.chopped(1))));
+        }
+    } catch (const Error&) {
+        // A damaged repository is still one; only what is nested in it stays unknown.
+    }
+    return folders;
+}
+
+QStringList nestedRepositories(const QString& repository) {
+    QStringList found;
+    for (const QString& folder : untrackedFolders(repository, false)) {
+        if (hasGitEntry(folder))
+            found.append(folder);
+        else
+            scan(folder, 2, found);
+    }
+    for (const QString& folder : untrackedFolders(repository, true))
+        if (hasGitEntry(folder)) found.append(folder);
+    found.removeIf([](const QString& folder) { return !isOwnRepository(folder); });
+    std::ranges::stable_sort(found, [](const QString& a, const QString& b) { return compareNames(a, b) < 0; });
+    return found;
+}
+
+// A repository comes before those nested in it.
+void collect(const QString& repository, QList<Location>& result, QSet<QString>& seen) {
+    const QString path = standardPath(repository);
+    if (result.size() >= mostRepositories || seen.contains(path)) return;
+    seen.insert(path);
+    result.append(Location::folder(repository));
+    for (const QString& nested : nestedRepositories(repository)) collect(nested, result, seen);
+}
+
+}  // namespace
+
+std::optional<Location> topLevel(const Location& folder) {
+    try {
+        const QString path = pathFromBytes(runData({"rev-parse", "--show-toplevel"}, folder));
+        const QString top = dropLineEnd(path);
+        if (top.isEmpty()) return {};
+        return Location::folder(top);
+    } catch (const Error&) {
+        return {};
+    }
+}
+
+QList<Location> discoverRepositories(const Location& folder, int depth) {
+    const std::optional<Location> top = topLevel(folder);
+    QStringList starts;
+    if (top)
+        starts.append(top->path());
+    else
+        scan(folder.path(), depth, starts);
+
+    QList<Location> result;
+    QSet<QString> seen;
+    for (const QString& start : starts) collect(start, result, seen);
+    return result;
+}
+
+std::optional<RepositoryProblem> repositoryProblem(const Location& folder) {
+    try {
+        run({"rev-parse", "--show-toplevel"}, folder);
+        return {};
+    } catch (const Failure& failure) {
+        return unsafeDirectoryHint(failure.text);
+    } catch (const Error&) {
+        return {};
+    }
+}
+
+std::optional<RepositoryProblem> unsafeDirectoryHint(const QString& message) {
+    QStringList all;
+    for (const QStringView line : lines(message, Breaks::All))
+        if (const QStringView text = trimBlanks(line); !text.isEmpty()) all.append(text.toString());
+    if (all.isEmpty() || all.first().contains("not a git repository")) return {};
+
+    RepositoryProblem problem{.message = all.first()};
+    for (const QString prefix : {"fatal: ", "error: "})
+        if (problem.message.startsWith(prefix)) problem.message.remove(0, prefix.size());
+    for (const QString& line : all) {
+        if (!line.startsWith("git config") || !line.contains("safe.directory")) continue;
+        problem.command = line;
+        break;
+    }
+    return problem;
+}
+
+}  // namespace qorv::Git

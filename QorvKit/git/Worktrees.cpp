@@ -1,0 +1,33 @@
+#include "git/Worktrees.h"
+
+#include "git/Git.h"
+
+namespace qorv::Git {
+
+QList<Worktree> parseWorktrees(const QString& output) {
+    QList<Worktree> all;
+    for (const QString& line : output.split('\n', Qt::SkipEmptyParts)) {
+        if (line.startsWith("worktree ")) all.append({.path = line.sliced(9)});
+        if (all.isEmpty()) continue;
+        if (line.startsWith("branch ")) all.last().branch = line.sliced(7);
+        if (line == "bare") all.last().isBare = true;
+        if (line.startsWith("prunable")) all.last().isPrunable = true;
+    }
+    return all;
+}
+
+void addWorktree(const QString& path, const QString& branch, bool newBranch, const Location& repo) {
+    checkRevisions({branch});
+    if (newBranch)
+        runData({"worktree", "add", "-b", branch, "--", path}, repo);
+    else
+        runData({"worktree", "add", "--", path, branch}, repo);
+}
+
+void removeWorktree(const QString& path, bool force, const Location& repo) {
+    QStringList arguments = {"worktree", "remove"};
+    if (force) arguments << "--force";
+    runData(arguments << "--" << path, repo);
+}
+
+}  // namespace qorv::Git
