@@ -69,7 +69,7 @@ InPlaceResult writeInPlace(const QString& path, const QByteArray& now, const QSt
 void copyItem(const QString& from, const QString& to);            // never replaces anything; links stay links
 void copyContents(const QString& from, const QString& to);        // the bytes behind a link
 void moveItem(const QString& from, const QString& to);            // never replaces anything
-QStringList makeFolders(const QString& path);                     // what was missing, deepest first
+QStringList makeFolders(const QString& path, uint mode = 0777);   // returns what was missing, deepest first
 void replaceItem(const QString& from, const QString& to);         // copy beside the target, then rename over it
 void removeItem(const QString& path);                             // whole trees; never through a link; absent is fine
 void removeEmptyFolders(const QStringList&);                      // errors are ignored

@@ -19,7 +19,7 @@ QString shownPath(QStringView);                    // for display only: what is 
 QString standardPath(const QString&);              // by text only: doubled slashes, "." and ".." removed, no "/" at the end
 QString realPath(const QString&);                  // links followed; a missing end is appended to its nearest existing parent
 QString join(const QString& root, const QString& rest);   // as text with exactly one "/" between
-// For a `rest` from outside: percent-decoded, cleaned, leading slashes stripped; nothing when it holds "..".
+// For a `rest` from outside: percent-decoded, cleaned, leading slashes stripped; nothing when it holds ".." or is no path.
 std::optional<QString> joinOutside(const QString& root, const QString& rest);
 
 QString lastName(const QString&);
@@ -27,11 +27,12 @@ QString parentPath(const QString&);                // "" for a bare name, "/" fo
 QString extension(const QString&);                 // after the last dot; a name whose only dot comes first has none
 QString stem(const QString&);                      // the last name without its extension
 bool isInside(const QString& path, const QString& folder);               // by whole components; a folder is not inside itself
-QString relativePath(const QString& path, const QString& folder);        // "../x" where it must climb
+QString relativePath(const QString& path, const QString& folder);        // "../x" where it must climb; "" for the folder itself
 QStringList ancestorPaths(const QString&);         // the folders above a relative path, top first: a/b/c gives a, a/b
 
 QString expandHome(const QString&);                // a leading "~" or "~/"
 QString shortenHome(const QString&);
+QString homeFolder();                              // $HOME, which is what "~" means
 QString realHomeDirectory();                       // from the password database
 QString userShell();
 QString userName();

@@ -90,7 +90,7 @@ class Utf8Map {
     std::optional<qsizetype> offset(qsizetype position) const;
 
    private:
-    std::vector<qsizetype> offsets;                // the offset of each position, -1 inside a pair; empty for pure ASCII
+    std::vector<qsizetype> places;                 // for each position twice its offset, odd inside a pair; empty for pure ASCII
     qsizetype length = 0;
 };
 

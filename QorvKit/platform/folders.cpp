@@ -1,0 +1,78 @@
+// The user, and the folders of the program.
+
+#include "platform/files.h"
+#include "platform/paths.h"
+#include "platform/text.h"
+
+#include <cstdlib>
+#include <pwd.h>
+#include <unistd.h>
+
+namespace qorv {
+
+namespace {
+
+struct Account {
+    QString name, home, shell;
+};
+
+const Account& account() {
+    static const Account found = [] {
+        std::vector<char> buffer(16 * 1024);
+        passwd entry = {};
+        passwd* result = nullptr;
+        getpwuid_r(getuid(), &entry, buffer.data(), buffer.size(), &result);
+        if (!result) return Account{QString::number(getuid()), u"/"_qs, u"/bin/sh"_qs};
+        return Account{pathFromBytes(entry.pw_name), pathFromBytes(entry.pw_dir), pathFromBytes(entry.pw_shell)};
+    }();
+    return found;
+}
+
+// A folder named by the environment; only absolute ones count.
+QString folderFrom(const char* variable) {
+    const QString folder = pathFromBytes(getenv(variable));
+    return folder.startsWith(u'/') ? standardPath(folder) : QString();
+}
+
+QString programFolder(const char* variable, const QString& belowHome, const QString& name) {
+    const QString base = folderFrom(variable);
+    const QString folder = join(base.isEmpty() ? join(homeFolder(), belowHome) : base, name);
+    try {
+        files::makeFolders(folder, 0700);
+    } catch (const Error&) {
+        // Whoever writes into it gets the error, with the name of the file that could not be written.
+    }
+    return folder;
+}
+
+}  // namespace
+
+QString homeFolder() {
+    const QString home = folderFrom("HOME");
+    return home.isEmpty() ? realHomeDirectory() : home;
+}
+QString realHomeDirectory() { return account().home; }
+QString userShell() { return account().shell.isEmpty() ? u"/bin/sh"_qs : account().shell; }
+QString userName() { return account().name; }
+
+QStringList userShells() {
+    QStringList shells;
+    const QString listed = decode(files::read(u"/etc/shells"_qs, 1 << 20).bytes);
+    for (const QStringView line : lines(listed, Breaks::Lf)) {
+        const QString shell = trim(line).toString();
+        if (shell.startsWith(u'/') && !shells.contains(shell)) shells += shell;
+    }
+    return shells;
+}
+
+QString configFolder() { return programFolder("XDG_CONFIG_HOME", u".config"_qs, u"qorvel"_qs); }
+QString dataFolder() { return programFolder("XDG_DATA_HOME", u".local/share"_qs, u"Qorvel"_qs); }
+QString cacheFolder() { return programFolder("XDG_CACHE_HOME", u".cache"_qs, u"qorvel"_qs); }
+QString runtimeFolder() { return programFolder("XDG_RUNTIME_DIR", u".cache/qorvel/run"_qs, u"qorvel"_qs); }
+
+QString resourceFolder() {
+    const QString program = files::linkTarget(u"/proc/self/exe"_qs).value_or(QString());
+    return standardPath(join(parentPath(program), u"../share/qorvel"_qs));
+}
+
+}  // namespace qorv

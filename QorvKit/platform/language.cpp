@@ -1,0 +1,32 @@
+#include "platform/language.h"
+
+#include <QLocale>
+
+#include <atomic>
+
+namespace qorv {
+
+namespace {
+enum Choice { Undecided, English, Chinese };
+std::atomic<Choice> choice = Undecided;
+}  // namespace
+
+QStringList preferredLanguages() {
+    QStringList languages = QLocale::system().uiLanguages();
+    languages.removeAll(u"C"_qs);
+    return languages;
+}
+
+bool usesChinese() {
+    if (choice == Undecided) {
+        const QStringList languages = preferredLanguages();
+        setUsesChinese(!languages.isEmpty() && languages.first().startsWith(u"zh"));
+    }
+    return choice == Chinese;
+}
+
+void setUsesChinese(bool chinese) { choice = chinese ? Chinese : English; }
+
+QString say(const QString& english, const QString& chinese) { return usesChinese() ? chinese : english; }
+
+}  // namespace qorv
