@@ -1,0 +1,37 @@
+#include "support/folder.h"
+
+#include "platform/files.h"
+#include "platform/paths.h"
+
+#include <gtest/gtest.h>
+
+#include <cstdlib>
+
+namespace qorv::test {
+
+Folder::Folder() {
+    char name[] = "/tmp/qorvel-test-XXXXXX";
+    if (!mkdtemp(name)) throw Error{"no folder below /tmp"};
+    place = name;
+}
+
+Folder::~Folder() { files::removeItem(place); }
+
+QString Folder::path(const QString& name) const { return join(place, name); }
+
+void Folder::write(const QString& name, const QByteArray& bytes) const {
+    files::makeFolders(parentPath(path(name)));
+    files::writeAtomic(path(name), bytes);
+}
+
+QByteArray Folder::read(const QString& name) const {
+    const files::Contents contents = files::read(path(name), 1 << 30);
+    EXPECT_EQ(contents.state, files::ReadState::Read) << qPrintable(shownPath(name));
+    return contents.bytes;
+}
+
+bool Folder::has(const QString& name) const { return files::info(path(name)).has_value(); }
+
+void Folder::remove(const QString& name) const { files::removeItem(path(name)); }
+
+}  // namespace qorv::test
