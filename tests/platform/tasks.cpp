@@ -1,0 +1,392 @@
+#include "platform/tasks.h"
+
+#include "platform/process.h"
+#include "platform/timers.h"
+#include "support/application.h"
+
+#include <QElapsedTimer>
+
+#include <gtest/gtest.h>
+
+#include <thread>
+
+namespace qorv {
+namespace {
+
+using namespace std::chrono_literals;
+
+// Runs a task to its end on the real event loop.
+void finish(MakeTask make) {
+    application();
+    Job job = spawn(std::move(make));
+    ASSERT_TRUE(waitFor([&] { return !job.running(); }));
+}
+
+// Blocks a worker until the test lets it go, and knows whether it was told to stop.
+struct Latch {
+    std::atomic<bool> entered = false, open = false, sawStop = false;
+    int pass(int value) {
+        entered = true;
+        while (!open) std::this_thread::sleep_for(1ms);
+        sawStop = stopRequested();
+        return value;
+    }
+};
+
+struct Owner : std::enable_shared_from_this<Owner> {
+    QStringList& log;
+    QString rows;
+    explicit Owner(QStringList& log) : log(log) {}
+    ~Owner() { log << "owner gone"; }
+};
+
+TEST(Tasks, BeginInOrderAfterTheCallerHasFinished) {
+    application();
+    QStringList log;
+    auto task = [&log](QString name) { return [&log, name]() -> Task<> { log << name; co_return; }; };
+    spawn(task("a"));
+    Job last = spawn(task("b"));
+    log << "caller";
+    ASSERT_TRUE(waitFor([&] { return !last.running(); }));
+    EXPECT_EQ(log, QStringList({"caller", "a", "b"}));
+}
+
+TEST(Tasks, GiveWhatAWorkerReturnsOrThrows) {
+    finish([]() -> Task<> {
+        auto thread = co_await background([] { return std::this_thread::get_id(); });
+        EXPECT_NE(thread, std::this_thread::get_id());
+        QString problem;
+        try {
+            co_await background([] { throw Error{"the disk is full"}; });
+        } catch (const Error& error) {
+            problem = error.text;
+        }
+        EXPECT_EQ(problem, "the disk is full");
+        EXPECT_TRUE(isMainThread());
+    });
+}
+
+TEST(Tasks, CancelledBeforeTheyBeginStillRunTheirGuards) {
+    application();
+    QStringList log;
+    auto owner = std::make_shared<Owner>(log);
+    Job job = spawn(owner, [&log, owner = owner.get()]() -> Task<> {
+        auto always = guard(owner->shared_from_this(), [&log] { log << "guard"; });
+        auto notNow = guardUncancelled(owner->shared_from_this(), [&log] { log << "uncancelled"; });
+        log << "begun";
+        co_await background([] { ADD_FAILURE() << "a cancelled task starts no work"; });
+        log << "applied";
+    });
+    job.cancel();
+    ASSERT_TRUE(waitFor([&] { return !job.running(); }));
+    EXPECT_EQ(log, QStringList({"begun", "guard"}));
+}
+
+TEST(Tasks, CancelledDropAGoodResultAndTellTheWorker) {
+    application();
+    Latch latch;
+    bool applied = false;
+    Job job = spawn([&]() -> Task<> {
+        co_await background([&] { return latch.pass(1); });
+        applied = true;
+    });
+    ASSERT_TRUE(waitFor([&] { return latch.entered.load(); }));
+    std::thread([&] { job.cancel(); }).join();
+    EXPECT_FALSE(waitFor([&] { return !job.running(); }, 30ms)) << "the worker still uses what the task holds";
+    latch.open = true;
+    ASSERT_TRUE(waitFor([&] { return !job.running(); }));
+    EXPECT_TRUE(latch.sawStop);
+    EXPECT_FALSE(applied);
+}
+
+TEST(Tasks, UnwindWhenTheirOwnerIsGoneWithoutStoppingTheWorker) {
+    application();
+    QStringList log;
+    Latch latch;
+    auto owner = std::make_shared<Owner>(log);
+    Job job = spawn(owner, [&latch, self = owner.get()]() -> Task<> {
+        auto done = guard(self->shared_from_this(), [self] { self->rows = "done"; });
+        self->rows = QString::number(co_await background([&] { return latch.pass(1); }));
+    });
+    ASSERT_TRUE(waitFor([&] { return latch.entered.load(); }));
+    owner.reset();
+    EXPECT_EQ(log, QStringList("owner gone")) << "a suspended task does not keep its owner";
+    latch.open = true;
+    ASSERT_TRUE(waitFor([&] { return !job.running(); }));
+    EXPECT_FALSE(latch.sawStop);
+}
+
+TEST(Tasks, KeepTheirOwnerWhileTheyRun) {
+    application();
+    QStringList log;
+    auto owner = std::make_shared<Owner>(log);
+    Job job = spawn(owner, [&, self = owner.get()]() -> Task<> {
+        co_await nextTurn();
+        owner.reset();                             // such as: the task closes its own window
+        self->rows = "still there";
+        log << self->rows;
+    });
+    ASSERT_TRUE(waitFor([&] { return !job.running(); }));
+    EXPECT_EQ(log, QStringList({"still there", "owner gone"}));
+}
+
+TEST(Tasks, NextTurnLetsTimersAndPostedCallsRun) {
+    bool ticked = false;
+    finish([&]() -> Task<> {
+        auto timer = after(1ms, [&] { ticked = true; });
+        for (int i = 0; i < 1'000'000 && !ticked; i++) co_await nextTurn();
+    });
+    EXPECT_TRUE(ticked);
+}
+
+Task<int> number(int value, std::chrono::milliseconds time) {
+    co_await sleepFor(time);
+    co_return value;
+}
+Task<int> failure(QString text, std::chrono::milliseconds time) {
+    co_await sleepFor(time);
+    throw Error{text};
+}
+
+TEST(Together, GivesAllResultsInTheOrderOfTheCall) {
+    finish([]() -> Task<> {
+        auto [a, none, b] = co_await together(number(1, 5ms), sleepFor(1ms), number(2, 1ms));
+        EXPECT_EQ(a * 10 + b, 12);
+        std::vector<Task<int>> many;
+        for (int i = 0; i < 20; i++) many.push_back(number(i, std::chrono::milliseconds(20 - i)));
+        auto numbers = co_await together(std::move(many));
+        EXPECT_TRUE(std::ranges::is_sorted(numbers));
+        EXPECT_EQ(numbers.size(), 20u);
+        EXPECT_TRUE((co_await together(std::vector<Task<int>>())).empty());
+    });
+}
+
+TEST(Together, AFailureCancelsTheOthersAndWaitsForThem) {
+    Latch latch;
+    QString problem;
+    bool othersWentOn = false;
+    auto worker = [&]() -> Task<> {
+        co_await background([&] { return latch.pass(1); });
+        othersWentOn = true;
+    };
+    application();
+    Job job = spawn([&]() -> Task<> {
+        try {
+            co_await together(worker(), failure("first", 10ms), failure("second", 20min));
+        } catch (const Error& error) {
+            EXPECT_TRUE(latch.open) << "returned before all had ended";
+            problem = error.text;
+        }
+    });
+    EXPECT_FALSE(waitFor([&] { return !job.running(); }, 50ms));
+    latch.open = true;
+    ASSERT_TRUE(waitFor([&] { return !job.running(); }));
+    EXPECT_EQ(problem, "first");
+    EXPECT_TRUE(latch.sawStop);
+    EXPECT_FALSE(othersWentOn);
+}
+
+TEST(Together, IsCancelledAsAWhole) {
+    application();
+    QElapsedTimer clock;
+    clock.start();
+    Job job = spawn([]() -> Task<> { co_await together(sleepFor(1h), together(sleepFor(1h), sleepFor(1h))); });
+    EXPECT_FALSE(waitFor([&] { return !job.running(); }, 10ms));
+    job.cancel();
+    ASSERT_TRUE(waitFor([&] { return !job.running(); }));
+}
+
+TEST(Shielded, RunsToItsEndAndKeepsTheOwner) {
+    application();
+    QStringList log;
+    auto owner = std::make_shared<Owner>(log);
+    auto save = []() -> Task<QString> {
+        co_await sleepFor(20ms);
+        bool stopped = co_await background([] { return stopRequested(); });
+        co_await together(sleepFor(1ms), sleepFor(1ms));
+        co_return stopped ? "stopped" : "saved";
+    };
+    Job job = spawn(owner, [&]() -> Task<> {
+        log << co_await shielded(save());
+        co_await nextTurn();
+        log << "went on";
+    });
+    EXPECT_FALSE(waitFor([&] { return !job.running(); }, 5ms));
+    job.cancel();
+    owner.reset();
+    ASSERT_TRUE(waitFor([&] { return !job.running(); }));
+    EXPECT_EQ(log, QStringList({"saved", "owner gone"}));
+}
+
+TEST(Answer, TheFirstReplyCountsAndNoneIsACancel) {
+    std::function<void(int)> reply;
+    QStringList log;
+    auto ask = [&]() -> Task<> {
+        Answer<int> answer;
+        reply = [answer](int n) { answer.give(n); };
+        auto done = guard(std::make_shared<int>(), [] {});
+        log << QString::number(co_await answer);
+    };
+    application();
+    Job answered = spawn(ask);
+    ASSERT_TRUE(waitFor([&] { return bool(reply); }));
+    reply(1);
+    reply(2);
+    ASSERT_TRUE(waitFor([&] { return !answered.running(); }));
+    Job dropped = spawn(ask);
+    ASSERT_FALSE(waitFor([&] { return !dropped.running(); }, 10ms));
+    reply = nullptr;                               // the dialog went away
+    ASSERT_TRUE(waitFor([&] { return !dropped.running(); }));
+    EXPECT_EQ(log, QStringList("1"));
+    finish([]() -> Task<> {
+        co_await Answer<>();                       // never asked at all
+        ADD_FAILURE();
+    });
+}
+
+TEST(Shared, ServesOthersWhenOneWaiterIsCancelled) {
+    application();
+    int runs = 0;
+    Shared<int> job([&runs]() -> Task<int> {
+        runs++;
+        co_await sleepFor(20ms);
+        co_return 7;
+    });
+    int sum = 0;
+    auto wait = [&]() -> Task<> { sum += co_await job; };
+    Job first = spawn(wait), second = spawn(wait);
+    EXPECT_FALSE(waitFor([&] { return !second.running(); }, 5ms));
+    first.cancel();
+    ASSERT_TRUE(waitFor([&] { return !first.running(); }));
+    EXPECT_TRUE(second.running());
+    ASSERT_TRUE(waitFor([&] { return !second.running(); }));
+    finish(wait);
+    EXPECT_EQ(sum, 14);
+    EXPECT_EQ(runs, 1);
+}
+
+TEST(Shared, HandsItsErrorToEverybody) {
+    Shared<int> broken([] { return failure("no network", 1ms); });
+    int heard = 0;
+    auto wait = [&]() -> Task<> {
+        try {
+            co_await broken;
+        } catch (const Error&) {
+            heard++;
+        }
+    };
+    finish(wait);
+    finish(wait);
+    EXPECT_EQ(heard, 2);
+}
+
+TEST(TaskSlot, AReplacedLoadAppliesNothing) {
+    application();
+    QStringList log;
+    auto owner = std::make_shared<Owner>(log);
+    Latch latch;
+    bool loading = false;
+    TaskSlot slot;
+    auto load = [&](int value) {
+        return slot.replace(owner, [&, value, self = owner.get()]() -> Task<> {
+            loading = true;
+            auto done = guardUncancelled(self->shared_from_this(), [&] { loading = false; });
+            self->rows = QString::number(co_await background([&] { return latch.pass(value); }));
+        });
+    };
+    Job old = load(1);
+    ASSERT_TRUE(waitFor([&] { return latch.entered.load(); }));
+    Job fresh = load(2);
+    latch.open = true;
+    ASSERT_TRUE(waitFor([&] { return !old.running(); }));
+    EXPECT_TRUE(!fresh.running() || loading);
+    ASSERT_TRUE(waitFor([&] { return !fresh.running(); }));
+    EXPECT_EQ(owner->rows, "2");
+    EXPECT_FALSE(loading);
+}
+
+TEST(TaskSlot, QueuesOneAfterTheRunningOne) {
+    application();
+    QStringList log;
+    auto slot = std::make_unique<TaskSlot>();
+    auto refresh = [&](QString name) {
+        return slot->queue([&log, name]() -> Task<> {
+            log << name;
+            co_await sleepFor(10ms);
+            log << name + " done";
+        });
+    };
+    refresh("a");
+    refresh("b");
+    Job joined = refresh("c");
+    ASSERT_TRUE(waitFor([&] { return !joined.running(); }));
+    EXPECT_EQ(log, QStringList({"a", "a done", "b", "b done"}));
+    EXPECT_FALSE(slot->running());
+    refresh("d");
+    Job last = refresh("e");
+    slot.reset();
+    ASSERT_TRUE(waitFor([&] { return !last.running(); }));
+    EXPECT_EQ(log.mid(4), QStringList("d"));
+}
+
+TEST(Gate, LetsOneInAtATimeInTheOrderOfTheCalls) {
+    application();
+    auto gate = std::make_unique<Gate>();
+    QStringList log;
+    auto enter = [&](QString name) {
+        return spawn([&, name]() -> Task<> {
+            auto hold = co_await gate->enter();
+            log << name;
+            co_await sleepFor(5ms);
+        });
+    };
+    auto hold = gate->tryEnter();
+    ASSERT_TRUE(hold);
+    EXPECT_FALSE(gate->tryEnter());
+    Job a = enter("a"), cancelled = enter("cancelled"), b = enter("b"), c = enter("c");
+    EXPECT_FALSE(waitFor([&] { return !a.running(); }, 5ms));
+    hold.reset();
+    EXPECT_FALSE(gate->tryEnter()) << "the one who waits comes first";
+    cancelled.cancel();
+    ASSERT_TRUE(waitFor([&] { return log.size() == 2; }));
+    gate.reset();
+    ASSERT_TRUE(waitFor([&] { return !c.running(); }));
+    EXPECT_EQ(log, QStringList({"a", "b", "c"}));
+}
+
+TEST(Gate, PassesOnAnEntryThatCameWithACancel) {
+    application();
+    Gate gate;
+    auto enter = [&]() -> Task<> { auto hold = co_await gate.enter(); };
+    auto hold = gate.tryEnter();
+    Job a = spawn(enter), b = spawn(enter);
+    EXPECT_FALSE(waitFor([&] { return !a.running(); }, 5ms));
+    hold.reset();                                  // handed to a, which will not take it
+    a.cancel();
+    ASSERT_TRUE(waitFor([&] { return !b.running(); }));
+    EXPECT_FALSE(gate.busy());
+}
+
+TEST(Found, WorkersWaitForItAndOthersLook) {
+    Found<QString> path;
+    EXPECT_FALSE(path.peek());
+    EXPECT_FALSE(path.wait(5ms));
+    std::optional<QString> seen;
+    std::thread worker([&] { seen = path.wait(10s); });
+    path.set("/bin");
+    path.set("/usr/bin");
+    worker.join();
+    EXPECT_EQ(seen, "/bin");
+}
+
+TEST(Tasks, AnErrorThatNobodyHandlesIsAFault) {
+    QStringList faults;
+    onTaskFault([&](const QString& text) { faults << text; });
+    finish([]() -> Task<> { throw Error{"lost"}; co_return; });
+    finish([]() -> Task<> { throw Cancelled{}; co_return; });
+    failOnTaskFaults();
+    EXPECT_EQ(faults, QStringList("lost"));
+}
+
+}  // namespace
+}  // namespace qorv

@@ -1,0 +1,21 @@
+// The event loop for tests that need one.
+
+#pragma once
+
+#include <QApplication>
+
+#include <chrono>
+#include <functional>
+
+namespace qorv {
+
+// One for the whole test program, made on first use.
+QApplication& application();
+
+// Handles events until `done` says so; false when that takes too long.
+bool waitFor(const std::function<bool()>& done, std::chrono::milliseconds limit = std::chrono::seconds(10));
+
+// An error that leaves a spawned task fails the test that is running. Every test program begins like this.
+void failOnTaskFaults();
+
+}  // namespace qorv
