@@ -1,0 +1,73 @@
+#include "git/Changes.h"
+
+#include "git/Git.h"
+#include "git/Log.h"
+#include "support/repository.h"
+
+#include <gmock/gmock.h>
+
+namespace qorv {
+namespace {
+
+using Kind = FileChange::Kind;
+using test::Repository;
+
+FileChange counted(const QString& path, Kind kind, std::optional<int> additions, std::optional<int> deletions) {
+    return {.path = path, .kind = kind, .additions = additions, .deletions = deletions};
+}
+
+TEST(LineCount, CountsALastLineWithoutItsEnd) {
+    const std::pair<const char*, int> cases[] = {{"", 0}, {"a", 1}, {"a\n", 1}, {"a\nb", 2}, {"\n\n", 2}};
+    for (const auto& [bytes, expected] : cases) EXPECT_EQ(lineCount(bytes), expected) << bytes;
+}
+
+TEST(Changes, ReadsCountsOfOddNames) {
+    const char output[] = "3\t1\t\0old.txt\0new.txt\0-\t-\timage.png\0" "1\t0\ta\tb\0nonsense\0" "2\t2\tlast";
+    const Git::LineCounts counts = Git::parseNumstat(QByteArrayView(output, sizeof output - 1));
+    EXPECT_THAT(counts.keys(), testing::ElementsAre("a\tb", "last", "new.txt"));
+    EXPECT_EQ(counts["new.txt"], std::pair(3, 1));
+}
+
+TEST(Changes, StopsAtAnOutputThatIsCutOff) {
+    for (const QByteArray output : {QByteArray(":100644 100644 a b M"), QByteArray(":100644 100644 a b R100\0old", 27), QByteArray(":")})
+        EXPECT_TRUE(Git::parseChanges(output).isEmpty());
+}
+
+TEST(Changes, OfCommitsAreToldAgainstTheFirstParent) {
+    for (const QString format : {"sha1", "sha256"}) {
+        const Repository repo({"--object-format=" + format});
+        repo.write(":(top)file10", "1\n2\n3\n4\n");
+        repo.write("picture", QByteArray("\0\1\2", 3));
+        repo.commit("first", "file2", "1\n2\n3\n4\n5\n6\n");
+        repo.git({"mv", "file2", "renamed\nfile"});
+        repo.write("renamed\nfile", "1\n2\n3\n4\n5\n6\n7\n");
+        repo.remove("picture");
+        repo.commit("second", ":(top)file10", "1\n");
+
+        const QList<Commit> commits = Git::filteredLog(0, 2, "", {}, {}, repo.location());
+        FileChange renamed = counted("renamed\nfile", Kind::renamed, 1, 0);
+        renamed.oldPath = "file2";
+        EXPECT_THAT(Git::changesOf(commits[0], repo.location()),
+                    testing::UnorderedElementsAre(counted(":(top)file10", Kind::modified, 0, 3), renamed,
+                                                  counted("picture", Kind::deleted, {}, {})));
+        EXPECT_THAT(Git::changesOf(commits[1], repo.location()),
+                    testing::UnorderedElementsAre(counted("file2", Kind::added, 6, 0), counted(":(top)file10", Kind::added, 4, 0),
+                                                  counted("picture", Kind::added, {}, {})));
+        EXPECT_EQ(Git::diffChanges({"HEAD~1", "HEAD"}, {":(top)file10"}, repo.location()).size(), 1);
+    }
+}
+
+TEST(Changes, AreStillListedWhenOneFileIsDamaged) {
+    const Repository repo;
+    repo.commit("first", "a", "1\n");
+    repo.commit("second", "a", "2\n");
+    const QString blob = repo.git({"rev-parse", "HEAD:a"});
+    repo.remove(".git/objects/" + blob.first(2) + '/' + blob.sliced(2));
+    EXPECT_THAT(Git::diffChanges({"HEAD~1", "HEAD"}, {}, repo.location()), testing::ElementsAre(counted("a", Kind::modified, {}, {})));
+    EXPECT_THROW(Git::diffChanges({"nowhere"}, {}, repo.location()), Git::Failure);
+    EXPECT_THROW(Git::diffChanges({"--output=" + repo.path("written")}, {}, repo.location()), Git::Failure);
+    EXPECT_FALSE(repo.has("written"));
+}
+
+}  // namespace
+}  // namespace qorv

@@ -1,0 +1,102 @@
+#include "git/Repositories.h"
+
+#include "git/Worktrees.h"
+#include "git/Git.h"
+#include "support/repository.h"
+
+#include <gmock/gmock.h>
+
+namespace qorv {
+namespace {
+
+using test::Folder;
+using test::Repository;
+
+QStringList discovered(const Folder& place, const QString& folder = "", int depth = 2) {
+    QStringList all;
+    for (const Location& found : Git::discoverRepositories(Location::folder(place.path(folder)), depth))
+        all.append(found.path().sliced(place.path().size()));
+    return all;
+}
+
+TEST(Repositories, OfAWorkingTreeAreItsOwnAndThoseNestedInIt) {
+    const Repository repo;
+    for (const char* name : {"vendor/lib", "vendor/lib/inner", "deps/a", "deps/x/b", "deps/x/y/c", ".hidden/d", "out/ignored", "trailing "})
+        repo.git({"init", "--quiet", name});
+    repo.write(".gitignore", "ignored\n");
+    repo.write("src/file", "x");
+    repo.git({"add", ".gitignore", "src"});
+    repo.git({"commit", "--quiet", "--message=first"});
+    repo.git({"worktree", "add", "--quiet", "linked"});
+
+    const QStringList expected = {"", "/deps/a", "/deps/x/b", "/out/ignored", "/trailing ", "/vendor/lib", "/vendor/lib/inner"};
+    EXPECT_EQ(discovered(repo), expected);
+    EXPECT_EQ(discovered(repo, "src"), expected);
+    EXPECT_EQ(discovered(repo, "trailing "), QStringList("/trailing "));
+}
+
+TEST(Repositories, BelowAnOrdinaryFolderAreFoundToADepth) {
+    const Folder folder;
+    folder.write("one/.git", "gitdir: C:\\repo\\.git\\modules\\x\n");
+    folder.write("b/two/.git", "");
+    folder.write("b/two/three/.git", "");
+    folder.write("b/c/four/.git", "");
+    EXPECT_THAT(discovered(folder, "", 1), testing::ElementsAre("/one"));
+    EXPECT_THAT(discovered(folder, "", 2), testing::ElementsAre("/b/two", "/one"));
+    EXPECT_THAT(discovered(folder, "", 3), testing::ElementsAre("/b/c/four", "/b/two", "/one"));
+    EXPECT_TRUE(discovered(folder, "missing").isEmpty());
+}
+
+TEST(Repositories, AreAtMostSixty) {
+    const Folder folder;
+    for (int i = 1; i <= 70; i++) folder.write(QString("r%1/.git").arg(i), "");
+    const QStringList found = discovered(folder);
+    EXPECT_EQ(found.size(), 60);
+    EXPECT_EQ(found.first(), "/r1");
+    EXPECT_EQ(found.last(), "/r60");
+}
+
+TEST(RepositoryProblem, IsReadFromWhatGitSays) {
+    const QString command = "git config --global --add safe.directory /srv/x";
+    const std::pair<QString, std::optional<Git::RepositoryProblem>> cases[] = {
+        {"fatal: detected dubious ownership in repository at '/srv/x'\nTo add an exception, call:\n\n\t" + command,
+         Git::RepositoryProblem{"detected dubious ownership in repository at '/srv/x'", command}},
+        {"error: bad index", Git::RepositoryProblem{"bad index"}},
+        {"fatal: not a git repository (or any of the parent directories): .git", std::nullopt},
+        {" \n\t\n", std::nullopt},
+    };
+    for (const auto& [message, expected] : cases) EXPECT_EQ(Git::unsafeDirectoryHint(message), expected) << qPrintable(message);
+
+    const Repository repo;
+    const Folder folder;
+    EXPECT_FALSE(Git::repositoryProblem(repo.location()));
+    EXPECT_FALSE(Git::repositoryProblem(folder.location()));
+    repo.write(".git/config", "nonsense [");
+    EXPECT_TRUE(Git::repositoryProblem(repo.location()));
+}
+
+TEST(Worktrees, AreAddedListedAndRemoved) {
+    const Repository repo;
+    const Folder place;
+    repo.commit("first");
+    repo.git({"branch", "old"});
+    Git::addWorktree(place.path("new one"), "fresh", true, repo.location());
+    Git::addWorktree(place.path("old one"), "old", false, repo.location());
+    repo.git({"-C", place.path("old one"), "checkout", "--quiet", "--detach"});
+    place.remove("new one");
+
+    const auto list = [&] { return Git::parseWorktrees(repo.git({"worktree", "list", "--porcelain"})); };
+    EXPECT_THAT(list(), testing::ElementsAre(Git::Worktree{repo.path(), "refs/heads/main"},
+                                             Git::Worktree{place.path("new one"), "refs/heads/fresh", false, true},
+                                             Git::Worktree{place.path("old one")}));
+
+    place.write("old one/unsaved", "x");
+    EXPECT_THROW(Git::removeWorktree(place.path("old one"), false, repo.location()), Git::Failure);
+    EXPECT_TRUE(place.has("old one/unsaved"));
+    Git::removeWorktree(place.path("old one"), true, repo.location());
+    EXPECT_FALSE(place.has("old one"));
+    EXPECT_TRUE(Git::parseWorktrees("branch x\n\nworktree /a\nbare\n").first().isBare);
+}
+
+}  // namespace
+}  // namespace qorv

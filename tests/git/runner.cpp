@@ -1,0 +1,121 @@
+#include "git/Command.h"
+#include "git/Repositories.h"
+#include "platform/stop.h"
+#include "support/repository.h"
+
+#include <gmock/gmock.h>
+
+namespace qorv {
+namespace {
+
+using test::Repository;
+
+Git::Failure failureOf(const QStringList& arguments, const Location& folder) {
+    try {
+        Git::runData(arguments, folder);
+    } catch (const Git::Failure& failure) {
+        return failure;
+    }
+    ADD_FAILURE() << "git did not fail";
+    return {};
+}
+
+TEST(Runner, TellsConflictsBeforeTheErrorAndElseTheErrorAlone) {
+    const Repository repo;
+    repo.makeConflict();
+    repo.git({"merge", "--abort"});
+    const Git::Failure conflict = failureOf({"merge", "side"}, repo.location());
+    EXPECT_EQ(conflict.code, 1);
+    EXPECT_TRUE(conflict.text.contains("CONFLICT (content): Merge conflict in file.txt")) << qPrintable(conflict.text);
+
+    EXPECT_TRUE(failureOf({"checkout", "nowhere"}, repo.location()).text.startsWith("error: pathspec 'nowhere'"));
+    const Git::Failure silent = failureOf({"rev-parse", "--verify", "--quiet", "nowhere"}, repo.location());
+    EXPECT_EQ(silent.text, "git exited with status 1");
+    EXPECT_EQ(Git::run({"rev-parse", "--verify", "--quiet", "nowhere"}, repo.location(), {.okStatuses = {0, 1}}), "");
+}
+
+TEST(Runner, HandsInputAndVariablesToGit) {
+    const Repository repo;
+    const QString hash = Git::run({"hash-object", "-w", "--stdin"}, repo.location(), {.input = QByteArray(3'000'000, 'x')}).trimmed();
+    EXPECT_EQ(Git::runData({"cat-file", "-s", hash}, repo.location()), "3000000\n");
+    EXPECT_EQ(Git::run({"var", "GIT_PAGER"}, repo.location(), {.environment = {{"GIT_PAGER", "mine"}}}), "mine\n");
+}
+
+TEST(Runner, IsCancelledByTheStopOfItsWorker) {
+    const Repository repo;
+    const StopScope stop(std::make_shared<std::atomic<bool>>(true));
+    EXPECT_THROW(Git::run({"status"}, repo.location()), Cancelled);
+}
+
+// Whoever starts the program from a hook or an alias passes these on.
+TEST(Runner, IsNotLedToAnotherRepositoryByInheritedVariables) {
+    const Repository repo, other;
+    repo.commit("here");
+    setenv("GIT_DIR", other.path(".git").toUtf8(), 1);
+    const QString head = Git::run({"rev-parse", "HEAD"}, repo.location(), {.okStatuses = {0, 128}}).trimmed();
+    unsetenv("GIT_DIR");
+    EXPECT_EQ(head, repo.head());
+}
+
+TEST(Runner, OpensNoFolderThatImitatesABareRepository) {
+    const Repository repo;
+    const QString trap = repo.path("docs");
+    repo.git({"init", "--quiet", "--bare", "docs"});
+    repo.git({"-C", "docs", "config", "core.bare", "false"});
+    repo.git({"-C", "docs", "config", "core.worktree", trap});
+    repo.git({"-C", "docs", "config", "core.fsmonitor", "touch " + repo.path("ran") + "; false"});
+    EXPECT_NE(Git::topLevel(Location::folder(trap)), Location::folder(trap));
+    EXPECT_THROW(Git::run({"status"}, Location::folder(trap)), Git::Failure);
+    EXPECT_FALSE(repo.has("ran"));
+}
+
+TEST(Runner, StillReachesBareRepositoriesThatAreMeant) {
+    const Repository bare({"--bare"}), repo;
+    repo.commit("first");
+    Git::run({"push", bare.path(), "main"}, repo.location());
+    EXPECT_EQ(bare.git({"rev-parse", "main"}), repo.head());
+
+    const test::Folder place;
+    bare.git({"worktree", "add", place.path("linked"), "main"});
+    EXPECT_EQ(Git::topLevel(Location::folder(place.path("linked"))), Location::folder(place.path("linked")));
+}
+
+TEST(Command, AddsOurSettingsToThoseOfTheUser) {
+    const Environment environment = Git::withOwnSettings(
+        {{"GIT_CONFIG_COUNT", "1"}, {"GIT_CONFIG_KEY_0", "user.name"}, {"GIT_CONFIG_VALUE_0", "Me"}}, "http://me:secret@proxy");
+    EXPECT_EQ(environment.at("GIT_CONFIG_COUNT"), "5");
+    EXPECT_EQ(environment.at("GIT_CONFIG_KEY_0"), "user.name");
+    EXPECT_EQ(environment.at("GIT_CONFIG_KEY_4"), "http.proxy");
+    EXPECT_EQ(environment.at("GIT_CONFIG_VALUE_4"), "http://me:secret@proxy");
+}
+
+// Everybody on the machine can read argument lists.
+TEST(Command, KeepsTheProxyOutOfTheArguments) {
+    Git::setProxy(" http://me:secret@proxy:8080 ");
+    const process::Spawn spawn = Git::localCommand({"status"}, "/", {.environment = {{"QORVEL_PROXY_RELAY", "other"}}});
+    Git::setProxy(" ");
+    const process::Spawn without = Git::localCommand({"status"}, "/", {});
+    EXPECT_FALSE(spawn.args.join(' ').contains("secret"));
+    EXPECT_EQ(spawn.args.last(), "status");
+    EXPECT_EQ(spawn.environment.at("QORVEL_PROXY_RELAY"), "http://me:secret@proxy:8080");
+    EXPECT_FALSE(without.environment.contains("QORVEL_PROXY_RELAY"));
+}
+
+TEST(Command, FindsTheSubcommandBehindOptions) {
+    const std::pair<QStringList, std::optional<QString>> cases[] = {
+        {{"-c", "a=b", "fetch", "origin"}, "fetch"}, {{"-C", "/x", "--bare", "push"}, "push"}, {{"log", "-c"}, "log"},
+        {{"--version"}, std::nullopt},               {{"-c"}, std::nullopt},
+    };
+    for (const auto& [arguments, expected] : cases) EXPECT_EQ(Git::subcommand(arguments), expected) << qPrintable(arguments.join(' '));
+}
+
+TEST(Batches, EndOnceTheyCrossTheLimitAndKeepTheOrder) {
+    const QStringList paths(130, QString(999, 'a'));                         // 1,000 bytes each with their separator
+    QList<qsizetype> sizes;
+    for (const QStringList& batch : Git::batches(paths)) sizes.append(batch.size());
+    EXPECT_THAT(sizes, testing::ElementsAre(61, 61, 8));
+    EXPECT_TRUE(Git::batches({}).isEmpty());
+}
+
+}  // namespace
+}  // namespace qorv
