@@ -74,7 +74,9 @@ QList<Commit> filteredLog(int skip, int maxCount, const QString& query, const QS
     }
     if (author) return commits;
 
-    const QStringList byAuthor = QStringList("log") + recordFormat() + QStringList{most, "-i", "--author=" + text};
+    // As plain text too: for a pattern, "[fix]" would mean every author with an "i" in the name.
+    const QStringList byAuthor =
+        QStringList("log") + recordFormat() + QStringList{most, "-i", "--fixed-strings", "--author=" + text};
     const QList<Commit> theirs = logOrNothing(byAuthor + revisions + QStringList("--"), repo);
     if (theirs.isEmpty()) return commits;
     appendMissing(commits, theirs);

@@ -29,7 +29,7 @@ TEST(Changes, ReadsCountsOfOddNames) {
 }
 
 TEST(Changes, StopsAtAnOutputThatIsCutOff) {
-    for (const QByteArray output : {QByteArray(":100644 100644 a b M"), QByteArray(":100644 100644 a b R100\0old", 27), QByteArray(":")})
+    for (const QByteArray& output : {QByteArray(":100644 100644 a b M"), QByteArray(":100644 100644 a b R100\0old", 27), QByteArray(":")})
         EXPECT_TRUE(Git::parseChanges(output).isEmpty());
 }
 

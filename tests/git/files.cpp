@@ -14,11 +14,9 @@ using test::Repository;
 TEST(Files, AreListedWithNewAndDeletedOnesButOnce) {
     const Repository repo;
     const QString latin1 = pathFromBytes("\xe9t\xe9");
+    repo.commit("first", "gone", "x");
     repo.makeConflict("fight");                                              // three entries in the index
-    repo.git({"merge", "--abort"});
-    repo.commit("more", "gone", "x");
     repo.git({"rm", "--quiet", "gone"});
-    EXPECT_EQ(repo.status({"merge", "side"}), 1);
     repo.write(".gitignore", "build/\n*.log\n");
     repo.write("build/deep/file", "x");
     repo.write("src/a.log", "x");

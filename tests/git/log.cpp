@@ -84,7 +84,8 @@ TEST(Log, JoinsPagesWithoutGapOrRepeat) {
 TEST(Log, FindsByMessageAuthorAndAbbreviatedHash) {
     const Repository repo;
     const QString first = repo.commit("Mend the [roof]");
-    repo.git({"commit", "--quiet", "--allow-empty", "--author=Roofus Smith <r@example.org>", "-m", "Paint the door"});
+    repo.commit("Paint the door");
+    repo.git({"commit", "--quiet", "--amend", "--allow-empty", "--no-edit", "--author=Roofus Smith <r@example.org>"});
     repo.commit("Sweep the floor");
     const auto find = [&](const QString& text, const std::optional<LogAuthor>& author = {}, int skip = 0) {
         return subjects(Git::filteredLog(skip, 10, text, {}, author, repo.location()));

@@ -21,7 +21,7 @@ QStringList discovered(const Folder& place, const QString& folder = "", int dept
 
 TEST(Repositories, OfAWorkingTreeAreItsOwnAndThoseNestedInIt) {
     const Repository repo;
-    for (const char* name : {"vendor/lib", "vendor/lib/inner", "deps/a", "deps/x/b", "deps/x/y/c", ".hidden/d", "out/ignored", "trailing "})
+    for (const char* name : {"vendor/lib", "vendor/lib/inner", "deps/a", "deps/x/b", "deps/x/y/c", ".hidden/d", "src/ignored", "trailing "})
         repo.git({"init", "--quiet", name});
     repo.write(".gitignore", "ignored\n");
     repo.write("src/file", "x");
@@ -29,7 +29,7 @@ TEST(Repositories, OfAWorkingTreeAreItsOwnAndThoseNestedInIt) {
     repo.git({"commit", "--quiet", "--message=first"});
     repo.git({"worktree", "add", "--quiet", "linked"});
 
-    const QStringList expected = {"", "/deps/a", "/deps/x/b", "/out/ignored", "/trailing ", "/vendor/lib", "/vendor/lib/inner"};
+    const QStringList expected = {"", "/deps/a", "/deps/x/b", "/src/ignored", "/trailing ", "/vendor/lib", "/vendor/lib/inner"};
     EXPECT_EQ(discovered(repo), expected);
     EXPECT_EQ(discovered(repo, "src"), expected);
     EXPECT_EQ(discovered(repo, "trailing "), QStringList("/trailing "));

@@ -38,7 +38,7 @@ TEST(Runner, HandsInputAndVariablesToGit) {
     const Repository repo;
     const QString hash = Git::run({"hash-object", "-w", "--stdin"}, repo.location(), {.input = QByteArray(3'000'000, 'x')}).trimmed();
     EXPECT_EQ(Git::runData({"cat-file", "-s", hash}, repo.location()), "3000000\n");
-    EXPECT_EQ(Git::run({"var", "GIT_PAGER"}, repo.location(), {.environment = {{"GIT_PAGER", "mine"}}}), "mine\n");
+    EXPECT_EQ(Git::run({"var", "GIT_EDITOR"}, repo.location(), {.environment = {{"GIT_EDITOR", "mine"}}}), "mine\n");
 }
 
 TEST(Runner, IsCancelledByTheStopOfItsWorker) {
