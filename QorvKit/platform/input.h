@@ -7,6 +7,7 @@
 #include <QPointF>
 
 #include <functional>
+#include <memory>
 
 class QWidget;
 
@@ -49,6 +50,17 @@ class EventMonitor {
 
    private:
     int id;
+};
+
+// For a press that takes the pointer, as a drag does. `ended` is called once, however that ends: released, or (false) by
+// Escape, a lost grab or a window that leaves the front. Dropping it ends the watch silently.
+class HeldPress {
+   public:
+    explicit HeldPress(std::function<void(bool released)> ended);
+
+   private:
+    struct Inside;
+    std::shared_ptr<Inside> inside;
 };
 
 // The one being handled, else none: ask here for a click's modifiers and count, never for the keyboard's state afterwards.

@@ -3,6 +3,7 @@
 #pragma once
 
 #include <QPointF>
+#include <QPointer>
 #include <QString>
 
 #include <functional>
@@ -32,17 +33,19 @@ using Menu = std::vector<MenuItem>;
 void popUp(Menu, QWidget* over, QPointF at);       // `at` in `over`
 void popUpMenuAtMouse(Menu);                       // where the pointer was last seen
 
-// Remembers place and window of a click for a menu that has to wait for its contents. `popUp` does nothing when the window
-// has lost the keyboard meanwhile.
+// For a menu that has to wait for its contents: remembers place and window of the pointer's last event. `popUp` does nothing
+// when the window has lost the keyboard meanwhile.
 class MenuPlace {
    public:
-    MenuPlace();                                   // of the pointer's last event
+    MenuPlace();
     void popUp(Menu) const;
 
    private:
-    struct Inside;
-    std::shared_ptr<Inside> inside;
+    QPointer<Window> window;
+    QPointF pos;
 };
+
+Menu windowItems();                                // for the Window menu: the open windows, the key one checked
 
 // The menu bar of a window. `build` gives its menus; it is asked again whenever one opens, so titles, states and keys are
 // always those of the moment. Keys work without an entry here.

@@ -59,11 +59,14 @@ class Window : public QWidget {
    protected:
     bool event(QEvent*) override;
     void closeEvent(QCloseEvent*) override;
-    void resizeEvent(QResizeEvent*) override;
     void paintEvent(QPaintEvent*) override;
 
    private:
     friend class MainMenu;
+    void setMenuBar(QWidget*);
+    void arrange();
+    void restoreFrame();
+    void keepFrame();
     struct Inside;
     std::unique_ptr<Inside> inside;
 };
@@ -82,23 +85,5 @@ void setActivationToken(const QByteArray&);
 
 double pixelRatio(const QWidget* view);            // Qt tells no change: compare at each paint and drop cached pictures
 QImage snapshot(QWidget* view);                    // none at 1 × 1 or less
-
-// One borderless card that takes neither focus nor clicks. It stands below right of the pointer, inside the work area, and
-// goes on any press, key or wheel and when the program leaves the front.
-class FloatingCard {
-   public:
-    FloatingCard();
-    ~FloatingCard();
-    FloatingCard(const FloatingCard&) = delete;
-    FloatingCard& operator=(const FloatingCard&) = delete;
-
-    void show(QWidget* content, Window& over, QPointF pointer);        // `pointer` in `over`; becomes the content's owner
-    void hide();
-    bool isShown() const;
-
-   private:
-    struct Inside;
-    std::unique_ptr<Inside> inside;
-};
 
 }  // namespace qorv

@@ -1,0 +1,45 @@
+// What tests and the test driver put in place of the outside world. Whatever is not set is real. Processes, files and Git
+// need none of this.
+
+#pragma once
+
+#include "platform/appearance.h"
+#include "platform/input.h"
+#include "platform/net.h"
+#include "platform/panels.h"
+
+#include <QMimeData>
+
+#include <functional>
+#include <memory>
+#include <optional>
+
+namespace qorv {
+
+struct Fakes {
+    std::shared_ptr<QMimeData> clipboard;
+    std::function<QStringList(const OpenPanel&)> openPanel;
+    std::function<std::optional<QString>(const SavePanel&)> savePanel;
+    std::function<bool(const QString&)> open;      // every address, file and folder handed to the desktop or to a program
+    std::function<void()> beep;
+    std::function<Task<QByteArray>(QString, Fetch)> fetch;
+    std::optional<InputEvent> currentEvent;        // for handlers called without a real event
+    std::optional<Appearance> desktopAppearance;   // set by setDesktopAppearance
+    std::optional<bool> appActive;                 // set by setAppActive
+    bool animation = true;                         // false: everything moves at once
+};
+Fakes& fakes();
+
+// These tell those who listen.
+void setDesktopAppearance(std::optional<Appearance>);
+void setAppActive(std::optional<bool>);
+
+// For a test: starts with nothing faked and takes everything back at its end.
+struct FakesScope {
+    FakesScope();
+    ~FakesScope();
+    FakesScope(const FakesScope&) = delete;
+    FakesScope& operator=(const FakesScope&) = delete;
+};
+
+}  // namespace qorv
