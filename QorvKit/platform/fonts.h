@@ -68,6 +68,8 @@ struct Shaping {
     bool operator==(const Shaping&) const = default;
 };
 
+struct TypesetLine;
+
 // One typeset line; immutable and cheap to copy. Line breaks inside it are drawn as spaces.
 class TextLine {
    public:
@@ -88,8 +90,7 @@ class TextLine {
     QPainterPath outline() const;                  // the glyphs' shapes, from the baseline's start; emoji have none
 
    private:
-    struct Inside;
-    std::shared_ptr<const Inside> inside;
+    std::shared_ptr<const TypesetLine> line;
 };
 
 double widthOf(QStringView, const Font&);

@@ -1,0 +1,107 @@
+#include "platform/faces.h"
+
+#include "platform/language.h"
+#include "platform/numbers.h"
+#include "platform/perthread.h"
+
+#include <QGlyphRun>
+#include <QHash>
+
+#include <map>
+#include <tuple>
+
+namespace qorv {
+
+namespace {
+
+QFont::Weight qtWeight(Weight weight) {
+    switch (weight) {
+        case Weight::Light: return QFont::Light;
+        case Weight::Regular: return QFont::Normal;
+        case Weight::Medium: return QFont::Medium;
+        case Weight::Semibold: return QFont::DemiBold;
+        case Weight::Bold: return QFont::Bold;
+        case Weight::Heavy: return QFont::ExtraBold;
+    }
+    return QFont::Normal;
+}
+
+// Who reads Japanese or Korean expects other forms of the same Chinese characters.
+QString hanFamily() {
+    static const QString family = [] {
+        for (const QString& language : preferredLanguages()) {
+            if (language.startsWith("ja")) return "Noto Sans CJK JP";
+            if (language.startsWith("ko")) return "Noto Sans CJK KR";
+            if (language.startsWith("zh-HK") || language.startsWith("zh-Hant-HK")) return "Noto Sans CJK HK";
+            if (language.startsWith("zh-TW") || language.startsWith("zh-Hant")) return "Noto Sans CJK TC";
+            if (language.startsWith("zh")) break;
+        }
+        return "Noto Sans CJK SC";
+    }();
+    return family;
+}
+
+// The main family first. Inter has the signs of keys and arrows, which the emoji font would draw in colour.
+QStringList families(const QString& main) {
+    return {main.isEmpty() ? shownFamily(Design::System) : main, "Inter", "Noto Color Emoji", hanFamily()};
+}
+
+Face makeFace(const Font& font) {
+    Face face;
+    face.font = widgetFont(font);
+    face.font.setPixelSize(int(shapingSize));
+    const QRawFont raw = face.raw = QRawFont::fromFont(face.font);
+    const auto advance = [&](QChar character) {
+        const auto advances = raw.advancesForGlyphIndexes(raw.glyphIndexesForString(character));
+        return advances.isEmpty() ? 0 : advances.first().x() / shapingSize;
+    };
+    face.sizes = {
+        .ascent = raw.ascent() / shapingSize,
+        .descent = raw.descent() / shapingSize,
+        .leading = raw.leading() / shapingSize,
+        .xHeight = raw.xHeight() / shapingSize,
+        .capHeight = raw.capHeight() / shapingSize,
+        .advanceOfW = advance('W'),
+    };
+    face.space = advance(' ');
+    return face;
+}
+
+struct Faces {
+    std::map<std::tuple<QString, Weight, bool>, Face> faces;
+    QHash<std::pair<QRawFont, double>, QRawFont> sized;
+};
+
+}  // namespace
+
+QFont widgetFont(const Font& font) {
+    QFont result;
+    result.setFamilies(families(font.family));
+    result.setPixelSize(std::max(1, toInt(rounded(font.size))));
+    result.setWeight(qtWeight(font.weight));
+    result.setItalic(font.italic);
+    result.setHintingPreference(QFont::PreferNoHinting);
+    result.setStyleStrategy(QFont::NoSubpixelAntialias);
+    return result;
+}
+
+const Face& faceOf(const Font& font) {
+    auto& faces = perThread<Faces>().faces;
+    const auto key = std::tuple(font.family, font.weight, font.italic);
+    auto found = faces.find(key);
+    if (found == faces.end()) found = faces.emplace(key, makeFace(font)).first;
+    return found->second;
+}
+
+QRawFont resized(const QRawFont& shaped, double size) {
+    auto& sized = perThread<Faces>().sized;
+    if (sized.size() > 1000) sized.clear();        // somebody zooms smoothly
+    QRawFont& font = sized[{shaped, size}];
+    if (!font.isValid()) {
+        font = shaped;
+        font.setPixelSize(size);
+    }
+    return font;
+}
+
+}  // namespace qorv

@@ -1,0 +1,25 @@
+// The font files behind `Font`; for the files of this layer that shape text.
+
+#pragma once
+
+#include "platform/fonts.h"
+
+#include <QRawFont>
+
+namespace qorv {
+
+// Text is shaped at this size, without hinting, and scaled to the one that is wanted: widths are then proportional.
+inline constexpr double shapingSize = 100;
+
+struct Face {                                      // one family, weight and slant
+    QFont font;                                    // at the shaping size
+    QRawFont raw;                                  // its main family alone
+    FontSizes sizes;                               // of a font of one pixel
+    double space = 0;                              // the width of a space in it
+};
+const Face& faceOf(const Font&);                   // of the calling thread; stays until it ends
+
+// A font at any exact size. Making one is slow for colour emoji, so they are kept.
+QRawFont resized(const QRawFont& shaped, double size);
+
+}  // namespace qorv

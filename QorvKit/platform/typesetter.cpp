@@ -1,0 +1,198 @@
+#include "platform/typesetter.h"
+
+#include "platform/faces.h"
+#include "platform/perthread.h"
+
+#include <QCache>
+#include <QGlyphRun>
+#include <QTextLayout>
+
+#include <atomic>
+
+namespace qorv {
+
+namespace {
+
+// Qt finds the place of a character by adding up all before it, so long lines are shaped in parts.
+constexpr qsizetype longestPart = 256;
+
+struct Typesetter {
+    QStringView text;
+    const Font& font;
+    const std::vector<Span>& spans;
+    const Shaping& shaping;
+    TypesetLine line = {};
+    std::vector<const Span*> fontSpans = {}, colorSpans = {};      // for each unit, when there are spans
+
+    void run() {
+        static std::atomic<quint64> lastId = 0;
+        line.id = ++lastId;
+        const FontSizes sizes = measure(font);
+        line.ascent = line.above = sizes.ascent;
+        line.descent = line.below = sizes.descent;
+        line.edges.assign(size_t(text.size()) + 1, 0);
+        spreadSpans();
+        for (qsizetype at = 0; at < text.size();) {
+            if (text[at] == u'\t') {
+                line.edges[at++] = line.width;
+                moveToNextTab();
+            } else {
+                const qsizetype end = partEnd(at);
+                shape(at, end);
+                at = end;
+            }
+        }
+        line.edges.back() = line.width;
+        line.ascending = std::is_sorted(line.edges.begin(), line.edges.end());
+        for (const Span& span : spans) addBands(span);
+    }
+
+    void spreadSpans() {
+        if (spans.empty()) return;
+        fontSpans.assign(text.size(), nullptr);
+        colorSpans.assign(text.size(), nullptr);
+        for (const Span& span : spans) {
+            const TextRange range = inside(span);
+            if (span.font) std::fill_n(fontSpans.begin() + range.at, range.length, &span);
+            if (span.colour.isValid()) std::fill_n(colorSpans.begin() + range.at, range.length, &span);
+        }
+    }
+
+    TextRange inside(const Span& span) const {
+        const qsizetype from = std::clamp<qsizetype>(span.at, 0, text.size());
+        return {from, std::clamp<qsizetype>(span.length, 0, text.size() - from)};
+    }
+
+    void moveToNextTab() {
+        const double stop = std::max(1.0, shaping.tabs * faceOf(font).space * font.size);
+        line.width = (std::floor(line.width / stop + 1e-6) + 1) * stop;
+    }
+
+    // Where the font changes, at a tab, or after a space when the rest is long.
+    qsizetype partEnd(qsizetype from) const {
+        qsizetype end = from + 1;
+        while (end < text.size() && text[end] != u'\t' && (spans.empty() || fontSpans[end] == fontSpans[from])) {
+            if (end - from == longestPart) return longPartEnd(from, end);
+            end++;
+        }
+        return end;
+    }
+
+    qsizetype longPartEnd(qsizetype from, qsizetype end) const {
+        const qsizetype space = text.sliced(from, end - from).lastIndexOf(u' ');
+        if (space > 0) return from + space + 1;
+        const qsizetype start = characterStart(text.sliced(from, end - from + 1), end - from);
+        return start > 0 ? from + start : end;
+    }
+
+    void shape(qsizetype from, qsizetype end) {
+        const Font& used = !spans.empty() && fontSpans[from] ? *fontSpans[from]->font : font;
+        const double scale = used.size / shapingSize;
+        QTextLayout layout(withoutBreaks(text.sliced(from, end - from)), shapingFont(used, scale));
+        QTextOption option;
+        option.setUseDesignMetrics(true);
+        option.setWrapMode(QTextOption::NoWrap);
+        option.setTextDirection(Qt::LeftToRight);
+        option.setFlags(QTextOption::IncludeTrailingSpaces);
+        layout.setTextOption(option);
+        layout.beginLayout();
+        QTextLine shaped = layout.createLine();
+        shaped.setLineWidth(1e6);
+        layout.endLayout();
+
+        // Inside a character Qt answers its end.
+        for (qsizetype at = from; at < end; at++) {
+            const bool isEdge = at == from || layout.isValidCursorPosition(int(at - from));
+            line.edges[at] = isEdge ? line.width + shaped.cursorToX(int(at - from)) * scale : line.edges[at - 1];
+        }
+        for (qsizetype at = from; at < end;) {
+            const qsizetype next = colorEnd(at, end, [&](qsizetype p) { return layout.isValidCursorPosition(int(p - from)); });
+            const QColor color = !spans.empty() && colorSpans[at] ? colorSpans[at]->colour : QColor();
+            for (const QGlyphRun& run : shaped.glyphRuns(int(at - from), int(next - at))) addGlyphs(run, shaped, used.size, color);
+            at = next;
+        }
+        line.width += shaped.naturalTextWidth() * scale;
+    }
+
+    static QString withoutBreaks(QStringView part) {
+        QString result = part.toString();
+        for (QChar& c : result) {
+            if (isLineBreak(c.unicode())) c = u' ';
+        }
+        return result;
+    }
+
+    QFont shapingFont(const Font& used, double scale) const {
+        QFont result = faceOf(used).font;
+        // Without shaping the fall-back for Chinese and emoji stays.
+        if (!shaping.ligatures) result.setStyleStrategy(QFont::StyleStrategy(result.styleStrategy() | QFont::PreferNoShaping));
+        if (shaping.letterSpacing != 0) result.setLetterSpacing(QFont::AbsoluteSpacing, shaping.letterSpacing / scale);
+        return result;
+    }
+
+    template <class IsEdge>
+    qsizetype colorEnd(qsizetype from, qsizetype end, IsEdge isEdge) const {
+        if (spans.empty()) return end;
+        qsizetype next = from + 1;
+        while (next < end && (colorSpans[next] == colorSpans[from] || !isEdge(next))) next++;
+        return next;
+    }
+
+    void addGlyphs(const QGlyphRun& run, const QTextLine& shaped, double size, const QColor& color) {
+        const double scale = size / shapingSize;
+        GlyphGroup group{.font = run.rawFont(), .size = size, .color = color, .glyphs = run.glyphIndexes(), .places = run.positions()};
+        for (QPointF& place : group.places) place = {line.width + place.x() * scale, (place.y() - shaped.ascent()) * scale};
+        line.above = std::max(line.above, group.font.ascent() * scale);
+        line.below = std::max(line.below, group.font.descent() * scale);
+        line.beside = std::max(line.beside, size * 0.25);
+        line.groups.push_back(std::move(group));
+    }
+
+    void addBands(const Span& span) {
+        const TextRange range = inside(span);
+        if (range.length == 0) return;
+        const auto [from, to] = std::minmax(line.edges[range.at], line.edges[range.end()]);
+        if (span.background.isValid()) {
+            line.bands.push_back({from, to, -line.ascent, line.ascent + line.descent, span.background, true});
+        }
+        const Font& used = span.font ? *span.font : font;
+        const Face& face = faceOf(used);
+        const double scale = used.size / shapingSize, thickness = face.raw.lineThickness() * scale;
+        if (span.underline) line.bands.push_back({from, to, face.raw.underlinePosition() * scale, thickness, span.colour});
+        if (span.strike) line.bands.push_back({from, to, -(face.sizes.xHeight * used.size + thickness) / 2, thickness, span.colour});
+    }
+};
+
+struct LineKey {
+    QString text;
+    Font font;
+    std::vector<Span> spans;
+    Shaping shaping;
+    bool operator==(const LineKey&) const = default;
+};
+
+size_t qHash(const LineKey& key, size_t seed = 0) {
+    seed = qHashMulti(seed, key.text, key.font.size, int(key.font.weight), key.spans.size());
+    for (const Span& span : key.spans) seed = qHashMulti(seed, span.at, span.length, span.colour.rgba());
+    return seed;
+}
+
+struct KnownLines {
+    QCache<LineKey, std::shared_ptr<const TypesetLine>> lines{6000};
+};
+
+}  // namespace
+
+std::shared_ptr<const TypesetLine> typeset(QStringView text, const Font& font, const std::vector<Span>& spans, const Shaping& shaping) {
+    auto& known = perThread<KnownLines>().lines;
+    LineKey key{QString::fromRawData(text.data(), text.size()), font, spans, shaping};
+    if (const auto* line = known.object(key)) return *line;
+    Typesetter typesetter{text, font, spans, shaping};
+    typesetter.run();
+    auto line = std::make_shared<const TypesetLine>(std::move(typesetter.line));
+    key.text = text.toString();
+    known.insert(key, new std::shared_ptr(line), 1 + int(text.size() / 200));
+    return line;
+}
+
+}  // namespace qorv
