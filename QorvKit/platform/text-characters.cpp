@@ -2,8 +2,7 @@
 
 #include "platform/text.h"
 
-#include <QTextBoundaryFinder>
-
+#include <unicode/ubrk.h>
 #include <unicode/uchar.h>
 
 namespace qorv {
@@ -44,8 +43,7 @@ bool containsNonASCII(QStringView text) {
 
 namespace {
 
-// Most units neither join what is before nor what comes after them, so that there is a boundary between any two of them.
-// That spares the boundary finder, which reads its whole text anew for each question.
+// Most units join neither what is before nor what comes after them, so that there is a boundary between any two of them.
 bool standsAlone(QChar unit) {
     const char16_t c = unit.unicode();
     if (c < 0x300) return c != '\r';
@@ -54,43 +52,51 @@ bool standsAlone(QChar unit) {
            !u_hasBinaryProperty(c, UCHAR_EXTENDED_PICTOGRAPHIC);
 }
 
-bool certainBoundary(QStringView text, qsizetype at) {
-    return at <= 0 || at >= text.size() || (standsAlone(text[at - 1]) && standsAlone(text[at]));
-}
+// ICU's rules answer the rest, since QTextBoundaryFinder takes flags apart that follow a joined emoji. A thread has one set of
+// rules, so that one walk must end before the next begins.
+class Walk {
+   public:
+    explicit Walk(QStringView text) : text(text) {}
+
+    qsizetype start(qsizetype at) {
+        if (at <= 0 || isCertain(at)) return std::max<qsizetype>(at, 0);
+        return at >= text.size() ? text.size() : ubrk_preceding(rules(), int(end(at)));
+    }
+    qsizetype end(qsizetype at) {
+        if (at >= text.size() || isCertain(at + 1)) return std::min(at + 1, text.size());
+        return ubrk_following(rules(), int(std::max<qsizetype>(at, 0)));
+    }
+
+   private:
+    bool isCertain(qsizetype boundary) const {
+        return boundary > 0 && boundary < text.size() && standsAlone(text[boundary - 1]) && standsAlone(text[boundary]);
+    }
+
+    UBreakIterator* rules() {
+        struct Close {
+            void operator()(UBreakIterator* rules) const { ubrk_close(rules); }
+        };
+        UErrorCode status = U_ZERO_ERROR;
+        thread_local const std::unique_ptr<UBreakIterator, Close> shared(ubrk_open(UBRK_CHARACTER, "en", nullptr, 0, &status));
+        if (!std::exchange(begun, true)) ubrk_setText(shared.get(), text.utf16(), int(text.size()), &status);
+        return shared.get();
+    }
+
+    QStringView text;
+    bool begun = false;
+};
 
 }  // namespace
 
-qsizetype characterEnd(QStringView text, qsizetype position) {
-    if (position >= text.size()) return text.size();
-    position = std::max<qsizetype>(position, 0);
-    if (certainBoundary(text, position + 1)) return position + 1;
-    qsizetype from = position, to = position + 1;
-    while (!certainBoundary(text, from)) from--;
-    while (!certainBoundary(text, to)) to++;
-    const QString part = text.sliced(from, to - from).toString();
-    QTextBoundaryFinder finder(QTextBoundaryFinder::Grapheme, part);
-    finder.setPosition(position - from);
-    const qsizetype next = finder.toNextBoundary();
-    return next < 0 ? to : from + next;
-}
-
-qsizetype characterStart(QStringView text, qsizetype position) {
-    if (position >= text.size()) return text.size();
-    if (certainBoundary(text, position)) return std::max<qsizetype>(position, 0);
-    qsizetype from = position, to = position + 1;
-    while (!certainBoundary(text, from)) from--;
-    while (!certainBoundary(text, to)) to++;
-    const QString part = text.sliced(from, to - from).toString();
-    QTextBoundaryFinder finder(QTextBoundaryFinder::Grapheme, part);
-    finder.setPosition(position - from);
-    return finder.isAtBoundary() ? position : from + std::max<qsizetype>(finder.toPreviousBoundary(), 0);
-}
+qsizetype characterStart(QStringView text, qsizetype position) { return Walk(text).start(position); }
+qsizetype characterEnd(QStringView text, qsizetype position) { return Walk(text).end(position); }
 
 std::vector<TextRange> characters(QStringView text) {
     std::vector<TextRange> result;
     result.reserve(size_t(text.size()));
+    Walk walk(text);
     for (qsizetype at = 0; at < text.size();) {
-        const qsizetype end = characterEnd(text, at);
+        const qsizetype end = walk.end(at);
         result.push_back({at, end - at});
         at = end;
     }
@@ -99,19 +105,22 @@ std::vector<TextRange> characters(QStringView text) {
 
 qsizetype countCharacters(QStringView text) {
     qsizetype count = 0;
-    for (qsizetype at = 0; at < text.size(); at = characterEnd(text, at)) count++;
+    Walk walk(text);
+    for (qsizetype at = 0; at < text.size(); at = walk.end(at)) count++;
     return count;
 }
 
 QString firstCharacters(QStringView text, qsizetype count) {
     qsizetype end = 0;
-    for (; count > 0 && end < text.size(); count--) end = characterEnd(text, end);
+    Walk walk(text);
+    for (; count > 0 && end < text.size(); count--) end = walk.end(end);
     return text.first(end).toString();
 }
 
 QString lastCharacters(QStringView text, qsizetype count) {
     qsizetype start = text.size();
-    for (; count > 0 && start > 0; count--) start = characterStart(text, start - 1);
+    Walk walk(text);
+    for (; count > 0 && start > 0; count--) start = walk.start(start - 1);
     return text.sliced(start).toString();
 }
 

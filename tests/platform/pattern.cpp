@@ -1,0 +1,34 @@
+#include "platform/pattern.h"
+
+#include <gtest/gtest.h>
+
+namespace qorv {
+namespace {
+
+TEST(Pattern, FindsWordsAndGroups) {
+    const Pattern word = Pattern::make("ber|x(y)?", {.ignoreCase = true, .wholeWords = true});
+    EXPECT_EQ(word.all(u"über Ber x").size(), 2u);                     // "ü" is a letter
+    EXPECT_EQ(word.first(u"über Ber x")->front(), (TextRange{5, 3}));
+    const Pattern literal = Pattern::make("a.(", {.literal = true});
+    EXPECT_EQ(literal.first(u"a.( a.(", 1)->front(), (TextRange{4, 3}));
+    EXPECT_EQ(Pattern::make("(a)|(b)").first(u"b"), (Pattern::Match{{0, 1}, {-1, 0}, {0, 1}}));
+}
+
+TEST(Pattern, TellsWhereAnExpressionIsWrong) {
+    try {
+        Pattern::make("ab(", {.wholeWords = true});
+        FAIL();
+    } catch (const PatternError& problem) {
+        EXPECT_EQ(problem.at, 3);
+    }
+}
+
+// A line on which backtracking never ends must not hold up a search, while a long text may take its many steps.
+TEST(Pattern, GivesUpOnLinesButNotOnTexts) {
+    EXPECT_FALSE(Pattern::make("(a+)+$").first(u"aaaaaaaaaaaaaaaaaaaaaaaaaaaaaaaaaaab"));
+    const QString text = QString("<%1>").arg(QString(100'000, 'x'));
+    EXPECT_TRUE(Pattern::make("<.*?>", {.wholeText = true}).first(text));
+}
+
+}  // namespace
+}  // namespace qorv
