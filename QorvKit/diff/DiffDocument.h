@@ -24,6 +24,8 @@ struct EditInfo {
     std::optional<QString> checksum = {};          // as `cksum` prints it; only for a file on a host
     std::optional<QByteArray> base = {};           // the other side of the comparison
     std::optional<QString> readOnlyReason = {};    // none: may be edited
+
+    static QByteArray fingerprintOf(const QByteArray& bytes);
 };
 
 class DiffDocument {

@@ -154,6 +154,11 @@ class EditorSession {
    private:
     EditorSession() = default;
     std::pair<Outcome, Change> apply(const Edit& edit);
+    Range recolour(const LineEdit& edit);
+    void setStorage(const Storage& storage);
+    Outcome exchangeText(const QStringList& text, const Storage& storage, const Selection& selection);
+    TextPosition endOfText() const;
+
     std::optional<QString> indent;
     QList<int> lineStarts = {0};
     int validStarts = 1;

@@ -1,0 +1,293 @@
+#include "diff/EditableText.h"
+
+#include "diff/splice.h"
+#include "platform/text.h"
+
+namespace qorv {
+
+namespace {
+
+struct Mark {
+    QByteArray bytes;
+    TextFormat::Encoding encoding;
+};
+
+const QList<Mark>& byteOrderMarks() {
+    static const QList<Mark> marks = {{"\xEF\xBB\xBF", TextFormat::Encoding::utf8},
+                                      {"\xFF\xFE", TextFormat::Encoding::utf16LittleEndian},
+                                      {"\xFE\xFF", TextFormat::Encoding::utf16BigEndian}};
+    return marks;
+}
+
+const Mark* markOf(const QByteArray& bytes) {
+    for (const Mark& mark : byteOrderMarks())
+        if (bytes.startsWith(mark.bytes)) return &mark;
+    return nullptr;
+}
+
+QByteArray markFor(TextFormat::Encoding encoding) {
+    for (const Mark& mark : byteOrderMarks())
+        if (mark.encoding == encoding) return mark.bytes;
+    return {};
+}
+
+Encoding platformEncoding(TextFormat::Encoding encoding) {
+    switch (encoding) {
+        case TextFormat::Encoding::utf8: return Encoding::Utf8;
+        case TextFormat::Encoding::utf16LittleEndian: return Encoding::Utf16LE;
+        case TextFormat::Encoding::utf16BigEndian: return Encoding::Utf16BE;
+        case TextFormat::Encoding::gb18030: return Encoding::Gb18030;
+    }
+    return Encoding::Utf8;
+}
+
+struct Decoded {
+    QString text;
+    TextFormat::Encoding encoding;
+    bool bom;
+};
+
+std::optional<Decoded> decodeStrictly(const QByteArray& bytes) {
+    if (const Mark* mark = markOf(bytes)) {
+        auto text = decode(QByteArrayView(bytes).sliced(mark->bytes.size()), platformEncoding(mark->encoding));
+        if (!text) return {};
+        return Decoded{std::move(*text), mark->encoding, true};
+    }
+    for (auto encoding : {TextFormat::Encoding::utf8, TextFormat::Encoding::gb18030})
+        if (auto text = decode(bytes, platformEncoding(encoding))) return Decoded{std::move(*text), encoding, false};
+    return {};
+}
+
+constexpr qsizetype typicalLineLength = 32;
+
+}  // namespace
+
+std::optional<EditableText> EditableText::decode(const QByteArray& bytes) {
+    auto decoded = decodeStrictly(bytes);
+    if (!decoded) return {};
+
+    EditableText result;
+    result.format.encoding = decoded->encoding;
+    result.format.bom = decoded->bom;
+
+    QStringView text = decoded->text;
+    result.lines.reserve(text.size() / typicalLineLength + 1);
+    QList<bool> flags;
+    flags.reserve(text.size() / typicalLineLength + 1);
+    qsizetype start = 0, crlfCount = 0;
+    for (qsizetype end; (end = text.indexOf(u'\n', start)) >= 0; start = end + 1) {
+        bool crlf = end > start && text[end - 1] == u'\r';
+        result.lines.append(text.sliced(start, end - start - (crlf ? 1 : 0)).toString());
+        flags.append(crlf);
+        crlfCount += crlf;
+    }
+    qsizetype breaks = flags.size();
+    result.format.finalNewline = breaks > 0 && start == text.size();
+    if (!result.format.finalNewline) {
+        result.lines.append(text.sliced(start).toString());
+        flags.append(false);
+    }
+    // A CR that ends no line would be lost or doubled by editing.
+    if (text.count(u'\r') != crlfCount) return {};
+
+    if (crlfCount > breaks - crlfCount) result.format.newline = QStringLiteral("\r\n");
+    if (crlfCount > 0 && crlfCount < breaks) result.crlf = std::move(flags);
+
+    // Decoders may read two byte sequences as the same character: only what comes back as it was may be edited.
+    if (encode(result.lines, result.format, result.crlf) != bytes) return {};
+    return result;
+}
+
+std::optional<QByteArray> EditableText::encode(const QStringList& lines, const TextFormat& format,
+                                               const std::optional<QList<bool>>& crlf) {
+    qsizetype length = 0;
+    for (const QString& line : lines) length += line.size() + 2;
+    QString text;
+    text.reserve(length);
+    for (qsizetype i = 0; i < lines.size(); ++i) {
+        text += lines[i];
+        if (i == lines.size() - 1 && !format.finalNewline) break;
+        if (crlf && i < crlf->size())
+            text += crlf->at(i) ? QStringLiteral("\r\n") : QStringLiteral("\n");
+        else
+            text += format.newline;
+    }
+    auto bytes = qorv::encode(text, platformEncoding(format.encoding));
+    if (bytes && format.bom) bytes->prepend(markFor(format.encoding));
+    return bytes;
+}
+
+QString EditableText::decodeString(const QByteArray& bytes) {
+    if (auto decoded = decodeStrictly(bytes)) return decoded->text;
+    const Mark* mark = markOf(bytes);
+    if (mark && mark->encoding == TextFormat::Encoding::utf8) return qorv::decode(QByteArrayView(bytes).sliced(mark->bytes.size()));
+    if (auto text = qorv::decode(bytes, Encoding::Gb18030)) return *text;
+    return qorv::decode(bytes);
+}
+
+QStringList EditableText::splitLines(const QString& text) {
+    QStringList result;
+    result.reserve(text.size() / typicalLineLength + 1);
+    QStringView rest = text;
+    while (!rest.isEmpty()) {
+        qsizetype end = rest.indexOf(u'\n');
+        QStringView line = end < 0 ? rest : rest.first(end);
+        if (line.endsWith(u'\r')) line.chop(1);
+        result.append(line.toString());
+        rest = end < 0 ? QStringView() : rest.sliced(end + 1);
+    }
+    return result;
+}
+
+LinePosition EditableText::clampPosition(LinePosition position, const QStringList& lines) {
+    if (position.line < 0 || lines.isEmpty()) return {};
+    if (position.line >= lines.size()) return {int(lines.size()) - 1, int(lines.last().size())};
+    return {position.line, std::clamp(position.column, 0, int(lines[position.line].size()))};
+}
+
+QString EditableText::textBetween(const QStringList& lines, LinePosition from, LinePosition to) {
+    if (lines.isEmpty()) return {};
+    if (to < from) std::swap(from, to);
+    from = clampPosition(from, lines);
+    to = clampPosition(to, lines);
+    if (from.line == to.line) return lines[from.line].mid(from.column, to.column - from.column);
+
+    QString result = lines[from.line].mid(from.column);
+    for (int i = from.line + 1; i < to.line; ++i) result += u'\n' + lines[i];
+    return result + u'\n' + QStringView(lines[to.line]).first(to.column);
+}
+
+Replacement EditableText::replace(QStringList& lines, LinePosition from, LinePosition to, const QString& text) {
+    if (lines.isEmpty()) lines.append(QString());
+    if (to < from) std::swap(from, to);
+    from = clampPosition(from, lines);
+    to = clampPosition(to, lines);
+
+    QStringList fresh;
+    for (QStringView part : qorv::lines(text, Breaks::Text)) fresh.append(part.toString());
+    int endColumn = int(fresh.last().size()) + (fresh.size() == 1 ? from.column : 0);
+    fresh.first().prepend(QStringView(lines[from.line]).first(from.column));
+    fresh.last().append(QStringView(lines[to.line]).sliced(to.column));
+
+    QStringList old = lines.mid(from.line, to.line - from.line + 1);
+    splice(lines, from.line, old.size(), fresh);
+
+    int removed = int(old.size()), inserted = int(fresh.size()), shorter = std::min(removed, inserted);
+    int before = 0, after = 0;
+    while (before < shorter && old[before] == fresh[before]) ++before;
+    while (after < shorter - before && old[removed - 1 - after] == fresh[inserted - 1 - after]) ++after;
+    return {{from.line + inserted - 1, endColumn},
+            {from.line, removed, inserted},
+            {from.line + before, removed - before - after, inserted - before - after}};
+}
+
+QList<Hunk> EditableText::adjustHunks(const QList<Hunk>& hunks, const LineEdit& edit) {
+    if (edit.removed <= 0 && edit.inserted <= 0) return hunks;
+    const int start = edit.start, end = edit.start + edit.removed, growth = edit.inserted - edit.removed;
+
+    auto touches = [&](const Hunk& hunk) {
+        int from = hunk.rightStart, to = hunk.rightEnd();
+        if (hunk.rightCount > 0 && edit.removed > 0) return from < end && start < to;
+        if (hunk.rightCount > 0) return from < start && start < to;
+        if (edit.removed > 0) return start < from && from < end;
+        return from == start;
+    };
+
+    QList<Hunk> before, touched, after;
+    for (const Hunk& hunk : hunks) {
+        if (touches(hunk)) {
+            touched.append(hunk);
+        } else if (start < hunk.rightEnd()) {
+            after.append(hunk);
+            after.last().rightStart += growth;
+        } else {
+            before.append(hunk);
+        }
+    }
+
+    Hunk merged;
+    if (touched.isEmpty()) {
+        merged.rightStart = start;
+        merged.rightCount = edit.inserted;
+    } else {
+        merged.rightStart = std::min(start, touched.first().rightStart);
+        merged.rightCount = std::max(end, touched.last().rightEnd()) - merged.rightStart + growth;
+    }
+
+    if (!touched.isEmpty() && start >= touched.first().rightStart)
+        merged.leftStart = touched.first().leftStart;
+    else
+        merged.leftStart = before.isEmpty() ? start : start + before.last().leftEnd() - before.last().rightEnd();
+
+    if (touched.isEmpty()) {
+        merged.leftCount = edit.removed;
+    } else {
+        int beyond = std::max(0, end - touched.last().rightEnd());
+        merged.leftCount = touched.last().leftEnd() + beyond - merged.leftStart;
+    }
+
+    merged.leftCount = std::max(0, merged.leftCount);
+    merged.rightCount = std::max(0, merged.rightCount);
+    if (merged.leftCount > 0 || merged.rightCount > 0) before.append(merged);
+    return before + after;
+}
+
+QString EditableText::indentUnit(const QStringList& lines) {
+    constexpr qsizetype looked = 4000;
+    constexpr int steps[] = {2, 3, 4, 8};
+    int votes[std::size(steps)] = {};
+    int tabbed = 0, spaced = 0, previous = 0;
+    for (qsizetype i = 0; i < std::min(looked, lines.size()); ++i) {
+        const QString& line = lines[i];
+        if (line.startsWith(u'\t')) {
+            ++tabbed;
+            continue;
+        }
+        int indent = int(std::find_if(line.begin(), line.end(), [](QChar c) { return c != u' '; }) - line.begin());
+        if (indent == line.size()) continue;       // empty or only spaces
+        if (indent > 0) ++spaced;
+        for (size_t k = 0; k < std::size(steps); ++k) votes[k] += indent - previous == steps[k];
+        previous = indent;
+    }
+    if (tabbed > spaced) return QStringLiteral("\t");
+    const int* most = std::max_element(std::begin(votes), std::end(votes));
+    return QString(*most > 0 ? steps[most - votes] : 4, u' ');
+}
+
+int EditableText::displayColumn(const QString& line, int column) {
+    int result = 0;
+    for (QChar c : QStringView(line).first(std::clamp<qsizetype>(column, 0, line.size())))
+        result += c == u'\t' ? 4 - result % 4 : 1;
+    return result;
+}
+
+namespace {
+
+enum class WordClass { blank, word, other };
+
+WordClass classOf(QChar c) {
+    char16_t unit = c.unicode();
+    if (unit == ' ' || unit == '\t') return WordClass::blank;
+    bool isWord = unit >= 0x80 || unit == '_' || (unit >= '0' && unit <= '9') || (unit >= 'A' && unit <= 'Z') || (unit >= 'a' && unit <= 'z');
+    return isWord ? WordClass::word : WordClass::other;
+}
+
+}  // namespace
+
+int wordBoundary(const QString& line, int from, bool forward) {
+    int length = int(line.size()), at = std::clamp(from, 0, length);
+    int step = forward ? 1 : -1;
+    auto ended = [&] { return forward ? at >= length : at <= 0; };
+    auto next = [&] { return classOf(line[forward ? at : at - 1]); };
+    while (!ended() && next() == WordClass::blank) at += step;
+    if (ended()) return at;
+    for (WordClass run = next(); !ended() && next() == run;) at += step;
+    return at;
+}
+
+QString leadingIndentation(const QString& line) {
+    auto end = std::find_if(line.begin(), line.end(), [](QChar c) { return c != u' ' && c != u'\t'; });
+    return line.first(end - line.begin());
+}
+
+}  // namespace qorv
