@@ -154,7 +154,8 @@ QString EditableText::textBetween(const QStringList& lines, LinePosition from, L
 
     QString result = lines[from.line].mid(from.column);
     for (int i = from.line + 1; i < to.line; ++i) result += u'\n' + lines[i];
-    return result + u'\n' + QStringView(lines[to.line]).first(to.column);
+    result += u'\n' + lines[to.line].first(to.column);
+    return result;
 }
 
 Replacement EditableText::replace(QStringList& lines, LinePosition from, LinePosition to, const QString& text) {

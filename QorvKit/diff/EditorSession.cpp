@@ -82,10 +82,11 @@ Range EditorSession::recolour(const LineEdit& edit) {
 std::pair<EditorSession::Outcome, EditorSession::Change> EditorSession::apply(const Edit& edit) {
     LinePosition from = EditableText::clampPosition(inLines(std::min(edit.from, edit.to)), lines());
     LinePosition to = EditableText::clampPosition(inLines(std::max(edit.from, edit.to)), lines());
-    Change change{.from = inRows(from), .removedEnd = inRows(to), .removed = EditableText::textBetween(lines(), from, to), .inserted = edit.text};
+    Change change{.from = inRows(from), .removedEnd = inRows(to), .removed = EditableText::textBetween(lines(), from, to)};
     if (crlf) change.removedEndings = crlf->mid(from.line, to.line - from.line);
     Outcome outcome = replace(change.from, change.removedEnd, edit.text);
     change.insertedEnd = outcome.end;
+    change.inserted = EditableText::textBetween(lines(), from, inLines(outcome.end));
     return {outcome, change};
 }
 
