@@ -13,6 +13,8 @@ void checkStop() {
     if (stopRequested()) throw Cancelled{};
 }
 
+std::shared_ptr<std::atomic<bool>> currentStop() { return shields == 0 ? current : nullptr; }
+
 Shield::Shield() { shields++; }
 Shield::~Shield() { shields--; }
 
