@@ -2,6 +2,7 @@
 
 #include "git/Fields.h"
 #include "git/Git.h"
+#include "platform/numbers.h"
 #include "platform/paths.h"
 
 namespace qorv::Git {
@@ -62,6 +63,15 @@ std::optional<QByteArray> blobOrNone(const QString& revision, const QString& pat
         if (!meansNoSuchFile(failure)) throw;
         return {};
     }
+}
+
+std::optional<qint64> blobSize(const QString& revision, const QString& path, const Location& repo) {
+    checkRevisions({revision});
+    const QByteArray name = pathToBytes(revision + ':' + path);
+    QStringList arguments = {"cat-file", "--batch-check=%(objecttype) %(objectsize)"};
+    if (name.contains('\n')) arguments.append("-z");        // newer than the command itself
+    const QString answer = run(arguments, repo, {.input = name + (name.contains('\n') ? '\0' : '\n')}).trimmed();
+    return answer.startsWith("blob ") ? parseInt(answer.sliced(5)) : std::nullopt;
 }
 
 }  // namespace qorv::Git
