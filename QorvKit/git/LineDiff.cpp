@@ -1,0 +1,116 @@
+#include "git/LineDiff.h"
+
+#include "diff/EditableText.h"
+#include "git/Git.h"
+#include "platform/files.h"
+#include "platform/paths.h"
+#include "platform/stop.h"
+#include "platform/text.h"
+
+namespace qorv::Git {
+
+namespace {
+
+// Two files for one comparison, gone with the object.
+class ComparedFiles {
+   public:
+    ComparedFiles(const QByteArray& left, const QByteArray& right) : folder(newLocalFolder()) {
+        try {
+            files::createFile(join(folder, "a"), left, 0600);
+            files::createFile(join(folder, "b"), right, 0600);
+        } catch (const Error&) {
+            remove();
+            throw;
+        }
+    }
+    ~ComparedFiles() { remove(); }
+    ComparedFiles(const ComparedFiles&) = delete;
+    ComparedFiles& operator=(const ComparedFiles&) = delete;
+
+    const QString folder;
+
+   private:
+    void remove() const {
+        Shield shield;
+        try {
+            files::removeItem(folder);
+        } catch (const Error&) {                   // goes with the process's folder at the latest
+        }
+    }
+};
+
+bool isUTF16(const QByteArray& bytes) { return bytes.startsWith("\xFF\xFE") || bytes.startsWith("\xFE\xFF"); }
+
+QByteArray asUTF8(const QByteArray& bytes) { return EditableText::decodeString(bytes).toUtf8(); }
+
+QByteArray compareWithGit(const QByteArray& left, const QByteArray& right, bool ignoreWhitespace, Environment environment) {
+    ComparedFiles compared(left, right);
+    // A home folder that is a repository itself, or the user's own attributes, would convert and filter the two files.
+    environment["GIT_CEILING_DIRECTORIES"] = parentPath(compared.folder);
+    environment["GIT_ATTR_NOSYSTEM"] = "1";
+    QStringList arguments = {"-c", "core.autocrlf=false", "-c", "core.attributesFile=/dev/null", "diff", "--no-index", "--no-color",
+                             "--no-ext-diff", "--no-textconv", "--text", "-U0", "--inter-hunk-context=0", "--diff-algorithm=histogram"};
+    if (ignoreWhitespace) arguments.append("-w");
+    arguments += {"a", "b"};
+    return runData(arguments, Location::folder(compared.folder), {.okStatuses = {0, 1}, .environment = environment});
+}
+
+// Reads "12,3" or "12" and steps over it. Counts from 0 then; an empty range names the line before it, which is the same.
+struct LineRange {
+    int start = 0, count = 1;
+};
+LineRange readRange(QByteArrayView& text) {
+    auto number = [&text] {
+        int value = 0;
+        for (; !text.isEmpty() && text[0] >= '0' && text[0] <= '9'; text = text.sliced(1)) value = value * 10 + (text[0] - '0');
+        return value;
+    };
+    LineRange range;
+    range.start = number();
+    if (text.startsWith(',')) {
+        text = text.sliced(1);
+        range.count = number();
+    }
+    if (range.count > 0) --range.start;
+    return range;
+}
+
+}  // namespace
+
+std::optional<QList<Hunk>> diff(const std::optional<QByteArray>& left, const std::optional<QByteArray>& right, bool ignoreWhitespace,
+                                const Environment& environment) {
+    if (!left || !right || *left == *right) return QList<Hunk>();
+    try {
+        if (!isUTF16(*left) && !isUTF16(*right)) return parseHunks(compareWithGit(*left, *right, ignoreWhitespace, environment));
+        QByteArray leftText = asUTF8(*left), rightText = asUTF8(*right);
+        if (leftText == rightText) return QList<Hunk>();
+        return parseHunks(compareWithGit(leftText, rightText, ignoreWhitespace, environment));
+    } catch (const Error&) {
+        return {};
+    }
+}
+
+std::optional<QList<Hunk>> parseHunks(QByteArrayView output) {
+    QList<Hunk> hunks;
+    for (QByteArrayView line : byteLines(output)) {
+        if (line.startsWith("Binary files ")) return {};
+        if (!line.startsWith("@@ -")) continue;
+        line = line.sliced(4);
+        LineRange left = readRange(line);
+        line = line.sliced(std::max<qsizetype>(0, line.indexOf('+')) + 1);
+        LineRange right = readRange(line);
+        hunks.append({left.start, left.count, right.start, right.count});
+    }
+    return hunks;
+}
+
+bool convertsLineEndings(const QString& path, const Location& repo) {
+    // "i/lf    w/crlf  attr/text=auto eol=crlf \tname"
+    const QString answer = run({literalPathspecs, "ls-files", "--eol", "--", path}, repo);
+    const QString attributes = answer.section('\t', 0, 0).section("attr/", 1).trimmed();
+    if (!attributes.isEmpty()) return !attributes.startsWith("-text");
+    const QString setting = run({"config", "--get", "core.autocrlf"}, repo, {.okStatuses = {0, 1}}).trimmed().toLower();
+    return setting == "input" || setting == "true" || setting == "yes" || setting == "on" || setting == "1";
+}
+
+}  // namespace qorv::Git

@@ -1,0 +1,63 @@
+#include "git/SideBytes.h"
+
+#include "git/Files.h"
+#include "git/Git.h"
+#include "platform/files.h"
+#include "platform/paths.h"
+
+namespace qorv {
+
+namespace {
+
+constexpr qsizetype probedBytes = 8000;
+
+// Enough to tell text from other data. Over SSH the whole blob would travel.
+QByteArray blobHead(const QString& name, const Location& repo) {
+    if (repo.isRemote()) return {};
+    QByteArray head;
+    Git::stream({"cat-file", "blob", name}, repo, [&head](QByteArrayView chunk) {
+        head += chunk.first(std::min(chunk.size(), probedBytes - head.size()));
+        return head.size() < probedBytes;
+    });
+    return head;
+}
+
+}  // namespace
+
+bool SideBytes::isBinary() const {
+    if (bytes.startsWith("\xFF\xFE") || bytes.startsWith("\xFE\xFF")) return false;
+    return QByteArrayView(bytes).first(std::min(bytes.size(), probedBytes)).contains('\0');
+}
+
+SideBytes readBlob(const QString& revision, const QString& path, const Location& repo, qint64 limit) {
+    using State = SideBytes::State;
+    try {
+        auto size = Git::blobSize(revision, path, repo);
+        if (!size) return {};
+        if (*size > limit) return {State::tooLarge, blobHead(revision + ':' + path, repo), *size};
+        return {State::read, Git::blob(revision, path, repo), *size};
+    } catch (const Error&) {
+        return {State::failed};
+    }
+}
+
+SideBytes readWorkingFile(const Location& file, LinkContents links, qint64 limit) {
+    using State = SideBytes::State;
+    if (links == LinkContents::Path) {
+        if (auto target = files::linkTarget(file.path())) {
+            QByteArray bytes = pathToBytes(*target);
+            return {State::read, bytes, bytes.size()};
+        }
+    }
+    files::Contents contents = files::read(file.path(), limit);
+    switch (contents.state) {
+        case files::ReadState::Read: return {State::read, contents.bytes, contents.bytes.size()};
+        case files::ReadState::TooLarge: return {State::tooLarge, files::readHead(file.path(), probedBytes), contents.info.size};
+        case files::ReadState::Absent:
+        case files::ReadState::NotRegular: return {};
+        case files::ReadState::Failed: break;
+    }
+    return {State::failed};
+}
+
+}  // namespace qorv

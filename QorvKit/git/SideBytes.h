@@ -1,0 +1,33 @@
+// Fetches what stands on one side of a shown file. The size is asked first: a log of 20 GB is told, not fetched. Devices and
+// pipes in a file's place count as absent.
+
+#pragma once
+
+#include "platform/location.h"
+
+#include <QByteArray>
+#include <QString>
+
+#include <optional>
+
+namespace qorv {
+
+struct SideBytes {
+    enum class State { absent, read, tooLarge, failed };
+    State state = State::absent;
+    QByteArray bytes = {};                         // when it is too large, only its beginning, or nothing
+    qint64 size = 0;
+
+    bool exists() const { return state == State::read || state == State::tooLarge; }
+    bool isBinary() const;                         // a zero byte near the beginning; UTF-16 with its mark is text
+    std::optional<QByteArray> ifRead() const { return state == State::read ? std::optional(bytes) : std::nullopt; }
+};
+
+// A version that Git keeps. The revision ":0" is the index.
+SideBytes readBlob(const QString& revision, const QString& path, const Location& repo, qint64 limit);
+
+// A file of the working tree. What Git keeps of a symbolic link is the path that it holds, so that is what compares.
+enum class LinkContents { Path, Target };
+SideBytes readWorkingFile(const Location& file, LinkContents, qint64 limit);
+
+}  // namespace qorv

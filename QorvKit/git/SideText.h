@@ -1,0 +1,22 @@
+// Bytes into the text of one side, and whether that side may be edited in place.
+
+#pragma once
+
+#include "diff/DiffDocument.h"
+#include "platform/location.h"
+
+#include <memory>
+#include <optional>
+#include <utility>
+
+namespace qorv {
+
+// A side that is never edited. Bytes that are no text in any encoding still give one, with repairs.
+std::shared_ptr<TextBuffer> readOnlySide(const std::optional<QByteArray>& bytes, const LanguageSpec& language);
+
+// The file's own side, `bytes` being what it holds now and `base` the other side. When it may not be edited, the
+// information says why, and the text is that of a read-only side.
+std::pair<std::shared_ptr<TextBuffer>, EditInfo> editableSide(const QByteArray& bytes, const LanguageSpec& language, const Location& file,
+                                                              const std::optional<QByteArray>& base);
+
+}  // namespace qorv
