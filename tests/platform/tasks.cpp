@@ -14,6 +14,8 @@ namespace qorv {
 namespace {
 
 using namespace std::chrono_literals;
+using test::application;
+using test::waitFor;
 
 // Runs a task to its end on the real event loop.
 void finish(MakeTask make) {
@@ -384,7 +386,7 @@ TEST(Tasks, AnErrorThatNobodyHandlesIsAFault) {
     onTaskFault([&](const QString& text) { faults << text; });
     finish([]() -> Task<> { throw Error{"lost"}; co_return; });
     finish([]() -> Task<> { throw Cancelled{}; co_return; });
-    failOnTaskFaults();
+    test::failOnTaskFaults();
     EXPECT_EQ(faults, QStringList("lost"));
 }
 

@@ -7,7 +7,7 @@
 
 #include <gtest/gtest.h>
 
-namespace qorv {
+namespace qorv::test {
 
 QApplication& application() {
     static int argc = 1;
@@ -34,4 +34,4 @@ void failOnTaskFaults() {
     onTaskFault([](const QString& text) { ADD_FAILURE() << "An error left a task: " << text.toStdString(); });
 }
 
-}  // namespace qorv
+}  // namespace qorv::test

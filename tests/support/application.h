@@ -7,7 +7,7 @@
 #include <chrono>
 #include <functional>
 
-namespace qorv {
+namespace qorv::test {
 
 // One for the whole test program, made on first use.
 QApplication& application();
@@ -18,4 +18,4 @@ bool waitFor(const std::function<bool()>& done, std::chrono::milliseconds limit 
 // An error that leaves a spawned task fails the test that is running. Every test program begins like this.
 void failOnTaskFaults();
 
-}  // namespace qorv
+}  // namespace qorv::test

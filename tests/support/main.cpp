@@ -1,6 +1,7 @@
 // The entry of every test program.
 
 #include "support/application.h"
+#include "support/folder.h"
 
 #include <gtest/gtest.h>
 
@@ -11,6 +12,12 @@ int main(int argc, char** argv) {
     setenv("LC_ALL", "C.UTF-8", 1);
     unsetenv("LANGUAGE");
     testing::InitGoogleTest(&argc, argv);
-    qorv::failOnTaskFaults();
+    qorv::test::failOnTaskFaults();
+
+    // Nothing of the person who runs the tests is read or written.
+    const qorv::test::Folder home;
+    for (auto variable : {"XDG_CONFIG_HOME", "XDG_DATA_HOME", "XDG_CACHE_HOME", "XDG_RUNTIME_DIR"}) {
+        qputenv(variable, home.path().toUtf8() + '/' + variable);
+    }
     return RUN_ALL_TESTS();
 }
