@@ -1,0 +1,223 @@
+#include "platform/process.h"
+
+#include "platform/stop.h"
+
+#include <gtest/gtest.h>
+
+#include <QTemporaryDir>
+
+#include <atomic>
+#include <fstream>
+#include <thread>
+
+#include <csignal>
+
+#include <dirent.h>
+#include <poll.h>
+#include <sys/wait.h>
+
+using namespace qorv;
+using namespace std::chrono_literals;
+using process::Exit;
+using process::Spawn;
+
+namespace {
+
+Spawn shell(const QString& script) {
+    return {.program = "/bin/sh", .args = {"-c", script}, .environment = processEnvironment()};
+}
+
+double seconds(const std::function<void()>& work) {
+    auto start = std::chrono::steady_clock::now();
+    work();
+    return std::chrono::duration<double>(std::chrono::steady_clock::now() - start).count();
+}
+
+bool becomesTrue(const std::function<bool()>& condition) {
+    for (int tries = 0; tries < 500; tries++) {
+        if (condition()) return true;
+        std::this_thread::sleep_for(10ms);
+    }
+    return false;
+}
+
+bool lives(int pid) { return kill(pid, 0) == 0; }
+
+int openDescriptors() {
+    int count = 0;
+    DIR* folder = opendir("/proc/self/fd");
+    while (readdir(folder)) count++;
+    closedir(folder);
+    return count;
+}
+
+// Runs `work` on a worker that is told to stop as soon as the child has written a number into `file`.
+int cancelOnceStarted(const std::string& file, const std::function<void()>& work) {
+    auto stop = std::make_shared<std::atomic<bool>>(false);
+    bool cancelled = false;
+    std::thread worker([&] {
+        StopScope scope(stop);
+        try {
+            work();
+        } catch (const Cancelled&) {
+            cancelled = true;
+        }
+    });
+    int number = 0;
+    becomesTrue([&] { return bool(std::ifstream(file) >> number); });
+    stop->store(true);
+    worker.join();
+    EXPECT_TRUE(cancelled);
+    return number;
+}
+
+}  // namespace
+
+TEST(Process, GivesOutputErrorsAndStatus) {
+    auto result = process::run(shell("cat; echo wrong >&2; exit 3"));
+    EXPECT_EQ(result.exit, (Exit{.status = 3}));
+    EXPECT_EQ(result.err, "wrong\n");
+    EXPECT_EQ(process::run(shell("kill -1 $$")).exit, (Exit{.signal = SIGHUP}));
+}
+
+TEST(Process, HandsOverArgumentsFolderAndVariablesAsTheyAre) {
+    QTemporaryDir folder;
+    auto result = process::run({.program = "/bin/sh",
+                                .args = {"-c", "printf '%s|' \"$@\" \"$NAME\" \"$(pwd)\" \"$(env | wc -l)\"", "sh", "it's *", "", "-n"},
+                                .folder = folder.path(),
+                                .environment = {{"NAME", "a=b"}}});
+    EXPECT_EQ(result.out, "it's *||-n|a=b|" + folder.path().toUtf8() + "|2|");      // PWD is the shell's own
+}
+
+TEST(Process, SaysWhatIsMissing) {
+    auto failure = [](const Spawn& spawn) {
+        try {
+            process::run(spawn);
+        } catch (const process::LaunchError& error) {
+            return error;
+        }
+        return process::LaunchError{};
+    };
+    auto noFolder = failure({.program = "/bin/true", .folder = "/no/such/folder"});
+    EXPECT_TRUE(noFolder.folderMissing);
+    EXPECT_TRUE(noFolder.text.contains("/no/such/folder"));
+    auto noProgram = failure({.program = "/bin/no-such-program", .folder = "/tmp"});
+    EXPECT_FALSE(noProgram.folderMissing);
+    EXPECT_TRUE(noProgram.text.contains("/bin/no-such-program"));
+    EXPECT_EQ(failure({.program = "/bin/echo", .args = {QString(200'000, 'x')}}).code, E2BIG);
+    EXPECT_EQ(failure({.program = "/bin/echo", .args = {"a" + QString(QChar(0)) + "b"}}).code, EINVAL);
+}
+
+TEST(Process, CarriesMuchBothWaysAtOnce) {
+    QByteArray much(5'000'000, 'x');
+    Spawn cat{.program = "/bin/cat", .input = much};
+    EXPECT_EQ(process::run(cat).out, much);
+    EXPECT_EQ(process::run({.program = "/bin/true", .input = much}).exit, Exit{});
+    cat.keep = 1000;
+    auto cut = process::run(cat);
+    EXPECT_EQ(cut.out, much.first(1000));
+    EXPECT_TRUE(cut.cut);
+    EXPECT_EQ(cut.exit, Exit{});
+}
+
+TEST(Process, DoesNotWaitForWhatAHookLeavesBehind) {
+    process::Output result;
+    EXPECT_LT(seconds([&] { result = process::run(shell("sleep 5 & echo $!")); }), 2);
+    EXPECT_EQ(result.exit, Exit{});
+    int left = result.out.trimmed().toInt();
+    EXPECT_TRUE(lives(left));
+    kill(left, SIGKILL);
+}
+
+TEST(Process, KeepsWhatWasPrintedUntilTheLimit) {
+    Spawn slow = shell("trap '' TERM; echo early; sleep 30; echo late");
+    slow.limit = 300ms;
+    process::Output result;
+    EXPECT_LT(seconds([&] { result = process::run(slow); }), 3);
+    EXPECT_TRUE(result.timedOut);
+    EXPECT_EQ(result.out, "early\n");
+    EXPECT_EQ(result.exit.signal, SIGKILL);
+}
+
+TEST(Process, CancellingEndsTheWholeGroup) {
+    QTemporaryDir folder;
+    std::string file = folder.filePath("pid").toStdString();
+    QString write = "echo $$ > " + folder.filePath("pid");
+    int group = 0;
+    EXPECT_LT(seconds([&] { group = cancelOnceStarted(file, [&] { process::run(shell(write + "; sleep 60 | cat")); }); }), 2);
+    EXPECT_TRUE(becomesTrue([&] { return !lives(-group); }));
+
+    // One that does not listen is killed, and so is a deaf one whose parent has gone.
+    remove(file.c_str());
+    QString deaf = "(trap '' TERM; sleep 61; sleep 62) & " + write + "; wait";
+    EXPECT_LT(seconds([&] { group = cancelOnceStarted(file, [&] { process::run(shell(deaf)); }); }), 5);
+    EXPECT_TRUE(becomesTrue([&] { return !lives(-group); }));
+}
+
+TEST(Process, AShieldedRunIsNotCancelled) {
+    auto stop = std::make_shared<std::atomic<bool>>(true);
+    StopScope scope(stop);
+    EXPECT_THROW(process::run(shell("echo never")), Cancelled);
+    Shield shield;
+    EXPECT_EQ(process::run(shell("sleep 0.2; echo done")).out, "done\n");
+}
+
+TEST(Process, StreamsUntilTheCallerHasEnough) {
+    QByteArray seen;
+    process::Output result;
+    EXPECT_LT(seconds([&] {
+        result = process::stream(shell("yes"), [&](QByteArrayView piece) {
+            seen.append(piece);
+            return seen.size() < 100'000;
+        });
+    }), 2);
+    EXPECT_EQ(result.exit, Exit{});
+    EXPECT_GE(seen.size(), 100'000);
+    EXPECT_THROW(process::stream(shell("yes"), [](QByteArrayView) -> bool { throw Error{"full"}; }), Error);
+}
+
+TEST(Process, ManySideBySideLeaveNothingBehind) {
+    process::run(shell("true"));
+    int before = openDescriptors();
+    std::atomic<int> good = 0;
+    std::vector<std::thread> threads;
+    for (int number = 0; number < 300; number++) {
+        threads.emplace_back([&] { good += process::run({.program = "/bin/true", .input = "x"}).exit == Exit{}; });
+    }
+    for (auto& thread : threads) thread.join();
+    EXPECT_EQ(good, 300);
+    EXPECT_EQ(openDescriptors(), before);
+    EXPECT_EQ(waitpid(-1, nullptr, WNOHANG), -1);
+    EXPECT_EQ(errno, ECHILD);
+}
+
+TEST(Child, TalksAndEnds) {
+    process::Child child(shell("echo careful >&2; while read line; do echo \"<$line>\"; done; exit 4"));
+    EXPECT_TRUE(child.write("one\n"));
+    EXPECT_EQ(child.readSome(), "<one>\n");
+    EXPECT_EQ(child.readSome(20ms), std::nullopt);
+    EXPECT_TRUE(child.running());
+    child.closeInput();
+    EXPECT_EQ(child.readSome(), "");
+    EXPECT_EQ(child.wait(), (Exit{.status = 4}));
+    EXPECT_EQ(child.errTail(), "careful\n");
+    EXPECT_FALSE(child.write("two\n"));
+}
+
+TEST(Child, AnEndedOneHoldsNobody) {
+    process::Child child(shell("sleep 5 & exit 0"));
+    EXPECT_LT(seconds([&] {
+        EXPECT_EQ(child.readSome(), "");
+        EXPECT_FALSE(child.write(QByteArray(1'000'000, 'x')));
+    }), 2);
+}
+
+TEST(Child, GoesWithItsOwner) {
+    int pid = 0;
+    {
+        process::Child child(shell("echo $$; sleep 60"));
+        pid = child.readSome()->trimmed().toInt();
+        EXPECT_TRUE(lives(pid));
+    }
+    EXPECT_TRUE(becomesTrue([&] { return !lives(-pid); }));
+}
