@@ -1,11 +1,10 @@
 #include "platform/process.h"
 
+#include "platform/eventthread.h"
 #include "platform/files.h"
-#include "platform/io_thread.h"
+#include "platform/mainthread.h"
 #include "platform/spawn.h"
 #include "platform/stop.h"
-
-#include <QCoreApplication>
 
 #include <array>
 #include <condition_variable>
@@ -194,12 +193,11 @@ Output stream(const Spawn& spawn, const std::function<bool(QByteArrayView)>& onC
     return Exchange(spawn, onChunk).finish();
 }
 
-void launch(const Spawn& spawn, std::function<void(Exit, QByteArray errTail)> onMain) {
+void launch(const Spawn& spawn, std::function<void(Exit, QByteArray errTail)> ended) {
     // A file takes its errors: a pipe that only we read would end it at its first warning after we have quit.
     auto errors = std::make_shared<Descriptor>(unlinkedFile());
-    reapLater(start(spawn, {.errors = errors->get()}), [errors, onMain = std::move(onMain)](Exit exit) {
-        if (!onMain || !qApp) return;
-        QMetaObject::invokeMethod(qApp, [=] { onMain(exit, tailOf(*errors)); }, Qt::QueuedConnection);
+    reapLater(start(spawn, {.errors = errors->get()}), [errors, ended = std::move(ended)](Exit exit) {
+        if (ended) onMain([=] { ended(exit, tailOf(*errors)); });
     });
 }
 
@@ -225,7 +223,7 @@ struct Child::Inside {
         ssize_t count = read(errors.get(), buffer, sizeof buffer);
         if (count < 0 && errno == EAGAIN) return false;
         if (count <= 0) {
-            ioThread::forget(errors.get());
+            ioThread().forget(errors.get());
             return false;
         }
         std::lock_guard lock(mutex);
@@ -233,9 +231,9 @@ struct Child::Inside {
         return true;
     }
     void finish() {
-        ioThread::forget(child.end.get());
+        ioThread().forget(child.end.get());
         for (int most = 0; most < 64 && collectErrors(); most++) {}
-        ioThread::forget(errors.get());
+        ioThread().forget(errors.get());
         std::lock_guard lock(mutex);
         exit = reap(child);
         hasEnded.notify_all();
@@ -250,9 +248,9 @@ Child::Child(const Spawn& spawn) : inside(std::make_shared<Inside>()) {
     inside->input = std::move(in.writing);
     inside->output = std::move(out.reading);
     inside->errors = std::move(err.reading);
-    ioThread::post([inside = inside] {
-        ioThread::listen(inside->errors.get(), EPOLLIN, [inside](unsigned) { inside->collectErrors(); });
-        ioThread::listen(inside->child.end.get(), EPOLLIN, [inside](unsigned) { inside->finish(); });
+    ioThread().post([inside = inside] {
+        ioThread().listen(inside->errors.get(), EPOLLIN, [inside](unsigned) { inside->collectErrors(); });
+        ioThread().listen(inside->child.end.get(), EPOLLIN, [inside](unsigned) { inside->finish(); });
     });
 }
 
@@ -315,7 +313,7 @@ bool Child::running() const {
 void Child::terminate() { inside->signal(SIGTERM); }
 
 void Child::killAfter(std::chrono::milliseconds delay) {
-    ioThread::after(delay, [weak = std::weak_ptr(inside)] {
+    ioThread().after(delay, [weak = std::weak_ptr(inside)] {
         if (auto inside = weak.lock()) inside->signal(SIGKILL);
     });
 }

@@ -46,8 +46,8 @@ struct LaunchError : Error {
 Output run(const Spawn&);
 // Output in pieces as it comes; false ends the child, which is no failure. Errors are collected in the result's `err`.
 Output stream(const Spawn&, const std::function<bool(QByteArrayView)>& onChunk);
-// Outlives the program. `onMain` hears of its end on the main thread, with the tail of what it printed to its error output.
-void launch(const Spawn&, std::function<void(Exit, QByteArray errTail)> onMain = {});
+// Outlives the program. `ended` runs on the main thread, with the tail of what it printed to its error output.
+void launch(const Spawn&, std::function<void(Exit, QByteArray errTail)> ended = {});
 
 // Long-lived, three pipes, to be used from any thread.
 class Child {

@@ -1,7 +1,7 @@
 #include "platform/spawn.h"
 
+#include "platform/eventthread.h"
 #include "platform/files.h"
-#include "platform/io_thread.h"
 #include "platform/language.h"
 #include "platform/paths.h"
 #include "platform/text.h"
@@ -167,9 +167,9 @@ Exit reap(const Started& child) {
 
 void reapLater(Started started, std::function<void(Exit)> ended) {
     auto child = std::make_shared<Started>(std::move(started));
-    ioThread::post([child, ended = std::move(ended)] {
-        ioThread::listen(child->end.get(), EPOLLIN, [child, ended](unsigned) {
-            ioThread::forget(child->end.get());
+    ioThread().post([child, ended = std::move(ended)] {
+        ioThread().listen(child->end.get(), EPOLLIN, [child, ended](unsigned) {
+            ioThread().forget(child->end.get());
             Exit exit = reap(*child);
             if (ended) ended(exit);
         });

@@ -1,0 +1,142 @@
+#include "platform/pty.h"
+
+#include <gtest/gtest.h>
+
+#include <QCoreApplication>
+#include <QElapsedTimer>
+
+#include <fstream>
+
+#include <csignal>
+
+#include <unistd.h>
+
+using namespace qorv;
+using process::Exit;
+using process::Spawn;
+
+namespace {
+
+class Terminal : public testing::Test {
+   protected:
+    void start(const QString& script, PtySize size = {}) { startShell({"-c", script}, size); }
+    void startShell(const QStringList& arguments, PtySize size = {}) {
+        Spawn shell{.program = "/bin/bash", .args = QStringList{"--norc"} + arguments, .environment = processEnvironment()};
+        pty = std::make_unique<Pty>(shell, "bash", size);
+        pty->onOutput = [this](QByteArray bytes) {
+            total += bytes.size();
+            seen = (seen + bytes).right(10'000);
+        };
+        pty->onExit = [this](Exit how) {
+            exits++;
+            exit = how;
+        };
+    }
+
+    bool waitUntil(const std::function<bool()>& condition, int milliseconds = 10'000) {
+        QElapsedTimer time;
+        time.start();
+        while (!condition() && time.elapsed() < milliseconds) QCoreApplication::processEvents(QEventLoop::WaitForMoreEvents | QEventLoop::AllEvents, 20);
+        return condition();
+    }
+    bool shows(const QByteArray& text) {
+        return waitUntil([&] { return seen.contains(text); });
+    }
+    bool ends() {
+        return waitUntil([&] { return exits > 0; }, 60'000);
+    }
+
+    int argc = 1;
+    char name[5] = "test";
+    char* argv[2] = {name, nullptr};
+    QCoreApplication application{argc, argv};
+    std::unique_ptr<Pty> pty;
+    QByteArray seen;
+    qint64 total = 0;
+    int exits = 0;
+    Exit exit;
+};
+
+long residentKilobytes() {
+    std::ifstream file("/proc/self/statm");
+    long all = 0, resident = 0;
+    file >> all >> resident;
+    return resident * sysconf(_SC_PAGESIZE) / 1024;
+}
+
+}  // namespace
+
+TEST_F(Terminal, HasItsSizeAtOnceAndAfterAChange) {
+    start("stty size; stty -a | grep -o ' iutf8'; read; stty size; exit 7", {.rows = 31, .columns = 97});
+    EXPECT_TRUE(shows("31 97\r\n iutf8\r\n"));
+    pty->resize({.rows = 20, .columns = 50});
+    pty->send("\n");
+    EXPECT_TRUE(ends());
+    EXPECT_TRUE(seen.endsWith("20 50\r\n"));
+    EXPECT_EQ(exit, (Exit{.status = 7}));
+}
+
+TEST_F(Terminal, ControlCEndsTheProgramInFront) {
+    startShell({"-i"});
+    pty->send("sleep 60\n");
+    EXPECT_TRUE(waitUntil([&] { return pty->foregroundProgram() == "sleep"; }));
+    pty->send("\x03");
+    pty->send("echo status $?\n");
+    EXPECT_TRUE(shows("status 130"));
+    EXPECT_EQ(pty->foregroundProgram(), "");
+}
+
+TEST_F(Terminal, NamesWhoIsInFrontWhenTheFirstOfAPipelineHasEnded) {
+    startShell({"-i"});
+    pty->send("true | sleep 60\n");
+    EXPECT_TRUE(waitUntil([&] { return pty->foregroundProgram() == "sleep"; }));
+}
+
+TEST_F(Terminal, MuchOutputArrivesWholeAndTakesNoMemory) {
+    start("stty -opost; head -c 200000000 /dev/zero | tr '\\0' x; printf last");
+    EXPECT_TRUE(shows("x"));
+    long before = residentKilobytes();
+    EXPECT_TRUE(ends());
+    EXPECT_EQ(total, 200'000'004);
+    EXPECT_TRUE(seen.endsWith("xlast"));
+    EXPECT_LT(residentKilobytes() - before, 10'000);
+}
+
+TEST_F(Terminal, AFullInputKeepsItsOrder) {
+    QByteArray lines;
+    for (int number = 0; number < 50'000; number++) lines += QByteArray::number(number) + '\n';
+    start("stty -echo; echo ready; head -n 50000 | md5sum; seq 0 49999 | md5sum");
+    EXPECT_TRUE(shows("ready"));
+    pty->send(lines.first(100'000));
+    pty->send(lines.sliced(100'000));
+    EXPECT_TRUE(ends());
+    QList<QByteArray> sums = seen.split('\n');
+    EXPECT_EQ(sums.value(1), sums.value(2));
+}
+
+TEST_F(Terminal, EndsThoughSomebodyKeepsItOpen) {
+    start("trap '' HUP; sleep 3 & echo done");
+    QElapsedTimer time;
+    time.start();
+    EXPECT_TRUE(ends());
+    EXPECT_LT(time.elapsed(), 2000);
+    EXPECT_TRUE(seen.contains("done"));
+    EXPECT_EQ(exits, 1);
+}
+
+TEST_F(Terminal, ClosingItHangsUp) {
+    startShell({"-i"});
+    pty->send("echo \"<$$>\"; sleep 60\n");
+    EXPECT_TRUE(waitUntil([&] { return pty->foregroundProgram() == "sleep"; }));
+    int shell = seen.sliced(seen.lastIndexOf('<') + 1).split('>')[0].toInt();
+    EXPECT_EQ(kill(shell, 0), 0);
+    pty = nullptr;
+    EXPECT_TRUE(waitUntil([&] { return kill(shell, 0) != 0; }));
+    EXPECT_EQ(exits, 0);
+}
+
+TEST_F(Terminal, MayBeClosedFromItsOwnOutput) {
+    start("yes");
+    pty->onOutput = [this](QByteArray) { pty = nullptr; };
+    EXPECT_TRUE(waitUntil([&] { return !pty; }));
+}
