@@ -1,0 +1,38 @@
+// Hears of changes in folders and everything below them, with the full path of each changed item.
+
+#pragma once
+
+#include <QString>
+#include <QStringList>
+
+#include <functional>
+#include <memory>
+
+namespace qorv {
+
+struct Changes {
+    QStringList paths;
+    bool everything = false;                       // events were lost, or the watch became incomplete: look at all
+};
+
+enum class Depth { All, OnlyItself, Skip };        // what to watch of a folder: with the folders in it, without them, nothing
+
+class FolderWatch {
+   public:
+    // `plan` is asked about every folder, `heard` told what has changed: the first change at once, what follows bundled
+    // every 0.25 s. Both run on the watcher's thread, and never again once the watch is gone. It may be dropped at any moment,
+    // also inside of them.
+    FolderWatch(QStringList roots, std::function<Depth(const QString& folder)> plan, std::function<void(Changes)> heard);
+    ~FolderWatch();
+    FolderWatch(const FolderWatch&) = delete;
+    FolderWatch& operator=(const FolderWatch&) = delete;
+
+    bool complete() const;                         // false: a root is missing or the system gives no more watches. Poll then.
+
+    struct Inside;
+
+   private:
+    std::shared_ptr<Inside> inside;
+};
+
+}  // namespace qorv
