@@ -10,6 +10,8 @@
 #include <unicode/ucnv.h>
 #include <unicode/utf16.h>
 
+#include <cstring>
+
 namespace qorv {
 
 namespace {

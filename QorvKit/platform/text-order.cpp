@@ -86,13 +86,16 @@ class NameOrder {
     }
 
     static bool isPlain(QStringView name) {
-        bool plain = true;
-        for (const QChar c : name) plain &= char16_t(c.unicode() - 0x20) < 0x7F - 0x20;
-        return plain;
+        char16_t foreign = 0;
+        for (const QChar c : name) foreign |= char16_t(char16_t(c.unicode() - 0x20) >= 0x7F - 0x20);
+        return !foreign;
     }
 
     int comparePlain(QStringView a, QStringView b) const {
-        qsizetype i = 0, j = 0;
+        // Paths have long beginnings in common. A number counts as a whole, though.
+        qsizetype i = std::mismatch(a.begin(), a.end(), b.begin(), b.end()).first - a.begin();
+        while (i > 0 && isDigit(a[i - 1])) i--;
+        qsizetype j = i;
         while (i < a.size() && j < b.size()) {
             if (isDigit(a[i]) && isDigit(b[j])) {
                 const QStringView left = number(a, i), right = number(b, j);

@@ -4,6 +4,8 @@
 #include <unicode/unorm2.h>
 #include <unicode/ustring.h>
 
+#include <atomic>
+
 namespace qorv {
 
 namespace {
@@ -112,19 +114,22 @@ QString foldForSearch(QStringView text) {
         for (qsizetype i = 0; i < text.size(); i++) out[i] = lowerAscii(in[i]);
         return folded;
     }
+    // What single units become, noted as they turn up: asking the tables of Unicode each time takes fifty times as long.
+    static std::atomic<char16_t> known[0x10000];
     QString folded;
     folded.reserve(text.size());
     for (qsizetype i = 0; i < text.size();) {
+        const char16_t unit = text[i].unicode();
+        if (const char16_t one = known[unit].load(std::memory_order_relaxed)) {
+            folded += QChar(one);
+            i++;
+            continue;
+        }
         UChar32 c;
         U16_NEXT(text.utf16(), i, text.size(), c);
-        const bool hanCharacter = c >= 0x4E00 && c <= 0x9FFF;
-        if (c < 0x80) {
-            folded += QChar(lowerAscii(char16_t(c)));
-        } else if (hanCharacter) {
-            folded += QChar(char16_t(c));
-        } else {
-            appendFolded(folded, c);
-        }
+        const qsizetype before = folded.size();
+        appendFolded(folded, c);
+        if (c < 0x10000 && folded.size() == before + 1) known[unit].store(folded.back().unicode(), std::memory_order_relaxed);
     }
     return folded;
 }

@@ -5,8 +5,6 @@
 #include <QByteArrayView>
 #include <QString>
 
-#include <cstring>
-
 namespace qorv::utf8 {
 
 // The character that begins at a place, or the longest piece there that no character can begin with.
@@ -37,33 +35,26 @@ inline Step step(const uchar* at, const uchar* end) {
 // Decodes everything; `repair(out, at, length)` writes at most `length` units for an ill-formed piece and returns the new end.
 template <class Repair>
 QString decode(QByteArrayView bytes, Repair repair) {
+    // Qt's decoder is several times faster, and right about sound bytes without a byte-order mark.
+    if (!bytes.startsWith("\xEF\xBB\xBF")) {
+        const QString text = QString::fromUtf8(bytes);
+        if (!text.contains(QChar::ReplacementCharacter)) return text;
+    }
     QString text(bytes.size(), Qt::Uninitialized);
     auto* const begin = reinterpret_cast<char16_t*>(text.data());
     char16_t* out = begin;
     const auto* at = reinterpret_cast<const uchar*>(bytes.data());
-    const uchar* const end = at + bytes.size();
-    while (at < end) {
-        while (end - at >= 16) {
-            quint64 halves[2];
-            std::memcpy(halves, at, 16);
-            if ((halves[0] | halves[1]) & 0x8080808080808080u) break;
-            for (int i = 0; i < 16; i++) out[i] = at[i];
-            at += 16;
-            out += 16;
+    for (const uchar* const end = at + bytes.size(); at < end;) {
+        const Step next = step(at, end);
+        if (!next.valid) {
+            out = repair(out, at, next.length);
+        } else if (next.scalar < 0x10000) {
+            *out++ = char16_t(next.scalar);
+        } else {
+            *out++ = QChar::highSurrogate(next.scalar);
+            *out++ = QChar::lowSurrogate(next.scalar);
         }
-        // Up to the next block: a text in another script stays in this loop for a while before plain bytes are tried again.
-        for (const uchar* const pause = at + std::min<qsizetype>(end - at, 16); at < pause;) {
-            const Step next = step(at, end);
-            if (!next.valid) {
-                out = repair(out, at, next.length);
-            } else if (next.scalar < 0x10000) {
-                *out++ = char16_t(next.scalar);
-            } else {
-                *out++ = QChar::highSurrogate(next.scalar);
-                *out++ = QChar::lowSurrogate(next.scalar);
-            }
-            at += next.length;
-        }
+        at += next.length;
     }
     text.truncate(out - begin);
     return text;
