@@ -10,6 +10,7 @@
 
 #include <QMimeData>
 
+#include <chrono>
 #include <functional>
 #include <memory>
 #include <optional>
@@ -40,6 +41,19 @@ struct FakesScope {
     ~FakesScope();
     FakesScope(const FakesScope&) = delete;
     FakesScope& operator=(const FakesScope&) = delete;
+};
+
+// While it lives, time stands still unless it is told to pass. Timers that are started meanwhile, and tasks that sleep, come
+// due by it alone; those of no time are not concerned.
+class FakeClock {
+   public:
+    FakeClock();
+    ~FakeClock();
+    FakeClock(const FakeClock&) = delete;
+    FakeClock& operator=(const FakeClock&) = delete;
+
+    void advance(std::chrono::milliseconds);       // timers fire within this call, in the order in which they come due
+    void sleep(std::chrono::milliseconds);         // the computer was asleep: no timer moves
 };
 
 }  // namespace qorv

@@ -30,6 +30,7 @@ class [[nodiscard]] Timer {
    private:
     friend Timer after(std::chrono::milliseconds, std::function<void()>);
     friend Timer every(std::chrono::milliseconds, std::chrono::milliseconds, std::function<void()>);
+    friend class FakeClock;
     struct Clockwork;
     explicit Timer(std::shared_ptr<Clockwork>);
     std::shared_ptr<Clockwork> clockwork;

@@ -1,5 +1,6 @@
 #include "platform/tasks.h"
 
+#include "platform/files.h"
 #include "platform/process.h"
 #include "platform/timers.h"
 #include "support/application.h"
@@ -9,6 +10,8 @@
 #include <gtest/gtest.h>
 
 #include <thread>
+
+#include <unistd.h>
 
 namespace qorv {
 namespace {
@@ -379,6 +382,68 @@ TEST(Found, WorkersWaitForItAndOthersLook) {
     path.set("/usr/bin");
     worker.join();
     EXPECT_EQ(seen, "/bin");
+}
+
+// ---- With real child processes.
+
+// Whether /proc/<any>/`file` holds `text`.
+bool anyProcess(const QString& file, const QByteArray& text) {
+    auto processes = files::list("/proc").value();
+    for (auto& process : processes) {
+        if (files::read("/proc/" + process.name + file, 1 << 20).bytes.contains(text)) return true;
+    }
+    return false;
+}
+
+TEST(Processes, ACancelEndsTheWholeGroupAndAppliesNothing) {
+    application();
+    bool applied = false;
+    const QByteArray time = "60." + QByteArray::number(getpid());
+    Job job = spawn([&]() -> Task<> {
+        co_await background([&] {
+            return process::run({.program = "/bin/sh", .args = {"-c", "sleep " + time + " | cat"}, .environment = processEnvironment()});
+        });
+        applied = true;
+    });
+    ASSERT_TRUE(waitFor([&] { return anyProcess("/cmdline", "sleep" + QByteArray(1, 0) + time); }));
+    job.cancel();
+    ASSERT_TRUE(waitFor([&] { return !job.running(); }));
+    EXPECT_FALSE(applied);
+    EXPECT_TRUE(waitFor([&] { return !anyProcess("/cmdline", time); }));
+}
+
+TEST(Processes, AShieldLetsACommandFinish) {
+    application();
+    std::atomic<bool> started = false;
+    QByteArray out;
+    Job job = spawn([&]() -> Task<> {
+        co_await background([&] {
+            started = true;
+            Shield shield;
+            out = process::run({.program = "/bin/sh", .args = {"-c", "sleep 0.1; echo done"}, .environment = processEnvironment()}).out;
+        });
+        ADD_FAILURE() << "the task itself is cancelled all the same";
+    });
+    ASSERT_TRUE(waitFor([&] { return started.load(); }));
+    job.cancel();
+    ASSERT_TRUE(waitFor([&] { return !job.running(); }));
+    EXPECT_EQ(out, "done\n");
+}
+
+TEST(Processes, HundredsSideBySideLeaveNothingBehind) {
+    auto descriptors = [] { return files::list("/proc/self/fd")->size(); };
+    auto runTrue = []() -> Task<int> {
+        return background([] { return process::run({.program = "/bin/true", .environment = processEnvironment()}).exit.status; });
+    };
+    finish([&]() -> Task<> { co_await runTrue(); });
+    auto before = descriptors();
+    finish([&]() -> Task<> {
+        std::vector<Task<int>> runs;
+        for (int i = 0; i < 300; i++) runs.push_back(runTrue());
+        for (int status : co_await together(std::move(runs))) EXPECT_EQ(status, 0);
+    });
+    EXPECT_EQ(descriptors(), before);
+    EXPECT_FALSE(anyProcess("/stat", ") Z " + QByteArray::number(getpid()) + " ")) << "a child was left unreaped";
 }
 
 TEST(Tasks, AnErrorThatNobodyHandlesIsAFault) {

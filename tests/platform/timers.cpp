@@ -1,0 +1,71 @@
+#include "platform/timers.h"
+
+#include "platform/fakes.h"
+#include "support/application.h"
+
+#include <gtest/gtest.h>
+
+namespace qorv {
+namespace {
+
+using namespace std::chrono_literals;
+using test::waitFor;
+
+TEST(Timer, RunsUntilItsHandleGoesAlsoFromWithin) {
+    test::application();
+    int once = 0, often = 0;
+    Timer single = after(1ms, [&] { once++; });
+    Timer ticker;
+    ticker = every(1ms, 0ms, [&] {
+        if (++often == 3) ticker = {};
+    });
+    {
+        Timer dropped = after(0ms, [] { ADD_FAILURE() << "its handle is gone"; });
+    }
+    ASSERT_TRUE(waitFor([&] { return often == 3; }));
+    EXPECT_FALSE(waitFor([&] { return often > 3 || once > 1; }, 10ms));
+    EXPECT_EQ(once, 1);
+    EXPECT_FALSE(single.running());
+}
+
+TEST(Timer, RestartPutsOffTheCall) {
+    FakeClock clock;
+    int calls = 0;
+    Timer search = after(250ms, [&] { calls++; });
+    for (int key = 0; key < 5; key++) {
+        clock.advance(200ms);
+        search.restart();
+    }
+    EXPECT_EQ(calls, 0);
+    clock.advance(250ms);
+    EXPECT_EQ(calls, 1);
+}
+
+TEST(FakeClock, TimersComeDueInOrder) {
+    FakeClock clock;
+    double start = seconds(), asleep = awakeAndAsleep();
+    QList<int> calls;
+    Timer minute = every(60s, 1s, [&] { calls << int(seconds() - start + 0.5); });
+    Timer soon = after(90s, [&] { calls << 90; });
+    clock.sleep(10min);
+    EXPECT_TRUE(calls.isEmpty());
+    clock.advance(3min);
+    EXPECT_EQ(calls, (QList<int>{60, 90, 120, 180}));
+    EXPECT_DOUBLE_EQ(awakeAndAsleep() - asleep, 13 * 60);
+}
+
+TEST(Later, KeepsTheOrderAndMissesOwnersThatAreGone) {
+    test::application();
+    auto owner = std::make_shared<int>(), gone = std::make_shared<int>();
+    QList<int> calls;
+    later(owner, [&] { calls << 1; });
+    later(gone, [&] { calls << 2; });
+    later(owner, [&] { calls << 3; });
+    gone.reset();
+    EXPECT_TRUE(calls.isEmpty());
+    ASSERT_TRUE(waitFor([&] { return calls.size() == 2; }));
+    EXPECT_EQ(calls, (QList<int>{1, 3}));
+}
+
+}  // namespace
+}  // namespace qorv
