@@ -1,4 +1,4 @@
-// Dates as people read them.
+// Dates as people read them. Main thread.
 
 #pragma once
 

@@ -49,11 +49,12 @@ void clipShape(QPainter&, const QRectF&, const Shape&);        // hard edges; fo
 
 struct Shadow {
     QColor color;
-    double blur = 0;                               // how far it reaches beyond the box
+    double blur = 0;                               // the deviation of the blur: it reaches three times as far
     QPointF offset = {};
     bool operator==(const Shadow&) const = default;
 };
-void drawShadow(QPainter&, const QRectF& box, const Shape&, const Shadow&);    // under the box too
+// Of a box that is painted over it: the middle, which a large box hides, is left out.
+void drawShadow(QPainter&, const QRectF& box, const Shape&, const Shadow&);
 QRectF shadowBounds(const QRectF& box, const Shadow&);
 
 QPainterPath newPath();                            // fills by the winding rule
@@ -62,6 +63,5 @@ QPen pen(const QColor&, double width, const std::vector<double>& dashes = {});
 
 // Both edges on whole device pixels and at least one apart, so that neighbours never show a seam.
 QRectF snapped(const QPainter&, const QRectF&);
-void fillRect(QPainter&, const QRectF&, const QColor&);        // the snapped rectangle
 
 }  // namespace qorv

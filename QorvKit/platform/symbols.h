@@ -10,7 +10,6 @@
 #include <QImage>
 #include <QPainter>
 #include <QString>
-#include <QStringList>
 
 namespace qorv {
 
@@ -19,7 +18,6 @@ void drawSymbol(QPainter&, const QRectF& box, const QString& name, Weight, const
 // For menus and drags; the picture carries its pixel ratio.
 QImage symbolImage(const QString& name, double size, Weight, const QColor&, double ratio = 1);
 bool hasSymbol(const QString& name);
-QStringList symbolNames();
 
 QImage applicationIcon(int pixels);
 QIcon applicationIcon();                           // in the sizes that desktops ask for

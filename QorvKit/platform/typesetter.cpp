@@ -13,6 +13,12 @@ namespace qorv {
 
 namespace {
 
+// Inter draws "1x2" as "1×2" and "->" as an arrow. Names and commits are shown as they are written, so these are shaped apart.
+bool wouldBeRedrawn(QChar before, QChar c) {
+    if (c == u'x') return before.isDigit();
+    return (c == u'>' && (before == u'-' || before == u'=')) || (before == u'<' && (c == u'-' || c == u'='));
+}
+
 // Qt finds the place of a character by adding up all before it, so long lines are shaped in parts.
 constexpr qsizetype longestPart = 256;
 
@@ -71,7 +77,8 @@ struct Typesetter {
     // Where the font changes, at a tab, or after a space when the rest is long.
     qsizetype partEnd(qsizetype from) const {
         qsizetype end = from + 1;
-        while (end < text.size() && text[end] != u'\t' && (spans.empty() || fontSpans[end] == fontSpans[from])) {
+        while (end < text.size() && text[end] != u'\t' && (spans.empty() || fontSpans[end] == fontSpans[from]) &&
+               !wouldBeRedrawn(text[end - 1], text[end])) {
             if (end - from == longestPart) return longPartEnd(from, end);
             end++;
         }
