@@ -12,6 +12,7 @@ namespace qorv::Git {
 // Empty fields are kept. With `most`, the last one holds the rest, separators included.
 inline std::vector<QByteArrayView> fields(QByteArrayView record, char separator, size_t most = SIZE_MAX) {
     std::vector<QByteArrayView> all;
+    if (most < 16) all.reserve(most);
     while (all.size() + 1 < most) {
         const qsizetype end = record.indexOf(separator);
         if (end < 0) break;

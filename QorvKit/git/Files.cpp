@@ -5,9 +5,19 @@
 #include "platform/numbers.h"
 #include "platform/paths.h"
 
+#include <algorithm>
+
 namespace qorv::Git {
 
 namespace {
+
+QStringList pathList(QByteArrayView output) {
+    const std::vector<QByteArrayView> all = records(output);
+    QStringList paths;
+    paths.reserve(qsizetype(all.size()));
+    for (const QByteArrayView path : all) paths.append(pathFromBytes(path));
+    return paths;
+}
 
 bool meansNoSuchFile(const Failure& failure) {
     for (const char* text : {"does not exist", "exists on disk, but not in", "is in the index, but not", "invalid object name"})
@@ -15,9 +25,9 @@ bool meansNoSuchFile(const Failure& failure) {
     return false;
 }
 
-QByteArray stagedDeletions(const Location& repo) {
+QStringList stagedDeletions(const Location& repo) {
     try {
-        return runData({"diff", "--cached", "--name-only", "--diff-filter=D", "-M", "-z"}, repo);
+        return pathList(runData({"diff", "--cached", "--name-only", "--diff-filter=D", "-M", "-z"}, repo));
     } catch (const Failure&) {
         return {};
     }
@@ -26,18 +36,14 @@ QByteArray stagedDeletions(const Location& repo) {
 }  // namespace
 
 QStringList treePaths(const Location& repo) {
-    const QByteArray listed = runData({"ls-files", "-z", "--cached", "--others", "--exclude-standard"}, repo);
-    const QByteArray deleted = stagedDeletions(repo);
-    QStringList paths;
-    QSet<QString> seen;
-    for (const QByteArray& output : {listed, deleted}) {
-        for (const QByteArrayView record : records(output)) {
-            QString path = pathFromBytes(record);
-            const qsizetype before = seen.size();
-            seen.insert(path);
-            if (seen.size() > before) paths.append(std::move(path));         // a path in conflict is listed once a stage
-        }
-    }
+    QStringList paths = pathList(runData({"ls-files", "-z", "--cached", "--others", "--exclude-standard"}, repo));
+    paths.erase(std::unique(paths.begin(), paths.end()), paths.end());       // a path in conflict stands there once a stage
+
+    const QStringList deleted = stagedDeletions(repo);
+    if (deleted.isEmpty()) return paths;
+    const QSet<QString> known(paths.begin(), paths.end());                   // the file itself may still be there, untracked
+    for (const QString& path : deleted)
+        if (!known.contains(path)) paths.append(path);
     return paths;
 }
 

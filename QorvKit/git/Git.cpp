@@ -60,8 +60,12 @@ void checkRevisions(const QStringList& revisions) {
 }
 
 bool isObjectName(QByteArrayView text) {
-    const auto isHexadecimal = [](char c) { return (c >= '0' && c <= '9') || (c >= 'a' && c <= 'f') || (c >= 'A' && c <= 'F'); };
-    return text.size() >= 4 && text.size() <= 64 && std::ranges::all_of(text, isHexadecimal);
+    static constexpr auto isHexadecimal = [] {
+        std::array<bool, 256> table{};
+        for (const char c : std::string_view("0123456789abcdefABCDEF")) table[uchar(c)] = true;
+        return table;
+    }();
+    return text.size() >= 4 && text.size() <= 64 && std::ranges::all_of(text, [](char c) { return isHexadecimal[uchar(c)]; });
 }
 
 QString emptyTree(const QString& like) {

@@ -141,7 +141,9 @@ std::optional<Commit> parseCommit(QByteArrayView record) {
 
 QList<Commit> parseLog(QByteArrayView output) {
     QList<Commit> commits;
-    for (const QByteArrayView record : logRecords(output))
+    const std::vector<QByteArrayView> all = logRecords(output);
+    commits.reserve(qsizetype(all.size()));
+    for (const QByteArrayView record : all)
         if (auto commit = parseCommit(record)) commits.append(std::move(*commit));
     return commits;
 }

@@ -5,6 +5,8 @@
 
 #include <gmock/gmock.h>
 
+#include <sys/stat.h>
+
 namespace qorv {
 namespace {
 
@@ -45,6 +47,15 @@ TEST(Runner, IsCancelledByTheStopOfItsWorker) {
     const Repository repo;
     const StopScope stop(std::make_shared<std::atomic<bool>>(true));
     EXPECT_THROW(Git::run({"status"}, repo.location()), Cancelled);
+}
+
+TEST(Runner, DoesNotWaitForWhatAHookLeavesBehind) {
+    const Repository repo;
+    repo.write(".git/hooks/post-commit", "#!/bin/sh\nsleep 5 &\n");
+    chmod(repo.path(".git/hooks/post-commit").toUtf8(), 0755);
+    const auto start = std::chrono::steady_clock::now();
+    Git::run({"commit", "--allow-empty", "--message=first"}, repo.location());
+    EXPECT_LT(std::chrono::steady_clock::now() - start, std::chrono::seconds(4));
 }
 
 // Whoever starts the program from a hook or an alias passes these on.

@@ -1,0 +1,13 @@
+// A repository as large as the big ones people work in: 100,000 commits with merges, tags and 300 branches, 50,000 files.
+
+#pragma once
+
+#include "platform/location.h"
+
+namespace qorv::test {
+
+// Made once, in about a minute, and kept in the user's cache folder. Its working tree has 500 changed and 500 new files.
+// Whoever uses it must leave it as it is.
+Location largeHistory();
+
+}  // namespace qorv::test
