@@ -1,6 +1,7 @@
 #include "platform/process.h"
 
 #include "platform/stop.h"
+#include "support/application.h"
 
 #include <gtest/gtest.h>
 
@@ -189,6 +190,19 @@ TEST(Process, ManySideBySideLeaveNothingBehind) {
     EXPECT_EQ(openDescriptors(), before);
     EXPECT_EQ(waitpid(-1, nullptr, WNOHANG), -1);
     EXPECT_EQ(errno, ECHILD);
+}
+
+TEST(Process, ALaunchedOneTellsHowItEnded) {
+    std::optional<Exit> exit;
+    QByteArray errors;
+    process::launch(shell("seq 10000 >&2; exit 5"), [&](Exit how, const QByteArray& tail) {
+        exit = how;
+        errors = tail;
+    });
+    EXPECT_TRUE(test::waitFor([&] { return exit.has_value(); }));
+    EXPECT_EQ(exit, (Exit{.status = 5}));
+    EXPECT_EQ(errors.size(), 8192);
+    EXPECT_TRUE(errors.endsWith("\n10000\n"));
 }
 
 TEST(Child, TalksAndEnds) {

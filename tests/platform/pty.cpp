@@ -1,8 +1,9 @@
 #include "platform/pty.h"
 
+#include "support/application.h"
+
 #include <gtest/gtest.h>
 
-#include <QCoreApplication>
 #include <QElapsedTimer>
 
 #include <fstream>
@@ -12,8 +13,10 @@
 #include <unistd.h>
 
 using namespace qorv;
+using namespace std::chrono_literals;
 using process::Exit;
 using process::Spawn;
+using test::waitFor;
 
 namespace {
 
@@ -33,23 +36,13 @@ class Terminal : public testing::Test {
         };
     }
 
-    bool waitUntil(const std::function<bool()>& condition, int milliseconds = 10'000) {
-        QElapsedTimer time;
-        time.start();
-        while (!condition() && time.elapsed() < milliseconds) QCoreApplication::processEvents(QEventLoop::WaitForMoreEvents | QEventLoop::AllEvents, 20);
-        return condition();
-    }
     bool shows(const QByteArray& text) {
-        return waitUntil([&] { return seen.contains(text); });
+        return waitFor([&] { return seen.contains(text); });
     }
     bool ends() {
-        return waitUntil([&] { return exits > 0; }, 60'000);
+        return waitFor([&] { return exits > 0; }, 60s);
     }
 
-    int argc = 1;
-    char name[5] = "test";
-    char* argv[2] = {name, nullptr};
-    QCoreApplication application{argc, argv};
     std::unique_ptr<Pty> pty;
     QByteArray seen;
     qint64 total = 0;
@@ -79,7 +72,7 @@ TEST_F(Terminal, HasItsSizeAtOnceAndAfterAChange) {
 TEST_F(Terminal, ControlCEndsTheProgramInFront) {
     startShell({"-i"});
     pty->send("sleep 60\n");
-    EXPECT_TRUE(waitUntil([&] { return pty->foregroundProgram() == "sleep"; }));
+    EXPECT_TRUE(waitFor([&] { return pty->foregroundProgram() == "sleep"; }));
     pty->send("\x03");
     pty->send("echo status $?\n");
     EXPECT_TRUE(shows("status 130"));
@@ -89,7 +82,7 @@ TEST_F(Terminal, ControlCEndsTheProgramInFront) {
 TEST_F(Terminal, NamesWhoIsInFrontWhenTheFirstOfAPipelineHasEnded) {
     startShell({"-i"});
     pty->send("true | sleep 60\n");
-    EXPECT_TRUE(waitUntil([&] { return pty->foregroundProgram() == "sleep"; }));
+    EXPECT_TRUE(waitFor([&] { return pty->foregroundProgram() == "sleep"; }));
 }
 
 TEST_F(Terminal, MuchOutputArrivesWholeAndTakesNoMemory) {
@@ -127,16 +120,16 @@ TEST_F(Terminal, EndsThoughSomebodyKeepsItOpen) {
 TEST_F(Terminal, ClosingItHangsUp) {
     startShell({"-i"});
     pty->send("echo \"<$$>\"; sleep 60\n");
-    EXPECT_TRUE(waitUntil([&] { return pty->foregroundProgram() == "sleep"; }));
+    EXPECT_TRUE(waitFor([&] { return pty->foregroundProgram() == "sleep"; }));
     int shell = seen.sliced(seen.lastIndexOf('<') + 1).split('>')[0].toInt();
     EXPECT_EQ(kill(shell, 0), 0);
     pty = nullptr;
-    EXPECT_TRUE(waitUntil([&] { return kill(shell, 0) != 0; }));
+    EXPECT_TRUE(waitFor([&] { return kill(shell, 0) != 0; }));
     EXPECT_EQ(exits, 0);
 }
 
 TEST_F(Terminal, MayBeClosedFromItsOwnOutput) {
     start("yes");
     pty->onOutput = [this](QByteArray) { pty = nullptr; };
-    EXPECT_TRUE(waitUntil([&] { return !pty; }));
+    EXPECT_TRUE(waitFor([&] { return !pty; }));
 }
