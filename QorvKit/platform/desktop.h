@@ -7,28 +7,18 @@
 #include <QString>
 #include <QStringList>
 
-#include <functional>
-#include <vector>
-
 namespace qorv {
 
 // http, https and mailto only. On false the caller shows the address with "Copy".
 bool openAddress(const QString& address);
 
-bool showInFileManager(const QStringList& paths);  // selects them; a vanished file shows its folder
+bool showInFileManager(const QStringList& paths);  // selects them; when none exists any more, shows their folder
 bool openFolder(const QString& path);
 bool openTerminal(const QString& folder);          // the user's terminal program
 
-// An installed program that opens files or folders.
-struct Program {
-    QString path;                                  // of its desktop entry; this is what preferences store
-    QString name, icon, command;
-    QStringList types;                             // media types
-    bool operator==(const Program&) const = default;
-};
-std::vector<Program> programs();                   // sorted by name. Blocks: workers only
-std::optional<Program> programAt(const QString& desktopEntry);         // blocks
-bool openWith(const Program&, const QStringList& paths);               // absolute paths; never through a shell
+// Programs that outlive us; false when there is no such program. Never through a shell.
+bool launchProgram(const QString& program, const QStringList& arguments, const QString& folder = {});
+bool runInTerminal(const QStringList& command);
 
 void beep();
 int memoryInMegabytes();                           // of this process; 0 when it cannot be told

@@ -2,19 +2,14 @@
 
 #pragma once
 
-#include "platform/keys.h"
+#include "platform/input.h"
 
 class QKeyEvent;
 
 namespace qorv {
 
-struct TypedKey {
-    Key key = Key::None;
-    QString text, base;                            // see InputEvent
-};
-TypedKey typedKey(const QKeyEvent&);
-
+InputEvent inputOf(const QKeyEvent&);              // without window and place
+int qtKeyOf(const QString& character);             // of a `Chord`
 bool isModifierKey(const QKeyEvent&);              // Shift, Ctrl, Alt, AltGr, Super, Caps Lock and their like
-Mods modsAfter(const QKeyEvent&);                  // what is held after a modifier went down or up
 
 }  // namespace qorv

@@ -59,7 +59,7 @@ class MainMenu {
 
    private:
     struct Inside;
-    std::unique_ptr<Inside> inside;
+    std::shared_ptr<Inside> inside;
 };
 
 }  // namespace qorv

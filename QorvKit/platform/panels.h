@@ -16,7 +16,8 @@ struct OpenPanel {
     QString title;
     QString message = {};                          // shown in the title, there is no other place
     QString button = {};                           // empty: "Open"
-    bool folders = false, files = true, many = false;
+    bool folders = false;                          // else files
+    bool many = false;
     QStringList types = {};                        // extensions or media types ("md", "text/plain"); empty: all
     QString start = {};                            // a folder; empty: the last one
 };

@@ -2,6 +2,7 @@
 
 #pragma once
 
+#include "platform/descriptor.h"
 #include "platform/error.h"
 
 #include <QByteArray>
@@ -14,21 +15,17 @@ namespace qorv {
 class Socket {
    public:
     static Socket connect(const QString& host, int port);              // tries the resolved addresses in order; throws `Error`
-    explicit Socket(int descriptor) : descriptor(descriptor) {}
-    ~Socket();
-    Socket(Socket&&) noexcept;
-    Socket& operator=(Socket&&) noexcept;
+    explicit Socket(Descriptor connection) : connection(std::move(connection)) {}
 
     // Zero: no limit, as it is at first. Set one for a handshake and take it away afterwards.
     void setLimit(std::chrono::milliseconds);
     QByteArray read(qsizetype most);               // waits for the first byte; empty: the other side has ended
     void write(QByteArrayView);                    // all of it
     void endWriting();
-    int handle() const { return descriptor; }
+    int handle() const { return connection.get(); }
 
    private:
-    int descriptor;
-    std::chrono::milliseconds limit{0};
+    Descriptor connection;
 };
 
 // Moves bytes both ways, between the socket and the descriptors `in` and `out`, and passes on the end of each side by itself.

@@ -6,7 +6,6 @@
 #include "platform/keys.h"
 #include "platform/text.h"
 
-#include <QPointF>
 #include <QRectF>
 
 #include <functional>
@@ -33,24 +32,21 @@ struct EditBinding {
 };
 std::optional<EditBinding> editFor(const Chord&);  // the binding table
 
-// The editor. Ranges count in the whole text; those of the composition are inside it, since it lives there.
+// The editor. All ranges count in the caret's line, where a composition always lies.
 struct TextClient {
     virtual ~TextClient() = default;
-    virtual bool editing() const = 0;              // false: no input method
+    virtual bool editing() const = 0;              // false: no input method, nothing is typed
     virtual void insertText(QString, std::optional<TextRange> replaced) = 0;         // none: replaces the selection
-    // Shows a text that is still being composed, underlined and without undo history; empty text ends it. `replaced` is the
-    // composition so far, none when it begins (then the selection goes). `caret` counts inside the text.
+    // Shows a text that is still being composed, underlined and without undo history, with the caret inside; empty text ends it.
+    // `replaced` is the composition so far; none when it begins, which replaces the selection.
     virtual void setComposition(QString, int caret, std::optional<TextRange> replaced) = 0;
     virtual bool doCommand(Edit, bool extend) = 0;                                   // false: beep
-    virtual QString line() const = 0;              // the caret's line
+    virtual QString line() const = 0;              // the caret's
     virtual TextRange selectionInLine() const = 0;
-    virtual qsizetype lineStart() const = 0;       // of that line in the whole text
     virtual QRectF caretRect() const = 0;          // in the widget; the candidate list stands there
-    virtual std::optional<qsizetype> offsetAt(QPointF) const = 0;                    // in the line, for a click on the composition
 };
 
-// Handles the key and input-method events of `widget` before the widget does. A key of the editor's own that must come before
-// the binding table is tried by `ownKey`.
+// Takes the key and input-method events of `widget` before the widget does, Tab included. What it does not use goes on.
 class TextInput {
    public:
     TextInput(QWidget* widget, TextClient&);
@@ -58,14 +54,14 @@ class TextInput {
     TextInput(const TextInput&) = delete;
     TextInput& operator=(const TextInput&) = delete;
 
-    std::function<bool(const InputEvent&)> ownKey;
+    std::function<bool(const InputEvent&)> ownKey; // keys of the editor's own, tried before the binding table
+    bool claims(const Chord&) const;               // typed text and bindings; for `KeyView`
+    bool keyDown(const InputEvent&);               // false: not used
 
     bool composing() const;
     void commit();                                 // before a click, cut, paste, undo or save: keeps the text as typed
     void discard();
     void caretMoved();                             // after each move: the candidate list follows
-    // False: not ours, as a combination without a binding. The widget's key events come here by themselves.
-    bool keyDown(const InputEvent&);
 
    private:
     struct Inside;

@@ -1,5 +1,6 @@
 #include "support/application.h"
 
+#include "platform/start.h"
 #include "platform/tasks.h"
 
 #include <QElapsedTimer>
@@ -13,7 +14,7 @@ QApplication& application() {
     static int argc = 1;
     static char name[] = "test";
     static char* argv[] = {name, nullptr};
-    if (!qApp) new QApplication(argc, argv);       // lives until the process ends
+    if (!qApp) startPlatform(argc, argv).release();    // lives until the process ends
     return *qApp;
 }
 

@@ -1,0 +1,113 @@
+#include "platform/robot.h"
+
+#include "platform/drag.h"
+#include "platform/keytable.h"
+#include "platform/text.h"
+
+#include <QCoreApplication>
+#include <QGuiApplication>
+#include <QInputMethodEvent>
+#include <QMimeData>
+#include <QWidget>
+#include <QWindow>
+
+#include <QtGui/qpa/qplatformdrag.h>
+#include <QtGui/qpa/qwindowsysteminterface.h>
+
+#include <utility>
+
+namespace qorv::robot {
+
+namespace {
+
+using System = QWindowSystemInterface;
+
+ulong now() {                                      // each press far enough from the one before to be a click of its own
+    static ulong time = 1'000'000;
+    return time += 1;
+}
+
+ulong later() {
+    ulong time = 0;
+    for (int i = 0; i < 1000; i++) time = now();
+    return time;
+}
+
+void pointer(QWidget* window, QPointF at, QEvent::Type type, Qt::MouseButton button, Qt::MouseButtons held, Mods mods, ulong time) {
+    System::handleMouseEvent(window->windowHandle(), time, at, window->mapToGlobal(at), held, button, type, qtModifiers(mods));
+    QCoreApplication::processEvents();
+}
+
+void key(QWidget* window, int qtKey, Mods mods, const QString& text) {
+    for (auto type : {QEvent::KeyPress, QEvent::KeyRelease}) {
+        System::handleKeyEvent(window->windowHandle(), type, qtKey, qtModifiers(mods), text);
+        QCoreApplication::processEvents();
+        if (!window->windowHandle()) return;       // closed by the key
+    }
+}
+
+}  // namespace
+
+void press(QWidget* window, const QString& keys) {
+    auto chord = parseShortcut(keys);
+    Q_ASSERT(chord);
+    int qtKey = qtKeyOf(chord->key);
+    bool shifted = chord->mods & Mod::Shift;
+    if (qtKey == Qt::Key_Tab && shifted) qtKey = Qt::Key_Backtab;
+    bool types = qtKey < 0x1000000 && !(chord->mods & ~Mods(Mod::Shift));
+    key(window, qtKey, chord->mods, types ? shifted ? upper(chord->key) : chord->key : QString());
+}
+
+void type(QWidget* window, const QString& text) {
+    for (auto& range : characters(text)) {
+        QString character = text.mid(range.at, range.length);
+        if (character == u"\n") {
+            press(window, QStringLiteral("↩"));
+        } else {
+            key(window, upper(character)[0].unicode(), {}, character);
+        }
+    }
+}
+
+void compose(const QString& composed, const QString& committed) {
+    QInputMethodEvent event(composed, {});
+    event.setCommitString(committed);
+    if (QObject* focused = QGuiApplication::focusObject()) QCoreApplication::sendEvent(focused, &event);
+    QCoreApplication::processEvents();
+}
+
+void move(QWidget* window, QPointF to) { pointer(window, to, QEvent::MouseMove, Qt::NoButton, Qt::NoButton, {}, now()); }
+
+void click(QWidget* window, QPointF at, int count, Mods mods, Qt::MouseButton button) {
+    move(window, at);
+    ulong time = later();
+    for (int i = 0; i < count && window->windowHandle(); i++) {
+        pointer(window, at, QEvent::MouseButtonPress, button, button, mods, time);
+        if (window->windowHandle()) pointer(window, at, QEvent::MouseButtonRelease, button, Qt::NoButton, mods, now());
+    }
+}
+
+void drag(QWidget* window, QPointF from, QPointF to, Mods mods) {
+    move(window, from);
+    pointer(window, from, QEvent::MouseButtonPress, Qt::LeftButton, Qt::LeftButton, mods, later());
+    constexpr int steps = 10;
+    for (int i = 1; i <= steps; i++) {
+        pointer(window, from + (to - from) * i / steps, QEvent::MouseMove, Qt::NoButton, Qt::LeftButton, mods, now());
+    }
+    pointer(window, to, QEvent::MouseButtonRelease, Qt::LeftButton, Qt::NoButton, mods, now());
+}
+
+void scroll(QWidget* window, QPointF at, QPointF notches, Mods mods) {
+    System::handleWheelEvent(window->windowHandle(), now(), at, window->mapToGlobal(at), {}, (notches * 120).toPoint(), qtModifiers(mods));
+    QCoreApplication::processEvents();
+}
+
+void drop(QWidget* window, QPointF at, const QStringList& files) {
+    QMimeData data;
+    data.setData(QStringLiteral("text/uri-list"), uriListOf(files));
+    System::handleDrag(window->windowHandle(), &data, at.toPoint(), Qt::CopyAction, Qt::LeftButton, {});
+    System::handleDrop(window->windowHandle(), &data, at.toPoint(), Qt::CopyAction, Qt::LeftButton, {});
+    QCoreApplication::processEvents();
+}
+
+}  // namespace qorv::robot

@@ -1,0 +1,45 @@
+#include "platform/start.h"
+
+#include "platform/dispatch.h"
+#include "platform/fonts.h"
+#include "platform/language.h"
+#include "platform/style.h"
+
+#include <QLibraryInfo>
+#include <QTranslator>
+
+#include <clocale>
+#include <csignal>
+
+namespace qorv {
+
+namespace {
+
+// The few texts of Qt's own panels and fields.
+void translateQt(QApplication& app) {
+    auto* translator = new QTranslator(&app);
+    if (translator->load(QStringLiteral("qtbase_zh_CN"), QLibraryInfo::path(QLibraryInfo::TranslationsPath))) {
+        app.installTranslator(translator);
+    }
+}
+
+}  // namespace
+
+std::unique_ptr<QApplication> startPlatform(int& argc, char** argv) {
+    signal(SIGPIPE, SIG_IGN);
+    QApplication::setStyle(newStyle());
+    auto app = std::make_unique<QApplication>(argc, argv);
+    setlocale(LC_NUMERIC, "C");                    // Qt takes over the locale of the desktop, and a German one writes "1,5"
+    QApplication::setApplicationName(QStringLiteral("Qorvel"));
+    QGuiApplication::setDesktopFileName(QStringLiteral("qorvel"));
+    QApplication::setQuitOnLastWindowClosed(false);
+    if (usesChinese()) translateQt(*app);
+    QApplication::setFont(widgetFont(font(13)));
+    for (auto& family : missingFontFamilies()) {
+        qWarning("The font %s is not installed; texts will not look as they should.", qUtf8Printable(family));
+    }
+    startInput();
+    return app;
+}
+
+}  // namespace qorv
