@@ -166,7 +166,7 @@ TEST_F(Keys, ClicksAreCountedBeyondTwoAndCarryTheirModifiers) {
 TEST_F(Keys, AWheelTurnsOneWayAndZoomsWithCtrl) {
     std::vector<InputEvent> seen;
     EventMonitor monitor(InputEvent::Wheel | InputEvent::Pinch, [&](const InputEvent& event) { return seen.push_back(event), true; });
-    robot::scroll(window.get(), {10, 10}, {0.25, -0.5});
+    robot::scroll(window.get(), {10, 10}, {0, -0.5});
     robot::scroll(window.get(), {10, 10}, {0, 1}, Mod::Shift);
     robot::scroll(window.get(), {10, 10}, {0, 1}, Mod::Command);
     ASSERT_EQ(seen.size(), 3u);
