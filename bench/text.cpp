@@ -1,123 +1,75 @@
-// What runs over whole files and long lists: a megabyte of text, and 100,000 paths.
+// A typeset line from the first time it is seen to the copy of its picture, beside QPainter::drawText.
 
-#include "platform/files.h"
-#include "platform/hash.h"
-#include "platform/paths.h"
-#include "platform/text.h"
+#include "platform/fonts.h"
+
+#include "support/application.h"
 
 #include <benchmark/benchmark.h>
 
-#include <QStringMatcher>
+using namespace qorv;
 
 namespace {
 
-using namespace qorv;
+const QString subject = "Fix the width of long lines in side-by-side";
+const QColor ink(40, 40, 60);
 
-QByteArray megabyteOf(const char* line) {
-    QByteArray bytes;
-    while (bytes.size() < 1 << 20) bytes += line;
-    return bytes;
-}
-const char* const code = "    for (const auto& entry : entries) total += entry.size();\n";
-const char* const chinese = "    打开的文件太多，磁盘已满。Größe café — done\n";
-
-QStringList paths() {
-    QStringList result;
-    for (int i = 0; i < 100'000; i++) {
-        result += QString("Sources/Area%1/component-%2/File%3.swift").arg(i * 7919 % 83).arg(i * 104'729 % 997).arg(i);
-    }
-    return result;
+QString unseen() {
+    static int number = 0;
+    return subject.left(30) + QString::number(++number);
 }
 
-template <class Function>
-void over(benchmark::State& state, qint64 bytes, Function function) {
-    for (auto _ : state) benchmark::DoNotOptimize(function());
-    state.SetBytesProcessed(state.iterations() * bytes);
+QImage page(double ratio) {
+    QImage image(QSize(600, 40) * ratio, QImage::Format_RGB32);
+    image.setDevicePixelRatio(ratio);
+    image.fill(Qt::white);
+    return image;
 }
 
-void decodeCode(benchmark::State& state) {
-    const QByteArray bytes = megabyteOf(code);
-    over(state, bytes.size(), [&] { return decode(bytes); });
-}
-void decodeCodeYardstick(benchmark::State& state) {
-    const QByteArray bytes = megabyteOf(code);
-    over(state, bytes.size(), [&] { return QString::fromUtf8(bytes); });
-}
-void decodeChinese(benchmark::State& state) {
-    const QByteArray bytes = megabyteOf(chinese);
-    over(state, bytes.size(), [&] { return decode(bytes); });
-}
-void decodeChineseYardstick(benchmark::State& state) {
-    const QByteArray bytes = megabyteOf(chinese);
-    over(state, bytes.size(), [&] { return QString::fromUtf8(bytes); });
-}
-void cutLines(benchmark::State& state) {
-    const QString text = decode(megabyteOf(code));
-    over(state, text.size(), [&] { return lines(text, Breaks::Text); });
-}
-void cutAtLineFeeds(benchmark::State& state) {
-    const QString text = decode(megabyteOf(code));
-    over(state, text.size(), [&] { return lines(text, Breaks::Lf); });
-}
-void foldText(benchmark::State& state, const char* line) {
-    const QString text = decode(megabyteOf(line));
-    over(state, text.size(), [&] { return foldForSearch(text); });
-}
-void countInText(benchmark::State& state, const char* line) {
-    const QString text = decode(megabyteOf(line));
-    over(state, text.size(), [&] { return countCharacters(text); });
-}
-void hash(benchmark::State& state, QString (*function)(QByteArrayView)) {
-    const QByteArray bytes = megabyteOf(code);
-    over(state, bytes.size(), [&] { return function(bytes); });
+void shapeNewLine(benchmark::State& state) {
+    for (auto _ : state) benchmark::DoNotOptimize(widthOf(unseen(), font(12.5)));
 }
 
-void foldPaths(benchmark::State& state) {
-    const QStringList list = paths();
-    for (auto _ : state) {
-        for (const QString& path : list) benchmark::DoNotOptimize(foldForSearch(path));
-    }
-}
-void sortPaths(benchmark::State& state) {
-    const QStringList list = paths();
-    for (auto _ : state) {
-        QStringList sorted = list;
-        std::stable_sort(sorted.begin(), sorted.end(), [](const QString& a, const QString& b) { return compareNames(a, b) < 0; });
-        benchmark::DoNotOptimize(sorted);
-    }
-}
-void sortPathsYardstick(benchmark::State& state) {
-    const QStringList list = paths();
-    for (auto _ : state) {
-        QStringList sorted = list;
-        std::stable_sort(sorted.begin(), sorted.end());
-        benchmark::DoNotOptimize(sorted);
-    }
-}
-void convertPaths(benchmark::State& state) {
-    const QStringList list = paths();
-    for (auto _ : state) {
-        for (const QString& path : list) benchmark::DoNotOptimize(pathFromBytes(pathToBytes(path)));
-    }
+void findKnownLine(benchmark::State& state) {
+    for (auto _ : state) benchmark::DoNotOptimize(widthOf(subject, font(12.5)));
 }
 
-BENCHMARK(decodeCode)->Unit(benchmark::kMicrosecond);
-BENCHMARK(decodeCodeYardstick)->Unit(benchmark::kMicrosecond);
-BENCHMARK(decodeChinese)->Unit(benchmark::kMicrosecond);
-BENCHMARK(decodeChineseYardstick)->Unit(benchmark::kMicrosecond);
-BENCHMARK(cutLines)->Unit(benchmark::kMicrosecond);
-BENCHMARK(cutAtLineFeeds)->Unit(benchmark::kMicrosecond);
-BENCHMARK_CAPTURE(foldText, code, code)->Unit(benchmark::kMicrosecond);
-BENCHMARK_CAPTURE(foldText, chinese, chinese)->Unit(benchmark::kMicrosecond);
-BENCHMARK_CAPTURE(countInText, code, code)->Unit(benchmark::kMicrosecond);
-BENCHMARK_CAPTURE(countInText, chinese, chinese)->Unit(benchmark::kMicrosecond);
-BENCHMARK_CAPTURE(hash, sha256, sha256)->Unit(benchmark::kMicrosecond);
-BENCHMARK_CAPTURE(hash, posixChecksum, posixChecksum)->Unit(benchmark::kMicrosecond);
-BENCHMARK(foldPaths)->Unit(benchmark::kMillisecond);
-BENCHMARK(convertPaths)->Unit(benchmark::kMillisecond);
-BENCHMARK(sortPaths)->Unit(benchmark::kMillisecond);
-BENCHMARK(sortPathsYardstick)->Unit(benchmark::kMillisecond);
+void cutNewLine(benchmark::State& state) {
+    for (auto _ : state) benchmark::DoNotOptimize(cut(unseen(), font(12.5), 120, Cut::Tail));
+}
+
+void drawFirstTime(benchmark::State& state) {
+    QImage image = page(double(state.range(0)));
+    QPainter painter(&image);
+    for (auto _ : state) TextLine(unseen(), font(12.5)).draw(painter, {10, 25}, ink);
+}
+
+void drawAgain(benchmark::State& state) {
+    QImage image = page(double(state.range(0)));
+    QPainter painter(&image);
+    const TextLine line(subject, font(12.5));
+    for (auto _ : state) line.draw(painter, {10, 25}, ink);
+}
+
+void yardstickDrawText(benchmark::State& state) {
+    QImage image = page(double(state.range(0)));
+    QPainter painter(&image);
+    painter.setFont(widgetFont(font(12.5)));
+    painter.setPen(ink);
+    for (auto _ : state) painter.drawText(QPointF(10, 25), subject);
+}
+
+BENCHMARK(shapeNewLine)->Unit(benchmark::kMicrosecond);
+BENCHMARK(findKnownLine)->Unit(benchmark::kMicrosecond);
+BENCHMARK(cutNewLine)->Unit(benchmark::kMicrosecond);
+BENCHMARK(drawFirstTime)->ArgName("ratio")->Arg(1)->Arg(2)->Unit(benchmark::kMicrosecond);
+BENCHMARK(drawAgain)->ArgName("ratio")->Arg(1)->Arg(2)->Unit(benchmark::kMicrosecond);
+BENCHMARK(yardstickDrawText)->ArgName("ratio")->Arg(1)->Arg(2)->Unit(benchmark::kMicrosecond);
 
 }  // namespace
 
-BENCHMARK_MAIN();
+int main(int argc, char** argv) {
+    qputenv("QT_QPA_PLATFORM", "offscreen");
+    test::application();
+    benchmark::Initialize(&argc, argv);
+    benchmark::RunSpecifiedBenchmarks();
+}

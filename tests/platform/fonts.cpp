@@ -1,0 +1,156 @@
+#include "platform/fonts.h"
+
+#include "support/application.h"
+
+#include <gtest/gtest.h>
+
+#include <QElapsedTimer>
+
+#include <thread>
+
+using namespace qorv;
+
+namespace {
+
+const QString mixed = QString::fromUtf8("Größe AV 中文 👩‍💻 e\u0301 🇩🇪.");
+
+QImage drawn(const TextLine& line, double ratio = 1) {
+    QImage image(QSize(400, 40) * ratio, QImage::Format_RGB32);
+    image.setDevicePixelRatio(ratio);
+    image.fill(Qt::white);
+    QPainter painter(&image);
+    line.draw(painter, {10, 25}, QColor(40, 40, 60));
+    return image;
+}
+
+class Fonts : public testing::Test {
+   protected:
+    void SetUp() override { test::application(); }
+};
+
+TEST_F(Fonts, OnlyAnExactNameIsAFamily) {
+    ASSERT_EQ(missingFontFamilies(), QStringList());
+    EXPECT_EQ(fontForFamily("JetBrains Mono", 12.5), (Font{.family = "JetBrains Mono", .size = 12.5}));
+    for (const char* name : {"jetbrains mono", "Times New Roman", "No Such Font", ""}) {
+        EXPECT_EQ(fontForFamily(name, 12), std::nullopt) << name;
+    }
+}
+
+TEST_F(Fonts, MonospacedFamiliesAreListedOnceAndSorted) {
+    const QStringList found = monospacedFontFamilies();
+    EXPECT_TRUE(found.contains("JetBrains Mono"));
+    EXPECT_TRUE(found.contains("DejaVu Sans Mono"));
+    for (const char* other : {"Inter", "JetBrains Mono Light", "Noto Color Emoji"}) EXPECT_FALSE(found.contains(other)) << other;
+    EXPECT_TRUE(std::is_sorted(found.begin(), found.end(), [](auto& a, auto& b) { return compareNames(a, b) < 0; }));
+}
+
+TEST_F(Fonts, WidthsFollowTheSizeExactly) {
+    for (Weight weight : {Weight::Regular, Weight::Bold}) {
+        const double unit = widthOf(mixed, font(100, weight)) / 100;
+        for (double size : {11.5, 12.5, 17.92}) EXPECT_NEAR(widthOf(mixed, font(size, weight)) / size, unit, 1e-9) << size;
+    }
+}
+
+TEST_F(Fonts, WorkersMeasureTheSame) {
+    double there = 0;
+    std::thread([&] { there = widthOf(mixed, font(12.5)); }).join();
+    EXPECT_EQ(there, widthOf(mixed, font(12.5)));
+}
+
+TEST_F(Fonts, PlacesAreEdgesOfCharacters) {
+    const TextLine line(mixed, font(12.5));
+    for (const TextRange& character : characters(mixed)) {
+        const double start = line.x(character.at), end = line.x(character.end());
+        EXPECT_LT(start, end);
+        for (qsizetype inside = character.at; inside < character.end(); inside++) EXPECT_EQ(line.x(inside), start) << inside;
+        EXPECT_EQ(line.index(start), character.at);
+        EXPECT_EQ(line.index(start + (end - start) * 0.4), character.at);
+        EXPECT_EQ(line.index(start + (end - start) * 0.6), character.end());
+    }
+    EXPECT_EQ(line.x(line.length()), line.width());
+    EXPECT_EQ(line.index(-5), 0);
+    EXPECT_EQ(line.index(1e6), mixed.size());
+}
+
+TEST_F(Fonts, CodeStandsInColumns) {
+    const Font code = font(12.5, Weight::Regular, Design::Mono);
+    const double column = widthOf(u"0", code);
+    const Shaping shaping{.tabs = 4, .ligatures = false};
+    const TextLine tabs(u"ab\tc\t\td", code, {}, shaping);
+    EXPECT_NEAR(tabs.x(3), 4 * column, 1e-6);
+    EXPECT_NEAR(tabs.x(6), 12 * column, 1e-6);
+    const QString text = QString("if (a != b) -> ").repeated(300);
+    const TextLine line(text, code, {}, shaping);
+    for (qsizetype at = 0; at < text.size(); at += 7) ASSERT_NEAR(line.x(at), double(at) * column, 1e-3) << at;
+}
+
+TEST_F(Fonts, TextIsShownAsItIsWritten) {
+    EXPECT_NE(drawn(TextLine(u"icon 1x2.png", font(13))), drawn(TextLine(u"icon 1×2.png", font(13))));
+    const TextLine arrow(u"->", font(13));
+    EXPECT_NEAR(arrow.width(), widthOf(u"-", font(13)) + widthOf(u">", font(13)), 1e-6);
+}
+
+// A text is one picture, whatever spans it is made of and in however many parts it is drawn.
+TEST_F(Fonts, SpansAndPartsJoinWithoutATrace) {
+    const QColor ink(40, 40, 60);
+    for (double ratio : {1.0, 1.5, 2.0}) {
+        const QImage whole = drawn(TextLine(mixed, font(12.5)), ratio);
+        EXPECT_EQ(drawn(TextLine(mixed, font(12.5), {{.at = 2, .length = 5, .colour = ink}, {.at = 13, .length = 2, .colour = ink}}), ratio),
+                  whole);
+        QImage parts(whole.size(), QImage::Format_RGB32);
+        parts.setDevicePixelRatio(ratio);
+        parts.fill(Qt::white);
+        QPainter painter(&parts);
+        const TextLine line(mixed, font(12.5));
+        for (auto [from, to] : {std::pair(0, 4), {4, 9}, {9, 11}, {11, int(mixed.size())}}) line.drawPart(painter, {10, 25}, ink, from, to);
+        painter.end();
+        EXPECT_EQ(parts, whole) << ratio;
+    }
+}
+
+TEST_F(Fonts, CutTextFits) {
+    const Font small = font(12.5);
+    for (const QString& text : {mixed, QString("QorvKit/platform/typesetter.cpp"), QString::fromUtf8("שלום עולם טקסט ארוך")}) {
+        for (Cut where : {Cut::Head, Cut::Middle, Cut::Tail}) {
+            EXPECT_EQ(cut(text, small, widthOf(text, small), where), text);
+            qsizetype longest = 0;
+            for (double width = 20; width < widthOf(text, small); width += 3.7) {
+                const QString shown = cut(text, small, width, where);
+                EXPECT_LE(widthOf(shown, small), width + 0.01);
+                EXPECT_EQ(shown.count(u'…'), 1);
+                EXPECT_TRUE(shown.isValidUtf16());
+                EXPECT_GE(shown.size(), longest);
+                longest = shown.size();
+            }
+        }
+    }
+    EXPECT_EQ(cut(u"abcdef", small, 3, Cut::Tail), "");
+    EXPECT_EQ(cut(u"release-notes.txt", small, 70, Cut::Head).right(4), ".txt");
+}
+
+TEST_F(Fonts, AMegabyteIsCutAtOnce) {
+    const QString text = QString("0123456789 ").repeated(100'000);
+    QElapsedTimer clock;
+    clock.start();
+    EXPECT_TRUE(cut(text, font(13), 200, Cut::Middle).endsWith("9 "));
+    EXPECT_LT(clock.elapsed(), 200);
+}
+
+TEST_F(Fonts, WrappedLinesFitAndLoseNoWord) {
+    const QString text = QString::fromUtf8("The quick brown fox, 然后再跑回来看看这只懒狗 and incomprehensibilities.\r\n\r\nLast  ");
+    const Font small = font(12.5);
+    for (double width : {40.0, 90.0, 300.0}) {
+        QString words;
+        for (const TextRange& line : wrap(text, small, width)) {
+            EXPECT_LE(widthOf(QStringView(text).sliced(line.at, line.length), small), width + 0.01);
+            words += QStringView(text).sliced(line.at, line.length);
+        }
+        EXPECT_EQ(words.remove(' '), QString(text).remove(' ').remove("\r\n"));
+    }
+    const QString line = "one two three";
+    EXPECT_EQ(wrap(line, small, widthOf(line, small)), (std::vector<TextRange>{{0, 13}}));
+    EXPECT_EQ(wrap(line, small, 30, 2), (std::vector<TextRange>{{0, 3}, {4, 9}}));
+    EXPECT_EQ(wrap(u"a\n\nb\n", small, 100), (std::vector<TextRange>{{0, 1}, {2, 0}, {3, 1}, {5, 0}}));
+}
+
+}  // namespace
