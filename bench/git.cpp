@@ -22,7 +22,8 @@ const Location& repo() {
 void bare(benchmark::State& state, const QList<QStringList>& commands) {
     repo();
     for (auto _ : state)
-        for (const QStringList& arguments : commands) benchmark::DoNotOptimize(process::run(Git::localCommand(arguments, repo().path(), {})));
+        for (const QStringList& arguments : commands)
+            benchmark::DoNotOptimize(process::run(Git::localCommand(arguments, repo().path(), {})));
 }
 
 template <class Question>
@@ -36,21 +37,26 @@ const QStringList countCommand = {"diff", "--numstat", "-z", "-M", "HEAD", "--"}
 
 void add(const std::string& name, const QList<QStringList>& commands, const auto& question) {
     benchmark::RegisterBenchmark((name + "/git").c_str(), [=](auto& state) { bare(state, commands); })
-        ->Unit(benchmark::kMillisecond)->UseRealTime();
+        ->Unit(benchmark::kMillisecond)
+        ->UseRealTime();
     benchmark::RegisterBenchmark((name + "/ours").c_str(), [=](auto& state) { ours(state, question); })
-        ->Unit(benchmark::kMillisecond)->UseRealTime();
+        ->Unit(benchmark::kMillisecond)
+        ->UseRealTime();
 }
 
 }  // namespace
 
 int main(int argc, char** argv) {
     add("status", {statusCommand, countCommand}, [] { return Git::status({}, false, repo()); });
-    add("log page", {QStringList("log") + Git::recordFormat() + QStringList{"--skip=0", "--max-count=400", "--date-order", "--all", "--"}},
+    add("log page",
+        {QStringList("log") + Git::recordFormat() + QStringList{"--skip=0", "--max-count=400", "--date-order", "--all", "--"}},
         [] { return Git::filteredLog(0, 400, "", {"--all"}, {}, repo()); });
-    add("log with bodies", {QStringList("log") + Git::recordFormatWithBodies() + QStringList{"--max-count=20000", "--date-order", "--"}},
+    add("log with bodies",
+        {QStringList("log") + Git::recordFormatWithBodies() + QStringList{"--max-count=20000", "--date-order", "--"}},
         [] { return Git::logWithBodies({}, 20'000, repo()); });
-    add("file list", {{"ls-files", "-z", "--cached", "--others", "--exclude-standard"},
-                      {"diff", "--cached", "--name-only", "--diff-filter=D", "-M", "-z"}},
+    add("file list",
+        {{"ls-files", "-z", "--cached", "--others", "--exclude-standard"},
+         {"diff", "--cached", "--name-only", "--diff-filter=D", "-M", "-z"}},
         [] { return Git::treePaths(repo()); });
     benchmark::Initialize(&argc, argv);
     benchmark::RunSpecifiedBenchmarks();

@@ -9,9 +9,7 @@
 
 namespace qorv {
 
-int lineCount(QByteArrayView bytes) {
-    return int(bytes.count('\n')) + (bytes.isEmpty() || bytes.endsWith('\n') ? 0 : 1);
-}
+int lineCount(QByteArrayView bytes) { return int(bytes.count('\n')) + (bytes.isEmpty() || bytes.endsWith('\n') ? 0 : 1); }
 
 namespace Git {
 
@@ -61,7 +59,7 @@ LineCounts countsOf(const QStringList& arguments, const Location& repo) {
 }
 
 bool isBinary(QByteArrayView bytes) {
-    if (bytes.startsWith("\xff\xfe") || bytes.startsWith("\xfe\xff")) return false;          // UTF-16
+    if (bytes.startsWith("\xff\xfe") || bytes.startsWith("\xfe\xff")) return false;  // UTF-16
     return bytes.first(qMin(bytes.size(), qsizetype(8000))).contains('\0');
 }
 
@@ -92,7 +90,7 @@ LineCounts parseNumstat(QByteArrayView output) {
         const auto parts = fields(all[i], '\t', 3);
         if (parts.size() != 3) continue;
         QByteArrayView path = parts[2];
-        if (path.isEmpty() && i + 2 < all.size()) path = all[i += 2];                        // a rename: old path, new path
+        if (path.isEmpty() && i + 2 < all.size()) path = all[i += 2];  // a rename: old path, new path
         bool isCounted = false, isCountedToo = false;
         const int added = parts[0].toInt(&isCounted), removed = parts[1].toInt(&isCountedToo);
         if (isCounted && isCountedToo) counts[pathFromBytes(path)] = {added, removed};
@@ -108,7 +106,7 @@ QList<FileChange> diffChanges(const QStringList& revisions, const QStringList& p
     try {
         return parseChanges(runData(arguments({"--raw", "--numstat"}), repo));
     } catch (const Failure&) {
-        return parseChanges(runData(arguments({"--raw"}), repo));            // a damaged file costs only the counts
+        return parseChanges(runData(arguments({"--raw"}), repo));  // a damaged file costs only the counts
     }
 }
 

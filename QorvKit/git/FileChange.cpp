@@ -18,7 +18,7 @@ void sortByPath(QList<FileChange>& changes) {
     std::vector<std::pair<QByteArray, qsizetype>> order;
     order.reserve(changes.size());
     for (qsizetype i = 0; i < changes.size(); i++) order.emplace_back(nameKey(changes[i].path), i);
-    std::sort(order.begin(), order.end());                                   // the position makes it stable
+    std::sort(order.begin(), order.end());  // the position makes it stable
     QList<FileChange> sorted;
     sorted.reserve(changes.size());
     for (const auto& [key, i] : order) sorted.append(std::move(changes[i]));

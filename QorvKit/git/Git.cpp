@@ -9,7 +9,7 @@ namespace qorv::Git {
 namespace {
 
 Failure failure(const process::Exit& exit, QByteArrayView output, QByteArrayView error) {
-    const int status = exit.signal ? 128 + exit.signal : exit.status;       // as a shell tells it
+    const int status = exit.signal ? 128 + exit.signal : exit.status;  // as a shell tells it
     const QString said = trimmedText(output.first(qMin(output.size(), qsizetype(4096))));
     QString message = trimmedText(error);
     if (said.contains("CONFLICT"))

@@ -22,7 +22,7 @@ std::optional<GrepHit> readHit(QByteArrayView record) {
 
     QByteArrayView text = parts[3];
     if (text.endsWith('\r')) text.chop(1);
-    if (text.size() > mostLineBytes) {                                       // minified files would flood the list
+    if (text.size() > mostLineBytes) {  // minified files would flood the list
         const qsizetype start = qBound(qsizetype(0), column - 1 - bytesBeforeMatch, text.size());
         text = text.sliced(start).first(qMin(text.size() - start, mostLineBytes));
         column -= start;
@@ -41,8 +41,7 @@ QStringList grepArguments(const QString& pattern, const GrepOptions& options) {
     mask.replace(',', ' ').replace(';', ' ');
     const QStringList pieces = mask.split(' ', Qt::SkipEmptyParts);
     if (!pieces.isEmpty()) arguments << "--";
-    for (const QString& piece : pieces)
-        arguments << (piece.contains('*') || piece.contains('/') ? piece : '*' + piece + '*');
+    for (const QString& piece : pieces) arguments << (piece.contains('*') || piece.contains('/') ? piece : '*' + piece + '*');
     return arguments;
 }
 
@@ -51,7 +50,7 @@ class HitReader {
    public:
     HitReader(int limit, const std::function<void(const QList<GrepHit>&)>& onHits) : limit(limit), onHits(onHits) {}
 
-    bool read(QByteArrayView chunk) {                                        // false: no more hits are wanted
+    bool read(QByteArrayView chunk) {  // false: no more hits are wanted
         pending.append(chunk);
         QList<GrepHit> hits;
         qsizetype start = 0;
@@ -75,7 +74,7 @@ class HitReader {
     int limit;
     int total = 0;
     const std::function<void(const QList<GrepHit>&)>& onHits;
-    QByteArray pending;                                                      // an unfinished line
+    QByteArray pending;  // an unfinished line
 };
 
 }  // namespace

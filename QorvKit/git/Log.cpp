@@ -37,9 +37,7 @@ QList<Commit> logOrNothing(const QStringList& arguments, const Location& repo) {
 
 }  // namespace
 
-QStringList recordFormat() {
-    return {"-z", "--format=%H%x1f%P%x1f%an%x1f%ae%x1f%at%x1f%D%x1f%s%x1e", "--decorate=full"};
-}
+QStringList recordFormat() { return {"-z", "--format=%H%x1f%P%x1f%an%x1f%ae%x1f%at%x1f%D%x1f%s%x1e", "--decorate=full"}; }
 
 QStringList recordFormatWithBodies() {
     return {"-z", "--format=%H%x1f%P%x1f%an%x1f%ae%x1f%at%x1f%D%x1f%s%x1f%b%x1e", "--decorate=full"};
@@ -63,7 +61,7 @@ QList<Commit> filteredLog(int skip, int maxCount, const QString& query, const QS
     QStringList arguments = recordFormat() + QStringList{fill("--skip=%1", skip), most, "--date-order"};
     if (author || !text.isEmpty()) arguments << "--fixed-strings";
     if (author) arguments << "--author=" + author->authorPattern();
-    if (!text.isEmpty()) arguments << "-i" << "--grep=" + text;
+    if (!text.isEmpty()) arguments += {"-i", "--grep=" + text};
     QList<Commit> commits = parseLog(runLog(arguments + revisions + QStringList("--"), repo));
     if (text.isEmpty() || skip != 0) return commits;
 
@@ -133,7 +131,7 @@ std::optional<Commit> parseCommit(QByteArrayView record) {
     for (const QByteArrayView parent : records(parts[1], ' '))
         if (isObjectName(parent)) commit.parents.append(QString::fromLatin1(parent));
     commit.date = QDateTime::fromSecsSinceEpoch(parts[4].toLongLong(), Qt::UTC);
-    commit.refs = pathFromBytes(parts[5]).split(", ", Qt::SkipEmptyParts);   // a name may hold a comma, but no space
+    commit.refs = pathFromBytes(parts[5]).split(", ", Qt::SkipEmptyParts);  // a name may hold a comma, but no space
     commit.subject = decode(parts[6]);
     if (parts.size() == 8) commit.body = trimmedText(parts[7]);
     return commit;

@@ -73,8 +73,7 @@ std::optional<FileChange> readTracked(QByteArrayView record, const std::optional
 std::optional<FileChange> readConflict(QByteArrayView record) {
     const auto parts = fields(record, ' ', 11);
     if (parts.size() != 11) return {};
-    return FileChange{
-        .path = pathFromBytes(parts.back()), .kind = Kind::conflicted, .indexState = u'U', .worktreeState = u'U'};
+    return FileChange{.path = pathFromBytes(parts.back()), .kind = Kind::conflicted, .indexState = u'U', .worktreeState = u'U'};
 }
 
 }  // namespace
@@ -121,9 +120,9 @@ SplitChanges splitChanges(const QList<FileChange>& changes) {
         if (change.indexState != u' ') {
             side.stage = FileChange::Stage::staged;
             side.kind = change.indexState == u'A' || change.indexState == u'C' ? Kind::added
-                        : change.indexState == u'D'                           ? Kind::deleted
-                        : change.indexState == u'R'                           ? Kind::renamed
-                                                                              : Kind::modified;
+                        : change.indexState == u'D'                            ? Kind::deleted
+                        : change.indexState == u'R'                            ? Kind::renamed
+                                                                               : Kind::modified;
             if (side.kind != Kind::renamed) side.oldPath = std::nullopt;
             split.staged.append(side);
         }
@@ -140,8 +139,7 @@ SplitChanges splitChanges(const QList<FileChange>& changes) {
 }
 
 RepoStatus status(const std::optional<Location>& gitDirectory, bool split, const Location& repo) {
-    RepoStatus status =
-        parseStatus(runData({"status", "--porcelain=v2", "--branch", "-z", "--untracked-files=all"}, repo));
+    RepoStatus status = parseStatus(runData({"status", "--porcelain=v2", "--branch", "-z", "--untracked-files=all"}, repo));
     status.isSplit = split;
     if (gitDirectory) status.operation = currentOperation(*gitDirectory);
     if (status.changes.isEmpty()) return status;

@@ -29,7 +29,8 @@ void scan(const QString& folder, int levels, QStringList& found) {
     checkStop();
     if (levels < 1) return;
     std::vector<files::Entry> entries = files::list(folder).value_or(std::vector<files::Entry>());
-    std::erase_if(entries, [](const files::Entry& entry) { return entry.kind != files::Kind::Folder || entry.name.startsWith('.'); });
+    std::erase_if(entries,
+                  [](const files::Entry& entry) { return entry.kind != files::Kind::Folder || entry.name.startsWith('.'); });
     std::ranges::stable_sort(entries, [](const auto& a, const auto& b) { return compareNames(a.name, b.name) < 0; });
     for (const files::Entry& entry : entries) {
         const QString path = join(folder, entry.name);

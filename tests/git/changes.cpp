@@ -22,14 +22,18 @@ TEST(LineCount, CountsALastLineWithoutItsEnd) {
 }
 
 TEST(Changes, ReadsCountsOfOddNames) {
-    const char output[] = "3\t1\t\0old.txt\0new.txt\0-\t-\timage.png\0" "1\t0\ta\tb\0nonsense\0" "2\t2\tlast";
+    const char output[] =
+        "3\t1\t\0old.txt\0new.txt\0-\t-\timage.png\0"
+        "1\t0\ta\tb\0nonsense\0"
+        "2\t2\tlast";
     const Git::LineCounts counts = Git::parseNumstat(QByteArrayView(output, sizeof output - 1));
     EXPECT_THAT(counts.keys(), testing::ElementsAre("a\tb", "last", "new.txt"));
     EXPECT_EQ(counts["new.txt"], std::pair(3, 1));
 }
 
 TEST(Changes, StopsAtAnOutputThatIsCutOff) {
-    for (const QByteArray& output : {QByteArray(":100644 100644 a b M"), QByteArray(":100644 100644 a b R100\0old", 27), QByteArray(":")})
+    for (const QByteArray& output :
+         {QByteArray(":100644 100644 a b M"), QByteArray(":100644 100644 a b R100\0old", 27), QByteArray(":")})
         EXPECT_TRUE(Git::parseChanges(output).isEmpty());
 }
 
@@ -63,7 +67,8 @@ TEST(Changes, AreStillListedWhenOneFileIsDamaged) {
     repo.commit("second", "a", "2\n");
     const QString blob = repo.git({"rev-parse", "HEAD:a"});
     repo.remove(".git/objects/" + blob.first(2) + '/' + blob.sliced(2));
-    EXPECT_THAT(Git::diffChanges({"HEAD~1", "HEAD"}, {}, repo.location()), testing::ElementsAre(counted("a", Kind::modified, {}, {})));
+    EXPECT_THAT(Git::diffChanges({"HEAD~1", "HEAD"}, {}, repo.location()),
+                testing::ElementsAre(counted("a", Kind::modified, {}, {})));
     EXPECT_THROW(Git::diffChanges({"nowhere"}, {}, repo.location()), Git::Failure);
     EXPECT_THROW(Git::diffChanges({"--output=" + repo.path("written")}, {}, repo.location()), Git::Failure);
     EXPECT_FALSE(repo.has("written"));

@@ -15,14 +15,15 @@ TEST(Files, AreListedWithNewAndDeletedOnesButOnce) {
     const Repository repo;
     const QString latin1 = pathFromBytes("\xe9t\xe9");
     repo.commit("first", "gone", "x");
-    repo.makeConflict("fight");                                              // three entries in the index
+    repo.makeConflict("fight");  // three entries in the index
     repo.git({"rm", "--quiet", "gone"});
     repo.write(".gitignore", "build/\n*.log\n");
     repo.write("build/deep/file", "x");
     repo.write("src/a.log", "x");
     repo.write("src/b.txt", "x");
     repo.write(latin1, "x");
-    EXPECT_THAT(Git::treePaths(repo.location()), testing::UnorderedElementsAre(".gitignore", "fight", "gone", "src/b.txt", latin1));
+    EXPECT_THAT(Git::treePaths(repo.location()),
+                testing::UnorderedElementsAre(".gitignore", "fight", "gone", "src/b.txt", latin1));
     EXPECT_THAT(Git::ignoredPaths(repo.location()), testing::UnorderedElementsAre("build/", "src/a.log"));
 }
 

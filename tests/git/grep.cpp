@@ -45,7 +45,8 @@ TEST(Grep, FollowsItsOptions) {
         {"hello", {.fileMask = "json"}, {"src/b.json"}},
         {"--output=x", {}, {}},
     };
-    for (const auto& [pattern, options, expected] : cases) EXPECT_EQ(files(found(pattern, options, repo)), expected) << qPrintable(pattern);
+    for (const auto& [pattern, options, expected] : cases)
+        EXPECT_EQ(files(found(pattern, options, repo)), expected) << qPrintable(pattern);
 }
 
 TEST(Grep, CutsLongLinesAroundTheMatch) {

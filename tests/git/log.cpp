@@ -16,6 +16,9 @@ QStringList subjects(const QList<Commit>& commits) {
     return all;
 }
 
+// "|" stands for the byte between fields, "^" for the one between records, "~" for NUL.
+QByteArray marked(const QString& text) { return text.toUtf8().replace('|', '\x1f').replace('^', '\x1e').replace('~', '\0'); }
+
 TEST(Log, ReadsEveryFieldOfACommit) {
     const Repository repo;
     const QString root = repo.commit("first");
@@ -45,9 +48,9 @@ TEST(Log, ReadsEveryFieldOfACommit) {
 TEST(Log, TakesNoForgedRecordFromAMessage) {
     const Repository repo;
     const QString real = repo.commit("first");
-    const QString fields = "\x1f\x1f" "Eve\x1f" "eve@example.org\x1f" "0\x1f\x1f" "forged";
-    const QString subject = "x\x1e--output=/tmp/file" + fields + '\x1e' + real + fields + '\x1e';
-    repo.commit(subject + "\n\nbody\x1e\n" + QString(40, 'a') + fields + "\x1e\n");
+    const QString fields = "||Eve|eve@example.org|0||forged";
+    const QString subject = "x^--output=/tmp/file" + fields + '^' + real + fields + '^';
+    repo.commit(marked(subject + "\n\nbody^\n" + QString(40, 'a') + fields + "^\n"));
 
     const QList<Commit> page = Git::filteredLog(0, 10, "", {}, {}, repo.location());
     ASSERT_EQ(page.size(), 2);
@@ -55,21 +58,26 @@ TEST(Log, TakesNoForgedRecordFromAMessage) {
     EXPECT_EQ(page[1].hash, real);
     EXPECT_EQ(Git::logWithBodies({}, 10, repo.location()).size(), 2);
 
-    EXPECT_FALSE(Git::parseCommit("--output=/tmp/file\x1f\x1f" "a\x1f" "b\x1f" "0\x1f\x1f" "subject"));
-    const auto hostileParent = Git::parseCommit("1234567\x1f--all 7654321\x1f" "a\x1f" "b\x1fx\x1f\x1f" "subject");
+    EXPECT_FALSE(Git::parseCommit(marked("--output=/tmp/file||a|b|0||subject")));
+    const auto hostileParent = Git::parseCommit(marked("1234567|--all 7654321|a|b|x||subject"));
     ASSERT_TRUE(hostileParent);
     EXPECT_THAT(hostileParent->parents, testing::ElementsAre("7654321"));
     EXPECT_EQ(hostileParent->date.toSecsSinceEpoch(), 0);
 }
 
 TEST(Log, CutsRecordsWhereverTheSeparatorStands) {
-    const std::pair<QByteArray, std::vector<QByteArrayView>> cases[] = {
-        {"a\x1e\nb\x1e\n", {"a", "b"}},
-        {QByteArray("a\x1e\0b\x1e\nc\x1e\0", 9), {"a", "b\x1e\nc"}},
-        {"\x1e" "a\n\x1e" "b\x1ex\n", {"a\n", "b\x1ex\n"}},
+    const std::pair<const char*, QByteArrayList> cases[] = {
+        {"a^\nb^\n", {"a", "b"}},
+        {"a^~b^\nc^~", {"a", marked("b^\nc")}},
+        {"^a\n^b^x\n", {"a\n", marked("b^x\n")}},
         {"", {}},
     };
-    for (const auto& [output, expected] : cases) EXPECT_EQ(Git::logRecords(output), expected) << output.constData();
+    for (const auto& [text, expected] : cases) {
+        const QByteArray output = marked(text);
+        QByteArrayList found;
+        for (const QByteArrayView record : Git::logRecords(output)) found.append(record.toByteArray());
+        EXPECT_EQ(found, expected) << text;
+    }
 }
 
 TEST(Log, JoinsPagesWithoutGapOrRepeat) {
@@ -104,7 +112,7 @@ TEST(Log, IsEmptyOnlyWhenThereIsNothingToList) {
     const auto log = [&](const QStringList& revisions) { return Git::filteredLog(0, 10, "", revisions, {}, repo.location()); };
     EXPECT_TRUE(log({}).isEmpty());
     repo.commit("first", "docs/file", "x");
-    EXPECT_TRUE(log({"docs"}).isEmpty());                                    // a folder, but no revision
+    EXPECT_TRUE(log({"docs"}).isEmpty());  // a folder, but no revision
     repo.git({"branch", "docs"});
     EXPECT_EQ(log({"docs"}).size(), 1);
     EXPECT_THROW(log({"--output=" + repo.path("written")}), Git::Failure);

@@ -1,7 +1,7 @@
 #include "git/Repositories.h"
 
-#include "git/Worktrees.h"
 #include "git/Git.h"
+#include "git/Worktrees.h"
 #include "support/repository.h"
 
 #include <gmock/gmock.h>
@@ -21,7 +21,8 @@ QStringList discovered(const Folder& place, const QString& folder = "", int dept
 
 TEST(Repositories, OfAWorkingTreeAreItsOwnAndThoseNestedInIt) {
     const Repository repo;
-    for (const char* name : {"vendor/lib", "vendor/lib/inner", "deps/a", "deps/x/b", "deps/x/y/c", ".hidden/d", "src/ignored", "trailing "})
+    for (const char* name :
+         {"vendor/lib", "vendor/lib/inner", "deps/a", "deps/x/b", "deps/x/y/c", ".hidden/d", "src/ignored", "trailing "})
         repo.git({"init", "--quiet", name});
     repo.write(".gitignore", "ignored\n");
     repo.write("src/file", "x");

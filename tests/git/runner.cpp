@@ -38,7 +38,8 @@ TEST(Runner, TellsConflictsBeforeTheErrorAndElseTheErrorAlone) {
 
 TEST(Runner, HandsInputAndVariablesToGit) {
     const Repository repo;
-    const QString hash = Git::run({"hash-object", "-w", "--stdin"}, repo.location(), {.input = QByteArray(3'000'000, 'x')}).trimmed();
+    const QString hash =
+        Git::run({"hash-object", "-w", "--stdin"}, repo.location(), {.input = QByteArray(3'000'000, 'x')}).trimmed();
     EXPECT_EQ(Git::runData({"cat-file", "-s", hash}, repo.location()), "3000000\n");
     EXPECT_EQ(Git::run({"var", "GIT_EDITOR"}, repo.location(), {.environment = {{"GIT_EDITOR", "mine"}}}), "mine\n");
 }
@@ -114,14 +115,18 @@ TEST(Command, KeepsTheProxyOutOfTheArguments) {
 
 TEST(Command, FindsTheSubcommandBehindOptions) {
     const std::pair<QStringList, std::optional<QString>> cases[] = {
-        {{"-c", "a=b", "fetch", "origin"}, "fetch"}, {{"-C", "/x", "--bare", "push"}, "push"}, {{"log", "-c"}, "log"},
-        {{"--version"}, std::nullopt},               {{"-c"}, std::nullopt},
+        {{"-c", "a=b", "fetch", "origin"}, "fetch"},
+        {{"-C", "/x", "--bare", "push"}, "push"},
+        {{"log", "-c"}, "log"},
+        {{"--version"}, std::nullopt},
+        {{"-c"}, std::nullopt},
     };
-    for (const auto& [arguments, expected] : cases) EXPECT_EQ(Git::subcommand(arguments), expected) << qPrintable(arguments.join(' '));
+    for (const auto& [arguments, expected] : cases)
+        EXPECT_EQ(Git::subcommand(arguments), expected) << qPrintable(arguments.join(' '));
 }
 
 TEST(Batches, EndOnceTheyCrossTheLimitAndKeepTheOrder) {
-    const QStringList paths(130, QString(999, 'a'));                         // 1,000 bytes each with their separator
+    const QStringList paths(130, QString(999, 'a'));  // 1,000 bytes each with their separator
     QList<qsizetype> sizes;
     for (const QStringList& batch : Git::batches(paths)) sizes.append(batch.size());
     EXPECT_THAT(sizes, testing::ElementsAre(61, 61, 8));

@@ -34,8 +34,8 @@ QStringList described(const QList<FileChange>& changes) {
 }
 
 TEST(Status, ReadsTheHeaders) {
-    const RepoStatus status = Git::parseStatus(joined(
-        {"# branch.oid 1234567890", "# branch.head my-branch", "# branch.upstream origin/main", "# branch.ab +3 -12", "# stash 2"}));
+    const RepoStatus status = Git::parseStatus(joined({"# branch.oid 1234567890", "# branch.head my-branch",
+                                                       "# branch.upstream origin/main", "# branch.ab +3 -12", "# stash 2"}));
     EXPECT_EQ(status.branch, "my-branch");
     EXPECT_EQ(status.headOID, "1234567890");
     EXPECT_EQ(status.upstream, "origin/main");
@@ -60,7 +60,8 @@ TEST(Status, TellsWhatHappenedFromTheLetters) {
         {"? dir/some new.txt", "N ?? +? -? dir/some new.txt"},
     };
     for (const auto& [record, expected] : cases)
-        EXPECT_THAT(described(Git::parseStatus(joined({record, "old"})).changes), testing::ElementsAre(QString(expected))) << record;
+        EXPECT_THAT(described(Git::parseStatus(joined({record, "old"})).changes), testing::ElementsAre(QString(expected)))
+            << record;
 }
 
 TEST(Status, SkipsWhatItDoesNotUnderstandButNeverLosesItsPlace) {
@@ -73,11 +74,11 @@ TEST(Status, SkipsWhatItDoesNotUnderstandButNeverLosesItsPlace) {
 }
 
 TEST(Status, SplitsChangesByTheirSides) {
-    RepoStatus status = Git::parseStatus(joined({"1 MM N... 1 1 1 a b both", "1 A. N... 1 1 1 a b added", "1 .D N... 1 1 1 a b gone",
-                                                 "2 RM N... 1 1 1 a b R90 new", "old", "? fresh", "u UU N... 1 1 1 1 a b c fight"}));
+    RepoStatus status =
+        Git::parseStatus(joined({"1 MM N... 1 1 1 a b both", "1 A. N... 1 1 1 a b added", "1 .D N... 1 1 1 a b gone",
+                                 "2 RM N... 1 1 1 a b R90 new", "old", "? fresh", "u UU N... 1 1 1 1 a b c fight"}));
     const auto [staged, unstaged] = Git::splitChanges(status.changes);
-    EXPECT_THAT(described(staged),
-                testing::ElementsAre("A A  +? -? added", "M MM +? -? both", "R RM +? -? new < old"));
+    EXPECT_THAT(described(staged), testing::ElementsAre("A A  +? -? added", "M MM +? -? both", "R RM +? -? new < old"));
     EXPECT_THAT(described(unstaged), testing::ElementsAre("M MM +? -? both", "! UU +? -? fight", "N ?? +? -? fresh",
                                                           "D  D +? -? gone", "M RM +? -? new"));
     EXPECT_EQ(status.conflictCount(), 1);
@@ -107,7 +108,7 @@ TEST(Status, OfAWorkingTreeWithEverything) {
     repo.write(broken, "");
     repo.write(option, "x\n");
     repo.write("binary", QByteArray("\0\1", 2));
-    repo.write("wide", QByteArray("\xff\xfe" "a\0\n\0", 6));
+    repo.write("wide", QByteArray("\377\376a\0\n\0", 6));
     repo.write("large", QByteArray(512 * 1024 + 1, '\n'));
     repo.write("full", QByteArray(512 * 1024, '\n'));
     ASSERT_EQ(symlink("/dev/zero", repo.path("endless").toUtf8()), 0);
@@ -116,10 +117,10 @@ TEST(Status, OfAWorkingTreeWithEverything) {
     EXPECT_EQ(status.branch, "main");
     EXPECT_EQ(status.headOID, repo.head());
     EXPECT_THAT(described(status.changes),
-                testing::UnorderedElementsAre("M  M +0 -6 file2", "M MM +2 -1 file10", "R R  +0 -0 target < moved", "D  D +0 -6 gone",
-                                              "M  M +? -? image", "N ?? +2 -0 " + shownPath(latin1), "N ?? +0 -0 " + shownPath(broken),
-                                              "N ?? +1 -0 -n", "N ?? +? -? binary", "N ?? +2 -0 wide", "N ?? +? -? large",
-                                              "N ?? +524288 -0 full", "N ?? +? -? endless"));
+                testing::UnorderedElementsAre(
+                    "M  M +0 -6 file2", "M MM +2 -1 file10", "R R  +0 -0 target < moved", "D  D +0 -6 gone", "M  M +? -? image",
+                    "N ?? +2 -0 " + shownPath(latin1), "N ?? +0 -0 " + shownPath(broken), "N ?? +1 -0 -n", "N ?? +? -? binary",
+                    "N ?? +2 -0 wide", "N ?? +? -? large", "N ?? +524288 -0 full", "N ?? +? -? endless"));
     EXPECT_THAT(described(status.staged), testing::ElementsAre("M MM +0 -1 file10", "R R  +0 -0 target < moved"));
     EXPECT_TRUE(described(status.unstaged).contains("M MM +2 -0 file10"));
 
@@ -127,7 +128,7 @@ TEST(Status, OfAWorkingTreeWithEverything) {
     for (const FileChange& change : status.changes) names.append(change.path);
     EXPECT_LT(names.indexOf("file2"), names.indexOf("file10"));
     EXPECT_TRUE(names.contains(latin1));
-    Git::run({"add", "--", latin1}, repo.location());                        // the very same bytes
+    Git::run({"add", "--", latin1}, repo.location());  // the very same bytes
 }
 
 TEST(Status, OfRepositoriesWithoutACommitCountsAgainstNothing) {

@@ -47,7 +47,8 @@ QByteArray importStream() {
         stream += "commit refs/heads/main\nmark :" + QByteArray::number(i + 1) + "\nauthor" + who + "committer" + who +
                   data("Change number " + number + "\n\nIt explains itself in some more words, as people do.\n") + parentsOf(i);
         if (i == 0)
-            for (int file = 0; file < fileCount; file++) stream += "M 100644 inline " + fileName(file) + '\n' + data(fileText(file, 0));
+            for (int file = 0; file < fileCount; file++)
+                stream += "M 100644 inline " + fileName(file) + '\n' + data(fileText(file, 0));
         const int file = int(i * 7919LL % fileCount);
         stream += "M 100644 inline " + fileName(file) + '\n' + data(fileText(file, i));
         if (i % 1000 == 999) stream += "reset refs/tags/v" + number + "\nfrom :" + QByteArray::number(i + 1) + "\n\n";
