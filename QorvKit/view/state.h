@@ -51,8 +51,9 @@ class Id {
 
 namespace detail {
 bool isRefreshing();                               // a kept component is being assigned its new arguments
-void* provided(const std::type_info&);             // of the nearest ancestor of the component being mounted; ends the program if none
-bool providedChanged();                            // an ancestor provides other objects than at the last build
+// The object that the nearest ancestor of the component being built provides. Without one the program ends.
+void* provided(const std::type_info&);
+int providedVersion();                             // grows when any ancestor provides another object
 }  // namespace detail
 
 template <class T>
@@ -103,9 +104,9 @@ template <class T>
 class Provided {
    public:
     Provided() = default;
-    Provided(const Provided&) : object(static_cast<T*>(detail::provided(typeid(T)))) {}
+    Provided(const Provided&) { find(); }
     Provided& operator=(const Provided&) {
-        if (detail::providedChanged()) object = static_cast<T*>(detail::provided(typeid(T)));
+        if (version != detail::providedVersion()) find();
         return *this;
     }
     T* operator->() const { return object; }
@@ -113,7 +114,13 @@ class Provided {
     operator T*() const { return object; }
 
    private:
+    void find() {
+        object = static_cast<T*>(detail::provided(typeid(T)));
+        version = detail::providedVersion();
+    }
+
     T* object = nullptr;
+    int version = 0;
 };
 
 // A reference object that belongs to one component: made when first used, never copied, never assigned.

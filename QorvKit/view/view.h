@@ -227,7 +227,7 @@ struct Component {
     View font(this View self, double size, Weight weight = Regular, Design design = Design::System);
     View font(this View self, const Font& font);
     View color(this View self, const QColor& color);       // of symbols too
-    View lines(this View self, int most);          // 1 unless said otherwise; 0: as many as there is height for
+    View lines(this View self, int most);          // 0, unless said otherwise: as many as there is height for
     View elide(this View self, Qt::TextElideMode where);   // ElideRight unless said otherwise
     View textAlign(this View self, Align align);   // of several lines: Left, Center, Right
     View strike(this View self, bool on = true, const QColor& color = {});
@@ -306,6 +306,7 @@ struct View : Component {
     View(C component);
 
     explicit operator bool() const { return node; }
+    const Node* what() const { return node; }
 
    private:
     friend class Node;

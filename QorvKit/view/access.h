@@ -1,0 +1,25 @@
+// What a person who cannot see the window is told of it; tests find their way by the same words.
+
+#pragma once
+
+#include "view/element.h"
+
+namespace qorv::view {
+
+enum class Role { Text, Button, CheckBox, Item, Picture };         // Item: of a list
+
+struct Spoken {
+    Element* element;
+    Role role = Role::Text;
+    QString name, description = {};                // the label or the texts inside; the tooltip
+    bool disabled = false, selected = false;
+    std::optional<bool> checked = {};              // of a CheckBox; none: partly
+};
+
+// In tree order: what can be clicked or has a label, and the texts outside of these. Nothing that is hidden.
+std::vector<Spoken> spoken(Element& root);
+std::optional<Spoken> spokenAs(Element&);          // none: it says nothing by itself
+QString textInside(const Element&);                // of all texts that can be seen, joined by spaces
+QString labelOf(const Element&);
+
+}  // namespace qorv::view

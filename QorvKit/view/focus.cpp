@@ -1,0 +1,101 @@
+#include "view/focus.h"
+
+#include "platform/focus.h"
+#include "platform/keytable.h"
+#include "platform/tasks.h"
+#include "platform/timers.h"
+#include "view/node.h"
+
+#include <QKeyEvent>
+
+namespace qorv {
+
+namespace {
+
+FocusRequest latestRequest;
+constexpr double requestLasts = 1;                 // seconds, for a catcher that was only just made
+
+}  // namespace
+
+FocusRequest FocusRequest::latest() { return latestRequest; }
+void FocusRequest::record(int token) { latestRequest = {token, seconds()}; }
+
+namespace view {
+
+bool ListFocus::hasKeyboard() const {
+    auto* catcher = share()->data();
+    return catcher && catcher->window()->focusWidget() == catcher;
+}
+
+void ListFocus::take() const {
+    if (auto* catcher = share()->data()) giveFocus(catcher);
+}
+
+namespace {
+
+class Catcher : public QWidget, public KeyView {
+   public:
+    Catcher() {
+        setFocusPolicy(Qt::StrongFocus);
+        setAttribute(Qt::WA_TransparentForMouseEvents);
+        setAttribute(Qt::WA_NoSystemBackground);
+    }
+
+    void update(const KeyCatcher& now) {
+        onKey = now.onKey;
+        onFocusChange = now.onFocusChange;
+        onSelectAll = now.onSelectAll;
+        if (now.focus.widget) *now.focus.widget = this;
+        auto before = std::exchange(token, now.focusToken);
+        auto latest = FocusRequest::latest();
+        bool asked = before ? *before != now.focusToken : latest.token == now.focusToken && seconds() - latest.at < requestLasts;
+        // After the update: by then it has a place, and whoever had the keyboard may say so.
+        if (asked) onMain([self = QPointer<QWidget>(this)] { if (self) giveFocus(self); });
+    }
+
+    bool canPerform(StandardEdit edit) const override { return edit == StandardEdit::SelectAll && onSelectAll; }
+    void perform(StandardEdit edit) override {
+        if (canPerform(edit)) call(onSelectAll);
+    }
+
+   protected:
+    bool event(QEvent* event) override {
+        // Here, since Qt would take Tab before `keyPressEvent`.
+        if (event->type() == QEvent::KeyPress && onKey) {
+            auto& key = static_cast<QKeyEvent&>(*event);
+            auto* real = currentEvent();
+            if (call(onKey, real && real->type == InputEvent::KeyDown ? *real : inputOf(key))) return true;
+        }
+        return QWidget::event(event);
+    }
+    void focusInEvent(QFocusEvent* event) override { tell(true, event->reason()); }
+    void focusOutEvent(QFocusEvent* event) override { tell(false, event->reason()); }
+
+   private:
+    void tell(bool has, Qt::FocusReason reason) {
+        // A menu or another window in front takes nothing away from us.
+        bool passing = reason == Qt::PopupFocusReason || reason == Qt::ActiveWindowFocusReason;
+        if ((!has && passing) || std::exchange(hasKeyboard, has) == has || !onFocusChange) return;
+        call(onFocusChange, has);
+    }
+
+    std::function<bool(const InputEvent&)> onKey;
+    std::function<void(bool)> onFocusChange;
+    Action onSelectAll;
+    std::optional<int> token;
+    bool hasKeyboard = false;
+};
+
+}  // namespace
+
+View KeyCatcher::body() {
+    auto make = [name = name] {
+        auto* catcher = new Catcher;
+        catcher->setObjectName(name);
+        return catcher;
+    };
+    return Hosted<Catcher>(make, [this](Catcher& catcher) { catcher.update(*this); }).frame({1, 1});
+}
+
+}  // namespace view
+}  // namespace qorv

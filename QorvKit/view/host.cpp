@@ -1,0 +1,204 @@
+#include "view/host.h"
+
+#include "platform/input.h"
+#include "view/hosted.h"
+
+#include <QApplication>
+#include <QContextMenuEvent>
+#include <QDropEvent>
+#include <QHelpEvent>
+#include <QMouseEvent>
+#include <QPaintEvent>
+#include <QToolTip>
+#include <QWheelEvent>
+
+namespace qorv::view {
+
+namespace {
+
+const auto turnEvent = QEvent::Type(QEvent::registerEventType());
+constexpr double pointsOfNotch = 60;               // three lines
+
+// Qt takes anything like <b> for markup.
+QString literalTip(const QString& text) {
+    return text.isEmpty() ? text : "<p style='white-space:pre-wrap'>" + text.toHtmlEscaped() + "</p>";
+}
+
+}  // namespace
+
+Host::Host(const View& view, QWidget* parent) : QWidget(parent) {
+    setMouseTracking(true);
+    setAcceptDrops(true);
+    views = std::make_shared<Tree>(*this, view, size());
+    hand = std::make_shared<Pointer>(*views, *this);
+}
+
+Host::~Host() { views->end(); }
+
+void Host::setView(const View& view) { views->show(view); }
+
+void Host::settle() {
+    for (int i = 0; i < 100 && !views->isSettled(); i++) views->turn();
+}
+
+Element* Host::elementOf(const QWidget* widget) const {
+    while (widget && widget != this && widget->parentWidget() != this) widget = widget->parentWidget();
+    if (!widget || widget == this) return nullptr;
+    auto find = [&](auto& find, Element& e) -> Element* {
+        if (e.node().widget(e) == widget) return &e;
+        for (auto& child : e.children) {
+            if (auto* found = child ? find(find, *child) : nullptr) return found;
+        }
+        return nullptr;
+    };
+    return find(find, *views->root);
+}
+
+// ---------------------------------------------------------------------------------------------------- For the tree
+
+void Host::wantTurn() {
+    if (!std::exchange(turnPosted, true)) QCoreApplication::postEvent(this, new QEvent(turnEvent));
+}
+
+void Host::repaint(Element* surface, const QRectF& part) {
+    auto* target = surface ? surface->node().widget(*surface) : this;
+    if (target) target->update(part.toAlignedRect().translated(surface ? -target->pos() : QPoint()));
+}
+
+void Host::laidOut() {
+    std::vector<QPointer<QWidget>> order;
+    arrange(*views->root, {}, rect(), true, order);
+    stack(order);
+}
+
+void Host::turned() {
+    if (hand) hand->look();
+}
+
+void Host::removed(Element& element) {
+    if (hand) hand->forget(element);
+}
+
+// ---------------------------------------------------------------------------------------------------- Events
+
+bool Host::event(QEvent* event) {
+    auto keep = std::pair(views, hand);
+    if (event->type() == turnEvent) {
+        turnPosted = false;
+        keep.first->turn();
+        return true;
+    }
+    if (event->type() == QEvent::WindowDeactivate) hand->cancel();
+    return pointerEvent(event, nullptr, {}) || QWidget::event(event);
+}
+
+bool Host::pointerEvent(QEvent* event, Element* surface, QPointF origin) {
+    auto keep = std::pair(views, hand);
+    auto at = [&](QPointF place) {
+        place += origin;
+        if (surface && !hand->isPressed() && !hand->hit(place, surface)) surface = nullptr;       // the shadow of a layer
+        return place;
+    };
+    switch (event->type()) {
+        case QEvent::MouseButtonPress:
+        case QEvent::MouseButtonDblClick: {
+            auto& mouse = static_cast<QMouseEvent&>(*event);
+            if (mouse.button() != Qt::LeftButton) return false;
+            int clicks = currentEvent() ? currentEvent()->clicks : event->type() == QEvent::MouseButtonDblClick ? 2 : 1;
+            QPointF place = at(mouse.position());
+            hand->press(place, surface, clicks);
+            return true;
+        }
+        case QEvent::MouseMove: {
+            QPointF place = at(static_cast<QMouseEvent&>(*event).position());
+            hand->move(place, surface);
+            return true;
+        }
+        case QEvent::MouseButtonRelease: {
+            auto& mouse = static_cast<QMouseEvent&>(*event);
+            if (mouse.button() != Qt::LeftButton) return false;
+            QPointF place = at(mouse.position());
+            hand->release(place, surface);
+            return true;
+        }
+        case QEvent::Leave: hand->leave(); return false;
+        case QEvent::Wheel: {
+            auto& wheel = static_cast<QWheelEvent&>(*event);
+            auto* input = currentEvent();
+            QPointF place = at(wheel.position());
+            if (input && input->type == InputEvent::Pinch) return hand->pinch(place, surface, input->pinch);
+            QPointF distance = input && input->type == InputEvent::Wheel ? input->wheel * (input->precise ? 1 : pointsOfNotch)
+                                                                         : QPointF(wheel.angleDelta()) / 120 * pointsOfNotch;
+            wheel.setAccepted(hand->wheel(place, surface, distance));
+            return true;
+        }
+        case QEvent::NativeGesture: {
+            auto* input = currentEvent();
+            return input && input->type == InputEvent::Pinch && hand->pinch(at(mapFromGlobal(QCursor::pos())), surface, input->pinch);
+        }
+        case QEvent::ToolTip: {
+            auto& help = static_cast<QHelpEvent&>(*event);
+            QPointF place = at(help.pos());
+            QToolTip::showText(help.globalPos(), literalTip(hand->toolTip(place, surface)), this);
+            return true;
+        }
+        case QEvent::ContextMenu: {
+            QPointF place = at(static_cast<QContextMenuEvent&>(*event).pos());
+            hand->contextMenu(place, surface);
+            return true;
+        }
+        case QEvent::DragEnter:
+        case QEvent::DragMove: {
+            auto& drop = static_cast<QDragMoveEvent&>(*event);
+            QPointF place = at(drop.position());
+            bool accepted = hand->dragOver(place, surface, drop.mimeData(), modsOf(drop.modifiers()));
+            // Entering is always accepted: nobody would tell us of the moves that follow.
+            if (accepted || event->type() == QEvent::DragEnter) drop.acceptProposedAction();
+            else drop.ignore();
+            return true;
+        }
+        case QEvent::DragLeave: hand->dragLeft(); return true;
+        case QEvent::Drop: {
+            auto& drop = static_cast<QDropEvent&>(*event);
+            QPointF place = at(drop.position());
+            if (hand->drop(place, surface, drop.mimeData(), modsOf(drop.modifiers()))) drop.acceptProposedAction();
+            return true;
+        }
+        default: return false;
+    }
+}
+
+// Over a real widget no view hears of the pointer any more: without this the last one met would stay lit.
+bool Host::eventFilter(QObject* object, QEvent* event) {
+    if (event->type() == QEvent::Enter) {
+        auto* widget = static_cast<QWidget*>(object);
+        hand->move(widget->mapTo(this, static_cast<QEnterEvent*>(event)->position().toPoint()), nullptr);
+    }
+    return false;
+}
+
+void Host::keyPressEvent(QKeyEvent* event) {
+    auto keep = std::pair(views, hand);
+    bool used = false;
+    if (event->key() == Qt::Key_Escape) {
+        if (hand->isDragging()) {
+            hand->cancel();
+            used = true;
+        } else {
+            used = hand->exit(elementOf(window()->focusWidget()));
+        }
+    }
+    event->setAccepted(used);
+}
+
+void Host::resizeEvent(QResizeEvent*) {
+    views->resize(size());
+    views->turn();                                 // now: the window is painted next
+}
+
+void Host::paintEvent(QPaintEvent* event) {
+    QPainter painter(this);
+    views->paint(painter, event->region());
+}
+
+}  // namespace qorv::view

@@ -1,0 +1,55 @@
+// The widget between Qt's events and one tree of views. A window has one: popups, dialogs and toasts are layers of the same
+// tree, so there is one surrounding, one hit test and one order of focus.
+
+#pragma once
+
+#include "view/pointer.h"
+
+#include <QWidget>
+
+namespace qorv::view {
+
+class Surface;
+
+class Host : public QWidget, public Surroundings {
+   public:
+    explicit Host(const View&, QWidget* parent = nullptr);
+    ~Host() override;
+
+    void setView(const View&);                     // in the place of the one before
+
+    // What is waiting to be built and laid out is done now, not on the next turn of the event loop.
+    void settle();
+
+    Tree& tree() const { return *views; }
+    Pointer& pointer() { return *hand; }
+    Element* elementOf(const QWidget*) const;      // that holds a real widget or is painted on one; none: not inside
+
+   protected:
+    bool event(QEvent*) override;
+    void paintEvent(QPaintEvent*) override;
+    void resizeEvent(QResizeEvent*) override;
+    void keyPressEvent(QKeyEvent*) override;
+    bool eventFilter(QObject*, QEvent*) override;
+
+   private:
+    friend class Surface;
+    bool pointerEvent(QEvent*, Element* surface, QPointF origin);      // of the host itself and of its floating layers
+
+    void wantTurn() override;
+    void repaint(Element* surface, const QRectF&) override;
+    void laidOut() override;
+    void turned() override;
+    void removed(Element&) override;
+    QWidget& widget() override { return *this; }
+    void arrange(Element&, QPointF origin, QRectF seen, bool shown, std::vector<QPointer<QWidget>>& order);
+    void stack(const std::vector<QPointer<QWidget>>& order);
+
+    // Shared with the events being handled: a handler may end the window.
+    std::shared_ptr<Tree> views;
+    std::shared_ptr<Pointer> hand;
+    std::vector<QPointer<QWidget>> stacking;       // real widgets and floating layers, the lowest first
+    bool turnPosted = false;
+};
+
+}  // namespace qorv::view

@@ -1,0 +1,152 @@
+#include "view/hosted.h"
+
+#include <QPaintEvent>
+#include <QSignalBlocker>
+
+namespace qorv::view {
+
+void putOut(QWidget& widget, QWidget& host) {
+    if (widget.isHidden()) return;
+    auto* focused = host.window()->focusWidget();
+    if (focused && (focused == &widget || widget.isAncestorOf(focused))) host.setFocus(Qt::OtherFocusReason);
+    widget.hide();
+}
+
+// ---------------------------------------------------------------------------------------------------- Widgets of Qt
+
+namespace {
+
+struct WidgetMemory : Memory {
+    explicit WidgetMemory(QWidget* widget) : widget(widget) {}
+    ~WidgetMemory() override {
+        if (!widget) return;
+        widget->blockSignals(true);                // editingFinished would still reach the component that is going
+        putOut(*widget, *widget->parentWidget());
+        widget->deleteLater();
+    }
+    QPointer<QWidget> widget;
+};
+
+class HostedNode : public Node {
+   public:
+    explicit HostedNode(detail::HostedWidget hosted) : hosted(std::move(hosted)) {}
+
+    struct Kept : WidgetMemory {
+        Kept(Element& e, QWidget* widget) : WidgetMemory(widget), reader([&e] { e.tree.rebuildLater(e); }) {}
+        Reader reader;
+    };
+    bool continues(const Node& older) const override { return *hosted.type == *static_cast<const HostedNode&>(older).hosted.type; }
+    std::unique_ptr<Memory> remember(Element& e) const override {
+        auto& host = e.tree.surroundings->widget();
+        QWidget* widget = hosted.make();
+        widget->hide();                            // until it has a place
+        widget->setParent(&host);
+        widget->installEventFilter(&host);
+        return std::make_unique<Kept>(e, widget);
+    }
+    void update(Element& e, const Node*) const override {
+        auto& kept = e.remembered<Kept>();
+        if (!hosted.update || !kept.widget) return;
+        QSignalBlocker quiet(kept.widget);         // what it is given is no edit of the user
+        kept.reader.track([&] { hosted.update(*kept.widget); });
+    }
+    void rebuild(Element& e) const override {
+        update(e, this);
+        e.changed();
+    }
+    QSizeF size(Element& e, Proposal offer) const override {
+        if (offer.w != natural && offer.h != natural) return {offer.w, offer.h};
+        auto* widget = e.remembered<Kept>().widget.data();
+        QSizeF own = !widget ? QSizeF(0, 0) : hosted.naturalSize ? hosted.naturalSize(*widget) : QSizeF(widget->sizeHint());
+        return {offer.w == natural ? own.width() : offer.w, offer.h == natural ? own.height() : offer.h};
+    }
+    QWidget* widget(const Element& e) const override { return e.remembered<Kept>().widget; }
+
+   private:
+    detail::HostedWidget hosted;
+};
+
+// ---------------------------------------------------------------------------------------------------- Floating layers
+
+class FloatingNode : public Wrapper {
+   public:
+    using Wrapper::Wrapper;
+    std::unique_ptr<Memory> remember(Element& e) const override {
+        return std::make_unique<WidgetMemory>(new Surface(static_cast<Host&>(e.tree.surroundings->widget()), e));
+    }
+    bool floats() const override { return true; }
+    QWidget* widget(const Element& e) const override { return e.remembered<WidgetMemory>().widget; }
+};
+
+}  // namespace
+
+Surface::Surface(Host& host, Element& element) : QWidget(&host), host(host), element(element) {
+    setMouseTracking(true);
+    setAcceptDrops(true);
+    setAttribute(Qt::WA_NoSystemBackground);
+    hide();
+}
+
+bool Surface::event(QEvent* event) { return host.pointerEvent(event, &element, pos()) || QWidget::event(event); }
+
+void Surface::paintEvent(QPaintEvent* event) {
+    QPainter painter(this);
+    element.paintSurface({painter, element.origin() - pos(), event->rect()});
+}
+
+// ---------------------------------------------------------------------------------------------------- Places and order
+
+void Host::arrange(Element& e, QPointF origin, QRectF seen, bool shown, std::vector<QPointer<QWidget>>& order) {
+    auto& node = e.node();
+    shown &= e.placed && !node.hides;
+    origin += e.at + e.shift;
+    QRectF frame(origin, e.size);
+    if (node.clips()) seen &= frame;
+
+    if (auto* widget = node.widget(e)) {
+        if (node.floats()) {
+            frame = e.ink.translated(origin) & QRectF(rect());
+            seen = QRectF(rect());                 // what floats is not cut off by what it floats out of
+            widget->setAttribute(Qt::WA_TransparentForMouseEvents, node.letsClicksThrough);
+        }
+        QRect place = frame.toAlignedRect();
+        if (!node.floats()) place = QRect(frame.topLeft().toPoint(), QPoint(qRound(frame.right()) - 1, qRound(frame.bottom()) - 1));
+        if (shown && !place.isEmpty()) {
+            if (widget->geometry() != place) widget->setGeometry(place);
+            QRect part = (seen.toAlignedRect() & place).translated(-place.topLeft());
+            QRegion mask = part == widget->rect() ? QRegion() : part.isEmpty() ? QRegion(-1, -1, 1, 1) : QRegion(part);
+            if (widget->mask() != mask) mask.isEmpty() ? widget->clearMask() : widget->setMask(mask);
+            widget->setVisible(true);
+        } else {
+            putOut(*widget, *this);
+        }
+        order.emplace_back(widget);
+    }
+    if (shown) {
+        for (auto* child : e.inOrder()) {
+            if (!child->isLeaving) arrange(*child, origin, seen, true, order);
+        }
+    }
+    for (auto& child : e.children) {
+        if (child && !(shown && child->placed)) arrange(*child, origin, seen, false, order);
+    }
+}
+
+void Host::stack(const std::vector<QPointer<QWidget>>& order) {
+    if (order == stacking) return;
+    stacking = order;
+    QWidget* before = nullptr;
+    for (auto& widget : stacking) {
+        widget->raise();
+        if (!(widget->focusPolicy() & Qt::TabFocus)) continue;
+        if (before) setTabOrder(before, widget);
+        before = widget;
+    }
+}
+
+// ---------------------------------------------------------------------------------------------------- Vocabulary
+
+View detail::hostedView(HostedWidget hosted) { return View(new HostedNode(std::move(hosted))); }
+View Floating(View view) { return wrap<FloatingNode>(std::move(view)); }
+
+}  // namespace qorv::view

@@ -1,0 +1,226 @@
+// Painted text. It keeps its typeset lines from build to build, wraps into the height it is given and is shortened only when
+// it is painted.
+
+#include "view/tree.h"
+
+namespace qorv::view {
+
+namespace {
+
+Cut cutFor(Qt::TextElideMode mode) {
+    return mode == Qt::ElideLeft ? Cut::Head : mode == Qt::ElideMiddle ? Cut::Middle : Cut::Tail;
+}
+
+// What is typeset: the whole text, the looks of its parts, and the font they share.
+struct Content {
+    QString text;
+    std::vector<Span> spans;
+    Font font;
+    Shaping shaping;
+    bool operator==(const Content&) const = default;
+
+    // `from` and `length` count in the text; `shown` is what stands for it, shortened perhaps.
+    TextLine line(qsizetype from, qsizetype length, const QString& shown, qsizetype kept) const {
+        std::vector<Span> here;
+        auto add = [&](const Span& span, qsizetype begin, qsizetype end, qsizetype moved) {
+            qsizetype first = std::max(span.at, begin), last = std::min(span.at + span.length, end);
+            if (first >= last) return;
+            here.push_back(span);
+            here.back().at = first + moved;
+            here.back().length = last - first;
+        };
+        qsizetype tail = shown.size() - kept - 1;  // after the "…"
+        for (auto& span : spans) {
+            add(span, from, from + kept, -from);
+            if (shown.size() > kept) add(span, from + length - tail, from + length, shown.size() - from - length);
+        }
+        return TextLine(shown, font, std::move(here), shaping);
+    }
+    TextLine line(TextRange range) const { return line(range.at, range.length, text.mid(range.at, range.length), range.length); }
+
+    TextLine shortened(TextRange range, double width, Qt::TextElideMode mode) const {
+        TextLine whole = line(range);
+        if (whole.width() <= width || mode == Qt::ElideNone) return whole;
+        auto part = QStringView(text).mid(range.at, range.length);
+        // Bolder parts and letter spacing need more room than `cut` knows of: give it less until the line fits.
+        for (double room = width; room > 0;) {
+            QString shown = cut(part, font, room, cutFor(mode));
+            qsizetype kept = 0;
+            while (kept < shown.size() && kept < part.size() && shown[kept] == part[kept]) kept++;
+            if (kept < shown.size() && shown[kept] != u'…') kept = std::max(qsizetype(0), shown.indexOf(u'…'));
+            TextLine result = line(range.at, range.length, shown, kept);
+            if (result.width() <= width + 0.01 || shown.size() <= 1) return result;
+            room -= std::max(0.5, result.width() - width);
+        }
+        return TextLine();
+    }
+};
+
+struct Kept : Memory {
+    Content content;
+    double lineHeight = 0, ascent = 0;
+    std::vector<TextRange> breaks;                 // at the text's own line breaks
+    std::vector<TextLine> lines;                   // between them
+    QSizeF natural;
+
+    struct Wrapped {                               // the latest answer to "how many lines at this width"
+        double width = -1;
+        int count = 0;
+    } wrapped;
+    struct Shown {
+        double width = -1;
+        int most = 0;
+        Qt::TextElideMode mode = Qt::ElideRight;
+        std::vector<TextLine> lines;
+    } shown;
+
+    void set(Content next) {
+        if (lineHeight > 0 && next == content) return;
+        content = std::move(next);
+        auto sizes = qorv::measure(content.font);
+        lineHeight = sizes.height();
+        ascent = sizes.ascent;
+        breaks = content.text.contains(u'\n') ? wrap(content.text, content.font, unbounded) : std::vector{TextRange{0, content.text.size()}};
+        lines.clear();
+        natural = QSizeF(0, lineHeight * double(breaks.size()));
+        for (auto& range : breaks) {
+            lines.push_back(content.line(range));
+            natural.setWidth(std::max(natural.width(), lines.back().width()));
+        }
+        wrapped = {};
+        shown = {};
+    }
+
+    int linesAt(double width) {
+        if (wrapped.width != width) wrapped = {width, int(wrap(content.text, content.font, width).size())};
+        return std::max(1, wrapped.count);
+    }
+
+    const std::vector<TextLine>& linesFor(double width, int most, Qt::TextElideMode mode) {
+        if (natural.width() <= width + 0.01 && int(lines.size()) <= most) return lines;
+        if (shown.width == width && shown.most == most && shown.mode == mode) return shown.lines;
+        shown = {width, most, mode, {}};
+        auto ranges = most == 1 ? std::vector{TextRange{0, content.text.size()}} : wrap(content.text, content.font, width, most);
+        for (auto& range : ranges) shown.lines.push_back(content.shortened(range, width, mode));
+        return shown.lines;
+    }
+};
+
+class TextNode : public Node {
+   public:
+    explicit TextNode(StyledText runs) : runs(std::move(runs)) {}
+
+    std::unique_ptr<Memory> remember(Element&) const override { return std::make_unique<Kept>(); }
+    void update(Element& e, const Node*) const override { e.remembered<Kept>().set(contentFor(*e.style)); }
+
+    QSizeF size(Element& e, Proposal offer) const override {
+        auto& kept = e.remembered<Kept>();
+        int most = mostLines(e, offer.h);
+        double height = kept.lineHeight * std::min<double>(most, double(kept.lines.size()));
+        if (offer.w == natural || kept.natural.width() <= offer.w) return {kept.natural.width(), height};
+        if (most == 1 || offer.w == 0) return {offer.w, kept.lineHeight};
+        return {offer.w, kept.lineHeight * std::min(most, kept.linesAt(offer.w))};
+    }
+
+    void paint(const Element& e, const Canvas& canvas) const override {
+        auto& kept = e.remembered<Kept>();
+        auto& style = *e.style;
+        auto& lines = kept.linesFor(e.size.width(), mostLines(e, e.size.height()), *style.elide);
+        double y = canvas.origin.y() + kept.ascent;
+        for (auto& line : lines) {
+            double aside = (e.size.width() - line.width()) * horizontally(*style.align);
+            QPointF baseline(canvas.origin.x() + std::max(0.0, aside), y);
+            line.draw(canvas.painter, baseline, style.color);
+            if (*style.strike) strike(canvas, baseline, line.width(), style);
+            y += kept.lineHeight;
+        }
+    }
+    QRectF ink(const Element& e, const QRectF&) const override { return e.bounds().adjusted(-2, -2, 2, 2); }      // slanted and tall letters
+    bool isSolid(const Element&) const override { return true; }
+    QString text(const Element& e) const override { return e.remembered<Kept>().content.text; }
+
+   private:
+    static int mostLines(const Element& e, double height) {
+        double lineHeight = e.remembered<Kept>().lineHeight;
+        constexpr int many = 1'000'000;
+        int fitting = height == natural || height == unbounded ? many : std::max(1, int((height + 0.01) / lineHeight));
+        return *e.style->lines > 0 ? std::min(fitting, *e.style->lines) : fitting;
+    }
+
+    static void strike(const Canvas& canvas, QPointF baseline, double width, const TextStyle& style) {
+        auto sizes = qorv::measure(*style.font);
+        double thickness = std::max(1.0, style.font->size / 14);
+        QRectF stroke(baseline.x(), baseline.y() - sizes.xHeight / 2 - thickness / 2, width, thickness);
+        fillShape(canvas.painter, stroke, {}, style.strikeColor.isValid() ? style.strikeColor : style.color);
+    }
+
+    Content contentFor(const TextStyle& style) const {
+        Content content{.text = {}, .spans = {}, .font = *style.font, .shaping = {.letterSpacing = *style.letterSpacing}};
+        for (auto& run : runs) {
+            QString text = *style.upperCase ? upper(run.text) : run.text;
+            Span span{.at = content.text.size(), .length = text.size(), .colour = run.color, .background = run.background,
+                      .underline = run.underline, .strike = run.strike};
+            if (run.weight && *run.weight != content.font.weight) {
+                span.font = content.font;
+                span.font->weight = *run.weight;
+            }
+            bool plain = !span.font && !run.color.isValid() && !run.background.isValid() && !run.underline && !run.strike;
+            if (!plain && !text.isEmpty()) content.spans.push_back(std::move(span));
+            content.text = runs.size() == 1 ? text : content.text + text;
+        }
+        return content;
+    }
+
+    StyledText runs;
+};
+
+TextStyle* styleOf(View& view) {
+    if (!view) return nullptr;
+    auto& node = Node::changeable(view);
+    if (!node.style) node.style = std::make_unique<TextStyle>();
+    return node.style.get();
+}
+
+}  // namespace
+
+View Text(const QString& text) { return Text(StyledText{{.text = text}}); }
+View Text(const StyledText& runs) { return View(new TextNode(runs)); }
+
+View Component::font(this View self, const Font& font) {
+    if (auto* style = styleOf(self)) style->font = font;
+    return self;
+}
+View Component::font(this View self, double size, Weight weight, Design design) { return std::move(self).font(qorv::font(size, weight, design)); }
+View Component::color(this View self, const QColor& color) {
+    if (auto* style = styleOf(self)) style->color = color;
+    return self;
+}
+View Component::lines(this View self, int most) {
+    if (auto* style = styleOf(self)) style->lines = most;
+    return self;
+}
+View Component::elide(this View self, Qt::TextElideMode where) {
+    if (auto* style = styleOf(self)) style->elide = where;
+    return self;
+}
+View Component::textAlign(this View self, Align align) {
+    if (auto* style = styleOf(self)) style->align = align;
+    return self;
+}
+View Component::strike(this View self, bool on, const QColor& color) {
+    if (auto* style = styleOf(self)) {
+        style->strike = on;
+        style->strikeColor = color;
+    }
+    return self;
+}
+View Component::letterSpacing(this View self, double points) {
+    if (auto* style = styleOf(self)) style->letterSpacing = points;
+    return self;
+}
+View Component::upperCase(this View self, bool on) {
+    if (auto* style = styleOf(self)) style->upperCase = on;
+    return self;
+}
+
+}  // namespace qorv::view
