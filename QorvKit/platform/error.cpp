@@ -9,7 +9,7 @@ namespace qorv {
 
 QString systemReason(int errorNumber) {
     switch (errorNumber) {
-        case ENOENT: return say("it does not exist", "它不存在");
+        case ENOENT: return say("there is no such file or folder", "没有这个文件或文件夹");
         case EEXIST: return say("something there has this name already", "那里已有同名的项目");
         case EACCES:
         case EPERM: return say("permission was denied", "没有权限");
@@ -22,6 +22,7 @@ QString systemReason(int errorNumber) {
         case ENOTEMPTY: return say("the folder is not empty", "文件夹不是空的");
         case ENAMETOOLONG: return say("the name is too long", "名称太长");
         case ELOOP: return say("its links lead nowhere", "它的链接没有通向任何地方");
+        case EINVAL: return say("that is not possible here", "在这里无法这样做");
         case EIO: return say("the disk reported an error", "磁盘报告了错误");
         case EBUSY:
         case ETXTBSY: return say("it is in use", "它正在使用中");

@@ -85,6 +85,14 @@ void copyTree(const QString& from, const QString& to) {
     copyAttributes(target, original);
 }
 
+// Copies keep the mode of their originals, so that a folder of our own may refuse to be emptied.
+void unlockFolders(const QString& path) {
+    const auto found = info(path);
+    if (!found || found->kind != Kind::Folder) return;
+    chmod(pathToBytes(path).constData(), found->mode | S_IRWXU);
+    for (const Entry& entry : list(path).value_or(std::vector<Entry>())) unlockFolders(join(path, entry.name));
+}
+
 // Both names lead to one and the same entry: a change of letter case on a disk that ignores case. Two hard links do not.
 bool isOneEntry(const QByteArray& from, const QByteArray& to) {
     struct stat a, b;
@@ -159,8 +167,13 @@ void replaceItem(const QString& from, const QString& to) {
 }
 
 void removeItem(const QString& path) {
+    const std::filesystem::path place(pathToBytes(path).toStdString());
     std::error_code problem;
-    std::filesystem::remove_all(std::filesystem::path(pathToBytes(path).toStdString()), problem);
+    std::filesystem::remove_all(place, problem);
+    if (problem == std::errc::permission_denied) {
+        unlockFolders(path);
+        std::filesystem::remove_all(place, problem);
+    }
     if (problem) throw failure("“%1” could not be deleted: %2.", "无法删除“%1”：%2。", path, problem.value());
 }
 

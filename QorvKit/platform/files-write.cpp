@@ -2,6 +2,7 @@
 
 #include "platform/files-inside.h"
 #include "platform/hash.h"
+#include "platform/stop.h"
 
 #include <thread>
 
@@ -78,12 +79,16 @@ bool writeAll(int descriptor, QByteArrayView bytes) {
 
 void writeAtomic(const QString& path, const QByteArray& bytes, uint mode, Links links) {
     const QString place = links == Links::Follow ? behindLinks(path) : path;
-    const auto existing = info(place);
-    if (existing && existing->kind == Kind::Link) throw notSaved(path, ELOOP);
-    if (existing && existing->kind != Kind::File) throw notSaved(path, existing->kind == Kind::Folder ? EISDIR : EINVAL);
-    FreshFile fresh(nameBeside(place), existing ? existing->mode : mode);
+    struct stat old;
+    const bool exists = lstat(pathToBytes(place).constData(), &old) == 0;
+    if (exists && !S_ISREG(old.st_mode)) throw notSaved(path, S_ISLNK(old.st_mode) ? ELOOP : S_ISDIR(old.st_mode) ? EISDIR : EINVAL);
+    FreshFile fresh(nameBeside(place), exists ? 0600 : mode);
     if (!fresh) throw notSaved(path);
-    if (existing) fchmod(fresh.descriptor(), existing->mode);
+    // Only the superuser may give files away, and must: else the user is locked out of the own preferences after one `sudo`.
+    if (exists) {
+        const bool sameOwner = fchown(fresh.descriptor(), old.st_uid, old.st_gid) == 0;
+        fchmod(fresh.descriptor(), old.st_mode & (sameOwner ? 07777 : 0777));
+    }
     if (!writeAll(fresh.descriptor(), bytes) || fsync(fresh.descriptor()) != 0) throw notSaved(path);
     if (rename(fresh.name(), pathToBytes(place).constData()) != 0) throw notSaved(path);
     fresh.keep();
@@ -112,6 +117,7 @@ InPlaceResult writeInPlace(const QString& path, const QByteArray& now, const QSt
     result.onDisk = *old;
     if (sha256(*old) != expectedSha256) return result;
 
+    const Shield shield;                           // from here on it is all or nothing
     if (overwrite(file.get(), old->size(), now)) {
         syncLater(file.get());
         result.state = InPlace::Written;

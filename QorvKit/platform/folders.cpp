@@ -34,15 +34,18 @@ QString folderFrom(const char* variable) {
     return folder.startsWith(u'/') ? standardPath(folder) : QString();
 }
 
-QString programFolder(const char* variable, const QString& belowHome, const QString& name) {
-    const QString base = folderFrom(variable);
-    const QString folder = join(base.isEmpty() ? join(homeFolder(), belowHome) : base, name);
+QString made(const QString& folder) {
     try {
         files::makeFolders(folder, 0700);
     } catch (const Error&) {
         // Whoever writes into it gets the error, with the name of the file that could not be written.
     }
     return folder;
+}
+
+QString programFolder(const char* variable, const QString& belowHome, const QString& name) {
+    const QString base = folderFrom(variable);
+    return made(join(base.isEmpty() ? join(homeFolder(), belowHome) : base, name));
 }
 
 }  // namespace
@@ -68,7 +71,10 @@ QStringList userShells() {
 QString configFolder() { return programFolder("XDG_CONFIG_HOME", u".config"_qs, u"qorvel"_qs); }
 QString dataFolder() { return programFolder("XDG_DATA_HOME", u".local/share"_qs, u"Qorvel"_qs); }
 QString cacheFolder() { return programFolder("XDG_CACHE_HOME", u".cache"_qs, u"qorvel"_qs); }
-QString runtimeFolder() { return programFolder("XDG_RUNTIME_DIR", u".cache/qorvel/run"_qs, u"qorvel"_qs); }
+QString runtimeFolder() {
+    const QString base = folderFrom("XDG_RUNTIME_DIR");
+    return made(base.isEmpty() ? join(cacheFolder(), u"run"_qs) : join(base, u"qorvel"_qs));
+}
 
 QString resourceFolder() {
     const QString program = files::linkTarget(u"/proc/self/exe"_qs).value_or(QString());
