@@ -124,7 +124,9 @@ bool renameWithoutReplacing(const QByteArray& from, const QByteArray& to) {
 }  // namespace
 
 void copyItem(const QString& from, const QString& to) {
-    if (isFolder(from) && info(from)->kind == Kind::Folder && isInside(realPath(to), realPath(from))) throw notCopied(from, EINVAL);
+    const auto found = info(from);
+    const bool isFolder = found && found->kind == Kind::Folder;
+    if (isFolder && isInside(realPath(to), realPath(from))) throw notCopied(from, EINVAL);
     copyTree(from, to);
 }
 
@@ -143,7 +145,8 @@ void moveItem(const QString& from, const QString& to) {
 
 QStringList makeFolders(const QString& path, uint mode) {
     QStringList missing;
-    for (QString folder = standardPath(path); !folder.isEmpty() && !isFolder(folder); folder = parentPath(folder)) missing += folder;
+    QString existing = standardPath(path);
+    for (; !existing.isEmpty() && !isFolder(existing); existing = parentPath(existing)) missing += existing;
     for (auto folder = missing.crbegin(); folder != missing.crend(); folder++) {
         if (mkdir(pathToBytes(*folder).constData(), mode) == 0 || (errno == EEXIST && isFolder(*folder))) continue;
         const Error problem = failure("The folder “%1” could not be created: %2.", "无法新建文件夹“%1”：%2。", *folder);

@@ -81,7 +81,8 @@ void writeAtomic(const QString& path, const QByteArray& bytes, uint mode, Links 
     const QString place = links == Links::Follow ? behindLinks(path) : path;
     struct stat old;
     const bool exists = lstat(pathToBytes(place).constData(), &old) == 0;
-    if (exists && !S_ISREG(old.st_mode)) throw notSaved(path, S_ISLNK(old.st_mode) ? ELOOP : S_ISDIR(old.st_mode) ? EISDIR : EINVAL);
+    if (exists && S_ISLNK(old.st_mode)) throw notSaved(path, ELOOP);
+    if (exists && !S_ISREG(old.st_mode)) throw notSaved(path, S_ISDIR(old.st_mode) ? EISDIR : EINVAL);
     FreshFile fresh(nameBeside(place), exists ? 0600 : mode);
     if (!fresh) throw notSaved(path);
     // Only the superuser may give files away, and must: else the user is locked out of the own preferences after one `sudo`.
@@ -126,7 +127,7 @@ InPlaceResult writeInPlace(const QString& path, const QByteArray& now, const QSt
         result.state = InPlace::Failed;
         result.problem = notSaved(path).text;
         const bool restored = writeAt(file.get(), *old) && ftruncate(file.get(), old->size()) == 0;
-        if (!restored && lseek(file.get(), 0, SEEK_SET) == 0) result.onDisk = readAll(file.get(), limit + 1).value_or(QByteArray());
+        if (!restored && lseek(file.get(), 0, SEEK_SET) == 0) result.onDisk = readAll(file.get(), limit + 1).value_or("");
     }
     if (fstat(file.get(), &found) == 0) result.info = describe(found);
     return result;

@@ -64,7 +64,7 @@ std::optional<FileInfo> info(const QString& path) { return question(path, AT_SYM
 std::optional<FileInfo> target(const QString& path) { return question(path, 0); }
 
 std::optional<std::vector<Entry>> list(const QString& folder) {
-    const std::unique_ptr<DIR, int (*)(DIR*)> open(folder.isEmpty() ? nullptr : opendir(pathToBytes(folder).constData()), closedir);
+    const std::unique_ptr<DIR, int (*)(DIR*)> open(opendir(pathToBytes(folder).constData()), closedir);
     if (!open) return {};
     std::vector<Entry> entries;
     errno = 0;

@@ -61,7 +61,8 @@ Contents read(const QString& path, qint64 limit, Links = Links::Follow);
 QByteArray readHead(const QString& path, qint64 most);            // the first bytes; empty when there is nothing to read
 QString stamp(const QString& path);                               // modification time and size; "absent" is a value of its own
 
-void writeAtomic(const QString& path, const QByteArray&, uint mode = 0644, Links = Links::Follow);   // all or nothing; keeps an existing mode
+// All or nothing. An existing file keeps its owner and mode.
+void writeAtomic(const QString& path, const QByteArray&, uint mode = 0644, Links = Links::Follow);
 void createFile(const QString& path, const QByteArray&, uint mode = 0644);      // fails when anything has the name
 // Keeps inode, hard links, owner and mode. Other content than expected gives `Changed` with the bytes found.
 InPlaceResult writeInPlace(const QString& path, const QByteArray& now, const QString& expectedSha256, qint64 limit);

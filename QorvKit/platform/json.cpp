@@ -136,17 +136,21 @@ class LooseReader {
         }
     }
 
-    std::optional<QString> name() {
+    // The letters, digits and `others` from here on.
+    QStringView lettersAnd(QStringView others) {
         const qsizetype from = at;
-        while (at < text.size() && (text[at].isLetterOrNumber() || text[at] == u'_' || text[at] == u'$' || text[at] == u'-')) at++;
-        if (at == from) return {};
-        return text.sliced(from, at - from).toString();
+        while (at < text.size() && (text[at].isLetterOrNumber() || others.contains(text[at]))) at++;
+        return text.sliced(from, at - from);
+    }
+
+    std::optional<QString> name() {
+        const QStringView name = lettersAnd(u"_$-");
+        if (name.isEmpty()) return {};
+        return name.toString();
     }
 
     std::optional<QJsonValue> word() {
-        const qsizetype from = at;
-        while (at < text.size() && (text[at].isLetterOrNumber() || text[at] == u'+' || text[at] == u'-' || text[at] == u'.')) at++;
-        const QStringView word = text.sliced(from, at - from);
+        const QStringView word = lettersAnd(u"+-.");
         if (word == u"true") return QJsonValue(true);
         if (word == u"false") return QJsonValue(false);
         if (word == u"null") return QJsonValue(QJsonValue::Null);

@@ -32,7 +32,8 @@ class NameOrder {
     QByteArray key(QStringView name) const {
         QByteArray key(name.size() * 3 + 16, Qt::Uninitialized);
         const auto write = [&] {
-            return ucol_getSortKey(rules, name.utf16(), int(name.size()), reinterpret_cast<uint8_t*>(key.data()), int(key.size()));
+            auto* const bytes = reinterpret_cast<uint8_t*>(key.data());
+            return ucol_getSortKey(rules, name.utf16(), int(name.size()), bytes, int(key.size()));
         };
         const int length = write();
         if (length > key.size()) {
@@ -67,7 +68,8 @@ class NameOrder {
             UChar letters[32];
             status = U_ZERO_ERROR;
             const int length = uset_getItem(changed, i, &first, &last, letters, int(std::size(letters)), &status);
-            found = length >= 2 ? !containsNonASCII(QStringView(letters, std::min<int>(length, std::size(letters)))) : first < 0x80;
+            const QStringView several(letters, std::clamp<int>(length, 0, std::size(letters)));
+            found = several.size() > 1 ? !containsNonASCII(several) : first < 0x80;
         }
         uset_close(changed);
         return found;

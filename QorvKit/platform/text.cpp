@@ -1,5 +1,7 @@
 #include "platform/text.h"
 
+#include <QRegularExpression>
+
 #include <unicode/uchar.h>
 #include <unicode/unorm2.h>
 #include <unicode/ustring.h>
@@ -129,7 +131,8 @@ QString foldForSearch(QStringView text) {
         U16_NEXT(text.utf16(), i, text.size(), c);
         const qsizetype before = folded.size();
         appendFolded(folded, c);
-        if (c < 0x10000 && folded.size() == before + 1) known[unit].store(folded.back().unicode(), std::memory_order_relaxed);
+        const bool isSingle = c < 0x10000 && !U_IS_SURROGATE(c) && folded.size() == before + 1;
+        if (isSingle) known[unit].store(folded.back().unicode(), std::memory_order_relaxed);
     }
     return folded;
 }
@@ -137,6 +140,11 @@ QString foldForSearch(QStringView text) {
 bool containsFolded(QStringView text, QStringView part) { return foldForSearch(text).contains(foldForSearch(part)); }
 
 QString quoteShell(QStringView text) { return u'\'' + text.toString().replace(u'\'', u"'\\''"_qs) + u'\''; }
+
+QString maskPassword(const QString& text) {
+    static const QRegularExpression password(u"(://[^/\\s:@]*:)[^/\\s]*@"_qs);
+    return QString(text).replace(password, u"\\1•••@"_qs);
+}
 
 bool canBeTyped(QStringView text) {
     return std::none_of(text.begin(), text.end(), [](QChar c) { return isControl(c.unicode()); });

@@ -95,6 +95,7 @@ class Utf8Map {
 };
 
 QString quoteShell(QStringView);                   // single quotes, each inner one as '\''
+QString maskPassword(const QString&);              // "https://user:•••@host" for each such address; for errors and lists
 bool canBeTyped(QStringView);                      // no control character: quotes do not stop a Control-U in a terminal
 
 // Puts arguments in for %1 to %9 in one pass, so that data containing "%1" stays as it is.

@@ -30,7 +30,8 @@ bool makePrivate(const QString& folder) {
 }
 
 bool prepare(const Trash& trash) {
-    return makePrivate(trash.folder) && makePrivate(join(trash.folder, u"files"_qs)) && makePrivate(join(trash.folder, u"info"_qs));
+    const QString items = join(trash.folder, u"files"_qs), notes = join(trash.folder, u"info"_qs);
+    return makePrivate(trash.folder) && makePrivate(items) && makePrivate(notes);
 }
 
 Trash homeTrash() {
@@ -79,9 +80,32 @@ QString nameInTrash(const QString& name, int attempt) {
     return cutBytes(name, 200) + number;
 }
 
+QString itemPath(const QString& trashFolder, const QString& name) { return join(trashFolder, u"files/"_qs + name); }
 QString notePath(const QString& trashFolder, const QString& name) {
     return join(trashFolder, u"info/"_qs + name + u".trashinfo"_qs);
 }
+
+// Writing the note is what takes a name: others may be at work in the same trash.
+QString takeName(const QString& item, const Trash& trash) {
+    for (int attempt = 1;; attempt++) {
+        const QString name = nameInTrash(lastName(item), attempt);
+        if (files::info(itemPath(trash.folder, name))) continue;
+        try {
+            files::createFile(notePath(trash.folder, name), noteOn(item, trash), 0600);
+            return name;
+        } catch (const Error& problem) {
+            if (problem.code != EEXIST) throw;
+        }
+    }
+}
+
+// Takes the note away again when its item did not arrive.
+struct Arrival {
+    QString item, note;
+    ~Arrival() {
+        if (!files::info(item)) unlink(pathToBytes(note).constData());
+    }
+};
 
 }  // namespace
 
@@ -91,26 +115,13 @@ QString putInTrash(const QString& path) {
     const QString item = join(folder, lastName(path));
     const Trash trash = trashFor(folder);
     if (item == trash.folder || isInside(trash.folder, item) || isInside(item, trash.folder)) throw notTrashed(path, EINVAL);
-    for (int attempt = 1;; attempt++) {
-        const QString name = nameInTrash(lastName(item), attempt);
-        const QString landed = join(trash.folder, u"files/"_qs + name), note = notePath(trash.folder, name);
-        try {
-            files::createFile(note, noteOn(item, trash), 0600);        // this also takes the name
-        } catch (const Error& problem) {
-            if (problem.code == EEXIST) continue;
-            throw notTrashed(path, problem.code);
-        }
-        try {
-            files::moveItem(item, landed);
-            return landed;
-        } catch (const Error& problem) {
-            const bool isTaken = problem.code == EEXIST;
-            if (isTaken || !files::info(landed)) unlink(pathToBytes(note).constData());
-            if (!isTaken) throw notTrashed(path, problem.code);
-        } catch (const Cancelled&) {
-            if (!files::info(landed)) unlink(pathToBytes(note).constData());
-            throw;
-        }
+    try {
+        const QString name = takeName(item, trash);
+        const Arrival arrival{itemPath(trash.folder, name), notePath(trash.folder, name)};
+        files::moveItem(item, arrival.item);
+        return arrival.item;
+    } catch (const Error& problem) {
+        throw notTrashed(path, problem.code);
     }
 }
 

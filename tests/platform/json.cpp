@@ -6,7 +6,8 @@ namespace qorv {
 namespace {
 
 TEST(Json, ComesBackAsItWasWritten) {
-    const QJsonObject object{{"big", qint64(9'007'199'254'740'993)}, {"half", QString(QChar(0xDCE9))}, {"list", QJsonArray{1.5, true, {}}}};
+    const qint64 large = 9'007'199'254'740'993;                        // no double holds it
+    const QJsonObject object{{"large", large}, {"half", QString(QChar(0xDCE9))}, {"list", QJsonArray{1.5, true, {}}}};
     EXPECT_EQ(readJson(writeJson(object)), object);
     EXPECT_EQ(readJson(writeJson("text")), QJsonValue("text"));
     for (const char* bad : {"", "{", "1,2", "{'a':1}", "[1,]", "1]", "1 2"}) EXPECT_FALSE(readJson(bad)) << bad;
@@ -23,7 +24,7 @@ TEST(LooseJson, ForgivesStyleButNoErrors) {
         EXPECT_EQ(readLooseJson(loose), readJson(strict)) << loose;
         EXPECT_TRUE(readLooseJson(loose)) << loose;
     }
-    for (const char* bad : {"", "{a}", "{a:1 b:2}", "[1 2]", "[,]", "'x", "'\\u12'", "nope", "{} x", "/* {}", "'\xFF'", "1e999", "[1"}) {
+    for (const char* bad : {"", "{a}", "{a:1 b:2}", "[1 2]", "[,]", "'x", "'\\u12'", "no", "{} x", "/* {}", "'\xFF'", "1e999", "[1"}) {
         EXPECT_FALSE(readLooseJson(bad)) << bad;
     }
     EXPECT_TRUE(readLooseJson(QByteArray(64, '[') + QByteArray(64, ']')));

@@ -77,8 +77,8 @@ TEST(Locations, KeepTheirTextExactly) {
 }
 
 TEST(Locations, RefuseWhatSshWouldTakeForAnOption) {
-    for (const QString& key : {"ssh://-oProxyCommand=x/y", "ssh://-l@host/y", "ssh:///y", "ssh://a b/y", "ssh://h:x/y", "ssh://h:99999/"}) {
-        EXPECT_FALSE(Location::fromProjectKey(key).isRemote()) << qPrintable(key);
+    for (const char* address : {"-oProxyCommand=x", "-l@host", "", "a b", "h:x", "h:99999"}) {
+        EXPECT_FALSE(Location::fromProjectKey(QString("ssh://%1/y").arg(address)).isRemote()) << address;
     }
 }
 

@@ -65,6 +65,8 @@ TEST(Trimming, KnowsBlanksFromLineBreaks) {
 
 TEST(Folding, IgnoresCaseAccentsAndWidth) {
     EXPECT_EQ(foldForSearch(u"Çafé ＡＢＣ ﬁn STRASSE straße ｶﾞ İ"), u"cafe abc fin strasse strasse カ i"_qs);
+    const QString half(QChar(0xD801));                                 // must not spoil whole pairs that come later
+    EXPECT_EQ(foldForSearch(half) + foldForSearch(u"𐐀"), half + u"𐐨"_qs);
     EXPECT_TRUE(containsFolded(u"src/Größe中文.txt", u"GROSSE中"));
     EXPECT_FALSE(containsFolded(u"abc", u"abd"));
 }
@@ -147,6 +149,11 @@ TEST(Shell, QuotesAndRefusesControlCharacters) {
     EXPECT_EQ(quoteShell(u"it's $HOME"), "'it'\\''s $HOME'");
     EXPECT_FALSE(canBeTyped(u"a\u0015b"));                             // Control-U empties the line before it
     EXPECT_TRUE(canBeTyped(u"ä b"));
+}
+
+TEST(Passwords, AreMaskedWhereverAnAddressStands) {
+    EXPECT_EQ(maskPassword("no 'https://me:p@ss:w@host:80/a:b@c' or ssh://me@host:22/x"),
+              u"no 'https://me:•••@host:80/a:b@c' or ssh://me@host:22/x"_qs);
 }
 
 TEST(Percent, RefusesBadEscapes) {
