@@ -54,9 +54,7 @@ class Watcher {
         thread.post([this, owner = std::move(owner)] { addRoots(owner); });
     }
     void stop(Owner owner) {
-        thread.post([this, owner = std::move(owner)] {
-            while (!owner->folders.empty()) remove(owner, owner->folders.begin()->first);
-        });
+        thread.post([this, owner = std::move(owner)] { removeAll(owner); });
     }
 
    private:
@@ -179,6 +177,10 @@ class Watcher {
         }
     }
 
+    void removeAll(const Owner& owner) {
+        while (!owner->folders.empty()) release(owner, owner->folders.begin());
+    }
+
     std::map<QString, int>::iterator release(const Owner& owner, std::map<QString, int>::iterator folder) {
         auto found = places.find(folder->second);
         if (found != places.end()) {
@@ -198,7 +200,7 @@ class Watcher {
             for (const Place& place : here) owners.insert(place.owner);
         }
         for (const Owner& owner : owners) {
-            while (!owner->folders.empty()) remove(owner, owner->folders.begin()->first);
+            removeAll(owner);
             addRoots(owner);
             tellEverything(owner);
         }

@@ -92,7 +92,8 @@ TEST_F(Terminal, MuchOutputArrivesWholeAndTakesNoMemory) {
     EXPECT_TRUE(ends());
     EXPECT_EQ(total, 200'000'004);
     EXPECT_TRUE(seen.endsWith("xlast"));
-    EXPECT_LT(residentKilobytes() - before, 10'000);
+    bool keepsWhatIsFreed = __has_feature(address_sanitizer);
+    EXPECT_TRUE(keepsWhatIsFreed || residentKilobytes() - before < 10'000);
 }
 
 TEST_F(Terminal, AFullInputKeepsItsOrder) {
