@@ -18,11 +18,11 @@ Error notMoved(const QString& path, int code = errno) {
     return failure("“%1” could not be moved: %2.", "无法移动“%1”：%2。", path, code);
 }
 
-// Owner, mode and times as on the original. Only the superuser may give files away, so that part may fail.
+// Owner, mode and times as on the original. Only the superuser may give files away; a program that runs with the rights of
+// its owner must not do so for another one.
 void copyAttributes(const QByteArray& to, const struct stat& original) {
-    const bool isLink = S_ISLNK(original.st_mode);
-    if (fchownat(AT_FDCWD, to.constData(), original.st_uid, original.st_gid, AT_SYMLINK_NOFOLLOW) != 0) errno = 0;
-    if (!isLink) chmod(to.constData(), original.st_mode & 07777);
+    const bool sameOwner = lchown(to.constData(), original.st_uid, original.st_gid) == 0;
+    if (!S_ISLNK(original.st_mode)) chmod(to.constData(), original.st_mode & (sameOwner ? 07777 : 0777));
     const timespec times[] = {original.st_atim, original.st_mtim};
     utimensat(AT_FDCWD, to.constData(), times, AT_SYMLINK_NOFOLLOW);
 }
@@ -105,7 +105,13 @@ bool renameCarefully(const QByteArray& from, const QByteArray& to) {
     struct stat found;
     if (lstat(from.constData(), &found) != 0) return false;
     if (!S_ISDIR(found.st_mode)) {
-        if (link(from.constData(), to.constData()) == 0) return unlink(from.constData()) == 0;
+        if (link(from.constData(), to.constData()) == 0) {
+            if (unlink(from.constData()) == 0) return true;
+            const int problem = errno;
+            unlink(to.constData());
+            errno = problem;
+            return false;
+        }
         if (errno == EEXIST || errno == EXDEV) return false;
     }
     if (lstat(to.constData(), &found) == 0) {

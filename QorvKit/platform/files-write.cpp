@@ -4,6 +4,7 @@
 #include "platform/hash.h"
 #include "platform/stop.h"
 
+#include <system_error>
 #include <thread>
 
 namespace qorv::files {
@@ -59,10 +60,14 @@ bool overwrite(int file, qint64 oldSize, QByteArrayView now) {
 void syncLater(int file) {
     const int copy = fcntl(file, F_DUPFD_CLOEXEC, 3);
     if (copy < 0) return;
-    std::thread([copy] {
-        fdatasync(copy);
-        close(copy);
-    }).detach();
+    try {
+        std::thread([copy] {
+            fdatasync(copy);
+            close(copy);
+        }).detach();
+    } catch (const std::system_error&) {
+        close(copy);                               // no thread to be had: the system writes it in its own time
+    }
 }
 
 }  // namespace
