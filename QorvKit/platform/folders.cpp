@@ -76,9 +76,12 @@ QString runtimeFolder() {
     return made(base.isEmpty() ? join(cacheFolder(), u"run"_qs) : join(base, u"qorvel"_qs));
 }
 
-QString resourceFolder() {
-    const QString program = files::linkTarget(u"/proc/self/exe"_qs).value_or(QString());
-    return standardPath(join(parentPath(program), u"../share/qorvel"_qs));
+QString resourceFolder() { return standardPath(join(parentPath(programPath()), u"../share/qorvel"_qs)); }
+
+QString programPath() {
+    QString path = files::linkTarget(u"/proc/self/exe"_qs).value_or(QString());
+    if (path.endsWith(u" (deleted)")) path.chop(10);                         // said of a file that an update replaced
+    return path;
 }
 
 }  // namespace qorv

@@ -2,7 +2,6 @@
 
 #include "platform/descriptor.h"
 #include "platform/eventthread.h"
-#include "platform/files.h"
 #include "platform/language.h"
 #include "platform/mainthread.h"
 #include "platform/paths.h"
@@ -182,15 +181,12 @@ void onStartRequest(std::function<void(StartRequest)> hear) {
 }
 
 void restart() {
-    // Gives up waiting after 20 s. The program's path says so when its file has been replaced by a newer one.
-    QString program = files::linkTarget("/proc/self/exe").value_or("");
-    if (program.endsWith(" (deleted)")) program.chop(10);
     Environment environment = processEnvironment();
     std::erase_if(environment, [](const auto& variable) { return variable.first.startsWith("QORV_"); });
-    process::launch({
+    process::launch({                              // gives up waiting after 20 s
         .program = "/bin/sh",
         .args = {"-c", "i=0; while kill -0 \"$1\" 2>/dev/null && [ $i -lt 200 ]; do sleep 0.1; i=$((i+1)); done; exec \"$2\" 2>/dev/null",
-                 "sh", QString::number(getpid()), program},
+                 "sh", QString::number(getpid()), programPath()},
         .environment = environment,
     });
 }

@@ -44,5 +44,6 @@ QString dataFolder();
 QString cacheFolder();
 QString runtimeFolder();
 QString resourceFolder();                          // ../share/qorvel beside the executable
+QString programPath();                             // the running executable, or the newer one that took its place
 
 }  // namespace qorv
