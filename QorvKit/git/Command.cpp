@@ -1,7 +1,9 @@
 #include "git/Command.h"
 
 #include "platform/numbers.h"
+#include "platform/paths.h"
 #include "platform/text.h"
+#include "remote/ProxyRelay.h"
 
 #include <mutex>
 
@@ -28,6 +30,21 @@ bool needsLoginPath(const std::optional<QString>& name) {
     static const QSet<QString> commands = {"am",   "checkout", "cherry-pick", "clone",  "commit", "merge",
                                            "pull", "push",     "rebase",      "revert", "switch", "worktree"};
     return name && commands.contains(*name);
+}
+
+bool hasOwnSSHCommand(const QString& folder, const Environment& environment) {
+    const process::Output output = process::run({.program = executablePath(),
+                                                 .args = {"config", "--get", "core.sshCommand"},
+                                                 .folder = folder,
+                                                 .environment = environment});
+    return output.exit == process::Exit() && !output.out.trimmed().isEmpty();
+}
+
+// Git takes its way over HTTP through the proxy by itself. For SSH, this program leads it there, unless the user has a say.
+QStringList sshThroughProxy(const QString& proxy, const QStringList& arguments, const QString& folder, const Environment& environment) {
+    if (!isNetworkCommand(arguments) || environment.contains("GIT_SSH_COMMAND") || environment.contains("GIT_SSH")) return {};
+    if (!ProxyRelay::parseAddress(proxy) || hasOwnSSHCommand(folder, environment)) return {};
+    return {"-c", "core.sshCommand=" + ProxyRelay::proxyCommand(programPath())};
 }
 
 }  // namespace
@@ -81,22 +98,26 @@ bool isNetworkCommand(const QStringList& arguments) {
     return name && commands.contains(*name);
 }
 
-process::Spawn localCommand(const QStringList& arguments, const QString& folder, const RunOptions& options) {
+process::Spawn localCommand(const QStringList& arguments, const QString& folder, const RunOptions& run) {
     Environment environment = processEnvironment(needsLoginPath(subcommand(arguments)) ? 5 : 0);
     environment["GIT_OPTIONAL_LOCKS"] = "0";
     environment["GIT_TERMINAL_PROMPT"] = "0";
     environment["GIT_PAGER"] = "cat";
     environment["LC_ALL"] = "C";
-    for (const auto& [name, value] : options.environment) environment[name] = value;
+    for (const auto& [name, value] : run.environment) environment[name] = value;
 
     const std::optional<QString> proxy = currentProxy();
     environment = withOwnSettings(std::move(environment), proxy);
-    if (proxy) environment["QORVEL_PROXY_RELAY"] = *proxy;
+    QStringList options = leadingOptions();
+    if (proxy) {
+        options += sshThroughProxy(*proxy, arguments, folder, environment);
+        environment["QORVEL_PROXY_RELAY"] = *proxy;
+    }
     return {.program = executablePath(),
-            .args = leadingOptions() + arguments,
+            .args = options + arguments,
             .folder = folder,
             .environment = std::move(environment),
-            .input = options.input.value_or(QByteArray())};
+            .input = run.input.value_or(QByteArray())};
 }
 
 }  // namespace qorv::Git

@@ -6,7 +6,7 @@
 
 namespace qorv::Git {
 
-process::Spawn localCommand(const QStringList& arguments, const QString& folder, const RunOptions& options);
+process::Spawn localCommand(const QStringList& arguments, const QString& folder, const RunOptions& run);
 
 // Stand before every command, local or remote.
 QStringList leadingOptions();

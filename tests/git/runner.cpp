@@ -113,6 +113,24 @@ TEST(Command, KeepsTheProxyOutOfTheArguments) {
     EXPECT_FALSE(without.environment.contains("QORVEL_PROXY_RELAY"));
 }
 
+TEST(Command, LeadsSSHThroughTheProxyUnlessTheUserHasASay) {
+    const Repository repo;
+    const auto usesRelay = [&](const QStringList& arguments, const Environment& environment = {}) {
+        return Git::localCommand(arguments, repo.path(), {.environment = environment}).args.join(' ').contains("--proxy-relay");
+    };
+    Git::setProxy("socks5://proxy:1080");
+    EXPECT_TRUE(usesRelay({"fetch", "origin"}));
+    EXPECT_FALSE(usesRelay({"status"}));
+    EXPECT_FALSE(usesRelay({"fetch"}, {{"GIT_SSH", ""}}));
+    repo.git({"config", "core.sshCommand", "ssh -v"});
+    EXPECT_FALSE(usesRelay({"fetch"}));
+    repo.git({"config", "--unset", "core.sshCommand"});
+    Git::setProxy("no proxy address");
+    EXPECT_FALSE(usesRelay({"fetch"}));
+    Git::setProxy({});
+    EXPECT_FALSE(usesRelay({"fetch"}));
+}
+
 TEST(Command, FindsTheSubcommandBehindOptions) {
     const std::pair<QStringList, std::optional<QString>> cases[] = {
         {{"-c", "a=b", "fetch", "origin"}, "fetch"},
