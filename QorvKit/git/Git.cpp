@@ -20,10 +20,17 @@ Failure failure(const process::Exit& exit, QByteArrayView output, QByteArrayView
     return {{.text = message, .code = status}};
 }
 
+// The path of a host is never looked for on this computer.
+QString localPath(const Location& folder) {
+    if (folder.isRemote())
+        throw Error{fill(say("Git cannot be run on %1 yet.", "还不能在 %1 上运行 git。"), folder.sshTarget()->address())};
+    return folder.path();
+}
+
 }  // namespace
 
 QByteArray runData(const QStringList& arguments, const Location& folder, const RunOptions& options) {
-    const process::Output result = process::run(localCommand(arguments, folder.path(), options));
+    const process::Output result = process::run(localCommand(arguments, localPath(folder), options));
     if (result.exit.signal == 0 && options.okStatuses.contains(result.exit.status)) return result.out;
     throw failure(result.exit, result.out, result.err);
 }
@@ -33,7 +40,7 @@ QString run(const QStringList& arguments, const Location& folder, const RunOptio
 }
 
 process::Output stream(const QStringList& arguments, const Location& folder, const std::function<bool(QByteArrayView)>& onChunk) {
-    return process::stream(localCommand(arguments, folder.path(), {}), onChunk);
+    return process::stream(localCommand(arguments, localPath(folder), {}), onChunk);
 }
 
 QList<QStringList> batches(const QStringList& paths, qsizetype costOfEach) {
