@@ -18,7 +18,7 @@ QStringList ignoredPaths(const Location& repo);    // a folder that is ignored a
 // The stored bytes, without conversion. The revision ":0" is the index.
 QByteArray blob(const QString& revision, const QString& path, const Location& repo);
 std::optional<QByteArray> blobOrNone(const QString& revision, const QString& path, const Location& repo);   // none: no such file
-// Its size, to be known before a blob is fetched. None: no such file, or a folder or submodule in its place.
+// Its size, to be known before it is fetched. None: there is no blob, but nothing, a folder or a submodule.
 std::optional<qint64> blobSize(const QString& revision, const QString& path, const Location& repo);
 
 }  // namespace qorv::Git

@@ -1,0 +1,220 @@
+#include "git/DiffRequest.h"
+
+#include "diff/InlineDiff.h"
+#include "git/Git.h"
+#include "git/LineDiff.h"
+#include "git/SideBytes.h"
+#include "git/SideText.h"
+#include "platform/language.h"
+#include "platform/numbers.h"
+#include "platform/parallel.h"
+#include "platform/paths.h"
+#include "platform/text.h"
+
+namespace qorv {
+
+namespace {
+
+using Document = std::shared_ptr<DiffDocument>;
+using Kind = FileChange::Kind;
+
+constexpr qint64 mostText = 12 << 20, mostPicture = 128 << 20;
+
+bool hasExtension(const QString& path, const QSet<QString>& extensions) { return extensions.contains(lower(extension(path))); }
+
+bool isPicture(const QString& path) {
+    static const QSet<QString> extensions = {"png", "jpg", "jpeg", "gif", "webp", "bmp", "tiff", "tif", "ico", "icns"};
+    return hasExtension(path, extensions);
+}
+
+// Formats without a reader here, some of which look like text at their beginning.
+bool isKnownBinary(const QString& path) {
+    static const QSet<QString> extensions = {"heic", "pdf"};
+    return hasExtension(path, extensions);
+}
+
+qint64 limitFor(const QString& path) { return isPicture(path) ? mostPicture : mostText; }
+
+Document message(const QString& title, const QString& detail) {
+    return std::make_shared<DiffDocument>(DiffDocument::Message{title, detail});
+}
+
+// MARK: A file alone
+
+Document loadFile(const DiffRequest& request) {
+    const Location file = request.root.child(request.path);
+    SideBytes side = readWorkingFile(file, LinkContents::Target, limitFor(request.path));
+    if (side.state == SideBytes::State::failed) return message(say("The file could not be read", "无法读取文件"), request.path);
+    if (!side.exists()) return message(say("File not found", "文件不存在"), request.path);
+    bool tooLarge = side.state == SideBytes::State::tooLarge;
+    if (isPicture(request.path) && !tooLarge) {
+        auto document = std::make_shared<DiffDocument>(DiffDocument::Image{.newImage = side.bytes});
+        document->isPlainFile = true;
+        return document;
+    }
+    if (side.isBinary() || isKnownBinary(request.path)) return message(say("Binary file", "二进制文件"), byteCountText(side.size));
+    if (tooLarge) return message(say("File too large to display", "文件过大，无法显示"), byteCountText(side.size));
+
+    const LanguageSpec& language = LanguageSpec::forPath(request.path);
+    auto [text, editing] = editableSide(side.bytes, language, file, {});
+    auto document = std::make_shared<DiffDocument>(TextBuffer::empty(), text, QList<Hunk>(), language);
+    document->isPlainFile = true;
+    document->editing = editing;
+    return document;
+}
+
+// MARK: Two versions
+
+bool isEmptyTree(const QString& revision) { return revision == Git::emptyTree(revision); }
+
+// One side of a comparison: where it comes from, and whether it has to be there.
+struct Version {
+    QString revision = {};                         // empty: the working tree
+    QString path;
+    bool exists = true;                            // false: there is nothing to read
+    bool mustExist = false;
+
+    SideBytes read(const Location& root) const {
+        if (!exists) return {};
+        if (revision.isEmpty()) return readWorkingFile(root.child(path), LinkContents::Path, limitFor(path));
+        return readBlob(revision, path, root, limitFor(path));
+    }
+    bool isMissing(const SideBytes& side) const { return mustExist && side.state == SideBytes::State::absent; }
+};
+
+struct Comparison {
+    Version left, right;
+    QString leftTitle, rightTitle;
+};
+
+QString emptyTitle() { return say("Empty", "空"); }
+
+QString baseTitle(const QString& base) {
+    if (isEmptyTree(base)) return emptyTitle();
+    if (base == ":0") return say("Staged", "暂存区");
+    if (base == ":1") return say("Base (common ancestor)", "共同祖先");
+    if (base == ":3") return say("Incoming", "传入的版本");
+    bool isFullHash = (base.size() == 40 || base.size() == 64) && Git::isObjectName(base.toUtf8());
+    return isFullHash ? base.first(7) : base;
+}
+
+Version leftVersion(const DiffRequest& request, const QString& revision) {
+    bool hadFile = request.kind == Kind::modified || request.kind == Kind::renamed || request.kind == Kind::deleted;
+    bool isNew = request.kind == Kind::added || request.kind == Kind::untracked;
+    return {.revision = revision,
+            .path = request.oldPath.value_or(request.path),
+            .exists = !revision.isEmpty() && !isEmptyTree(revision) && !isNew,
+            .mustExist = hadFile};
+}
+
+Version rightVersion(const DiffRequest& request, const QString& revision) {
+    // A file of the working tree may have gone since; then it is shown as deleted, which it is.
+    bool hasFile = request.kind == Kind::modified || request.kind == Kind::renamed || request.kind == Kind::added;
+    return {.revision = revision,
+            .path = request.path,
+            .exists = request.kind != Kind::deleted,
+            .mustExist = hasFile && !revision.isEmpty()};
+}
+
+Comparison describe(const DiffRequest& request, const DiffRequest::Worktree& source) {
+    return {leftVersion(request, source.base), rightVersion(request, {}), baseTitle(source.base),
+            request.kind == Kind::conflicted ? say("Result (Working Tree)", "合并结果（工作区）") : say("Working Tree", "工作区")};
+}
+
+Comparison describe(const DiffRequest& request, const DiffRequest::Staged& source) {
+    return {leftVersion(request, source.base), rightVersion(request, ":0"), isEmptyTree(source.base) ? emptyTitle() : source.base,
+            say("Staged", "暂存区")};
+}
+
+Comparison describe(const DiffRequest& request, const DiffRequest::Commit& source) {
+    return {leftVersion(request, source.parent.value_or(QString())), rightVersion(request, source.hash),
+            source.parent ? source.parent->left(7) : emptyTitle(), source.hash.left(7)};
+}
+
+QByteArray withCarriageReturns(QByteArray text) { return text.replace("\n", "\r\n"); }
+
+// Where Git turns CR LF into LF when it stores a file, the stored version would differ in every line from the one on disk.
+QByteArray asInWorkingTree(const QByteArray& stored, const QByteArray& onDisk, const DiffRequest& request) {
+    if (!onDisk.contains("\r\n") || stored.contains("\r\n")) return stored;
+    try {
+        return Git::convertsLineEndings(request.path, request.root) ? withCarriageReturns(stored) : stored;
+    } catch (const Error&) {
+        return stored;
+    }
+}
+
+QString sizes(const SideBytes& left, const SideBytes& right) {
+    QStringList texts;
+    for (const SideBytes* side : {&left, &right})
+        if (side->exists()) texts.append(byteCountText(side->size));
+    return texts.join(QStringLiteral(" → "));
+}
+
+QString identityNote(bool sameBytes, bool ignoreWhitespace) {
+    if (sameBytes) return say("Contents are identical", "内容完全相同");
+    if (ignoreWhitespace) return say("Only whitespace differs", "仅空白字符不同");
+    return say("Only line endings or encoding differ", "仅换行符或编码不同");
+}
+
+Document failed(const DiffRequest& request) { return message(say("Could not compute diff", "无法计算差异"), request.path); }
+
+Document compareTexts(const DiffRequest& request, std::optional<QByteArray> left, const std::optional<QByteArray>& right) {
+    const LanguageSpec& language = LanguageSpec::forPath(request.path);
+    const bool isWorkingFile = std::holds_alternative<DiffRequest::Worktree>(request.source) && right;
+    const bool sameBytes = left == right;
+    if (isWorkingFile && left) left = asInWorkingTree(*left, *right, request);
+
+    auto buildRight = [&]() -> std::pair<std::shared_ptr<TextBuffer>, std::optional<EditInfo>> {
+        if (isWorkingFile) return editableSide(*right, language, request.root.child(request.path), left);
+        return {readOnlySide(right, language), std::nullopt};
+    };
+    auto [leftText, rightSide, found] = inParallel([&] { return readOnlySide(left, language); }, buildRight,
+                                                   [&] { return Git::diff(left, right, request.ignoreWhitespace); });
+    auto& [rightText, editing] = rightSide;
+    if (!found) return failed(request);
+
+    QList<Hunk> hunks = *found;
+    if (!right || (!left && !right->isEmpty())) hunks = {{0, leftText->lineCount(), 0, rightText->lineCount()}};
+    InlineDiff::annotateHunks(hunks, leftText->lines, rightText->lines, request.ignoreWhitespace);
+    auto document = std::make_shared<DiffDocument>(leftText, rightText, hunks, language);
+    document->editing = editing;
+    if (left && right && document->hunks.isEmpty()) document->note = identityNote(sameBytes, request.ignoreWhitespace);
+    return document;
+}
+
+Document compare(const DiffRequest& request, const Comparison& comparison) {
+    using State = SideBytes::State;
+    auto [left, right] = inParallel([&] { return comparison.left.read(request.root); }, [&] { return comparison.right.read(request.root); });
+    if (left.state == State::failed || right.state == State::failed) return failed(request);
+    if (!left.exists() && !right.exists())
+        return message(say("Nothing to show", "没有可显示的内容"), say("The file does not exist on either side.", "文件在两侧都不存在。"));
+    // Shown as if it had never been there, the other side would be one big change, and reverting that would empty the file.
+    if (comparison.left.isMissing(left) || comparison.right.isMissing(right)) return failed(request);
+
+    bool tooLarge = left.state == State::tooLarge || right.state == State::tooLarge;
+    if (isPicture(request.path) && !tooLarge) return std::make_shared<DiffDocument>(DiffDocument::Image{left.ifRead(), right.ifRead()});
+    if (left.isBinary() || right.isBinary() || isKnownBinary(request.path))
+        return message(say("Binary file changed", "二进制文件有变化"), sizes(left, right));
+    if (tooLarge) return message(say("File too large to diff", "文件过大，无法比较"), byteCountText(std::max(left.size, right.size)));
+    return compareTexts(request, left.ifRead(), right.ifRead());
+}
+
+}  // namespace
+
+std::shared_ptr<DiffDocument> DiffRequest::load() const {
+    return std::visit(
+        [this](const auto& from) -> Document {
+            if constexpr (std::is_same_v<decltype(from), const File&>) {
+                return loadFile(*this);
+            } else {
+                const Comparison comparison = describe(*this, from);
+                Document document = compare(*this, comparison);
+                document->leftTitle = comparison.leftTitle;
+                document->rightTitle = comparison.rightTitle;
+                return document;
+            }
+        },
+        source);
+}
+
+}  // namespace qorv

@@ -1,0 +1,123 @@
+#include "diff/EditableText.h"
+
+#include "support/print.h"
+#include "support/random_text.h"
+
+#include <gmock/gmock.h>
+
+namespace qorv {
+namespace {
+
+using Encoding = TextFormat::Encoding;
+
+QByteArray bytes(const char* text, qsizetype size) { return QByteArray(text, size); }
+
+TEST(EditableText, KnowsHowAFileIsStored) {
+    struct Case {
+        QByteArray file;
+        QStringList lines;
+        TextFormat format;
+        std::optional<QList<bool>> crlf;
+    };
+    const Case cases[] = {
+        {"", {""}, {Encoding::utf8, false, "\n", false}, {}},
+        {"\n", {""}, {Encoding::utf8, false, "\n", true}, {}},
+        {"\xEF\xBB\xBF", {""}, {Encoding::utf8, true, "\n", false}, {}},
+        {"a\r\nb\r\n", {"a", "b"}, {Encoding::utf8, false, "\r\n", true}, {}},
+        {"a\r\nb\n", {"a", "b"}, {Encoding::utf8, false, "\n", true}, {{true, false}}},
+        {"a\r\nb\r\nc\nd", {"a", "b", "c", "d"}, {Encoding::utf8, false, "\r\n", false}, {{true, true, false, false}}},
+        {bytes("\xFF\xFE" "a\0\n\0", 6), {"a"}, {Encoding::utf16LittleEndian, true, "\n", true}, {}},
+        {bytes("\xFE\xFF" "\0a", 4), {"a"}, {Encoding::utf16BigEndian, true, "\n", false}, {}},
+        {"\xC4\xE3\xBA\xC3", {"你好"}, {Encoding::gb18030, false, "\n", false}, {}},
+    };
+    for (const Case& each : cases) {
+        SCOPED_TRACE(each.file.toPercentEncoding().toStdString());
+        auto text = EditableText::decode(each.file);
+        ASSERT_TRUE(text);
+        EXPECT_EQ(text->lines, each.lines);
+        EXPECT_EQ(text->format, each.format);
+        EXPECT_EQ(text->crlf, each.crlf);
+        EXPECT_EQ(EditableText::encode(text->lines, text->format, text->crlf), each.file);
+    }
+}
+
+TEST(EditableText, RefusesWhatItCouldNotWriteBack) {
+    for (const QByteArray& file : {QByteArray("a\rb"), QByteArray("a\r"), QByteArray("a\r\r\nb"), QByteArray("\xFF\xFE" "a"),
+                                   QByteArray("\xFF\xFF\xFF"), bytes("\xFF\xFE\x00\xD8", 4)})
+        EXPECT_FALSE(EditableText::decode(file)) << file.toPercentEncoding().toStdString();
+    EXPECT_FALSE(EditableText::encode({QString(QChar(0xD800))}, {}, {}));
+}
+
+TEST(EditableText, ShowsAnyBytes) {
+    EXPECT_EQ(EditableText::decodeString("\xEF\xBB\xBF" "a\xFF"), "a\uFFFD");
+    EXPECT_EQ(EditableText::decodeString("a\xFF\xFF"), "a\uFFFD\uFFFD");
+    EXPECT_FALSE(EditableText::decodeString("\xFF\xFE" "a").isEmpty());
+    EXPECT_EQ(EditableText::splitLines(""), QStringList());
+    EXPECT_EQ(EditableText::splitLines("a\n"), QStringList("a"));
+    EXPECT_EQ(EditableText::splitLines("a\rb\r\n\nc\r"), (QStringList{"a\rb", "", "c"}));
+}
+
+void expectReplacement(QStringList lines, LinePosition from, LinePosition to, const QString& text, const QStringList& result,
+                       const Replacement& expected) {
+    Replacement found = EditableText::replace(lines, from, to, text);
+    EXPECT_EQ(lines, result);
+    EXPECT_EQ(found.end, expected.end);
+    EXPECT_EQ(found.whole, expected.whole);
+    EXPECT_EQ(found.narrowed, expected.narrowed);
+}
+
+TEST(EditableText, ReplacesAndTellsWhatChanged) {
+    expectReplacement({"abc"}, {0, 1}, {0, 1}, "x\ny", {"ax", "ybc"}, {{1, 1}, {0, 1, 2}, {0, 1, 2}});
+    expectReplacement({"abc"}, {0, 3}, {0, 3}, "\n", {"abc", ""}, {{1, 0}, {0, 1, 2}, {1, 0, 1}});
+    expectReplacement({}, {7, 0}, {0, 0}, "a\rb\r\nc", {"a", "b", "c"}, {{2, 1}, {0, 1, 3}, {0, 1, 3}});
+    expectReplacement({"one", "two", "three"}, {2, 2}, {0, 1}, "", {"oree"}, {{0, 1}, {0, 3, 1}, {0, 3, 1}});
+    expectReplacement({"a", "b", "c"}, {0, 0}, {99, 0}, "a\nB\nc", {"a", "B", "c"}, {{2, 1}, {0, 3, 3}, {1, 1, 1}});
+}
+
+TEST(EditableText, ReadsWhatIsBetweenTwoPlaces) {
+    const QStringList lines = {"ab", "cde", "f"};
+    EXPECT_EQ(EditableText::textBetween(lines, {2, 1}, {0, 1}), "b\ncde\nf");
+    EXPECT_EQ(EditableText::textBetween(lines, {1, 1}, {1, 2}), "d");
+    EXPECT_EQ(EditableText::clampPosition({7, 0}, lines), (LinePosition{2, 1}));
+    EXPECT_EQ(EditableText::clampPosition({0, -5}, lines), (LinePosition{0, 0}));
+    EXPECT_EQ(EditableText::clampPosition({1, 99}, lines), (LinePosition{1, 3}));
+}
+
+TEST(EditableText, CarriesHunksOverAnEdit) {
+    struct Case {
+        const char* name;
+        QList<Hunk> before;
+        LineEdit edit;
+        QList<Hunk> after;
+    };
+    const Case cases[] = {
+        {"a change where there was none", {}, {4, 1, 1}, {{4, 1, 4, 1}}},
+        {"lines inserted before a hunk", {{10, 2, 10, 3}}, {4, 0, 2}, {{4, 0, 4, 2}, {10, 2, 12, 3}}},
+        {"behind a hunk that shifts the sides", {{2, 0, 2, 3}}, {9, 1, 1}, {{2, 0, 2, 3}, {6, 1, 9, 1}}},
+        {"inside a hunk", {{2, 1, 2, 3}}, {3, 1, 4}, {{2, 1, 2, 6}}},
+        {"over two hunks", {{2, 1, 2, 1}, {6, 1, 6, 2}}, {2, 5, 1}, {{2, 5, 2, 2}}},
+        {"a deletion that is typed in again", {{3, 2, 3, 0}}, {3, 0, 2}, {{3, 2, 3, 2}}},
+        {"nothing", {{3, 2, 3, 0}}, {3, 0, 0}, {{3, 2, 3, 0}}},
+    };
+    for (const Case& each : cases) EXPECT_EQ(EditableText::adjustHunks(each.before, each.edit), each.after) << each.name;
+}
+
+TEST(EditableText, GuessesTheIndentation) {
+    EXPECT_EQ(EditableText::indentUnit({"a", "    b", "        c", "            d", "        c", "    b"}), "    ");
+    EXPECT_EQ(EditableText::indentUnit({"a", "  b", "", "      ", "    c"}), "  ");
+    EXPECT_EQ(EditableText::indentUnit({"a", "\tb", "\tc", " d"}), "\t");
+    EXPECT_EQ(EditableText::indentUnit({"a", "b"}), "    ");
+}
+
+TEST(EditableText, MovesByWords) {
+    EXPECT_EQ(wordBoundary("foo.bar  ", 99, false), 4);
+    EXPECT_EQ(wordBoundary("  foo.bar", -1, true), 5);
+    EXPECT_EQ(wordBoundary("foo.bar", 3, true), 4);
+    EXPECT_EQ(wordBoundary("  ", 2, false), 0);
+    EXPECT_EQ(wordBoundary("", 0, true), 0);
+    EXPECT_EQ(leadingIndentation("\t  x "), "\t  ");
+    EXPECT_EQ(EditableText::displayColumn("\tx", 2), 5);
+}
+
+}  // namespace
+}  // namespace qorv

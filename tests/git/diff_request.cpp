@@ -1,0 +1,201 @@
+#include "git/DiffRequest.h"
+
+#include "platform/files.h"
+#include "platform/language.h"
+#include "platform/paths.h"
+#include "support/disks.h"
+#include "support/print.h"
+#include "support/repository.h"
+
+#include <gmock/gmock.h>
+
+#include <sys/stat.h>
+#include <unistd.h>
+
+namespace qorv {
+namespace {
+
+using Kind = FileChange::Kind;
+using test::Repository;
+
+class Loading : public testing::Test {
+   protected:
+    std::shared_ptr<DiffDocument> load(const QString& path, DiffRequest::Source source = DiffRequest::File{}, std::optional<Kind> kind = {},
+                                       std::optional<QString> oldPath = {}) {
+        return DiffRequest{.root = repo.location(), .path = path, .oldPath = oldPath, .kind = kind, .source = source}.load();
+    }
+    QString title(const QString& path, DiffRequest::Source source = DiffRequest::File{}, std::optional<Kind> kind = {}) {
+        auto document = load(path, source, kind);
+        auto message = std::get_if<DiffDocument::Message>(&document->content);
+        return message ? message->title + ": " + message->detail : QString();
+    }
+
+    Repository repo;
+    const DiffRequest::Source worktree = DiffRequest::Worktree{"HEAD"}, staged = DiffRequest::Staged{"HEAD"};
+};
+
+TEST_F(Loading, ComparesEveryKindOfChange) {
+    const QString odd = pathFromBytes("a \xe9\nb");
+    repo.write(odd, "1\n2\n3\n");
+    repo.write("old", "kept\nthe same\nfor long\n");
+    const QString first = repo.commit("first");
+    repo.write(odd, "1\nzwei\n3\n");
+    repo.git({"mv", "old", "new"});
+    repo.write("fresh", "x\ny\n");
+    repo.write("empty", "");
+
+    struct Case {
+        QString path;
+        DiffRequest::Source source;
+        std::optional<Kind> kind;
+        std::optional<QString> oldPath;
+        QList<Hunk> hunks;
+        QString titles;
+        std::optional<QString> note;
+    };
+    const DiffRequest::Source root = DiffRequest::Commit{first, {}};
+    const Case cases[] = {
+        {odd, worktree, Kind::modified, {}, {{1, 1, 1, 1}}, "HEAD | Working Tree", {}},
+        {"fresh", worktree, Kind::untracked, {}, {{0, 0, 0, 2}}, "HEAD | Working Tree", {}},
+        {"empty", worktree, Kind::added, {}, {}, "HEAD | Working Tree", {}},
+        {"new", staged, Kind::renamed, "old", {}, "HEAD | Staged", "Contents are identical"},
+        {"old", staged, Kind::deleted, {}, {{0, 3, 0, 0}}, "HEAD | Staged", {}},
+        {odd, DiffRequest::Worktree{":0"}, {}, {}, {{1, 1, 1, 1}}, "Staged | Working Tree", {}},
+        {odd, DiffRequest::Worktree{first}, Kind::modified, {}, {{1, 1, 1, 1}}, first.first(7) + " | Working Tree", {}},
+        {odd, root, Kind::added, {}, {{0, 0, 0, 3}}, "Empty | " + first.first(7), {}},
+    };
+    for (const Case& each : cases) {
+        SCOPED_TRACE((each.path + ": " + each.titles).toStdString());
+        auto document = load(each.path, each.source, each.kind, each.oldPath);
+        ASSERT_TRUE(document->isText());
+        QList<Hunk> hunks = document->hunks;
+        for (Hunk& hunk : hunks) hunk.leftInline = hunk.rightInline = {};
+        EXPECT_EQ(hunks, each.hunks);
+        EXPECT_EQ(document->leftTitle + " | " + document->rightTitle, each.titles);
+        EXPECT_EQ(document->note, each.note);
+        EXPECT_EQ(document->editing.has_value(), std::holds_alternative<DiffRequest::Worktree>(each.source));
+    }
+}
+
+TEST_F(Loading, ShowsBothSidesOfAConflictAndItsBase) {
+    repo.makeConflict("file");
+    for (auto [base, title] : {std::pair(":1", "Base (common ancestor)"), {":3", "Incoming"}, {"HEAD", "HEAD"}}) {
+        auto document = load("file", DiffRequest::Worktree{base}, Kind::conflicted);
+        EXPECT_EQ(document->leftTitle, title);
+        EXPECT_EQ(document->rightTitle, "Result (Working Tree)");
+        EXPECT_FALSE(document->hunks.isEmpty());
+    }
+}
+
+TEST_F(Loading, SaysWhatCannotBeShown) {
+    repo.write("binary", QByteArray(7999, 'x') + '\0');
+    repo.write("text", QByteArray(8000, 'x') + '\0');
+    repo.write("paper.pdf", "%PDF-1.4");
+    repo.write("picture.PNG", "old");
+    repo.write("large", QByteArray((12 << 20) + 1, '\n'));
+    repo.write("gone", "x");
+    repo.commit("first");
+    repo.write("binary", QByteArray(100'000, '\0'));
+    repo.write("picture.PNG", "new");
+    repo.write("large", QByteArray((12 << 20) + 1, ' '));
+    repo.git({"rm", "--quiet", "gone"});
+
+    EXPECT_EQ(title("missing"), "File not found: missing");
+    EXPECT_EQ(title("binary"), "Binary file: 100 KB");
+    EXPECT_EQ(title("paper.pdf"), "Binary file: 8 bytes");
+    EXPECT_EQ(title("text"), "");
+    EXPECT_EQ(title("large"), "File too large to display: 12.6 MB");
+    EXPECT_EQ(title("binary", worktree, Kind::modified), "Binary file changed: 8 KB → 100 KB");
+    EXPECT_EQ(title("large", worktree, Kind::modified), "File too large to diff: 12.6 MB");
+    const QString nothing = "Nothing to show: The file does not exist on either side.";
+    EXPECT_EQ(title("gone", DiffRequest::Worktree{":0"}), nothing);
+    repo.git({"update-index", "--add", "--cacheinfo", "160000," + repo.head() + ",submodule"});
+    EXPECT_EQ(title("submodule", staged, Kind::added), nothing);
+    setUsesChinese(true);
+    EXPECT_EQ(title("large"), "文件过大，无法显示: 12.6 MB");
+    setUsesChinese(false);
+
+    auto pictures = std::get<DiffDocument::Image>(load("picture.PNG", worktree, Kind::modified)->content);
+    EXPECT_EQ(pictures.oldImage, "old");
+    EXPECT_EQ(pictures.newImage, "new");
+    EXPECT_TRUE(load("picture.PNG")->isPlainFile);
+}
+
+// A repository of a stranger may hold links to anything, and a log may have any size.
+TEST_F(Loading, NeverWaitsForAFile) {
+    ASSERT_EQ(mkfifo(pathToBytes(repo.path("pipe")).constData(), 0600), 0);
+    ASSERT_EQ(symlink("/dev/zero", pathToBytes(repo.path("zero")).constData()), 0);
+    ASSERT_EQ(symlink("pipe", pathToBytes(repo.path("to-pipe")).constData()), 0);
+    repo.write("log", "");
+    ASSERT_EQ(truncate(pathToBytes(repo.path("log")).constData(), qint64(20) << 30), 0);
+    repo.write("line", QByteArray(5 << 20, 'x'));
+    for (const char* path : {"pipe", "zero", "to-pipe"}) EXPECT_EQ(title(path), QString("File not found: ") + path);
+    EXPECT_EQ(title("log"), "Binary file: 21.47 GB");
+    EXPECT_EQ(title("line"), "");
+    EXPECT_EQ(title("line", worktree, Kind::untracked), "");
+}
+
+TEST_F(Loading, ComparesALinkByItsPath) {
+    repo.write("target", "contents");
+    ASSERT_EQ(symlink("target", pathToBytes(repo.path("link")).constData()), 0);
+    repo.commit("first");
+    repo.remove("link");
+    ASSERT_EQ(symlink("other", pathToBytes(repo.path("link")).constData()), 0);
+    auto document = load("link", worktree, Kind::modified);
+    EXPECT_EQ(document->left->lines, QStringList("target"));
+    EXPECT_EQ(document->right->lines, QStringList("other"));
+    EXPECT_EQ(document->editing->readOnlyReason, "A symbolic link · read-only");
+}
+
+// Else the whole file would count as one new change, and reverting that would empty it.
+TEST_F(Loading, DoesNotTakeAFailureForAnAbsentSide) {
+    repo.commit("first", "a", "text");
+    repo.write("a", "other");
+    EXPECT_EQ(title("a", DiffRequest::Worktree{"no-such-branch"}, Kind::modified), "Could not compute diff: a");
+    const QString hash = repo.git({"rev-parse", "HEAD:a"});
+    repo.remove(".git/objects/" + hash.first(2) + '/' + hash.sliced(2));
+    EXPECT_EQ(title("a", worktree, Kind::modified), "Could not compute diff: a");
+}
+
+TEST_F(Loading, ReadsConvertedLineEndingsAsGitDoes) {
+    repo.write(".gitattributes", "*.bat eol=crlf\n");
+    repo.write("a.bat", "1\r\n2\r\n3\r\n");
+    repo.write("plain", "1\n2\n");
+    repo.commit("first");
+    repo.write("a.bat", "1\r\nzwei\r\n3\r\n");
+    repo.write("plain", "1\r\n2\r\n");
+    auto document = load("a.bat", worktree, Kind::modified);
+    ASSERT_EQ(document->hunks.size(), 1);
+    EXPECT_EQ(document->hunks[0].leftCount, 1);
+    EXPECT_EQ(document->editing->base, "1\r\n2\r\n3\r\n");
+    EXPECT_EQ(load("plain", worktree, Kind::modified)->hunks[0].leftCount, 2);
+}
+
+TEST_F(Loading, TellsWhyAFileCannotBeEdited) {
+    repo.write("fine", QByteArray(6000, 'x'));
+    repo.write("long", QByteArray(6001, 'x'));
+    repo.write("edge", QByteArray(4 << 20, '\n'));
+    repo.write("large", QByteArray((4 << 20) + 1, '\n'));
+    repo.write("odd", "a\rb");
+    auto reason = [this](const QString& path) { return load(path)->editing->readOnlyReason; };
+    EXPECT_EQ(reason("fine"), std::nullopt);
+    EXPECT_EQ(reason("edge"), std::nullopt);
+    EXPECT_EQ(reason("long"), "Has lines too long to edit · read-only");
+    EXPECT_EQ(reason("large"), "Larger than 4 MB · read-only");
+    EXPECT_EQ(reason("odd"), "Its encoding cannot be written back exactly · read-only");
+
+    if (!test::canMount()) GTEST_SKIP();
+    const test::ReadOnlyView view(repo.path());
+    const DiffRequest request{.root = Location::folder(view.path()), .path = "large", .source = DiffRequest::File{}};
+    EXPECT_EQ(request.load()->editing->readOnlyReason, "No permission to write it · read-only");
+}
+
+TEST(DiffRequest, DiffersWithTheStagedVersion) {
+    DiffRequest a{.path = "a", .source = DiffRequest::Staged{"HEAD"}, .indexVersion = "1"}, b = a;
+    EXPECT_EQ(a, b);
+    b.indexVersion = "2";
+    EXPECT_NE(a, b);
+}
+
+}  // namespace
+}  // namespace qorv

@@ -1,0 +1,93 @@
+#include "git/LineDiff.h"
+
+#include "diff/DiffDocument.h"
+#include "platform/files.h"
+#include "platform/paths.h"
+#include "support/random_text.h"
+#include "support/repository.h"
+
+#include <gmock/gmock.h>
+
+namespace qorv {
+namespace {
+
+TEST(LineDiff, ReadsHunkHeaders) {
+    struct Case {
+        const char* header;
+        Hunk hunk;
+    };
+    for (const Case& each : {Case{"@@ -3 +3 @@", {2, 1, 2, 1}}, {"@@ -5,0 +6,2 @@", {5, 0, 5, 2}}, {"@@ -7,2 +6,0 @@ a + 1", {6, 2, 6, 0}},
+                             {"@@ -0,0 +1,3 @@", {0, 0, 0, 3}}})
+        EXPECT_EQ(Git::parseHunks(QByteArray("--- a/a\n+++ b/b\n") + each.header + "\n-@@ -1 +1 @@\n"), QList<Hunk>{each.hunk}) << each.header;
+    EXPECT_EQ(Git::parseHunks("Binary files a/a and b/b differ\n"), std::nullopt);
+}
+
+QStringList rebuilt(const QStringList& left, const QStringList& right, const QList<Hunk>& hunks) {
+    QStringList result;
+    int at = 0;
+    for (const Hunk& hunk : hunks) {
+        result += left.mid(at, hunk.leftStart - at) + right.mid(hunk.rightStart, hunk.rightCount);
+        at = hunk.leftEnd();
+    }
+    return result + left.mid(at);
+}
+
+TEST(LineDiff, LeadsFromTheLeftTextToTheRight) {
+    test::Random random(3);
+    for (int round = 0; round < 400; ++round) {
+        const TextFormat format = test::randomFormat(random);
+        QStringList lines = test::randomLines(30, random);
+        const QByteArray left = test::randomFile(lines, format, random);
+        for (int i = test::upTo(4, random); i >= 0; --i) {
+            int from = test::upTo(int(lines.size()), random);
+            EditableText::replace(lines, {from, 0}, {from + test::upTo(3, random), 0}, test::randomLines(3, random).join('\n'));
+        }
+        const QByteArray right = test::randomFile(lines, format, random);
+
+        const auto hunks = Git::diff(left, right, false);
+        ASSERT_TRUE(hunks);
+        auto shown = [](const QByteArray& file) { return EditableText::splitLines(EditableText::decodeString(file)); };
+        ASSERT_EQ(rebuilt(shown(left), shown(right), *hunks), shown(right)) << "round " << round;
+        const auto aligned = DiffDocument::align(*hunks, int(shown(left).size()), int(shown(right).size()));
+        ASSERT_EQ(aligned.hunks, *hunks) << "round " << round;
+    }
+    EXPECT_TRUE(files::isEmptyFolder(processTemporaryFolder()));
+}
+
+// A home folder that is a repository, odd attributes and odd settings must change nothing.
+TEST(LineDiff, HeedsNoSettingsOfTheUser) {
+    const test::Folder home;
+    home.write("config", "[diff]\n interHunkContext = 3\n external = false\n noprefix = true\n algorithm = patience\n"
+                         "[color]\n ui = always\n[core]\n autocrlf = true\n attributesFile = " + pathToBytes(home.path("attributes")) + "\n");
+    home.write("attributes", "* text eol=lf -diff\n");
+    const Environment settings = {{"GIT_CONFIG_GLOBAL", home.path("config")}, {"GIT_EXTERNAL_DIFF", "false"}};
+    EXPECT_EQ(Git::diff("1\n2\n3\n", "a\n2\nb\n", false, settings), (QList<Hunk>{{0, 1, 0, 1}, {2, 1, 2, 1}}));
+    EXPECT_EQ(Git::diff("1\r\n2\r\n", "1\n2\r\n", false, settings), (QList<Hunk>{{0, 1, 0, 1}}));
+    EXPECT_EQ(Git::diff("1\n  2\n", "1\n2\n", true, settings), QList<Hunk>());
+}
+
+TEST(LineDiff, StartsNothingWithoutADifference) {
+    const Environment broken = {{"GIT_CONFIG_GLOBAL", "/dev/null/none"}, {"GIT_CONFIG_PARAMETERS", "broken"}};
+    EXPECT_EQ(Git::diff("a", "a", false, broken), QList<Hunk>());
+    EXPECT_EQ(Git::diff({}, "a", false, broken), QList<Hunk>());
+    EXPECT_EQ(Git::diff(QByteArray("\xFF\xFE" "a\0", 4), QByteArray("\xFE\xFF" "\0a", 4), false, broken), QList<Hunk>());
+    EXPECT_EQ(Git::diff("a", "b", false, broken), std::nullopt);
+    EXPECT_TRUE(files::isEmptyFolder(processTemporaryFolder()));
+}
+
+TEST(LineDiff, KnowsWhereGitConvertsLineEndings) {
+    const test::Repository repo;
+    repo.write(".gitattributes", "*.bat text eol=crlf\n*.bin -text\n");
+    repo.write("a.bat", "x\r\n");
+    repo.write("a.bin", "x\r\n");
+    repo.write("a.txt", "x\r\n");
+    repo.commit("first");
+    EXPECT_TRUE(Git::convertsLineEndings("a.bat", repo.location()));
+    EXPECT_FALSE(Git::convertsLineEndings("a.bin", repo.location()));
+    EXPECT_FALSE(Git::convertsLineEndings("a.txt", repo.location()));
+    repo.git({"config", "core.autocrlf", "true"});
+    EXPECT_TRUE(Git::convertsLineEndings("a.txt", repo.location()));
+}
+
+}  // namespace
+}  // namespace qorv
