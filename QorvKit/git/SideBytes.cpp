@@ -43,6 +43,7 @@ SideBytes readBlob(const QString& revision, const QString& path, const Location&
 
 SideBytes readWorkingFile(const Location& file, LinkContents links, qint64 limit) {
     using State = SideBytes::State;
+    if (file.isRemote()) return {State::failed};   // its path means another file on this computer
     if (links == LinkContents::Path) {
         if (auto target = files::linkTarget(file.path())) {
             QByteArray bytes = pathToBytes(*target);

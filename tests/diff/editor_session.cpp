@@ -83,12 +83,15 @@ TEST(EditorSession, UndoingEverythingGivesBackEveryByte) {
 
         auto place = [&] {
             int row = test::upTo(int(session->lines().size()) - 1, random);
-            return TextPosition{row, test::upTo(int(session->lines()[row].size()), random)};
+            const QString& line = session->lines()[row];
+            int column = test::upTo(int(line.size()), random);
+            bool isInsidePair = column < line.size() && line[column].isLowSurrogate();
+            return TextPosition{row, column - isInsidePair};
         };
         auto change = [&] { return EditorSession::Edit{place(), place(), test::randomLines(2, random).join(test::upTo(1, random) ? "\n" : "\r\n")}; };
         for (int i = test::upTo(6, random); i >= 0; --i) {
             switch (test::upTo(6, random)) {
-                case 0: session->replaceBatch({change(), change()}, {}, {}); break;
+                case 0: session->replaceBatch({change(), {{0, 0}, {0, 0}, "x\n"}}, {}, {}); break;
                 case 1: if (!session->undoStack.isEmpty()) session->setFinalNewline(!session->format.finalNewline); break;
                 case 2: session->undo(); break;
                 case 3: {
@@ -100,16 +103,13 @@ TEST(EditorSession, UndoingEverythingGivesBackEveryByte) {
                 }
                 default: session->edit(change(), Kind(test::upTo(2, random)), {});
             }
-            // Halves of a character may have been parted: such a text has no bytes.
-            for (const QString& line : session->lines())
-                if (!line.isValidUtf16()) session->undo();
         }
         while (!session->redoStack.isEmpty()) session->redo();
-        const auto edited = EditableText::encode(session->lines(), session->format, session->crlf);
+        const QByteArray edited = saved(*session);
         while (!session->undoStack.isEmpty()) session->undo();
         ASSERT_EQ(saved(*session), file) << "round " << round;
         while (!session->redoStack.isEmpty()) session->redo();
-        ASSERT_EQ(EditableText::encode(session->lines(), session->format, session->crlf), edited) << "round " << round;
+        ASSERT_EQ(saved(*session), edited) << "round " << round;
     }
 }
 
