@@ -1,26 +1,20 @@
 #include "diff/SequenceDiff.h"
 
 #include <algorithm>
+#include <cstdlib>
+#include <iterator>
 
 namespace qorv {
 
 namespace {
 
-// How far each diagonal k (left minus right position) has come, for k from -edits to edits.
-class Frontier {
-   public:
-    explicit Frontier(int edits) : reach(2 * edits + 1), edits(edits) {}
-    int& operator[](int k) { return reach[k + edits]; }
-    int operator[](int k) const { return k < -edits || k > edits ? 0 : reach[k + edits]; }
-
-   private:
-    std::vector<int> reach;
-    int edits;
-};
-
-// Whether the best way onto diagonal k after `edits` steps comes down from k + 1 (an added element) rather than from k - 1.
-bool comesFromAbove(const Frontier& before, int k, int edits) {
-    return k == -edits || (k != edits && before[k - 1] < before[k + 1]);
+// Elements that have no counterpart wherever it may stand: at least so many edits are needed.
+int surplus(std::span<const quint64> left, std::span<const quint64> right) {
+    std::vector<quint64> a(left.begin(), left.end()), b(right.begin(), right.end()), different;
+    std::ranges::sort(a);
+    std::ranges::sort(b);
+    std::ranges::set_symmetric_difference(a, b, std::back_inserter(different));
+    return int(different.size());
 }
 
 }  // namespace
@@ -35,36 +29,41 @@ std::optional<CommonElements> commonElements(std::span<const quint64> left, std:
         mark(leftEnd - 1, rightEnd - 1);
     const int n = int(leftEnd - start), m = int(rightEnd - start);
     if (n == 0 || m == 0) return common;
+    if (n + m > mostEdits && surplus(left.subspan(start, n), right.subspan(start, m)) > mostEdits) return {};
+    const quint64 *a = left.data() + start, *b = right.data() + start;
 
-    std::vector<Frontier> frontiers;               // after 0, 1, 2 … edits
+    // `reach` tells how far each diagonal k (left minus right position) has come. A path comes onto it from the diagonal above
+    // by an added element or from the one below by a removed element, whichever got further; beyond the ends there is nothing.
+    constexpr int nowhere = -2;
     const int most = std::min(mostEdits, n + m);
+    std::vector<int> reaches(2 * most + 3, nowhere);
+    int* reach = reaches.data() + most + 1;
+    reach[1] = 0;
+    std::vector<int> history;                      // what was reached after 0, 1, 2 … edits: 1, 3, 5 … diagonals
+    auto reached = [&history](int edits, int k) { return std::abs(k) > edits ? nowhere : history[edits * edits + edits + k]; };
+
     int edits = 0;
-    for (bool arrived = false;; ++edits) {
+    for (bool arrived = false; !arrived; ++edits) {
         if (edits > most) return {};
-        Frontier now(edits);
         for (int k = -edits; k <= edits && !arrived; k += 2) {
-            int x = 0;
-            if (edits > 0) x = comesFromAbove(frontiers.back(), k, edits) ? frontiers.back()[k + 1] : frontiers.back()[k - 1] + 1;
-            while (x < n && x - k < m && left[start + x] == right[start + x - k]) ++x;
-            now[k] = x;
+            int x = std::max(reach[k - 1] + 1, reach[k + 1]);
+            while (x < n && x - k < m && a[x] == b[x - k]) ++x;
+            reach[k] = x;
             arrived = x >= n && x - k >= m;
         }
-        frontiers.push_back(std::move(now));
-        if (arrived) break;
+        history.insert(history.end(), reach - edits, reach + edits + 1);
     }
 
-    for (int x = n, y = m; edits >= 0; --edits) {  // back along the path, marking its diagonal steps
-        int k = x - y, fromX = 0, fromY = 0;
-        if (edits > 0) {
-            const Frontier& before = frontiers[edits - 1];
-            int fromK = comesFromAbove(before, k, edits) ? k + 1 : k - 1;
-            fromX = before[fromK];
-            fromY = fromX - fromK;
-        }
+    // Back along the path: its diagonal steps are what both sides have in common.
+    int x = n, y = m;
+    for (--edits; edits > 0; --edits) {
+        int k = x - y, below = reached(edits - 1, k - 1), above = reached(edits - 1, k + 1);
+        int fromX = below < above ? above : below, fromY = fromX - (below < above ? k + 1 : k - 1);
         while (x > fromX && y > fromY) mark(start + --x, start + --y);
         x = fromX;
         y = fromY;
     }
+    while (x > 0 && y > 0) mark(start + --x, start + --y);
     return common;
 }
 
