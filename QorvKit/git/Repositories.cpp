@@ -83,18 +83,22 @@ void collect(const QString& repository, QList<Location>& result, QSet<QString>& 
     for (const QString& nested : nestedRepositories(repository)) collect(nested, result, seen);
 }
 
-}  // namespace
-
-std::optional<Location> topLevel(const Location& folder) {
+std::optional<Location> folderByGit(const QString& question, const Location& folder) {
     try {
-        const QString path = pathFromBytes(runData({"rev-parse", "--show-toplevel"}, folder));
-        const QString top = dropLineEnd(path);
-        if (top.isEmpty()) return {};
-        return Location::folder(top);
+        const QString path = dropLineEnd(pathFromBytes(runData({"rev-parse", question}, folder)));
+        if (path.isEmpty()) return {};
+        const std::optional<SSHTarget> host = folder.sshTarget();
+        return host ? host->location(path) : Location::folder(path);
     } catch (const Error&) {
         return {};
     }
 }
+
+}  // namespace
+
+std::optional<Location> topLevel(const Location& folder) { return folderByGit("--show-toplevel", folder); }
+
+std::optional<Location> gitDirectory(const Location& repo) { return folderByGit("--absolute-git-dir", repo); }
 
 QList<Location> discoverRepositories(const Location& folder, int depth) {
     const std::optional<Location> top = topLevel(folder);

@@ -13,6 +13,8 @@ namespace qorv::Git {
 
 std::optional<Location> topLevel(const Location& folder);                    // of the repository around the folder, if any
 
+std::optional<Location> gitDirectory(const Location& repo);                  // "…/.git", or elsewhere for a linked worktree
+
 // The repository around the folder with those nested in it, or those found below the folder, `depth` levels deep. At most 60.
 QList<Location> discoverRepositories(const Location& folder, int depth);
 

@@ -87,6 +87,9 @@ TEST(Worktrees, AreAddedListedAndRemoved) {
     place.remove("new one");
 
     const auto list = [&] { return Git::parseWorktrees(repo.git({"worktree", "list", "--porcelain"})); };
+    EXPECT_EQ(Git::gitDirectory(repo.location()), repo.location().child(".git"));
+    EXPECT_EQ(Git::gitDirectory(place.location().child("old one")), repo.location().child(".git/worktrees/old-one"));
+
     EXPECT_THAT(list(), testing::ElementsAre(Git::Worktree{repo.path(), "refs/heads/main"},
                                              Git::Worktree{place.path("new one"), "refs/heads/fresh", false, true},
                                              Git::Worktree{place.path("old one")}));
