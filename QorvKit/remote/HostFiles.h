@@ -1,0 +1,77 @@
+// Files of a repository, wherever it lies: on this computer or on a host. Blocks, but for `stamp` and `startWriteInPlace`.
+// Nothing here throws: a host that cannot be reached reads as "nothing there", so whoever would delete or overwrite something
+// on such an answer asks `SSHSession::run` instead.
+
+#pragma once
+
+#include "platform/location.h"
+#include "platform/task.h"
+
+#include <QByteArray>
+#include <QMap>
+#include <QStringList>
+
+#include <optional>
+
+namespace qorv::HostFiles {
+
+struct Survey {
+    qint64 size = 0;
+    double modified = 0;                           // whole seconds since 1970; 0: unknown
+    std::optional<int> lines = {};                 // none: large or binary
+    bool operator==(const Survey&) const = default;
+};
+
+// What the caller believes that the file holds before it is written.
+struct Expected {
+    enum class Kind { any, absent, checksum };
+    Kind kind = Kind::any;
+    QString text = {};                             // of `posixChecksum`
+
+    static Expected any() { return {}; }
+    static Expected absent() { return {Kind::absent}; }
+    static Expected checksum(const QString& text) { return {Kind::checksum, text}; }
+};
+
+struct WriteOutcome {
+    enum class Kind {
+        changed,  // not in the expected state and left alone; `bytes` is what it holds
+        failed,   // `message` tells the user why
+        written,
+        gone,     // a checksum was expected, and there is no such file any more
+    };
+    Kind kind = Kind::failed;
+    QByteArray bytes = {};
+    QString message = {};
+    bool operator==(const WriteOutcome&) const = default;
+};
+
+struct Attributes {
+    enum class Kind { file, folder, link, other };
+    Kind kind = Kind::other;
+    bool writable = false, executable = false;
+    qint64 size = 0;
+    double modified = 0;                           // seconds since 1970; 0: unknown
+    bool operator==(const Attributes&) const = default;
+};
+
+std::optional<QByteArray> read(const Location& location);                // through links
+std::optional<QByteArray> readRegularFile(const Location& location);     // no links
+// Many small files in one exchange with the host; those that cannot be read are missing from the answer.
+QMap<QString, QByteArray> readTogether(const QStringList& paths, const Location& repo);
+
+// Puts other contents into the same file, so that its owner, mode and hard links stay. Makes missing folders.
+WriteOutcome writeInPlace(const QByteArray& bytes, const Location& location, const Expected& expected);
+// Main thread. The write is on its way when this returns, whether or not anybody awaits it. Writes to one host keep their
+// order, and every later command to that host waits for them.
+Task<WriteOutcome> startWriteInPlace(const QByteArray& bytes, const Location& location, const Expected& expected);
+
+// The first 1000 files in one exchange, without links and folders. Always empty for local repositories.
+QMap<QString, Survey> survey(const QStringList& paths, const Location& repo);
+void remember(const QMap<QString, Survey>& survey, const Location& repo);        // for `stamp`, in place of what it had
+// Changes when the file changes. Asks no host: a file there has the stamp of its last remembered survey, else "remote".
+QString stamp(const QString& path, const Location& repo);
+
+std::optional<Attributes> attributes(const Location& location);          // of a link itself
+
+}  // namespace qorv::HostFiles

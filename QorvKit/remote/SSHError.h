@@ -1,0 +1,25 @@
+// What goes wrong on the way to a host, or there.
+
+#pragma once
+
+#include "platform/error.h"
+#include "platform/location.h"
+
+namespace qorv {
+
+struct SSHError : Error {
+    enum class Kind {
+        authentication,  // the host refused the login
+        hostKey,         // its key is unknown, changed or not acceptable
+        network,         // not reached, login not finished, connection broken
+        remote,          // connected, but the other side failed
+    };
+    SSHError(Kind kind, const SSHTarget& target, const QString& detail);
+    static SSHError classify(const QString& errorOutput, const SSHTarget& target);       // of what `ssh` printed
+
+    Kind kind;
+    SSHTarget target;
+    QString detail;                                // the words of `ssh` or of the host; may be empty
+};
+
+}  // namespace qorv

@@ -1,0 +1,42 @@
+// Work on a remote host: a shell command or a Git command line in, its reply out. Behind it stand a few long-lived `ssh`
+// sessions for each host, so a command costs the way there and back, not a login.
+//
+// Everything here blocks and belongs on workers. A command that is under way cannot be called off.
+
+#pragma once
+
+#include "platform/environment.h"
+#include "platform/location.h"
+#include "remote/SSHError.h"
+
+#include <QByteArray>
+#include <QList>
+
+#include <optional>
+
+namespace qorv {
+
+struct SSHReply {
+    int status = 0;
+    QByteArray output, error;
+    QString errorText() const;                     // trimmed; for the user
+};
+
+namespace SSHSession {
+
+// The one entry for remote work. `command` is a text for a POSIX shell; its standard input is `input`, or empty. Waits for the
+// file writes that were started before for the same host. A status other than 0 is a reply like any other; throws `SSHError`
+// when the host cannot be reached or the connection breaks.
+SSHReply run(const QString& command, const SSHTarget& target, const std::optional<QByteArray>& input = {});
+
+// Runs Git in a folder of the host. Throws `SSHError` also when there is no Git.
+SSHReply git(const QStringList& arguments, const QString& folderPath, const SSHTarget& target, const Environment& environment = {},
+             const std::optional<QByteArray>& input = {});
+
+// The repositories at most `depth` folders below a folder on a host, without the folder itself and hidden ones: the first 60,
+// sorted. Empty when anything fails.
+QList<Location> findRepositories(const Location& folder, int depth);
+
+}  // namespace SSHSession
+
+}  // namespace qorv

@@ -1,0 +1,25 @@
+// A temporary folder on the machine of a repository, for files that Git reads there by path: a commit message, a list of
+// paths, a copy of the index. Blocks. A copy of the value means the same folder; whoever made it removes it.
+
+#pragma once
+
+#include "platform/location.h"
+
+#include <QByteArray>
+
+#include <optional>
+
+namespace qorv {
+
+struct Scratch {
+    Location url;
+
+    static Scratch create(const Location& repo);                             // throws `Error`
+    Location write(const QString& name, const QByteArray& bytes) const;      // throws `Error`; replaces what has the name
+    // Into the folder, of a file on the same machine; nothing when it cannot be copied.
+    std::optional<Location> copy(const Location& source, const QString& name) const;
+    void removeFile(const QString& name) const;                              // failure is ignored, here and below
+    void remove() const;                                                     // the whole folder; on a host in the background
+};
+
+}  // namespace qorv
