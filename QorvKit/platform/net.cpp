@@ -65,7 +65,8 @@ struct Download {
     QString problem;                               // why we ended it ourselves
 
     void stop(QNetworkReply& reply, const QString& why) {
-        if (problem.isEmpty()) problem = why;
+        if (!problem.isEmpty()) return;
+        problem = why;
         reply.abort();
     }
     void checkHead(QNetworkReply& reply) {
@@ -86,8 +87,7 @@ struct Download {
 
 struct EndReply {
     void operator()(QNetworkReply* reply) const {
-        reply->disconnect();
-        reply->abort();
+        if (reply->isRunning()) reply->abort();
         reply->deleteLater();
     }
 };
@@ -108,9 +108,10 @@ Task<QByteArray> fetch(QString address, Fetch asked) {
     std::unique_ptr<QNetworkReply, EndReply> reply(manager().get(requestFor(url)));
     reply->setReadBufferSize(asked.mostBytes + 1);
     Answer<> ended;
-    QObject::connect(reply.get(), &QNetworkReply::metaDataChanged, [&reply = *reply, download] { download->checkHead(reply); });
-    QObject::connect(reply.get(), &QNetworkReply::readyRead, [&reply = *reply, download] { download->take(reply); });
-    QObject::connect(reply.get(), &QNetworkReply::finished, [ended] { ended.give(); });
+    QObject listener;                              // goes first: what the reply tells while it is aborted is for nobody
+    QObject::connect(reply.get(), &QNetworkReply::metaDataChanged, &listener, [&reply = *reply, download] { download->checkHead(reply); });
+    QObject::connect(reply.get(), &QNetworkReply::readyRead, &listener, [&reply = *reply, download] { download->take(reply); });
+    QObject::connect(reply.get(), &QNetworkReply::finished, &listener, [ended] { ended.give(); });
     Timer deadline = after(asked.deadline, [&reply = *reply, download] {
         download->stop(reply, say("The server took too long", "服务器响应超时"));
     });

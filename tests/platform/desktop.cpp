@@ -1,0 +1,90 @@
+#include "platform/desktop.h"
+
+#include "platform/fakes.h"
+#include "platform/paths.h"
+#include "platform/programs.h"
+#include "support/application.h"
+#include "support/folder.h"
+
+#include <gtest/gtest.h>
+
+namespace qorv {
+namespace {
+
+using test::application;
+using test::waitFor;
+
+struct Desktop : testing::Test {
+    FakesScope scope;
+    test::Folder folder;
+    QStringList opened;
+    void SetUp() override {
+        application();
+        fakes().open = [this](const QString& what) { return opened += what, true; };
+    }
+};
+
+TEST_F(Desktop, OpensOnlyAddressesThatDoNoHarm) {
+    for (auto* refused : {"file:///etc/passwd", "javascript:alert(1)", "ssh://host", "--help", "/bin/sh", ""}) {
+        EXPECT_FALSE(openAddress(QString::fromLatin1(refused))) << refused;
+    }
+    EXPECT_TRUE(openAddress(u"https://host/a b"_qs.replace(u' ', u"%20"_qs)));
+    EXPECT_TRUE(openAddress(u"mailto:me@host?subject=Hi&attach=/etc/passwd&Attachment=/x"_qs));
+    EXPECT_EQ(opened, (QStringList{u"https://host/a%20b"_qs, u"mailto:me@host?subject=Hi"_qs}));
+}
+
+TEST_F(Desktop, AVanishedFileShowsItsFolder) {
+    folder.write("here", "");
+    EXPECT_TRUE(showInFileManager({folder.path("here"), folder.path("gone")}));
+    EXPECT_TRUE(showInFileManager({folder.path("gone")}));
+    EXPECT_FALSE(showInFileManager({u"/nowhere/at/all"_qs}));
+    EXPECT_EQ(opened, (QStringList{folder.path("here"), folder.path()}));
+}
+
+TEST_F(Desktop, ProgramsGetTheirFilesWordByWord) {
+    const QString one = u"/a b"_qs, two = u"/$(x)'\""_qs;
+    struct Case {
+        const char* command;
+        std::vector<QStringList> lines;
+    };
+    const Case cases[]{
+        {"edit %F", {{u"edit"_qs, one, two}}},
+        {"edit --file=%f %i", {{u"edit"_qs, u"--file=/a b"_qs, u"--icon"_qs, u"pen"_qs}, {u"edit"_qs, u"--file="_qs + two, u"--icon"_qs, u"pen"_qs}}},
+        {"\"/opt/my tools/edit\" \"a \\\"b\\\"\" %U", {{u"/opt/my tools/edit"_qs, u"a \"b\""_qs, u"file:///a%20b"_qs, u"file:///%24%28x%29%27%22"_qs}}},
+        {"edit 100%% %c %d", {{u"edit"_qs, u"100%"_qs, u"Editor"_qs, one, two}}},
+    };
+    for (auto& [command, lines] : cases) {
+        Program program{.path = {}, .name = u"Editor"_qs, .icon = u"pen"_qs, .command = QString::fromLatin1(command), .types = {}};
+        EXPECT_EQ(commandLines(program, {one, two}), lines) << command;
+    }
+}
+
+TEST_F(Desktop, ProgramsAreFoundOnceAndHiddenOnesNot) {
+    auto entry = [&](const char* name, const QByteArray& lines) {
+        folder.write(QString::fromLatin1(name), "[Desktop Entry]\nType=Application\nExec=x\n" + lines + "\n[Desktop Action new]\nName=Wrong\n");
+    };
+    entry("mine/applications/b.desktop", "Name=File 10\nMimeType=text/plain;text/html;");
+    entry("system/applications/b.desktop", "Name=Hidden behind mine");
+    entry("system/applications/deep/a.desktop", "Name=file 9");
+    entry("system/applications/c.desktop", "Name=Not shown\nNoDisplay=true");
+    QByteArray home = qgetenv("XDG_DATA_HOME"), dirs = qgetenv("XDG_DATA_DIRS");
+    qputenv("XDG_DATA_HOME", folder.path("mine").toUtf8());
+    qputenv("XDG_DATA_DIRS", folder.path("system").toUtf8());
+    auto found = programs();
+    qputenv("XDG_DATA_HOME", home);
+    dirs.isNull() ? qunsetenv("XDG_DATA_DIRS") : qputenv("XDG_DATA_DIRS", dirs);
+    ASSERT_EQ(found.size(), 2u);
+    EXPECT_EQ(found[0].name, u"file 9");
+    EXPECT_EQ(found[1].name, u"File 10");
+    EXPECT_EQ(found[1].types, (QStringList{u"text/plain"_qs, u"text/html"_qs}));
+}
+
+TEST_F(Desktop, KnowsItsOwnMemory) {
+    int before = memoryInMegabytes();
+    QByteArray much(64 << 20, 'x');
+    EXPECT_NEAR(memoryInMegabytes() - before, 64, 3);
+    EXPECT_EQ(much.back(), 'x');
+}
+
+}  // namespace
+}  // namespace qorv

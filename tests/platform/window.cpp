@@ -1,0 +1,233 @@
+#include "platform/window.h"
+
+#include "platform/appearance.h"
+#include "platform/fakes.h"
+#include "platform/floatingcard.h"
+#include "platform/focus.h"
+#include "platform/menu.h"
+#include "platform/prefs.h"
+#include "platform/robot.h"
+#include "support/application.h"
+
+#include <QLineEdit>
+#include <QMenu>
+#include <QMenuBar>
+#include <QScreen>
+
+#include <gtest/gtest.h>
+
+namespace qorv {
+namespace {
+
+using test::application;
+using test::waitFor;
+
+struct Windows : testing::Test {
+    FakesScope fakes;
+    void SetUp() override { application(); }
+    static std::unique_ptr<Window> make(const QString& name = {}) {
+        return std::make_unique<Window>(Window::Options{.name = name, .size = {300, 200}, .leastSize = {100, 100}});
+    }
+    static std::unique_ptr<Window> shown(const QString& name = {}) {
+        auto window = make(name);
+        window->show();
+        window->activateWindow();
+        EXPECT_TRUE(waitFor([&] { return window->isActiveWindow() && window->visible.peek(); }));
+        return window;
+    }
+};
+
+TEST_F(Windows, TellWhetherTheyAreSeenAndInFront) {
+    auto window = shown();
+    QStringList told;
+    window->visible.didSet([&](bool) { told += u"visible"_qs; });
+    window->active.didSet([&](bool) { told += u"active"_qs; });
+    EXPECT_TRUE(window->active.peek());
+    setAppActive(false);
+    EXPECT_FALSE(window->active.peek());
+    EXPECT_TRUE(window->visible.peek());
+    setAppActive(false);
+    EXPECT_EQ(told, QStringList{u"active"_qs});
+    setAppActive({});
+    window->showMinimized();
+    EXPECT_TRUE(waitFor([&] { return !window->visible.peek(); }));
+    EXPECT_TRUE(appHidden());
+    EXPECT_EQ(keyWindow(), window.get());
+    window->bringForward();
+    EXPECT_TRUE(waitFor([&] { return window->active.peek(); }));
+}
+
+TEST_F(Windows, TheKeyOneIsTheLastThatHadTheKeyboardAndStillShows) {
+    auto first = shown(), second = shown();
+    EXPECT_EQ(keyWindow(), second.get());
+    EXPECT_TRUE(second->key.peek());
+    EXPECT_EQ(second->pos(), first->pos() + QPoint(28, 28));
+    first->activateWindow();
+    EXPECT_TRUE(waitFor([&] { return first->key.peek(); }));
+    EXPECT_FALSE(second->key.peek());
+    first.reset();
+    EXPECT_EQ(keyWindow(), second.get());
+    QWidget dialog(second.get(), Qt::Dialog);
+    QWidget inside(&dialog);
+    EXPECT_EQ(windowOf(&inside), second.get());
+}
+
+TEST_F(Windows, AskBeforeTheyCloseAndTellAfterwards) {
+    auto window = shown();
+    bool may = false;
+    window->mayClose = [&] { return may; };
+    window->closed = [&] { window.reset(); };
+    EXPECT_FALSE(window->close());
+    EXPECT_TRUE(window->isVisible());
+    may = true;
+    EXPECT_TRUE(window->close());
+    EXPECT_TRUE(waitFor([&] { return !window; }));
+}
+
+TEST_F(Windows, KeepTheirFramesUnlessNoScreenShowsThem) {
+    QRect work = QGuiApplication::primaryScreen()->availableGeometry();
+    {
+        auto window = shown(u"kept"_qs);
+        window->setGeometry(40, 50, 320, 240);
+        EXPECT_TRUE(waitFor([&] { return window->width() == 320; }));
+    }
+    EXPECT_EQ(shown(u"kept"_qs)->geometry(), QRect(40, 50, 320, 240));
+    preferences().set(u"frame.kept"_qs, QJsonArray{50000, 50, 320, 240});
+    EXPECT_TRUE(work.contains(make(u"kept"_qs)->geometry()));
+}
+
+TEST_F(Windows, TheirContentFillsThemAndNeverForcesASize) {
+    auto window = shown();
+    auto* content = new QWidget;
+    content->setMinimumSize(2000, 2000);
+    window->setContent(content);
+    EXPECT_EQ(window->size(), QSize(300, 200));
+    content->setMinimumSize(0, 0);
+    window->resize(280, 180);
+    EXPECT_TRUE(waitFor([&] { return content->size() == QSize(280, 180); }));
+}
+
+TEST_F(Windows, TheFocusIsTheirOwnMatter) {
+    auto window = shown();
+    auto* content = new QWidget;
+    content->setObjectName(u"tree"_qs);
+    window->setContent(content);
+    auto *one = new QLineEdit(content), *other = new QLineEdit(content);
+    one->show();
+    other->show();
+    QList<QWidget*> told;
+    auto listening = window->focusChanged.listen([&](QWidget* view) { told += view; });
+    giveFocus(one);
+    auto second = shown();                         // takes the activity, not the focus
+    EXPECT_EQ(focusedView(window.get()), one);
+    EXPECT_TRUE(focusInside(content));
+    EXPECT_EQ(focusName(window.get()), u"tree");
+    giveFocus(other);
+    clearFocus(window.get());
+    EXPECT_EQ(told, (QList<QWidget*>{one, other, nullptr}));
+}
+
+TEST_F(Windows, PartsOfAViewMayBeHiddenByItsParents) {
+    QWidget outer;
+    outer.resize(100, 100);
+    QWidget scroll(&outer), content(&scroll);
+    scroll.setGeometry(10, 10, 50, 50);
+    content.setGeometry(-20, -5, 200, 30);
+    EXPECT_EQ(visibleRect(&content), QRectF(20, 5, 50, 25));
+}
+
+TEST_F(Windows, ACardGoesWithTheNextClick) {
+    auto window = shown();
+    window->activateWindow();
+    FloatingCard card;
+    int hidden = 0;
+    card.hidden = [&] { hidden++; };
+    auto* content = new QWidget;
+    content->resize(100, 50);
+    card.show(content, *window, {20, 20});
+    EXPECT_EQ(content->mapToGlobal(QPoint()), window->mapToGlobal(QPoint(24, 42)));
+    EXPECT_TRUE(window->isActiveWindow());
+    robot::move(window.get(), {21, 20});
+    EXPECT_TRUE(card.isShown());
+    robot::click(window.get(), {20, 20});
+    EXPECT_FALSE(card.isShown());
+    EXPECT_EQ(hidden, 1);
+}
+
+QStringList shownItems(const QMenu* menu) {
+    QStringList texts;
+    for (QAction* action : menu->actions()) texts += action->isSeparator() ? u"-"_qs : action->text();
+    return texts;
+}
+
+TEST_F(Windows, MenusShowNamesLiterallyAndRunOneAfterClosing) {
+    auto window = shown();
+    QStringList ran;
+    auto run = [&](const QString& what) { return [&ran, what] { ran += QApplication::activePopupWidget() ? what + u" too early"_qs : what; }; };
+    popUp({MenuItem::separator(),
+           {.title = u"a&b\t<b>x</b>"_qs, .run = run(u"one"_qs), .keys = u"Ctrl+K"_qs},
+           MenuItem::separator(),
+           MenuItem::separator(),
+           {.title = u"off"_qs, .run = run(u"off"_qs), .enabled = [] { return false; }},
+           {.title = u"more"_qs, .items = {{.title = u"deep"_qs, .run = run(u"deep"_qs), .checked = true}}},
+           MenuItem::separator()},
+          window.get(), {20, 20});
+    auto* menu = qobject_cast<QMenu*>(QApplication::activePopupWidget());
+    ASSERT_TRUE(menu);
+    EXPECT_EQ(shownItems(menu), (QStringList{u"a&&b <b>x</b>\tCtrl+K"_qs, u"-"_qs, u"off"_qs, u"more"_qs}));
+    robot::press(menu, u"↓"_qs);
+    robot::press(menu, u"↩"_qs);
+    EXPECT_TRUE(waitFor([&] { return !ran.isEmpty(); }));
+    EXPECT_EQ(ran, QStringList{u"one"_qs});
+    popUp({MenuItem::separator()}, window.get(), {20, 20});
+    EXPECT_EQ(QApplication::activePopupWidget(), nullptr);
+}
+
+TEST_F(Windows, AMenuThatCameTooLateIsDropped) {
+    auto window = shown();
+    robot::click(window.get(), {30, 30});
+    MenuPlace place;
+    auto other = shown();
+    place.popUp({{.title = u"late"_qs}});
+    EXPECT_EQ(QApplication::activePopupWidget(), nullptr);
+    window->activateWindow();
+    EXPECT_TRUE(waitFor([&] { return window->key.peek(); }));
+    place.popUp({{.title = u"in time"_qs}});
+    ASSERT_TRUE(QApplication::activePopupWidget());
+    EXPECT_EQ(QApplication::activePopupWidget()->pos(), window->mapToGlobal(QPoint(30, 30)));
+    QApplication::activePopupWidget()->close();
+}
+
+TEST_F(Windows, TheMenuBarAsksAnewWhenItOpens) {
+    auto window = shown();
+    QString title = u"Before"_qs;
+    MainMenu menu(*window, [&] { return Menu{{.title = u"File"_qs, .items = {{.title = title}}}}; });
+    auto* content = new QWidget;
+    window->setContent(content);
+    auto* bar = window->findChild<QMenuBar*>();
+    ASSERT_TRUE(bar);
+    EXPECT_EQ(content->geometry(), QRect(0, bar->height(), 300, 200 - bar->height()));
+    title = u"After"_qs;
+    robot::click(window.get(), bar->actionGeometry(bar->actions()[0]).center());
+    auto* opened = qobject_cast<QMenu*>(QApplication::activePopupWidget());
+    ASSERT_TRUE(opened);
+    EXPECT_EQ(shownItems(opened), QStringList{u"After"_qs});
+    opened->close();
+}
+
+TEST_F(Windows, TheAppearanceFollowsTheDesktopOnlyWhenAskedTo) {
+    int told = 0;
+    auto listening = appearanceChanged().listen([&] { told++; });
+    setAppearance(Appearance::Light);
+    told = 0;
+    setDesktopAppearance(Appearance::Dark);
+    EXPECT_EQ(appearance(), Appearance::Light);
+    setAppearance(Appearance::System);
+    EXPECT_EQ(appearance(), Appearance::Dark);
+    setDesktopAppearance(Appearance::Light);
+    EXPECT_EQ(appearance(), Appearance::Light);
+    EXPECT_GE(told, 2);
+}
+
+}  // namespace
+}  // namespace qorv
