@@ -3,9 +3,11 @@
 #include "git/Fields.h"
 #include "git/Git.h"
 #include "platform/files.h"
+#include "platform/parallel.h"
 #include "platform/paths.h"
 
 #include <algorithm>
+#include <span>
 
 namespace qorv {
 
@@ -115,12 +117,17 @@ QList<FileChange> changesOf(const Commit& commit, const Location& repo) {
 }
 
 void countUntrackedLines(QList<FileChange>& changes, const Location& repo) {
-    for (FileChange& change : changes) {
-        if (change.kind != Kind::untracked) continue;
-        const std::optional<int> lines = countLines(join(repo.path(), change.path));
-        change.additions = lines;
-        change.deletions = lines ? std::optional(0) : std::nullopt;
-    }
+    const std::span all(changes.begin(), changes.end());
+    const auto countEveryFourth = [&](size_t first) {
+        for (size_t i = first; i < all.size(); i += 4) {
+            if (all[i].kind != Kind::untracked) continue;
+            all[i].additions = countLines(join(repo.path(), all[i].path));
+            all[i].deletions = all[i].additions ? std::optional(0) : std::nullopt;
+        }
+        return true;
+    };
+    inParallel([&] { return countEveryFourth(0); }, [&] { return countEveryFourth(1); }, [&] { return countEveryFourth(2); },
+               [&] { return countEveryFourth(3); });
 }
 
 void addLineCounts(RepoStatus& status, const Location& repo) {
@@ -134,8 +141,10 @@ void addLineCounts(RepoStatus& status, const Location& repo) {
 }
 
 void addSplitLineCounts(RepoStatus& status, const Location& repo) {
-    if (!status.staged.isEmpty()) setCounts(status.staged, countsOf({"--cached", "-M"}, repo));
-    setCounts(status.unstaged, countsOf({}, repo));
+    const auto [staged, unstaged] =
+        inParallel([&] { return countsOf({"--cached", "-M"}, repo); }, [&] { return countsOf({}, repo); });
+    setCounts(status.staged, staged);
+    setCounts(status.unstaged, unstaged);
 }
 
 }  // namespace Git

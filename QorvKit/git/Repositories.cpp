@@ -3,6 +3,7 @@
 #include "git/Fields.h"
 #include "git/Git.h"
 #include "platform/files.h"
+#include "platform/parallel.h"
 #include "platform/paths.h"
 #include "platform/stop.h"
 #include "platform/text.h"
@@ -60,14 +61,16 @@ QStringList untrackedFolders(const QString& repository, bool ignored) {
 }
 
 QStringList nestedRepositories(const QString& repository) {
+    const auto [untracked, ignored] = inParallel([&] { return untrackedFolders(repository, false); },
+                                                 [&] { return untrackedFolders(repository, true); });
     QStringList found;
-    for (const QString& folder : untrackedFolders(repository, false)) {
+    for (const QString& folder : untracked) {
         if (hasGitEntry(folder))
             found.append(folder);
         else
             scan(folder, 2, found);
     }
-    for (const QString& folder : untrackedFolders(repository, true))
+    for (const QString& folder : ignored)
         if (hasGitEntry(folder)) found.append(folder);
     found.removeIf([](const QString& folder) { return !isOwnRepository(folder); });
     std::ranges::stable_sort(found, [](const QString& a, const QString& b) { return compareNames(a, b) < 0; });
