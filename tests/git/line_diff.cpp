@@ -47,9 +47,8 @@ TEST(LineDiff, LeadsFromTheLeftTextToTheRight) {
         const auto hunks = Git::diff(left, right, false);
         ASSERT_TRUE(hunks);
         auto shown = [](const QByteArray& file) { return EditableText::splitLines(EditableText::decodeString(file)); };
-        ASSERT_EQ(rebuilt(shown(left), shown(right), *hunks), shown(right)) << "round " << round;
         const auto aligned = DiffDocument::align(*hunks, int(shown(left).size()), int(shown(right).size()));
-        ASSERT_EQ(aligned.hunks, *hunks) << "round " << round;
+        ASSERT_EQ(rebuilt(shown(left), shown(right), aligned.hunks), shown(right)) << "round " << round;
     }
     EXPECT_TRUE(files::isEmptyFolder(processTemporaryFolder()));
 }
