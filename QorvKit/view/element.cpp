@@ -60,7 +60,6 @@ Element::Element(Tree& tree, Element* parent, const View& description) : tree(tr
 }
 
 Element::~Element() {
-    leaving.clear();
     while (!children.empty()) children.pop_back();  // inner ones go before the memory that their handlers lead to
     if (known) tree.forget(*this);
 }
@@ -80,22 +79,17 @@ void Element::update(const View& next, bool surroundingsChanged) {
     int provided = providedVersionNow;
     bool styleChanged = updateStyle(surroundingsChanged);
     updateTraits(older.what());
-    passOn = styleChanged || surroundingsChanged || provided != providedVersionNow;
+    passOn |= styleChanged || surroundingsChanged || provided != providedVersionNow;
     node().update(*this, older.what());
-    passOn = false;
 }
 
 bool Element::updateStyle(bool inheritedChanged) {
     auto* inherited = parent ? parent->style : &plainStyle();
-    if (!node().style) {
-        ownStyle.reset();
-        return std::exchange(style, inherited) != inherited || inheritedChanged;
-    }
-    TextStyle merged = node().style->over(*inherited);
-    if (ownStyle && *ownStyle == merged) return false;
-    ownStyle = std::make_unique<TextStyle>(std::move(merged));
+    if (!node().style && !ownStyle) return std::exchange(style, inherited) != inherited || inheritedChanged;
+    TextStyle merged = node().style ? node().style->over(*inherited) : *inherited;
+    if (!ownStyle) ownStyle = std::make_unique<TextStyle>();       // and it stays: views inside hold on to it
     style = ownStyle.get();
-    return true;
+    return std::exchange(*ownStyle, merged) != merged;
 }
 
 void Element::updateTraits(const Node* older) {
@@ -146,6 +140,7 @@ void Element::matchChildren(std::span<const View> views) {
         }
         ordered |= views[i].what()->zOrder != 0;
     }
+    passOn = false;
     if (node().wraps()) setAbsent(!only() || only()->absent);
 }
 
@@ -183,7 +178,8 @@ void Element::place(QPointF where, Proposal proposal) {
     if (!moved && !again) return;
 
     Tree::Covering covering(*this, moved || altered);
-    at = where;
+    QPointF before = std::exchange(at, where);
+    if (placed && before != where && !node().id.isEmpty() && tree.motions.isAnimated()) tree.motions.slide(*this, before);
     size = now;
     placed = true;
     if (!again) return;
@@ -256,8 +252,7 @@ double Element::priority() const {
 
 std::vector<Element*> Element::inOrder() const {
     std::vector<Element*> list;
-    list.reserve(children.size() + leaving.size());
-    for (auto& child : leaving) list.push_back(child.get());
+    list.reserve(children.size());
     for (auto& child : children) {
         if (child && child->placed) list.push_back(child.get());
     }
@@ -278,7 +273,7 @@ void Element::paintSurface(const Canvas& canvas) const {
 }
 
 void Element::paintChildren(const Canvas& canvas) const {
-    if (ordered || !leaving.empty()) {
+    if (ordered) {
         for (auto* child : inOrder()) child->paint(canvas);
         return;
     }

@@ -32,7 +32,6 @@ class Element {
     Tree& tree;
     Element* const parent;
     std::vector<std::unique_ptr<Element>> children;        // null where the view is `nothing`
-    std::vector<std::unique_ptr<Element>> leaving;         // still painted, but out of layout and reach
     std::unique_ptr<Memory> memory;
     const TextStyle* style = nullptr;              // never null
 
@@ -79,9 +78,8 @@ class Element {
 
     QString componentName() const;                 // of the nearest component, for messages
 
-    double opacity = 1;                            // while it comes or goes
+    double opacity = 1;                            // while it comes
     QPointF shift;                                 // painted beside its place, while it moves there
-    bool isLeaving = false;                        // one of `leaving`
     bool known = false;                            // lists of the tree hold it and must forget it
 
    private:
@@ -104,7 +102,7 @@ class Element {
     bool dirty = true;                             // to be placed again, whatever is offered
     bool altered = true;                           // to be painted again
     bool ordered = false;                          // children have a zOrder
-    bool passOn = false;                           // during an update: children must not trust an unchanged description
+    bool passOn = false;                           // until the next match: an unchanged description does not mean unchanged children
 };
 
 QString readableName(const std::type_info&);       // "DialogButton"

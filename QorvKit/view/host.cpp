@@ -196,6 +196,13 @@ void Host::resizeEvent(QResizeEvent*) {
     views->turn();                                 // now: the window is painted next
 }
 
+// Else Qt gives the keyboard to the first field or list when the window comes to the front.
+void Host::showEvent(QShowEvent*) {
+    if (!window()->focusWidget()) setFocus(Qt::OtherFocusReason);
+}
+
+void Host::hideEvent(QHideEvent*) { views->motions.finish(); }
+
 void Host::paintEvent(QPaintEvent* event) {
     QPainter painter(this);
     views->paint(painter, event->region());

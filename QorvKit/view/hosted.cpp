@@ -124,7 +124,7 @@ void Host::arrange(Element& e, QPointF origin, QRectF seen, bool shown, std::vec
     }
     if (shown) {
         for (auto* child : e.inOrder()) {
-            if (!child->isLeaving) arrange(*child, origin, seen, true, order);
+            arrange(*child, origin, seen, true, order);
         }
     }
     for (auto& child : e.children) {

@@ -54,17 +54,35 @@ struct Padding : Wrapper {
     Edges edges;
 };
 
+// A number that changes in an animated turn is on its way for a while.
+double shown(const Element& e, Number number, double target) { return e.tree.motions.shown(e, number, target); }
+
 struct Frame : Wrapper {
     Frame(View child, Extent extent, Align align) : Wrapper(std::move(child)), extent(extent), align(align) {}
-    Proposal inner(Proposal offer) const { return {extent.width.value_or(offer.w), extent.height.value_or(offer.h)}; }
+    void update(Element& e, const Node* older) const override {
+        if (older) {
+            auto& before = static_cast<const Frame&>(*older).extent;
+            if (before.width && extent.width) e.tree.motions.change(e, Number::Width, *before.width, *extent.width);
+            if (before.height && extent.height) e.tree.motions.change(e, Number::Height, *before.height, *extent.height);
+        }
+        Wrapper::update(e, older);
+    }
+    Extent now(const Element& e) const {
+        Extent result = extent;
+        if (extent.width) result.width = shown(e, Number::Width, *extent.width);
+        if (extent.height) result.height = shown(e, Number::Height, *extent.height);
+        return result;
+    }
     QSizeF size(Element& e, Proposal offer) const override {
-        if (extent.width && extent.height) return {*extent.width, *extent.height};
-        QSizeF child = e.only() ? e.only()->measure(inner(offer)) : QSizeF(0, 0);
-        return {extent.width.value_or(child.width()), extent.height.value_or(child.height())};
+        auto [width, height] = now(e);
+        if (width && height) return {*width, *height};
+        QSizeF child = e.only() ? e.only()->measure({width.value_or(offer.w), height.value_or(offer.h)}) : QSizeF(0, 0);
+        return {width.value_or(child.width()), height.value_or(child.height())};
     }
     void place(Element& e, Proposal offer, QSizeF size) const override {
         if (!e.only()) return;
-        offer = inner(offer);
+        auto [width, height] = now(e);
+        offer = {width.value_or(offer.w), height.value_or(offer.h)};
         e.only()->place(aligned(align, e.only()->measure(offer), size), offer);
     }
     Extent extent;
@@ -115,8 +133,16 @@ struct Rigid : Wrapper {
 
 struct Offset : Wrapper {
     Offset(View child, QPointF by) : Wrapper(std::move(child)), by(by) {}
+    void update(Element& e, const Node* older) const override {
+        if (older) {
+            QPointF before = static_cast<const Offset&>(*older).by;
+            e.tree.motions.change(e, Number::X, before.x(), by.x());
+            e.tree.motions.change(e, Number::Y, before.y(), by.y());
+        }
+        Wrapper::update(e, older);
+    }
     void place(Element& e, Proposal offer, QSizeF) const override {
-        if (e.only()) e.only()->place(by, offer);
+        if (e.only()) e.only()->place({shown(e, Number::X, by.x()), shown(e, Number::Y, by.y())}, offer);
     }
     QPointF by;
 };

@@ -199,10 +199,15 @@ struct Clipped : Wrapper {
 
 struct Faded : Wrapper {
     Faded(View child, double opacity) : Wrapper(std::move(child)), opacity(opacity) {}
+    void update(Element& e, const Node* older) const override {
+        if (older) e.tree.motions.change(e, Number::Opacity, static_cast<const Faded&>(*older).opacity, opacity);
+        Wrapper::update(e, older);
+    }
     void paint(const Element& e, const Canvas& canvas) const override {
-        if (opacity >= 1) return e.paintChildren(canvas);
-        if (opacity <= 0) return;
-        paintLayer(canvas, e.ink.translated(canvas.origin), opacity, [&](const Canvas& layer) { e.paintChildren(layer); });
+        double now = e.tree.motions.shown(e, Number::Opacity, opacity);
+        if (now >= 1) return e.paintChildren(canvas);
+        if (now <= 0) return;
+        paintLayer(canvas, e.ink.translated(canvas.origin), now, [&](const Canvas& layer) { e.paintChildren(layer); });
     }
     double opacity;
 };
@@ -254,20 +259,30 @@ struct Shadowed : Wrapper {
 
 struct Turned : Wrapper {                          // about its centre
     Turned(View child, double degrees, double factor) : Wrapper(std::move(child)), degrees(degrees), factor(factor) {}
-    QTransform around(QPointF centre) const {
-        return QTransform::fromTranslate(-centre.x(), -centre.y()) * QTransform().scale(factor, factor) * QTransform().rotate(degrees) *
+    void update(Element& e, const Node* older) const override {
+        if (older) {
+            auto& before = static_cast<const Turned&>(*older);
+            e.tree.motions.change(e, Number::Degrees, before.degrees, degrees);
+            e.tree.motions.change(e, Number::Factor, before.factor, factor);
+        }
+        Wrapper::update(e, older);
+    }
+    QTransform around(const Element& e, QPointF centre) const {
+        double size = e.tree.motions.shown(e, Number::Factor, factor), turn = e.tree.motions.shown(e, Number::Degrees, degrees);
+        return QTransform::fromTranslate(-centre.x(), -centre.y()) * QTransform().scale(size, size) * QTransform().rotate(turn) *
                QTransform::fromTranslate(centre.x(), centre.y());
     }
     void paint(const Element& e, const Canvas& canvas) const override {
-        if (degrees == 0 && factor == 1) return e.paintChildren(canvas);
+        QTransform transform = around(e, frameOf(e, canvas).center());
+        if (transform.isIdentity()) return e.paintChildren(canvas);
         canvas.painter.save();
         canvas.painter.setRenderHint(QPainter::SmoothPixmapTransform);
-        canvas.painter.setTransform(around(frameOf(e, canvas).center()), true);
+        canvas.painter.setTransform(transform, true);
         e.paintChildren({canvas.painter, canvas.origin, e.ink.translated(canvas.origin) | frameOf(e, canvas)});
         canvas.painter.restore();
     }
     QRectF ink(const Element& e, const QRectF& children) const override {
-        return children | around(e.bounds().center()).mapRect(children);
+        return children | around(e, e.bounds().center()).mapRect(children);
     }
     double degrees, factor;
 };

@@ -79,7 +79,7 @@ Element* find(Element& e, QPointF point) {
     if (!e.placed || e.node().hides || e.node().letsClicksThrough || !e.reach.contains(point)) return nullptr;
     auto inner = e.inOrder();
     for (auto child = inner.rbegin(); child != inner.rend(); ++child) {
-        if ((*child)->node().floats() || (*child)->isLeaving) continue;
+        if ((*child)->node().floats()) continue;
         if (auto* found = find(**child, point - (*child)->at - (*child)->shift)) return found;
     }
     return e.bounds().contains(point) && (e.node().isSolid(e) || hasHandler(e.node())) ? &e : nullptr;
@@ -162,6 +162,7 @@ void Pointer::beginDrag(QPointF point) {
     for (auto* e = pressed; e && !isDisabled(*e); e = e->parent) {
         if (auto* handler = handlerOf<DragTrait>(e); handler && moved >= handler->options.least) {
             drag = e;
+            drag->known = true;
             return tellDrag(Drag::Moved, point);
         }
         auto* source = handlerOf<DragsOutTrait>(e);

@@ -64,6 +64,7 @@ void Tree::resize(QSizeF to) {
 void Tree::want() {
     if (phase != Idle) return;                     // the turn looks by itself whether there is more to do
     turnsOfHooks = 0;
+    motions.join();
     if (!std::exchange(wanted, true)) surroundings->wantTurn();
 }
 
@@ -81,6 +82,7 @@ void Tree::layOutLater() {
 void Tree::turn() {
     if (phase != Idle || !root) return;
     wanted = false;
+    motions.beginTurn();
     for (int round = 0; round < roundsOfTurn && (layoutWanted || !stale.empty() || round == 0); round++) {
         phase = Building;
         rebuildStale();
@@ -90,6 +92,7 @@ void Tree::turn() {
         hooks.run(laidOut);
     }
     phase = Idle;
+    motions.endTurn();
     surroundings->turned();
 
     if (!layoutWanted && stale.empty()) return;
@@ -155,6 +158,7 @@ Tree::Handling::~Handling() {
 }
 
 void Tree::remove(std::unique_ptr<Element> element) {
+    motions.leave(*element);
     hooks.leave(*element);
     if (handling) graveyard.push_back(std::move(element));
 }
@@ -162,6 +166,7 @@ void Tree::remove(std::unique_ptr<Element> element) {
 void Tree::forget(Element& element) {
     std::ranges::replace(stale, &element, nullptr);
     hooks.forget(element);
+    motions.forget(element);
     surroundings->removed(element);
 }
 

@@ -3,6 +3,7 @@
 #pragma once
 
 #include "view/hooks.h"
+#include "view/motion.h"
 
 namespace qorv::view {
 
@@ -33,6 +34,7 @@ class Tree {
     Surroundings* surroundings;
     std::unique_ptr<Element> root;                 // a wrapper around what is shown; none after the end
     Hooks hooks;
+    Motions motions{*this};
 
     // For elements
     void rebuildLater(Element&);                   // its node's `rebuild` runs in the next turn, after those around it

@@ -1,0 +1,111 @@
+// Scroll views and lists.
+
+#include "support.h"
+
+namespace qorv::view {
+namespace {
+
+using Scrolling = ViewTest;
+
+TEST_F(Scrolling, MovesWithinItsContentAndPassesTheRestOn) {
+    Scroller outer, inner;
+    auto lines = [](int count) { return Fill(Qt::gray).frame({50, count * 10.0}); };
+    Probe probe(Scroll(VStack({.spacing = 0}, {Scroll(lines(30), {.scroller = inner}).frame({.height = 100}), lines(50)}), {.scroller = outer}),
+                {100, 200});
+    EXPECT_EQ(outer.contentLength(), 600);
+    probe.wheel({50, 50}, -2);
+    EXPECT_EQ(inner.offset(), 120);
+    probe.wheel({50, 50}, -100);
+    EXPECT_EQ(inner.offset(), 200);
+    EXPECT_EQ(outer.offset(), 0);
+    probe.wheel({50, 50}, -1);                     // the inner one has reached its end
+    EXPECT_EQ(outer.offset(), 60);
+    outer.scrollTo(1e9);
+    probe.settle();
+    EXPECT_EQ(outer.offset(), 400);
+    probe.resize({100, 500});
+    EXPECT_EQ(outer.offset(), 100);
+}
+
+struct Rows : Component {
+    Observed<int>* selected;
+    int* builds;
+    int count = 10'000;
+    Scroller scroller = {};
+    View body() {
+        return List({.count = count, .height = 20, .id = [](int i) { return i / 2; },          // equal ids are survived
+                     .row = [this](int i) {
+                         ++*builds;
+                         return Text(QString::number(i) + (*selected == i ? "!" : "")).expand(Align::Left).onClick([this, i] { selected->set(i); });
+                     },
+                     .margin = {.top = 4, .bottom = 4}, .scroller = scroller});
+    }
+};
+
+TEST_F(Scrolling, MakesOnlyRowsInSight) {
+    Observed<int> selected = -1;
+    int builds = 0;
+    Probe probe(Rows{.selected = &selected, .builds = &builds}, {200, 100});
+    EXPECT_EQ(builds, 5);
+    EXPECT_EQ(probe.find("0").frame().center().y(), 14);
+    probe.wheel({50, 50}, -1);                     // three rows on
+    EXPECT_EQ(builds, 8);
+    EXPECT_EQ(probe.texts(), QStringList({"2", "3", "4", "5", "6", "7"}));
+
+    probe.find("4").click();
+    EXPECT_TRUE(probe.has("4!"));
+    EXPECT_EQ(probe.texts().size(), 6);
+}
+
+TEST_F(Scrolling, RevealsRowsThatAreMadeInTheSameTurn) {
+    struct Window : Component {
+        Observed<int>* count;
+        Scroller* scroller;
+        View body() {
+            return List({.count = *count, .height = 20, .row = [](int i) { return Text(QString::number(i)); }, .scroller = *scroller});
+        }
+    };
+    Observed<int> count = 3;
+    Scroller scroller;
+    Probe probe(Window{.count = &count, .scroller = &scroller}, {200, 100});
+    const struct { int row; double where, offset; } cases[] = {
+        {50, Scroller::Least, 920}, {49, Scroller::Least, 920}, {46, Scroller::Least, 920}, {40, Scroller::Least, 800},
+        {20, Scroller::Middle, 360}, {20, Scroller::Top, 400}, {99, Scroller::Top, 1900}, {0, Scroller::Least, 0}, {500, Scroller::Top, 0},
+    };
+    count.set(100);
+    for (auto& c : cases) {
+        scroller.reveal(c.row, c.where);
+        probe.settle();
+        EXPECT_EQ(scroller.offset(), c.offset) << c.row;
+    }
+}
+
+TEST_F(Scrolling, RevealsViewsByTheirId) {
+    Scroller scroller;
+    Views lines;
+    for (int i = 0; i < 50; i++) lines.push_back(Text(QString::number(i)).frame({.height = 20}).id(i).padding(2));
+    Probe probe(Scroll(VStack({.spacing = 0}, lines), {.scroller = scroller}), {100, 100});
+    scroller.revealId(30, Scroller::Top);
+    probe.settle();
+    EXPECT_EQ(scroller.offset(), 30 * 24 + 2);
+}
+
+TEST_F(Scrolling, HasABarToDrag) {
+    Scroller scroller;
+    Probe probe(Scroll(Fill(Qt::white).frame({50, 1000}), {.bars = Bars::Always, .scroller = scroller}), {100, 200});
+    probe.drag({94, 10}, {94, 10 + 80});           // half the way of the thumb, which is 40 long
+    EXPECT_EQ(scroller.offset(), 400);
+}
+
+TEST_F(Scrolling, TakesRowsOfSeveralHeights) {
+    Scroller scroller;
+    Probe probe(List({.count = 100, .row = [](int i) { return Text(QString::number(i)); }, .scroller = scroller,
+                      .heightOf = [](int i) { return i % 2 ? 30.0 : 10.0; }}), {100, 100});
+    EXPECT_EQ(scroller.contentLength(), 2000);
+    scroller.scrollTo(1000);
+    probe.settle();
+    EXPECT_EQ(probe.texts(), QStringList({"50", "51", "52", "53", "54", "55"}));
+}
+
+}  // namespace
+}  // namespace qorv::view

@@ -1,0 +1,140 @@
+// Real widgets among painted views, floating layers, and the keyboard.
+
+#include "support.h"
+#include "view/focus.h"
+
+#include <QLineEdit>
+
+namespace qorv::view {
+namespace {
+
+class Widgets : public ViewTest {
+   protected:
+    static QLineEdit* edit(Probe& probe) {
+        for (auto* child : probe.host().children()) {
+            if (auto* found = dynamic_cast<QLineEdit*>(child)) return found;
+        }
+        return nullptr;
+    }
+};
+
+struct Form : Component {
+    Observed<QString>* text;
+    Observed<int>* state;                          // 0 shown, 1 hidden, 2 gone
+    View body() {
+        auto field = Hosted<QLineEdit>([this] {
+            auto* edit = new QLineEdit;
+            QObject::connect(edit, &QLineEdit::textEdited, [this](const QString& now) { text->set(now); });
+            QObject::connect(edit, &QLineEdit::editingFinished, [this] { text->set("finished"); });
+            return edit;
+        }, [this](QLineEdit& edit) { edit.setText(*text); });
+        return VStack({.spacing = 0}, {
+            *state == 2 ? nothing : field.frame({100, 20}).hidden(*state == 1),
+            Text("below"),
+        }).expand(Align::Top);
+    }
+};
+
+TEST_F(Widgets, StandInTheirFrameAndFollowWhatTheyShow) {
+    Observed<QString> text = QString("a");
+    Observed<int> state = 0;
+    Probe probe(Form{.text = &text, .state = &state}, {200, 100});
+    QPointer<QLineEdit> field = edit(probe);
+    ASSERT_TRUE(field);
+    EXPECT_EQ(field->geometry(), QRect(50, 0, 100, 20));
+    EXPECT_EQ(field->text(), "a");
+    text.set("b");
+    probe.settle();
+    EXPECT_EQ(field->text(), "b");
+
+    state.set(1);
+    probe.settle();
+    EXPECT_TRUE(field->isHidden());
+    EXPECT_EQ(probe.find("below").frame().top(), 20);
+    state.set(0);
+    probe.settle();
+    EXPECT_FALSE(field->isHidden());
+    EXPECT_EQ(edit(probe), field);
+}
+
+TEST_F(Widgets, GoWithoutAWord) {
+    Observed<QString> text = QString("a");
+    Observed<int> state = 0;
+    Probe probe(Form{.text = &text, .state = &state}, {200, 100});
+    probe.host().show();
+    probe.host().activateWindow();
+    QPointer<QLineEdit> field = edit(probe);
+    field->setFocus();
+    field->insert("typed");
+    state.set(2);
+    probe.settle();
+    QCoreApplication::sendPostedEvents(nullptr, QEvent::DeferredDelete);
+    EXPECT_FALSE(field);
+    EXPECT_EQ(text.peek(), "atyped");              // no editingFinished on its way out
+    EXPECT_EQ(probe.host().focusWidget(), &probe.host());
+}
+
+TEST_F(Widgets, LieBelowWhatFloatsLater) {
+    int clicks = 0;
+    auto field = [] { return Hosted<QLineEdit>([] { return new QLineEdit; }).frame({100, 20}); };
+    Probe probe(ZStack({
+        field(),
+        Floating(Text("over").frame({60, 20}).background(Qt::red).onClick([&] { clicks++; })),
+        Floating(VStack({Text("passes").background(Qt::blue)})).clickThrough(),
+    }), {200, 100});
+    probe.click({100, 50});
+    EXPECT_EQ(clicks, 1);
+    EXPECT_EQ(probe.host().childAt(55, 50), edit(probe));
+    EXPECT_EQ(probe.picture().pixelColor(72, 50), QColor(Qt::red));
+}
+
+TEST_F(Widgets, AreCutOffByTheirScrollView) {
+    Probe probe(Scroll(VStack({.spacing = 0}, {Gap(1, 90), Hosted<QLineEdit>([] { return new QLineEdit; }).frame({80, 20}), Gap(1, 200)})), {100, 100});
+    EXPECT_EQ(edit(probe)->mask(), QRegion(0, 0, 80, 10));
+    probe.wheel({5, 5}, -1);
+    EXPECT_TRUE(edit(probe)->mask().isEmpty());
+    EXPECT_EQ(edit(probe)->y(), 30);
+}
+
+TEST_F(Widgets, CatchKeysForPaintedLists) {
+    struct List : Component {
+        Observed<int>* token;
+        QStringList* told;
+        ListFocus focus = {};
+        State<bool> hasKeyboard = false;
+        View body() {
+            return Text(hasKeyboard ? "on" : "off").onClick([this] { focus.take(); })
+                .background(KeyCatcher{.focus = focus, .focusToken = *token, .name = "tree",
+                                       .onKey = [this](const InputEvent& e) { return *told << e.base, e.base == "x"; },
+                                       .onFocusChange = [this](bool on) { hasKeyboard = on; }})
+                .onExit([this] { *told << "exit"; });
+        }
+    };
+    Observed<int> token = 7;
+    QStringList told;
+    auto make = [&] {
+        auto probe = std::make_unique<Probe>(List{.token = &token, .told = &told}, QSizeF(100, 30));
+        probe->host().show();
+        probe->host().activateWindow();
+        test::waitFor([&] { return probe->host().isActiveWindow(); });
+        QCoreApplication::processEvents();
+        probe->settle();
+        return probe;
+    };
+    auto probe = make();
+    EXPECT_TRUE(probe->has("off"));                // a new one takes the keyboard only when it was just asked to
+    token.set(8);
+    EXPECT_TRUE(test::waitFor([&] { return probe->has("on"); }));
+    probe->press(Qt::Key_X, {}, "x");
+    probe->press(Qt::Key_Escape);
+    EXPECT_EQ(told.first(), "x");
+    EXPECT_EQ(told.last(), "exit");                // climbs outwards
+
+    probe.reset();
+    FocusRequest::record(8);
+    probe = make();
+    EXPECT_TRUE(test::waitFor([&] { return probe->has("on"); }));
+}
+
+}  // namespace
+}  // namespace qorv::view
