@@ -15,7 +15,9 @@ namespace qorv {
 
 namespace {
 
-QString fromIcu(const icu::UnicodeString& text) { return QString(reinterpret_cast<const QChar*>(text.getBuffer()), text.length()); }
+QString fromIcu(const icu::UnicodeString& text) {
+    return QString(reinterpret_cast<const QChar*>(text.getBuffer()), text.length());
+}
 
 const icu::RelativeDateTimeFormatter& formatter(bool chinese, DateStyle style) {
     static const auto make = [](const char* locale, UDateRelativeDateTimeFormatterStyle style) {

@@ -46,6 +46,12 @@ QStringList families(const QString& main) {
     return {main.isEmpty() ? shownFamily(Design::System) : main, "Inter", "Noto Color Emoji", hanFamily()};
 }
 
+// Inter draws "1x2" as "1×2" and "->" as an arrow, but names and commits are shown as they are written.
+bool wouldBeRedrawn(QChar before, QChar c) {
+    if (c == u'x') return before.isDigit();
+    return (c == u'>' && (before == u'-' || before == u'=')) || (before == u'<' && (c == u'-' || c == u'='));
+}
+
 Face makeFace(const Font& font) {
     Face face;
     face.font = widgetFont(font);
@@ -91,6 +97,24 @@ const Face& faceOf(const Font& font) {
     auto found = faces.find(key);
     if (found == faces.end()) found = faces.emplace(key, makeFace(font)).first;
     return found->second;
+}
+
+void prepareLayout(QTextLayout& layout, const Face& face, QTextOption::WrapMode mode) {
+    QTextOption option;
+    option.setUseDesignMetrics(true);
+    option.setWrapMode(mode);
+    option.setTextDirection(Qt::LeftToRight);
+    option.setTabStopDistance(8 * face.space * shapingSize);
+    if (mode == QTextOption::NoWrap) option.setFlags(QTextOption::IncludeTrailingSpaces);
+    layout.setTextOption(option);
+
+    // Text is shaped in one go up to where a format begins.
+    const QString text = layout.text();
+    QList<QTextLayout::FormatRange> apart;
+    for (qsizetype at = 1; at < text.size(); at++) {
+        if (wouldBeRedrawn(text[at - 1], text[at])) apart.append({.start = int(at), .length = 1, .format = {}});
+    }
+    if (!apart.isEmpty()) layout.setFormats(apart);
 }
 
 QRawFont resized(const QRawFont& shaped, double size) {

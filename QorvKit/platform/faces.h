@@ -5,6 +5,7 @@
 #include "platform/fonts.h"
 
 #include <QRawFont>
+#include <QTextLayout>
 
 namespace qorv {
 
@@ -18,6 +19,9 @@ struct Face {                                      // one family, weight and sla
     double space = 0;                              // the width of a space in it
 };
 const Face& faceOf(const Font&);                   // of the calling thread; stays until it ends
+
+// For a layout in such a font: from left to right, in fractions of a pixel, each character as it is written.
+void prepareLayout(QTextLayout&, const Face&, QTextOption::WrapMode);
 
 // A font at any exact size. Making one is slow for colour emoji, so they are kept.
 QRawFont resized(const QRawFont& shaped, double size);

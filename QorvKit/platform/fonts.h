@@ -86,7 +86,8 @@ class TextLine {
     qsizetype index(double x) const;               // the nearest edge of a character
 
     void draw(QPainter&, QPointF baseline, const QColor&) const;
-    void drawPart(QPainter&, QPointF baseline, const QColor&, qsizetype from, qsizetype to) const;      // clipped to [x(from), x(to))
+    // The same line, clipped to [x(from), x(to)).
+    void drawPart(QPainter&, QPointF baseline, const QColor&, qsizetype from, qsizetype to) const;
     QPainterPath outline() const;                  // the glyphs' shapes, from the baseline's start; emoji have none
 
    private:

@@ -72,7 +72,7 @@ std::optional<double> jpegResolution(QByteArrayView bytes) {
             if (unit == 1 && density > 0) return density;
             if (unit == 2 && density > 0) return density * centimetresPerInch;
         }
-        if (marker == 0xFFE1 && segment.startsWith("Exif")) return exifResolution(segment.sliced(std::min<qsizetype>(6, segment.size())));
+        if (marker == 0xFFE1 && segment.startsWith({"Exif\0\0", 6})) return exifResolution(segment.sliced(6));
         at += 2 + length;
     }
     return {};

@@ -18,8 +18,9 @@ QByteArray embedded(const QString& name) {
     return loaded && file.open(QIODevice::ReadOnly) ? file.readAll() : QByteArray();
 }
 
-const QByteArray unknownSymbol =
-    R"(<svg xmlns="http://www.w3.org/2000/svg" viewBox="0 0 16 16" fill="none" stroke="#000" stroke-width="1"><path d="M2 2h12v12H2z"/></svg>)";
+const QByteArray unknownSymbol = R"(<svg xmlns="http://www.w3.org/2000/svg" viewBox="0 0 16 16">
+  <path fill="none" stroke="#000" stroke-width="1" d="M2 2h12v12H2z"/>
+</svg>)";
 
 // The set has one weight. The others get a line around every shape, in units of the 16 × 16 grid.
 double addedWidth(Weight weight) {

@@ -4,13 +4,16 @@
 #include "platform/typesetter.h"
 
 #include <QGlyphRun>
+#include <QPaintEngine>
+
+#include <climits>
 
 namespace qorv {
 
 namespace {
 
-// Wider lines are drawn glyph by glyph: their pictures would be megabytes, of which only a part is seen.
-constexpr double widestPicture = 4096;
+// No picture is kept of wider lines: it would take megabytes, of which only a part is seen.
+constexpr int widestPicture = 4096;
 
 struct PictureKey {
     quint64 line;
@@ -22,14 +25,16 @@ size_t qHash(const PictureKey& key, size_t seed = 0) { return qHashMulti(seed, k
 
 using LinePictures = PictureCache<PictureKey, 48>; // enough for a large window at ratio 2
 
-// How the glyphs of a line lie in its picture: the baseline on a whole row, its start on a whole column.
+// What the glyphs of a line may cover, in device pixels from the baseline's start.
 struct Margins {
-    int left, top;
-    QSize size;
-    Margins(const TypesetLine& line, double scale)
-        : left(1 + toInt(std::ceil(line.beside * scale))),
-          top(1 + toInt(std::ceil(line.above * scale))),
-          size(2 * left + toInt(std::ceil(line.width * scale)), top + 1 + toInt(std::ceil(line.below * scale))) {}
+    int from, to, top, height;
+    Margins(const TypesetLine& line, double scale) {
+        const int beside = 1 + toInt(std::ceil(line.beside * scale));
+        from = -beside;
+        to = beside + toInt(std::ceil(line.width * scale));
+        top = 1 + toInt(std::ceil(line.above * scale));
+        height = top + 1 + toInt(std::ceil(line.below * scale));
+    }
 };
 
 void paintBands(QPainter& painter, const TypesetLine& line, QPointF start, double scale, const QColor& color, bool behind) {
@@ -42,7 +47,8 @@ void paintBands(QPainter& painter, const TypesetLine& line, QPointF start, doubl
 }
 
 // `from` and `to` limit the painter's columns that can be seen.
-void paintLine(QPainter& painter, const TypesetLine& line, QPointF start, double scale, const QColor& color, double from, double to) {
+void paintLine(QPainter& painter, const TypesetLine& line, QPointF start, double scale, const QColor& color, double from,
+               double to) {
     paintBands(painter, line, start, scale, color, true);
     for (const GlyphGroup& group : line.groups) {
         const double room = 2 * group.size * scale;
@@ -62,32 +68,35 @@ void paintLine(QPainter& painter, const TypesetLine& line, QPointF start, double
 
 constexpr double everywhere = 1e9;
 
-QImage pictureOf(const TypesetLine& line, double scale, const QColor& color) {
-    return perThread<LinePictures>().find(PictureKey{line.id, color.rgba(), scale}, [&] {
-        const Margins margins(line, scale);
-        QImage picture = emptyPicture(margins.size);
-        QPainter painter(&picture);
-        paintLine(painter, line, QPointF(margins.left, margins.top), scale, color, -everywhere, everywhere);
-        return picture;
-    });
+// The columns `from` to `to` of the line, counted in device pixels from the baseline's start.
+QImage paintedPart(const TypesetLine& line, const Margins& margins, double scale, const QColor& color, int from, int to) {
+    QImage picture = emptyPicture({to - from, margins.height});
+    QPainter painter(&picture);
+    paintLine(painter, line, QPointF(-from, margins.top), scale, color, 0, to - from);
+    return picture;
 }
 
-void paintDirectly(QPainter& painter, const TypesetLine& line, QPointF baseline, const QColor& color) {
-    painter.save();
-    if (const auto grid = PixelGrid::below(painter)) {
-        const QPoint start = grid->at(baseline);
-        const double width = painter.device()->width() * painter.device()->devicePixelRatioF();
-        InPixels pixels(painter, *grid);
-        paintLine(painter, line, start, grid->scale, color, 0, width);
-    } else {
-        paintLine(painter, line, baseline, 1, color, -everywhere, everywhere);
+// Always by way of a picture: on an opaque ground Qt would blend the glyphs differently.
+void drawColumns(QPainter& painter, const PixelGrid& grid, const TypesetLine& line, QPointF baseline, const QColor& color,
+                 int from, int to) {
+    const Margins margins(line, grid.scale);
+    const QPoint start = grid.at(baseline), corner(start.x(), start.y() - margins.top);
+    from = std::max(from, margins.from);
+    to = std::min(to, margins.to);
+    if (margins.to - margins.from <= widestPicture) {
+        const QImage whole = perThread<LinePictures>().find(PictureKey{line.id, color.rgba(), grid.scale}, [&] {
+            return paintedPart(line, margins, grid.scale, color, margins.from, margins.to);
+        });
+        return grid.copy(painter, corner + QPoint(from, 0), whole, {from - margins.from, 0, to - from, margins.height});
     }
-    painter.restore();
+    from = std::max(from, -start.x());
+    to = std::min(to, painter.paintEngine()->paintDevice()->width() - start.x());
+    if (from < to) grid.copy(painter, corner + QPoint(from, 0), paintedPart(line, margins, grid.scale, color, from, to));
 }
 
 }  // namespace
 
-TextLine::TextLine() : line(typeset({}, Font{}, {}, {})) {}
+TextLine::TextLine() : line(std::make_shared<TypesetLine>()) {}
 TextLine::TextLine(QStringView text, const Font& font, std::vector<Span> spans, Shaping shaping)
     : line(typeset(text, font, spans, shaping)) {}
 
@@ -126,29 +135,29 @@ qsizetype TextLine::index(double x) const {
 
 void TextLine::draw(QPainter& painter, QPointF baseline, const QColor& color) const {
     if (length() == 0) return;
-    const auto grid = PixelGrid::below(painter);
-    if (!grid || line->width * grid->scale > widestPicture) return paintDirectly(painter, *line, baseline, color);
-    const Margins margins(*line, grid->scale);
-    grid->copy(painter, grid->at(baseline) - QPoint(margins.left, margins.top), pictureOf(*line, grid->scale, color));
+    if (const auto grid = PixelGrid::below(painter)) {
+        drawColumns(painter, *grid, *line, baseline, color, INT_MIN, INT_MAX);
+    } else {
+        painter.save();
+        paintLine(painter, *line, baseline, 1, color, -everywhere, everywhere);
+        painter.restore();
+    }
 }
 
 void TextLine::drawPart(QPainter& painter, QPointF baseline, const QColor& color, qsizetype from, qsizetype to) const {
     if (from <= 0 && to >= length()) return draw(painter, baseline, color);
-    const auto [left, right] = std::minmax(x(from), x(to));
+    const auto [left, right] = std::minmax({x(from), x(to)});          // as values
     if (from >= to || left == right) return;
-    const auto grid = PixelGrid::below(painter);
-    if (!grid || line->width * grid->scale > widestPicture) {
+    if (const auto grid = PixelGrid::below(painter)) {
+        drawColumns(painter, *grid, *line, baseline, color, toInt(rounded(left * grid->scale)),
+                    toInt(rounded(right * grid->scale)));
+    } else {
         painter.save();
         painter.setClipRect(QRectF(baseline.x() + left, baseline.y() - line->above, right - left, line->above + line->below),
                             Qt::IntersectClip);
-        paintDirectly(painter, *line, baseline, color);
+        paintLine(painter, *line, baseline, 1, color, -everywhere, everywhere);
         painter.restore();
-        return;
     }
-    const Margins margins(*line, grid->scale);
-    const int start = toInt(rounded(left * grid->scale)), end = toInt(rounded(right * grid->scale));
-    grid->copy(painter, grid->at(baseline) + QPoint(start, -margins.top), pictureOf(*line, grid->scale, color),
-               {margins.left + start, 0, end - start, margins.size.height()});
 }
 
 QPainterPath TextLine::outline() const {

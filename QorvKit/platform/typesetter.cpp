@@ -5,19 +5,12 @@
 
 #include <QCache>
 #include <QGlyphRun>
-#include <QTextLayout>
 
 #include <atomic>
 
 namespace qorv {
 
 namespace {
-
-// Inter draws "1x2" as "1×2" and "->" as an arrow. Names and commits are shown as they are written, so these are shaped apart.
-bool wouldBeRedrawn(QChar before, QChar c) {
-    if (c == u'x') return before.isDigit();
-    return (c == u'>' && (before == u'-' || before == u'=')) || (before == u'<' && (c == u'-' || c == u'='));
-}
 
 // Qt finds the place of a character by adding up all before it, so long lines are shaped in parts.
 constexpr qsizetype longestPart = 256;
@@ -77,8 +70,7 @@ struct Typesetter {
     // Where the font changes, at a tab, or after a space when the rest is long.
     qsizetype partEnd(qsizetype from) const {
         qsizetype end = from + 1;
-        while (end < text.size() && text[end] != u'\t' && (spans.empty() || fontSpans[end] == fontSpans[from]) &&
-               !wouldBeRedrawn(text[end - 1], text[end])) {
+        while (end < text.size() && text[end] != u'\t' && (spans.empty() || fontSpans[end] == fontSpans[from])) {
             if (end - from == longestPart) return longPartEnd(from, end);
             end++;
         }
@@ -96,26 +88,22 @@ struct Typesetter {
         const Font& used = !spans.empty() && fontSpans[from] ? *fontSpans[from]->font : font;
         const double scale = used.size / shapingSize;
         QTextLayout layout(withoutBreaks(text.sliced(from, end - from)), shapingFont(used, scale));
-        QTextOption option;
-        option.setUseDesignMetrics(true);
-        option.setWrapMode(QTextOption::NoWrap);
-        option.setTextDirection(Qt::LeftToRight);
-        option.setFlags(QTextOption::IncludeTrailingSpaces);
-        layout.setTextOption(option);
+        prepareLayout(layout, faceOf(used), QTextOption::NoWrap);
         layout.beginLayout();
         QTextLine shaped = layout.createLine();
         shaped.setLineWidth(1e6);
         layout.endLayout();
 
-        // Inside a character Qt answers its end.
-        for (qsizetype at = from; at < end; at++) {
-            const bool isEdge = at == from || layout.isValidCursorPosition(int(at - from));
-            line.edges[at] = isEdge ? line.width + shaped.cursorToX(int(at - from)) * scale : line.edges[at - 1];
+        const auto isEdge = [&](qsizetype at) { return at == from || layout.isValidCursorPosition(int(at - from)); };
+        for (qsizetype at = from; at < end; at++) {        // inside a character Qt answers its end
+            line.edges[at] = isEdge(at) ? line.width + shaped.cursorToX(int(at - from)) * scale : line.edges[at - 1];
         }
         for (qsizetype at = from; at < end;) {
-            const qsizetype next = colorEnd(at, end, [&](qsizetype p) { return layout.isValidCursorPosition(int(p - from)); });
+            const qsizetype next = colorEnd(at, end, isEdge);
             const QColor color = !spans.empty() && colorSpans[at] ? colorSpans[at]->colour : QColor();
-            for (const QGlyphRun& run : shaped.glyphRuns(int(at - from), int(next - at))) addGlyphs(run, shaped, used.size, color);
+            for (const QGlyphRun& run : shaped.glyphRuns(int(at - from), int(next - at))) {
+                addGlyphs(run, shaped.ascent(), used.size, color);
+            }
             at = next;
         }
         line.width += shaped.naturalTextWidth() * scale;
@@ -145,10 +133,11 @@ struct Typesetter {
         return next;
     }
 
-    void addGlyphs(const QGlyphRun& run, const QTextLine& shaped, double size, const QColor& color) {
+    void addGlyphs(const QGlyphRun& run, double baseline, double size, const QColor& color) {
+        if (run.isEmpty()) return;
         const double scale = size / shapingSize;
-        GlyphGroup group{.font = run.rawFont(), .size = size, .color = color, .glyphs = run.glyphIndexes(), .places = run.positions()};
-        for (QPointF& place : group.places) place = {line.width + place.x() * scale, (place.y() - shaped.ascent()) * scale};
+        GlyphGroup group{run.rawFont(), size, color, run.glyphIndexes(), run.positions()};
+        for (QPointF& place : group.places) place = {line.width + place.x() * scale, (place.y() - baseline) * scale};
         line.above = std::max(line.above, group.font.ascent() * scale);
         line.below = std::max(line.below, group.font.descent() * scale);
         line.beside = std::max(line.beside, size * 0.25);
@@ -166,7 +155,8 @@ struct Typesetter {
         const Face& face = faceOf(used);
         const double scale = used.size / shapingSize, thickness = face.raw.lineThickness() * scale;
         if (span.underline) line.bands.push_back({from, to, face.raw.underlinePosition() * scale, thickness, span.colour});
-        if (span.strike) line.bands.push_back({from, to, -(face.sizes.xHeight * used.size + thickness) / 2, thickness, span.colour});
+        const double middle = -(face.sizes.xHeight * used.size + thickness) / 2;
+        if (span.strike) line.bands.push_back({from, to, middle, thickness, span.colour});
     }
 };
 
@@ -190,7 +180,8 @@ struct KnownLines {
 
 }  // namespace
 
-std::shared_ptr<const TypesetLine> typeset(QStringView text, const Font& font, const std::vector<Span>& spans, const Shaping& shaping) {
+std::shared_ptr<const TypesetLine> typeset(QStringView text, const Font& font, const std::vector<Span>& spans,
+                                           const Shaping& shaping) {
     auto& known = perThread<KnownLines>().lines;
     LineKey key{QString::fromRawData(text.data(), text.size()), font, spans, shaping};
     if (const auto* line = known.object(key)) return *line;

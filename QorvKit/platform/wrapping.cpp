@@ -1,8 +1,7 @@
 // Text that has to fit: shortened with "…", or broken into lines.
 
 #include "platform/faces.h"
-
-#include <QTextLayout>
+#include "platform/numbers.h"
 
 namespace qorv {
 
@@ -33,7 +32,7 @@ qsizetype largestThatFits(qsizetype guess, qsizetype most, Fits fits) {
 
 QString cut(QStringView text, const Font& font, double width, Cut where) {
     // Only so much is looked at as could ever be seen: a line of a megabyte is shortened as fast as one of a kilobyte.
-    const qsizetype visible = 100 + qsizetype(std::max(0.0, width) / std::max(1.0, font.size) * 10);
+    const qsizetype visible = 100 + toInt(std::max(0.0, width) / std::max(1.0, font.size) * 10);
     const bool isLong = text.size() > 2 * visible;
     if (!isLong && widthOf(text, font) <= width + hair) return text.toString();
 
@@ -54,17 +53,15 @@ QString cut(QStringView text, const Font& font, double width, Cut where) {
     const qsizetype most = qsizetype(std::min(headCharacters.size(), tailCharacters.size()));
     const double average = widthOf(head, font) / double(std::max<size_t>(1, headCharacters.size()));
     const qsizetype guess = average > 0 ? qsizetype((width - widthOf(QStringView(&ellipsis, 1), font)) / average) : 0;
-    const qsizetype count = largestThatFits(guess, most, [&](qsizetype n) { return widthOf(shortened(n), font) <= width + hair; });
+    const auto fits = [&](qsizetype count) { return widthOf(shortened(count), font) <= width + hair; };
+    const qsizetype count = largestThatFits(guess, most, fits);
     return count < 0 ? QString() : shortened(count);
 }
 
 std::vector<TextRange> wrap(QStringView text, const Font& font, double width, int most) {
-    const double scale = font.size / shapingSize;
-    QTextOption option;
-    option.setUseDesignMetrics(true);
-    option.setWrapMode(QTextOption::WrapAtWordBoundaryOrAnywhere);
-    option.setTextDirection(Qt::LeftToRight);
-    option.setTabStopDistance(8 * faceOf(font).space * shapingSize);
+    constexpr double widest = 3e7;                 // more than Qt can count; callers offer infinity
+    const double room = std::min((std::max(0.0, width) + hair) * shapingSize / font.size, widest);
+    const Face& face = faceOf(font);
 
     std::vector<TextRange> result;
     const auto add = [&](qsizetype from, qsizetype length) {       // false: that was the last one
@@ -83,11 +80,11 @@ std::vector<TextRange> wrap(QStringView text, const Font& font, double width, in
             if (!add(start, 0)) return result;
             continue;
         }
-        QTextLayout layout(paragraph.toString(), faceOf(font).font);
-        layout.setTextOption(option);
+        QTextLayout layout(paragraph.toString(), face.font);
+        prepareLayout(layout, face, QTextOption::WrapAtWordBoundaryOrAnywhere);
         layout.beginLayout();
         for (QTextLine line = layout.createLine(); line.isValid(); line = layout.createLine()) {
-            line.setLineWidth((std::max(0.0, width) + hair) / scale);
+            line.setLineWidth(room);
             if (!add(start + line.textStart(), line.textLength())) return result;
         }
         layout.endLayout();

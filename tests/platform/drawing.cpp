@@ -74,7 +74,9 @@ TEST(Shapes, NeighboursShowNoSeam) {
         image.fill(Qt::white);
         QPainter painter(&image);
         painter.translate(0.3, 0.4);
-        for (int row = 0; row < 20; row++) fillShape(painter, {0, 5 + row * 7.37, 40, 7.37}, Shape::Rectangle, QColor(0, 0, 255, 90));
+        for (int row = 0; row < 20; row++) {
+            fillShape(painter, {0, 5 + row * 7.37, 40, 7.37}, Shape::Rectangle, QColor(0, 0, 255, 90));
+        }
         painter.end();
         QList<QRgb> colors;
         for (int y = 0; y < image.height(); y++) {

@@ -95,22 +95,33 @@ TEST_F(Fonts, SpansAndPartsJoinWithoutATrace) {
     const QColor ink(40, 40, 60);
     for (double ratio : {1.0, 1.5, 2.0}) {
         const QImage whole = drawn(TextLine(mixed, font(12.5)), ratio);
-        EXPECT_EQ(drawn(TextLine(mixed, font(12.5), {{.at = 2, .length = 5, .colour = ink}, {.at = 13, .length = 2, .colour = ink}}), ratio),
-                  whole);
+        const std::vector<Span> spans{{.at = 2, .length = 5, .colour = ink}, {.at = 13, .length = 2, .colour = ink}};
+        EXPECT_EQ(drawn(TextLine(mixed, font(12.5), spans), ratio), whole);
         QImage parts(whole.size(), QImage::Format_RGB32);
         parts.setDevicePixelRatio(ratio);
         parts.fill(Qt::white);
         QPainter painter(&parts);
         const TextLine line(mixed, font(12.5));
-        for (auto [from, to] : {std::pair(0, 4), {4, 9}, {9, 11}, {11, int(mixed.size())}}) line.drawPart(painter, {10, 25}, ink, from, to);
+        for (auto [from, to] : {std::pair(0, 4), {4, 9}, {9, 11}, {11, int(mixed.size())}}) {
+            line.drawPart(painter, {10, 25}, ink, from, to);
+        }
         painter.end();
         EXPECT_EQ(parts, whole) << ratio;
     }
 }
 
+// Very long lines are drawn in another way, which must not show.
+TEST_F(Fonts, LongLinesLookLikeShortOnes) {
+    const QString start = "const auto short = first; // 中文 and some more text until the edge of the page";
+    for (double ratio : {1.0, 2.0}) {
+        const TextLine longer(start + QString(2000, u'm'), font(12.5));
+        EXPECT_EQ(drawn(longer, ratio), drawn(TextLine(start, font(12.5)), ratio)) << ratio;
+    }
+}
+
 TEST_F(Fonts, CutTextFits) {
     const Font small = font(12.5);
-    for (const QString& text : {mixed, QString("QorvKit/platform/typesetter.cpp"), QString::fromUtf8("שלום עולם טקסט ארוך")}) {
+    for (const QString& text : {mixed, QString("QorvKit/platform/typesetter.cpp"), QString("שלום עולם טקסט ארוך")}) {
         for (Cut where : {Cut::Head, Cut::Middle, Cut::Tail}) {
             EXPECT_EQ(cut(text, small, widthOf(text, small), where), text);
             qsizetype longest = 0;
@@ -137,7 +148,7 @@ TEST_F(Fonts, AMegabyteIsCutAtOnce) {
 }
 
 TEST_F(Fonts, WrappedLinesFitAndLoseNoWord) {
-    const QString text = QString::fromUtf8("The quick brown fox, 然后再跑回来看看这只懒狗 and incomprehensibilities.\r\n\r\nLast  ");
+    const QString text = "The quick -> brown fox, 然后再跑回来看看这只懒狗 and incomprehensibilities.\r\n\r\nLast  ";
     const Font small = font(12.5);
     for (double width : {40.0, 90.0, 300.0}) {
         QString words;
@@ -147,6 +158,7 @@ TEST_F(Fonts, WrappedLinesFitAndLoseNoWord) {
         }
         EXPECT_EQ(words.remove(' '), QString(text).remove(' ').remove("\r\n"));
     }
+    EXPECT_EQ(wrap(text, small, std::numeric_limits<double>::infinity()).size(), 3u);
     const QString line = "one two three";
     EXPECT_EQ(wrap(line, small, widthOf(line, small)), (std::vector<TextRange>{{0, 13}}));
     EXPECT_EQ(wrap(line, small, 30, 2), (std::vector<TextRange>{{0, 3}, {4, 9}}));

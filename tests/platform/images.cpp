@@ -63,6 +63,11 @@ QByteArray icon(std::initializer_list<int> sizes) {
     return head + pictures;
 }
 
+QByteArray svgWith(const QByteArray& content) {
+    const QByteArray names = "xmlns=\"http://www.w3.org/2000/svg\" xmlns:xlink=\"http://www.w3.org/1999/xlink\"";
+    return "<svg " + names + " viewBox=\"0 0 8 8\">" + content + "</svg>";
+}
+
 bool hasRed(const QImage& image) {
     for (int y = 0; y < image.height(); y++) {
         for (int x = 0; x < image.width(); x++) {
@@ -78,16 +83,15 @@ TEST(Svg, LoadsNoFiles) {
     const QByteArray red = pngBytes(plain({8, 8}, Qt::red));
     folder.write("red.png", red);
     const QByteArray path = folder.path("red.png").toUtf8();
-    const auto drawing = [](const QByteArray& address, const QByteArray& before = "") {
-        return before + R"(<svg xmlns="http://www.w3.org/2000/svg" xmlns:xlink="http://www.w3.org/1999/xlink" viewBox="0 0 8 8">)" +
-               R"(<image width="8" height="8" xlink:href=")" + address + R"("/></svg>)";
+    const auto drawing = [](const QByteArray& address) {
+        return svgWith("<image width=\"8\" height=\"8\" xlink:href=\"" + address + "\"/>");
     };
     EXPECT_TRUE(hasRed(drawSvg(drawing("data:image/png;base64," + red.toBase64()), {8, 8})));
     const QByteArray cases[] = {
         drawing(path),
         drawing("file://" + path),
         drawing("&#47;" + path.sliced(1)),
-        drawing("&file;", "<!DOCTYPE svg [<!ENTITY file \"" + path + "\">]>"),
+        "<!DOCTYPE svg [<!ENTITY file \"" + path + "\">]>" + drawing("&file;"),
         drawing("data:image/svg+xml;base64," + drawing(path).toBase64()),
     };
     for (const QByteArray& svg : cases) EXPECT_FALSE(hasRed(drawSvg(svg, {8, 8}))) << svg.toStdString();
@@ -95,24 +99,28 @@ TEST(Svg, LoadsNoFiles) {
 
 TEST(Svg, DrawsGradientsAndRepeatedShapesStill) {
     test::application();
-    const QImage image = drawSvg(R"svg(<?xml version="1.0"?><svg xmlns="http://www.w3.org/2000/svg" xmlns:xlink="http://www.w3.org/1999/xlink" viewBox="0 0 8 8">
-        <defs><linearGradient id="g"><stop offset="0" stop-color="#f00"/></linearGradient><rect id="r" width="2" height="8" fill="url(#g)"/></defs>
-        <use xlink:href="#r" x="6"/></svg>)svg", {8, 8});
+    const QByteArray svg = svgWith(R"svg(
+        <defs>
+          <linearGradient id="g"><stop offset="0" stop-color="#f00"/></linearGradient>
+          <rect id="r" width="2" height="8" fill="url(#g)"/>
+        </defs>
+        <use xlink:href="#r" x="6"/>)svg");
+    const QImage image = drawSvg("<?xml version=\"1.0\"?>" + svg, {8, 8});
     EXPECT_EQ(image.pixelColor(7, 4), QColor(Qt::red));
     EXPECT_EQ(image.pixelColor(1, 4).alpha(), 0);
 }
 
 TEST(Svg, EndlessRepetitionIsRefused) {
-    QByteArray svg = R"(<svg xmlns="http://www.w3.org/2000/svg" xmlns:xlink="http://www.w3.org/1999/xlink"><g id="a0"><rect width="1" height="1"/></g>)";
+    QByteArray groups = "<g id=\"a0\"><rect width=\"1\" height=\"1\"/></g>";
     for (int i = 1; i < 12; i++) {
-        svg += "<g id=\"a" + QByteArray::number(i) + "\">" +
-               ("<use xlink:href=\"#a" + QByteArray::number(i - 1) + "\"/>").repeated(10) + "</g>";
+        const QByteArray use = "<use xlink:href=\"#a" + QByteArray::number(i - 1) + "\"/>";
+        groups += "<g id=\"a" + QByteArray::number(i) + "\">" + use.repeated(10) + "</g>";
     }
-    EXPECT_TRUE(withoutReferences(svg + "</svg>").isEmpty());
+    EXPECT_TRUE(withoutReferences(svgWith(groups)).isEmpty());
 }
 
 TEST(Images, TheFirstBytesDecide) {
-    const QByteArray svg = R"(<svg xmlns="http://www.w3.org/2000/svg" width="8" height="8"/>)", png = pngBytes(plain({8, 8}, Qt::red));
+    const QByteArray svg = svgWith("<rect/>"), png = pngBytes(plain({8, 8}, Qt::red));
     EXPECT_FALSE(decodeImage(svg));
     EXPECT_TRUE(decodeImage(svg, usualPixels, {ImageFormat::Svg}));
     EXPECT_TRUE(decodeImage(png, usualPixels, {ImageFormat::Png, ImageFormat::Jpeg}));
