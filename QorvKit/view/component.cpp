@@ -30,7 +30,7 @@ class ComponentNode final : public Node {
         e.changed();
     }
     bool wraps() const override { return true; }
-    bool joins(const Element& e) const override { return e.only() && e.only()->node().joins(*e.only()); }
+    bool joins(const Element& e) const override { return e.only() && e.only()->joins; }
     const std::type_info& type() const { return description->type(); }
 
    private:

@@ -141,6 +141,7 @@ void Element::matchChildren(std::span<const View> views) {
         ordered |= views[i].what()->zOrder != 0;
     }
     passOn = false;
+    joins = node().joins(*this);
     if (node().wraps()) setAbsent(!only() || only()->absent);
 }
 
@@ -240,12 +241,6 @@ Element* Element::surface() {
     auto* e = this;
     while (e && !e->node().floats()) e = e->parent;
     return e;
-}
-
-double Element::priority() const {
-    auto* e = this;
-    while (e->node().priority == 0 && e->node().wraps() && e->only()) e = e->only();
-    return e->node().priority;
 }
 
 // ---------------------------------------------------------------------------------------------------- Painting

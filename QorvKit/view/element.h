@@ -61,13 +61,14 @@ class Element {
     QRectF reach;                                  // its frame and those of its children: where the pointer may meet something
     bool absent = false;                           // there is nothing to show: it takes no room, not even spacing
     bool placed = false;
+    bool joins = false;                            // its children belong to the stack around it
+    bool holdsWidgets = false;                     // a real one stands in it, or once stood
 
     QRectF bounds() const { return {{}, size}; }
     QPointF origin() const;                        // in the window
     QRectF frameInWindow() const { return {origin(), size}; }
     bool isShown() const;                          // placed, and nothing hides it
     Element* surface();                            // the floating layer it is painted on; none: the ground
-    double priority() const;
 
     // Painting
     void paint(const Canvas& parent) const;
@@ -91,18 +92,18 @@ class Element {
     View view;
     std::unique_ptr<TextStyle> ownStyle;
 
-    struct Answer {
-        Proposal offer;
-        QSizeF size;
-    };
-    std::array<Answer, 8> answers;                 // the latest ones, in a ring
-    quint8 answerCount = 0, nextAnswer = 0;
-
     Proposal offer;                                // of the last `place`
     bool dirty = true;                             // to be placed again, whatever is offered
     bool altered = true;                           // to be painted again
     bool ordered = false;                          // children have a zOrder
+    quint8 answerCount = 0, nextAnswer = 0;
     bool passOn = false;                           // until the next match: an unchanged description does not mean unchanged children
+
+    struct Answer {
+        Proposal offer;
+        QSizeF size;
+    };
+    std::array<Answer, 8> answers;                 // the latest ones, in a ring; last, out of the way of painting
 };
 
 QString readableName(const std::type_info&);       // "DialogButton"

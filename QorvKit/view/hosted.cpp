@@ -17,7 +17,9 @@ void putOut(QWidget& widget, QWidget& host) {
 namespace {
 
 struct WidgetMemory : Memory {
-    explicit WidgetMemory(QWidget* widget) : widget(widget) {}
+    WidgetMemory(Element& holder, QWidget* widget) : widget(widget) {
+        for (auto* e = &holder; e && !e->holdsWidgets; e = e->parent) e->holdsWidgets = true;
+    }
     ~WidgetMemory() override {
         if (!widget) return;
         widget->blockSignals(true);                // editingFinished would still reach the component that is going
@@ -32,7 +34,7 @@ class HostedNode : public Node {
     explicit HostedNode(detail::HostedWidget hosted) : hosted(std::move(hosted)) {}
 
     struct Kept : WidgetMemory {
-        Kept(Element& e, QWidget* widget) : WidgetMemory(widget), reader([&e] { e.tree.rebuildLater(e); }) {}
+        Kept(Element& e, QWidget* widget) : WidgetMemory(e, widget), reader([&e] { e.tree.rebuildLater(e); }) {}
         Reader reader;
     };
     bool continues(const Node& older) const override { return *hosted.type == *static_cast<const HostedNode&>(older).hosted.type; }
@@ -72,7 +74,7 @@ class FloatingNode : public Wrapper {
    public:
     using Wrapper::Wrapper;
     std::unique_ptr<Memory> remember(Element& e) const override {
-        return std::make_unique<WidgetMemory>(new Surface(static_cast<Host&>(e.tree.surroundings->widget()), e));
+        return std::make_unique<WidgetMemory>(e, new Surface(static_cast<Host&>(e.tree.surroundings->widget()), e));
     }
     bool floats() const override { return true; }
     QWidget* widget(const Element& e) const override { return e.remembered<WidgetMemory>().widget; }
@@ -122,13 +124,11 @@ void Host::arrange(Element& e, QPointF origin, QRectF seen, bool shown, std::vec
         }
         order.emplace_back(widget);
     }
-    if (shown) {
-        for (auto* child : e.inOrder()) {
-            arrange(*child, origin, seen, true, order);
-        }
+    for (auto* child : e.inOrder()) {
+        if (child->holdsWidgets) arrange(*child, origin, seen, shown, order);
     }
     for (auto& child : e.children) {
-        if (child && !(shown && child->placed)) arrange(*child, origin, seen, false, order);
+        if (child && !child->placed && child->holdsWidgets) arrange(*child, origin, seen, false, order);
     }
 }
 

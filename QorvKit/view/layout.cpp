@@ -15,7 +15,7 @@ using List = QVarLengthArray<Element*, 16>;
 void collect(const Element& e, List& list) {
     for (auto& child : e.children) {
         if (!child) continue;
-        if (child->node().joins(*child)) {
+        if (child->joins) {
             collect(*child, list);
         } else if (!child->absent) {
             list.append(child.get());
@@ -30,7 +30,7 @@ List laidOut(const Element& e) {
 
 void surroundGroups(const Element& e, QSizeF size) {
     for (auto& child : e.children) {
-        if (!child || !child->node().joins(*child)) continue;
+        if (!child || !child->joins) continue;
         surroundGroups(*child, size);
         child->surround(size);
     }
@@ -175,36 +175,47 @@ struct Stack : Container {
     Proposal offered(double along, double across) const { return horizontal ? Proposal{along, across} : Proposal{across, along}; }
     QSizeF sized(double along, double across) const { return horizontal ? QSizeF(along, across) : QSizeF(across, along); }
 
-    double lengthOf(Element* child, double offer, double across) const {
-        double least = child->node().spacer();
-        if (least < 0) return along(child->measure(offered(offer, across)));
-        return offer == natural ? least : std::max(least, offer);
+    QSizeF ask(Element* child, double offer, double side) const {
+        double least = child->node().spacer;
+        if (least < 0) return child->measure(offered(offer, side));
+        return sized(offer == natural ? least : std::max(least, offer), 0);
     }
+    double length(Element* child, double offer, double side) const { return along(ask(child, offer, side)); }
+
+    // What each child was offered along the stack when it was last asked for its size.
+    struct Shares : Memory {
+        Proposal offer;
+        QVarLengthArray<double, 12> offers;
+    };
+    std::unique_ptr<Memory> remember(Element&) const override { return std::make_unique<Shares>(); }
 
     struct Part {
         double least, give, priority;
         int index;
+        bool operator<(const Part& other) const {  // served first
+            if (priority != other.priority) return priority > other.priority;
+            return give != other.give ? give < other.give : index < other.index;
+        }
     };
-    // What each child is offered along the stack.
-    QVarLengthArray<double, 16> share(const List& list, Proposal offer) const {
+    void share(const List& list, Proposal offer, QVarLengthArray<double, 12>& offers) const {
         double room = along(offer);
-        QVarLengthArray<double, 16> offers(list.size());
+        offers.resize(list.size());
         std::ranges::fill(offers, room);
-        if (room == natural || room == 0 || room == unbounded || list.size() == 0) return offers;
+        if (room == natural || room == 0 || room == unbounded || list.isEmpty()) return;
 
         // Asking a row with its real height would multiply the questions at every level of nested stacks.
         double side = horizontal ? natural : across(offer);
-        QVarLengthArray<Part, 16> parts;
+        QVarLengthArray<Part, 12> parts;
         double leastOfRest = 0;
         for (int i = 0; i < list.size(); i++) {
-            bool spacer = list[i]->node().spacer() >= 0;
-            double least = lengthOf(list[i], 0, side), most = lengthOf(list[i], unbounded, side);
-            parts.append({least, most - least, spacer ? -unbounded : list[i]->priority(), i});
+            auto& node = list[i]->node();
+            double least = length(list[i], 0, side), most = length(list[i], unbounded, side);
+            parts.append({least, most - least, node.spacer >= 0 ? -unbounded : node.priority, i});
             leastOfRest += least;
         }
-        std::ranges::stable_sort(parts, [](auto& a, auto& b) { return a.priority != b.priority ? a.priority > b.priority : a.give < b.give; });
+        std::ranges::sort(parts, std::less());
 
-        double left = room - spacing * (list.size() - 1);
+        double left = room - spacing * double(list.size() - 1);
         for (int i = 0; i < parts.size();) {
             int end = i;
             double leastOfRank = 0;
@@ -215,35 +226,40 @@ struct Stack : Container {
                 leastOfRest -= part.least;
                 double equal = (left - leastOfLower) / (end - i);
                 offers[part.index] = std::max(part.least, std::min(equal, left - leastOfRest));
-                left -= lengthOf(list[part.index], offers[part.index], across(offer));
+                left -= length(list[part.index], offers[part.index], across(offer));
             }
         }
-        return offers;
     }
 
     QSizeF size(Element& e, Proposal offer) const override {
         auto list = laidOut(e);
-        auto offers = share(list, offer);
-        double length = list.isEmpty() ? 0 : spacing * (list.size() - 1), thickness = 0;
+        auto& shares = e.remembered<Shares>();
+        shares.offer = offer;
+        share(list, offer, shares.offers);
+        double sum = list.isEmpty() ? 0 : spacing * double(list.size() - 1), thickness = 0;
         for (int i = 0; i < list.size(); i++) {
-            length += lengthOf(list[i], offers[i], across(offer));
-            if (list[i]->node().spacer() < 0) thickness = std::max(thickness, across(list[i]->measure(offered(offers[i], across(offer)))));
+            QSizeF size = ask(list[i], shares.offers[i], across(offer));
+            sum += along(size);
+            thickness = std::max(thickness, across(size));
         }
-        return sized(std::max(0.0, length), thickness);
+        return sized(std::max(0.0, sum), thickness);
     }
 
     void place(Element& e, Proposal offer, QSizeF size) const override {
         auto list = laidOut(e);
-        auto offers = share(list, offer);
+        auto& shares = e.remembered<Shares>();
+        if (shares.offer != offer || shares.offers.size() != list.size()) {
+            shares.offer = offer;
+            share(list, offer, shares.offers);
+        }
         double at = 0, factor = horizontal ? vertically(align) : horizontally(align);
         for (int i = 0; i < list.size(); i++) {
-            double length = lengthOf(list[i], offers[i], across(offer));
-            if (list[i]->node().spacer() < 0) {
-                Proposal one = offered(offers[i], across(offer));
-                double aside = (across(size) - across(list[i]->measure(one))) * factor;
-                list[i]->place(horizontal ? QPointF(at, aside) : QPointF(aside, at), one);
+            QSizeF child = ask(list[i], shares.offers[i], across(offer));
+            double aside = (across(size) - across(child)) * factor;
+            if (list[i]->node().spacer < 0) {
+                list[i]->place(horizontal ? QPointF(at, aside) : QPointF(aside, at), offered(shares.offers[i], across(offer)));
             }
-            at += length + spacing;
+            at += along(child) + spacing;
         }
         surroundGroups(e, size);
     }
@@ -273,10 +289,8 @@ struct GroupNode : Layers {                        // alone it is a stack of lay
 };
 
 struct SpacerNode : Node {
-    explicit SpacerNode(double least) : least(least) {}
-    QSizeF size(Element&, Proposal offer) const override { return {std::max(least, offer.w), std::max(least, offer.h)}; }
-    double spacer() const override { return least; }
-    double least;
+    explicit SpacerNode(double least) { spacer = least; }
+    QSizeF size(Element&, Proposal offer) const override { return {std::max(spacer, offer.w), std::max(spacer, offer.h)}; }
 };
 
 struct GapNode : Node {

@@ -75,7 +75,6 @@ class Node {
 
     virtual bool wraps() const { return false; }                   // one child, without which it is nothing itself
     virtual bool joins(const Element&) const { return false; }     // its children belong to the stack around it
-    virtual double spacer() const { return -1; }                   // the least length of a spacer
     virtual bool floats() const { return false; }                  // painted on a surface of its own
     virtual QString text(const Element&) const { return {}; }      // for tests and assistive tools
 
@@ -90,6 +89,7 @@ class Node {
 
     Id id;
     double priority = 0, zOrder = 0;
+    double spacer = -1;                            // the least length of a spacer
     bool hides = false, disables = false, letsClicksThrough = false;       // it and all inside
     quint8 subject = 0;                            // which child speaks for it; others stand behind or above that one
     std::unique_ptr<TextStyle> style;
@@ -139,7 +139,11 @@ View with(View view, A&&... arguments) {
 // Puts a node of type N around `view`. Nothing stays nothing.
 template <class N, class... A>
 View wrap(View view, A&&... arguments) {
-    return view ? View(new N(std::move(view), std::forward<A>(arguments)...)) : View();
+    if (!view) return view;
+    double priority = view.what()->priority;       // holds for all that is around it
+    auto* node = new N(std::move(view), std::forward<A>(arguments)...);
+    node->priority = priority;
+    return View(node);
 }
 
 double horizontally(Align);                        // 0 left, 0.5, 1 right
