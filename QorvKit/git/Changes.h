@@ -10,6 +10,7 @@
 #include <QByteArray>
 #include <QMap>
 
+#include <optional>
 #include <utility>
 
 namespace qorv {
@@ -22,6 +23,9 @@ using LineCounts = QMap<QString, std::pair<int, int>>;                       // 
 
 // One commit against its first parent.
 QList<FileChange> changesOf(const Commit& commit, const Location& repo);
+
+// From one revision to another, or to the working tree with its untracked files.
+QList<FileChange> changesSince(const QString& base, const std::optional<QString>& other, const Location& repo);
 
 // What `git diff` finds between the given revisions (one: the working tree), sorted and counted. `paths` narrow it down.
 QList<FileChange> diffChanges(const QStringList& revisions, const QStringList& paths, const Location& repo);

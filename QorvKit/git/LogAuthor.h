@@ -2,7 +2,13 @@
 
 #pragma once
 
+#include "platform/location.h"
+
+#include <QList>
 #include <QString>
+#include <QStringList>
+
+#include <optional>
 
 namespace qorv {
 
@@ -16,4 +22,11 @@ struct LogAuthor {
     bool operator==(const LogAuthor&) const = default;
 };
 
+namespace Git {
+
+// Both answer with nothing when Git fails.
+QList<LogAuthor> authors(const QStringList& revisions, const Location& repo);   // the busiest first; no revisions: HEAD
+std::optional<LogAuthor> identity(const Location& repo);                        // who the user is for this repository
+
+}  // namespace Git
 }  // namespace qorv

@@ -1,0 +1,46 @@
+// The branches and tags of a repository, and questions that are answered with branches.
+
+#pragma once
+
+#include "platform/location.h"
+
+#include <QByteArray>
+#include <QDateTime>
+#include <QList>
+#include <QMap>
+#include <QSet>
+#include <QStringList>
+
+#include <optional>
+
+namespace qorv {
+
+struct GitRef {
+    enum class Kind { local, remote, tag };
+
+    QString name;                                  // "refs/remotes/origin/main"
+    QString shortName;                             // "origin/main"; the commands for branches and tags take this one
+    Kind kind = Kind::local;
+    QString target;                                // the commit; for an annotated tag the one it was put on
+    std::optional<QString> upstream = {};          // "origin/main"
+    int ahead = 0;                                 // both against the upstream
+    int behind = 0;
+    bool upstreamGone = false;                     // it was deleted on the remote
+    bool isHead = false;                           // checked out here
+    QDateTime date = {};                           // of the commit; 1970 for annotated tags
+
+    bool operator==(const GitRef&) const = default;
+};
+
+namespace Git {
+
+QList<GitRef> refs(const Location& repo);          // the latest commit first; throws `Failure`
+QList<GitRef> parseRefs(QByteArrayView output);
+
+// These three answer with nothing when Git fails.
+QStringList recentCheckouts(int limit, const Location& repo);                // branches and commits, latest first, each once
+QStringList refsContaining(const QString& revision, const Location& repo);   // "main", "origin/main"; local branches first
+QSet<QString> unpushedCommits(const QMap<QString, QString>& remotes, const Location& repo);   // hashes, at most 10,000
+
+}  // namespace Git
+}  // namespace qorv
