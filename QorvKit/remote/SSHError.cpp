@@ -1,0 +1,67 @@
+#include "remote/SSHError.h"
+
+#include "platform/language.h"
+#include "platform/text.h"
+
+#include <algorithm>
+
+namespace qorv {
+
+namespace {
+
+QString message(SSHError::Kind kind, const SSHTarget& target, const QString& detail) {
+    const QString address = target.address();
+    switch (kind) {
+        case SSHError::Kind::authentication:
+            return fill(say("Could not log in to %1: Qorvel uses your SSH keys and agent (no passwords). %2",
+                            "无法登录 %1：Qorvel 使用你的 SSH 密钥和 agent 登录（不支持密码）。%2"),
+                        address, detail);
+        case SSHError::Kind::hostKey: {
+            const bool usual = target.port.value_or(22) == 22;
+            const SSHTarget login{target.user, target.host, usual ? std::nullopt : target.port};
+            return fill(say("%1 is not a known host yet, or its key changed. Connect once in a terminal (ssh %2) and check its key. %3",
+                            "%1 还不是已知主机，或者它的密钥变了。请先在终端里连一次（ssh %2），确认它的密钥。%3"),
+                        address, login.sshArguments().join(' '), detail);
+        }
+        case SSHError::Kind::network:
+            return fill(say("Could not reach %1. %2", "无法连接 %1。%2"), address, detail);
+        case SSHError::Kind::remote:
+            break;
+    }
+    return fill(say("%1: %2", "%1：%2"), address, detail);
+}
+
+// The last words of `ssh`, which say why it gave up.
+QString lastWords(const QString& errorOutput) {
+    QStringList said;
+    for (const QStringView line : lines(errorOutput, Breaks::Text)) {
+        const QStringView text = trimBlanks(line);
+        if (!text.isEmpty() && !text.startsWith(u"@@") && !text.startsWith(u"Warning:")) said.append(text.toString());
+    }
+    return said.mid(qMax(said.size() - 2, qsizetype(0))).join(' ');
+}
+
+SSHError::Kind kindOf(const QString& errorOutput) {
+    static const std::pair<const char*, SSHError::Kind> phrases[] = {
+        {"host key verification failed", SSHError::Kind::hostKey},
+        {"remote host identification has changed", SSHError::Kind::hostKey},
+        {"no matching host key", SSHError::Kind::hostKey},
+        {"permission denied", SSHError::Kind::authentication},
+        {"too many authentication failures", SSHError::Kind::authentication},
+        {"authentication failed", SSHError::Kind::authentication},
+    };
+    const QString said = lower(errorOutput);
+    const auto found = std::ranges::find_if(phrases, [&](const auto& phrase) { return said.contains(phrase.first); });
+    return found == std::end(phrases) ? SSHError::Kind::network : found->second;
+}
+
+}  // namespace
+
+SSHError::SSHError(Kind kind, const SSHTarget& target, const QString& detail)
+    : Error{.text = message(kind, target, detail)}, kind(kind), target(target), detail(detail) {}
+
+SSHError SSHError::classify(const QString& errorOutput, const SSHTarget& target) {
+    return SSHError(kindOf(errorOutput), target, lastWords(errorOutput));
+}
+
+}  // namespace qorv
