@@ -39,4 +39,7 @@ QList<Location> findRepositories(const Location& folder, int depth);
 
 }  // namespace SSHSession
 
+// For every `ssh` that we start, terminals included: "-F" and the file that QORV_SSH_CONFIG names, if any.
+QStringList sshConfigArguments();
+
 }  // namespace qorv

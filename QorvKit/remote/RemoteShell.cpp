@@ -1,0 +1,191 @@
+#include "remote/RemoteShell.h"
+
+#include "platform/language.h"
+#include "platform/numbers.h"
+#include "platform/paths.h"
+#include "platform/stop.h"
+#include "platform/text.h"
+
+#include <limits>
+#include <thread>
+
+namespace qorv {
+
+namespace {
+
+using namespace std::chrono_literals;
+
+// Some hosts swallow the first characters that they are sent.
+const QByteArray padding = "# padding: the first two characters of this line are lost on the way in\n";
+
+// Runs once in each shell. It makes a private folder for the input (i), output (o) and errors (e) of the commands, takes over the
+// search path of the user's login shell, and finds out how this system decodes base64 ($__qv_b) and tells times ($__qv_m).
+const QByteArray bootstrap = padding + R"sh(unset CDPATH
+export LC_ALL=C GIT_OPTIONAL_LOCKS=0 GIT_TERMINAL_PROMPT=0 GIT_PAGER=cat
+__qv_d=$(mktemp -d "${TMPDIR:-/tmp}/qorvel.XXXXXX" 2>/dev/null || mktemp -d) || exit 97
+trap 'rm -rf "$__qv_d"' EXIT
+trap 'exit 1' HUP INT TERM PIPE
+case ${OSTYPE-} in
+  msys*|cygwin*) ;;
+  *) ( "${SHELL:-/bin/sh}" -ilc 'printenv PATH' </dev/null >"$__qv_d/p" 2>/dev/null & __qv_k=$!; ( sleep 6; kill $__qv_k ) >/dev/null 2>&1 & wait $__qv_k ) >/dev/null 2>&1
+     __qv_p=$(tail -n 1 "$__qv_d/p" 2>/dev/null)
+     case $__qv_p in */*) PATH=$__qv_p; export PATH;; esac;;
+esac
+if [ "$(printf eA== | base64 -d 2>/dev/null)" = x ]; then __qv_b='base64 -d'; else __qv_b='base64 -D'; fi
+if stat -c %Y / >/dev/null 2>&1; then __qv_m='stat -c %Y'; else __qv_m='stat -f %m'; fi
+__qv_end() { __qv_s=$?; printf '\n@@QV %s %s %s\n' "$__qv_s" "$(wc -c <"$__qv_d/o" | tr -d ' ')" "$(wc -c <"$__qv_d/e" | tr -d ' ')"; cat "$__qv_d/o" "$__qv_d/e"; }
+printf '\n@@QV-READY\n'
+)sh";
+
+process::Spawn sshCommand(const SSHTarget& target, const QString& command) {
+    const QStringList options = {"-T", "-o", "BatchMode=yes", "-o", "ConnectTimeout=15", "-o", "ServerAliveInterval=10",
+                                 "-o", "ServerAliveCountMax=3"};
+    return {.program = "/usr/bin/ssh",
+            .args = sshConfigArguments() + options + target.sshArguments() + QStringList(command),
+            .environment = processEnvironment()};
+}
+
+process::Child startSSH(const SSHTarget& target, const QString& program) {
+    try {
+        return process::Child(sshCommand(target, program));
+    } catch (const Error& problem) {
+        throw SSHError(SSHError::Kind::network, target, problem.text);
+    }
+}
+
+QString connectionClosed() { return say("The connection closed.", "连接已断开。"); }
+
+QByteArray base64Lines(const QByteArray& bytes) {
+    constexpr qsizetype lineLength = 76, lineBytes = lineLength / 4 * 3;
+    QByteArray text;
+    text.reserve(bytes.size() / lineBytes * (lineLength + 1) + lineLength);
+    for (qsizetype at = 0; at < bytes.size(); at += lineBytes) {
+        if (at > 0) text += '\n';
+        text += base64(QByteArrayView(bytes).sliced(at, qMin(lineBytes, bytes.size() - at)));
+    }
+    return text;
+}
+
+}  // namespace
+
+RemoteShell::RemoteShell(const SSHTarget& target, const QString& program, std::chrono::milliseconds limit)
+    : target(target), child(startSSH(target, program)) {
+    const auto deadline = Clock::now() + limit;
+    child.write(bootstrap);
+    for (;;) {                                     // whatever the login shell prints comes first
+        const auto line = readLine(deadline);
+        if (!line) throw loginFailure(Clock::now() >= deadline);
+        if (*line == "@@QV-READY") return;
+    }
+}
+
+SSHError RemoteShell::loginFailure(bool late) {
+    const process::Exit exit = end(late ? 0s : 3s);
+    const QString said = trimmedText(child.errTail());
+    if (late || exit.signal) {
+        return SSHError(SSHError::Kind::network, target, say("The login did not finish.", "登录没有完成。") + ' ' + said);
+    }
+    if (exit.status == 255) return SSHError::classify(said.isEmpty() ? connectionClosed() : said, target);       // of `ssh` itself
+    const QString detail = said.isEmpty() ? say("The shell there did not start.", "那里的 shell 没有启动。") : said;
+    return SSHError(SSHError::Kind::remote, target, detail);
+}
+
+SSHReply RemoteShell::exchange(const QByteArray& request) {
+    usable = false;
+    std::optional<SSHReply> reply;
+    if (child.write(request)) reply = readReply();
+    if (!reply) {
+        end(1s);
+        const QString said = decode(child.errTail());
+        throw SSHError::classify(said.isEmpty() ? connectionClosed() : said, target);
+    }
+    usable = true;
+    return *reply;
+}
+
+std::optional<SSHReply> RemoteShell::readReply() {
+    std::optional<QByteArray> line;
+    do {
+        line = readLine();
+    } while (line && !line->startsWith("@@QV "));
+    if (!line) return {};
+
+    const QStringList pieces = decode(*line).split(' ', Qt::SkipEmptyParts);
+    const auto number = [&](qsizetype at) { return parseInt(pieces.value(at)).value_or(-1); };
+    const auto status = parseInt(pieces.value(1));
+    const bool isStatus = status && *status >= std::numeric_limits<int>::min() && *status <= std::numeric_limits<int>::max();
+    if (pieces.size() != 4 || !isStatus || number(2) < 0 || number(3) < 0) {
+        end(0s);
+        throw SSHError(SSHError::Kind::remote, target, say("Unexpected reply: ", "无法理解的回复：") + decode(*line));
+    }
+    auto output = readBytes(number(2));
+    auto error = output ? readBytes(number(3)) : std::nullopt;
+    if (!error) return {};
+    return SSHReply{int(*status), std::move(*output), std::move(*error)};
+}
+
+bool RemoteShell::receive(std::optional<Clock::time_point> deadline) {
+    std::optional<std::chrono::milliseconds> wait;
+    if (deadline) wait = std::max(std::chrono::ceil<std::chrono::milliseconds>(*deadline - Clock::now()), 0ms);
+    const auto bytes = child.readSome(wait);
+    if (!bytes || bytes->isEmpty()) return false;
+    pending += *bytes;
+    return true;
+}
+
+std::optional<QByteArray> RemoteShell::readLine(std::optional<Clock::time_point> deadline) {
+    qsizetype seen = 0, end;
+    while ((end = pending.indexOf('\n', seen)) < 0) {
+        seen = pending.size();
+        if (!receive(deadline)) return {};
+    }
+    const QByteArray line = pending.first(end);
+    pending.remove(0, end + 1);
+    return line;
+}
+
+std::optional<QByteArray> RemoteShell::readBytes(qint64 count) {
+    while (pending.size() < count) {
+        if (!receive()) return {};
+    }
+    if (pending.size() == count) return std::exchange(pending, {});
+    const QByteArray bytes = pending.first(count);
+    pending.remove(0, count);
+    return bytes;
+}
+
+// Lets `ssh` say its last words before it is sent away.
+process::Exit RemoteShell::end(std::chrono::milliseconds patience) {
+    usable = false;
+    child.closeInput();
+    const auto until = Clock::now() + patience;
+    while (child.running() && Clock::now() < until) std::this_thread::sleep_for(5ms);
+    child.terminate();
+    child.killAfter(2s);
+    return child.wait();
+}
+
+QByteArray RemoteShell::requestText(const QString& command, const std::optional<QByteArray>& input) {
+    QByteArray text = padding;
+    if (input) text += "$__qv_b >\"$__qv_d/i\" <<'@@QV-INPUT'\n" + base64Lines(*input) + "\n@@QV-INPUT\n";
+    text += "( " + pathToBytes(command) + "\n) <" + (input ? "\"$__qv_d/i\"" : "/dev/null");
+    return text + " >\"$__qv_d/o\" 2>\"$__qv_d/e\"; __qv_end\n";
+}
+
+QStringList sshConfigArguments() {
+    const QString file = qEnvironmentVariable("QORV_SSH_CONFIG");
+    return file.isEmpty() ? QStringList() : QStringList{"-F", file};
+}
+
+std::optional<QString> runOnce(const QString& command, const SSHTarget& target) {
+    const Shield shield;                           // a login that others wait for too is not called off
+    process::Spawn spawn = sshCommand(target, command);
+    spawn.limit = 60s;
+    try {
+        return decode(process::run(spawn).out);
+    } catch (const Error&) {
+        return {};
+    }
+}
+
+}  // namespace qorv

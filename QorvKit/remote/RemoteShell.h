@@ -1,0 +1,43 @@
+// One `ssh` child that has logged in once and whose other end is a plain shell, which reads commands from its standard input.
+// Serves one caller at a time; every call blocks. Once an exchange has failed, the shell is of no more use.
+
+#pragma once
+
+#include "platform/process.h"
+#include "remote/SSHSession.h"
+
+#include <chrono>
+
+namespace qorv {
+
+class RemoteShell {
+   public:
+    // Logs in, has the host run `program`, which must read POSIX shell commands, and makes it ready. Throws SSHError.
+    RemoteShell(const SSHTarget& target, const QString& program, std::chrono::milliseconds limit);
+
+    SSHReply exchange(const QByteArray& request);  // see `requestText`; throws SSHError
+    bool isAlive() const { return usable && child.running(); }
+
+    // A command and its input as `exchange` sends them.
+    static QByteArray requestText(const QString& command, const std::optional<QByteArray>& input);
+
+   private:
+    using Clock = std::chrono::steady_clock;
+
+    bool receive(std::optional<Clock::time_point> deadline = {});              // false: nothing more comes, or not in time
+    std::optional<QByteArray> readLine(std::optional<Clock::time_point> deadline = {});
+    std::optional<QByteArray> readBytes(qint64 count);
+    std::optional<SSHReply> readReply();
+    process::Exit end(std::chrono::milliseconds patience);
+    SSHError loginFailure(bool late);
+
+    SSHTarget target;
+    process::Child child;
+    QByteArray pending;                            // received and not yet consumed
+    bool usable = true;
+};
+
+// Starts `ssh` for one command, without a shell to speak with, and answers with what it printed; nothing: no `ssh`.
+std::optional<QString> runOnce(const QString& command, const SSHTarget& target);
+
+}  // namespace qorv

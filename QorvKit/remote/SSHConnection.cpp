@@ -1,0 +1,120 @@
+#include "remote/SSHConnection.h"
+
+#include "remote/Login.h"
+
+#include <map>
+
+namespace qorv {
+
+namespace {
+
+constexpr int mostShells = 3;
+constexpr std::chrono::seconds failureHolds(20);
+
+struct Connections {
+    std::mutex lock;
+    std::map<QString, SSHConnection*> byAddress;
+};
+Connections& connections() {
+    static auto& all = *new Connections;           // never destroyed: a worker may be waiting in one when the program ends
+    return all;
+}
+
+// Only the user can mend these; trying again by itself would lock accounts.
+bool needsUser(const SSHError& error) {
+    return error.kind == SSHError::Kind::authentication || error.kind == SSHError::Kind::hostKey;
+}
+
+}  // namespace
+
+SSHConnection::SSHConnection(const SSHTarget& target) : target(target) {}
+
+SSHConnection& SSHConnection::connection(const SSHTarget& target) {
+    std::lock_guard guard(connections().lock);
+    SSHConnection*& found = connections().byAddress[target.address()];
+    if (!found) found = new SSHConnection(target);
+    return *found;
+}
+
+SSHReply SSHConnection::run(const QByteArray& request) {
+    struct Borrowed {
+        SSHConnection& from;
+        std::unique_ptr<RemoteShell> shell;
+        ~Borrowed() { from.release(std::move(shell)); }
+    };
+    const Borrowed borrowed{*this, acquire()};
+    return borrowed.shell->exchange(request);
+}
+
+std::unique_ptr<RemoteShell> SSHConnection::acquire() {
+    std::unique_lock guard(lock);
+    for (;;) {
+        if (!idle.empty()) {
+            auto shell = std::move(idle.back());
+            idle.pop_back();
+            if (shell->isAlive()) return shell;
+            count--;
+            continue;
+        }
+        if (failure) {
+            const auto end = failure->at + failureHolds;
+            const bool holds = std::chrono::steady_clock::now() < end;
+            if (needsUser(failure->error) || (holds && count == 0)) throw failure->error;
+            if (holds) {                           // some hosts limit the logins; those that succeeded serve everybody
+                changed.wait_until(guard, end);
+                continue;
+            }
+        }
+        if (count == mostShells || connecting) {
+            changed.wait(guard);
+        } else if (auto shell = connect(guard)) {
+            return shell;
+        }
+    }
+}
+
+std::unique_ptr<RemoteShell> SSHConnection::connect(std::unique_lock<std::mutex>& guard) {
+    count++;
+    connecting = true;
+    guard.unlock();
+    std::unique_ptr<RemoteShell> shell;
+    std::optional<Failure> problem;
+    try {
+        shell = logIn(target);
+    } catch (const SSHError& error) {
+        problem = Failure{error, std::chrono::steady_clock::now()};
+    }
+    guard.lock();
+    connecting = false;
+    failure = problem;
+    if (!shell) count--;
+    changed.notify_all();
+    return shell;
+}
+
+void SSHConnection::release(std::unique_ptr<RemoteShell> shell) {
+    std::lock_guard guard(lock);
+    if (shell->isAlive()) {
+        idle.push_back(std::move(shell));
+    } else {
+        count--;
+    }
+    changed.notify_all();
+}
+
+void SSHConnection::clearFailure() {
+    std::lock_guard guard(lock);
+    failure.reset();
+    changed.notify_all();
+}
+
+void SSHConnection::closeAll() {
+    std::lock_guard guard(connections().lock);
+    for (const auto& [address, connection] : connections().byAddress) {
+        std::lock_guard inner(connection->lock);
+        connection->count -= int(connection->idle.size());
+        connection->idle.clear();
+    }
+}
+
+}  // namespace qorv

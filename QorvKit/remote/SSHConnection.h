@@ -1,0 +1,47 @@
+// The open shells of one host: at most three, and one login at a time. Remembers a failed login, so that a burst of requests
+// does not start `ssh` again and again.
+
+#pragma once
+
+#include "remote/SSHError.h"
+#include "remote/SSHSession.h"
+
+#include <chrono>
+#include <condition_variable>
+#include <memory>
+#include <mutex>
+#include <vector>
+
+namespace qorv {
+
+class RemoteShell;
+
+class SSHConnection {
+   public:
+    static SSHConnection& connection(const SSHTarget& target);           // the same one each time, for ever
+    static void closeAll();                        // the idle shells of all hosts, whose connections a sleep has cut
+
+    SSHReply run(const QByteArray& request);       // blocks; throws SSHError
+    void clearFailure();                           // the next request logs in again
+
+   private:
+    struct Failure {
+        SSHError error;
+        std::chrono::steady_clock::time_point at;
+    };
+
+    explicit SSHConnection(const SSHTarget& target);
+    std::unique_ptr<RemoteShell> acquire();
+    void release(std::unique_ptr<RemoteShell>);
+    std::unique_ptr<RemoteShell> connect(std::unique_lock<std::mutex>&);
+
+    const SSHTarget target;
+    std::mutex lock;                               // of what follows; never held during a login or an exchange
+    std::condition_variable changed;
+    std::vector<std::unique_ptr<RemoteShell>> idle;
+    int count = 0;                                 // idle, in use, or being opened
+    bool connecting = false;
+    std::optional<Failure> failure;                // of the last login
+};
+
+}  // namespace qorv

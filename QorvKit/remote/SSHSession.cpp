@@ -1,0 +1,91 @@
+#include "remote/SSHSession.h"
+
+#include "platform/language.h"
+#include "platform/paths.h"
+#include "platform/stop.h"
+#include "platform/text.h"
+#include "remote/RemoteShell.h"
+#include "remote/SSHConnection.h"
+#include "remote/SSHLocation.h"
+#include "remote/WriteQueue.h"
+
+#include <algorithm>
+
+namespace qorv {
+
+namespace {
+
+// A full disk there cuts the input short, and the command would make do with what has arrived.
+QString checkingInput(const QString& command, qsizetype size) {
+    const QString problem = say("The input did not arrive whole. Is the disk there full?", "输入没有完整到达。那里的磁盘满了吗？");
+    return fill(R"sh([ "$(wc -c <"$__qv_d/i" | tr -d ' ')" = %1 ] || { printf '%s\n' %2 >&2; exit 98; })sh", size, quoteShell(problem)) +
+           '\n' + command;
+}
+
+bool isVariableName(const QString& name) {
+    return std::ranges::all_of(name, [](QChar c) {
+        return (c >= 'a' && c <= 'z') || (c >= 'A' && c <= 'Z') || (c >= '0' && c <= '9') || c == '_';
+    });
+}
+
+QString gitCommandLine(const QStringList& arguments, const QString& folderPath, const Environment& environment) {
+    QString text = "cd -- " + quoteShell(folderPath) + " && ";
+    for (const auto& [name, value] : environment) {
+        if (isVariableName(name)) text += name + '=' + quoteShell(value) + ' ';
+    }
+    text += "git";
+    for (const QString& argument : arguments) text += ' ' + quoteShell(argument);
+    return text;
+}
+
+// "./libs/core/.git" gives "libs/core"; nothing for the searched folder itself and what lies in a hidden folder.
+std::optional<QString> repositoryIn(const QString& found) {
+    if (!found.startsWith("./") || !found.endsWith("/.git")) return {};
+    const QStringList parts = found.sliced(1).chopped(5).split('/', Qt::SkipEmptyParts);
+    if (parts.isEmpty() || std::ranges::any_of(parts, [](const QString& part) { return part.startsWith('.'); })) return {};
+    return parts.join('/');
+}
+
+}  // namespace
+
+QString SSHReply::errorText() const { return trimmedText(error); }
+
+SSHReply SSHSession::run(const QString& command, const SSHTarget& target, const std::optional<QByteArray>& input) {
+    checkStop();
+    WriteQueue::of(target).finishAll();
+    const QString whole = input ? checkingInput(command, input->size()) : command;
+    return SSHConnection::connection(target).run(RemoteShell::requestText(whole, input));
+}
+
+SSHReply SSHSession::git(const QStringList& arguments, const QString& folderPath, const SSHTarget& target, const Environment& environment,
+                         const std::optional<QByteArray>& input) {
+    const SSHReply reply = run(gitCommandLine(arguments, folderPath, environment), target, input);
+    if (reply.status == 127 && reply.errorText().contains("git")) {
+        throw SSHError(SSHError::Kind::remote, target,
+                       say("git is not installed there, or not on the PATH.", "那里没有安装 git，或者它不在 PATH 里。"));
+    }
+    return reply;
+}
+
+QList<Location> SSHSession::findRepositories(const Location& folder, int depth) {
+    const auto target = folder.sshTarget();
+    if (!target) return {};
+    const QString base = hostPath(folder);
+    const QString command = fill("cd -- %1 || exit 1\nfind . -maxdepth %2 -name .git -prune -print 2>/dev/null", quoteShell(base), depth + 1);
+    SSHReply reply;
+    try {
+        reply = run(command, *target);
+    } catch (const SSHError&) {
+        return {};
+    }
+
+    // The status says nothing: one folder that `find` may not enter is enough to make it 1.
+    QList<Location> repositories;
+    for (const QString& line : pathFromBytes(reply.output).split('\n')) {
+        if (const auto found = repositoryIn(line)) repositories.append(target->location(join(base, *found)));
+    }
+    std::ranges::stable_sort(repositories, {}, &Location::projectKey);
+    return repositories.first(qMin(repositories.size(), qsizetype(60)));
+}
+
+}  // namespace qorv

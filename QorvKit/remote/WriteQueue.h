@@ -1,0 +1,33 @@
+// Writes to files of one machine, in the order in which they were added. Whoever needs them done lends its thread, so no crowd
+// of waiting workers can keep a write from running.
+
+#pragma once
+
+#include "platform/location.h"
+
+#include <condition_variable>
+#include <deque>
+#include <functional>
+#include <mutex>
+
+namespace qorv {
+
+class WriteQueue {
+   public:
+    static WriteQueue& of(const std::optional<SSHTarget>& machine);      // none: this computer
+
+    quint64 add(std::function<void()> write);      // returns at once, with the number of the write
+    void finish(quint64 number);                   // that write and all before it; blocks
+    void finishAll();                              // those added so far; at once inside a write
+
+   private:
+    WriteQueue() = default;
+
+    std::mutex lock;
+    std::condition_variable changed;
+    std::deque<std::function<void()>> waiting;
+    quint64 added = 0, finished = 0;
+    bool writing = false;
+};
+
+}  // namespace qorv

@@ -1,0 +1,162 @@
+#include "platform/paths.h"
+#include "remote/SSHConnection.h"
+#include "remote/SSHSession.h"
+#include "support/disks.h"
+#include "support/repository.h"
+#include "support/sshd.h"
+
+#include <gmock/gmock.h>
+
+#include <future>
+#include <set>
+#include <thread>
+
+namespace qorv {
+namespace {
+
+using Clock = std::chrono::steady_clock;
+using namespace std::chrono_literals;
+using Kind = SSHError::Kind;
+
+SSHError failureOf(const QString& command, const SSHTarget& target) {
+    try {
+        SSHSession::run(command, target);
+    } catch (const SSHError& error) {
+        return error;
+    }
+    ADD_FAILURE() << "it did not fail: " << command.toStdString();
+    return SSHError(Kind::remote, target, "");
+}
+
+// Hosts are not all alike: what stands for /bin/sh there, and what is printed before anybody asks.
+class Shells : public testing::TestWithParam<const char*> {};
+INSTANTIATE_TEST_SUITE_P(, Shells, testing::Values("exec dash", "exec busybox sh", "exec bash --posix", "echo '@@QV 0 5 5'; exec sh"));
+
+TEST_P(Shells, CarryBytesStatusAndErrorsUnharmed) {
+    const test::Host host({.shell = GetParam()});
+    QByteArray bytes = "\n@@QV 0 0 0\n@@QV-INPUT\n";
+    for (int i = 0; i < 100'000; i++) bytes += char(i * 7 + i / 256);
+
+    const SSHReply copied = SSHSession::run("cat; echo wrong >&2; exit 3", host.target(), bytes);
+    EXPECT_EQ(copied.status, 3);
+    EXPECT_TRUE(copied.output == bytes);
+    EXPECT_EQ(copied.errorText(), "wrong");
+
+    // A command can neither change the shell that runs it nor read what comes after it.
+    SSHSession::run("cd /; PATH=/nowhere; cat; exit 1 # done", host.target());
+    const SSHReply silent = SSHSession::run("cat", host.target(), QByteArray());
+    EXPECT_EQ(silent.status, 0);
+    EXPECT_EQ(silent.output, "");
+}
+
+TEST(SSHSession, OpensAtMostThreeShellsForManyRequests) {
+    const test::Host host;
+    const test::Repository repo;
+    repo.commit("first");
+    std::vector<std::future<SSHReply>> replies;
+    for (int i = 0; i < 10; i++) {
+        replies.push_back(std::async(std::launch::async, [&] {
+            SSHSession::run("sleep 0.05", host.target());
+            return SSHSession::git({"status", "--branch", "--porcelain"}, repo.path(), host.target());
+        }));
+    }
+    for (auto& reply : replies) EXPECT_EQ(reply.get().output, "## main\n");
+
+    std::set<QByteArray> shells;
+    std::vector<std::future<QByteArray>> names;
+    for (int i = 0; i < 10; i++) {
+        names.push_back(std::async(std::launch::async, [&] { return SSHSession::run("echo $$; sleep 0.05", host.target()).output; }));
+    }
+    for (auto& name : names) shells.insert(name.get());
+    EXPECT_LE(shells.size(), 3);
+    EXPECT_GT(shells.size(), 1);
+}
+
+TEST(SSHSession, HandsArgumentsAndVariablesToGitAsTheyAre) {
+    const test::Host host;
+    const test::Repository repo;
+    const Environment environment = {{"GIT_AUTHOR_NAME", "it's $HOME"}, {"GIT_COMMITTER_NAME", "b"}, {"NOT-A-NAME", "x"}};
+    SSHReply reply = SSHSession::git({"commit", "--allow-empty", "--quiet", "--file=-"}, repo.path(), host.target(), environment, "中文 'a'");
+    EXPECT_EQ(reply.status, 0) << reply.error.constData();
+    reply = SSHSession::git({"log", "--format=%an|%cn|%s"}, repo.path(), host.target());
+    EXPECT_EQ(reply.output, "it's $HOME|b|中文 'a'\n");
+    EXPECT_NE(SSHSession::git({"status"}, repo.path("it's missing"), host.target()).status, 0);
+}
+
+TEST(SSHSession, TellsThatThereIsNoGit) {
+    const test::Host host({.shell = "export SHELL=/bin/false; mkdir -p ~/bin; cd ~/bin; ln -sf /bin/* /usr/bin/*[!t] .; "
+                                    "rm -f git; export PATH=~/bin; exec sh"});
+    try {
+        SSHSession::git({"status"}, "/", host.target());
+        FAIL();
+    } catch (const SSHError& error) {
+        EXPECT_EQ(error.kind, Kind::remote);
+        EXPECT_EQ(error.detail, "git is not installed there, or not on the PATH.");
+    }
+}
+
+TEST(SSHSession, FailsOnceWhenTheConnectionIsCutAndThenConnectsAnew) {
+    const test::Host host;
+    SSHSession::run("true", host.target());
+    auto running = std::async(std::launch::async, [&] { return failureOf("printf 12345; sleep 1", host.target()); });
+    std::this_thread::sleep_for(200ms);
+    host.cutConnections();
+    EXPECT_EQ(running.get().kind, Kind::network);
+    EXPECT_EQ(SSHSession::run("echo back", host.target()).output, "back\n");
+
+    // Nobody was using this one, so nobody needs to hear of its end.
+    host.cutConnections();
+    std::this_thread::sleep_for(200ms);
+    EXPECT_EQ(SSHSession::run("echo back", host.target()).output, "back\n");
+}
+
+TEST(SSHSession, TriesAWrongKeyOnlyOnceUntilTheUserAsks) {
+    const test::Host host;
+    host.refuseLogins();
+    const SSHError refused = failureOf("true", host.target());
+    EXPECT_EQ(refused.kind, Kind::authentication);
+    EXPECT_TRUE(refused.detail.contains("Permission denied (publickey)")) << refused.text.toStdString();
+
+    host.acceptLogins();
+    const auto start = Clock::now();
+    EXPECT_EQ(failureOf("true", host.target()).kind, Kind::authentication);
+    EXPECT_LT(Clock::now() - start, 10ms);
+    SSHConnection::connection(host.target()).clearFailure();
+    EXPECT_EQ(SSHSession::run("true", host.target()).status, 0);
+}
+
+TEST(SSHSession, RefusesAChangedHostKey) {
+    const test::Host host;
+    host.changeHostKey();
+    const SSHError refused = failureOf("true", host.target());
+    EXPECT_EQ(refused.kind, Kind::hostKey);
+    EXPECT_TRUE(refused.text.contains(QString("(ssh -p %1 127.0.0.1)").arg(*host.target().port))) << refused.text.toStdString();
+}
+
+TEST(SSHSession, DoesNotRunACommandOnInputThatAFullDiskCutShort) {
+    if (!test::canMount()) GTEST_SKIP();
+    const test::SmallDisk disk(200'000);
+    const test::Host host({.temporaryFolder = disk.path()});
+    const SSHReply reply = SSHSession::run("wc -c", host.target(), QByteArray(1'000'000, 'x'));
+    EXPECT_NE(reply.status, 0);
+    EXPECT_EQ(reply.output, "");
+    EXPECT_EQ(SSHSession::run("wc -c", host.target(), QByteArray(10, 'x')).output, "10\n");
+}
+
+TEST(SSHSession, FindsRepositoriesBelowAFolder) {
+    const test::Host host;
+    const test::Folder folder;
+    for (const char* name : {"it's/.git/x", "it's/libs/core/.git", ".hidden/a/.git/x", ".git/x", "a/b/c/deep/.git/x", "\xFF/.git/x"}) {
+        folder.write(pathFromBytes(name), "");
+    }
+    QStringList found;
+    for (const Location& place : SSHSession::findRepositories(host.location(folder.path()), 3)) {
+        EXPECT_EQ(place.sshTarget(), host.target());
+        found.append(relativePath(place.path(), folder.path()));
+    }
+    EXPECT_EQ(found, (QStringList{pathFromBytes("\xFF"), "it's", "it's/libs/core"}));
+    EXPECT_TRUE(SSHSession::findRepositories(host.location(folder.path("missing")), 3).isEmpty());
+}
+
+}  // namespace
+}  // namespace qorv
