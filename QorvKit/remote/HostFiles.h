@@ -15,6 +15,8 @@
 
 namespace qorv::HostFiles {
 
+inline constexpr qint64 mostBytes = qint64(1) << 31;                     // larger local files are neither read nor written
+
 struct Survey {
     qint64 size = 0;
     double modified = 0;                           // whole seconds since 1970; 0: unknown

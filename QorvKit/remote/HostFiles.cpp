@@ -1,0 +1,196 @@
+#include "remote/HostFiles.h"
+
+#include "platform/files.h"
+#include "platform/numbers.h"
+#include "platform/paths.h"
+#include "platform/text.h"
+#include "remote/SSHLocation.h"
+#include "remote/SSHSession.h"
+
+#include <algorithm>
+#include <mutex>
+
+namespace qorv::HostFiles {
+
+namespace {
+
+// Folder and paths. In base64, a line with a point or a dash can only be the end of a file; counts would not do, since a file
+// may grow meanwhile.
+const QString readScript = R"sh(cd -- %1 2>/dev/null || exit 3
+set --%2
+for f do
+  if [ -f "$f" ] && base64 <"$f"; then printf '\n.\n'; else printf '\n-\n'; fi
+done)sh";
+
+// Folder and paths. One line for each: size, time and number of lines, which large and binary files do not have.
+const QString surveyScript = R"sh(cd -- %1 2>/dev/null || exit 3
+set --%2
+for f do
+  if [ -f "$f" ] && [ ! -L "$f" ]; then
+    s=$(wc -c <"$f" | tr -d ' '); n=-
+    if [ "$s" -eq 0 ]; then n=0
+    elif [ "$s" -le 524288 ] && [ "$(head -c 8000 "$f" | tr -d '\000' | wc -c | tr -d ' ')" = "$(head -c 8000 "$f" | wc -c | tr -d ' ')" ]; then n=$(awk 'END { print NR }' "$f"); fi
+    printf '%s %s %s\n' "$s" "$($__qv_m "$f" 2>/dev/null || echo 0)" "$n"
+  else echo '- - -'; fi
+done)sh";
+
+const QString attributesScript = R"sh(if [ -L %1 ]; then t=l; elif [ -d %1 ]; then t=d; elif [ -f %1 ]; then t=f; elif [ -e %1 ]; then t=o; else exit 3; fi
+w=0; [ -w %1 ] && w=1; x=0; [ -x %1 ] && x=1; s=0
+[ $t = f ] && s=$(wc -c <%1 | tr -d ' ')
+printf '%s %s %s %s %s\n' $t $w $x "$s" "$($__qv_m %1 2>/dev/null)")sh";
+
+// What was found out about the files of hosts, by the key of the repository and the path.
+struct Stamps {
+    std::mutex lock;
+    QMap<QString, QMap<QString, QString>> ofRepository;
+};
+Stamps& stamps() {
+    static auto& all = *new Stamps;                // never destroyed: a worker may be busy with it when the program ends
+    return all;
+}
+
+QString stampText(double modified, qint64 size) { return shortest(modified, Point::Always) + '|' + QString::number(size); }
+
+std::optional<QByteArray> outputOf(const QString& script, const SSHTarget& target) {
+    try {
+        const SSHReply reply = SSHSession::run(script, target);
+        if (reply.status == 0) return reply.output;
+    } catch (const SSHError&) {
+        // As good as no answer.
+    }
+    return {};
+}
+
+std::optional<QByteArray> readLocal(const QString& path, files::Links links) {
+    const files::Contents contents = files::read(path, mostBytes, links);
+    return contents.state == files::ReadState::Read ? std::optional(contents.bytes) : std::nullopt;
+}
+
+// The shell would take such a name for an option, and `awk` for an assignment.
+QString argument(const QString& path) { return quoteShell(path.startsWith('-') || path.contains('=') ? "./" + path : path); }
+
+QString arguments(const QStringList& paths) {
+    QString text;
+    for (const QString& path : paths) text += ' ' + argument(path);
+    return text;
+}
+
+std::optional<Survey> surveyIn(const QString& line) {
+    const QStringList fields = line.split(' ', Qt::SkipEmptyParts);
+    const auto size = parseInt(fields.value(0));
+    if (fields.size() != 3 || !size) return {};
+    Survey survey{.size = *size, .modified = parseDouble(fields[1]).value_or(0)};
+    if (const auto lines = parseInt(fields[2])) survey.lines = int(*lines);
+    return survey;
+}
+
+Attributes::Kind kindOf(const QString& letter) {
+    if (letter == "f") return Attributes::Kind::file;
+    if (letter == "d") return Attributes::Kind::folder;
+    return letter == "l" ? Attributes::Kind::link : Attributes::Kind::other;
+}
+
+Attributes::Kind kindOf(files::Kind kind) {
+    switch (kind) {
+        case files::Kind::File: return Attributes::Kind::file;
+        case files::Kind::Folder: return Attributes::Kind::folder;
+        case files::Kind::Link: return Attributes::Kind::link;
+        case files::Kind::Other: break;
+    }
+    return Attributes::Kind::other;
+}
+
+std::optional<Attributes> localAttributes(const QString& path) {
+    const auto found = files::info(path);
+    if (!found) return {};
+    return Attributes{.kind = kindOf(found->kind),
+                      .writable = files::isWritable(path),
+                      .executable = files::isExecutableFile(path),
+                      .size = found->size,
+                      .modified = double(found->mtime) / 1e9};
+}
+
+}  // namespace
+
+std::optional<QByteArray> read(const Location& location) {
+    const auto target = location.sshTarget();
+    if (!target) return readLocal(location.path(), files::Links::Follow);
+    return outputOf(fill("[ -f %1 ] || exit 3; cat -- %1", quoteShell(hostPath(location))), *target);
+}
+
+std::optional<QByteArray> readRegularFile(const Location& location) {
+    const auto target = location.sshTarget();
+    if (!target) return readLocal(location.path(), files::Links::Refuse);
+    return outputOf(fill("[ -f %1 ] && [ ! -L %1 ] || exit 3; cat -- %1", quoteShell(hostPath(location))), *target);
+}
+
+QMap<QString, QByteArray> readTogether(const QStringList& paths, const Location& repo) {
+    QMap<QString, QByteArray> contents;
+    const auto target = repo.sshTarget();
+    if (!target) {
+        for (const QString& path : paths) {
+            if (const auto bytes = readLocal(join(repo.path(), path), files::Links::Follow)) contents[path] = *bytes;
+        }
+        return contents;
+    }
+    if (paths.isEmpty()) return contents;
+
+    const auto output = outputOf(fill(readScript, quoteShell(hostPath(repo)), arguments(paths)), *target);
+    QByteArray text;
+    qsizetype file = 0;
+    for (const QByteArrayView line : byteLines(output.value_or(QByteArray()))) {
+        const bool isWhole = line == ".\n";
+        if (!isWhole && line != "-\n") {
+            text += line;
+        } else {
+            if (isWhole && file < paths.size()) contents[paths[file]] = fromBase64(text);
+            text.clear();
+            file++;
+        }
+    }
+    return contents;
+}
+
+QMap<QString, Survey> survey(const QStringList& paths, const Location& repo) {
+    const auto target = repo.sshTarget();
+    if (!target || paths.isEmpty()) return {};
+    const QStringList asked = paths.first(qMin(paths.size(), qsizetype(1000)));
+    const auto output = outputOf(fill(surveyScript, quoteShell(hostPath(repo)), arguments(asked)), *target);
+    const QStringList lines = decode(output.value_or(QByteArray())).split('\n');
+    QMap<QString, Survey> surveys;
+    for (qsizetype i = 0; i < qMin(asked.size(), lines.size()); i++) {
+        if (const auto found = surveyIn(lines[i])) surveys[asked[i]] = *found;
+    }
+    return surveys;
+}
+
+void remember(const QMap<QString, Survey>& survey, const Location& repo) {
+    QMap<QString, QString> texts;
+    for (const auto& [path, found] : survey.asKeyValueRange()) texts[path] = stampText(found.modified, found.size);
+    std::lock_guard guard(stamps().lock);
+    stamps().ofRepository[repo.projectKey()] = texts;
+}
+
+QString stamp(const QString& path, const Location& repo) {
+    if (repo.isRemote()) {
+        std::lock_guard guard(stamps().lock);
+        return stamps().ofRepository.value(repo.projectKey()).value(path, "remote");
+    }
+    const auto found = files::target(join(repo.path(), path));
+    return found ? stampText(double(found->mtime) / 1e9, found->size) : stampText(0, -1);
+}
+
+std::optional<Attributes> attributes(const Location& location) {
+    const auto target = location.sshTarget();
+    if (!target) return localAttributes(location.path());
+    const auto output = outputOf(fill(attributesScript, quoteShell(hostPath(location))), *target);
+    const QStringList fields = decode(output.value_or(QByteArray())).simplified().split(' ');
+    if (fields.size() < 4) return {};
+    return Attributes{.kind = kindOf(fields[0]),
+                      .writable = fields[1] == "1",
+                      .executable = fields[2] == "1",
+                      .size = parseInt(fields[3]).value_or(0),
+                      .modified = parseDouble(fields.value(4)).value_or(0)};
+}
+
+}  // namespace qorv::HostFiles

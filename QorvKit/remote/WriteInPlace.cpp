@@ -1,0 +1,140 @@
+// Saving an edited file so that nothing is lost, whatever happens on the way.
+
+#include "platform/background.h"
+#include "platform/answer.h"
+#include "platform/files.h"
+#include "platform/hash.h"
+#include "platform/language.h"
+#include "platform/paths.h"
+#include "platform/text.h"
+#include "remote/HostFiles.h"
+#include "remote/SSHLocation.h"
+#include "remote/SSHSession.h"
+#include "remote/WriteQueue.h"
+
+namespace qorv::HostFiles {
+
+namespace {
+
+using Kind = WriteOutcome::Kind;
+
+WriteOutcome failed(const QString& message) {
+    return {.kind = Kind::failed, .message = message.isEmpty() ? say("It could not be written.", "无法写入。") : message};
+}
+
+WriteOutcome isFolder() { return failed(say("It is a folder.", "那是一个文件夹。")); }
+
+WriteOutcome createLocal(const QByteArray& bytes, const QString& path) {
+    files::makeFolders(parentPath(path));
+    if (files::info(path)) {
+        files::writeAtomic(path, bytes);           // a link to nothing yet
+    } else {
+        files::createFile(path, bytes);
+    }
+    return {.kind = Kind::written};
+}
+
+WriteOutcome replaceLocal(const QByteArray& bytes, const QString& path, const Expected& expected) {
+    const files::Contents old = files::read(path, mostBytes);
+    if (expected.kind == Expected::Kind::absent) return {.kind = Kind::changed, .bytes = old.bytes};
+    if (expected.kind == Expected::Kind::checksum) {
+        if (old.state != files::ReadState::Read) return {.kind = Kind::gone};
+        if (posixChecksum(old.bytes) != expected.text) return {.kind = Kind::changed, .bytes = old.bytes};
+    }
+    const files::InPlaceResult result = files::writeInPlace(path, bytes, sha256(old.bytes), mostBytes);
+    switch (result.state) {
+        case files::InPlace::Written: return {.kind = Kind::written};
+        case files::InPlace::Changed: return {.kind = Kind::changed, .bytes = result.onDisk};
+        case files::InPlace::Gone: return {.kind = Kind::gone};
+        case files::InPlace::Failed: break;
+    }
+    return failed(result.problem);
+}
+
+WriteOutcome writeLocal(const QByteArray& bytes, const QString& path, const Expected& expected) {
+    try {
+        const auto found = files::target(path);
+        if (found && found->kind == files::Kind::Folder) return isFolder();
+        if (found) return replaceLocal(bytes, path, expected);
+        return expected.kind == Expected::Kind::checksum ? WriteOutcome{.kind = Kind::gone} : createLocal(bytes, path);
+    } catch (const Error& problem) {
+        return failed(problem.text);
+    }
+}
+
+QString expectation(const Expected& expected) {
+    switch (expected.kind) {
+        case Expected::Kind::any: break;
+        case Expected::Kind::absent:
+            return R"sh(if [ -e "$f" ] || [ -L "$f" ]; then cat -- "$f" 2>/dev/null; exit 9; fi)sh" "\n";
+        case Expected::Kind::checksum:
+            return fill(R"sh([ -f "$f" ] || exit 3
+set -- $(cksum <"$f")
+[ "$1 $2" = %1 ] || { cat -- "$f"; exit 9; }
+)sh",
+                        quoteShell(expected.text));
+    }
+    return {};
+}
+
+// Writes over the file from its start and cuts it to the new length. What the file grows by is written first: on a full disk
+// that fails while the old text is still whole, and is taken back.
+QString writeScript(qsizetype size, const QString& path, const Expected& expected) {
+    return fill(R"sh(f=%1
+[ -d "$f" ] && exit 5
+%2d=$(dirname -- "$f"); [ -d "$d" ] || mkdir -p -- "$d" || exit 4
+s=0; [ -f "$f" ] && s=$(wc -c <"$f" | tr -d ' ')
+if [ "$s" -lt %3 ]; then
+  tail -c +$((s + 1)) "$__qv_d/i" >>"$f" || { dd if=/dev/null of="$f" bs=1 seek="$s" count=0 2>/dev/null; exit 4; }
+fi
+cat 1<>"$f" || exit 4
+dd if=/dev/null of="$f" bs=1 seek=%3 count=0 2>/dev/null || exit 4)sh",
+                quoteShell(path), expectation(expected), size);
+}
+
+WriteOutcome writeRemote(const QByteArray& bytes, const Location& location, const Expected& expected) {
+    try {
+        const QString script = writeScript(bytes.size(), hostPath(location), expected);
+        const SSHReply reply = SSHSession::run(script, *location.sshTarget(), bytes);
+        switch (reply.status) {
+            case 0: return {.kind = Kind::written};
+            case 3: return {.kind = Kind::gone};
+            case 5: return isFolder();
+            case 9: return {.kind = Kind::changed, .bytes = reply.output};
+            default: return failed(reply.errorText());
+        }
+    } catch (const SSHError& problem) {
+        return failed(problem.text);
+    }
+}
+
+// A write in the queue of its machine.
+struct Write {
+    Write(const QByteArray& bytes, const Location& location, const Expected& expected)
+        : queue(WriteQueue::of(location.sshTarget())), number(queue.add([=, outcome = outcome] {
+              *outcome = location.isRemote() ? writeRemote(bytes, location, expected) : writeLocal(bytes, location.path(), expected);
+          })) {}
+    WriteOutcome finish() const {
+        queue.finish(number);
+        return *outcome;
+    }
+
+    std::shared_ptr<WriteOutcome> outcome = std::make_shared<WriteOutcome>();
+    WriteQueue& queue;
+    quint64 number;
+};
+
+Task<WriteOutcome> outcomeOf(Shared<WriteOutcome> write) { co_return co_await write; }
+
+}  // namespace
+
+WriteOutcome writeInPlace(const QByteArray& bytes, const Location& location, const Expected& expected) {
+    return Write(bytes, location, expected).finish();
+}
+
+Task<WriteOutcome> startWriteInPlace(const QByteArray& bytes, const Location& location, const Expected& expected) {
+    const Write write(bytes, location, expected);
+    return outcomeOf(Shared<WriteOutcome>([write] { return background([write] { return write.finish(); }); }));
+}
+
+}  // namespace qorv::HostFiles
