@@ -2,6 +2,7 @@
 
 #include "platform/edition.h"
 #include "platform/files.h"
+#include "platform/mainthread.h"
 #include "platform/paths.h"
 #include "platform/process.h"
 #include "platform/text.h"
@@ -121,7 +122,7 @@ Environment processEnvironment(double waitSeconds) {
     Environment environment = filteredEnvironment(inheritedEnvironment());
     auto inherited = environment.find("PATH");
     QString path = inherited == environment.end() ? "/usr/bin:/bin:/usr/sbin:/sbin" : inherited->second;
-    if (auto login = LoginPath::instance().wait(waitSeconds)) {
+    if (auto login = LoginPath::instance().wait(isMainThread() ? 0 : waitSeconds)) {
         environment["PATH"] = mergePathLists({*login, path});
     } else {
         QStringList folders = toolFolders();

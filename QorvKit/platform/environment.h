@@ -18,8 +18,8 @@ using Environment = std::map<QString, QString>;
 
 void startLoginPathProbe();                        // once at start; returns at once, later calls do nothing
 
-// What we inherited, filtered, with the login shell's search path in front as soon as that is known. Waits at most so long
-// for it: with a wait above 0 only for workers.
+// What we inherited, filtered, with the login shell's search path in front as soon as that is known. Workers wait at most so
+// long for it, the main thread never does.
 Environment processEnvironment(double waitSeconds = 0);
 
 // Without the names that no child may inherit: those that tie Git to one repository, when we were started from a hook.

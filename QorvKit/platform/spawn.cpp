@@ -6,6 +6,7 @@
 #include "platform/paths.h"
 #include "platform/text.h"
 
+#include <mutex>
 #include <vector>
 
 #include <cerrno>
@@ -107,17 +108,20 @@ class Attributes {
 // What this process may have inherited and what would break every child: ends that nobody can wait for, standard
 // descriptors whose numbers a pipe would take, and a death by writing to a child that is gone.
 void prepareOurselves() {
-    signal(SIGPIPE, SIG_IGN);
-    signal(SIGCHLD, SIG_DFL);
-    for (int number = 0; number < 3; number++) {
-        if (fcntl(number, F_GETFD) < 0) open("/dev/null", O_RDWR);
-    }
+    static std::once_flag once;
+    std::call_once(once, [] {
+        signal(SIGPIPE, SIG_IGN);
+        signal(SIGCHLD, SIG_DFL);
+        for (int number = 0; number < 3; number++) {
+            if (fcntl(number, F_GETFD) < 0) open("/dev/null", O_RDWR);
+        }
+    });
 }
 
 }  // namespace
 
 Pipe newPipe() {
-    [[maybe_unused]] static const bool once = (prepareOurselves(), true);
+    prepareOurselves();
     int ends[2];
     if (pipe2(ends, O_CLOEXEC) != 0) {
         throw Error{fill(say("Too many files are open: %1", "打开的文件过多：%1"), strerror(errno)), errno};
@@ -130,7 +134,7 @@ void neverBlock(const Descriptor& descriptor) {
 }
 
 Started start(const Spawn& spawn, const Standard& standard) {
-    [[maybe_unused]] static const bool once = (prepareOurselves(), true);
+    prepareOurselves();
     QByteArray program = pathToBytes(spawn.program);
     TextList arguments(spawn), variables(spawn);
     arguments.add(standard.firstArgument.isEmpty() ? program : standard.firstArgument);

@@ -1,12 +1,13 @@
 #include "platform/environment.h"
 
 #include "platform/edition.h"
+#include "platform/paths.h"
 #include "platform/process.h"
 #include "support/folder.h"
 
 #include <gtest/gtest.h>
 
-#include <cstdlib>
+#include <thread>
 
 #include <sys/stat.h>
 
@@ -91,4 +92,13 @@ TEST(Environment, TheLoginShellIsNeitherAskedInASandboxNorWaitedForInVain) {
     setEdition(Edition::direct);
     EXPECT_LT(std::chrono::steady_clock::now() - start, 1s);
     EXPECT_TRUE((path + ":").startsWith(mergePathLists({qEnvironmentVariable("PATH")}) + ":"));
+}
+
+TEST(Environment, WorkersWaitForTheLoginShellAndGetItsPathFirst) {
+    startLoginPathProbe();
+    QString path;
+    std::thread([&] { path = processEnvironment(10)["PATH"]; }).join();
+    auto login = resolveLoginPath(userShell(), processEnvironment(), 5s);
+    ASSERT_TRUE(login);
+    EXPECT_TRUE((path + ":").startsWith(login->section(':', 0, 0) + ":")) << path.toStdString();
 }

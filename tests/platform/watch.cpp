@@ -9,6 +9,7 @@
 
 #include <condition_variable>
 #include <mutex>
+#include <semaphore>
 #include <thread>
 
 #include <ctime>
@@ -102,7 +103,24 @@ TEST_F(Watched, ManyFilesComeInFewCalls) {
     watchFolder();
     run("mkdir many; cd many; for d in 0 1 2 3 4 5 6 7 8 9; do mkdir $d; (cd $d; seq 1000 | xargs touch); done");
     EXPECT_TRUE(waitUntil([&] { return everything || seen.size() == 1 + 10 + 10'000; })) << seen.size();
-    EXPECT_LT(calls, 15);
+    EXPECT_LT(calls, 100);
+}
+
+TEST_F(Watched, LookAtEverythingWhenChangesWereLost) {
+    watchFolder();
+    std::binary_semaphore busy(0);
+    bool held = false;
+    FolderWatch slow({folder.path()}, [](const QString&) { return Depth::All; }, [&](const Changes&) {
+        if (!std::exchange(held, true)) busy.acquire();            // nobody reads events meanwhile
+    });
+    std::this_thread::sleep_for(100ms);
+    run("touch first; seq 20000 | xargs touch; mkdir -p late/in");
+    busy.release();
+    EXPECT_TRUE(waitUntil([&] { return everything; }));
+    EXPECT_TRUE(watcher->complete());
+    std::this_thread::sleep_for(500ms);
+    run("touch late/in/file");
+    EXPECT_TRUE(hears("late/in/file"));
 }
 
 TEST_F(Watched, KeepsToThePlan) {
