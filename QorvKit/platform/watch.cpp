@@ -147,8 +147,8 @@ class Watcher {
             QString path = join(place.path, name);
             tell(place.owner, path);
             if (!(mask & IN_ISDIR)) continue;
-            // A renamed folder is forgotten with all below it, and found anew under its new name.
-            if (mask & (IN_DELETE | IN_MOVED_FROM)) remove(place.owner, path);
+            // A renamed folder is forgotten with all below it, and found anew under its new name, where it may replace another.
+            if (mask & (IN_DELETE | IN_MOVED_FROM | IN_MOVED_TO)) remove(place.owner, path);
             if (mask & (IN_CREATE | IN_MOVED_TO) && place.deep) visit({place.owner, path, true});
         }
         if (mask & IN_IGNORED) places.erase(watch);

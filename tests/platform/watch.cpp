@@ -87,15 +87,16 @@ TEST_F(Watched, TellsEveryKindOfChange) {
 }
 
 TEST_F(Watched, FollowsRenamedAndForgetsRemovedFolders) {
-    run("mkdir -p old/in gone/in outside");
+    run("mkdir -p old/in gone/in replaced other/in");
     watchFolder();
-    run("mv old new; rm -r gone");
+    run("mv old new; rm -r gone; mv -T other replaced");
     EXPECT_TRUE(hears("new/in"));
     EXPECT_TRUE(hears("gone"));
     std::this_thread::sleep_for(300ms);
-    run("touch new/in/file; mkdir -p gone/in; touch gone/in/file");
+    run("touch new/in/file replaced/in/file; mkdir -p gone/in; touch gone/in/file");
     EXPECT_TRUE(hears("new/in/file"));
     EXPECT_TRUE(hears("gone/in/file"));
+    EXPECT_TRUE(hears("replaced/in/file"));
     EXPECT_FALSE(heard("old/in/file"));
 }
 
