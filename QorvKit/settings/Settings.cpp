@@ -1,0 +1,351 @@
+#include "settings/Settings.h"
+
+#include "platform/appearance.h"
+#include "platform/fonts.h"
+#include "platform/language.h"
+#include "platform/prefs.h"
+
+#include <algorithm>
+#include <array>
+#include <climits>
+#include <limits>
+
+namespace qorv {
+
+using WindowLayout::SizeKey;
+
+namespace {
+
+struct Words {
+    const char *stored, *english, *chinese;
+};
+template <class T>
+constexpr std::array<Words, 3> words{};            // of each case, in order
+template <>
+constexpr std::array<Words, 3> words<Settings::Appearance>{
+    {{"system", "System", "跟随系统"}, {"light", "Light", "浅色"}, {"dark", "Dark", "深色"}}};
+template <>
+constexpr std::array<Words, 3> words<Settings::Language>{
+    {{"system", "System", "跟随系统"}, {"english", "English", "English"}, {"chinese", "简体中文", "简体中文"}}};
+template <>
+constexpr std::array<Words, 3> words<Settings::AuthorAvatars>{
+    {{"off", "Off", "不显示"}, {"letters", "Initials", "首字母"}, {"github", "GitHub", "GitHub 头像"}}};
+template <>
+constexpr std::array<Words, 3> words<Settings::LogDetails>{
+    {{"all", "All", "全部"}, {"message", "Message", "信息"}, {"files", "Files", "文件"}}};
+
+template <class T>
+const Words& wordsOf(T value) {
+    return words<T>[size_t(value)];
+}
+template <class T>
+QString titleOf(T value) {
+    return say(wordsOf(value).english, wordsOf(value).chinese);
+}
+
+// What a number is held to when it is read.
+struct Held {
+    double least = -std::numeric_limits<double>::infinity(), most = std::numeric_limits<double>::infinity();
+};
+constexpr Held notNegative{.least = 0};
+
+// These two take the fields in turn with their keys. A field whose value is missing or of another kind keeps its default.
+class Loader {
+   public:
+    explicit Loader(const Preferences& stored) : stored(stored) {}
+
+    void operator()(const char* key, Observed<bool>& field) const { take(field, stored.boolean(key)); }
+    void operator()(const char* key, Observed<QString>& field) const { take(field, stored.text(key)); }
+    void operator()(const char* key, Observed<double>& field, Held held = {}) const { take(field, number(key, held)); }
+    void operator()(const char* key, Observed<std::optional<double>>& field, Held held) const { take(field, number(key, held)); }
+    void operator()(const char* key, Observed<int>& field, Held held = {INT_MIN, INT_MAX}) const {
+        if (auto value = stored.integer(key)) field.set(int(std::clamp(double(*value), held.least, held.most)));
+    }
+    void operator()(const char* key, Observed<std::optional<QString>>& field) const {
+        if (auto text = stored.text(key); text && !text->isEmpty()) field.set(text);
+    }
+    template <class T>
+        requires std::is_enum_v<T>
+    void operator()(const char* key, Observed<T>& field) const {
+        const auto text = stored.text(key);
+        for (size_t i = 0; text && i < words<T>.size(); i++) {
+            if (*text == QLatin1String(words<T>[i].stored)) field.set(T(i));
+        }
+    }
+
+   private:
+    template <class T, class Value>
+    static void take(Observed<T>& field, const std::optional<Value>& value) {
+        if (value) field.set(*value);
+    }
+    std::optional<double> number(const char* key, Held held) const {
+        const auto value = stored.number(key);
+        return value ? std::optional(std::clamp(*value, held.least, held.most)) : std::nullopt;
+    }
+
+    const Preferences& stored;
+};
+
+class Saver {
+   public:
+    explicit Saver(Preferences& stored) : stored(stored) {}
+
+    template <class T>
+    void operator()(const char* key, const Observed<T>& field, Held = {}) const {
+        if constexpr (std::is_enum_v<T>) {
+            stored.set(key, QLatin1String(wordsOf(field.peek()).stored));
+        } else {
+            stored.set(key, field.peek());
+        }
+    }
+
+   private:
+    Preferences& stored;
+};
+
+std::optional<QString> nonEmpty(std::optional<QString> text) { return text && !text->isEmpty() ? text : std::nullopt; }
+
+// Once one theme served both appearances; later a terminal was placed apart from the layout.
+QString readScheme(const Preferences& stored, const char* key) {
+    if (auto scheme = nonEmpty(stored.text(key))) return *scheme;
+    return nonEmpty(stored.text("colorScheme")).value_or("default");
+}
+WindowLayout::Preset readLayout(const Preferences& stored) {
+    if (auto preset = WindowLayout::presetNamed(stored.text("layout").value_or(""))) return *preset;
+    return stored.text("terminalPlacement") == u"fullWidth" ? WindowLayout::Preset::terminalBottom : WindowLayout::Preset::standard;
+}
+
+std::optional<ExternalEditor> readEditor(const Preferences& stored) {
+    const auto command = nonEmpty(stored.text("editorCommand"));
+    if (!command) return {};
+    return ExternalEditor{.name = stored.text("editorName").value_or(""), .command = *command};
+}
+void saveEditor(const std::optional<ExternalEditor>& editor, Preferences& stored) {
+    stored.set("editorName", editor ? std::optional(editor->name) : std::nullopt);
+    stored.set("editorCommand", editor ? std::optional(editor->command) : std::nullopt);
+}
+
+// Lists and maps out of JSON. A single value of another kind makes the whole of it unusable.
+std::optional<QString> valueOf(const QJsonValue& json, QString) {
+    return json.isString() ? std::optional(json.toString()) : std::nullopt;
+}
+std::optional<bool> valueOf(const QJsonValue& json, bool) {
+    return json.isBool() ? std::optional(json.toBool()) : std::nullopt;
+}
+std::optional<QJsonObject> valueOf(const QJsonValue& json, QJsonObject) {
+    return json.isObject() ? std::optional(json.toObject()) : std::nullopt;
+}
+template <class T>
+std::optional<QMap<QString, T>> valueOf(const QJsonValue& json, const QMap<QString, T>&) {
+    QMap<QString, T> map;
+    const QJsonObject object = json.toObject();
+    for (auto at = object.begin(); at != object.end(); ++at) {
+        const auto value = valueOf(at.value(), T());
+        if (!value) return {};
+        map.insert(at.key(), *value);
+    }
+    return json.isObject() ? std::optional(map) : std::nullopt;
+}
+template <class T>
+std::optional<QList<T>> listOf(const std::optional<QJsonArray>& json) {
+    QList<T> list;
+    for (const QJsonValue& element : json.value_or(QJsonArray())) {
+        const auto value = valueOf(element, T());
+        if (!value) return {};
+        list.append(*value);
+    }
+    return json ? std::optional(list) : std::nullopt;
+}
+template <class T>
+T mapOf(const std::optional<QJsonObject>& json) {
+    return valueOf(json.value_or(QJsonObject()), T()).value_or(T());
+}
+
+QJsonValue jsonOf(const QString& text) { return text; }
+QJsonValue jsonOf(bool value) { return value; }
+template <class T>
+QJsonValue jsonOf(const QMap<QString, T>& map) {
+    QJsonObject object;
+    for (auto at = map.begin(); at != map.end(); ++at) object.insert(at.key(), jsonOf(at.value()));
+    return object;
+}
+
+std::optional<QList<SavedTerminalTab>> readTerminalTabs(const Preferences& stored) {
+    const auto list = listOf<QJsonObject>(stored.list("terminalTabs"));
+    if (!list) return {};
+    QList<SavedTerminalTab> tabs;
+    for (const QJsonObject& tab : *list) {
+        const QJsonValue project = tab["project"], directory = tab["directory"];
+        if (!project.isString() || !directory.isString()) continue;
+        tabs.append({.project = project.toString(), .directory = directory.toString(), .active = tab["active"].toBool()});
+    }
+    return tabs;
+}
+QJsonArray jsonOf(const QList<SavedTerminalTab>& tabs) {
+    QJsonArray list;
+    for (auto& tab : tabs) {
+        list.append(QJsonObject{{"project", tab.project}, {"directory", tab.directory}, {"active", tab.active}});
+    }
+    return list;
+}
+
+// The system's own name for an application's order of languages.
+constexpr const char* languageKey = "AppleLanguages";
+
+Settings::Language readLanguage(const Preferences& stored) {
+    const auto languages = listOf<QString>(stored.list(languageKey));
+    if (!languages || languages->isEmpty()) return Settings::Language::system;
+    return languages->first().startsWith(u"zh") ? Settings::Language::chinese : Settings::Language::english;
+}
+
+constexpr std::array<Observed<double> Settings::*, WindowLayout::sizeKeys.size()> lengths{
+    &Settings::sidebarWidth,  &Settings::listWidth,     &Settings::listHeight, &Settings::terminalHeight,
+    &Settings::terminalWidth, &Settings::sidebarHeight, &Settings::columnWidth};
+
+}  // namespace
+
+Settings& Settings::shared() {
+    static Settings& only = []() -> Settings& {
+        auto& settings = *new Settings(preferences());
+        const Language language = settings.language.peek();
+        if (language != Language::system) setUsesChinese(language == Language::chinese);
+        setInterfaceSize(settings.uiFontSize.peek());
+        settings.uiFontSize.didSet([&settings](double) { setInterfaceSize(settings.uiFontSize.peek()); });
+        return settings;
+    }();
+    return only;
+}
+
+// Those whose stored form needs no more than their type and limits.
+template <class Visit>
+void Settings::eachPreference(Visit visit) {
+    visit("appearance", appearance);
+    visit("fontSize", fontSize);
+    visit("uiFontSize", uiFontSize, Held{11, 17});
+    visit("terminalFontSize", terminalFontSize, Held{9, 24});
+    visit("codeFontFamily", codeFontFamily);
+    visit("terminalFontFamily", terminalFontFamily);
+
+    visit("unified", unified);
+    visit("ignoreWhitespace", ignoreWhitespace);
+    visit("wrapLines", wrapLines);
+    visit("scrollIntoNextFile", scrollIntoNextFile);
+    visit("foldUnchanged", foldUnchanged);
+    visit("foldContext", foldContext, Held{0, 20});
+    visit("prominentScrollbars", prominentScrollbars);
+    visit("diffSplit", diffSplit, Held{0.05, 0.95});
+    visit("markdownFileView", markdownFileView);
+    visit("markdownDiffView", markdownDiffView);
+    visit("markdownWebPictures", markdownWebPictures);
+
+    visit("sidebarVisible", sidebarVisible);
+    visit("listVisible", listVisible);
+    visit("viewerVisible", viewerVisible);
+    visit("terminalVisible", terminalVisible);
+    visit("sidebarWidth", sidebarWidth, Held{minimum(SizeKey::sidebarWidth), maximum(SizeKey::sidebarWidth)});
+    visit("listWidth", listWidth);
+    visit("listHeight", listHeight);
+    visit("terminalHeight", terminalHeight);
+    visit("terminalWidth", terminalWidth);
+    visit("sidebarHeight", sidebarHeight);
+    visit("columnWidth", columnWidth);
+
+    visit("flatList", flatList);
+    visit("projectTabs", projectTabs);
+    visit("projectsHeight", projectsHeight, notNegative);
+    visit("commitBoxHeight", commitBoxHeight, Held{96, 640});
+    visit("commitBoxWidth", commitBoxWidth);
+    visit("logDetails", logDetails);
+    visit("logDetailsWidth", logDetailsWidth);
+    visit("logDetailsHeight", logDetailsHeight, notNegative);
+    visit("logMessageHeight", logMessageHeight, notNegative);
+    visit("authorAvatars", authorAvatars);
+    visit("gitGraphMaximized", gitGraphMaximized);
+    visit("gitGraphBranchesWidth", gitGraphBranchesWidth, notNegative);
+    visit("gitGraphDetails", gitGraphDetails);
+    visit("gitGraphDetailsWidth", gitGraphDetailsWidth, notNegative);
+    visit("followFile", followFile);
+    visit("showIgnoredFiles", showIgnoredFiles);
+    visit("treeOpenApp", treeOpenApp);
+
+    visit("useStagingArea", useStagingArea);
+    visit("confirmCommitPush", confirmCommitPush);
+    visit("autoFetchMinutes", autoFetchMinutes);
+    visit("scanDepth", scanDepth);
+    visit("networkProxy", networkProxy);
+    visit("aiCommand", aiCommand);
+    visit("terminalShell", terminalShell);
+}
+
+Settings::Settings(Preferences& stored) : defaults(stored) {
+    eachPreference(Loader(stored));
+    if (!QList{0, 5, 10, 30, 60}.contains(autoFetchMinutes.peek())) autoFetchMinutes.set(10);
+    if (scanDepth.peek() < 1 || scanDepth.peek() > 8) scanDepth.set(2);
+
+    language.set(readLanguage(stored));
+    lightScheme.set(readScheme(stored, "lightColorScheme"));
+    darkScheme.set(readScheme(stored, "darkColorScheme"));
+    layout.set(readLayout(stored));
+    editor.set(readEditor(stored));
+    terminalTabs.set(readTerminalTabs(stored));
+    branchFavorites.set(mapOf<QMap<QString, QMap<QString, bool>>>(stored.dictionary("branchFavorites")));
+    shortcuts.set(mapOf<QMap<QString, QString>>(stored.dictionary("shortcuts")));
+}
+
+void Settings::save() {
+    eachPreference(Saver(defaults));
+    defaults.set("lightColorScheme", lightScheme.peek());
+    defaults.set("darkColorScheme", darkScheme.peek());
+    defaults.set("layout", WindowLayout::name(layout.peek()));
+    defaults.remove("terminalPlacement");
+    defaults.remove("terminalUnderDiff");
+    saveEditor(editor.peek(), defaults);
+    if (auto& tabs = terminalTabs.peek()) defaults.set("terminalTabs", jsonOf(*tabs));       // none: leaves what cannot be read
+    defaults.set("branchFavorites", jsonOf(branchFavorites.peek()));
+    defaults.set("shortcuts", jsonOf(shortcuts.peek()));
+}
+
+double Settings::size(SizeKey key) const { return this->*lengths[size_t(key)]; }
+
+QMap<SizeKey, double> Settings::layoutSizes() const {
+    QMap<SizeKey, double> sizes;
+    for (SizeKey key : WindowLayout::sizeKeys) sizes.insert(key, size(key));
+    return sizes;
+}
+
+void Settings::setSize(double length, SizeKey key) { (this->*lengths[size_t(key)]).set(length); }
+
+void Settings::applyAppearance() const {
+    switch (*appearance) {
+        case Appearance::system: return setAppearance(qorv::Appearance::System);
+        case Appearance::light: return setAppearance(qorv::Appearance::Light);
+        case Appearance::dark: return setAppearance(qorv::Appearance::Dark);
+    }
+}
+
+void Settings::setLanguage(Language chosen) {
+    language.set(chosen);
+    switch (chosen) {
+        case Language::system: return defaults.remove(languageKey);
+        case Language::english: return defaults.set(languageKey, QJsonArray{"en"});
+        case Language::chinese: return defaults.set(languageKey, QJsonArray{"zh-Hans"});
+    }
+}
+
+void Settings::reloadLanguage() { language.set(readLanguage(defaults)); }
+
+bool Settings::languageNeedsRestart() const {
+    const auto followsChinese = [] {
+        const QStringList languages = preferredLanguages();
+        return !languages.isEmpty() && languages.first().startsWith(u"zh");
+    };
+    const bool wanted = *language == Language::system ? followsChinese() : *language == Language::chinese;
+    return wanted != usesChinese();
+}
+
+QString Settings::title(Appearance value) { return titleOf(value); }
+QString Settings::title(Language value) { return titleOf(value); }
+QString Settings::title(AuthorAvatars value) { return titleOf(value); }
+QString Settings::title(LogDetails value) { return titleOf(value); }
+
+}  // namespace qorv
