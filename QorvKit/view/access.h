@@ -6,7 +6,7 @@
 
 namespace qorv::view {
 
-enum class Role { Text, Button, CheckBox, Item, Picture };         // Item: of a list
+enum class Role { Text, Button, CheckBox, Item };  // Item: can be selected, as in a list
 
 struct Spoken {
     Element* element;
@@ -21,5 +21,9 @@ std::vector<Spoken> spoken(Element& root);
 std::optional<Spoken> spokenAs(Element&);          // none: it says nothing by itself
 QString textInside(const Element&);                // of all texts that can be seen, joined by spaces
 QString labelOf(const Element&);
+
+class Host;
+void offerToAssistiveTools();                      // every host from now on
+void tellAssistiveTools(Host&);                    // that other things are to be seen
 
 }  // namespace qorv::view

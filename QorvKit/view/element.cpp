@@ -13,7 +13,7 @@ int providedVersionNow = 0;
 
 const TextStyle& plainStyle() {
     static const TextStyle style{.font = font(13), .color = Qt::black, .lines = 0, .elide = Qt::ElideRight, .align = Align::Left,
-                                 .strike = false, .upperCase = false, .selectable = false, .letterSpacing = 0.0};
+                                 .strike = false, .upperCase = false, .letterSpacing = 0.0};
     return style;
 }
 
@@ -62,6 +62,12 @@ Element::Element(Tree& tree, Element* parent, const View& description) : tree(tr
 Element::~Element() {
     while (!children.empty()) children.pop_back();  // inner ones go before the memory that their handlers lead to
     if (known) tree.forget(*this);
+    if (ownHandle) *ownHandle = nullptr;
+}
+
+const std::shared_ptr<Element*>& Element::handle() {
+    if (!ownHandle) ownHandle = std::make_shared<Element*>(this);
+    return ownHandle;
 }
 
 bool Element::continuedBy(const View& next) const {

@@ -78,6 +78,7 @@ class Element {
     void repaint();
 
     QString componentName() const;                 // of the nearest component, for messages
+    const std::shared_ptr<Element*>& handle();     // leads here as long as it lives, then to nothing
 
     double opacity = 1;                            // while it comes
     QPointF shift;                                 // painted beside its place, while it moves there
@@ -91,6 +92,7 @@ class Element {
 
     View view;
     std::unique_ptr<TextStyle> ownStyle;
+    std::shared_ptr<Element*> ownHandle;
 
     Proposal offer;                                // of the last `place`
     bool dirty = true;                             // to be placed again, whatever is offered

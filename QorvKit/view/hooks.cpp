@@ -1,5 +1,6 @@
 #include "view/hooks.h"
 
+#include "platform/taskslot.h"
 #include "view/tree.h"
 
 namespace qorv::view {
@@ -46,6 +47,31 @@ struct AppearWatcher : Hooks::Watcher {
 
 void AppearTrait::updated(Element& e, const Trait* older) const {
     if (!older) startWatching<AppearWatcher>(e);
+}
+
+// ---------------------------------------------------------------------------------------------------- Tasks
+
+struct TaskTrait : TraitOf<TaskTrait> {
+    TaskTrait(Id key, std::function<Task<void>()> fn) : key(std::move(key)), fn(std::move(fn)) {}
+    void updated(Element&, const Trait* older) const override;
+    Id key;
+    std::function<Task<void>()> fn;
+};
+
+struct TaskWatcher : Hooks::Watcher {              // its end cancels the task
+    explicit TaskWatcher(Element& e) : Watcher(Hooks::Appear, e) {}
+    void look(Hooks&) override {
+        auto* trait = element.node().trait<TaskTrait>();
+        if (!trait || key == trait->key || !element.isShown()) return;
+        key = trait->key;
+        slot.replace(trait->fn);
+    }
+    std::optional<Id> key;
+    TaskSlot slot;
+};
+
+void TaskTrait::updated(Element& e, const Trait* older) const {
+    if (!older) startWatching<TaskWatcher>(e);
 }
 
 // ---------------------------------------------------------------------------------------------------- Frames
@@ -194,6 +220,9 @@ View Component::onFrame(this View self, std::function<void(QRectF)> fn, Id space
 }
 View Component::onFirstFrame(this View self, std::function<void(QRectF)> fn) {
     return with<FrameTrait>(std::move(self), std::move(fn), Id(), true);
+}
+View Component::task(this View self, Id key, std::function<Task<void>()> fn) {
+    return with<TaskTrait>(std::move(self), std::move(key), std::move(fn));
 }
 View Component::space(this View self, Id name) { return with<SpaceTrait>(std::move(self), std::move(name)); }
 View Component::changeOf(View self, detail::Value value, std::function<void(const detail::Value&)> fn) {

@@ -1,6 +1,7 @@
 #include "view/host.h"
 
 #include "platform/input.h"
+#include "view/access.h"
 #include "view/hosted.h"
 
 #include <QApplication>
@@ -27,6 +28,7 @@ QString literalTip(const QString& text) {
 }  // namespace
 
 Host::Host(const View& view, QWidget* parent) : QWidget(parent) {
+    offerToAssistiveTools();
     setMouseTracking(true);
     setAcceptDrops(true);
     views = std::make_shared<Tree>(*this, view, size());
@@ -66,13 +68,16 @@ void Host::repaint(Element* surface, const QRectF& part) {
 }
 
 void Host::laidOut() {
-    std::vector<QPointer<QWidget>> order;
-    arrange(*views->root, {}, rect(), true, order);
+    Widgets order, topmost;
+    arrange(*views->root, {}, rect(), true, order, topmost);
+    order.insert(order.end(), topmost.begin(), topmost.end());
     stack(order);
 }
 
 void Host::turned() {
-    if (hand) hand->look();
+    if (!hand) return;                             // still being made
+    hand->look();
+    tellAssistiveTools(*this);
 }
 
 void Host::removed(Element& element) {

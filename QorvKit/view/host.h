@@ -44,13 +44,14 @@ class Host : public QWidget, public Surroundings {
     void turned() override;
     void removed(Element&) override;
     QWidget& widget() override { return *this; }
-    void arrange(Element&, QPointF origin, QRectF seen, bool shown, std::vector<QPointer<QWidget>>& order);
-    void stack(const std::vector<QPointer<QWidget>>& order);
+    using Widgets = std::vector<QPointer<QWidget>>;
+    void arrange(Element&, QPointF origin, QRectF seen, bool shown, Widgets& order, Widgets& topmost);
+    void stack(const Widgets& order);
 
     // Shared with the events being handled: a handler may end the window.
     std::shared_ptr<Tree> views;
     std::shared_ptr<Pointer> hand;
-    std::vector<QPointer<QWidget>> stacking;       // real widgets and floating layers, the lowest first
+    Widgets stacking;                                  // real widgets and floating layers, the lowest first
     bool turnPosted = false;
 };
 

@@ -98,8 +98,9 @@ void Surface::paintEvent(QPaintEvent* event) {
 
 // ---------------------------------------------------------------------------------------------------- Places and order
 
-void Host::arrange(Element& e, QPointF origin, QRectF seen, bool shown, std::vector<QPointer<QWidget>>& order) {
+void Host::arrange(Element& e, QPointF origin, QRectF seen, bool shown, Widgets& usual, Widgets& topmost) {
     auto& node = e.node();
+    auto& order = node.isTopmost ? topmost : usual;
     shown &= e.placed && !node.hides;
     origin += e.at + e.shift;
     QRectF frame(origin, e.size);
@@ -125,14 +126,14 @@ void Host::arrange(Element& e, QPointF origin, QRectF seen, bool shown, std::vec
         order.emplace_back(widget);
     }
     for (auto* child : e.inOrder()) {
-        if (child->holdsWidgets) arrange(*child, origin, seen, shown, order);
+        if (child->holdsWidgets) arrange(*child, origin, seen, shown, order, topmost);
     }
     for (auto& child : e.children) {
-        if (child && !child->placed && child->holdsWidgets) arrange(*child, origin, seen, false, order);
+        if (child && !child->placed && child->holdsWidgets) arrange(*child, origin, seen, false, order, topmost);
     }
 }
 
-void Host::stack(const std::vector<QPointer<QWidget>>& order) {
+void Host::stack(const Widgets& order) {
     if (order == stacking) return;
     stacking = order;
     QWidget* before = nullptr;

@@ -71,7 +71,6 @@ TextStyle TextStyle::over(const TextStyle& around) const {
             .align = align ? align : around.align,
             .strike = strike ? strike : around.strike,
             .upperCase = upperCase ? upperCase : around.upperCase,
-            .selectable = selectable ? selectable : around.selectable,
             .strikeColor = strikeColor.isValid() ? strikeColor : around.strikeColor,
             .letterSpacing = letterSpacing ? letterSpacing : around.letterSpacing};
 }

@@ -25,7 +25,7 @@ struct TextStyle {
     std::optional<int> lines = {};
     std::optional<Qt::TextElideMode> elide = {};
     std::optional<Align> align = {};
-    std::optional<bool> strike = {}, upperCase = {}, selectable = {};
+    std::optional<bool> strike = {}, upperCase = {};
     QColor strikeColor = {};
     std::optional<double> letterSpacing = {};
 
@@ -91,6 +91,7 @@ class Node {
     double priority = 0, zOrder = 0;
     double spacer = -1;                            // the least length of a spacer
     bool hides = false, disables = false, letsClicksThrough = false;       // it and all inside
+    bool isTopmost = false;                        // what floats or is real in it lies above the rest of the window
     quint8 subject = 0;                            // which child speaks for it; others stand behind or above that one
     std::unique_ptr<TextStyle> style;
     std::unique_ptr<Trait> traits;

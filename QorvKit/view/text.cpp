@@ -1,6 +1,8 @@
 // Painted text. It keeps its typeset lines from build to build, wraps into the height it is given and is shortened only when
 // it is painted.
 
+#include "view/text.h"
+
 #include "view/tree.h"
 
 namespace qorv::view {
@@ -59,9 +61,12 @@ struct Content {
 struct Kept : Memory {
     Content content;
     double lineHeight = 0, ascent = 0;
-    std::vector<TextRange> breaks;                 // at the text's own line breaks
-    std::vector<TextLine> lines;                   // between them
+    struct Lines {
+        std::vector<TextRange> ranges;             // in the text
+        std::vector<TextLine> lines;
+    } own;                                         // between the text's own line breaks
     QSizeF natural;
+    TextRange selected;
 
     struct Wrapped {                               // the latest answer to "how many lines at this width"
         double width = -1;
@@ -71,7 +76,7 @@ struct Kept : Memory {
         double width = -1;
         int most = 0;
         Qt::TextElideMode mode = Qt::ElideRight;
-        std::vector<TextLine> lines;
+        Lines lines;
     } shown;
 
     void set(Content next) {
@@ -80,28 +85,30 @@ struct Kept : Memory {
         auto sizes = qorv::measure(content.font);
         lineHeight = sizes.height();
         ascent = sizes.ascent;
-        breaks = content.text.contains(u'\n') ? wrap(content.text, content.font, unbounded) : std::vector{TextRange{0, content.text.size()}};
-        lines.clear();
-        natural = QSizeF(0, lineHeight * double(breaks.size()));
-        for (auto& range : breaks) {
-            lines.push_back(content.line(range));
-            natural.setWidth(std::max(natural.width(), lines.back().width()));
+        own = {content.text.contains(u'\n') ? wrap(content.text, content.font, unbounded) : whole(), {}};
+        natural = QSizeF(0, lineHeight * double(own.ranges.size()));
+        for (auto& range : own.ranges) {
+            own.lines.push_back(content.line(range));
+            natural.setWidth(std::max(natural.width(), own.lines.back().width()));
         }
+        selected = {};
         wrapped = {};
         shown = {};
     }
+
+    std::vector<TextRange> whole() const { return {{0, content.text.size()}}; }
 
     int linesAt(double width) {
         if (wrapped.width != width) wrapped = {width, int(wrap(content.text, content.font, width).size())};
         return std::max(1, wrapped.count);
     }
 
-    const std::vector<TextLine>& linesFor(double width, int most, Qt::TextElideMode mode) {
-        if (natural.width() <= width + 0.01 && int(lines.size()) <= most) return lines;
+    const Lines& linesFor(double width, int most, Qt::TextElideMode mode) {
+        if (natural.width() <= width + 0.01 && int(own.lines.size()) <= most) return own;
         if (shown.width == width && shown.most == most && shown.mode == mode) return shown.lines;
         shown = {width, most, mode, {}};
-        auto ranges = most == 1 ? std::vector{TextRange{0, content.text.size()}} : wrap(content.text, content.font, width, most);
-        for (auto& range : ranges) shown.lines.push_back(content.shortened(range, width, mode));
+        shown.lines.ranges = most == 1 ? whole() : wrap(content.text, content.font, width, most);
+        for (auto& range : shown.lines.ranges) shown.lines.lines.push_back(content.shortened(range, width, mode));
         return shown.lines;
     }
 };
@@ -116,7 +123,7 @@ class TextNode : public Node {
     QSizeF size(Element& e, Proposal offer) const override {
         auto& kept = e.remembered<Kept>();
         int most = mostLines(e, offer.h);
-        double height = kept.lineHeight * std::min<double>(most, double(kept.lines.size()));
+        double height = kept.lineHeight * std::min<double>(most, double(kept.own.lines.size()));
         if (offer.w == natural || kept.natural.width() <= offer.w) return {kept.natural.width(), height};
         if (most == 1 || offer.w == 0) return {offer.w, kept.lineHeight};
         return {offer.w, kept.lineHeight * std::min(most, kept.linesAt(offer.w))};
@@ -125,21 +132,34 @@ class TextNode : public Node {
     void paint(const Element& e, const Canvas& canvas) const override {
         auto& kept = e.remembered<Kept>();
         auto& style = *e.style;
-        auto& lines = kept.linesFor(e.size.width(), mostLines(e, e.size.height()), *style.elide);
-        double y = canvas.origin.y() + kept.ascent;
-        for (auto& line : lines) {
-            double aside = (e.size.width() - line.width()) * horizontally(*style.align);
-            QPointF baseline(canvas.origin.x() + std::max(0.0, aside), y);
+        auto& shown = linesOf(e);
+        for (size_t i = 0; i < shown.lines.size(); i++) {
+            auto& line = shown.lines[i];
+            QPointF corner = canvas.origin + QPointF(aside(e, line), kept.lineHeight * double(i));
+            if (kept.selected.length) {
+                qsizetype from = std::max(kept.selected.at, shown.ranges[i].at), to = std::min(kept.selected.end(), shown.ranges[i].end());
+                double left = line.x(std::max(qsizetype(0), from - shown.ranges[i].at));
+                double right = line.x(std::min(line.length(), to - shown.ranges[i].at));
+                if (from < to) fillShape(canvas.painter, {corner.x() + left, corner.y(), right - left, kept.lineHeight}, {}, selectionColor);
+            }
+            QPointF baseline = corner + QPointF(0, kept.ascent);
             line.draw(canvas.painter, baseline, style.color);
             if (*style.strike) strike(canvas, baseline, line.width(), style);
-            y += kept.lineHeight;
         }
+    }
+
+    static const Kept::Lines& linesOf(const Element& e) {
+        return e.remembered<Kept>().linesFor(e.size.width(), mostLines(e, e.size.height()), *e.style->elide);
+    }
+    static double aside(const Element& e, const TextLine& line) {
+        return std::max(0.0, (e.size.width() - line.width()) * horizontally(*e.style->align));
     }
     QRectF ink(const Element& e, const QRectF&) const override { return e.bounds().adjusted(-2, -2, 2, 2); }      // slanted and tall letters
     bool isSolid(const Element&) const override { return true; }
     QString text(const Element& e) const override { return e.remembered<Kept>().content.text; }
 
    private:
+    static constexpr QColor selectionColor{0, 122, 255, 76};
     static int mostLines(const Element& e, double height) {
         double lineHeight = e.remembered<Kept>().lineHeight;
         constexpr int many = 1'000'000;
@@ -182,6 +202,26 @@ TextStyle* styleOf(View& view) {
 }
 
 }  // namespace
+
+bool isText(const Element& e) { return dynamic_cast<const TextNode*>(&e.node()); }
+
+qsizetype textIndexAt(const Element& e, QPointF point) {
+    auto& kept = e.remembered<Kept>();
+    auto& shown = TextNode::linesOf(e);
+    if (shown.lines.empty()) return 0;
+    auto row = size_t(std::clamp(std::floor(point.y() / kept.lineHeight), 0.0, double(shown.lines.size() - 1)));
+    return shown.ranges[row].at + std::min(shown.ranges[row].length, shown.lines[row].index(point.x() - TextNode::aside(e, shown.lines[row])));
+}
+
+void selectText(Element& e, TextRange range) {
+    e.remembered<Kept>().selected = range;
+    e.repaint();
+}
+
+QString selectedText(const Element& e) {
+    auto& kept = e.remembered<Kept>();
+    return kept.content.text.mid(kept.selected.at, kept.selected.length);
+}
 
 View Text(const QString& text) { return Text(StyledText{{.text = text}}); }
 View Text(const StyledText& runs) { return View(new TextNode(runs)); }

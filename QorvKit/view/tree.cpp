@@ -82,6 +82,7 @@ void Tree::layOutLater() {
 void Tree::turn() {
     if (phase != Idle || !root) return;
     wanted = false;
+    turnCount++;
     motions.beginTurn();
     for (int round = 0; round < roundsOfTurn && (layoutWanted || !stale.empty() || round == 0); round++) {
         phase = Building;

@@ -29,6 +29,7 @@ class Tree {
     void resize(QSizeF);
     void turn();
     bool isSettled() const { return !wanted; }
+    int turns() const { return turnCount; }         // so far
     void paint(QPainter&, const QRegion& dirty) const;
 
     Surroundings* surroundings;
@@ -76,6 +77,7 @@ class Tree {
 
     enum Phase { Idle, Building, InHooks } phase = Idle;
     bool wanted = false, layoutWanted = true;
+    int turnCount = 0;
     int turnsOfHooks = 0;                          // in a row that nothing but hooks has asked for
 };
 

@@ -1,0 +1,82 @@
+// A floating view beside another one, which closes by itself.
+
+#include "platform/window.h"
+#include "view/tree.h"
+
+namespace qorv::view {
+
+namespace {
+
+class PopoverNode : public Container {
+   public:
+    PopoverNode(View anchor, View card, Binding<bool> open, Align edge)
+        : Container({std::move(anchor), std::move(card)}), open(std::move(open)), edge(edge) {}
+    bool wraps() const override { return true; }
+
+    // Watches for what closes it. Other views and real widgets see the events too, so a click elsewhere also does its work.
+    struct Kept : Memory {
+        std::optional<EventMonitor> monitor;
+    };
+    std::unique_ptr<Memory> remember(Element&) const override { return std::make_unique<Kept>(); }
+
+    void update(Element& e, const Node* older) const override {
+        Container::update(e, older);
+        auto& monitor = e.remembered<Kept>().monitor;
+        if (!e.children[1]) monitor.reset();
+        else if (!monitor) monitor.emplace(InputEvent::MouseDown | InputEvent::KeyDown, [&e](const InputEvent& event) { return closes(e, event); });
+    }
+
+    void place(Element& e, Proposal offer, QSizeF size) const override {
+        Container::place(e, offer, size);
+        auto& card = e.children[1];
+        if (!card) return;
+        QRectF window = e.tree.root->bounds();
+        Proposal most{window.width() - 2 * margin, window.height() - 2 * margin};
+        QSizeF own = card->measure({});
+        if (own.width() > most.w || own.height() > most.h) own = card->measure(most);
+
+        // Centred at its edge, moved along it to stay inside the window, on the other side when there is no room on this one.
+        QPointF anchor = e.origin();
+        double right = horizontally(edge), down = vertically(edge);
+        auto beside = [&](double factor, double at, double length, double cardLength, double room) {
+            double before = at - cardLength - margin, after = at + length + margin;
+            if (factor == 0.5) return std::clamp(at + (length - cardLength) / 2, margin, std::max(margin, room - cardLength - margin));
+            return factor == 0 ? (before >= 0 ? before : after) : (after + cardLength <= room ? after : before);
+        };
+        QPointF at(beside(right, anchor.x(), size.width(), own.width(), window.width()),
+                   beside(down, anchor.y(), size.height(), own.height(), window.height()));
+        card->place(at - anchor, {own.width(), own.height()});
+    }
+
+   private:
+    static constexpr double margin = 6;
+
+    static bool closes(Element& e, const InputEvent& event) {
+        auto& host = e.tree.surroundings->widget();
+        auto& card = *e.children[1];
+        auto& open = static_cast<const PopoverNode&>(e.node()).open;
+        if (event.type == InputEvent::KeyDown) {
+            if (event.key != Key::Escape || isComposing()) return false;
+            call([open] { open.set(false); });
+            return true;
+        }
+        QPointF point = event.window ? host.mapFrom(event.window, event.pos) : event.pos;
+        if (event.window == windowOf(&host) && card.frameInWindow().contains(point)) return false;
+        bool onAnchor = e.frameInWindow().contains(point);
+        call([open] { open.set(false); });
+        return onAnchor;                           // the button that opened it would open it again
+    }
+
+    Binding<bool> open;
+    Align edge;
+};
+
+}  // namespace
+
+View Component::popover(this View self, Binding<bool> open, std::function<View()> content, Align edge) {
+    View card = open.get() ? Floating(content()) : nothing;
+    if (card) Node::changeable(card).isTopmost = true;
+    return wrap<PopoverNode>(std::move(self), std::move(card), std::move(open), edge);
+}
+
+}  // namespace qorv::view

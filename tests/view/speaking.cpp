@@ -1,0 +1,45 @@
+// What assistive tools are told.
+
+#include "support.h"
+#include "view/access.h"
+
+#include <QAccessible>
+
+namespace qorv::view {
+namespace {
+
+using Speaking = ViewTest;
+
+TEST_F(Speaking, NamesWhatCanBeClickedAndReadsTheRest) {
+    int pressed = 0;
+    Probe probe(VStack({
+        Text("Title"),
+        HStack({Text("Commit"), Text("⌘K")}).toolTip("Commits all").onClick([&] { pressed++; }),
+        Symbol("xmark", 10).label("Close").onClick([] {}).disabled(true),
+        Text("a.txt").checked(std::nullopt).onClick([] {}),
+        Text("row").selected(true),
+        Text("hidden").hidden(),
+    }), {200, 200});
+
+    auto* host = QAccessible::queryAccessibleInterface(&probe.host());
+    ASSERT_TRUE(host);
+    struct { const char* name; QAccessible::Role role; } expected[] = {
+        {"Title", QAccessible::StaticText}, {"Commit ⌘K", QAccessible::Button}, {"Close", QAccessible::Button},
+        {"a.txt", QAccessible::CheckBox}, {"row", QAccessible::ListItem},
+    };
+    ASSERT_EQ(host->childCount(), std::size(expected));
+    for (int i = 0; i < host->childCount(); i++) {
+        EXPECT_EQ(host->child(i)->text(QAccessible::Name), expected[i].name);
+        EXPECT_EQ(host->child(i)->role(), expected[i].role) << expected[i].name;
+        EXPECT_EQ(host->indexOfChild(host->child(i)), i);
+    }
+    EXPECT_EQ(host->child(1)->text(QAccessible::Description), "Commits all");
+    EXPECT_TRUE(host->child(2)->state().disabled);
+    EXPECT_TRUE(host->child(3)->state().checkStateMixed);
+    EXPECT_TRUE(host->child(4)->state().selected);
+    host->child(1)->actionInterface()->doAction(QAccessibleActionInterface::pressAction());
+    EXPECT_EQ(pressed, 1);
+}
+
+}  // namespace
+}  // namespace qorv::view
