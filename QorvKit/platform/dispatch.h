@@ -9,6 +9,7 @@ class QKeyEvent;
 namespace qorv {
 
 void startInput();                                 // idempotent; nothing is seen before
+void compositionEnded();                           // by us: the input method does not always tell
 
 // The order after the monitors: what the focused view claims, the window's commands, then the views, by Qt's own delivery.
 // True: a command took the key.

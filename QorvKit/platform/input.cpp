@@ -219,6 +219,10 @@ int lastMonitor = 0;
 
 void startInput() { filter(); }
 
+void compositionEnded() {
+    if (auto* events = filter()) events->composing = false;
+}
+
 EventMonitor::EventMonitor(unsigned types, std::function<bool(const InputEvent&)> swallow) : id(++lastMonitor) {
     if (auto* events = filter()) events->monitors.push_back({id, types, std::move(swallow)});
 }

@@ -9,7 +9,7 @@
 #include "platform/window.h"
 
 #include <QFileDialog>
-#include <QListView>
+#include <QHeaderView>
 #include <QMessageBox>
 #include <QMimeDatabase>
 #include <QTreeView>
@@ -42,6 +42,10 @@ QFileDialog* makePanel(Window* window, const QString& title, const QString& butt
     auto* panel = new QFileDialog(window, title);
     panel->setAttribute(Qt::WA_DeleteOnClose);
     panel->setOption(QFileDialog::DontUseNativeDialog);        // only Qt's own can take several folders, and it looks like us
+    panel->resize(820, 520);
+    auto* columns = panel->findChild<QTreeView*>(QStringLiteral("treeView"))->header();
+    columns->setSectionResizeMode(QHeaderView::ResizeToContents);
+    columns->setSectionResizeMode(0, QHeaderView::Stretch);
     panel->setWindowModality(window ? Qt::WindowModal : Qt::ApplicationModal);
     if (!button.isEmpty()) panel->setLabelText(QFileDialog::Accept, button);
     if (!types.isEmpty()) {
@@ -90,9 +94,7 @@ void openPanel(const OpenPanel& asked, Window* window, std::function<void(QStrin
     if (asked.folders && asked.many) {
         // Qt's folder mode allows one; its views can do more.
         for (auto* name : {"listView", "treeView"}) {
-            if (auto* view = panel->findChild<QAbstractItemView*>(QString::fromLatin1(name))) {
-                view->setSelectionMode(QAbstractItemView::ExtendedSelection);
-            }
+            panel->findChild<QAbstractItemView*>(QString::fromLatin1(name))->setSelectionMode(QAbstractItemView::ExtendedSelection);
         }
     }
     QObject::connect(panel, &QDialog::finished, panel, [panel, window = QPointer(window), done](int result) {

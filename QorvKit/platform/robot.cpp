@@ -8,6 +8,7 @@
 #include <QGuiApplication>
 #include <QInputMethodEvent>
 #include <QMimeData>
+#include <QPointer>
 #include <QWidget>
 #include <QWindow>
 
@@ -33,16 +34,19 @@ ulong later() {
     return time;
 }
 
-void pointer(QWidget* window, QPointF at, QEvent::Type type, Qt::MouseButton button, Qt::MouseButtons held, Mods mods, ulong time) {
+using Target = QPointer<QWidget>;                  // what a press closes is gone before the release
+
+void pointer(const Target& window, QPointF at, QEvent::Type type, Qt::MouseButton button, Qt::MouseButtons held, Mods mods, ulong time) {
+    if (!window || !window->windowHandle()) return;
     System::handleMouseEvent(window->windowHandle(), time, at, window->mapToGlobal(at), held, button, type, qtModifiers(mods));
     QCoreApplication::processEvents();
 }
 
-void key(QWidget* window, int qtKey, Mods mods, const QString& text) {
+void key(const Target& window, int qtKey, Mods mods, const QString& text) {
     for (auto type : {QEvent::KeyPress, QEvent::KeyRelease}) {
+        if (!window || !window->windowHandle()) return;
         System::handleKeyEvent(window->windowHandle(), type, qtKey, qtModifiers(mods), text);
         QCoreApplication::processEvents();
-        if (!window->windowHandle()) return;       // closed by the key
     }
 }
 
@@ -59,12 +63,13 @@ void press(QWidget* window, const QString& keys) {
 }
 
 void type(QWidget* window, const QString& text) {
+    Target target = window;
     for (auto& range : characters(text)) {
         QString character = text.mid(range.at, range.length);
         if (character == u"\n") {
-            press(window, QStringLiteral("↩"));
+            key(target, Qt::Key_Return, {}, {});
         } else {
-            key(window, upper(character)[0].unicode(), {}, character);
+            key(target, upper(character)[0].unicode(), {}, character);
         }
     }
 }
@@ -79,22 +84,24 @@ void compose(const QString& composed, const QString& committed) {
 void move(QWidget* window, QPointF to) { pointer(window, to, QEvent::MouseMove, Qt::NoButton, Qt::NoButton, {}, now()); }
 
 void click(QWidget* window, QPointF at, int count, Mods mods, Qt::MouseButton button) {
+    Target target = window;
     move(window, at);
     ulong time = later();
-    for (int i = 0; i < count && window->windowHandle(); i++) {
-        pointer(window, at, QEvent::MouseButtonPress, button, button, mods, time);
-        if (window->windowHandle()) pointer(window, at, QEvent::MouseButtonRelease, button, Qt::NoButton, mods, now());
+    for (int i = 0; i < count; i++) {
+        pointer(target, at, QEvent::MouseButtonPress, button, button, mods, time);
+        pointer(target, at, QEvent::MouseButtonRelease, button, Qt::NoButton, mods, now());
     }
 }
 
 void drag(QWidget* window, QPointF from, QPointF to, Mods mods) {
+    Target target = window;
     move(window, from);
-    pointer(window, from, QEvent::MouseButtonPress, Qt::LeftButton, Qt::LeftButton, mods, later());
+    pointer(target, from, QEvent::MouseButtonPress, Qt::LeftButton, Qt::LeftButton, mods, later());
     constexpr int steps = 10;
     for (int i = 1; i <= steps; i++) {
-        pointer(window, from + (to - from) * i / steps, QEvent::MouseMove, Qt::NoButton, Qt::LeftButton, mods, now());
+        pointer(target, from + (to - from) * i / steps, QEvent::MouseMove, Qt::NoButton, Qt::LeftButton, mods, now());
     }
-    pointer(window, to, QEvent::MouseButtonRelease, Qt::LeftButton, Qt::NoButton, mods, now());
+    pointer(target, to, QEvent::MouseButtonRelease, Qt::LeftButton, Qt::NoButton, mods, now());
 }
 
 void scroll(QWidget* window, QPointF at, QPointF notches, Mods mods) {

@@ -1,6 +1,7 @@
 #include "platform/textinput.h"
 
 #include "platform/desktop.h"
+#include "platform/dispatch.h"
 #include "platform/keytable.h"
 #include "platform/timers.h"
 
@@ -128,6 +129,7 @@ struct TextInput::Inside : QObject {
     void reset() {
         QScopedValueRollback now(resetting, true);
         QGuiApplication::inputMethod()->reset();
+        compositionEnded();
     }
 
     // About the caret's line as it is without the composition.

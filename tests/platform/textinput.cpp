@@ -2,6 +2,7 @@
 
 #include "platform/fakes.h"
 #include "platform/focus.h"
+#include "platform/input.h"
 #include "platform/robot.h"
 #include "platform/window.h"
 #include "support/application.h"
@@ -88,6 +89,7 @@ TEST_F(TextInputs, AnOpenCompositionIsKeptOrDropped) {
     robot::compose(u"ni"_qs);
     editor->input.commit();
     EXPECT_EQ(editor->text, u"ni");
+    EXPECT_FALSE(isComposing()) << "or no key would ever reach a command again";
     robot::compose({}, u"ni"_qs);                  // an input method that heard of it too late
     EXPECT_EQ(editor->text, u"ni");
     robot::compose({}, u"ni"_qs);                  // typed again
