@@ -4,6 +4,7 @@
 
 #pragma once
 
+#include "platform/job.h"
 #include "platform/observe.h"
 #include "themes/CanvasTheme.h"
 #include "themes/ChromeColors.h"
@@ -25,11 +26,14 @@ class ThemeLibrary {
    public:
     static ThemeLibrary& shared();
     ThemeLibrary(Settings&, const QString& folder);
+    ~ThemeLibrary() { reading.cancel(); }
+    ThemeLibrary(const ThemeLibrary&) = delete;
+    ThemeLibrary& operator=(const ThemeLibrary&) = delete;
 
     Observed<QString> lightKey, darkKey;
-    Observed<ThemeSpec> spec;                      // of both keys
-    Observed<int> revision = 0;                    // grows with each other `spec`
-    Observed<bool> dark;                           // the appearance in effect
+    Observed<ThemeSpec> spec;                      // the active theme: the light side of one key, the dark side of the other
+    Observed<int> revision = 0;                    // grows by one with each other `spec`
+    Observed<bool> dark = false;                   // the appearance in effect
     Observed<ChromeColors> chrome;                 // of `spec` in that appearance
     Observed<QList<CustomTheme>> customThemes;     // by name
 
@@ -40,27 +44,27 @@ class ThemeLibrary {
     ThemeSpec resolve();                           // what the two keys mean now
     void apply(const ThemeSpec&);                  // announces a change
 
-    bool reloadCustomThemes();                     // whenever the program comes to the front; true when the colours changed
-    void reloadCustomThemesInBackground();
+    bool reloadCustomThemes();                     // true when the active theme changed
+    void reloadCustomThemesInBackground();         // whenever the program comes to the front: files may have been edited
 
     struct Imported {
         QString key, name;
         bool replaced = false;                     // a theme of the same name
     };
     Imported importTheme(const QString& file);     // throws what is wrong, with line and column; then nothing has changed
-    QString exportTheme(const QString& file) const;                      // the active one; returns the path written, throws
+    QString exportTheme(const QString& file) const;                      // the active one; throws, returns the path written
     void showThemesFolder() const;
 
    private:
-    void follow();                                 // the appearance
-    void install(QList<CustomTheme>);
+    void recolor();
+    void install(const QList<CustomTheme>&);
 
     Settings& settings;
     const QString folder;
     QMap<QString, ThemeSpec> chosen;               // what the chosen keys meant last
-    std::array<std::optional<CanvasTheme>, 2> canvasThemes;            // light and dark, once asked for
-    quint64 generation = 0;                        // of the list: a reading that began before a newer one is dropped
-    Listening appearance;
+    std::array<std::optional<CanvasTheme>, 2> canvasThemes;              // light and dark, once asked for
+    Job reading;                                   // of the folder, in the background
+    Listening appearanceListener;
 };
 
 // The colours in effect have changed, by another theme or another appearance. For real widgets; views observe `chrome()`.
