@@ -127,13 +127,10 @@ void Desk::checkFocus() {
     }
 }
 
-QByteArray Desk::takeActivationToken() { return std::exchange(activationToken, {}); }
-
 std::vector<Window*> windows() { return desk().windows; }
 Window* keyWindow() { return desk().keyWindow(); }
 bool appActive() { return desk().isActive(); }
 bool appHidden() { return desk().isHidden(); }
 Signal<>& appActivityChanged() { return desk().activityChanged; }
-void setActivationToken(const QByteArray& token) { desk().activationToken = token; }
 
 }  // namespace qorv

@@ -24,7 +24,6 @@ class Desk : public QObject {
     void shown(Window*);
     void update();                                 // works everything out again and tells what has changed
     void checkFocus();
-    QByteArray takeActivationToken();
 
     bool isActive() const;
     bool isHidden() const;
@@ -32,7 +31,6 @@ class Desk : public QObject {
 
     std::vector<Window*> windows;                  // in the order they were made
     Signal<> activityChanged;
-    QByteArray activationToken;
 
    protected:
     bool eventFilter(QObject*, QEvent*) override;

@@ -120,8 +120,8 @@ bool openTerminal(const QString& folder) {
 }
 
 bool runInTerminal(const QStringList& command) {
-    auto terminal = terminalProgram();
-    return terminal && launchProgram(*terminal, QStringList(QStringLiteral("-e")) + command);
+    // The only one whose way to take a command is certain.
+    return launchProgram(QStringLiteral("x-terminal-emulator"), QStringList(QStringLiteral("-e")) + command);
 }
 
 bool launchProgram(const QString& program, const QStringList& arguments, const QString& folder) {

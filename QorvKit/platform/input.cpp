@@ -95,8 +95,9 @@ class InputFilter : public QObject {
     }
 
     bool ask(const InputEvent& input) {
-        auto now = monitors;                       // one may end itself or others
-        for (auto monitor = now.rbegin(); monitor != now.rend(); ++monitor) {
+        QScopedValueRollback<const InputEvent*> now(current, &input);
+        auto all = monitors;                       // one may end itself or others
+        for (auto monitor = all.rbegin(); monitor != all.rend(); ++monitor) {
             if (!(monitor->types & input.type) || std::ranges::find(monitors, monitor->id, &Monitor::id) == monitors.end()) continue;
             if (monitor->swallow(input)) return true;
         }
@@ -105,9 +106,9 @@ class InputFilter : public QObject {
 
     // Hands the event on ourselves, so that `currentEvent` stands exactly as long as it is handled, also around the loops that
     // run inside.
-    bool deliver(QObject* window, QEvent* event, const InputEvent& input) {
+    bool deliver(const QPointer<QWindow>& window, QEvent* event, const InputEvent& input) {
         QScopedValueRollback<const InputEvent*> now(current, &input);
-        window->event(event);
+        if (window) static_cast<QObject*>(window)->event(event);       // a monitor may have closed it
         return true;
     }
 
@@ -115,10 +116,9 @@ class InputFilter : public QObject {
         return {.type = type, .window = windowOf(top), .pos = pos, .mods = modsOf(modifiers), .time = seconds()};
     }
 
-    bool pointer(QWindow* window, QEvent* event, const QWidget* top, const InputEvent& input) {
+    bool pointer(const QPointer<QWindow>& window, QEvent* event, const QWidget* top, const InputEvent& input) {
         pointerWindow = input.window;
         pointerPos = pointerWindow && pointerWindow != top ? pointerWindow->mapFromGlobal(top->mapToGlobal(input.pos)) : input.pos;
-        QScopedValueRollback<const InputEvent*> now(current, &input);
         bool swallowed = !isForeign(top) && ask(input);
         if (input.type == InputEvent::MouseDown) {
             lastPress = input;
@@ -187,15 +187,18 @@ class InputFilter : public QObject {
         return true;
     }
 
-    bool key(QWindow* window, QKeyEvent* event) {
+    bool key(const QPointer<QWindow>& window, QKeyEvent* event) {
         auto* top = widgetOf(window);
         if (isForeign(top)) return false;
         InputEvent input = inputOf(*event);
         input.window = windowOf(top);
         input.pos = pointerPos;
-        QScopedValueRollback<const InputEvent*> now(current, &input);
-        if (!composing && (ask(input) || (input.type == InputEvent::KeyDown && dispatchKey(input, *event)))) return true;
+        if (!composing && (ask(input) || (window && input.type == InputEvent::KeyDown && dispatch(input, *event)))) return true;
         return deliver(window, event, input);
+    }
+    bool dispatch(const InputEvent& input, const QKeyEvent& press) {
+        QScopedValueRollback<const InputEvent*> now(current, &input);
+        return dispatchKey(input, press);
     }
 
     ClickCounter clicks;
@@ -236,8 +239,10 @@ struct HeldPress::Inside {
     Listening lost;
     std::unique_ptr<EventMonitor> monitor;
 
-    void end(bool released) {
-        if (auto tell = std::exchange(ended, {})) tell(released);
+    bool end(bool released) {                      // false: it had ended before
+        auto tell = std::exchange(ended, {});
+        if (tell) tell(released);
+        return bool(tell);
     }
 };
 
@@ -245,13 +250,13 @@ HeldPress::HeldPress(std::function<void(bool released)> ended) : inside(std::mak
     inside->ended = std::move(ended);
     std::weak_ptr weak = inside;
     auto end = [weak](bool released) {
-        if (auto press = weak.lock()) press->end(released);
+        auto press = weak.lock();
+        return press && press->end(released);
     };
     if (auto* events = filter()) inside->lost = events->pressLost.listen([end] { end(false); });
     inside->monitor = std::make_unique<EventMonitor>(InputEvent::MouseUp | InputEvent::KeyDown, [end](const InputEvent& event) {
-        bool escape = event.type == InputEvent::KeyDown && event.key == Key::Escape;
-        if (escape || event.type == InputEvent::MouseUp) end(!escape);
-        return escape;
+        if (event.type == InputEvent::MouseUp) end(true);
+        return event.key == Key::Escape && end(false);
     });
 }
 

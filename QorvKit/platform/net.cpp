@@ -59,28 +59,31 @@ QNetworkRequest requestFor(const QUrl& url) {
     return request;
 }
 
+int statusOf(const QNetworkReply& reply) { return reply.attribute(QNetworkRequest::HttpStatusCodeAttribute).toInt(); }
+
 struct Download {
     Fetch asked;
-    QByteArray bytes;
-    QString problem;                               // why we ended it ourselves
+    QByteArray bytes = {};
+    QString problem = {};                          // why we end it ourselves
+    Answer<> ended;
 
-    void stop(QNetworkReply& reply, const QString& why) {
-        if (!problem.isEmpty()) return;
-        problem = why;
-        reply.abort();
+    void stop(const QString& why) {
+        if (problem.isEmpty()) problem = why;
+        ended.give();
     }
-    void checkHead(QNetworkReply& reply) {
-        if (reply.header(QNetworkRequest::ContentLengthHeader).toLongLong() > asked.mostBytes) return stop(reply, tooLarge());
+    void checkHead(const QNetworkReply& reply) {
+        if (reply.header(QNetworkRequest::ContentLengthHeader).toLongLong() > asked.mostBytes) return stop(tooLarge());
         QString type = reply.header(QNetworkRequest::ContentTypeHeader).toString().section(u';', 0, 0).trimmed().toLower();
         bool wanted = asked.types.isEmpty() || std::ranges::any_of(asked.types, [&](const QString& accepted) {
             return accepted.endsWith(u'/') ? type.startsWith(accepted) : type == accepted;
         });
-        bool final = reply.attribute(QNetworkRequest::HttpStatusCodeAttribute).toInt() == 200;
-        if (final && !wanted) stop(reply, fill(say("The server sent something else: %1", "服务器发来了其他类型的内容：%1"), type));
+        if (statusOf(reply) == 200 && !wanted) {
+            stop(fill(say("The server sent something else: %1", "服务器发来了其他类型的内容：%1"), type));
+        }
     }
     void take(QNetworkReply& reply) {
         bytes += reply.readAll();
-        if (bytes.size() > asked.mostBytes) stop(reply, tooLarge());
+        if (bytes.size() > asked.mostBytes) stop(tooLarge());
     }
     static QString tooLarge() { return say("The download is too large", "下载内容过大"); }
 };
@@ -104,26 +107,26 @@ Task<QByteArray> fetch(QString address, Fetch asked) {
     }
     Place place = co_await enter();
 
-    auto download = std::make_shared<Download>(Download{.asked = asked, .bytes = {}, .problem = {}});
     std::unique_ptr<QNetworkReply, EndReply> reply(manager().get(requestFor(url)));
     reply->setReadBufferSize(asked.mostBytes + 1);
     Answer<> ended;
-    QObject listener;                              // goes first: what the reply tells while it is aborted is for nobody
-    QObject::connect(reply.get(), &QNetworkReply::metaDataChanged, &listener, [&reply = *reply, download] { download->checkHead(reply); });
-    QObject::connect(reply.get(), &QNetworkReply::readyRead, &listener, [&reply = *reply, download] { download->take(reply); });
-    QObject::connect(reply.get(), &QNetworkReply::finished, &listener, [ended] { ended.give(); });
-    Timer deadline = after(asked.deadline, [&reply = *reply, download] {
-        download->stop(reply, say("The server took too long", "服务器响应超时"));
-    });
+    Download download{.asked = asked, .ended = ended};
+    QObject listener;                              // goes first: what the reply tells while it is ended is for nobody
+    QObject::connect(reply.get(), &QNetworkReply::metaDataChanged, &listener, [&] { download.checkHead(*reply); });
+    QObject::connect(reply.get(), &QNetworkReply::readyRead, &listener, [&] { download.take(*reply); });
+    QObject::connect(reply.get(), &QNetworkReply::finished, &listener, [&] { download.ended.give(); });
+    Timer deadline = after(asked.deadline, [&] { download.stop(say("The server took too long", "服务器响应超时")); });
     co_await ended;
 
-    if (!download->problem.isEmpty()) throw Error{download->problem};
-    int status = reply->attribute(QNetworkRequest::HttpStatusCodeAttribute).toInt();
-    if (reply->error() != QNetworkReply::NoError && status < 400) throw Error{reply->errorString(), int(reply->error())};
-    download->take(*reply);
+    int status = statusOf(*reply);
+    if (download.problem.isEmpty() && reply->error() != QNetworkReply::NoError && status < 400) {
+        throw Error{reply->errorString(), int(reply->error())};
+    }
+    download.take(*reply);
+    if (!download.problem.isEmpty()) throw Error{download.problem};
     if (status != 200) throw Error{fill(say("The server answered with status %1", "服务器返回状态 %1"), status), status};
-    if (download->bytes.isEmpty()) throw Error{say("The server sent nothing", "服务器没有返回内容")};
-    co_return std::move(download->bytes);
+    if (download.bytes.isEmpty()) throw Error{say("The server sent nothing", "服务器没有返回内容")};
+    co_return std::move(download.bytes);
 }
 
 }  // namespace qorv

@@ -12,6 +12,8 @@
 #include <QScreen>
 #include <QWindow>
 
+#include <QtGui/private/qtx11extras_p.h>
+
 #include <algorithm>
 
 namespace qorv {
@@ -45,6 +47,17 @@ QRect besideLast(QSize size, const Window& last) {
     frame.moveLeft(std::max(area.left(), std::min(frame.left(), area.right() + 1 - frame.width())));
     frame.moveTop(std::max(area.top(), std::min(frame.top(), area.bottom() + 1 - frame.height())));
     return frame;
+}
+
+QByteArray activationToken;
+
+// The desktop refuses the focus to a program that cannot show the launcher's permission. On X11 that is the moment of the click,
+// at the end of the token.
+void useActivationToken(const QByteArray& token) {
+    if (token.isEmpty()) return;
+    qputenv("XDG_ACTIVATION_TOKEN", token);
+    qsizetype time = token.lastIndexOf("_TIME");
+    if (time >= 0 && QX11Info::isPlatformX11()) QX11Info::setAppUserTime(token.mid(time + 5).toUInt());
 }
 
 QString frameKey(const QString& name) { return QStringLiteral("frame.") + name; }
@@ -154,9 +167,7 @@ void Window::bringForward() {
     setWindowState(windowState() & ~Qt::WindowMinimized);
     show();
     raise();
-    // The desktop refuses the focus to a program that cannot show the launcher's permission.
-    QByteArray token = desk().takeActivationToken();
-    if (!token.isEmpty()) qputenv("XDG_ACTIVATION_TOKEN", token);
+    useActivationToken(std::exchange(activationToken, {}));
     activateWindow();
     qunsetenv("XDG_ACTIVATION_TOKEN");
 }
@@ -182,6 +193,8 @@ Window* windowOf(const QWidget* view) {
     }
     return nullptr;
 }
+
+void setActivationToken(const QString& token) { activationToken = token.toUtf8(); }
 
 double pixelRatio(const QWidget* view) { return view->devicePixelRatioF(); }
 

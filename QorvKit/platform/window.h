@@ -81,7 +81,7 @@ bool appHidden();                                  // every window is minimised
 Signal<>& appActivityChanged();                    // either of the two
 
 // The launcher's permission to take the focus, handed over by a second start; used by the next `bringForward`.
-void setActivationToken(const QByteArray&);
+void setActivationToken(const QString&);
 
 double pixelRatio(const QWidget* view);            // Qt tells no change: compare at each paint and drop cached pictures
 QImage snapshot(QWidget* view);                    // none at 1 × 1 or less
