@@ -1,0 +1,188 @@
+#include "settings/Settings.h"
+
+#include "platform/appearance.h"
+#include "platform/fakes.h"
+#include "platform/json.h"
+#include "platform/language.h"
+#include "platform/prefs.h"
+#include "support/application.h"
+#include "support/folder.h"
+
+#include <gtest/gtest.h>
+
+namespace qorv {
+namespace {
+
+using WindowLayout::Preset;
+using WindowLayout::SizeKey;
+
+struct PreferenceValues : testing::Test {
+    test::Folder folder;
+    std::unique_ptr<Preferences> stored;
+    std::unique_ptr<Settings> settings;
+
+    void SetUp() override { test::application(); }
+    Settings& start(const QByteArray& json) {
+        settings.reset();
+        stored.reset();
+        if (!json.isEmpty()) folder.write("preferences.json", json);
+        stored = std::make_unique<Preferences>(folder.path("preferences.json"));
+        settings = std::make_unique<Settings>(*stored);
+        return *settings;
+    }
+    QJsonObject saved() {
+        settings->save();
+        stored->flush();
+        return readJson(folder.read("preferences.json"))->toObject();
+    }
+};
+
+TEST_F(PreferenceValues, BeginWithTheDefaultsAndSurviveARestart) {
+    const QJsonObject first = (start(""), saved());
+    EXPECT_EQ(first, (QJsonObject{
+        {"appearance", "dark"}, {"lightColorScheme", "default"}, {"darkColorScheme", "default"}, {"fontSize", 12}, {"uiFontSize", 13},
+        {"terminalFontSize", 12}, {"unified", false}, {"ignoreWhitespace", false}, {"wrapLines", false}, {"scrollIntoNextFile", false},
+        {"markdownFileView", "rendered"}, {"markdownDiffView", "source"}, {"markdownWebPictures", false}, {"foldUnchanged", false},
+        {"foldContext", 3}, {"flatList", false}, {"sidebarWidth", 240}, {"listWidth", 300}, {"terminalHeight", 280},
+        {"terminalWidth", 460}, {"listHeight", 260}, {"sidebarHeight", 320}, {"columnWidth", 300}, {"layout", "standard"},
+        {"shortcuts", QJsonObject()}, {"sidebarVisible", true}, {"listVisible", true}, {"viewerVisible", true},
+        {"terminalVisible", false}, {"commitBoxHeight", 140}, {"commitBoxWidth", 380}, {"logDetailsWidth", 460},
+        {"followFile", false}, {"showIgnoredFiles", false}, {"useStagingArea", false}, {"confirmCommitPush", true},
+        {"prominentScrollbars", false}, {"autoFetchMinutes", 10}, {"scanDepth", 2}, {"projectTabs", false}, {"authorAvatars", "github"},
+        {"logDetails", "all"}, {"branchFavorites", QJsonObject()}, {"gitGraphMaximized", false}, {"gitGraphDetails", true}}));
+
+    settings->editor.set(ExternalEditor{.name = "", .command = "vi %f"});
+    settings->terminalTabs.set(QList<SavedTerminalTab>{{"a", "/a", true}, {"b", "/b"}});
+    settings->branchFavorites.set({{"repo", {{"main", false}}}});
+    settings->shortcuts.set({{"git.push", "⌘ß"}});
+    settings->layout.set(Preset::compact);
+    settings->logDetails.set(Settings::LogDetails::files);
+    settings->networkProxy.set("http://me:secret@proxy");
+    settings->diffSplit.set(0.25);
+    const QJsonObject second = saved();
+    start("");
+    EXPECT_EQ(saved(), second);
+    EXPECT_EQ(settings->terminalTabs.peek()->first(), (SavedTerminalTab{"a", "/a", true}));
+    EXPECT_EQ(settings->editor.peek()->command, "vi %f");
+
+    settings->editor.set({});
+    settings->diffSplit.set({});
+    EXPECT_FALSE(saved().contains("editorName") || saved().contains("editorCommand") || saved().contains("diffSplit"));
+}
+
+TEST_F(PreferenceValues, AreHeldToTheirLimits) {
+    start(R"({"uiFontSize": 30, "terminalFontSize": 5, "fontSize": 40, "sidebarWidth": 900, "commitBoxHeight": 50, "diffSplit": 0.99,
+              "foldContext": -3, "projectsHeight": -20, "logDetailsHeight": "20", "autoFetchMinutes": 15, "scanDepth": 9,
+              "appearance": "Light", "authorAvatars": 1, "wrapLines": "true", "codeFontFamily": "", "editorName": "x",
+              "editorCommand": "", "shortcuts": {"a": "b", "c": 1}, "branchFavorites": {"r": {"main": true}}})");
+    EXPECT_EQ(*settings->uiFontSize, 17);
+    EXPECT_EQ(*settings->terminalFontSize, 9);
+    EXPECT_EQ(*settings->fontSize, 40);
+    EXPECT_EQ(*settings->sidebarWidth, 480);
+    EXPECT_EQ(*settings->commitBoxHeight, 96);
+    EXPECT_EQ(settings->diffSplit.peek(), 0.95);
+    EXPECT_EQ(*settings->foldContext, 0);
+    EXPECT_EQ(settings->projectsHeight.peek(), 0);
+    EXPECT_EQ(settings->logDetailsHeight.peek(), std::nullopt);
+    EXPECT_EQ(*settings->autoFetchMinutes, 10);
+    EXPECT_EQ(*settings->scanDepth, 2);
+    EXPECT_EQ(*settings->appearance, Settings::Appearance::dark);
+    EXPECT_EQ(*settings->authorAvatars, Settings::AuthorAvatars::github);
+    EXPECT_FALSE(settings->wrapLines.peek());
+    EXPECT_EQ(settings->codeFontFamily.peek(), std::nullopt);
+    EXPECT_EQ(settings->editor.peek(), std::nullopt);
+    EXPECT_TRUE(settings->shortcuts->isEmpty()) << "one bad entry spoils them all";
+    EXPECT_EQ(*settings->branchFavorites, (QMap<QString, QMap<QString, bool>>{{"r", {{"main", true}}}}));
+
+    start(R"({"autoFetchMinutes": 4294967306, "scanDepth": 8, "foldContext": 1e300})");
+    EXPECT_EQ(*settings->autoFetchMinutes, 10) << "not by its lower bits: those are 10, too";
+    EXPECT_EQ(*settings->scanDepth, 8);
+    EXPECT_EQ(*settings->foldContext, 20);
+}
+
+TEST_F(PreferenceValues, OfOldVersionsAreTakenOver) {
+    start(R"({"colorScheme": "solarized", "darkColorScheme": "dracula", "lightColorScheme": "",
+              "terminalPlacement": "fullWidth", "terminalUnderDiff": true})");
+    EXPECT_EQ(*settings->lightScheme, "solarized");
+    EXPECT_EQ(*settings->darkScheme, "dracula");
+    EXPECT_EQ(*settings->layout, Preset::terminalBottom);
+    const QJsonObject now = saved();
+    EXPECT_FALSE(now.contains("terminalPlacement") || now.contains("terminalUnderDiff"));
+    EXPECT_EQ(now["layout"], "terminalBottom");
+
+    EXPECT_EQ(*start(R"({"terminalPlacement": "fullwidth", "layout": "Compact"})").layout, Preset::standard);
+}
+
+TEST_F(PreferenceValues, KeepTerminalTabsThatCannotBeRead) {
+    start(R"({"terminalTabs": "later"})");
+    EXPECT_EQ(settings->terminalTabs.peek(), std::nullopt);
+    EXPECT_EQ(saved()["terminalTabs"], "later");
+
+    start(R"({"terminalTabs": [{"project": "a"}, {"project": "b", "directory": "/b", "active": 1}]})");
+    EXPECT_EQ(settings->terminalTabs.peek(), (QList<SavedTerminalTab>{{"b", "/b", false}}));
+    EXPECT_EQ(start(R"({"terminalTabs": [{}]})").terminalTabs.peek(), QList<SavedTerminalTab>());
+}
+
+TEST_F(PreferenceValues, StartAnewFromADamagedFileWhichIsKept) {
+    start(R"({"uiFontSize": 17,)");
+    EXPECT_EQ(*settings->uiFontSize, 13);
+    QStringList told;
+    stored->onProblem([&](const QString& problem) { told << problem; });
+    EXPECT_EQ(told.size(), 1);
+    EXPECT_EQ(saved()["uiFontSize"], 13);
+    EXPECT_EQ(folder.read("preferences.damaged-1.json"), R"({"uiFontSize": 17,)");
+}
+
+TEST_F(PreferenceValues, TellThoseWhoReadALength) {
+    start("");
+    int rebuilt = 0;
+    Reader reader([&] { rebuilt++; });
+    const auto read = [&] { return reader.track([&] { return settings->size(SizeKey::columnWidth); }); };
+    EXPECT_EQ(read(), 300);
+    settings->setSize(300, SizeKey::columnWidth);
+    settings->setSize(250, SizeKey::sidebarWidth);
+    EXPECT_EQ(rebuilt, 0);
+    settings->setSize(1000, SizeKey::columnWidth);
+    EXPECT_EQ(rebuilt, 1);
+    EXPECT_EQ(read(), 1000);
+    EXPECT_EQ(settings->layoutSizes(), (QMap<SizeKey, double>{{SizeKey::sidebarWidth, 250}, {SizeKey::listWidth, 300},
+                                                              {SizeKey::listHeight, 260}, {SizeKey::terminalHeight, 280},
+                                                              {SizeKey::terminalWidth, 460}, {SizeKey::sidebarHeight, 320},
+                                                              {SizeKey::columnWidth, 1000}}));
+}
+
+TEST_F(PreferenceValues, ChooseTheLanguageOfTheNextStart) {
+    setUsesChinese(false);
+    using enum Settings::Language;
+    const std::pair<const char*, Settings::Language> cases[]{
+        {"[\"zh-Hant-TW\"]", chinese}, {"[\"en-GB\", \"zh-Hans\"]", english}, {"[]", system}, {"[1]", system}, {"\"zh\"", system}};
+    for (auto& [list, language] : cases) {
+        EXPECT_EQ(start(R"({"AppleLanguages": )" + QByteArray(list) + "}").language.peek(), language) << list;
+    }
+
+    settings->setLanguage(chinese);
+    EXPECT_TRUE(settings->languageNeedsRestart());
+    EXPECT_EQ(saved()["AppleLanguages"], QJsonArray{"zh-Hans"});
+    settings->setLanguage(english);
+    EXPECT_FALSE(settings->languageNeedsRestart());
+    settings->setLanguage(system);
+    EXPECT_FALSE(saved().contains("AppleLanguages"));
+    setUsesChinese(true);                          // while the system speaks none of it
+    EXPECT_TRUE(settings->languageNeedsRestart());
+    EXPECT_EQ(Settings::title(system), "跟随系统");
+    EXPECT_EQ(Settings::title(english), "English");
+    setUsesChinese(false);
+}
+
+TEST_F(PreferenceValues, ForceOrFollowTheAppearance) {
+    const FakesScope fakes;
+    setDesktopAppearance(Appearance::Light);
+    start("").applyAppearance();
+    EXPECT_EQ(appearance(), Appearance::Dark);
+    settings->appearance.set(Settings::Appearance::system);
+    settings->applyAppearance();
+    EXPECT_EQ(appearance(), Appearance::Light);
+}
+
+}  // namespace
+}  // namespace qorv
