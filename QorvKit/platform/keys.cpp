@@ -131,7 +131,8 @@ QString formatShortcut(const QString& key, Mods mods) {
     }
     if (int number = functionNumber(key)) return text + u'F' + QString::number(number);
     if (auto* named = keyOfCharacter(key)) return text + QString::fromUtf16(named->symbol);
-    return text + upper(key);
+    const QString large = upper(key);              // "ß" would become "SS" and "µ" another letter: what is stored must read back
+    return text + (lower(large) == key ? large : key);
 }
 
 std::optional<Chord> parseShortcut(const QString& text) {

@@ -22,6 +22,10 @@ TEST(Shortcuts, AreReadAndWrittenInTheNotationOfTheKeymap) {
         {u"⌘", Chord{u"⌘"_qs, {}}, u"⌘"},
         {u"⌃⇧⇥", Chord{u"\t"_qs, Mod::Control | Mod::Shift}, u"⌃⇧⇥"},
         {u"⌘⌫", Chord{u"\x7f"_qs, Mod::Command}, u"⌘⌫"},
+        {u"⌘ß", Chord{u"ß"_qs, Mod::Command}, u"⌘ß"},
+        {u"⌥µ", Chord{u"µ"_qs, Mod::Option}, u"⌥µ"},
+        {u"ı", Chord{u"ı"_qs, {}}, u"ı"},
+        {u"⌘Ö", Chord{u"ö"_qs, Mod::Command}, u"⌘Ö"},
         {u"F0", {}, u""}, {u"F36", {}, u""}, {u"Fx", {}, u""}, {u"⌘space", {}, u""}, {u"", {}, u""}, {u"  ", {}, u""},
     };
     for (auto& [text, chord, written] : cases) {
