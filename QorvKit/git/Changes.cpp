@@ -60,6 +60,17 @@ LineCounts countsOf(const QStringList& arguments, const Location& repo) {
     }
 }
 
+QList<FileChange> untrackedFiles(const Location& repo) {
+    QList<FileChange> files;
+    try {
+        const QByteArray output = runData({"ls-files", "-z", "--others", "--exclude-standard"}, repo);
+        for (const QByteArrayView path : records(output)) files.append({.path = pathFromBytes(path), .kind = Kind::untracked});
+    } catch (const Failure&) {
+        return {};
+    }
+    return files;
+}
+
 bool isBinary(QByteArrayView bytes) {
     if (bytes.startsWith("\xff\xfe") || bytes.startsWith("\xfe\xff")) return false;  // UTF-16
     return bytes.first(qMin(bytes.size(), qsizetype(8000))).contains('\0');
@@ -114,6 +125,19 @@ QList<FileChange> diffChanges(const QStringList& revisions, const QStringList& p
 
 QList<FileChange> changesOf(const Commit& commit, const Location& repo) {
     return diffChanges({commit.parents.isEmpty() ? emptyTree(commit.hash) : commit.parents.first(), commit.hash}, {}, repo);
+}
+
+QList<FileChange> changesSince(const QString& base, const std::optional<QString>& other, const Location& repo) {
+    if (other) return diffChanges({base, *other}, {}, repo);
+    auto [changes, untracked] =
+        inParallel([&] { return diffChanges({base}, {}, repo); }, [&] { return untrackedFiles(repo); });
+    QSet<QString> known;
+    for (const FileChange& change : changes) known.insert(change.path);
+    untracked.removeIf([&](const FileChange& change) { return known.contains(change.path); });
+    countUntrackedLines(untracked, repo);
+    changes += untracked;
+    sortByPath(changes);
+    return changes;
 }
 
 void countUntrackedLines(QList<FileChange>& changes, const Location& repo) {

@@ -15,6 +15,7 @@ struct FileHistory {
 };
 
 // One page. A search text finds commits by message. `extra`: revisions and what selects an author.
-FileHistory fileHistory(const QString& path, int skip, int limit, const QString& query, const QStringList& extra, const Location& repo);
+FileHistory fileHistory(const QString& path, int skip, int limit, const QString& query, const QStringList& extra,
+                        const Location& repo);
 
 }  // namespace qorv::Git

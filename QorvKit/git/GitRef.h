@@ -21,7 +21,7 @@ struct GitRef {
     QString name;                                  // "refs/remotes/origin/main"
     QString shortName;                             // "origin/main"; the commands for branches and tags take this one
     Kind kind = Kind::local;
-    QString target;                                // the commit; for an annotated tag the one it was put on
+    QString target;                                // the commit; for an annotated tag the one under it
     std::optional<QString> upstream = {};          // "origin/main"
     int ahead = 0;                                 // both against the upstream
     int behind = 0;
@@ -31,6 +31,8 @@ struct GitRef {
 
     bool operator==(const GitRef&) const = default;
 };
+
+QString shortRefName(const QString& fullName);     // without "refs/heads/", "refs/remotes/" or "refs/tags/"
 
 namespace Git {
 

@@ -37,7 +37,8 @@ struct GraphRow {
         QList<Commit> commits;
         bool more = false;                         // there were more than `limit`
     };
-    static Matches filtered(const QList<Commit>& commits, int limit, const QString& query, const std::optional<LogAuthor>& author);
+    static Matches filtered(const QList<Commit>& commits, int limit, const QString& query,
+                            const std::optional<LogAuthor>& author);
     static bool matches(const Commit& commit, const QString& query, const std::optional<LogAuthor>& author);
 
     bool operator==(const GraphRow&) const = default;

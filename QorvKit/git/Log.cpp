@@ -45,7 +45,7 @@ QStringList recordFormatWithBodies() {
 
 QByteArray runLog(const QStringList& arguments, const Location& repo) {
     try {
-        return runData(QStringList("log") + arguments, repo);
+        return runData(QStringList{literalPathspecs, "log"} + arguments, repo);
     } catch (const Failure& failure) {
         if (!meansNothingToList(failure)) throw;
         return {};

@@ -27,7 +27,8 @@ std::optional<std::pair<int, int>> aheadBehind(const QString& a, const QString& 
 // Arguments after `log` that make Git print records for `parseLog`.
 QStringList recordFormat();
 QStringList recordFormatWithBodies();
-// Runs `git log`. In a repository without commits, and for a revision that does not exist, the output is empty.
+// Runs `git log`; paths mean exactly the files of that name. In a repository without commits, and for a revision that does
+// not exist, the output is empty.
 QByteArray runLog(const QStringList& arguments, const Location& repo);
 
 // A message may contain every control character but NUL, even a whole forged record. Only `logRecords` knows where records

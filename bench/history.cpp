@@ -1,0 +1,71 @@
+// What refs, blame and the commit graph of a large repository cost beside the bare Git commands behind them.
+
+#include "git/Command.h"
+#include "git/GitRef.h"
+#include "git/LineAnnotations.h"
+#include "git/Log.h"
+#include "git/LogGraph.h"
+#include "support/history.h"
+#include "support/repository.h"
+
+#include <benchmark/benchmark.h>
+
+namespace {
+
+using namespace qorv;
+
+constexpr int lineCount = 100'000;
+
+const Location& large() {
+    static const Location made = test::largeHistory();
+    return made;
+}
+
+// One long file, every line of which was changed in one of a hundred commits.
+const Location& longFile() {
+    static const test::Repository repo;
+    static const bool isMade = [] {
+        for (int version = 0; version < 100; version++) {
+            QByteArray text;
+            for (int line = 0; line < lineCount; line++)
+                text += "line " + QByteArray::number(line) + " of version " + QByteArray::number(line % 100 <= version ? line % 100 : 0) + '\n';
+            repo.commit("version", "file", text);
+        }
+        return true;
+    }();
+    static const Location place = repo.location();
+    return isMade ? place : large();
+}
+
+const QList<Commit>& commits() {
+    static const QList<Commit> all = Git::filteredLog(0, 100'000, "", {"--all"}, {}, large());
+    return all;
+}
+
+void measure(const std::string& name, const auto& work) {
+    const auto run = [=](benchmark::State& state) {
+        work();                                    // makes what it needs, and fills the caches of the disk
+        for (auto _ : state) benchmark::DoNotOptimize(work());
+    };
+    benchmark::RegisterBenchmark(name.c_str(), run)->Unit(benchmark::kMillisecond)->UseRealTime();
+}
+
+void compare(const std::string& name, const Location& (*repo)(), const QStringList& command, const auto& ours) {
+    measure(name + "/git", [=] { return process::run(Git::localCommand(command, repo().path(), {})); });
+    measure(name + "/ours", ours);
+}
+
+}  // namespace
+
+int main(int argc, char** argv) {
+    const QString refFormat = "--format=%(refname)%(objectname)%(*objectname)%(upstream)%(upstream:track)%(HEAD)%(committerdate:unix)";
+    compare("refs", large, {"for-each-ref", "--sort=-committerdate", refFormat, "refs/heads", "refs/remotes", "refs/tags"},
+            [] { return Git::refs(large()); });
+    compare("blame", longFile, {"blame", "--porcelain", "--", "file"},
+            [] { return LineAnnotations(Git::blame("file", {}, longFile()), lineCount); });
+    compare("graph of 100,000 commits", large, QStringList("log") + Git::recordFormat() + QStringList{"--date-order", "--all", "--"},
+            [] { return LogGraph(GraphRow::layout(commits())); });
+    measure("graph of 100,000 commits/searched", [] { return GraphRow::filtered(commits(), 1200, "number 99", {}).commits.size(); });
+    benchmark::Initialize(&argc, argv);
+    benchmark::RunSpecifiedBenchmarks();
+}
