@@ -205,5 +205,24 @@ TEST(EditorSession, OpensOnlyWhatMayBeEdited) {
     EXPECT_FALSE(open(image));
 }
 
+TEST(EditorSession, ColoursNoMoreThanItMust) {
+    const LanguageSpec& language = LanguageSpec::forPath("a.cpp");
+    auto session = edit("int a;\nint b;\n/* c */\nint d;\n", language);
+    const auto before = session->document->right->spans;
+    auto expectAsFresh = [&] {
+        auto fresh = Highlighter::highlightLinesWithStates(session->lines(), language);
+        EXPECT_EQ(session->document->right->spans, fresh.spans);
+        EXPECT_EQ(*session->document->right->states, fresh.states);
+    };
+    EXPECT_EQ(session->replace({0, 0}, {0, 0}, "x").recoloured, (Range{0, 1}));
+    EXPECT_EQ(session->replace({0, 0}, {0, 1}, "/*").recoloured, (Range{0, 3}));
+    expectAsFresh();
+    session->replace({0, 2}, {0, 2}, "\n\n");
+    expectAsFresh();
+    session->replace({0, 0}, {2, 0}, "");
+    expectAsFresh();
+    EXPECT_EQ(session->document->right->spans, before);
+}
+
 }  // namespace
 }  // namespace qorv

@@ -1,0 +1,191 @@
+// Programming languages and what looks like them: comments, strings, numbers, words. The names of declared functions are told
+// from calls by what stands before and after them, since nothing is parsed.
+
+#include "diff/LineScan.h"
+#include "platform/text.h"
+
+namespace qorv::Highlighter {
+
+namespace {
+
+using Mode = State::Mode;
+
+class CodeScanner {
+   public:
+    CodeScanner(LineScan& line, const LanguageSpec& language, State& state) : line(line), language(language), state(state) {}
+
+    void scan() {
+        if (state.mode == Mode::string)
+            takeUntil(endOfString(0, state.delimiter, state.triple), TokenKind::string, state);
+        else if (state.mode == Mode::blockComment)
+            takeUntil(line.behind(language.comments.close, 0), TokenKind::comment, state);
+        else
+            state = {};
+        while (!line.atEnd()) takeToken();
+    }
+
+   private:
+    // What does not end on this line goes on in the next one as `open`.
+    void takeUntil(std::optional<int> end, TokenKind kind, State open) {
+        state = end ? State() : open;
+        line.take(kind, end.value_or(line.size));
+    }
+
+    void takeToken() {
+        const char16_t c = line[line.at], next = line[line.at + 1];
+        if (isSpace(c)) {
+            ++line.at;
+        } else if (isLetter(c)) {
+            takeWord();
+        } else if (isLineComment()) {
+            line.takeRest(TokenKind::comment);
+        } else if (const auto& open = language.comments.open; !open.empty() && line.has(open, line.at)) {
+            takeUntil(line.behind(language.comments.close, line.at + int(open.size())), TokenKind::comment, {Mode::blockComment});
+        } else if (c < 0x80 && language.quotes.contains(char(c))) {
+            takeString(uchar(c));
+        } else if (isDigit(c) || (c == '.' && isDigit(next))) {
+            takeNumber();
+        } else {
+            takeSign(c, next);
+            started = true;
+        }
+    }
+
+    bool isLineComment() const {
+        return std::ranges::any_of(language.comments.line, [&](std::string_view marker) { return line.has(marker, line.at); });
+    }
+
+    std::optional<int> endOfString(int from, uchar quote, bool triple) const {
+        for (int place = from; place < line.size; ++place) {
+            if (line[place] == '\\')
+                ++place;
+            else if (line[place] == quote && !triple)
+                return place + 1;
+            else if (line[place] == quote && line[place + 1] == quote && line[place + 2] == quote)
+                return place + 3;
+        }
+        return {};
+    }
+
+    void takeString(uchar quote) {
+        started = true;
+        const int start = line.at;
+        if (quote == '\'' && language.lifetimes && !isCharacter(start)) {
+            ++line.at;
+            return;
+        }
+        const bool triple = language.tripleQuotes && line[start + 1] == quote && line[start + 2] == quote;
+        const bool goesOn = triple || language.multilineQuotes.contains(char(quote));
+        const std::optional<int> end = endOfString(start + (triple ? 3 : 1), quote, triple);
+        const bool isKey = language.propertyKeys && end && line[line.skip(*end, isSpace)] == ':';
+        takeUntil(end, isKey ? TokenKind::attribute : TokenKind::string, goesOn ? State{Mode::string, quote, triple} : State());
+        typeBefore = false;
+    }
+
+    // 'a' or '\n', where 'a alone is the name of a lifetime.
+    bool isCharacter(int quote) const {
+        const int width = QChar::isHighSurrogate(line[quote + 1]) ? 2 : 1;
+        return line[quote + 1] == '\\' || line[quote + 1 + width] == '\'';
+    }
+
+    void takeNumber() {
+        int end = line.at + 1;
+        while (end < line.size) {
+            const char16_t c = line[end];
+            if (c == '.' && isDigit(line[end + 1]))
+                end += 2;
+            else if (c < 0x80 && isWord(c))
+                ++end;
+            else
+                break;
+        }
+        line.take(TokenKind::number, end);
+        started = true;
+        typeBefore = false;
+    }
+
+    void takeWord() {
+        const int end = line.skip(line.at, isWord);
+        QStringView word = line.slice(line.at, end);
+        const QString folded = language.caseInsensitive ? lower(word) : QString();
+        if (language.caseInsensitive) word = folded;
+        started = true;
+        if (language.keywords.contains(word)) {
+            line.take(TokenKind::keyword, end);
+            if (language.defKeywords.contains(word)) awaitsName = true;
+            typeBefore = false;
+        } else if (language.typeKeywords.contains(word)) {
+            line.take(TokenKind::keyword, end);
+            typeBefore = true;
+        } else {
+            takeName(end);
+        }
+    }
+
+    void takeName(int end) {
+        const char16_t next = line[line.skip(end, isSpace)];
+        if (awaitsName && (next == '.' || next == '<')) {          // the type that a function is declared for
+            line.at = end;
+            typeBefore = false;
+            return;
+        }
+        const bool isDeclared = awaitsName || (language.declByShape && typeBefore && next == '(');
+        const TokenKind other = isConstant(line.slice(line.at, end)) ? TokenKind::constant : TokenKind::plain;
+        line.take(isDeclared ? TokenKind::function : other, end);
+        awaitsName = false;
+        typeBefore = true;
+    }
+
+    static bool isConstant(QStringView name) {
+        int capitals = 0;
+        for (const QChar c : name) {
+            if (c >= u'A' && c <= u'Z')
+                ++capitals;
+            else if (c != u'_' && !isDigit(c.unicode()))
+                return false;
+        }
+        return capitals >= 2;
+    }
+
+    void takeSign(char16_t c, char16_t next) {
+        const int start = line.at;
+        if (c == '#' && language.preprocessor && !started) {
+            line.take(TokenKind::annotation, line.skip(line.skip(start + 1, isSpace), isWord));
+        } else if (c == '$' && language.dollarVars && next == '{') {
+            line.take(TokenKind::constant, line.behind("}", start + 2).value_or(line.size));
+        } else if (c == '$' && language.dollarVars && start + 1 < line.size) {
+            const int end = line.skip(start + 1, isWord);
+            line.take(end > start + 1 ? TokenKind::constant : TokenKind::plain, end);
+        } else if (c == '@' && language.annotations && isLetter(next)) {
+            line.take(TokenKind::annotation, line.skip(start + 1, [](char16_t c) { return isWord(c) || c == ':' || c == '.'; }));
+        } else {
+            takePunctuation(c);
+        }
+    }
+
+    void takePunctuation(char16_t c) {
+        const int next = ++line.at;
+        if (c == '&' || c == '*') return;          // may stand between a type and the name
+        if (awaitsName && c == '<') {
+            line.at = line.behind(">", next).value_or(line.size);
+        } else if (awaitsName && c == '(' && language.goReceivers) {
+            line.at = line.behind(")", next).value_or(line.size);
+        } else {
+            awaitsName = awaitsName && c == '.';
+            typeBefore = c == '>' || c == ']';
+        }
+    }
+
+    LineScan& line;
+    const LanguageSpec& language;
+    State& state;
+    bool started = false;                          // something other than comments stands before
+    bool typeBefore = false;                       // what stands before may be a type
+    bool awaitsName = false;                       // "func" stands before, the function's name is still to come
+};
+
+}  // namespace
+
+void scanCode(LineScan& line, const LanguageSpec& language, State& state) { CodeScanner(line, language, state).scan(); }
+
+}  // namespace qorv::Highlighter
