@@ -1,0 +1,21 @@
+// What a commit made from the working tree left behind: enough to show it and to take it back.
+
+#pragma once
+
+#include <QString>
+
+#include <optional>
+
+namespace qorv::WorkingTree {
+
+struct CommitResult {
+    QString hash;
+    bool isRoot = false;                           // the first commit of its branch
+    int fileCount = 0;
+    QString message = {};
+    std::optional<QString> amended = {};           // the commit that it replaced
+
+    bool operator==(const CommitResult&) const = default;
+};
+
+}  // namespace qorv::WorkingTree

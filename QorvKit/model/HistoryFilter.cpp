@@ -1,0 +1,15 @@
+#include "model/HistoryFilter.h"
+
+#include "platform/paths.h"
+#include "platform/text.h"
+
+namespace qorv {
+
+QString HistoryFilter::title() const {
+    const QString name = lastName(path);
+    if (!lines) return name;
+    if (lines->first == lines->last) return fill("%1:%2", name, lines->first);
+    return fill("%1:%2-%3", name, lines->first, lines->last);
+}
+
+}  // namespace qorv

@@ -1,0 +1,5 @@
+#include "model/Project.h"
+
+namespace qorv {
+
+}  // namespace qorv

@@ -1,0 +1,279 @@
+// One repository as one window shows it. It follows the disk by itself, and every panel of the window reads its fields; a view
+// that has read an `Observed` one is built anew when that changes. What is loaded arrives later, and only if it is still wanted.
+//
+// The window's store makes a project, sets its callbacks, then calls `startWatching` and `refresh`. Main thread only.
+
+#pragma once
+
+#include "diff/DiffDocument.h"
+#include "git/ChangeLine.h"
+#include "git/CombinedChanges.h"
+#include "git/CommitResult.h"
+#include "git/ConflictBase.h"
+#include "git/DiffRequest.h"
+#include "git/Inclusion.h"
+#include "git/LogGraph.h"
+#include "git/RepoStatus.h"
+#include "model/Comparison.h"
+#include "model/Fuzzy.h"
+#include "model/HistoryFilter.h"
+#include "model/LogRange.h"
+#include "platform/location.h"
+#include "platform/observe.h"
+#include "platform/tasks.h"
+#include "platform/timers.h"
+
+#include <QHash>
+#include <QImage>
+#include <QMap>
+#include <QSet>
+#include <QUuid>
+
+namespace qorv {
+
+class FileTreeIndex;
+class RepositoryWatch;
+struct TreeRow;
+
+enum class ProjectTab { changes, log };
+
+// Always held by a `std::shared_ptr`: tasks end when their project goes.
+class Project : public std::enable_shared_from_this<Project> {
+   public:
+    explicit Project(const Location& location);    // starts nothing
+    ~Project();
+    Project(const Project&) = delete;
+    Project& operator=(const Project&) = delete;
+
+    // ---- Identity ----
+
+    const QUuid id = QUuid::createUuid();          // of this object; what is stored is the key
+    const Location url;
+    const QString key;
+    Observed<QString> name;
+    Observed<std::optional<QImage>> icon;
+
+    void loadIcon(bool force);                     // looked for once, unless forced
+    QString keySuffix(const QString& folder) const;                    // the title inside a group
+
+    // ---- State and refresh ----
+
+    Observed<RepoStatus> status;                   // the last one read
+    Observed<bool> hasLoaded = false;              // a refresh has ended, well or not
+    Observed<bool> isRefreshing = false;
+    Observed<std::optional<QString>> errorMessage; // why the last refresh failed
+    Observed<bool> needsAccess = false;            // the folder may not be read; set by the store
+    bool isDormant = false;                        // put to sleep by the store: no watching, no refreshing
+    std::optional<Location> gitDirectory;          // found by the first refresh
+    Observed<bool> usesStagingArea = false;        // copied from the preferences by the store
+    bool needsRefreshWhenVisible = false;          // a change was heard of while nobody could see the window
+    bool logStale = false;                         // load the log again as soon as a refresh ends while it shows
+
+    void refresh();                                // at once; while one runs, one more follows it
+    void scheduleRefresh();                        // a little later, once for a whole burst of changes
+    void startWatching();
+    void stopWatching();
+    QString branchTitle() const;                   // the branch, else seven characters of the commit
+
+    // Linked worktrees, kept by the store.
+    Observed<std::optional<QUuid>> worktreeOf;     // the project whose worktree this is
+    Observed<bool> isDerived = false;              // the store added it by itself
+    std::optional<QString> worktreesStamp;         // `files::stamp` of the list last read; none: never
+
+    // ---- Panels ----
+
+    Observed<ProjectTab> tab = ProjectTab::changes;
+    Observed<bool> viewerClosed = false;           // by the user; picking a file or changing the tab opens it again
+
+    // ---- Changes of the working tree, and what the next commit takes ----
+
+    Observed<std::optional<QString>> selectedChangeID;                 // the one shown
+    Observed<QSet<QString>> selectedChangeIDs;     // all that are selected together
+    Observed<QSet<QString>> collapsed;             // rows of the list
+    Observed<QString> filter;
+    Observed<QHash<QString, bool>> commitOverrides;                    // by path: ticks that differ from the default
+    Observed<QHash<QString, QSet<ChangeLine>>> excludedLines;          // by path, never empty
+    Observed<ConflictBase> conflictBase = ConflictBase::head;
+
+    QList<FileChange> allChanges() const;          // a file may be there twice: staged, then unstaged
+    QList<FileChange> includedChanges() const;
+    bool isIncluded(const FileChange&) const;
+    Inclusion inclusion(const FileChange&) const;
+    void setIncluded(bool include, const QList<FileChange>&);          // ticks; with the staging area, stages
+    bool isStaging() const;                        // the index decides what is committed, not the ticks
+    QStringList existingFiles(const QList<FileChange>&) const;         // full paths; empty for remote repositories
+    DiffRequest diffRequest(const FileChange&, bool ignoreWhitespace) const;
+
+    // Lines left out of the next commit, of a file as the viewer shows it. Not while `isStaging`.
+    void toggleHunk(int hunk, const FileChange&, const DiffDocument&);
+    void includeLines(bool include, const QSet<ChangeLine>&, const FileChange&, const DiffDocument&);
+    void moveExcludedLines(const FileChange&, const DiffDocument&);    // along with their texts, after an edit
+
+    // ---- Writing the commit ----
+
+    struct AmendDraft {
+        QString before;                            // the message before amending was turned on
+        QString filled;                            // the one that it put there
+        bool operator==(const AmendDraft&) const = default;
+    };
+    Observed<QString> commitMessage;
+    Observed<bool> isCommitting = false;
+    Observed<std::optional<WorkingTree::CommitResult>> lastCommit;
+    Observed<bool> amend = false;
+    Observed<QStringList> amendPushedTo;           // remote branches that hold the commit to be amended
+    std::optional<AmendDraft> amendDraft;
+    std::optional<QString> prefilledMessage;       // the merge message that a refresh has put into `commitMessage`
+    Observed<std::optional<QString>> activity;     // title of the long Git action that is running
+    Observed<bool> activityCancellable = false;
+    Job activityTask;
+
+    // ---- File tree ----
+
+    Observed<std::optional<QString>> browsedPath;  // the file opened from the tree
+    Observed<std::optional<QString>> treeSelectedID;
+    Observed<QSet<QString>> treeExpanded;          // paths of folders
+    Observed<QString> treeFilter;
+    Observed<QList<Fuzzy::Ranked>> treeMatches;
+    Observed<int> treeVersion = 0;                 // counts the indexes
+    Observed<bool> isLoadingTree = false;          // the first one is being made
+    Observed<int> treeRevealToken = 0;             // grows to ask the panel to scroll to the selected row
+    Observed<std::optional<QString>> treeFlashID;
+    std::shared_ptr<FileTreeIndex> treeIndex;
+    bool treeForceReload = false;                  // list the files again even if the status is the same
+    bool showsIgnored = false;                     // copied from the preferences by the store
+    std::optional<QStringList> fileIndex;          // all files, as last listed
+    bool fileIndexStale = true;
+
+    void reloadTree();                             // may be called freely: does nothing when nothing has changed
+    Task<QStringList> loadFileIndex();             // what is known of it when it cannot be listed
+    QList<TreeRow> treeRows() const;
+    void applyTreeFilter();
+    bool revealInTree(const QString& path, bool flash);                // false: there is no such file
+
+    // ---- Log ----
+
+    Observed<QList<Commit>> commits;               // the pages loaded so far
+    Observed<std::optional<QString>> selectedCommitID;
+    Observed<QSet<QString>> selectedCommitIDs;     // when several are selected
+    Observed<QString> logQuery;
+    Observed<bool> logAllBranches = false;
+    Observed<QStringList> logRefs;                 // full names; none: the current branch
+    Observed<std::optional<LogRange>> logRange;
+    Observed<std::optional<LogAuthor>> logAuthor;
+    Observed<QList<LogAuthor>> logAuthors;         // to choose from
+    Observed<std::optional<LogAuthor>> me;
+    Observed<bool> hasMoreCommits = true;
+    Observed<bool> isLoadingLog = false;
+    Observed<QSet<QString>> unpushed;              // hashes of commits that are on no remote
+    Observed<bool> onGitHub = false;
+    Observed<std::optional<HistoryFilter>> history;
+    QMap<QString, QString> historyPaths;           // by commit: what the file was called there
+
+    // From the top, or the next page. `then` is not called when another load takes its place.
+    void loadLog(bool reset, int minimum = 0, std::function<void()> then = {});
+    void loadLogAuthors();                         // once for each choice of branches and HEAD
+    void setLogAuthor(const std::optional<LogAuthor>&);
+    void toggleLogRef(const QString& fullName);
+    void showCurrentBranch();
+    void showAllBranches();
+    void clearPushRange();                         // once the commits that it shows are pushed
+    QStringList logRevisions() const;
+    std::optional<QString> logRefsTitle() const;
+    std::optional<LogGraph> logGraph() const;      // none while a search, an author or a history leaves commits out
+    std::optional<Commit> selectedCommit() const;
+    QList<Commit> selectedCommits() const;         // two or more, else none
+
+    // ---- Details of the selected commits ----
+
+    Observed<QList<FileChange>> commitFiles;
+    Observed<QString> commitBody;                  // the whole message; of several commits a line each
+    Observed<std::optional<QStringList>> commitBranches;               // that contain it; none: not known yet
+    Observed<std::optional<QMap<QString, Git::CombinedFile>>> combined;          // by path, when several are selected
+    Observed<std::optional<QString>> selectedCommitFileID;
+    Observed<QSet<QString>> commitCollapsed;
+
+    void loadCommitDetails(std::function<void()> then = {});           // `then` may show the file that was chosen
+
+    // ---- Comparison ----
+
+    struct CompareTitles {
+        QString newer, older;
+        bool operator==(const CompareTitles&) const = default;
+    };
+    Observed<std::optional<Comparison>> comparison;
+    Observed<QList<FileChange>> compareChanges;
+    Observed<std::optional<QString>> compareSelectedID;
+    Observed<QSet<QString>> compareCollapsed;
+    Observed<bool> isLoadingCompare = false;
+    Observed<std::optional<QString>> compareError;
+    Observed<std::optional<CompareCounts>> compareCounts;
+
+    void loadComparison();                         // without one: ends what is loading
+    std::optional<FileChange> compareChange(const QString& path) const;
+    std::optional<CompareTitles> compareRevisions() const;             // none for a stash
+
+    // ---- Set by the store ----
+
+    std::function<void(Project&)> onRefreshed;     // after every refresh, and when a comparison has been loaded
+    std::function<void()> onInclusionChanged;
+    std::function<void(bool stage, const QList<FileChange>&)> onStage;
+    std::function<void(bool track, const QList<FileChange>&)> onTrack; // adds new files to Git, or takes them out
+    std::function<bool()> isVisibleProvider = [] { return true; };     // whether the window can be seen
+
+   private:
+    Task<> reload();
+    Task<> readStatus();
+    Task<> prefillMergeMessage(const RepoStatus& next);
+    void pruneInclusion();
+    void watchGitFolders();
+    void heardChange(bool gitStateChanged);
+    void startPolling();
+
+    void setExcludedLines(const QSet<ChangeLine>&, const FileChange&, const DiffDocument&);
+
+    QString treeStampNow() const;
+    Task<> reloadTreeOnce();
+    Task<std::optional<QStringList>> listFiles();
+
+    Task<> loadLogPage(bool reset, int count);
+    void loadUnpushed();
+
+    Task<> loadOneCommit(Commit);
+    Task<> loadSeveralCommits(QList<Commit>);
+    void loadCommitBranches(const QString& hash);
+    void chooseCommitFile();
+
+    Task<> reloadComparison(Comparison);
+
+    std::unique_ptr<RepositoryWatch> watch;
+    std::unique_ptr<RepositoryWatch> gitWatch;     // of Git folders elsewhere, as linked worktrees and submodules have them
+    QStringList outerGitFolders;
+    Timer pollTimer;
+    int pollTicks = 0;
+    TaskSlot refreshTask;
+    bool refreshQueued = false;
+    Timer scheduledRefresh;
+    double lastRefresh;                            // when it ended, in `seconds()`
+
+    TaskSlot treeTask;
+    TaskSlot treeFilterTask;
+    bool treeReloadQueued = false;
+    std::optional<QString> treeStamp;              // of the status that the index was made for
+    std::optional<Shared<QStringList>> fileListing;
+    Timer treeFlash;
+
+    TaskSlot logTask;
+    TaskSlot unpushedTask;
+    TaskSlot authorsTask;
+    std::optional<QString> logAuthorsKey;
+    mutable std::optional<LogGraph> graphCache;    // of the commits that its rows hold
+
+    TaskSlot detailsTask;
+    TaskSlot branchesTask;
+    TaskSlot compareTask;
+
+    TaskSlot iconTask;
+    bool iconLooked = false;
+};
+
+}  // namespace qorv
