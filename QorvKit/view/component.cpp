@@ -52,6 +52,7 @@ class ComponentNode final : public Node {
     static void build(Element& e) {
         auto& kept = e.remembered<Kept>();
         kept.stale = false;
+        if (debugs("log")) qInfo("built %s", qPrintable(e.componentName()));
         e.matchChild(kept.reader.track([&] { return kept.component->body(); }));
     }
 

@@ -110,6 +110,8 @@ class Element {
 
 QString readableName(const std::type_info&);       // "DialogButton"
 
+bool debugs(const char* what);                     // QORV_VIEW=log names each component that is built, =frames paints every frame
+
 // The component whose body or memory is being made, for Provided.
 struct Mounting {
     explicit Mounting(Element* element);

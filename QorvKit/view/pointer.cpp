@@ -1,7 +1,7 @@
 #include "view/pointer.h"
 
 #include "platform/drag.h"
-#include "platform/tasks.h"
+#include "platform/mainthread.h"
 
 #include <QMimeData>
 #include <QPixmap>
@@ -163,6 +163,7 @@ void Pointer::beginDrag(QPointF point) {
         if (auto* handler = handlerOf<DragTrait>(e); handler && moved >= handler->options.least) {
             drag = e;
             drag->known = true;
+            if (handler->options.scrolls) scrolling = every(std::chrono::milliseconds(16), {}, [this] { scrollAlong(); });
             return tellDrag(Drag::Moved, point);
         }
         auto* source = handlerOf<DragsOutTrait>(e);
@@ -172,7 +173,19 @@ void Pointer::beginDrag(QPointF point) {
         if (dragged.paths.isEmpty()) return;
         pressed = nullptr;                         // the desktop has the pointer now, and no release will come
         isDown = false;
-        return beginFileDrag(widget, dragged.paths, dragged.list, {}, [] {});
+        return beginFileDrag(widget, dragged.paths, dragged.list, dragged.icons, {});
+    }
+}
+
+// The pointer rests near the edge of a scroll view: what is dragged has come to another place in it all the same.
+void Pointer::scrollAlong() {
+    Tree::Handling handling(tree);
+    if (!drag) return scrolling.stop();
+    double zone = len(24), step = len(8);
+    for (auto* e = drag->parent; e; e = e->parent) {
+        QRectF frame = e->frameInWindow();
+        double up = place.y() < frame.top() + zone ? step : place.y() > frame.bottom() - zone ? -step : 0;
+        if (e->node().clips() && up != 0 && e->node().scroll(*e, {0, up})) return tellDrag(Drag::Moved, place);
     }
 }
 

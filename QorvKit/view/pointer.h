@@ -53,6 +53,7 @@ class Pointer {
     void hover(std::vector<Element*> now);
     void beginDrag(QPointF);
     void tellDrag(Drag::State, QPointF);
+    void scrollAlong();
     void showCursor(Element* under);
 
     Tree& tree;
@@ -68,6 +69,7 @@ class Pointer {
     QPointF pressedAt;
     int count = 0;
     Element* drag = nullptr;
+    Timer scrolling;
     Element* target = nullptr;                     // of what is held over it
     Element* dropped = nullptr;                    // of what was let go this turn
 };

@@ -123,8 +123,23 @@ void Tree::layOut() {
 
 // ---------------------------------------------------------------------------------------------------- Painting
 
+bool debugs(const char* what) {
+    static const QByteArray wanted = qgetenv("QORV_VIEW");
+    return !wanted.isEmpty() && wanted.contains(what);
+}
+
 void Tree::paint(QPainter& painter, const QRegion& dirty) const {
     root->paint({painter, {0, 0}, dirty.boundingRect(), dirty.rectCount() > 1 ? &dirty : nullptr});
+    if (!debugs("frames")) return;
+    painter.setPen(QColor(255, 0, 255, 80));
+    auto outline = [&](auto& outline, const Element& e) -> void {
+        if (!e.placed) return;
+        painter.drawRect(e.frameInWindow());
+        for (auto& child : e.children) {
+            if (child) outline(outline, *child);
+        }
+    };
+    outline(outline, *root);
 }
 
 void Tree::damage(Element& element, const QRectF& part) {

@@ -33,6 +33,7 @@
 #include "view/state.h"
 
 #include <QImage>
+#include <QPixmap>
 #include <QStringList>
 
 #include <concepts>
@@ -161,6 +162,7 @@ struct DropTarget {
 struct DragSource {                                // no paths: nothing is dragged
     QStringList paths;
     QString list = {};                             // the name of the list whose rows these are
+    std::vector<QPixmap> icons = {};               // shown at the pointer as a pile
 };
 
 namespace detail {
