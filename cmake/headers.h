@@ -7,9 +7,14 @@
 #include <QtCore/QString>
 #include <QtCore/QStringList>
 #include <QtCore/QObject>
+#include <QtCore/QPointer>
+#include <QtCore/QUuid>
 #include <QtGui/QColor>
+#include <QtGui/QFont>
+#include <QtGui/QImage>
 #include <QtGui/QPainter>
 #include <QtGui/QPainterPath>
+#include <QtGui/QPixmap>
 #include <QtWidgets/QWidget>
 
 #include <algorithm>
@@ -19,8 +24,10 @@
 #include <map>
 #include <memory>
 #include <optional>
+#include <ranges>
 #include <set>
 #include <string>
+#include <typeinfo>
 #include <unordered_map>
 #include <utility>
 #include <variant>

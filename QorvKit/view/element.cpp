@@ -70,10 +70,17 @@ const std::shared_ptr<Element*>& Element::handle() {
     return ownHandle;
 }
 
+// Modifiers are part of what a view is, whether they wrap it or hang on it.
+static bool haveSameTraits(const Node& a, const Node& b) {
+    auto *one = a.traits.get(), *other = b.traits.get();
+    for (; one && other && one->type == other->type; one = one->next.get()) other = other->next.get();
+    return !one && !other;
+}
+
 bool Element::continuedBy(const View& next) const {
     auto* now = view.what();
     auto* then = next.what();
-    return then == now || (then && typeid(*then) == typeid(*now) && then->id == now->id && then->continues(*now));
+    return then == now || (then && typeid(*then) == typeid(*now) && then->id == now->id && haveSameTraits(*then, *now) && then->continues(*now));
 }
 
 void Element::update(const View& next, bool surroundingsChanged) {
@@ -99,12 +106,10 @@ bool Element::updateStyle(bool inheritedChanged) {
 }
 
 void Element::updateTraits(const Node* older) {
+    auto* before = older ? older->traits.get() : nullptr;         // the same types in the same order
     for (auto* t = node().traits.get(); t; t = t->next.get()) {
-        const Trait* before = nullptr;
-        for (auto* o = older ? older->traits.get() : nullptr; o && !before; o = o->next.get()) {
-            if (o->type == t->type) before = o;
-        }
         t->updated(*this, before);
+        if (before) before = before->next.get();
     }
 }
 

@@ -185,7 +185,10 @@ void Pointer::scrollAlong() {
     for (auto* e = drag->parent; e; e = e->parent) {
         QRectF frame = e->frameInWindow();
         double up = place.y() < frame.top() + zone ? step : place.y() > frame.bottom() - zone ? -step : 0;
-        if (e->node().clips() && up != 0 && e->node().scroll(*e, {0, up})) return tellDrag(Drag::Moved, place);
+        if (up == 0 || !e->node().clips() || !e->node().scroll(*e, {0, up})) continue;
+        tree.turn();                               // only now does the view under the pointer stand elsewhere
+        if (drag) tellDrag(Drag::Moved, place);
+        return;
     }
 }
 

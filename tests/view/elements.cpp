@@ -2,6 +2,8 @@
 
 #include "support.h"
 
+#include "platform/tasks.h"
+
 namespace qorv::view {
 namespace {
 
@@ -169,6 +171,36 @@ TEST_F(Elements, TellWhatChangedInOrder) {
     value.set(25);
     probe.settle();
     EXPECT_EQ(told, QStringList({"disappear", "appear", "frame"}));        // another id is another view
+}
+
+TEST_F(Elements, RunTheirTaskWhileTheyAreShown) {
+    struct Ended {                                 // says so when its task is over
+        QStringList* told;
+        QString name;
+        ~Ended() { *told << "end " + name; }
+    };
+    struct Window : Component {
+        Observed<QString>* key;
+        QStringList* told;
+        View body() {
+            if (key->get().isEmpty()) return Text("none");
+            return Text(*key).task(key->get(), [this, name = key->get()]() -> Task<> {
+                *told << "begin " + name;
+                Ended ended{told, name};
+                co_await sleepFor(std::chrono::hours(1));
+            });
+        }
+    };
+    Observed<QString> key = QString("a");
+    QStringList told;
+    Probe probe(Window{.key = &key, .told = &told}, {100, 100});
+    for (auto next : {"b", ""}) {
+        QCoreApplication::processEvents();
+        key.set(next);
+        probe.settle();
+    }
+    test::waitFor([&] { return told.size() == 4; });
+    EXPECT_EQ(told, QStringList({"begin a", "end a", "begin b", "end b"}));
 }
 
 TEST_F(Elements, ThatNeverComeToRestDoNotHoldUpTheProgram) {

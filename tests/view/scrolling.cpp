@@ -97,6 +97,22 @@ TEST_F(Scrolling, HasABarToDrag) {
     EXPECT_EQ(scroller.offset(), 400);
 }
 
+TEST_F(Scrolling, GoesAlongWithADragNearItsEdge) {
+    FakeClock clock;
+    Scroller scroller;
+    double place = 0;
+    Probe probe(Scroll(Fill(Qt::gray).frame({50, 1000}).onDrag([&](const Drag& drag) { place = drag.place.y(); }, {.scrolls = true}),
+                       {.scroller = scroller}), {100, 200});
+    probe.press({50, 100});
+    probe.move({50, 190});
+    clock.advance(std::chrono::milliseconds(85));
+    EXPECT_EQ(scroller.offset(), 5 * 8);
+    EXPECT_EQ(place, 190 + 5 * 8);                 // in the content
+    probe.release({50, 190});
+    clock.advance(std::chrono::milliseconds(100));
+    EXPECT_EQ(scroller.offset(), 5 * 8);
+}
+
 TEST_F(Scrolling, TakesRowsOfSeveralHeights) {
     Scroller scroller;
     Probe probe(List({.count = 100, .row = [](int i) { return Text(QString::number(i)); }, .scroller = scroller,
