@@ -34,7 +34,9 @@ Task<> waitForEnd(std::shared_ptr<TaskRun> run) {
 void onTaskFault(std::function<void(const QString&)> hear) { hearFault = std::move(hear); }
 
 Job spawn(MakeTask make) { return Job(TaskRun::start(std::move(make), {}, reportFault)); }
-Job spawn(std::weak_ptr<void> owner, MakeTask make) { return Job(TaskRun::start(std::move(make), std::move(owner), reportFault)); }
+Job spawn(std::weak_ptr<void> owner, MakeTask make) {
+    return Job(TaskRun::start(std::move(make), std::move(owner), reportFault));
+}
 
 void Job::cancel() const {
     if (run) run->cancel();

@@ -32,7 +32,7 @@ struct Receiver : QObject {
 // Workers may still post while the application is being taken down; the lock keeps Qt's dispatcher alive under them.
 std::mutex mutex;
 Receiver* receiver = nullptr;                      // as long as there is an application
-auto& early = *new std::vector<Call*>;             // wait for one; never destroyed, since their captures belong to the main thread
+auto& early = *new std::vector<Call*>;             // wait for one; never destroyed: their captures are the main thread's
 
 void stopReceiving() {
     std::unique_lock lock(mutex);

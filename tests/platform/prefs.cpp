@@ -23,7 +23,8 @@ struct PreferencesFile : testing::Test {
 };
 
 TEST_F(PreferencesFile, KeepsKindsApart) {
-    folder.write("preferences.json", R"({"digits": "12", "yes": true, "one": 1, "half": -1.5, "big": 9007199254740993, "none": null})");
+    folder.write("preferences.json",
+                 R"({"digits": "12", "yes": true, "one": 1, "half": -1.5, "big": 9007199254740993, "none": null})");
     Preferences prefs(path);
     EXPECT_EQ(prefs.integer("digits"), std::nullopt);
     EXPECT_EQ(prefs.text("digits"), "12");
@@ -55,7 +56,8 @@ TEST_F(PreferencesFile, ABurstIsOneWriteAndForeignKeysSurvive) {
     prefs.set("old", std::optional<int>());
     EXPECT_EQ(inodes, QSet<quint64>{before});
     ASSERT_TRUE(waitFor([&] { return files::info(path)->inode != before; }));
-    EXPECT_EQ(saved(), (QJsonObject{{"fromTheFuture", QJsonObject{{"a", QJsonArray{1, 2}}}}, {"width", 99.5}, {"folder", latin1}}));
+    const QJsonObject future = {{"a", QJsonArray{1, 2}}};
+    EXPECT_EQ(saved(), (QJsonObject{{"fromTheFuture", future}, {"width", 99.5}, {"folder", latin1}}));
     const auto after = files::info(path)->inode;
     prefs.set("width", 99.5);
     prefs.flush();

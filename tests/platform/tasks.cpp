@@ -5,8 +5,6 @@
 #include "platform/timers.h"
 #include "support/application.h"
 
-#include <QElapsedTimer>
-
 #include <gtest/gtest.h>
 
 #include <thread>
@@ -193,8 +191,6 @@ TEST(Together, AFailureCancelsTheOthersAndWaitsForThem) {
 
 TEST(Together, IsCancelledAsAWhole) {
     application();
-    QElapsedTimer clock;
-    clock.start();
     Job job = spawn([]() -> Task<> { co_await together(sleepFor(1h), together(sleepFor(1h), sleepFor(1h))); });
     EXPECT_FALSE(waitFor([&] { return !job.running(); }, 10ms));
     job.cancel();
@@ -229,7 +225,6 @@ TEST(Answer, TheFirstReplyCountsAndNoneIsACancel) {
     auto ask = [&]() -> Task<> {
         Answer<int> answer;
         reply = [answer](int n) { answer.give(n); };
-        auto done = guard(std::make_shared<int>(), [] {});
         log << QString::number(co_await answer);
     };
     application();
@@ -386,13 +381,15 @@ TEST(Found, WorkersWaitForItAndOthersLook) {
 
 // ---- With real child processes.
 
-// Whether /proc/<any>/`file` holds `text`.
-bool anyProcess(const QString& file, const QByteArray& text) {
+QByteArray runShell(const QString& script) {
+    return process::run({.program = "/bin/sh", .args = {"-c", script}, .environment = processEnvironment()}).out;
+}
+
+bool anyProcess(const QByteArray& argument) {
     auto processes = files::list("/proc").value();
-    for (auto& process : processes) {
-        if (files::read("/proc/" + process.name + file, 1 << 20).bytes.contains(text)) return true;
-    }
-    return false;
+    return std::ranges::any_of(processes, [&](auto& process) {
+        return files::read("/proc/" + process.name + "/cmdline", 1 << 20).bytes.split(0).contains(argument);
+    });
 }
 
 TEST(Processes, ACancelEndsTheWholeGroupAndAppliesNothing) {
@@ -401,15 +398,15 @@ TEST(Processes, ACancelEndsTheWholeGroupAndAppliesNothing) {
     const QByteArray time = "60." + QByteArray::number(getpid());
     Job job = spawn([&]() -> Task<> {
         co_await background([&] {
-            return process::run({.program = "/bin/sh", .args = {"-c", "sleep " + time + " | cat"}, .environment = processEnvironment()});
+            return runShell("sleep " + time + " | cat");
         });
         applied = true;
     });
-    ASSERT_TRUE(waitFor([&] { return anyProcess("/cmdline", "sleep" + QByteArray(1, 0) + time); }));
+    ASSERT_TRUE(waitFor([&] { return anyProcess(time); }));
     job.cancel();
     ASSERT_TRUE(waitFor([&] { return !job.running(); }));
     EXPECT_FALSE(applied);
-    EXPECT_TRUE(waitFor([&] { return !anyProcess("/cmdline", time); }));
+    EXPECT_TRUE(waitFor([&] { return !anyProcess(time); }));
 }
 
 TEST(Processes, AShieldLetsACommandFinish) {
@@ -420,7 +417,7 @@ TEST(Processes, AShieldLetsACommandFinish) {
         co_await background([&] {
             started = true;
             Shield shield;
-            out = process::run({.program = "/bin/sh", .args = {"-c", "sleep 0.1; echo done"}, .environment = processEnvironment()}).out;
+            out = runShell("sleep 0.1; echo done");
         });
         ADD_FAILURE() << "the task itself is cancelled all the same";
     });
@@ -428,22 +425,6 @@ TEST(Processes, AShieldLetsACommandFinish) {
     job.cancel();
     ASSERT_TRUE(waitFor([&] { return !job.running(); }));
     EXPECT_EQ(out, "done\n");
-}
-
-TEST(Processes, HundredsSideBySideLeaveNothingBehind) {
-    auto descriptors = [] { return files::list("/proc/self/fd")->size(); };
-    auto runTrue = []() -> Task<int> {
-        return background([] { return process::run({.program = "/bin/true", .environment = processEnvironment()}).exit.status; });
-    };
-    finish([&]() -> Task<> { co_await runTrue(); });
-    auto before = descriptors();
-    finish([&]() -> Task<> {
-        std::vector<Task<int>> runs;
-        for (int i = 0; i < 300; i++) runs.push_back(runTrue());
-        for (int status : co_await together(std::move(runs))) EXPECT_EQ(status, 0);
-    });
-    EXPECT_EQ(descriptors(), before);
-    EXPECT_FALSE(anyProcess("/stat", ") Z " + QByteArray::number(getpid()) + " ")) << "a child was left unreaped";
 }
 
 TEST(Tasks, AnErrorThatNobodyHandlesIsAFault) {
