@@ -42,6 +42,13 @@ class Reader {
         return build();
     }
 
+    // For objects that are made on first use, which may be in the middle of a view: nothing in `make` concerns that view.
+    template <class F>
+    static decltype(auto) apart(F&& make) {
+        QScopedValueRollback<Reader*> nobody(current, nullptr);
+        return make();
+    }
+
    private:
     friend class Source;
     void forget();
