@@ -205,14 +205,14 @@ constexpr std::array<Observed<double> Settings::*, WindowLayout::sizeKeys.size()
 }  // namespace
 
 Settings& Settings::shared() {
-    static Settings& only = []() -> Settings& {
+    static Settings& only = Reader::apart([]() -> Settings& {
         auto& settings = *new Settings(preferences());
         const Language language = settings.language.peek();
         if (language != Language::system) setUsesChinese(language == Language::chinese);
         setInterfaceSize(settings.uiFontSize.peek());
         settings.uiFontSize.didSet([&settings](double) { setInterfaceSize(settings.uiFontSize.peek()); });
         return settings;
-    }();
+    });
     return only;
 }
 

@@ -40,13 +40,19 @@ QString checkedBase(const QString& base) {
 QString quotedJson(const QString& text) {
     QString quoted = u"\""_qs;
     for (QChar c : text) {
-        switch (c.unicode()) {
-            case u'\t': quoted += u"\\t"; break;
-            case u'\n': quoted += u"\\n"; break;
-            case u'\r': quoted += u"\\r"; break;
-            case u'"':
-            case u'\\': quoted += u'\\'; quoted += c; break;
-            default: c < u' ' ? quoted += QString::asprintf("\\u%04x", c.unicode()) : quoted += c;
+        if (c == u'"' || c == u'\\') {
+            quoted += u'\\';
+            quoted += c;
+        } else if (c == u'\t') {
+            quoted += u"\\t";
+        } else if (c == u'\n') {
+            quoted += u"\\n";
+        } else if (c == u'\r') {
+            quoted += u"\\r";
+        } else if (c < u' ') {
+            quoted += QString::asprintf("\\u%04x", c.unicode());
+        } else {
+            quoted += c;
         }
     }
     return quoted + u'"';

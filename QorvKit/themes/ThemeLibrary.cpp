@@ -21,18 +21,18 @@ constexpr qint64 largestFile = 1 << 20;            // a theme has some 6,000 byt
 
 Error unreadable(const QString& reason) { return {fill(say("Couldn't read the file: %1", "无法读取文件：%1"), reason)}; }
 
-struct ThemeFile {
+struct FoundTheme {
     QByteArray bytes;
     ThemeSpec spec;
 };
-ThemeFile readTheme(const QString& path) {
+FoundTheme readTheme(const QString& path) {
     const auto contents = files::read(path, largestFile);
     switch (contents.state) {
         case files::ReadState::Read: break;
         case files::ReadState::Absent: throw unreadable(say("it doesn't exist.", "文件不存在。"));
         case files::ReadState::NotRegular: throw unreadable(say("it is no ordinary file.", "它不是普通文件。"));
         case files::ReadState::TooLarge: throw unreadable(say("it is too large for a theme.", "它太大了，不可能是主题文件。"));
-        case files::ReadState::Failed: throw unreadable(contents.problem);
+        case files::ReadState::Failed: throw Error{contents.problem};
     }
     const auto text = decode(contents.bytes, Encoding::Utf8);
     if (!text) throw unreadable(say("it isn't UTF-8 text.", "它不是 UTF-8 文本。"));
@@ -66,7 +66,7 @@ Signal<>& schemeChanged() {
 }
 
 ThemeLibrary& ThemeLibrary::shared() {
-    static auto& only = *new ThemeLibrary(Settings::shared(), join(dataFolder(), "Themes"));
+    static auto& only = *Reader::apart([] { return new ThemeLibrary(Settings::shared(), join(dataFolder(), "Themes")); });
     return only;
 }
 
