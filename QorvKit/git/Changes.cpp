@@ -5,6 +5,7 @@
 #include "platform/files.h"
 #include "platform/parallel.h"
 #include "platform/paths.h"
+#include "remote/HostFiles.h"
 
 #include <algorithm>
 #include <span>
@@ -83,6 +84,23 @@ std::optional<int> countLines(const QString& file) {
     return lineCount(contents.bytes);
 }
 
+// Over SSH all files are asked about in one exchange.
+QMap<QString, HostFiles::Survey> survey(const QList<FileChange>& changes, const Location& repo, const auto& isWanted) {
+    QStringList paths;
+    for (const FileChange& change : changes)
+        if (isWanted(change.kind)) paths.append(change.path);
+    return HostFiles::survey(paths, repo);
+}
+
+void setLines(QList<FileChange>& changes, const QMap<QString, HostFiles::Survey>& survey) {
+    for (FileChange& change : changes) {
+        const auto found = survey.find(change.path);
+        if (change.kind != Kind::untracked || found == survey.end() || !found->lines) continue;
+        change.additions = found->lines;
+        change.deletions = 0;
+    }
+}
+
 }  // namespace
 
 QList<FileChange> parseChanges(QByteArrayView output) {
@@ -141,6 +159,10 @@ QList<FileChange> changesSince(const QString& base, const std::optional<QString>
 }
 
 void countUntrackedLines(QList<FileChange>& changes, const Location& repo) {
+    if (repo.isRemote()) {
+        setLines(changes, survey(changes, repo, [](Kind kind) { return kind == Kind::untracked; }));
+        return;
+    }
     const std::span all(changes.begin(), changes.end());
     const auto countEveryFourth = [&](size_t first) {
         for (size_t i = first; i < all.size(); i += 4) {
@@ -161,7 +183,12 @@ void addLineCounts(RepoStatus& status, const Location& repo) {
         const QString base = status.isInitial ? emptyTree(tracked->indexHash.value_or(QString())) : "HEAD";
         setCounts(status.changes, countsOf({"-M", base, "--"}, repo));
     }
-    countUntrackedLines(status.changes, repo);
+    if (!repo.isRemote()) return countUntrackedLines(status.changes, repo);
+
+    // The same answer tells later edits whether a file has changed meanwhile.
+    const auto found = survey(status.changes, repo, [](Kind kind) { return kind != Kind::deleted; });
+    HostFiles::remember(found, repo);
+    setLines(status.changes, found);
 }
 
 void addSplitLineCounts(RepoStatus& status, const Location& repo) {

@@ -2,7 +2,10 @@
 
 #include "git/Command.h"
 #include "platform/language.h"
+#include "platform/stop.h"
 #include "platform/text.h"
+#include "remote/SSHLocation.h"
+#include "remote/SSHSession.h"
 
 namespace qorv::Git {
 
@@ -20,17 +23,20 @@ Failure failure(const process::Exit& exit, QByteArrayView output, QByteArrayView
     return {{.text = message, .code = status}};
 }
 
-// The path of a host is never looked for on this computer.
-QString localPath(const Location& folder) {
-    if (folder.isRemote())
-        throw Error{fill(say("Git cannot be run on %1 yet.", "还不能在 %1 上运行 git。"), folder.sshTarget()->address())};
-    return folder.path();
+// The network and the configured programs are those of the host, so no proxy and no search path of ours go there.
+process::Output runOnHost(const QStringList& arguments, const Location& folder, const SSHTarget& host, const RunOptions& options) {
+    const Environment environment = withOwnSettings(options.environment);
+    const SSHReply reply = SSHSession::git(leadingOptions() + arguments, hostPath(folder), host, environment, options.input);
+    checkStop();                                   // the command itself cannot be called off
+    return {.exit = {.status = reply.status}, .out = reply.output, .err = reply.error};
 }
 
 }  // namespace
 
 QByteArray runData(const QStringList& arguments, const Location& folder, const RunOptions& options) {
-    const process::Output result = process::run(localCommand(arguments, localPath(folder), options));
+    const std::optional<SSHTarget> host = folder.sshTarget();
+    const process::Output result =
+        host ? runOnHost(arguments, folder, *host, options) : process::run(localCommand(arguments, folder.path(), options));
     if (result.exit.signal == 0 && options.okStatuses.contains(result.exit.status)) return result.out;
     throw failure(result.exit, result.out, result.err);
 }
@@ -40,7 +46,12 @@ QString run(const QStringList& arguments, const Location& folder, const RunOptio
 }
 
 process::Output stream(const QStringList& arguments, const Location& folder, const std::function<bool(QByteArrayView)>& onChunk) {
-    return process::stream(localCommand(arguments, localPath(folder), {}), onChunk);
+    const std::optional<SSHTarget> host = folder.sshTarget();
+    if (!host) return process::stream(localCommand(arguments, folder.path(), {}), onChunk);
+    process::Output result = runOnHost(arguments, folder, *host, {});
+    if (!result.out.isEmpty()) onChunk(result.out);
+    result.out.clear();
+    return result;
 }
 
 QList<QStringList> batches(const QStringList& paths, qsizetype costOfEach) {

@@ -34,7 +34,7 @@ struct RunOptions {
 QByteArray runData(const QStringList& arguments, const Location& folder, const RunOptions& = {});
 QString run(const QStringList& arguments, const Location& folder, const RunOptions& = {});        // decoded, with repair
 
-// Local folders only: hands on the output as it comes, until `onChunk` answers false. The status is for the caller to judge.
+// Hands on the output as it comes (of a host: all at once), until `onChunk` answers false. The status is for the caller to judge.
 process::Output stream(const QStringList& arguments, const Location& folder, const std::function<bool(QByteArrayView)>& onChunk);
 
 // The first argument of every command that names chosen files, or "app/[id].tsx" also means app/i.tsx.

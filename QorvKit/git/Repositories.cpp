@@ -7,6 +7,7 @@
 #include "platform/paths.h"
 #include "platform/stop.h"
 #include "platform/text.h"
+#include "remote/SSHSession.h"
 
 #include <algorithm>
 
@@ -105,6 +106,8 @@ std::optional<Location> gitDirectory(const Location& repo) { return folderByGit(
 
 QList<Location> discoverRepositories(const Location& folder, int depth) {
     const std::optional<Location> top = topLevel(folder);
+    if (folder.isRemote()) return top ? QList{*top} : SSHSession::findRepositories(folder, depth);
+
     QStringList starts;
     if (top)
         starts.append(top->path());
