@@ -1,0 +1,65 @@
+// A repository answers over SSH as it does here.
+
+#include "git/Changes.h"
+#include "git/Files.h"
+#include "git/Git.h"
+#include "git/Grep.h"
+#include "git/Log.h"
+#include "git/RepoStatus.h"
+#include "git/Repositories.h"
+#include "platform/paths.h"
+#include "support/repository.h"
+#include "support/sshd.h"
+
+#include <gmock/gmock.h>
+
+namespace qorv {
+namespace {
+
+TEST(Hosts, AnswerAsThisComputerDoes) {
+    const test::Host host;
+    const test::Repository repo;
+    const QString odd = pathFromBytes("it's \xe9\n");
+    repo.commit("first", odd, "a\n");
+    repo.makeConflict("fight");
+    repo.write("new", "1\n2\n");
+    repo.write("binary", QByteArray("\0", 1));
+    repo.write("gone", "x");
+    repo.write(odd, "a\nb\n");
+    repo.git({"add", "gone"});
+    repo.remove("gone");
+
+    const Location here = repo.location(), there = host.location(repo.path());
+    const RepoStatus status = Git::status(there.child(".git"), true, there);
+    EXPECT_EQ(status, Git::status(here.child(".git"), true, here));
+    EXPECT_EQ(status.operation, RepoOperation::merge);
+    EXPECT_EQ(status.changes.size(), 5);
+
+    const QList<Commit> log = Git::filteredLog(0, 10, "", {"--all"}, {}, there);
+    EXPECT_EQ(log, Git::filteredLog(0, 10, "", {"--all"}, {}, here));
+    EXPECT_EQ(Git::changesOf(log.last(), there), Git::changesOf(log.last(), here));
+    EXPECT_EQ(Git::treePaths(there), Git::treePaths(here));
+    EXPECT_EQ(Git::blob("HEAD", odd, there), "a\n");
+    EXPECT_EQ(Git::blobOrNone("HEAD", "new", there), std::nullopt);
+    EXPECT_EQ(Git::run({"hash-object", "--stdin"}, there, {.input = "x"}), Git::run({"hash-object", "--stdin"}, here, {.input = "x"}));
+
+    QList<GrepHit> hits;
+    Git::grep("2", {}, there, 10, [&](const QList<GrepHit>& found) { hits += found; });
+    EXPECT_THAT(hits, testing::ElementsAre(GrepHit{"new", 2, 1, "2"}));
+    EXPECT_THROW(Git::grep("(?=x)", {.regex = true}, there, 10, [](const auto&) {}), Git::Failure);
+}
+
+TEST(Hosts, HaveRepositoriesOfTheirOwn) {
+    const test::Host host;
+    const test::Folder folder;
+    const test::Repository repo;
+    repo.write("src/file", "x");
+    const Location there = host.location(repo.path());
+    EXPECT_EQ(Git::topLevel(there.child("src")), there);
+    EXPECT_THAT(Git::discoverRepositories(there.child("src"), 2), testing::ElementsAre(there));
+    EXPECT_TRUE(Git::discoverRepositories(host.location(folder.path()), 2).isEmpty());
+    EXPECT_THROW(Git::run({"status"}, host.location(folder.path())), Git::Failure);
+}
+
+}  // namespace
+}  // namespace qorv
