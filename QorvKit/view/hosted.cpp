@@ -115,7 +115,10 @@ void Host::arrange(Element& e, QPointF origin, QRectF seen, bool shown, Widgets&
         QRect place = frame.toAlignedRect();
         if (!node.floats()) place = QRect(frame.topLeft().toPoint(), QPoint(qRound(frame.right()) - 1, qRound(frame.bottom()) - 1));
         if (shown && !place.isEmpty()) {
-            if (widget->geometry() != place) widget->setGeometry(place);
+            if (widget->geometry() != place) {
+                widget->setGeometry(place);
+                if (node.floats()) widget->update();       // Qt moves the old picture along; the views in it may stand elsewhere
+            }
             QRect part = (seen.toAlignedRect() & place).translated(-place.topLeft());
             QRegion mask = part == widget->rect() ? QRegion() : part.isEmpty() ? QRegion(-1, -1, 1, 1) : QRegion(part);
             if (widget->mask() != mask) mask.isEmpty() ? widget->clearMask() : widget->setMask(mask);

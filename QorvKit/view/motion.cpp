@@ -99,8 +99,8 @@ void Motions::join() {
     if (changing) next = changing;
 }
 
-void Motions::beginTurn() {
-    now = std::exchange(next, nullptr);
+void Motions::beginRound() {
+    if (next) now = std::exchange(next, nullptr);
     if (!fakes().animation || !tree.surroundings->widget().isVisible()) now.reset();
 }
 

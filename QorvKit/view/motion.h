@@ -27,7 +27,7 @@ class Motions {
     explicit Motions(Tree& tree) : tree(tree) {}
 
     void join();                                   // a write inside `animate` asks for a turn
-    void beginTurn();
+    void beginRound();
     void endTurn();
     bool isAnimated() const { return bool(now); }
 

@@ -176,6 +176,8 @@ class TextNode : public Node {
 
     Content contentFor(const TextStyle& style) const {
         Content content{.text = {}, .spans = {}, .font = *style.font, .shaping = {.letterSpacing = *style.letterSpacing}};
+        static const QString interface = qorv::font(13).family;
+        content.shaping.ligatures = content.font.family == interface;      // never in code
         for (auto& run : runs) {
             QString text = *style.upperCase ? upper(run.text) : run.text;
             Span span{.at = content.text.size(), .length = text.size(), .colour = run.color, .background = run.background,

@@ -62,9 +62,9 @@ void Tree::resize(QSizeF to) {
 // ---------------------------------------------------------------------------------------------------- Turns
 
 void Tree::want() {
+    motions.join();
     if (phase != Idle) return;                     // the turn looks by itself whether there is more to do
     turnsOfHooks = 0;
-    motions.join();
     if (!std::exchange(wanted, true)) surroundings->wantTurn();
 }
 
@@ -83,9 +83,9 @@ void Tree::turn() {
     if (phase != Idle || !root) return;
     wanted = false;
     turnCount++;
-    motions.beginTurn();
     for (int round = 0; round < roundsOfTurn && (layoutWanted || !stale.empty() || round == 0); round++) {
         phase = Building;
+        motions.beginRound();
         rebuildStale();
         bool laidOut = layoutWanted;
         if (laidOut) layOut();
