@@ -41,7 +41,8 @@ bool hasOwnSSHCommand(const QString& folder, const Environment& environment) {
 }
 
 // Git takes its way over HTTP through the proxy by itself. For SSH, this program leads it there, unless the user has a say.
-QStringList sshThroughProxy(const QString& proxy, const QStringList& arguments, const QString& folder, const Environment& environment) {
+QStringList sshThroughProxy(const QString& proxy, const QStringList& arguments, const QString& folder,
+                            const Environment& environment) {
     if (!isNetworkCommand(arguments) || environment.contains("GIT_SSH_COMMAND") || environment.contains("GIT_SSH")) return {};
     if (!ProxyRelay::parseAddress(proxy) || hasOwnSSHCommand(folder, environment)) return {};
     return {"-c", "core.sshCommand=" + ProxyRelay::proxyCommand(programPath())};

@@ -24,7 +24,8 @@ Failure failure(const process::Exit& exit, QByteArrayView output, QByteArrayView
 }
 
 // The network and the configured programs are those of the host, so no proxy and no search path of ours go there.
-process::Output runOnHost(const QStringList& arguments, const Location& folder, const SSHTarget& host, const RunOptions& options) {
+process::Output runOnHost(const QStringList& arguments, const Location& folder, const SSHTarget& host,
+                          const RunOptions& options) {
     const Environment environment = withOwnSettings(options.environment);
     const SSHReply reply = SSHSession::git(leadingOptions() + arguments, hostPath(folder), host, environment, options.input);
     checkStop();                                   // the command itself cannot be called off

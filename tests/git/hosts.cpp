@@ -41,7 +41,8 @@ TEST(Hosts, AnswerAsThisComputerDoes) {
     EXPECT_EQ(Git::treePaths(there), Git::treePaths(here));
     EXPECT_EQ(Git::blob("HEAD", odd, there), "a\n");
     EXPECT_EQ(Git::blobOrNone("HEAD", "new", there), std::nullopt);
-    EXPECT_EQ(Git::run({"hash-object", "--stdin"}, there, {.input = "x"}), Git::run({"hash-object", "--stdin"}, here, {.input = "x"}));
+    const QStringList hash = {"hash-object", "--stdin"};
+    EXPECT_EQ(Git::run(hash, there, {.input = "x"}), Git::run(hash, here, {.input = "x"}));
 
     QList<GrepHit> hits;
     Git::grep("2", {}, there, 10, [&](const QList<GrepHit>& found) { hits += found; });
