@@ -1,11 +1,11 @@
 // What refs, blame and the commit graph of a large repository cost beside the bare Git commands behind them.
 
+#include "support/history.h"
 #include "git/Command.h"
 #include "git/GitRef.h"
 #include "git/LineAnnotations.h"
 #include "git/Log.h"
 #include "git/LogGraph.h"
-#include "support/history.h"
 #include "support/repository.h"
 
 #include <benchmark/benchmark.h>
@@ -28,7 +28,7 @@ const Location& longFile() {
         for (int version = 0; version < 100; version++) {
             QByteArray text;
             for (int line = 0; line < lineCount; line++)
-                text += "line " + QByteArray::number(line) + " of version " + QByteArray::number(line % 100 <= version ? line % 100 : 0) + '\n';
+                text += QByteArray::number(line) + (line % 100 <= version ? " changed\n" : "\n");
             repo.commit("version", "file", text);
         }
         return true;
@@ -44,7 +44,7 @@ const QList<Commit>& commits() {
 
 void measure(const std::string& name, const auto& work) {
     const auto run = [=](benchmark::State& state) {
-        work();                                    // makes what it needs, and fills the caches of the disk
+        work();  // makes what it needs, and fills the caches of the disk
         for (auto _ : state) benchmark::DoNotOptimize(work());
     };
     benchmark::RegisterBenchmark(name.c_str(), run)->Unit(benchmark::kMillisecond)->UseRealTime();
@@ -58,14 +58,14 @@ void compare(const std::string& name, const Location& (*repo)(), const QStringLi
 }  // namespace
 
 int main(int argc, char** argv) {
-    const QString refFormat = "--format=%(refname)%(objectname)%(*objectname)%(upstream)%(upstream:track)%(HEAD)%(committerdate:unix)";
+    const QString refFormat = "--format=%(refname)%(objectname)%(*objectname)%(upstream)%(upstream:track)%(committerdate:unix)";
     compare("refs", large, {"for-each-ref", "--sort=-committerdate", refFormat, "refs/heads", "refs/remotes", "refs/tags"},
             [] { return Git::refs(large()); });
     compare("blame", longFile, {"blame", "--porcelain", "--", "file"},
             [] { return LineAnnotations(Git::blame("file", {}, longFile()), lineCount); });
-    compare("graph of 100,000 commits", large, QStringList("log") + Git::recordFormat() + QStringList{"--date-order", "--all", "--"},
-            [] { return LogGraph(GraphRow::layout(commits())); });
-    measure("graph of 100,000 commits/searched", [] { return GraphRow::filtered(commits(), 1200, "number 99", {}).commits.size(); });
+    const QStringList wholeLog = QStringList("log") + Git::recordFormat() + QStringList{"--date-order", "--all", "--"};
+    compare("graph of 100,000 commits", large, wholeLog, [] { return LogGraph(GraphRow::layout(commits())); });
+    measure("search in the graph", [] { return GraphRow::filtered(commits(), 1200, "number 99", {}).commits.size(); });
     benchmark::Initialize(&argc, argv);
     benchmark::RunSpecifiedBenchmarks();
 }

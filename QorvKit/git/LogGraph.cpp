@@ -5,6 +5,7 @@
 namespace qorv {
 
 LogGraph::LogGraph(QList<GraphRow> laidOut) : rows(std::move(laidOut)) {
+    index.reserve(rows.size());
     for (int row = 0; row < int(rows.size()); row++) {
         lanes = std::max(lanes, rows[row].width);
         index.insert(rows[row].commit.hash, row);

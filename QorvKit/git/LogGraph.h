@@ -4,14 +4,14 @@
 
 #include "git/GraphRow.h"
 
-#include <QMap>
+#include <QHash>
 
 namespace qorv {
 
 struct LogGraph {
     QList<GraphRow> rows = {};
     int lanes = 1;                                 // of the widest row
-    QMap<QString, int> index = {};                 // row by hash
+    QHash<QString, int> index = {};                // row by hash
 
     LogGraph() = default;
     explicit LogGraph(QList<GraphRow> rows);

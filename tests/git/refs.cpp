@@ -90,7 +90,8 @@ TEST(Refs, ReadCountsAgainstTheUpstream) {
                                                      {"gone", 0, 0, true},
                                                      {"behind x", 0, 0, false},
                                                      {"", 0, 0, false}}) {
-        const QList<GitRef> refs = Git::parseRefs(QByteArray("refs/heads/a|1||refs/heads/b|").replace('|', '\x1f') + track + "\x1f \x1f\x1f\n");
+        QByteArray output = "refs/heads/a|1||refs/heads/b|" + QByteArray(track) + "| ||\n";
+        const QList<GitRef> refs = Git::parseRefs(output.replace('|', '\x1f'));
         ASSERT_EQ(refs.size(), 1);
         EXPECT_EQ(std::tuple(refs[0].ahead, refs[0].behind, refs[0].upstreamGone), std::tuple(ahead, behind, gone)) << track;
     }
