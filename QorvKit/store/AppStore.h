@@ -1,0 +1,185 @@
+// Everything that one window shows, and every action of its user. Views read the fields and call one method; the method checks,
+// asks, starts what takes long as a task, and its result changes the fields that views read. Nothing here knows a view.
+//
+//     auto store = AppStore::make();              // the main window's; with a folder: of a window for that folder alone
+//     store->window = &window;
+//     store->start();
+//
+// An action is what the user does: it may ask, it reports, it refreshes. `ask…` opens a dialog with something to fill in,
+// `confirm…` a question. The groups of actions each stand in the source file that their heading names. Main thread only.
+
+#pragma once
+
+#include "model/Project.h"
+#include "model/TopTab.h"
+#include "platform/observe.h"
+#include "platform/timers.h"
+#include "platform/window.h"
+#include "settings/Settings.h"
+#include "settings/WindowLayout.h"
+#include "store/DialogRequest.h"
+#include "store/MessageGeneration.h"
+#include "store/Popup.h"
+#include "store/QuickOpenModel.h"
+#include "store/RecentFile.h"
+#include "store/SingleRepository.h"
+#include "store/ToastAction.h"
+
+#include <QHash>
+#include <QPointer>
+#include <QSet>
+
+namespace qorv {
+
+class FindInPathModel;
+class GitGraphModel;
+class ShortcutRecorder;
+class TerminalManager;
+class ViewerModel;
+
+class AppStore : public std::enable_shared_from_this<AppStore> {
+   public:
+    using Region = WindowLayout::Region;
+
+    static std::shared_ptr<AppStore> make(std::optional<SingleRepository> single = {});
+    ~AppStore();
+    AppStore(const AppStore&) = delete;
+    AppStore& operator=(const AppStore&) = delete;
+
+    const std::optional<SingleRepository> single;  // none: the main window, which alone keeps its list of projects
+    Settings& settings;
+    const std::shared_ptr<ViewerModel> viewer;
+    const std::shared_ptr<QuickOpenModel> quickOpen;
+    const std::shared_ptr<FindInPathModel> finder;
+    const std::shared_ptr<TerminalManager> terminals;
+    const std::shared_ptr<GitGraphModel> gitGraph;
+    const std::shared_ptr<ShortcutRecorder> shortcutRecorder;
+
+    // ---- Projects ----
+
+    Observed<QList<std::shared_ptr<Project>>, Always> projects;          // in the user's order
+    Observed<std::optional<QUuid>> selectedProjectID;
+    Observed<QStringList> projectGroups;           // folders whose repositories stand together under one line
+    Observed<QSet<QString>> collapsedProjects;     // keys of projects and folders of groups
+    Observed<QStringList> setAsideProjects;        // the less used: the same two kinds
+    Observed<bool> setAsideFolded = false;
+    std::optional<QString> awaitedSelection;       // a folder to be selected as soon as a worktree is found there
+    QHash<QString, TopTab::Pick> tabPicks;         // by the tab's key
+    QList<RecentFile> recent;                      // the newest first, at most 40
+
+    // ---- A group's changes in one list ----
+
+    Observed<std::optional<QString>> selectedGroup;      // its folder; `activeGroup` tells whether it counts
+    Observed<std::optional<QString>> groupSelection;     // the row shown
+    Observed<QSet<QString>> groupSelectedIDs;
+    Observed<QSet<QString>> groupFolded;
+    Observed<QString> groupFilter;
+    Observed<QMap<QString, QString>> groupMessages;      // being written, by folder
+    Observed<bool> isGroupCommitting = false;
+
+    // ---- The window ----
+
+    QPointer<Window> window;
+    Observed<bool> sidebarVisible, listVisible, viewerVisible;           // as the user wants them; see `visibleRegions`
+    std::optional<QSet<Region>> panelsBeforeMaximize;
+    Observed<bool> isFullScreen = false;
+    Observed<double> titlebarHeight = 38;
+    Observed<bool> gitMissing = false;
+    Observed<double> memoryMB = 0;                 // used by the program
+
+    // ---- Above the window: one popup, one dialog, one line of text ----
+
+    Observed<std::optional<Popup>> popup;
+    Observed<std::optional<DialogRequest>> dialog; // shown while the popup is `dialog`
+    Observed<bool> graphUnderDialog = false;       // which comes back when the dialog goes
+    Observed<std::optional<QPointF>> gitGraphAnchor;
+    QHash<QUuid, QRectF> branchLabelFrames;        // in the sidebar, by project: where the graph may open
+    Observed<std::optional<QString>> toast;
+    Observed<std::optional<ToastAction>> toastAction;
+
+    // A list takes the keyboard when its token grows.
+    Observed<int> listFocusToken = 0;
+    Observed<int> logFilesFocusToken = 0;
+    Observed<int> commitFocusToken = 0;            // of the commit message
+    double commitFocusRequestedAt = 0;             // in `seconds()`
+    Observed<int> treeFocusToken = 1'000'000;
+    Observed<int> dialogFocusToken = 4'000'000;
+
+    // ---- Work under way ----
+
+    Observed<std::optional<MessageGeneration>> messageGeneration;
+    bool isApplyingEdit = false;                   // an undoable change, or an undo
+    Job trackingWork;                              // adds files to Git or takes them out
+
+    // ---- AppStore.cpp: the window's life ----
+
+    void start();                                  // once, when the window is there
+    void updateActivity();                         // whenever the window appears or disappears, or the program comes to the front
+    void windowWillClose();                        // ends everything that the window runs
+    void attach(const std::shared_ptr<Project>&);  // appends it; neither refreshes it nor saves the list
+    Project* selectedProject() const;
+    Project* project(const QUuid& id) const;
+
+    // ---- Popups.cpp: toasts, popups and requests for the keyboard ----
+
+    void showToast(const QString& message, std::optional<ToastAction> action = {});
+    void dismissToast();                           // before its action runs
+    void showPopup(Popup);
+    void closePopup(bool restoreFocus);
+    void toggleQuickOpen(QuickOpenModel::Scope);
+    void focusList();
+    void focusTree();
+    std::optional<QString> focusedListID() const;  // the name of the list with the keyboard
+
+    // ---- Dialogs.cpp ----
+
+    void presentDialog(DialogRequest);             // cancels the one already shown
+    void answerDialog(bool confirm, const std::optional<QString>& text = {}, const std::optional<QString>& secondText = {});
+    void dialogItemAction(int item, int action);
+    void pickDialogChoice(int index);
+    void toggleDialogOption();
+    void showError(const QString& title, const Error&, const std::optional<QString>& detail = {});
+
+    // ---- Regions.cpp: which parts of the window are shown, and where the keyboard goes ----
+
+    QSet<Region> availableRegions() const;         // those that can be shown now
+    QSet<Region> visibleRegions() const;           // never empty
+    bool isRegionVisible(Region) const;            // as the user wants it
+    void toggleSidebar();
+    void toggleListRegion();
+    void toggleViewer();
+    void hideTerminal();                           // the last region always stays
+    void showViewer();
+    void showListRegion();
+    void toggleMaximize(Region);
+    void ensureVisibleRegion();
+    void focusFirstVisibleRegion();
+    void showFileTree();                           // or hides it, when it has the keyboard already
+    void showListTab(ProjectTab);                  // the same
+    void stepProject(int step);
+    void applyLayout(WindowLayout::Preset);
+    bool isTopLeadingRegion(Region) const;         // its header leaves room for the window's buttons
+    bool isTopTrailingRegion(Region) const;        // its header carries the switches of the regions
+    bool reachesWindowTop(Region) const;
+
+    // ---- Preferences.cpp: those that reach further than `Settings` ----
+
+    void setUsesStagingArea(bool);
+    void adjustInterfaceFontSize(double step);
+    void adjustTerminalFontSize(double step);
+    void setCodeFontFamily(const std::optional<QString>&);
+    void setTerminalFontFamily(const std::optional<QString>&);
+    void toggleIgnoredFiles();
+    void askForTerminalShell();
+    void askForNetworkProxy();
+    void setNetworkProxy(const std::optional<QString>&);
+
+   private:
+    explicit AppStore(std::optional<SingleRepository> single);
+
+    Timer toastTimer;
+    Timer memoryTimer;
+    QPointer<QWidget> responderBeforePopup;
+};
+
+}  // namespace qorv
