@@ -11,12 +11,10 @@ using Family = LanguageSpec::Family;
 
 constexpr qsizetype longestLine = 4000;            // in UTF-8; what is longer was written by a program for programs
 
-bool isTooLong(const QString& line) { return 3 * line.size() > longestLine && utf8Length(line) > longestLine; }
-
 }  // namespace
 
 QList<SyntaxSpan> highlightLine(const QString& line, const LanguageSpec& spec, State& state) {
-    if (line.isEmpty() || spec.family == Family::plain || isTooLong(line)) return {};
+    if (line.isEmpty() || spec.family == Family::plain || utf8Length(line) > longestLine) return {};
     LineScan scan(line);
     switch (spec.family) {
         case Family::cLike: scanCode(scan, spec, state); break;

@@ -1,5 +1,5 @@
-// Finds files and names by a few typed letters. A match inside the file name beats one spread over folders; word starts,
-// capitals, runs of letters and early matches count more.
+// Finds what is meant by a few typed letters: they must stand in a candidate in that order, best in the file's name, at the
+// beginnings of words or side by side. Upper and lower case are the same, and blanks in the query count for nothing.
 
 #pragma once
 
@@ -11,14 +11,14 @@ namespace qorv::Fuzzy {
 
 struct Ranked {
     QString path;
-    qint64 score = 0;                              // larger is better
-    QList<int> positions = {};                     // of the matched bytes in the path's UTF-8 form, ascending
+    qint64 score = 0;
+    QList<int> positions = {};                     // of what was typed, as offsets into the path's UTF-8 form (see Utf8Map)
     bool operator==(const Ranked&) const = default;
 };
 
-// The best first, at most `limit`. A query without a letter finds nothing.
+// The best first, at most `limit`. Ties go to the shorter candidate, then to the earlier one.
 QList<Ranked> rank(const QString& query, const QStringList& candidates, int limit);
-// For long lists on workers: gives up with an empty answer when the worker is to stop.
+// For workers: nothing once the stop has been requested.
 QList<Ranked> rankCancellable(const QString& query, const QStringList& candidates, int limit);
 
 }  // namespace qorv::Fuzzy
