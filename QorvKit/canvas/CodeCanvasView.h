@@ -1,0 +1,317 @@
+// Shows one document and lets people read, select, search, fold and edit it: side by side, in one column, or one side alone.
+//
+// The canvas fills its `CodeScrollContainer` and never moves; it paints what lies at `scrollOrigin`. Nothing of the picture is
+// kept: each frame is painted from the state, and only the rows in sight cost anything. So a change needs no more than
+// `update()`, and nothing painted can be out of date.
+//
+// Words, used by all of its files:
+//   pane         the left or the right side; in one column there is only the right one
+//   row          what a pane counts: a line of its side, or side by side in one column an entry of `unifiedRows`
+//   canvas row   what the whole canvas counts: side by side a virtual row of the document, else a row
+//   screen row   one line height of room: a wrapped row takes several, a fold one for all that it hides
+// Columns are UTF-16 units. Points are in the canvas unless something else is said.
+
+#pragma once
+
+#include "canvas/CanvasButton.h"
+#include "canvas/CodeCanvasDelegate.h"
+#include "canvas/CommitTicks.h"
+#include "canvas/WrapLayout.h"
+#include "diff/EditorSession.h"
+#include "platform/input.h"
+#include "platform/observe.h"
+#include "platform/textinput.h"
+#include "platform/timers.h"
+#include "themes/CanvasTheme.h"
+#include "themes/CodeFont.h"
+
+#include <QMap>
+#include <QWidget>
+
+#include <memory>
+#include <optional>
+#include <utility>
+
+namespace qorv {
+
+class CodeScrollContainer;
+
+struct SourceLine {
+    Side side = Side::right;
+    int line = 0;
+    bool operator==(const SourceLine&) const = default;
+};
+
+class CodeCanvasView : public QWidget, public KeyView, public TextClient {
+   public:
+    using Mode = CanvasMode;
+
+    static constexpr double rulerWidth = 12;       // at the right edge
+    static constexpr double connectorWidth = 44;   // between the panes
+    static constexpr double textInset = 10;        // between the edge of a text area and its text
+
+    explicit CodeCanvasView(QWidget* parent = nullptr);
+
+    // MARK: State. Everybody may read it. Where a function sets a field, use that: it also does what follows from the change.
+
+    std::shared_ptr<DiffDocument> document;        // set by `CodeScrollContainer::show`
+    Mode requestedMode = Mode::sideBySide;         // a plain file is always shown alone
+    CodeCanvasDelegate* delegate = nullptr;        // whoever sets it takes it back before it goes
+    CodeScrollContainer* container = nullptr;
+    CodeFont codeFont{{}, 12};
+    CanvasTheme theme = CanvasTheme::initial();
+    QPointF scrollOrigin;                          // as the container has scrolled; beyond the ends while it is pulled there
+    bool isCovered = false;                        // by a popup
+
+    std::optional<TextSelection> selection;        // in rows; a caret where both ends are equal
+    std::optional<int> focusedHunk;                // the change that stepping through changes has reached
+    std::optional<SourceLine> focusLine;           // a line that was jumped to
+
+    bool wrapsLines = false, foldsUnchanged = false, prominentScrollbar = false, showsRevertButtons = false;
+    int foldContext = 3;                           // unchanged lines that stay around each change
+    QList<Range> foldExpansions;                   // lines of the right side that were unfolded
+    bool wrapStale = true;                         // widths, texts or folds have changed since rows were laid out
+    double splitFraction = 0.5;                    // the left pane's share
+
+    std::optional<CommitTicks> commitTicks;
+    QList<ConflictBlock> conflicts;
+    std::optional<LineAnnotations> annotations;    // of the right side
+
+    QList<SearchMatch> matches;
+    int currentMatch = -1;                         // into `matches`
+    QList<QMap<int, QList<Range>>> matchesByLine = {{}, {}};       // left and right
+
+    QList<int> hunkRows;                           // the first canvas row of each change; none where one side stands alone
+
+    std::optional<int> contextHunk;                // what lay below the pointer when the context menu opened
+    std::optional<LinePosition> contextEditorLocation;
+
+    std::shared_ptr<EditorSession> editor;         // the canvas edits while it has one
+    std::optional<double> goalX;                   // where vertical moves of the caret aim
+    std::optional<QString> lineClipboard;          // a whole line that was copied without a selection
+    int editCount = 0;                             // grows with each edit
+
+    // MARK: Document and settings (CodeCanvasView.cpp)
+
+    void setDocument(std::shared_ptr<DiffDocument> document, Mode mode, bool keepFolds);   // only for the container
+    void setMode(Mode mode);
+    // `swap` changes the document in place, as after a new comparison. Selection and the line in view keep their places.
+    void replaceDocumentKeepingPosition(const std::function<void()>& swap);
+
+    void setCodeFont(const CodeFont& font);
+    void setWrapsLines(bool wraps);
+    void setFoldsUnchanged(bool folds);
+    void setFoldContext(int lines);
+    void setSplitFraction(double fraction);
+    void setProminentScrollbar(bool prominent);
+    void setShowsRevertButtons(bool shows);
+    void setCommitTicks(std::optional<CommitTicks> ticks);
+    void setConflicts(QList<ConflictBlock> blocks);
+    void setAnnotations(std::optional<LineAnnotations> blame);
+    void setFocusedHunk(std::optional<int> hunk);
+    void setFocusLine(std::optional<SourceLine> line);
+    void setSearchMatches(QList<SearchMatch> matches, QList<QMap<int, QList<Range>>> byLine, int current);
+    void setCurrentMatch(int match);
+    void setEditor(std::shared_ptr<EditorSession> session);
+    void setSelection(std::optional<TextSelection> selection);             // opens the fold below its head
+    void setScrollOrigin(QPointF origin);                                  // only for the container
+    void setCovered(bool covered);
+
+    void rebuildHunkRows();                        // after the document's hunks have changed
+    void refold();
+    void expandFold(int fold);
+    bool revealLine(int line, Side side);          // opens the fold over it; true: there was one. Does not scroll
+    WrapLayout* currentWrapLayout();               // laid out anew when stale; none while rows are lines
+    void rebuildWrapLayout(const DiffDocument& document);
+
+    // Runs a change of the right text or of its alignment and scrolls so that a line of it stays at its height.
+    void keepLineInPlace(int rightLine, const std::function<void()>& change);
+
+    // MARK: Geometry (CanvasGeometry.cpp)
+
+    struct Viewport {
+        double leftY = 0, rightY = 0;              // how far each pane is scrolled; beyond the ends while it is pulled there
+        double x = 0;
+        double y = 0;                              // how far the canvas is scrolled, within the ends
+        double of(Side pane) const { return pane == Side::left ? leftY : rightY; }
+    };
+    struct Span {
+        double x = 0, width = 0;
+    };
+
+    Viewport viewport();
+    QSizeF contentSize(QSizeF visible);
+    bool isText() const { return document && document->isText(); }
+    bool isSideBySide() const { return shownMode() == Mode::sideBySide; }
+    bool isUnified() const { return shownMode() == Mode::unified; }
+    Mode shownMode() const { return isText() && !document->isPlainFile ? requestedMode : Mode::single; }
+
+    QRectF paneFrame(Side pane) const;             // gutter and text
+    QRectF textFrame(Side pane) const;
+    std::optional<QRectF> connectorFrame() const;  // only side by side
+    Span gutterSpan(Side pane) const;              // within the pane; blame comes first, then the numbers
+    double blameWidth() const;                     // 0 without blame
+    double gutterWidth() const;                    // without blame
+    double numberColumnWidth() const;              // one of the two in one column
+    double wrapWidth(Side side) const;
+    int lineNumberDigits() const;
+    double pixelAligned(double length) const;
+    Side paneAt(QPointF point) const;
+
+    int rowCount(Side pane) const;
+    int canvasRowCount() const;
+    double scrollRowCount();                       // screen rows of the whole height
+    std::optional<SourceLine> sourceLine(Side pane, int row) const;        // what a row shows
+    QString rowText(Side pane, int row) const;     // empty when it shows no line
+    int screenRow(int row, Side pane);             // the first one of a row; the row count gives the number of all
+    int rowAtScreenRow(int screenRow, Side pane);  // beyond the last row it goes on counting
+    std::pair<int, int> visibleRows(Side pane);    // first and last; the last is before the first when there are none
+    int rowAtY(double y);                          // the canvas row at a height of the content
+    int rowOfLine(int line, Side side) const;      // the canvas row that shows a line
+    int paneRowOfLine(int line, Side side) const;  // the same as a row of the pane that shows it
+
+    // MARK: Typeset lines (CanvasText.cpp)
+
+    TextLine typesetLine(Side side, int line) const;                       // in its colours; cheap to ask for again
+    TextLine foldLabel(int count) const;
+    QList<float> glyphPositions(const QString& text, int length) const;    // see WrapLayout::unitBreaks
+    std::optional<QList<int>> wrapBreaks(Side side, int line, double width);
+    double hangingIndent(Side side, int line) const;                       // of the further screen rows of a wrapped line
+
+    // Where a column stands, from the place where the text of the line's first screen row begins.
+    QPointF caretPoint(Side side, int line, int column);
+    int columnAtX(Side side, int line, int subrow, double x);
+    // What ranges of a line cover: full line heights, split where it wraps. From the same place.
+    QList<QRectF> rangeRects(Side side, int line, const QList<Range>& ranges);
+    std::optional<LinePosition> positionByRows(int line, int column, int rows, double x);  // some screen rows away
+    int stepLine(int line, int by);                // skips folds
+
+    // MARK: Pointer and reading keys (CanvasPointer.cpp)
+
+    std::optional<TextPosition> textPositionAt(Side pane, QPointF point);
+    std::optional<int> hunkAt(QPointF point);
+    std::optional<int> foldAt(QPointF point);
+    std::optional<int> annotatedLineAt(QPointF point);                     // the line whose blame is there
+    std::optional<LinePosition> editorLocationAt(QPointF point);           // counts from 1, in the right text
+    void updateHover(std::optional<QPointF> point);                        // none: the pointer has left
+
+    // MARK: Ruler and sideways bar (CanvasRuler.cpp)
+
+    struct SidewaysBar {
+        QRectF track, thumb;
+        double range = 0;                          // how far the text can move
+    };
+    std::optional<SidewaysBar> sidewaysBarGeometry();
+    double rulerScale();                           // of the ruler for each screen row
+    void scrollFromRuler(double y);
+
+    // MARK: Questions about selection and view (CanvasSelection.cpp)
+
+    using Selected = EditorSession::Selection;     // of the edited text: rows are lines
+    struct LineSpan {
+        Side side = Side::right;
+        int first = 0, last = 0;
+    };
+
+    LinePosition editorPosition(int row, int column) const;                // the place in the edited text that a row stands for
+    std::optional<Selected> editorSelection() const;
+    LinePosition editorLocation();                 // of the caret, else of what is in view; counts from 1
+    int anchorLine();                              // the line to keep in view; counts from 1
+    std::pair<int, double> topVisibleLine();       // and which part of it has gone
+    std::optional<QString> selectedText() const;
+    std::optional<std::pair<int, int>> selectedLineRange() const;          // counts from 1
+    std::optional<LineSpan> selectedLineSpan() const;
+    QList<SourceLine> selectedSourceLines() const;
+    void copySelection();
+    void selectAllText();
+
+    // MARK: Edited text (CanvasEdits.cpp, CanvasCommands.cpp, CanvasInput.cpp)
+
+    using Outcomes = QList<EditorSession::Outcome>;
+
+    // These run an edit and keep a line (from 0) at its height.
+    void applyChanges(int anchorLine, const std::function<Outcomes()>& edit);
+    std::optional<Selected> applyEdit(int anchorLine, const std::function<std::optional<std::pair<Outcomes, Selected>>()>& edit);
+    void loadOutsideText(int anchorLine, const EditableText& text, const QByteArray& bytes, const Selected& selection);
+    bool restoreUnsavedText(int anchorLine, const EditorSession::Unsaved& unsaved, const Selected& selection);
+    void updateMarkedText(const QString& text, TextPosition at);
+
+    static Outcomes replaceText(EditorSession& session, LinePosition from, LinePosition to, const QString& text,
+                                EditorSession::Kind kind, const Selected& selectionBefore);
+    void invalidateLines(const Outcomes& outcomes, int digitsBefore);      // after every edit
+
+    void undo();
+    void redo();
+    void placeCaret(int line, int column);
+    void select(LinePosition anchor, LinePosition head);
+    void revealCaret();
+    void moveVertically(int lines, bool extending);
+    int editorColumn(int line, double x);
+    QRectF editorRect(int line, int from, int to);
+    std::optional<QString> caretLineText() const;
+    bool handleEditingKey(const InputEvent& event);
+    void commitMarkedText();
+
+    bool claims(const Chord&) const override;
+    bool canPerform(StandardEdit) const override;
+    void perform(StandardEdit) override;
+
+   protected:
+    void paintEvent(QPaintEvent*) override;
+    void resizeEvent(QResizeEvent*) override;
+    void mousePressEvent(QMouseEvent*) override;
+    void mouseMoveEvent(QMouseEvent*) override;
+    void mouseReleaseEvent(QMouseEvent*) override;
+    void leaveEvent(QEvent*) override;
+    void contextMenuEvent(QContextMenuEvent*) override;
+    void keyPressEvent(QKeyEvent*) override;
+    void focusInEvent(QFocusEvent*) override;
+    void focusOutEvent(QFocusEvent*) override;
+
+   private:
+    friend class CanvasPainter;
+
+    // Text input (CanvasInput.cpp)
+    bool editing() const override { return editor != nullptr; }
+    void insertText(QString, std::optional<TextRange> replaced) override;
+    void setComposition(QString, int caret, std::optional<TextRange> replaced) override;
+    bool doCommand(Edit, bool extend) override;
+    QString line() const override;
+    TextRange selectionInLine() const override;
+    QRectF caretRect() const override;
+
+    void takeTheme();
+    void rowsChanged();                            // the screen rows have to be laid out again
+    void reportDivider();
+    std::optional<TextSelection> rowsOf(const std::optional<Selected>& selection) const;
+    double screenY(int rightLine);                 // the height at which it stands
+    double leftWidth() const;                      // of the left pane
+    QPointF continuationShift(Side side, int line, int subrow);
+
+    void setHoveredAnnotation(std::optional<int> line);
+    void press(QPointF point, int clicks, Mods mods);
+    void pressText(QPointF point, int clicks, Mods mods);
+    void drag(QPointF point);
+    void release(QPointF point);
+    void settleClick();
+    void dragSideways(double x);
+
+    // What the held button of the pointer does. `heldAt` is where it holds what it moves.
+    enum class Gesture { none, selecting, sideways, ruler, divider, button };
+    Gesture gesture = Gesture::none;
+    double heldAt = 0;
+
+    QList<CanvasButton> buttons;                   // as painted last: only what is seen can be pressed
+    std::optional<CanvasButton> hoveredButton, pressedButton;
+    std::optional<int> hoveredFold, hoveredAnnotationLine;
+    bool sidewaysHot = false;
+
+    WrapLayout wrapStore;
+    Timer sizeSync;                                // tells the container of a height that was found while painting
+    Timer caretBlink;
+    bool caretShown = true;
+    Listening schemeListener;
+    TextInput input{this, *this};
+};
+
+}  // namespace qorv

@@ -1,0 +1,25 @@
+// One conflict that Git has written into a file, between marker lines.
+
+#pragma once
+
+#include <QList>
+#include <QStringList>
+
+#include <optional>
+
+namespace qorv {
+
+enum class ConflictChoice { ours, theirs, both };
+
+struct ConflictBlock {
+    int start = 0;                                 // the lines of the markers: <<<<<<<
+    std::optional<int> base = {};                  // |||||||, only where the common ancestor is shown
+    int middle = 0;                                // =======
+    int end = 0;                                   // >>>>>>>
+    bool operator==(const ConflictBlock&) const = default;
+
+    static QList<ConflictBlock> parse(const QStringList& lines);           // unfinished ones are left out
+    QStringList linesFor(ConflictChoice, const QStringList& lines) const;  // what takes the place of the whole block
+};
+
+}  // namespace qorv
