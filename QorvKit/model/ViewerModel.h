@@ -1,0 +1,180 @@
+// The viewer of one window: it loads what a `DiffRequest` asks for, shows it on the code canvas, keeps it current while the
+// repository changes below it, and saves what is typed. Nothing typed is ever lost: text that could not be saved is kept and
+// comes back when its file is opened again.
+//
+// The window's store makes the viewer and sets its callbacks; the panel that makes a canvas attaches it. While there is none,
+// what needs one does nothing. Always held by a `std::shared_ptr`: tasks end when their viewer goes. Main thread only.
+
+#pragma once
+
+#include "canvas/CodeCanvasDelegate.h"
+#include "diff/EditorSession.h"
+#include "git/DiffRequest.h"
+#include "platform/observe.h"
+#include "platform/taskslot.h"
+#include "platform/timers.h"
+#include "remote/HostFiles.h"
+
+#include <QPointer>
+#include <QStringList>
+
+#include <functional>
+#include <memory>
+#include <optional>
+
+namespace qorv {
+
+class CodeCanvasView;
+class CodeScrollContainer;
+class Settings;
+
+// The line whose blame lies below the pointer.
+struct AnnotationHover {
+    LineAnnotations::Entry entry;
+    QPointF anchor;                                // where a card about it may stand, in the canvas
+    bool operator==(const AnnotationHover&) const = default;
+};
+
+class ViewerModel : public CodeCanvasDelegate, public std::enable_shared_from_this<ViewerModel> {
+   public:
+    explicit ViewerModel(Settings& settings);
+    ~ViewerModel();
+    ViewerModel(const ViewerModel&) = delete;
+    ViewerModel& operator=(const ViewerModel&) = delete;
+
+    Settings& settings;
+    QPointer<CodeScrollContainer> container;       // that was attached last
+
+    // ---- What is shown (ViewerModel.cpp) ----
+
+    Observed<std::optional<DiffRequest>> request;  // shown or being loaded
+    Observed<std::shared_ptr<DiffDocument>, Always> document;            // the previous one until the next is there
+    Observed<bool> isLoading = false;
+    Observed<double> loadMilliseconds = 0;
+    Observed<std::optional<QString>> baseStamp;    // the commit checked out, as the store last heard
+
+    // What the selection asks for: loads only when that is needed. Lines count from 1. `keepPosition`: the view stays where it is.
+    void display(const DiffRequest& request, std::optional<int> line = {}, bool keepPosition = false);
+    void open(const DiffRequest& request, std::optional<int> line = {}, bool keepPosition = false);      // always loads anew
+    void close();                                  // saves first
+    void refresh(const std::optional<QString>& stamp);                   // the repository may have changed: is this still current?
+    void setBaseStamp(const std::optional<QString>& stamp);
+
+    bool isTextDiff() const;                       // a comparison of texts
+    bool canRevertChanges() const;                 // single changes, in the working tree
+
+    void focus();                                  // gives the viewer the keyboard
+    bool isKeyboardInViewer() const;
+    void revealLine(int line);                     // counts from 1, as people say it
+    void goToLine(int line);                       // counts from 0, as in an outline
+
+    // ---- Changes of the document (ViewerSteps.cpp) ----
+
+    Observed<int> hunkCount = 0;
+    Observed<std::optional<int>> focusedHunk;
+
+    void stepDifference(int direction);            // past the last one into the next file, at a second press
+
+    // ---- Find (ViewerFind.cpp) ----
+
+    Observed<bool> findVisible = false;
+    Observed<QString> findQuery;                   // whoever sets it calls `updateSearch`
+    Observed<int> findCount = 0;
+    Observed<int> findIndex = 0;                   // of the current match, from 1; 0: there is none
+    Observed<int> findFocusToken = 0;              // grows when the find field is to take the keyboard
+
+    void showFindBar();                            // looks for the selected text
+    void closeFindBar();
+    void updateSearch(bool reveal);
+    void stepFindMatch(int delta);                 // around the ends
+
+    // ---- How texts are shown: each of these is kept in the preferences (ViewerOptions.cpp) ----
+
+    void toggleUnified();
+    void toggleIgnoreWhitespace();
+    void toggleFoldUnchanged();
+    void toggleWrapLines();
+    void adjustFontSize(double step);
+    void adjustFoldContext(int step);
+    void setProminentScrollbars(bool on);
+    void setScrollIntoNextFile(bool on);
+    void applyCodeFont();                          // after the store has changed it
+
+    // ---- Canvas (ViewerCanvas.cpp) ----
+
+    Observed<std::optional<double>> dividerX;      // the strip between the panes; none: there is none
+
+    void attach(CodeScrollContainer& container);   // a new one takes the place of the last
+
+    std::optional<Menu> contextMenu() override;
+    void setSplitFraction(double fraction, bool reset) override;
+    void hoverAnnotation(const std::optional<LineAnnotations::Entry>& entry, QPointF anchor) override;
+    void openAnnotation(const LineAnnotations::Entry& entry) override;
+    void focusChangeForRevert(CodeCanvasView& canvas, int hunk) override;
+    void toggleCommitHunk(int hunk) override;
+    void applyConflictChoice(int block, ConflictChoice choice) override;
+    void cancelOperation() override;
+    void canvasDidEdit() override;
+    void magnify(double delta) override;
+
+    // ---- Editing and saving (ViewerSaving.cpp, ViewerSession.cpp) ----
+
+    std::shared_ptr<EditorSession> editor;         // none: the shown text cannot be edited
+    Observed<bool> isDirty = false;                // typed, not yet saved
+    Observed<std::optional<QString>> readOnlyReason;
+    Observed<int> diffRevision = 0;                // grows when the changes were compared anew after an edit
+
+    // Whoever quits waits for the first and warns of the others. Names of files.
+    QStringList remoteWritesOnTheirWay;
+    QStringList remoteWritesRefused;
+    struct UnsavedText {                           // kept because it could not be saved
+        QString key;                               // of the file
+        QString name;
+        EditorSession::Unsaved unsaved;
+        bool announced = false;                    // the user knows of it
+    };
+    QList<UnsavedText> unsavedTexts;
+
+    bool saveEdits();                              // true: nothing left to save, or on its way to a host. Else says why
+    bool hasUnsavedEdits(const Location& root, const QString& path) const;             // was edited since it was opened, saved or not
+
+    // ---- Edits made by commands (ViewerEdits.cpp) ----
+
+    Observed<int> conflictCount = 0;               // still in the text
+
+    bool showsConflicts() const;                   // the file of the working tree that Git could not merge
+    bool revertHunkInText(int hunk);               // and saves; false: not possible here, or not saved
+    bool editsMatchBase() const;                   // saved, and the same as the other side of the comparison
+    void undoLastEdit();                           // and saves
+
+    // ---- Blame (ViewerBlame.cpp) ----
+
+    struct BlameTarget {
+        QString path;
+        std::optional<QString> revision;           // none: the file of the working tree
+        bool operator==(const BlameTarget&) const = default;
+    };
+    Observed<bool> annotating = false;             // the column is switched on
+    Observed<bool> isBlaming = false;              // Git is being asked
+    Observed<std::optional<AnnotationHover>> annotationHover;
+
+    void toggleBlame();
+    std::optional<BlameTarget> annotationRevision() const;               // none: nothing to blame
+    void setAnnotationHover(const std::optional<AnnotationHover>& hover);
+
+    // ---- Set by the store; all may be missing ----
+
+    std::function<void()> onWantsKeyboard;         // shows the viewer's region
+    std::function<void()> onExit;                  // Escape: the keyboard goes back to the list
+    std::function<bool(int direction)> onStepFile; // to the changed file before (-1) or after (1); false: there is none
+    std::function<std::optional<QString>(int direction)> onPeekFile;     // its name
+    std::function<void(const QString& message)> onToast;
+    std::function<std::optional<Menu>()> contextMenuProvider;
+    std::function<void(int hunk)> onRevertHunk;
+    std::function<void(int hunk)> onToggleCommitHunk;
+    std::function<void()> onDocumentChanged;       // another document, request or comparison
+    std::function<void(const Location& root)> onFileWritten;
+    std::function<void(const LineAnnotations::Entry&)> onOpenAnnotation;
+};
+
+}  // namespace qorv
