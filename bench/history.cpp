@@ -1,11 +1,11 @@
 // What refs, blame and the commit graph of a large repository cost beside the bare Git commands behind them.
 
-#include "support/history.h"
 #include "git/Command.h"
 #include "git/GitRef.h"
 #include "git/LineAnnotations.h"
 #include "git/Log.h"
 #include "git/LogGraph.h"
+#include "support/history.h"
 #include "support/repository.h"
 
 #include <benchmark/benchmark.h>
@@ -21,20 +21,22 @@ const Location& large() {
     return made;
 }
 
-// One long file, every line of which was changed in one of a hundred commits.
-const Location& longFile() {
-    static const test::Repository repo;
-    static const bool isMade = [] {
+// One long file, every line of which was changed by one of a hundred commits.
+struct LongFile : test::Repository {
+    LongFile() {
         for (int version = 0; version < 100; version++) {
             QByteArray text;
             for (int line = 0; line < lineCount; line++)
                 text += QByteArray::number(line) + (line % 100 <= version ? " changed\n" : "\n");
-            repo.commit("version", "file", text);
+            commit("version", "file", text);
         }
-        return true;
-    }();
+    }
+};
+
+const Location& longFile() {
+    static const LongFile repo;
     static const Location place = repo.location();
-    return isMade ? place : large();
+    return place;
 }
 
 const QList<Commit>& commits() {

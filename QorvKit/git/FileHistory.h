@@ -12,6 +12,7 @@ namespace qorv::Git {
 struct FileHistory {
     QList<Commit> commits;                         // newest first
     QMap<QString, QString> paths;                  // by hash: the file's name in that commit, also of commits on other pages
+    bool operator==(const FileHistory&) const = default;
 };
 
 // One page. A search text finds commits by message. `extra`: revisions and what selects an author.

@@ -1,8 +1,11 @@
 // A repository answers over SSH as it does here.
 
+#include "git/Blame.h"
 #include "git/Changes.h"
+#include "git/FileHistory.h"
 #include "git/Files.h"
 #include "git/Git.h"
+#include "git/GitRef.h"
 #include "git/Grep.h"
 #include "git/Log.h"
 #include "git/RepoStatus.h"
@@ -48,6 +51,25 @@ TEST(Hosts, AnswerAsThisComputerDoes) {
     Git::grep("2", {}, there, 10, [&](const QList<GrepHit>& found) { hits += found; });
     EXPECT_THAT(hits, testing::ElementsAre(GrepHit{"new", 2, 1, "2"}));
     EXPECT_THROW(Git::grep("(?=x)", {.regex = true}, there, 10, [](const auto&) {}), Git::Failure);
+}
+
+TEST(Hosts, TellTheSameHistory) {
+    const test::Host host;
+    const test::Repository repo;
+    const QString odd = pathFromBytes("it's \xe9\n");
+    repo.git({"branch", "-m", pathFromBytes("caf\xe9")});
+    repo.commit("first", odd, "a\n");
+    repo.commit("second $(x) '", odd, "a\nb\n");
+    repo.write(odd, "a\nb\nc\n");
+    repo.write("new", "1\n2\n");
+
+    const Location here = repo.location(), there = host.location(repo.path());
+    EXPECT_EQ(Git::refs(there), Git::refs(here));
+    EXPECT_EQ(Git::refs(there).size(), 1);
+    EXPECT_EQ(Git::blame(odd, {}, there), Git::blame(odd, {}, here));
+    EXPECT_EQ(Git::fileHistory(odd, 0, 10, "$(x) '", {}, there), Git::fileHistory(odd, 0, 10, "$(x) '", {}, here));
+    EXPECT_EQ(Git::changesSince("HEAD~1", {}, there), Git::changesSince("HEAD~1", {}, here));
+    EXPECT_EQ(Git::identity(there), Git::identity(here));
 }
 
 TEST(Hosts, HaveRepositoriesOfTheirOwn) {
