@@ -91,6 +91,23 @@ void selectRow(benchmark::State& state) {
 }
 BENCHMARK(selectRow)->Unit(benchmark::kMillisecond);
 
+// A divider is dragged: every text is shortened anew and painted.
+void dragDivider(benchmark::State& state) {
+    Model model;
+    struct Panel : Component {
+        Model* model;
+        View body() { return Window{.selected = &model->selected, .ground = &model->ground}.frame({.width = 1000.0 + *model->selected}); }
+    };
+    Probe probe(Panel{.model = &model}, windowSize);
+    QImage image(windowSize.toSize(), QImage::Format_RGB32);
+    for (int i = 0; auto _ : state) {
+        model.selected.set(i++ * 3 % 300);
+        probe.settle();
+        probe.host().render(&image, {}, {}, QWidget::DrawChildren);
+    }
+}
+BENCHMARK(dragDivider)->Unit(benchmark::kMillisecond);
+
 void paintOn(benchmark::State& state, QWidget& widget) {
     QImage image((windowSize * state.range(0)).toSize(), QImage::Format_RGB32);
     image.setDevicePixelRatio(state.range(0));

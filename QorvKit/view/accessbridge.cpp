@@ -10,8 +10,6 @@ namespace qorv::view {
 
 namespace {
 
-class HostInterface;
-
 // One spoken view. Its handle tells when the view has gone; Qt deletes it with the host's other interfaces.
 class SpokenInterface : public QAccessibleInterface, public QAccessibleActionInterface {
    public:
@@ -27,7 +25,8 @@ class SpokenInterface : public QAccessibleInterface, public QAccessibleActionInt
 
     QString text(QAccessible::Text kind) const override {
         auto now = said();
-        return !now ? QString() : kind == QAccessible::Name ? now->name : kind == QAccessible::Description ? now->description : QString();
+        if (!now) return {};
+        return kind == QAccessible::Name ? now->name : kind == QAccessible::Description ? now->description : QString();
     }
     void setText(QAccessible::Text, const QString&) override {}
     QRect rect() const override {
@@ -92,7 +91,8 @@ class HostInterface : public QAccessibleWidget {
     int childCount() const override { return int(views().size()) + QAccessibleWidget::childCount(); }
     QAccessibleInterface* child(int index) const override {
         auto& list = views();
-        return index >= 0 && index < int(list.size()) ? interfaceOf(*list[index].element) : QAccessibleWidget::child(index - int(list.size()));
+        if (index >= int(list.size())) return QAccessibleWidget::child(index - int(list.size()));
+        return index < 0 ? nullptr : interfaceOf(*list[index].element);
     }
     int indexOfChild(const QAccessibleInterface* child) const override {
         auto& list = views();

@@ -20,7 +20,7 @@ const TextStyle& plainStyle() {
 struct ProvideTrait : TraitOf<ProvideTrait> {
     ProvideTrait(const std::type_info& type, void* object) : objectType(&type), object(object) {}
     void updated(Element&, const Trait* older) const override {
-        if (!older || static_cast<const ProvideTrait*>(older)->object != object) providedVersionNow++;
+        if (older && static_cast<const ProvideTrait*>(older)->object != object) providedVersionNow++;
     }
     const std::type_info* objectType;
     void* object;
@@ -43,7 +43,8 @@ void* detail::provided(const std::type_info& type) {
             if (*given.objectType == type) return given.object;
         }
     }
-    qFatal("%s needs a %s, and nothing around it provides one", qPrintable(mounting->componentName()), qPrintable(readableName(type)));
+    qFatal("%s needs a %s, and nothing around it provides one", qPrintable(mounting->componentName()),
+           qPrintable(readableName(type)));
 }
 
 View Component::provideOf(View self, const std::type_info& type, void* object) {
@@ -80,7 +81,8 @@ static bool haveSameTraits(const Node& a, const Node& b) {
 bool Element::continuedBy(const View& next) const {
     auto* now = view.what();
     auto* then = next.what();
-    return then == now || (then && typeid(*then) == typeid(*now) && then->id == now->id && haveSameTraits(*then, *now) && then->continues(*now));
+    if (then == now || !then) return then == now;
+    return typeid(*then) == typeid(*now) && then->id == now->id && haveSameTraits(*then, *now) && then->continues(*now);
 }
 
 void Element::update(const View& next, bool surroundingsChanged) {
@@ -114,10 +116,8 @@ void Element::updateTraits(const Node* older) {
 }
 
 void Element::matchChildren(std::span<const View> views) {
-    auto goesOn = [](const std::unique_ptr<Element>& child, const View& next) { return child ? child->continuedBy(next) : !next; };
-    bool same = children.size() == views.size() && std::ranges::equal(children, views, goesOn);
-
-    if (!same) {
+    auto goesOn = [](auto& child, const View& next) { return child ? child->continuedBy(next) : !next; };
+    if (!std::ranges::equal(children, views, goesOn)) {
         auto old = std::exchange(children, {});
         children.resize(views.size());
         QMultiHash<size_t, size_t> byId;           // places in `old`, the first one found first
@@ -211,12 +211,6 @@ void Element::putAway() {
     if (!placed) return;
     repaint();
     placed = false;
-}
-
-void Element::moveTo(QPointF where) {
-    if (where == at) return;
-    Tree::Covering covering(*this, true);
-    at = where;
 }
 
 void Element::settle() {

@@ -52,7 +52,6 @@ class Element {
     void place(QPointF at, Proposal);
     void surround(QSizeF stack);                   // a group, after the stack around it has placed its children
     void putAway();                                // not shown for now, as a variant that does not fit
-    void moveTo(QPointF);                          // without a new layout: scrolling
 
     // Results of the layout. Nobody else writes them.
     QPointF at;                                    // in the parent
@@ -99,7 +98,7 @@ class Element {
     bool altered = true;                           // to be painted again
     bool ordered = false;                          // children have a zOrder
     quint8 answerCount = 0, nextAnswer = 0;
-    bool passOn = false;                           // until the next match: an unchanged description does not mean unchanged children
+    bool passOn = false;                           // until the next match: children must not trust an unchanged description
 
     struct Answer {
         Proposal offer;
@@ -110,7 +109,8 @@ class Element {
 
 QString readableName(const std::type_info&);       // "DialogButton"
 
-bool debugs(const char* what);                     // QORV_VIEW=log names each component that is built, =frames paints every frame
+// QORV_VIEW=log names each component that is built, QORV_VIEW=frames paints every frame.
+bool debugs(const char* what);
 
 // The component whose body or memory is being made, for Provided.
 struct Mounting {

@@ -9,6 +9,7 @@
 #include <QDropEvent>
 #include <QHelpEvent>
 #include <QMouseEvent>
+#include <QNativeGestureEvent>
 #include <QPaintEvent>
 #include <QToolTip>
 #include <QWheelEvent>
@@ -39,8 +40,15 @@ Host::~Host() { views->end(); }
 
 void Host::setView(const View& view) { views->show(view); }
 
+QSize Host::sizeHint() const {
+    auto* view = views->root->only();
+    QSizeF size = view ? view->measure({}) : QSizeF(0, 0);
+    return {int(std::ceil(size.width())), int(std::ceil(size.height()))};
+}
+
 void Host::settle() {
-    for (int i = 0; i < 100 && !views->isSettled(); i++) views->turn();
+    auto keep = views;
+    for (int i = 0; i < 100 && !keep->isSettled(); i++) keep->turn();
 }
 
 Element* Host::elementOf(const QWidget* widget) const {
@@ -132,14 +140,15 @@ bool Host::pointerEvent(QEvent* event, Element* surface, QPointF origin) {
             auto* input = currentEvent();
             QPointF place = at(wheel.position());
             if (input && input->type == InputEvent::Pinch) return hand->pinch(place, surface, input->pinch);
-            QPointF distance = input && input->type == InputEvent::Wheel ? input->wheel * (input->precise ? 1 : pointsOfNotch)
-                                                                         : QPointF(wheel.angleDelta()) / 120 * pointsOfNotch;
+            QPointF distance = QPointF(wheel.angleDelta()) / 120 * pointsOfNotch;
+            if (input && input->type == InputEvent::Wheel) distance = input->wheel * (input->precise ? 1 : pointsOfNotch);
             wheel.setAccepted(hand->wheel(place, surface, distance));
             return true;
         }
         case QEvent::NativeGesture: {
             auto* input = currentEvent();
-            return input && input->type == InputEvent::Pinch && hand->pinch(at(mapFromGlobal(QCursor::pos())), surface, input->pinch);
+            QPointF place = at(static_cast<QNativeGestureEvent&>(*event).position());
+            return input && input->type == InputEvent::Pinch && hand->pinch(place, surface, input->pinch);
         }
         case QEvent::ToolTip: {
             auto& help = static_cast<QHelpEvent&>(*event);
@@ -197,8 +206,9 @@ void Host::keyPressEvent(QKeyEvent* event) {
 }
 
 void Host::resizeEvent(QResizeEvent*) {
-    views->resize(size());
-    views->turn();                                 // now: the window is painted next
+    auto keep = views;
+    keep->resize(size());
+    keep->turn();                                  // now: the window is painted next
 }
 
 // Else Qt gives the keyboard to the first field or list when the window comes to the front.

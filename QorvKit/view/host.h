@@ -18,6 +18,8 @@ class Host : public QWidget, public Surroundings {
 
     void setView(const View&);                     // in the place of the one before
 
+    QSize sizeHint() const override;               // what the view likes to have
+
     // What is waiting to be built and laid out is done now, not on the next turn of the event loop.
     void settle();
 

@@ -37,7 +37,9 @@ class HostedNode : public Node {
         Kept(Element& e, QWidget* widget) : WidgetMemory(e, widget), reader([&e] { e.tree.rebuildLater(e); }) {}
         Reader reader;
     };
-    bool continues(const Node& older) const override { return *hosted.type == *static_cast<const HostedNode&>(older).hosted.type; }
+    bool continues(const Node& older) const override {
+        return *hosted.type == *static_cast<const HostedNode&>(older).hosted.type;
+    }
     std::unique_ptr<Memory> remember(Element& e) const override {
         auto& host = e.tree.surroundings->widget();
         QWidget* widget = hosted.make();
@@ -112,8 +114,8 @@ void Host::arrange(Element& e, QPointF origin, QRectF seen, bool shown, Widgets&
             seen = QRectF(rect());                 // what floats is not cut off by what it floats out of
             widget->setAttribute(Qt::WA_TransparentForMouseEvents, node.letsClicksThrough);
         }
-        QRect place = frame.toAlignedRect();
-        if (!node.floats()) place = QRect(frame.topLeft().toPoint(), QPoint(qRound(frame.right()) - 1, qRound(frame.bottom()) - 1));
+        QPoint corner = frame.topLeft().toPoint(), end = frame.bottomRight().toPoint();
+        QRect place = node.floats() ? frame.toAlignedRect() : QRect(corner, QSize(end.x() - corner.x(), end.y() - corner.y()));
         if (shown && !place.isEmpty()) {
             if (widget->geometry() != place) {
                 widget->setGeometry(place);

@@ -42,11 +42,13 @@ double less(double side, double by) { return side == natural ? natural : std::ma
 
 struct Padding : Wrapper {
     Padding(View child, Edges edges) : Wrapper(std::move(child)), edges(edges) {}
-    Proposal inner(Proposal offer) const { return {less(offer.w, edges.left + edges.right), less(offer.h, edges.top + edges.bottom)}; }
+    double across() const { return edges.left + edges.right; }
+    double down() const { return edges.top + edges.bottom; }
+    Proposal inner(Proposal offer) const { return {less(offer.w, across()), less(offer.h, down())}; }
     QSizeF size(Element& e, Proposal offer) const override {
         if (!e.only()) return {0, 0};
         QSizeF child = e.only()->measure(inner(offer));
-        return {std::max(0.0, child.width() + edges.left + edges.right), std::max(0.0, child.height() + edges.top + edges.bottom)};
+        return {std::max(0.0, child.width() + across()), std::max(0.0, child.height() + down())};
     }
     void place(Element& e, Proposal offer, QSizeF) const override {
         if (e.only()) e.only()->place({edges.left, edges.top}, inner(offer));
@@ -101,7 +103,8 @@ struct LimitsNode : Wrapper {
     }
     // A child that likes to be larger than it may is asked again with what it may be.
     Proposal inner(Element& e, Proposal offer) const {
-        Proposal within{clamped(offer.w, limits.minWidth, limits.maxWidth), clamped(offer.h, limits.minHeight, limits.maxHeight)};
+        Proposal within{clamped(offer.w, limits.minWidth, limits.maxWidth),
+                        clamped(offer.h, limits.minHeight, limits.maxHeight)};
         if ((within.w == natural && limits.maxWidth) || (within.h == natural && limits.maxHeight)) {
             QSizeF child = e.only()->measure(within);
             if (within.w == natural && child.width() > limits.maxWidth.value_or(unbounded)) within.w = *limits.maxWidth;
@@ -150,7 +153,8 @@ struct Offset : Wrapper {
 // A view with another one behind or above it, which gets the size of the first.
 struct Layered : Container {
     Layered(View content, View other, bool above, Align align)
-        : Container(above ? Views{std::move(content), std::move(other)} : Views{std::move(other), std::move(content)}), align(align) {
+        : Container(above ? Views{std::move(content), std::move(other)} : Views{std::move(other), std::move(content)}),
+          align(align) {
         subject = above ? 0 : 1;
     }
     bool wraps() const override { return true; }
@@ -367,7 +371,8 @@ struct SizeReaderNode : Node {
 struct OwnLayout : Container {
     using Size = std::function<QSizeF(Children&, Proposal)>;
     using Place = std::function<void(Children&, QSizeF)>;
-    OwnLayout(Size size, Place place, Views views) : Container(std::move(views)), ownSize(std::move(size)), ownPlace(std::move(place)) {}
+    OwnLayout(Size size, Place place, Views views)
+        : Container(std::move(views)), ownSize(std::move(size)), ownPlace(std::move(place)) {}
 
     struct Those : Children {
         explicit Those(Element& e) : list(laidOut(e)) { count = int(list.size()); }
@@ -401,7 +406,9 @@ View ZStack(Views children) { return ZStack(Align::Center, std::move(children));
 View Group(Views children) { return View(new GroupNode(std::move(children))); }
 View Gap(double width, double height) { return View(new GapNode({width, height})); }
 View Spacer(double least) { return View(new SpacerNode(least)); }
-View FirstThatFits(Qt::Orientation orientation, Views variants) { return View(new FirstThatFitsNode(orientation, std::move(variants))); }
+View FirstThatFits(Qt::Orientation orientation, Views variants) {
+    return View(new FirstThatFitsNode(orientation, std::move(variants)));
+}
 View SizeReader(std::function<View(QSizeF)> content) { return View(new SizeReaderNode(std::move(content))); }
 View Layout(std::function<QSizeF(Children&, Proposal)> size, std::function<void(Children&, QSizeF)> place, Views children) {
     return View(new OwnLayout(std::move(size), std::move(place), std::move(children)));
@@ -426,7 +433,9 @@ View Grid(GridOptions options, Views cells) {
     return Layout([=](Children& cells, Proposal offer) {
         double width = options.spacing * (columns - 1), height = 0;
         for (int column = 0; column < columns; column++) width += widthOf(cells, column, offer.w);
-        for (int line = 0; line * columns < cells.count; line++) height += heightOf(cells, line, offer.w) + (line ? options.lineSpacing : 0);
+        for (int line = 0; line * columns < cells.count; line++) {
+            height += heightOf(cells, line, offer.w) + (line ? options.lineSpacing : 0);
+        }
         return QSizeF(width, height);
     }, [=](Children& cells, QSizeF box) {
         double y = 0;
@@ -457,12 +466,20 @@ View Component::atMost(this View self, Extent size) {
 View Component::expand(this View self, Align align) {
     return std::move(self).limits({.maxWidth = unbounded, .maxHeight = unbounded, .align = align});
 }
-View Component::expandWidth(this View self, Align align) { return std::move(self).limits({.maxWidth = unbounded, .align = align}); }
-View Component::expandHeight(this View self, Align align) { return std::move(self).limits({.maxHeight = unbounded, .align = align}); }
+View Component::expandWidth(this View self, Align align) {
+    return std::move(self).limits({.maxWidth = unbounded, .align = align});
+}
+View Component::expandHeight(this View self, Align align) {
+    return std::move(self).limits({.maxHeight = unbounded, .align = align});
+}
 View Component::rigid(this View self, bool width, bool height) { return wrap<Rigid>(std::move(self), width, height); }
 View Component::offset(this View self, double x, double y) { return wrap<Offset>(std::move(self), QPointF(x, y)); }
-View Component::background(this View self, View behind, Align align) { return wrap<Layered>(std::move(self), std::move(behind), false, align); }
-View Component::overlay(this View self, View above, Align align) { return wrap<Layered>(std::move(self), std::move(above), true, align); }
+View Component::background(this View self, View behind, Align align) {
+    return wrap<Layered>(std::move(self), std::move(behind), false, align);
+}
+View Component::overlay(this View self, View above, Align align) {
+    return wrap<Layered>(std::move(self), std::move(above), true, align);
+}
 
 View Component::priority(this View self, double priority) {
     if (self) Node::changeable(self).priority = priority;

@@ -49,7 +49,9 @@ struct Leaf : Node {
 
 struct FillNode : Leaf {
     FillNode(const QColor& color, Shape shape) : color(color), shape(shape) {}
-    void paint(const Element& e, const Canvas& canvas) const override { fillShape(canvas.painter, frameOf(e, canvas), shape, color); }
+    void paint(const Element& e, const Canvas& canvas) const override {
+        fillShape(canvas.painter, frameOf(e, canvas), shape, color);
+    }
     bool isSolid(const Element&) const override { return color.alpha() > 0; }
     std::optional<Shape> outline() const override { return shape; }
     QColor color;
@@ -217,18 +219,19 @@ struct FadedEdges : Wrapper {
     void paint(const Element& e, const Canvas& canvas) const override {
         if (!edges || length <= 0) return e.paintChildren(canvas);
         QRectF frame = frameOf(e, canvas);
-        auto fade = [&](QPainter& painter, QRectF strip, QPointF clear, QPointF full) {
-            QLinearGradient gradient(clear, full);
-            gradient.setColorAt(0, Qt::transparent);
-            gradient.setColorAt(1, Qt::black);
-            painter.fillRect(snapped(painter, strip), gradient);
-        };
         auto mask = [&](const Canvas& layer) {
+            auto fade = [&](Qt::Edge edge, QPointF from, QPointF inwards) {
+                if (!(edges & edge)) return;
+                QLinearGradient gradient(from, from + inwards * length);
+                gradient.setColorAt(0, Qt::transparent);
+                gradient.setColorAt(1, Qt::black);
+                layer.painter.fillRect(layer.dirty, gradient);         // beyond its end it leaves everything as it is
+            };
             layer.painter.setCompositionMode(QPainter::CompositionMode_DestinationIn);
-            if (edges & Qt::LeftEdge) fade(layer.painter, {frame.left(), frame.top(), length, frame.height()}, frame.topLeft(), frame.topLeft() + QPointF(length, 0));
-            if (edges & Qt::RightEdge) fade(layer.painter, {frame.right() - length, frame.top(), length, frame.height()}, frame.topRight(), frame.topRight() - QPointF(length, 0));
-            if (edges & Qt::TopEdge) fade(layer.painter, {frame.left(), frame.top(), frame.width(), length}, frame.topLeft(), frame.topLeft() + QPointF(0, length));
-            if (edges & Qt::BottomEdge) fade(layer.painter, {frame.left(), frame.bottom() - length, frame.width(), length}, frame.bottomLeft(), frame.bottomLeft() - QPointF(0, length));
+            fade(Qt::LeftEdge, frame.topLeft(), {1, 0});
+            fade(Qt::RightEdge, frame.topRight(), {-1, 0});
+            fade(Qt::TopEdge, frame.topLeft(), {0, 1});
+            fade(Qt::BottomEdge, frame.bottomLeft(), {0, -1});
         };
         paintLayer(canvas, frame, 1, [&](const Canvas& layer) { e.paintChildren(layer); }, mask);
     }
@@ -253,7 +256,9 @@ struct Shadowed : Wrapper {
         drawShadow(canvas.painter, box.translated(canvas.origin), shape, shadow);
         e.paintChildren(canvas);
     }
-    QRectF ink(const Element& e, const QRectF& children) const override { return children | shadowBounds(caster(e).first, shadow); }
+    QRectF ink(const Element& e, const QRectF& children) const override {
+        return children | shadowBounds(caster(e).first, shadow);
+    }
     Shadow shadow;
 };
 
@@ -300,13 +305,17 @@ View Symbol(const QString& name, double size, Weight weight) { return View(new S
 View Picture(const QImage& image, Fit fit) { return View(new PictureNode(image, fit)); }
 View Drawing(std::function<void(QPainter&, QSizeF)> draw) { return View(new DrawingNode(std::move(draw))); }
 
-View Component::background(this View self, const QColor& color, Shape shape) { return wrap<Backed>(std::move(self), color, shape); }
+View Component::background(this View self, const QColor& color, Shape shape) {
+    return wrap<Backed>(std::move(self), color, shape);
+}
 View Component::border(this View self, const QColor& color, double width, Shape shape) {
     return wrap<Bordered>(std::move(self), color, width, shape);
 }
 View Component::clip(this View self, Shape shape) { return wrap<Clipped>(std::move(self), shape); }
 View Component::opacity(this View self, double opacity) { return wrap<Faded>(std::move(self), opacity); }
-View Component::fadeEdge(this View self, Qt::Edges edges, double length) { return wrap<FadedEdges>(std::move(self), edges, length); }
+View Component::fadeEdge(this View self, Qt::Edges edges, double length) {
+    return wrap<FadedEdges>(std::move(self), edges, length);
+}
 View Component::shadow(this View self, Shadow shadow) { return wrap<Shadowed>(std::move(self), shadow); }
 View Component::rotated(this View self, double degrees) { return wrap<Turned>(std::move(self), degrees, 1.0); }
 View Component::scaled(this View self, double factor) { return wrap<Turned>(std::move(self), 0.0, factor); }

@@ -136,16 +136,20 @@ void Motions::change(Element& e, Number number, double before, double after) {
 }
 
 void Motions::slide(Element& e, QPointF from) {
-    QPointF way = from + e.shift - e.at;
-    e.shift = way;
-    auto show = [&e](double&(*part)(QPointF&)) {
-        return [&e, part](double value) {
-            part(e.shift) = value;
-            e.parent->changed();
-        };
-    };
-    if (way.x() != 0) start(&e, Number::ShiftX, way.x(), 0, show([](QPointF& p) -> double& { return p.rx(); }));
-    if (way.y() != 0) start(&e, Number::ShiftY, way.y(), 0, show([](QPointF& p) -> double& { return p.ry(); }));
+    e.shift += from - e.at;
+    start(&e, Number::ShiftX, e.shift.x(), 0, [&e](double value) {
+        e.shift.setX(value);
+        e.parent->changed();
+    });
+    lower(e, e.shift.y());
+}
+
+void Motions::lower(Element& e, double from) {
+    e.shift.setY(from);
+    start(&e, Number::ShiftY, from, 0, [&e](double value) {
+        e.shift.setY(value);
+        e.parent->changed();
+    });
 }
 
 void Motions::enter(Element& e, Transition transition) {
@@ -155,12 +159,7 @@ void Motions::enter(Element& e, Transition transition) {
         e.opacity = value;
         e.repaint();
     });
-    if (transition != Transition::Rise) return;
-    e.shift = {0, rise};
-    start(&e, Number::ShiftY, rise, 0, [&e](double value) {
-        e.shift.setY(value);
-        e.parent->changed();
-    });
+    if (transition == Transition::Rise) lower(e, rise);
 }
 
 void Motions::leave(Element& e) {

@@ -52,6 +52,7 @@ class Motions {
         bool isOver(double time) const;
     };
     void start(Element*, Number, double from, double to, std::function<void(double)> show);
+    void lower(Element&, double from);             // and let it come up
     void step();
 
     Tree& tree;

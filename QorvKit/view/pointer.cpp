@@ -104,8 +104,8 @@ QString toolTipOf(const Element& e) {
 }
 
 Element* Pointer::hit(QPointF point, Element* surface) const {
-    Element& from = surface ? *surface : *tree.root;
-    return find(from, point - from.origin());
+    Element* from = surface ? surface : tree.root.get();
+    return from ? find(*from, point - from->origin()) : nullptr;       // none: a handler has ended the window
 }
 
 // ---------------------------------------------------------------------------------------------------- Clicks and drags
@@ -196,7 +196,8 @@ void Pointer::tellDrag(Drag::State state, QPointF point) {
     auto* trait = drag->node().trait<DragTrait>();
     if (!trait) return;
     QPointF origin = trait->options.space.isEmpty() ? drag->origin() : originOfSpace(*drag, trait->options.space);
-    if (call(trait->run, Drag{.state = state, .start = pressedAt - origin, .place = point - origin, .mods = currentMods()})) return;
+    Drag now{.state = state, .start = pressedAt - origin, .place = point - origin, .mods = currentMods()};
+    if (call(trait->run, now)) return;
     refused = true;
     drag = nullptr;
 }
@@ -337,7 +338,9 @@ bool Pointer::drop(QPointF point, Element* on, const QMimeData* data, Mods mods)
 
 // ---------------------------------------------------------------------------------------------------- Vocabulary
 
-View Component::onClick(this View self, std::function<void(Click)> fn) { return with<ClickTrait>(std::move(self), std::move(fn)); }
+View Component::onClick(this View self, std::function<void(Click)> fn) {
+    return with<ClickTrait>(std::move(self), std::move(fn));
+}
 View Component::onClick(this View self, Action fn) {
     if (!fn) return std::move(self).onClick(std::function<void(Click)>());
     return std::move(self).onClick([fn = std::move(fn)](Click) { fn(); });
@@ -349,15 +352,21 @@ View Component::onHover(this View self, Binding<bool> hovering) {
 View Component::onDrag(this View self, DragHandler fn, DragOptions options) {
     return with<DragTrait>(std::move(self), std::move(fn), std::move(options));
 }
-View Component::onPinch(this View self, std::function<void(double)> fn) { return with<PinchTrait>(std::move(self), std::move(fn)); }
-View Component::contextMenu(this View self, std::function<Menu(QPointF)> fn) { return with<MenuTrait>(std::move(self), std::move(fn)); }
+View Component::onPinch(this View self, std::function<void(double)> fn) {
+    return with<PinchTrait>(std::move(self), std::move(fn));
+}
+View Component::contextMenu(this View self, std::function<Menu(QPointF)> fn) {
+    return with<MenuTrait>(std::move(self), std::move(fn));
+}
 View Component::contextMenu(this View self, std::function<Menu()> fn) {
     return std::move(self).contextMenu([fn = std::move(fn)](QPointF) { return fn(); });
 }
 View Component::toolTip(this View self, const QString& text) { return with<TipTrait>(std::move(self), text); }
 View Component::cursor(this View self, Cursor cursor) { return with<CursorTrait>(std::move(self), cursor); }
 View Component::dropTarget(this View self, DropTarget target) { return with<DropTrait>(std::move(self), std::move(target)); }
-View Component::dragsOut(this View self, std::function<DragSource()> fn) { return with<DragsOutTrait>(std::move(self), std::move(fn)); }
+View Component::dragsOut(this View self, std::function<DragSource()> fn) {
+    return with<DragsOutTrait>(std::move(self), std::move(fn));
+}
 View Component::onExit(this View self, Action fn) { return with<ExitTrait>(std::move(self), std::move(fn)); }
 
 View Component::clickThrough(this View self, bool on) {

@@ -22,8 +22,9 @@ class PopoverNode : public Container {
     void update(Element& e, const Node* older) const override {
         Container::update(e, older);
         auto& monitor = e.remembered<Kept>().monitor;
-        if (!e.children[1]) monitor.reset();
-        else if (!monitor) monitor.emplace(InputEvent::MouseDown | InputEvent::KeyDown, [&e](const InputEvent& event) { return closes(e, event); });
+        if (!e.children[1]) return monitor.reset();
+        auto watch = [&e](const InputEvent& event) { return closes(e, event); };
+        if (!monitor) monitor.emplace(InputEvent::MouseDown | InputEvent::KeyDown, watch);
     }
 
     void place(Element& e, Proposal offer, QSizeF size) const override {
@@ -40,7 +41,8 @@ class PopoverNode : public Container {
         double right = horizontally(edge), down = vertically(edge);
         auto beside = [&](double factor, double at, double length, double cardLength, double room) {
             double before = at - cardLength - margin, after = at + length + margin;
-            if (factor == 0.5) return std::clamp(at + (length - cardLength) / 2, margin, std::max(margin, room - cardLength - margin));
+            double last = std::max(margin, room - cardLength - margin);
+            if (factor == 0.5) return std::clamp(at + (length - cardLength) / 2, margin, last);
             return factor == 0 ? (before >= 0 ? before : after) : (after + cardLength <= room ? after : before);
         };
         QPointF at(beside(right, anchor.x(), size.width(), own.width(), window.width()),

@@ -1,6 +1,7 @@
 #include "view/probe.h"
 
 #include "platform/fakes.h"
+#include "platform/numbers.h"
 #include "view/access.h"
 
 #include <QApplication>
@@ -73,7 +74,8 @@ void Probe::Found::drag(QPointF distance) const {
 
 // ---------------------------------------------------------------------------------------------------- Acting
 
-void Probe::mouse(QEvent::Type type, QPointF at, Qt::MouseButton button, Qt::MouseButtons buttons, Qt::KeyboardModifiers modifiers, int count) {
+void Probe::mouse(QEvent::Type type, QPointF at, Qt::MouseButton button, Qt::MouseButtons buttons,
+                  Qt::KeyboardModifiers modifiers, int count) {
     QWidget* target = grabbing ? grabbing.data() : widget->childAt(at.toPoint());
     if (!target) target = widget.get();
     QScopedValueRollback<std::optional<InputEvent>> event(
@@ -113,7 +115,8 @@ void Probe::leave() {
 void Probe::wheel(QPointF at, double notches) {
     QWidget* target = widget->childAt(at.toPoint());
     if (!target) target = widget.get();
-    QWheelEvent event(target->mapFrom(widget.get(), at), widget->mapToGlobal(at), {}, {0, int(notches * 120)}, Qt::NoButton, {}, Qt::NoScrollPhase, false);
+    QWheelEvent event(target->mapFrom(widget.get(), at), widget->mapToGlobal(at), {}, {0, int(notches * 120)}, Qt::NoButton, {},
+                      Qt::NoScrollPhase, false);
     QCoreApplication::sendEvent(target, &event);
     settle();
 }
@@ -127,7 +130,9 @@ void Probe::press(Qt::Key key, Qt::KeyboardModifiers modifiers, const QString& t
     settle();
 }
 
-QString Probe::toolTip(QPointF at) const { return widget->pointer().toolTip(at, widget->elementOf(widget->childAt(at.toPoint()))); }
+QString Probe::toolTip(QPointF at) const {
+    return widget->pointer().toolTip(at, widget->elementOf(widget->childAt(at.toPoint())));
+}
 
 // ---------------------------------------------------------------------------------------------------- Looking
 
@@ -144,8 +149,9 @@ QString Probe::dump() const {
     QString text;
     auto write = [&](auto& write, const Element& e, int depth) -> void {
         auto& node = e.node();
-        QString type = readableName(typeid(node));
-        text += QString(depth * 2, ' ') + QString("%1 %2,%3 %4×%5 %6\n").arg(type).arg(e.at.x()).arg(e.at.y()).arg(e.size.width()).arg(e.size.height()).arg(e.node().text(e));
+        QStringList numbers;
+        for (double number : {e.at.x(), e.at.y(), e.size.width(), e.size.height()}) numbers += trimmed(number, 2);
+        text += QString(depth * 2, ' ') + readableName(typeid(node)) + ' ' + numbers.join(' ') + ' ' + node.text(e) + '\n';
         for (auto& child : e.children) {
             if (child) write(write, *child, depth + 1);
         }

@@ -34,7 +34,8 @@ class Probe {
         Probe& probe;
         Element* element;
     };
-    // By a whole text or label that can be seen; `index` counts those that are alike. A test fails when there is none.
+    // By a whole text or label that can be seen; `index` counts those that are alike. With none it tells what there is
+    // instead, and nothing can be done with the result.
     Found find(const QString& text, int index = 0);
     bool has(const QString& text) const;
     QStringList texts() const;                     // all that can be seen, in tree order
@@ -53,7 +54,7 @@ class Probe {
     void resize(QSizeF);
     void settle();
     QImage picture(double ratio = 1);              // with real widgets
-    QString dump() const;                          // the tree with its frames
+    QString dump() const;                          // the tree: place in the parent, size, text
 
     Host& host() { return *widget; }
 

@@ -50,7 +50,8 @@ struct Kept : Memory {
 // What both have in common: a frame that is filled, and content that is moved in it.
 class Scrolling : public Node {
    public:
-    Scrolling(std::shared_ptr<ScrollPosition> position, Qt::Orientation orientation, Edges insets, std::function<void(double)> onScroll)
+    Scrolling(std::shared_ptr<ScrollPosition> position, Qt::Orientation orientation, Edges insets,
+              std::function<void(double)> onScroll)
         : position(std::move(position)), upright(orientation == Qt::Vertical), insets(insets), onScroll(std::move(onScroll)) {}
 
     void update(Element& e, const Node*) const override {
@@ -223,7 +224,8 @@ class ListNode : public Scrolling {
    protected:
     double top(int row) const { return options.heightOf ? tops[row] : options.height * row; }
     int rowAt(double y) const {                    // the nearest one there is
-        int row = options.heightOf ? int(std::ranges::upper_bound(tops, y) - tops.begin()) - 1 : int(std::floor(y / options.height));
+        int row = options.heightOf ? int(std::ranges::upper_bound(tops, y) - tops.begin()) - 1
+                                   : int(std::floor(y / options.height));
         return std::clamp(row, 0, std::max(0, options.count - 1));
     }
     Id idOf(int row) const { return options.id ? options.id(row) : Id(row); }
@@ -233,7 +235,8 @@ class ListNode : public Scrolling {
     void placeContent(Element& e, QSizeF size, double offset) const override {
         auto& kept = e.remembered<Rows>();
         double begin = offset - insets.top;
-        int from = rowAt(begin), to = options.count && size.height() > 0 ? rowAt(begin + size.height()) + 1 : from;
+        int from = rowAt(begin);
+        int to = options.count && size.height() > 0 ? rowAt(begin + size.height()) + 1 : from;
         std::erase_if(kept.rows, [&](auto& row) { return row.first < from || row.first >= to; });
         Views views;
         for (int i = from; i < to; i++) views.push_back(row(e, kept, i));
@@ -312,8 +315,8 @@ struct ScrollBar : Component {
 
 View withBar(View scrolling, std::shared_ptr<ScrollPosition> position, bool upright, Bars bars) {
     if (bars == Bars::Hidden) return scrolling;
-    return std::move(scrolling).overlay(ScrollBar{.position = std::move(position), .upright = upright, .always = bars == Bars::Always},
-                                        upright ? Align::TopRight : Align::BottomLeft);
+    ScrollBar bar{.position = std::move(position), .upright = upright, .always = bars == Bars::Always};
+    return std::move(scrolling).overlay(std::move(bar), upright ? Align::TopRight : Align::BottomLeft);
 }
 
 struct ScrollView : Component {
@@ -323,7 +326,8 @@ struct ScrollView : Component {
 
     View body() {
         auto position = options.scroller.position ? options.scroller.position : own.share();
-        return withBar(View(new ScrollNode(content, options, position)), position, options.orientation == Qt::Vertical, options.bars);
+        View scroll(new ScrollNode(content, options, position));
+        return withBar(std::move(scroll), position, options.orientation == Qt::Vertical, options.bars);
     }
 };
 
@@ -339,7 +343,9 @@ struct ListView : Component {
 
 }  // namespace
 
-View Scroll(View content, ScrollOptions options) { return ScrollView{.content = std::move(content), .options = std::move(options)}; }
+View Scroll(View content, ScrollOptions options) {
+    return ScrollView{.content = std::move(content), .options = std::move(options)};
+}
 View List(ListOptions options) { return ListView{.options = std::move(options)}; }
 
 }  // namespace qorv::view

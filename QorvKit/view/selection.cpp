@@ -30,7 +30,7 @@ class CopyKeys : public QWidget, public KeyView {
         setAttribute(Qt::WA_TransparentForMouseEvents);
         setAttribute(Qt::WA_NoSystemBackground);
     }
-    bool canPerform(StandardEdit edit) const override { return edit == StandardEdit::SelectAll || (edit == StandardEdit::Copy && copy); }
+    bool canPerform(StandardEdit edit) const override { return edit == StandardEdit::SelectAll || edit == StandardEdit::Copy; }
     void perform(StandardEdit edit) override { edit == StandardEdit::Copy ? copy() : selectAll(); }
 
     Action copy, selectAll, left;

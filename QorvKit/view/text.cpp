@@ -137,10 +137,12 @@ class TextNode : public Node {
             auto& line = shown.lines[i];
             QPointF corner = canvas.origin + QPointF(aside(e, line), kept.lineHeight * double(i));
             if (kept.selected.length) {
-                qsizetype from = std::max(kept.selected.at, shown.ranges[i].at), to = std::min(kept.selected.end(), shown.ranges[i].end());
+                qsizetype from = std::max(kept.selected.at, shown.ranges[i].at);
+                qsizetype to = std::min(kept.selected.end(), shown.ranges[i].end());
                 double left = line.x(std::max(qsizetype(0), from - shown.ranges[i].at));
                 double right = line.x(std::min(line.length(), to - shown.ranges[i].at));
-                if (from < to) fillShape(canvas.painter, {corner.x() + left, corner.y(), right - left, kept.lineHeight}, {}, selectionColor);
+                QRectF part(corner.x() + left, corner.y(), right - left, kept.lineHeight);
+                if (from < to) fillShape(canvas.painter, part, {}, selectionColor);
             }
             QPointF baseline = corner + QPointF(0, kept.ascent);
             line.draw(canvas.painter, baseline, style.color);
@@ -154,7 +156,9 @@ class TextNode : public Node {
     static double aside(const Element& e, const TextLine& line) {
         return std::max(0.0, (e.size.width() - line.width()) * horizontally(*e.style->align));
     }
-    QRectF ink(const Element& e, const QRectF&) const override { return e.bounds().adjusted(-2, -2, 2, 2); }      // slanted and tall letters
+    QRectF ink(const Element& e, const QRectF&) const override {
+        return e.bounds().adjusted(-2, -2, 2, 2);  // slanted and tall letters
+    }
     bool isSolid(const Element&) const override { return true; }
     QString text(const Element& e) const override { return e.remembered<Kept>().content.text; }
 
@@ -212,7 +216,8 @@ qsizetype textIndexAt(const Element& e, QPointF point) {
     auto& shown = TextNode::linesOf(e);
     if (shown.lines.empty()) return 0;
     auto row = size_t(std::clamp(std::floor(point.y() / kept.lineHeight), 0.0, double(shown.lines.size() - 1)));
-    return shown.ranges[row].at + std::min(shown.ranges[row].length, shown.lines[row].index(point.x() - TextNode::aside(e, shown.lines[row])));
+    auto& line = shown.lines[row];
+    return shown.ranges[row].at + std::min(shown.ranges[row].length, line.index(point.x() - TextNode::aside(e, line)));
 }
 
 void selectText(Element& e, TextRange range) {
@@ -232,7 +237,9 @@ View Component::font(this View self, const Font& font) {
     if (auto* style = styleOf(self)) style->font = font;
     return self;
 }
-View Component::font(this View self, double size, Weight weight, Design design) { return std::move(self).font(qorv::font(size, weight, design)); }
+View Component::font(this View self, double size, Weight weight, Design design) {
+    return std::move(self).font(qorv::font(size, weight, design));
+}
 View Component::color(this View self, const QColor& color) {
     if (auto* style = styleOf(self)) style->color = color;
     return self;

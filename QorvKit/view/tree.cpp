@@ -90,7 +90,11 @@ void Tree::turn() {
         bool laidOut = layoutWanted;
         if (laidOut) layOut();
         phase = InHooks;
-        hooks.run(laidOut);
+        {
+            Handling handling(*this);
+            hooks.run(laidOut);
+        }
+        if (!root) return;                         // one of them has ended the window
     }
     phase = Idle;
     motions.endTurn();

@@ -209,7 +209,7 @@ struct Component {
     View expandHeight(this View self, Align align = Align::Center);
     View rigid(this View self, bool width = true, bool height = true);     // always its natural size: never shortened
     View offset(this View self, double x, double y);       // moved; its room stays where it was
-    View priority(this View self, double priority);        // served before its neighbours in a stack (0); the rest shares what is left
+    View priority(this View self, double priority);        // served before neighbours with a lower one, such as 0
     View zOrder(this View self, double order);     // above neighbours with a lower one
 
     // Look
@@ -219,7 +219,7 @@ struct Component {
     View border(this View self, const QColor& color, double width = 1, Shape shape = {});      // inside the frame
     View clip(this View self, Shape shape = {});
     View opacity(this View self, double opacity);
-    View shadow(this View self, Shadow shadow);             // of the background's or clip's shape
+    View shadow(this View self, Shadow shadow);    // of the background's or clip's shape
     View rotated(this View self, double degrees);
     View scaled(this View self, double factor);    // about its centre; its room stays the same
     View hidden(this View self, bool hidden = true);       // keeps size, state and widgets; no pointer, no focus
@@ -259,20 +259,21 @@ struct Component {
     View onDisappear(this View self, Action fn);
     template <class T, class F>
     View onChange(this View self, const T& value, F fn);   // fn() or fn(old); silent for the first value
-    View onFrame(this View self, std::function<void(QRectF)> fn, Id space = {});       // first and changed frames: in the window or a named space
+    // The first frame and each other one, in the window or a named space.
+    View onFrame(this View self, std::function<void(QRectF)> fn, Id space = {});
     View onFirstFrame(this View self, std::function<void(QRectF)> fn);     // once, at the first layout that gives it a height
     View space(this View self, Id name);           // the frames and drags of views inside can be told in this one
     template <class T>
     View mark(this View self, T value);
-    template <class T>
-    View onMarks(this View self, std::function<void(const std::vector<Marked<T>>&)> fn);   // all marks of this type inside, when any changes
+    template <class T>                             // all marks of this type inside, when any of them changes
+    View onMarks(this View self, std::function<void(const std::vector<Marked<T>>&)> fn);
     View task(this View self, Id key, std::function<Task<void>()> fn);     // runs while the view is shown; a new key begins anew
     View onExit(this View self, Action fn);        // Escape that nobody inside has used
-    View transition(this View self, Transition transition);        // how it comes and goes
+    View transition(this View self, Transition transition);        // how it comes and goes inside `animate`
     template <class T>
     View provide(this View self, T* object);       // for the Provided<T> fields of all components inside
+    // Floats beside the view; a click elsewhere and Escape close it.
     View popover(this View self, Binding<bool> open, std::function<View()> content, Align edge = Align::Bottom);
-                                                   // beside the view; a click elsewhere and Escape close it
 
     // For tests and assistive tools
     View label(this View self, const QString& name);       // instead of the texts inside
@@ -327,7 +328,8 @@ View Symbol(const QString& name, double size, Weight weight = Regular);
 View Picture(const QImage& image, Fit fit = Fit::Inside);
 View Fill(const QColor& color, Shape shape = {});
 View Fill(const Gradient& gradient, Shape shape = {});
-View Stroke(const QColor& color, double width = 1, Shape shape = {}, const std::vector<double>& dashes = {});     // inside the outline
+// Inside the outline.
+View Stroke(const QColor& color, double width = 1, Shape shape = {}, const std::vector<double>& dashes = {});
 View Gap(double width, double height = 0);
 View Spacer(double least = 0);                     // takes the room that its stack has left
 View Drawing(std::function<void(QPainter&, QSizeF)> draw);     // with what it reads, drawn again when that changes

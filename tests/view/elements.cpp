@@ -4,6 +4,8 @@
 
 #include "platform/tasks.h"
 
+#include <QMouseEvent>
+
 namespace qorv::view {
 namespace {
 
@@ -173,6 +175,34 @@ TEST_F(Elements, TellWhatChangedInOrder) {
     EXPECT_EQ(told, QStringList({"disappear", "appear", "frame"}));        // another id is another view
 }
 
+TEST_F(Elements, ThatAreNotShownAreReadyButOutOfReach) {
+    QStringList told;
+    Observed<bool> second = false;
+    struct Pages : Component {
+        Observed<bool>* second;
+        QStringList* told;
+        View page(const char* name, bool shown) {
+            return Fill(Qt::gray).onFrame([this, name](QRectF f) { *told << QString("%1 %2").arg(name).arg(f.width()); })
+                .onAppear([this, name] { *told << name; }).onClick([this, name] { *told << QString("click ") + name; }).label(name).hidden(!shown);
+        }
+        View body() {
+            return VStack({.spacing = 0}, {
+                ZStack({page("one", !*second), page("two", *second)}),
+                FirstThatFits(Qt::Horizontal, {Gap(500, 10).onAppear([this] { *told << "too wide"; }), Gap(50, 10)}),
+            });
+        }
+    };
+    Probe probe(Pages{.second = &second, .told = &told}, {100, 100});
+    EXPECT_EQ(told, QStringList({"one", "one 100"}));
+    EXPECT_FALSE(probe.has("two"));
+    told.clear();
+    probe.click({50, 50});
+    second.set(true);
+    probe.settle();
+    probe.click({50, 50});
+    EXPECT_EQ(told, QStringList({"click one", "two", "two 100", "click two"}));
+}
+
 TEST_F(Elements, RunTheirTaskWhileTheyAreShown) {
     struct Ended {                                 // says so when its task is over
         QStringList* told;
@@ -201,6 +231,36 @@ TEST_F(Elements, RunTheirTaskWhileTheyAreShown) {
     }
     test::waitFor([&] { return told.size() == 4; });
     EXPECT_EQ(told, QStringList({"begin a", "end a", "begin b", "end b"}));
+}
+
+TEST_F(Elements, MayEndTheirWindow) {
+    struct Window : Component {
+        std::function<void()> close;
+        Observed<int>* step;
+        View body() {
+            return Text(QString::number(*step)).onClick([this] { close(); }).onChange(step->get(), [this] {
+                close();
+                step = nullptr;                    // still there
+            });
+        }
+    };
+    Observed<int> step = 0;
+    for (bool byClick : {true, false}) {
+        auto host = std::make_unique<Host>(View());
+        host->setView(Window{.close = [&] { host.reset(); }, .step = &step});
+        host->resize(100, 30);
+        host->tree().resize(host->size());
+        host->settle();
+        if (byClick) {
+            host->pointer().press({50, 15}, nullptr, 1);
+            QMouseEvent release(QEvent::MouseButtonRelease, QPointF(50, 15), QPointF(50, 15), Qt::LeftButton, {}, {});
+            static_cast<QObject*>(host.get())->event(&release);
+        } else {
+            step.set(1);
+            host->settle();
+        }
+        EXPECT_FALSE(host);
+    }
 }
 
 TEST_F(Elements, ThatNeverComeToRestDoNotHoldUpTheProgram) {
