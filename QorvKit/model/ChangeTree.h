@@ -1,0 +1,63 @@
+// The rows of a list of changed files: sections, folders and files. A row's id tells by itself what it stands for, so that sets
+// of ids, such as a selection or the collapsed rows, outlive every refresh:
+//
+//     g:staged               a section: staged, changes or unversioned
+//     d:changes:src/app      a folder in a section; d:c:src/app in a list without sections
+//     f:src/app/main.c       a file; with U+0001 before its path the staged half
+
+#pragma once
+
+#include "git/FileChange.h"
+
+#include <QSet>
+#include <QStringList>
+
+#include <variant>
+
+namespace qorv {
+
+struct ChangeRow {
+    struct Repository {                            // only in the list of a whole group
+        QString title;
+        std::optional<QString> branch;
+        int count = 0;
+        bool operator==(const Repository&) const = default;
+    };
+    struct Group {                                 // a section
+        QString title;
+        int count = 0;
+        bool operator==(const Group&) const = default;
+    };
+    struct Directory {
+        QString name;                              // "a/b/c" for a chain of folders that hold nothing else
+        int count = 0;                             // of all changes below
+        bool operator==(const Directory&) const = default;
+    };
+    using Kind = std::variant<Repository, Group, Directory, FileChange>;
+
+    QString id;
+    int depth = 0;
+    Kind kind;
+    bool isExpanded = true;
+    bool operator==(const ChangeRow&) const = default;
+
+    const FileChange* file() const { return std::get_if<FileChange>(&kind); }
+};
+
+namespace ChangeTree {
+
+// `flat`: files by name, without folders. `collapsed` holds ids of rows. `sectioned`: by what Git knows of the files.
+QList<ChangeRow> rows(const QList<FileChange>&, bool flat, const QSet<QString>& collapsed, const QString& filter, bool sectioned);
+// Those of one section; with the key "c" and depth 0 of a list without sections.
+QList<ChangeRow> fileRows(const QList<FileChange>&, const QString& key, int depth, bool flat, const QSet<QString>& collapsed);
+
+QList<FileChange> filtered(const QList<FileChange>&, const QString& filter);   // those whose path contains it
+QList<FileChange> files(const QList<ChangeRow>&);                        // as listed
+
+QString rowID(const FileChange&);
+QString pathOfRow(const QString& fileRowID);
+QStringList idsHiding(const QString& path, const QSet<QString>& collapsed);    // to be opened before the path can be seen
+QList<FileChange> changesForRows(const QSet<QString>& rowIDs, const QList<FileChange>&);     // each once, in the order given
+
+}  // namespace ChangeTree
+}  // namespace qorv

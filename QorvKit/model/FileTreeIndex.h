@@ -1,0 +1,64 @@
+// All files of a repository as a tree. It is made on a worker from Git's flat lists, which costs little: a folder is sorted when
+// it is first shown, and one that Git ignores is read from disk when it is first opened. From then on the main thread alone
+// uses it. When the lists change a new index takes its place.
+
+#pragma once
+
+#include "model/Fuzzy.h"
+#include "model/TreeRow.h"
+
+#include <QHash>
+#include <QSet>
+#include <QStringList>
+
+#include <deque>
+#include <vector>
+
+namespace qorv {
+
+class FileTreeIndex {
+   public:
+    // An ignored entry that ends in "/" is a whole folder. Without a root folder, as on a host, ignored folders stay empty.
+    FileTreeIndex(const QStringList& paths, const QStringList& ignoredListing, const std::optional<QString>& rootFolder);
+    FileTreeIndex(const FileTreeIndex&) = delete;
+    FileTreeIndex& operator=(const FileTreeIndex&) = delete;
+
+    QStringList paths;                             // of all known files, the ignored ones last
+    QSet<QString> ignoredFiles;
+
+    // The visible rows, each folder's folders before its files. May read ignored folders from disk.
+    QList<TreeRow> rows(const QSet<QString>& expanded, const QList<FileChange>& changes);
+    // Whether an ignored folder that was read holds other names by now.
+    bool listedFoldersChanged() const;
+
+    // What the filter found, in its order.
+    static QList<TreeRow> matchRows(const QList<Fuzzy::Ranked>& matches, const QList<FileChange>& changes, const QSet<QString>& ignored);
+
+   private:
+    struct Folder {
+        QString name, path;
+        std::vector<Folder*> folders;
+        std::vector<int> files;                    // places in `paths`
+        bool isSorted = false;
+        bool isIgnored = false;
+        bool needsListing = false;                 // its contents are still to be read from disk
+    };
+    struct Changes;
+
+    Folder& folderAt(const QString& path);
+    Folder& addFolder(Folder& parent, const QString& name, const QString& path);
+    void addIgnoredFile(Folder&, const QString& path);
+    std::optional<QString> diskPath(const Folder&) const;
+    void readFromDisk(Folder&);
+    void sort(Folder&);
+    bool hasChanged(const Folder&) const;
+    void appendRows(Folder&, int depth, const QSet<QString>& expanded, const Changes&, QList<TreeRow>&);
+
+    std::optional<QString> rootFolder;
+    qsizetype ignoredFrom;                         // from here on `paths` are ignored
+    std::deque<Folder> all;                        // the root first; they never move
+    QHash<QString, Folder*> byPath;
+    std::vector<Folder*> listedFolders;            // those read from disk
+};
+
+}  // namespace qorv

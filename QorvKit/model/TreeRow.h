@@ -1,0 +1,26 @@
+// One visible row of a project's file tree, or one file found by its filter.
+
+#pragma once
+
+#include "git/FileChange.h"
+
+namespace qorv {
+
+struct TreeRow {
+    QString id;                                    // "d:" or "f:" and the path
+    QString path;                                  // of a chain of folders in one row: of the deepest
+    QString name;                                  // the last component; of a chain "a/b/c"
+    int depth = 0;
+    bool isDirectory = false;
+    bool isExpanded = false;
+    std::optional<FileChange> change = {};         // of a file
+    int changedBelow = 0;                          // changes anywhere inside the folder
+    QList<int> positions = {};                     // what the filter found, as offsets into the path's UTF-8 form
+    bool isIgnored = false;
+    bool operator==(const TreeRow&) const = default;
+};
+
+// The rows of the folders around a row, outermost first.
+QList<TreeRow> ancestorRows(int row, const QList<TreeRow>& rows);
+
+}  // namespace qorv
