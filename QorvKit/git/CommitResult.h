@@ -3,17 +3,19 @@
 #pragma once
 
 #include <QString>
+#include <QStringList>
 
 #include <optional>
 
 namespace qorv::WorkingTree {
 
 struct CommitResult {
-    QString hash;
+    QString hash;                                  // empty when it could not be read: then nothing takes the commit back
     bool isRoot = false;                           // the first commit of its branch
     int fileCount = 0;
     QString message = {};
     std::optional<QString> amended = {};           // the commit that it replaced
+    QStringList outdated = {};                     // paths for which the index could not be updated: see `updateIndex`
 
     bool operator==(const CommitResult&) const = default;
 };

@@ -1,0 +1,13 @@
+// What the next commit would hold, as statistics and a patch: the text from which a commit message is written. Empty when it
+// would change nothing.
+
+#pragma once
+
+#include "git/Committing.h"
+
+namespace qorv::WorkingTree {
+
+QString stagedSummary(bool amend, const Location& repo);
+QString tickedSummary(const QList<FileChange>& whole, const QList<PartialFile>& partial, bool amend, const Location& repo);
+
+}  // namespace qorv::WorkingTree

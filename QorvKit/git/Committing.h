@@ -1,0 +1,39 @@
+// Commits made from the working tree: of what is staged, of ticked files, of ticked files with some lines left out, and the
+// one that concludes a merge.
+//
+// Whatever these functions throw, there is no new commit then. What goes wrong once it exists is told by the result.
+
+#pragma once
+
+#include "git/ChangeLine.h"
+#include "git/CommitResult.h"
+#include "git/FileChange.h"
+#include "platform/location.h"
+
+#include <QList>
+#include <QSet>
+
+namespace qorv::WorkingTree {
+
+struct PartialFile {
+    FileChange change;
+    QSet<ChangeLine> excluded;                     // changed lines that the commit leaves out
+};
+
+CommitResult commitStaged(const QString& message, bool amend, const Location& repo);
+
+// What is staged of other files stays staged, and out of the commit.
+CommitResult commitFiles(const QList<FileChange>& changes, const QString& message, bool amend, const Location& repo);
+CommitResult commitPartial(const QList<FileChange>& whole, const QList<PartialFile>& partial, const QString& message, bool amend,
+                           const Location& repo);
+
+// Adds the changes to the index and concludes the merge with everything in it.
+CommitResult commitMerge(const QList<FileChange>& changes, const QString& message, const Location& repo);
+
+// Makes the index agree with the last commit for these paths: the way to repeat what `CommitResult::outdated` speaks of.
+void updateIndex(const QStringList& paths, const Location& repo);
+
+// Takes the last commit back; its changes are staged then. Refuses when HEAD has moved since, or when it was pushed.
+void undoCommit(const CommitResult& commit, const Location& repo);
+
+}  // namespace qorv::WorkingTree

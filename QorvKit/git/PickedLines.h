@@ -1,0 +1,38 @@
+// Lines that the user picked among the changes of a file: finding them again in a later version of the file, and building the
+// file that has just those changes. Bytes are only ever copied, so encoding and line endings stay as they are.
+
+#pragma once
+
+#include "diff/Hunk.h"
+#include "git/ChangeLine.h"
+
+#include <QByteArray>
+#include <QList>
+#include <QSet>
+#include <QStringList>
+
+#include <optional>
+
+namespace qorv::WorkingTree {
+
+// Two versions of a file and what changed between them.
+struct Sides {
+    QByteArray oldBytes, newBytes;
+    QStringList oldText, newText;
+    QList<Hunk> hunks;
+};
+
+QSet<ChangeLine> changeLines(const Sides&);        // every changed line
+
+// Lines that are no longer changed drop out silently; `lost` counts those that cannot be placed.
+struct CarriedLines {
+    QSet<ChangeLine> lines;
+    int lost = 0;
+};
+CarriedLines remap(const QSet<ChangeLine>& lines, const QStringList& oldText, const QStringList& newText, const QList<Hunk>& hunks);
+
+// The new version with the changes of some lines taken back. None when a line or hunk does not fit, and for UTF-16.
+std::optional<QByteArray> compose(const QByteArray& oldBytes, const QByteArray& newBytes, const QList<Hunk>& hunks,
+                                  const QSet<ChangeLine>& excluded);
+
+}  // namespace qorv::WorkingTree

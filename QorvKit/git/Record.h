@@ -1,0 +1,43 @@
+// What it takes to undo one change that we made to files or to the index.
+
+#pragma once
+
+#include "git/IndexEntries.h"
+#include "platform/location.h"
+
+#include <QDateTime>
+#include <QList>
+
+#include <optional>
+
+namespace qorv::WorkingTree {
+
+// Tells whether somebody changed a file since. Stamps of hosts have a checksum, those of this computer have none.
+struct Stamp {
+    qint64 size = 0;
+    QDateTime modified = {};
+    std::optional<QString> checksum = {};
+    bool operator==(const Stamp&) const = default;
+};
+
+struct Entry {
+    QString path;
+    std::optional<Location> backup = {};           // what it was before; none: there was no such file
+    bool moved = false;                            // the backup is the item itself, not a copy
+    std::optional<Stamp> after = {};               // once the change was made; none: no such file any more
+};
+
+struct Record {
+    Location root;                                 // of the repository; all paths are below it
+    QList<Entry> entries = {};
+    QStringList restagePresent = {};               // undo stages these again when they exist then,
+    QStringList restageAbsent = {};                // and these when they do not
+    std::optional<Location> directory = {};        // holds the backups
+    QList<Location> moreDirectories = {};
+    std::optional<IndexSnapshot> index = {};       // put back in place of the two lists above
+    QStringList createdFolders = {};
+
+    void discard() const;                          // deletes the backups; never fails
+};
+
+}  // namespace qorv::WorkingTree

@@ -1,0 +1,23 @@
+// Putting changes into the index and taking them out again: whole files, hunks and single lines. No file is ever touched.
+
+#pragma once
+
+#include "git/ChangeLine.h"
+#include "git/FileChange.h"
+#include "git/IndexEntries.h"
+
+#include <QList>
+#include <QSet>
+
+namespace qorv::WorkingTree {
+
+QStringList touchedPaths(const QList<FileChange>& changes);              // the old paths of renames too, each path once
+
+IndexSnapshot stage(const QList<FileChange>& changes, const Location& repo);
+IndexSnapshot unstage(const QList<FileChange>& changes, const Location& repo);         // back to the last commit
+
+// Stages the lines, or unstages them when the change is the staged half of a file. Refuses when the file is no longer the one
+// that they were picked from.
+IndexSnapshot stageLines(const QSet<ChangeLine>& lines, const FileChange& change, const Location& repo);
+
+}  // namespace qorv::WorkingTree

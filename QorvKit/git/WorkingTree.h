@@ -1,0 +1,35 @@
+// What the program does to a working tree, its index and its branch on the user's behalf. Each subject has a header of its own;
+// here is what they share.
+//
+// All functions of the namespace block and belong on workers, hold nothing between calls and take local repositories and those
+// on hosts alike. Two of them at the same time on one repository get in each other's way, as two `git` commands do.
+
+#pragma once
+
+#include "platform/environment.h"
+#include "platform/error.h"
+#include "platform/location.h"
+
+#include <QSet>
+#include <QString>
+#include <QStringList>
+
+#include <optional>
+
+namespace qorv::WorkingTree {
+
+// A refusal of our own: `text` is the whole message. Trouble with Git is `Git::Failure`, with a host `SSHError`.
+struct Failure : Error {};
+
+// Runs "git --literal-pathspecs <arguments> -- <paths>" as often as long command lines demand; not at all without paths.
+void git(const QStringList& arguments, const QStringList& paths, const Environment& environment, const Location& repo);
+
+// The commit that is checked out. None means that there is no commit yet and nothing else: whatever keeps us from knowing is
+// thrown, since "none" would make a commit of a few files delete all others.
+std::optional<QString> head(const Location& repo);
+
+// Those of the given paths that the index or the disk knows, ignored files and folders above files included.
+QSet<QString> knownPaths(const QStringList& paths, const Location& repo);
+QSet<QString> stagedDeletions(const Location& repo);         // with the old paths of staged renames
+
+}  // namespace qorv::WorkingTree
