@@ -2,6 +2,7 @@
 
 #include "platform/files.h"
 #include "platform/text.h"
+#include "remote/HostFiles.h"
 #include "remote/SSHLocation.h"
 #include "remote/SSHSession.h"
 
@@ -36,6 +37,15 @@ std::optional<RepoOperation> currentOperation(const Location& gitDirectory) {
     for (const auto& [name, operation] : traces)
         if (host ? onHost.contains(name) : files::exists(gitDirectory.child(name).path())) return operation;
     return {};
+}
+
+std::optional<QString> mergeMessage(const Location& gitDirectory) {
+    const auto bytes = HostFiles::readRegularFile(gitDirectory.child("MERGE_MSG"));
+    if (!bytes) return {};
+    QStringList kept = decode(*bytes).split('\n');
+    kept.removeIf([](const QString& line) { return line.startsWith('#'); });
+    const QString message = trim(kept.join('\n')).toString();
+    return message.isEmpty() ? std::nullopt : std::optional(message);
 }
 
 }  // namespace qorv::Git

@@ -4,6 +4,8 @@
 
 #include "platform/location.h"
 
+#include <QString>
+
 #include <optional>
 
 namespace qorv {
@@ -13,6 +15,7 @@ enum class RepoOperation { merge, rebase, cherryPick, revert };
 namespace Git {
 
 std::optional<RepoOperation> currentOperation(const Location& gitDirectory);  // never fails
+std::optional<QString> mergeMessage(const Location& gitDirectory);            // that Git has prepared, without its comments
 
 }  // namespace Git
 }  // namespace qorv
