@@ -1,5 +1,61 @@
 #include "model/Project.h"
 
+#include "platform/files.h"
+#include "platform/language.h"
+#include "platform/paths.h"
+
+#include <limits>
+
 namespace qorv {
+
+namespace {
+
+Location standardized(const Location& location) {
+    return location.isRemote() ? location : Location::folder(standardPath(location.path()));
+}
+
+}  // namespace
+
+Project::Project(const Location& location)
+    : url(standardized(location)), key(url.projectKey()), name(url.name()), lastRefresh(-std::numeric_limits<double>::infinity()) {
+    // Who picks a file wants to see it, also the one that is picked already.
+    for (auto* shown : {&selectedChangeID, &selectedCommitFileID, &compareSelectedID, &browsedPath}) {
+        shown->didSet([this, shown](const std::optional<QString>&) {
+            if (shown->peek()) viewerClosed.set(false);
+        });
+    }
+    tab.didSet([this](ProjectTab old) {
+        if (tab.peek() != old) viewerClosed.set(false);
+    });
+    const auto inclusionChanged = [this](const auto&) {
+        if (onInclusionChanged) onInclusionChanged();
+    };
+    commitOverrides.didSet(inclusionChanged);
+    excludedLines.didSet(inclusionChanged);
+}
+
+Project::~Project() = default;
+
+QString Project::branchTitle() const {
+    if (status->branch) return *status->branch;
+    if (status->headOID) return status->headOID->first(qMin(7, status->headOID->size()));
+    return status->isInitial ? say("no commits", "无提交") : "—";
+}
+
+QString Project::keySuffix(const QString& folder) const {
+    // A linked worktree may lie anywhere; its path says nothing.
+    const QString start = folder + '/';
+    return !*worktreeOf && key.startsWith(start) ? key.sliced(start.size()) : *name;
+}
+
+QStringList Project::existingFiles(const QList<FileChange>& changes) const {
+    QStringList found;
+    if (url.isRemote()) return found;
+    for (const FileChange& change : changes) {
+        if (change.kind == FileChange::Kind::deleted) continue;
+        if (const QString path = join(url.path(), change.path); files::exists(path)) found.append(path);
+    }
+    return found;
+}
 
 }  // namespace qorv

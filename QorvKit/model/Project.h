@@ -5,12 +5,14 @@
 
 #pragma once
 
+#include "canvas/CommitTicks.h"
 #include "diff/DiffDocument.h"
 #include "git/ChangeLine.h"
 #include "git/CombinedChanges.h"
 #include "git/CommitResult.h"
 #include "git/ConflictBase.h"
 #include "git/DiffRequest.h"
+#include "git/FileHistory.h"
 #include "git/Inclusion.h"
 #include "git/LogGraph.h"
 #include "git/RepoStatus.h"
@@ -18,6 +20,7 @@
 #include "model/Fuzzy.h"
 #include "model/HistoryFilter.h"
 #include "model/LogRange.h"
+#include "model/RepositoryWatch.h"
 #include "platform/location.h"
 #include "platform/observe.h"
 #include "platform/tasks.h"
@@ -32,10 +35,11 @@
 namespace qorv {
 
 class FileTreeIndex;
-class RepositoryWatch;
 struct TreeRow;
 
 enum class ProjectTab { changes, log };
+
+QSet<ChangeLine> changeLines(const QList<Hunk>&, const DiffDocument&);   // of these hunks, both sides
 
 // Always held by a `std::shared_ptr`: tasks end when their project goes.
 class Project : public std::enable_shared_from_this<Project> {
@@ -104,6 +108,7 @@ class Project : public std::enable_shared_from_this<Project> {
     QStringList existingFiles(const QList<FileChange>&) const;         // full paths; empty for remote repositories
     DiffRequest diffRequest(const FileChange&, bool ignoreWhitespace) const;
 
+    CommitTicks commitTicks(const FileChange&) const;                  // for the viewer
     // Lines left out of the next commit, of a file as the viewer shows it. Not while `isStaging`.
     void toggleHunk(int hunk, const FileChange&, const DiffDocument&);
     void includeLines(bool include, const QSet<ChangeLine>&, const FileChange&, const DiffDocument&);
@@ -223,34 +228,39 @@ class Project : public std::enable_shared_from_this<Project> {
    private:
     Task<> reload();
     Task<> readStatus();
-    Task<> prefillMergeMessage(const RepoStatus& next);
-    void pruneInclusion();
-    void watchGitFolders();
-    void heardChange(bool gitStateChanged);
+    Task<> prefillMergeMessage(std::optional<RepoOperation> now);
+    void markLogStale();
+    Task<> watchGitFolders();
+    void watchAgain();
     void startPolling();
+    void heardChange(bool gitStateChanged);
+    std::function<void(bool)> teller();            // calls it from the watcher's thread
 
+    void pruneInclusion();
     void setExcludedLines(const QSet<ChangeLine>&, const FileChange&, const DiffDocument&);
+    void keepExcludedLines(const QString& path, const QSet<ChangeLine>&);
 
-    QString treeStampNow() const;
+    bool needsFileList() const;
+    bool isTreeOutdated() const;
     Task<> reloadTreeOnce();
+    Task<> rebuildTree(QStringList files, QStringList ignored);
     Task<std::optional<QStringList>> listFiles();
 
-    Task<> loadLogPage(bool reset, int count);
+    void appendLogPage(Git::FileHistory page);
     void loadUnpushed();
+    void showRefs(const QStringList& refs, bool all);
 
-    Task<> loadOneCommit(Commit);
-    Task<> loadSeveralCommits(QList<Commit>);
+    Task<bool> loadOneCommit(Commit);              // false: it is not selected any more
+    Task<bool> loadSeveralCommits(QList<Commit>);
+    void showCommitFiles(QList<FileChange>, QString message, std::optional<QMap<QString, Git::CombinedFile>> together);
+    std::optional<QString> commitFileToShow() const;
     void loadCommitBranches(const QString& hash);
-    void chooseCommitFile();
-
-    Task<> reloadComparison(Comparison);
 
     std::unique_ptr<RepositoryWatch> watch;
-    std::unique_ptr<RepositoryWatch> gitWatch;     // of Git folders elsewhere, as linked worktrees and submodules have them
-    QStringList outerGitFolders;
+    std::unique_ptr<RepositoryWatch> gitWatch;     // of Git folders that lie elsewhere
+    std::optional<RepositoryWatch::GitFolders> gitFolders;
     Timer pollTimer;
     int pollTicks = 0;
-    TaskSlot refreshTask;
     bool refreshQueued = false;
     Timer scheduledRefresh;
     double lastRefresh;                            // when it ended, in `seconds()`
@@ -259,14 +269,20 @@ class Project : public std::enable_shared_from_this<Project> {
     TaskSlot treeFilterTask;
     bool treeReloadQueued = false;
     std::optional<QString> treeStamp;              // of the status that the index was made for
-    std::optional<Shared<QStringList>> fileListing;
+    QStringList treeFiles;                         // what the index was made of
+    QStringList treeIgnored;
+    std::optional<Shared<std::optional<QStringList>>> fileListing;
     Timer treeFlash;
 
+    struct Graph {
+        QList<Commit> commits;                     // the very list that it was made of
+        LogGraph graph;
+    };
     TaskSlot logTask;
     TaskSlot unpushedTask;
     TaskSlot authorsTask;
-    std::optional<QString> logAuthorsKey;
-    mutable std::optional<LogGraph> graphCache;    // of the commits that its rows hold
+    std::optional<QString> logAuthorsKey;          // what the authors were loaded for
+    mutable std::optional<Graph> lastGraph;
 
     TaskSlot detailsTask;
     TaskSlot branchesTask;

@@ -1,0 +1,95 @@
+// The comparison that stands in place of the working tree's changes. Branches move and vanish, so both ends are looked up again
+// at every load; of a vanished one the last commit found is shown.
+
+#include "git/Changes.h"
+#include "git/Log.h"
+#include "git/Revisions.h"
+#include "git/Stash.h"
+#include "model/Project.h"
+#include "model/quietly.h"
+#include "platform/language.h"
+#include "platform/text.h"
+
+namespace qorv {
+
+namespace {
+
+struct Compared {
+    Comparison comparison;                         // with the commits found now
+    bool isTargetGone = false;
+    std::optional<QList<FileChange>> changes = {}; // none: they could not be listed
+    std::optional<CompareCounts> counts = {};
+};
+
+std::optional<QList<FileChange>> changesOf(const Comparison& comparison, const Location& repo) {
+    return quietly([&] {
+        if (comparison.stash) return std::optional(Git::stashChanges(*comparison.stash, repo));
+        const auto other = comparison.other ? std::optional(comparison.other->hash) : std::nullopt;
+        return std::optional(Git::changesSince(comparison.base, other, repo));
+    });
+}
+
+std::optional<CompareCounts> countsOf(const Comparison& comparison, const Location& repo) {
+    if (comparison.stash) return {};
+    const QString side = comparison.other ? comparison.other->hash : "HEAD";
+    const auto counts = quietly([&] { return Git::aheadBehind(comparison.target, side, repo); });
+    if (!counts) return {};
+    return CompareCounts{.newer = counts->second, .older = counts->first};
+}
+
+Compared compare(Comparison comparison, const Location& repo) {
+    const std::optional<QString> base = quietly([&] {
+        return comparison.forkPoint ? Git::mergeBase("HEAD", comparison.target, repo) : Git::resolveCommit(comparison.target, repo);
+    });
+    if (base) comparison.base = *base;
+    if (comparison.other) {
+        const auto hash = quietly([&] { return Git::resolveCommit(comparison.other->target, repo); });
+        if (hash) comparison.other->hash = *hash;
+    }
+    return {comparison, !base, changesOf(comparison, repo), countsOf(comparison, repo)};
+}
+
+std::optional<QString> problemOf(const Compared& found) {
+    const QString& title = found.comparison.title;
+    if (!found.changes) return fill(say("Could not compare with %1", "无法与 %1 比较"), title);
+    if (!found.isTargetGone) return {};
+    return fill(say("%1 no longer exists · showing the last commit found", "%1 已不存在 · 显示的是上次找到的提交"), title);
+}
+
+}  // namespace
+
+void Project::loadComparison() {
+    if (!comparison.peek()) {
+        compareTask.cancel();
+        compareChanges.set({});
+        isLoadingCompare.set(false);
+        return;
+    }
+    if (compareChanges.peek().isEmpty()) isLoadingCompare.set(true);
+    compareTask.replace(weak_from_this(), [this, wanted = *comparison.peek()]() -> Task<> {
+        Compared found = co_await background([&, repo = url] { return compare(wanted, repo); });
+        const auto& now = comparison.peek();
+        if (!now || now->target != wanted.target || now->forkPoint != wanted.forkPoint) co_return;
+        compareError.set(problemOf(found));
+        comparison.set(std::move(found.comparison));
+        compareCounts.set(found.counts);
+        if (found.changes) compareChanges.set(std::move(*found.changes));
+        isLoadingCompare.set(false);
+        if (onRefreshed) onRefreshed(*this);
+    });
+}
+
+std::optional<FileChange> Project::compareChange(const QString& path) const {
+    for (const FileChange& change : *compareChanges) {
+        if (change.path == path) return change;
+    }
+    return {};
+}
+
+std::optional<Project::CompareTitles> Project::compareRevisions() const {
+    if (!*comparison || comparison->stash) return {};
+    const QString newer = comparison->other ? comparison->other->title : status->branch.value_or("HEAD");
+    return CompareTitles{.newer = newer, .older = comparison->title};
+}
+
+}  // namespace qorv

@@ -1,0 +1,155 @@
+// The file tree of a project. Listing files costs time in a large repository, so it is done only when the status tells of files
+// that came or went, or when somebody says so.
+
+#include "git/Files.h"
+#include "model/FileTreeIndex.h"
+#include "model/Project.h"
+#include "model/quietly.h"
+#include "platform/paths.h"
+#include "platform/text.h"
+
+#include <algorithm>
+
+namespace qorv {
+
+using namespace std::chrono_literals;
+
+namespace {
+
+constexpr int mostMatches = 200;
+
+QString rowID(const QString& path) { return "f:" + path; }
+
+// Equal for two statuses that have the same files.
+QString filesStamp(const RepoStatus& status) {
+    static const QStringList words = {"modified", "added", "deleted", "renamed", "untracked", "conflicted"};
+    QString stamp = status.headOID.value_or("-");
+    for (const FileChange& change : status.changes) {
+        if (change.kind != FileChange::Kind::modified) stamp += '\n' + words[int(change.kind)] + ' ' + change.path;
+    }
+    return stamp;
+}
+
+}  // namespace
+
+void Project::reloadTree() {
+    if (!hasLoaded.peek() || !isTreeOutdated()) return;
+    if (treeTask.running()) {
+        treeReloadQueued = true;
+        return;
+    }
+    if (!treeIndex) isLoadingTree.set(true);
+    treeTask.replace(weak_from_this(), [this]() -> Task<> {
+        do {
+            treeReloadQueued = false;
+            co_await reloadTreeOnce();
+        } while (treeReloadQueued && isTreeOutdated());
+    });
+}
+
+bool Project::needsFileList() const { return !treeIndex || treeForceReload || treeStamp != filesStamp(status.peek()); }
+
+// No status tells of ignored files.
+bool Project::isTreeOutdated() const { return showsIgnored || needsFileList(); }
+
+Task<> Project::reloadTreeOnce() {
+    const bool isFirst = !treeIndex;
+    std::optional<QStringList> files = treeFiles, ignored = QStringList();
+    if (needsFileList()) {
+        if (!isFirst) fileIndexStale = true;
+        treeForceReload = false;
+        treeStamp = filesStamp(status.peek());
+        files = co_await listFiles();
+    }
+    if (showsIgnored) {
+        ignored = co_await background([repo = url] { return quietly([&] { return std::optional(Git::ignoredPaths(repo)); }); });
+    }
+    if (files && ignored) {
+        co_await rebuildTree(*files, *ignored);
+    } else {
+        treeStamp.reset();                         // keep what is there, and try again at the next occasion
+    }
+    isLoadingTree.set(false);
+    if (isFirst && treeIndex && treeSelectedID.peek()) treeRevealToken.set(treeRevealToken.peek() + 1);
+}
+
+Task<> Project::rebuildTree(QStringList files, QStringList ignored) {
+    if (treeIndex && files == treeFiles && ignored == treeIgnored && !treeIndex->listedFoldersChanged()) co_return;
+    const std::optional<QString> folder = url.isRemote() ? std::nullopt : std::optional(url.path());
+    treeIndex = co_await background([=] { return std::make_shared<FileTreeIndex>(files, ignored, folder); });
+    treeFiles = files;
+    treeIgnored = ignored;
+    treeVersion.set(treeVersion.peek() + 1);
+    if (!treeFilter.peek().isEmpty()) applyTreeFilter();
+}
+
+Task<QStringList> Project::loadFileIndex() {
+    const auto kept = shared_from_this();          // the task that asks may belong to somebody else
+    const std::optional<QStringList> files = co_await listFiles();
+    co_return files ? *files : fileIndex.value_or(QStringList());
+}
+
+// Nothing when the files cannot be listed; they stay stale then. Who asks after a change never gets a listing that began before.
+Task<std::optional<QStringList>> Project::listFiles() {
+    if (fileIndex && !fileIndexStale) co_return fileIndex;
+    if (fileIndexStale || !fileListing) {
+        fileIndexStale = false;
+        const Job earlier = fileListing ? fileListing->job() : Job();
+        fileListing.emplace(shared_from_this(), [this, earlier]() -> Task<std::optional<QStringList>> {
+            if (earlier.running()) co_await earlier.ended();
+            auto files = co_await background([repo = url] { return quietly([&] { return std::optional(Git::treePaths(repo)); }); });
+            if (files) {
+                fileIndex = files;
+            } else {
+                fileIndexStale = true;
+            }
+            co_return files;
+        });
+    }
+    const auto listing = *fileListing;
+    co_return co_await listing;
+}
+
+QList<TreeRow> Project::treeRows() const {
+    treeVersion.get();                             // stands for the index, which changes as a whole
+    if (!treeIndex) return {};
+    if (!trimBlanks(*treeFilter).isEmpty()) return FileTreeIndex::matchRows(treeMatches, status->changes, treeIndex->ignoredFiles);
+    return treeIndex->rows(treeExpanded, status->changes);
+}
+
+void Project::applyTreeFilter() {
+    treeFilterTask.cancel();
+    const QString text = trimBlanks(treeFilter.peek()).toString();
+    if (text.isEmpty() || !treeIndex) {
+        treeMatches.set({});
+        return;
+    }
+    treeFilterTask.replace(weak_from_this(), [this, text, paths = treeIndex->paths]() -> Task<> {
+        treeMatches.set(co_await background([&] { return Fuzzy::rankCancellable(text, paths, mostMatches); }));
+        const QList<Fuzzy::Ranked>& matches = treeMatches.peek();
+        const auto isSelected = [&](const Fuzzy::Ranked& match) { return rowID(match.path) == treeSelectedID.peek(); };
+        if (std::ranges::any_of(matches, isSelected)) co_return;
+        treeSelectedID.set(matches.isEmpty() ? std::nullopt : std::optional(rowID(matches.first().path)));
+    });
+}
+
+bool Project::revealInTree(const QString& path, bool flash) {
+    if (treeIndex && !treeIndex->paths.contains(path)) return false;
+    if (!treeFilter.peek().isEmpty()) {
+        treeFilterTask.cancel();
+        treeFilter.set({});
+        treeMatches.set({});
+    }
+    QSet<QString> expanded = treeExpanded.peek();
+    for (const QString& folder : ancestorPaths(path)) expanded.insert(folder);
+    treeExpanded.set(std::move(expanded));
+    treeSelectedID.set(rowID(path));
+    treeRevealToken.set(treeRevealToken.peek() + 1);
+    if (flash) {
+        treeFlashID.set(rowID(path));
+        treeFlash = after(900ms, [this] { treeFlashID.set({}); });
+    }
+    return true;
+}
+
+}  // namespace qorv

@@ -1,0 +1,207 @@
+// The commit log of a project, page by page, with all that narrows it down.
+
+#include "git/FileHistory.h"
+#include "git/Git.h"
+#include "git/GitRef.h"
+#include "git/Hosting.h"
+#include "git/Log.h"
+#include "git/Remotes.h"
+#include "model/Project.h"
+#include "model/quietly.h"
+#include "platform/parallel.h"
+#include "platform/text.h"
+
+namespace qorv {
+
+namespace {
+
+using Git::FileHistory;
+
+constexpr int pageSize = 200;
+constexpr int mostPaths = 5000;
+
+// What a load was asked for. The fields of the project may change meanwhile.
+struct LogRequest {
+    Location repo;
+    QString query;
+    QStringList revisions;
+    std::optional<LogAuthor> author;
+    std::optional<HistoryFilter> history;
+    bool needsPaths;                               // of the history's file, which may have had other names
+    int skip;
+    int count;
+};
+
+QList<Commit> lineHistory(const LogRequest& request) {
+    const HistoryFilter& history = *request.history;
+    Git::checkRevisions({history.rev});
+    QStringList arguments = Git::recordFormat();
+    arguments << fill("--skip=%1", request.skip) << fill("--max-count=%1", request.count) << "-s"
+              << fill("-L%1,%2:%3", history.lines->first, history.lines->last, history.path);
+    const QString text = trimBlanks(request.query).toString();
+    if (!text.isEmpty()) arguments << "-i" << "--grep=" + text;
+    if (request.author) arguments << "--author=" + request.author->authorPattern();
+    if (!text.isEmpty() || request.author) arguments << "--fixed-strings";
+    return Git::parseLog(Git::runLog(arguments << history.rev << "--", request.repo));
+}
+
+FileHistory loadPage(const LogRequest& request) {
+    if (!request.history) {
+        return {Git::filteredLog(request.skip, request.count, request.query, request.revisions, request.author, request.repo), {}};
+    }
+    const HistoryFilter& history = *request.history;
+    if (history.lines) {
+        const auto [page, named] = inParallel([&] { return quietly([&] { return lineHistory(request); }); }, [&] {
+            if (!request.needsPaths) return FileHistory();
+            return quietly([&] { return Git::fileHistory(history.path, 0, mostPaths, {}, {history.rev}, request.repo); });
+        });
+        return {page, named.paths};
+    }
+    QStringList extra;
+    if (request.author) extra << "--fixed-strings" << "--author=" + request.author->authorPattern();
+    extra += history.rev == "HEAD" ? request.revisions : QStringList(history.rev);
+    return Git::fileHistory(history.path, request.skip, request.count, request.query, extra, request.repo);
+}
+
+}  // namespace
+
+void Project::loadLog(bool reset, int minimum, std::function<void()> then) {
+    if (isLoadingLog.peek() && !reset) return;
+    isLoadingLog.set(true);
+    LogRequest request{.repo = url,
+                       .query = logQuery.peek(),
+                       .revisions = logRevisions(),
+                       .author = logAuthor.peek(),
+                       .history = history.peek(),
+                       .needsPaths = reset || historyPaths.isEmpty(),
+                       .skip = reset ? 0 : int(commits.peek().size()),
+                       .count = qMax(pageSize, minimum)};
+    logTask.replace(weak_from_this(), [this, reset, request = std::move(request), then = std::move(then)]() -> Task<> {
+        FileHistory page = co_await background([&request] { return quietly([&] { return loadPage(request); }); });
+        hasMoreCommits.set(page.commits.size() >= request.count);
+        if (reset) {
+            historyPaths = std::move(page.paths);
+            commits.set(std::move(page.commits));
+        } else {
+            appendLogPage(std::move(page));
+        }
+        isLoadingLog.set(false);
+        if (reset) {
+            loadUnpushed();
+            if (!selectedCommit()) {
+                const QList<Commit>& loaded = commits.peek();
+                selectedCommitID.set(loaded.isEmpty() ? std::nullopt : std::optional(loaded.first().hash));
+            }
+        }
+        if (then) then();
+    });
+}
+
+// New commits may have pushed some of the last page into this one.
+void Project::appendLogPage(FileHistory page) {
+    for (auto path = page.paths.cbegin(); path != page.paths.cend(); ++path) {
+        if (!historyPaths.contains(path.key())) historyPaths[path.key()] = path.value();
+    }
+    QSet<QString> known;
+    for (const Commit& commit : commits.peek()) known.insert(commit.hash);
+    page.commits.removeIf([&](const Commit& commit) { return known.contains(commit.hash); });
+    if (!page.commits.isEmpty()) commits.modify([&](QList<Commit>& all) { all += page.commits; });
+}
+
+void Project::loadUnpushed() {
+    unpushedTask.replace(weak_from_this(), [this]() -> Task<> {
+        auto [hashes, isHosted] = co_await background([repo = url] {
+            const auto remotes = Git::parseRemoteList(quietly([&] { return Git::run({"remote", "-v"}, repo); }));
+            return std::pair(Git::unpushedCommits(remotes, repo), hasGitHubRemote(remotes));
+        });
+        unpushed.set(std::move(hashes));
+        onGitHub.set(isHosted);
+    });
+}
+
+void Project::loadLogAuthors() {
+    const QStringList revisions = logRevisions();
+    const QString wanted = revisions.join(' ') + '@' + status.peek().headOID.value_or("-");
+    if (logAuthorsKey == wanted) return;
+    logAuthorsKey = wanted;
+    authorsTask.replace(weak_from_this(), [this, revisions]() -> Task<> {
+        auto [authors, identity] = co_await together(background([=, repo = url] { return Git::authors(revisions, repo); }),
+                                                     background([repo = url] { return Git::identity(repo); }));
+        logAuthors.set(std::move(authors));
+        me.set(std::move(identity));
+    });
+}
+
+void Project::setLogAuthor(const std::optional<LogAuthor>& author) {
+    if (author == logAuthor.peek()) return;
+    logAuthor.set(author);
+    loadLog(true);
+}
+
+void Project::toggleLogRef(const QString& fullName) {
+    QStringList refs = logRefs.peek();
+    if (!refs.removeOne(fullName)) refs.append(fullName);
+    showRefs(refs, false);
+}
+
+void Project::showCurrentBranch() { showRefs({}, false); }
+
+void Project::showAllBranches() { showRefs({}, true); }
+
+void Project::showRefs(const QStringList& refs, bool all) {
+    logRefs.set(refs);
+    logAllBranches.set(all);
+    logRange.set({});
+    loadLog(true);
+}
+
+void Project::clearPushRange() {
+    if (logRange.peek() && logRange.peek()->heading) logRange.set({});
+}
+
+QStringList Project::logRevisions() const {
+    if (*logRange) return {logRange->include, '^' + logRange->exclude};
+    return logAllBranches ? QStringList("--all") : *logRefs;
+}
+
+std::optional<QString> Project::logRefsTitle() const {
+    if (logRefs->isEmpty()) return {};
+    QStringList names;
+    for (QString name : logRefs->first(qMin(2, int(logRefs->size())))) {
+        for (const QString start : {"refs/heads/", "refs/remotes/", "refs/tags/"}) {
+            if (!name.startsWith(start)) continue;
+            name.remove(0, start.size());
+            break;
+        }
+        names.append(name);
+    }
+    const qsizetype others = logRefs->size() - names.size();
+    return names.join(", ") + (others > 0 ? fill(" +%1", others) : QString());
+}
+
+std::optional<LogGraph> Project::logGraph() const {
+    if (*history || *logAuthor || !trimBlanks(*logQuery).isEmpty() || commits->isEmpty()) return {};
+    if (!lastGraph || !lastGraph->commits.isSharedWith(*commits)) {
+        lastGraph = {*commits, LogGraph(GraphRow::layout(*commits))};
+    }
+    return lastGraph->graph;
+}
+
+std::optional<Commit> Project::selectedCommit() const {
+    if (!*selectedCommitID) return {};
+    for (const Commit& commit : *commits) {
+        if (commit.hash == **selectedCommitID) return commit;
+    }
+    return {};
+}
+
+QList<Commit> Project::selectedCommits() const {
+    if (selectedCommitIDs->size() < 2) return {};
+    QList<Commit> selected;
+    for (const Commit& commit : *commits) {
+        if (selectedCommitIDs->contains(commit.hash)) selected.append(commit);
+    }
+    return selected.size() < 2 ? QList<Commit>() : selected;
+}
+
+}  // namespace qorv

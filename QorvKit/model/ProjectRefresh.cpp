@@ -1,0 +1,156 @@
+// How a project follows the disk. Changes come in bursts: the first is told at once, then a short delay gathers what follows,
+// and whatever comes while a refresh runs costs one more.
+
+#include "git/Repositories.h"
+#include "model/Project.h"
+#include "platform/text.h"
+#include "platform/window.h"
+
+namespace qorv {
+
+using namespace std::chrono_literals;
+
+void Project::refresh() {
+    if (needsAccess.peek() || isDormant) return;
+    if (isRefreshing.peek()) {
+        refreshQueued = true;
+        return;
+    }
+    isRefreshing.set(true);
+    needsRefreshWhenVisible = false;
+    spawn(weak_from_this(), [this] { return reload(); });
+}
+
+void Project::scheduleRefresh() {
+    if (scheduledRefresh.running()) return;
+    const double sinceLast = seconds() - lastRefresh;
+    const auto delay = std::chrono::milliseconds(sinceLast < 0.75 ? int(1000 * (1 - sinceLast)) : 250);
+    scheduledRefresh = after(delay, weakly(shared_from_this(), [this] {
+        if (isVisibleProvider()) {
+            refresh();
+        } else {
+            needsRefreshWhenVisible = true;
+        }
+    }));
+}
+
+Task<> Project::reload() {
+    const bool hadFailed = errorMessage.peek().has_value();
+    std::optional<QString> problem;
+    try {
+        co_await readStatus();
+    } catch (const Error& error) {
+        problem = error.text;
+    }
+    if (hadFailed && !problem) watchAgain();
+    errorMessage.set(problem);
+    hasLoaded.set(true);
+    isRefreshing.set(false);
+    lastRefresh = seconds();
+
+    if (logStale && tab.peek() == ProjectTab::log) {
+        logStale = false;
+        loadLog(true);
+    }
+    if (comparison.peek() && !comparison.peek()->other) loadComparison();
+    if (onRefreshed) onRefreshed(*this);
+    if (std::exchange(refreshQueued, false)) scheduleRefresh();
+}
+
+Task<> Project::readStatus() {
+    if (!gitDirectory) {
+        gitDirectory = co_await background([repo = url] { return Git::gitDirectory(repo); });
+        co_await watchGitFolders();
+    }
+    RepoStatus next = co_await background(
+        [repo = url, directory = gitDirectory, split = usesStagingArea.peek()] { return Git::status(directory, split, repo); });
+    co_await prefillMergeMessage(next.operation);
+
+    const RepoStatus& last = status.peek();
+    if (next != last) {
+        if (url.isRemote()) {                      // nobody watches its folder
+            fileIndexStale = true;
+            if (next.headOID != last.headOID || next.branch != last.branch) markLogStale();
+        }
+        status.set(std::move(next));
+    }
+    pruneInclusion();
+}
+
+// The message that Git proposes for a merge goes into an empty box, and goes away with the merge unless the user has changed it.
+Task<> Project::prefillMergeMessage(std::optional<RepoOperation> operation) {
+    if (operation != RepoOperation::merge) {
+        if (prefilledMessage && commitMessage.peek() == *prefilledMessage) commitMessage.set({});
+        prefilledMessage.reset();
+        co_return;
+    }
+    const auto isWanted = [this] { return trim(commitMessage.peek()).isEmpty(); };
+    if (status.peek().operation == RepoOperation::merge || !gitDirectory || !isWanted()) co_return;
+    const auto message = co_await background([directory = *gitDirectory] { return Git::mergeMessage(directory); });
+    if (!message || !isWanted()) co_return;
+    commitMessage.set(*message);
+    prefilledMessage = message;
+}
+
+void Project::markLogStale() {
+    // An empty log that is being looked at waits for its first commit.
+    if (!commits.peek().isEmpty() || tab.peek() == ProjectTab::log) logStale = true;
+}
+
+void Project::startWatching() {
+    if (isDormant) return;
+    if (url.isRemote()) {
+        startPolling();
+        return;
+    }
+    if (watch || needsAccess.peek()) return;
+    watch = std::make_unique<RepositoryWatch>(url.path(), teller());
+    if (gitFolders) gitWatch = std::make_unique<RepositoryWatch>(*gitFolders, teller());
+}
+
+void Project::stopWatching() {
+    watch.reset();
+    gitWatch.reset();
+    pollTimer = {};
+}
+
+// A folder that was gone, or on a disk that was, has come back.
+void Project::watchAgain() {
+    if (!watch || watch->complete()) return;
+    stopWatching();
+    startWatching();
+}
+
+Task<> Project::watchGitFolders() {
+    if (!gitDirectory) co_return;
+    gitFolders = co_await background([repo = url, directory = *gitDirectory] {
+        return RepositoryWatch::gitFoldersElsewhere(repo, directory);
+    });
+    if (gitFolders && watch) gitWatch = std::make_unique<RepositoryWatch>(*gitFolders, teller());
+}
+
+std::function<void(bool)> Project::teller() {
+    return [project = weak_from_this()](bool gitStateChanged) {
+        onMain([project, gitStateChanged] {
+            if (auto kept = project.lock()) kept->heardChange(gitStateChanged);
+        });
+    };
+}
+
+void Project::heardChange(bool gitStateChanged) {
+    if (!watch) return;                            // told before the watching stopped
+    fileIndexStale = true;
+    if (gitStateChanged) markLogStale();
+    if (!watch->complete()) startPolling();
+    scheduleRefresh();
+}
+
+void Project::startPolling() {
+    if (pollTimer.running()) return;
+    pollTimer = every(5s, 1s, weakly(shared_from_this(), [this] {
+        pollTicks++;
+        if (appActive() || pollTicks % 3 == 0) scheduleRefresh();
+    }));
+}
+
+}  // namespace qorv

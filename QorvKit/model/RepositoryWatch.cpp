@@ -1,0 +1,99 @@
+#include "model/RepositoryWatch.h"
+
+#include "platform/files.h"
+#include "platform/paths.h"
+#include "platform/text.h"
+
+#include <algorithm>
+
+namespace qorv {
+
+namespace {
+
+enum class Meaning { nothing, file, gitState };
+
+// Paths below a Git folder, without it.
+Meaning meaningInGitFolder(QStringView path) {
+    static const QStringList telling = {"HEAD", "index", "ORIG_HEAD", "MERGE_HEAD", "packed-refs"};
+    if (path.endsWith(u".lock")) return Meaning::nothing;
+    const bool tells = path.startsWith(u"refs/") || telling.contains(path.sliced(path.lastIndexOf(u'/') + 1));
+    return tells ? Meaning::gitState : Meaning::nothing;
+}
+
+Depth depthInGitFolder(QStringView path) {
+    if (path.startsWith(u"refs/")) return Depth::All;                    // a branch may be called "objects/new"
+    const QStringView name = path.sliced(path.lastIndexOf(u'/') + 1);
+    if (name == u"logs") return Depth::OnlyItself;
+    return name == u"objects" || name == u"lfs" || name == u"hooks" ? Depth::Skip : Depth::All;
+}
+
+// The path below the folder, if it is there.
+std::optional<QStringView> below(const QString& folder, const QString& path) {
+    if (path.size() <= folder.size() || path[folder.size()] != u'/' || !path.startsWith(folder)) return {};
+    return QStringView(path).sliced(folder.size() + 1);
+}
+
+// Below the working tree's own Git folder, or that of a repository nested in it.
+std::optional<QStringView> inGitFolder(const QString& workingTree, const QString& path) {
+    static const QString folder = "/.git/";
+    const qsizetype at = path.indexOf(folder, workingTree.size());
+    if (at < 0) return {};
+    return QStringView(path).sliced(at + folder.size());
+}
+
+std::function<void(Changes)> teller(RepositoryWatch::Heard heard, std::function<Meaning(const QString&)> meaning) {
+    return [heard = std::move(heard), meaning = std::move(meaning)](const Changes& changes) {
+        bool files = false, gitState = changes.everything;
+        for (const QString& path : changes.paths) {
+            const Meaning found = meaning(path);
+            files |= found == Meaning::file;
+            gitState |= found == Meaning::gitState;
+        }
+        if (files || gitState) heard(gitState);
+    };
+}
+
+QStringList roots(const RepositoryWatch::GitFolders& folders) {
+    if (folders.own == folders.shared) return {folders.own};
+    return {folders.own, folders.shared, join(folders.shared, "refs")};
+}
+
+}  // namespace
+
+std::optional<RepositoryWatch::GitFolders> RepositoryWatch::gitFoldersElsewhere(const Location& repo, const Location& gitDirectory) {
+    const QString own = gitDirectory.path();
+    if (repo.isRemote() || own == join(realPath(repo.path()), ".git")) return {};
+    const files::Contents shared = files::read(join(own, "commondir"), 65536);
+    if (shared.state != files::ReadState::Read) return GitFolders{own, own};
+    const QString path = dropLineEnd(pathFromBytes(shared.bytes));
+    return GitFolders{own, standardPath(path.startsWith('/') ? path : join(own, path))};
+}
+
+RepositoryWatch::RepositoryWatch(const QString& workingTree, Heard heard)
+    : watch({workingTree},
+            [workingTree](const QString& folder) {
+                const auto inside = inGitFolder(workingTree, folder);
+                return inside ? depthInGitFolder(*inside) : Depth::All;
+            },
+            teller(std::move(heard), [workingTree](const QString& path) {
+                if (const auto inside = inGitFolder(workingTree, path)) return meaningInGitFolder(*inside);
+                return path.endsWith("/.git") ? Meaning::nothing : Meaning::file;
+            })) {}
+
+RepositoryWatch::RepositoryWatch(const GitFolders& folders, Heard heard)
+    : watch(roots(folders),
+            [folders](const QString& folder) {
+                if (folder == folders.own) return Depth::All;
+                if (folder == folders.shared) return Depth::OnlyItself;
+                const auto inside = below(folders.own, folder);
+                return inside ? depthInGitFolder(*inside) : Depth::All;
+            },
+            teller(std::move(heard), [folders](const QString& path) {
+                if (const auto own = below(folders.own, path)) return meaningInGitFolder(*own);
+                // What the other worktrees have checked out or staged is their own business.
+                const auto shared = below(folders.shared, path);
+                const bool tells = shared && (shared->startsWith(u"refs/") || *shared == u"packed-refs");
+                return tells ? meaningInGitFolder(*shared) : Meaning::nothing;
+            })) {}
+
+}  // namespace qorv

@@ -1,0 +1,35 @@
+// Hears when a repository changes on disk, and whether only files of the working tree did or also what Git knows of them:
+// HEAD, the index, branches and tags. Objects, lock files and the like mean nothing.
+
+#pragma once
+
+#include "platform/location.h"
+#include "platform/watch.h"
+
+#include <functional>
+#include <optional>
+
+namespace qorv {
+
+class RepositoryWatch {
+   public:
+    using Heard = std::function<void(bool gitStateChanged)>;             // on the watcher's thread
+
+    // The Git folders of a linked worktree or a submodule, which lie outside its working tree.
+    struct GitFolders {
+        QString own;
+        QString shared;                            // with the other worktrees: branches and tags are there
+        bool operator==(const GitFolders&) const = default;
+    };
+    static std::optional<GitFolders> gitFoldersElsewhere(const Location& repo, const Location& gitDirectory);  // blocks
+
+    RepositoryWatch(const QString& workingTree, Heard heard);
+    RepositoryWatch(const GitFolders& folders, Heard heard);
+
+    bool complete() const { return watch.complete(); }                   // false: poll
+
+   private:
+    FolderWatch watch;
+};
+
+}  // namespace qorv

@@ -1,0 +1,20 @@
+// For questions about a repository where a failure is as good as an empty answer.
+
+#pragma once
+
+#include "platform/error.h"
+
+#include <type_traits>
+
+namespace qorv {
+
+template <class F>
+std::invoke_result_t<F&> quietly(F question) {
+    try {
+        return question();
+    } catch (const Error&) {
+        return {};
+    }
+}
+
+}  // namespace qorv
