@@ -1,0 +1,21 @@
+// A small button with a symbol, as in the headers of panels.
+
+#pragma once
+
+#include "view/view.h"
+
+namespace qorv {
+
+struct IconButton : Component {
+    QString symbol;
+    QString help;                                  // the tooltip, and its name for assistive tools
+    bool isActive = false;                         // it shows a mode that is on
+    double size = 11.5;                            // of the symbol
+    bool isEnabled = true;
+    Action action;
+    State<bool> hovering = false;
+
+    View body();
+};
+
+}  // namespace qorv

@@ -1,0 +1,23 @@
+// The window's popup above all of its regions: a scrim that closes it, and its card. The window shows one for `store->popup`.
+
+#pragma once
+
+#include "store/Popup.h"
+#include "view/view.h"
+
+namespace qorv {
+
+class AppStore;
+
+struct PopupLayer : Component {
+    Popup popup;
+    Provided<AppStore> store = {};
+
+    View body();
+
+   private:
+    View card() const;
+    View dialog();
+};
+
+}  // namespace qorv

@@ -1,0 +1,28 @@
+// A field for one line of text, without frame or ground: whoever shows it gives it both.
+
+#pragma once
+
+#include "platform/input.h"
+#include "platform/text.h"
+#include "view/view.h"
+
+#include <optional>
+
+namespace qorv {
+
+struct TextField : Component {
+    Binding<QString> text;                         // an input method's text comes in when it is done
+    QString placeholder = {};
+    Font font = {};
+    // A new value takes the keyboard and selects the text, or the range given; so does the first one, unless there is none.
+    std::optional<int> focusToken = {};
+    std::optional<TextRange> selection = {};
+    Action onSubmit = {}, onCancel = {};           // Return and Escape; none: they go on to the window
+    std::function<bool(const InputEvent&)> onKey = {};             // before the field's own; true: used
+    std::function<void(bool)> onFocusChange = {};
+    QString name = {};                             // for assistive tools; empty: the placeholder
+
+    View body();
+};
+
+}  // namespace qorv
