@@ -6,6 +6,7 @@
 
 #include "model/Fuzzy.h"
 #include "model/TreeRow.h"
+#include "platform/files.h"
 
 #include <QHash>
 #include <QSet>
@@ -18,7 +19,8 @@ namespace qorv {
 
 class FileTreeIndex {
    public:
-    // An ignored entry that ends in "/" is a whole folder. Without a root folder, as on a host, ignored folders stay empty.
+    // An entry that ends in "/" is a whole folder: ignored, or another repository. Without a root folder, as on a
+    // host, such folders stay empty.
     FileTreeIndex(const QStringList& paths, const QStringList& ignoredListing, const std::optional<QString>& rootFolder);
     FileTreeIndex(const FileTreeIndex&) = delete;
     FileTreeIndex& operator=(const FileTreeIndex&) = delete;
@@ -36,28 +38,28 @@ class FileTreeIndex {
 
    private:
     struct Folder {
-        QString name, path;
-        std::vector<Folder*> folders;
-        std::vector<int> files;                    // places in `paths`
+        QString path;                              // empty for the root
+        std::vector<Folder*> folders = {};
+        std::vector<int> files = {};               // places in `paths`
         bool isSorted = false;
-        bool isIgnored = false;
+        bool isIgnored = false;                    // as a whole
         bool needsListing = false;                 // its contents are still to be read from disk
     };
-    struct Changes;
+    struct Listing;
 
-    Folder& folderAt(const QString& path);
-    Folder& addFolder(Folder& parent, const QString& name, const QString& path);
+    Folder& folderAt(QStringView path);
+    Folder& addFolder(Folder& parent, const QString& path);
     void addIgnoredFile(Folder&, const QString& path);
-    std::optional<QString> diskPath(const Folder&) const;
+    QSet<QString> knownNames(const Folder&) const;
+    std::vector<files::Entry> entriesOnDisk(const Folder&) const;
     void readFromDisk(Folder&);
     void sort(Folder&);
-    bool hasChanged(const Folder&) const;
-    void appendRows(Folder&, int depth, const QSet<QString>& expanded, const Changes&, QList<TreeRow>&);
+    void appendRows(Folder&, int depth, Listing&);
 
     std::optional<QString> rootFolder;
-    qsizetype ignoredFrom;                         // from here on `paths` are ignored
+    qsizetype ignoredFrom = 0;                        // from here on `paths` are ignored
     std::deque<Folder> all;                        // the root first; they never move
-    QHash<QString, Folder*> byPath;
+    QHash<QStringView, Folder*> byPath;
     std::vector<Folder*> listedFolders;            // those read from disk
 };
 

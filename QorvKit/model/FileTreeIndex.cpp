@@ -1,0 +1,184 @@
+#include "model/FileTreeIndex.h"
+
+#include "model/nameorder.h"
+#include "platform/paths.h"
+
+namespace qorv {
+
+// What the rows are made with, and the rows made so far.
+struct FileTreeIndex::Listing {
+    const QSet<QString>& expanded;
+    QHash<QStringView, const FileChange*> changes;
+    QHash<QStringView, int> changedBelow;          // by folder
+    QList<TreeRow> rows;
+};
+
+static QStringView folderOf(QStringView path) { return path.first(std::max<qsizetype>(0, path.lastIndexOf('/'))); }
+
+FileTreeIndex::FileTreeIndex(const QStringList& listed, const QStringList& ignoredListing, const std::optional<QString>& rootFolder)
+    : rootFolder(rootFolder) {
+    paths.reserve(listed.size());
+    Folder* folder = &all.emplace_back();
+    byPath.insert(folder->path, folder);
+    // Neighbours in the list mostly share their folder.
+    auto folderWith = [&](QStringView file) -> Folder& {
+        const QStringView path = folderOf(file);
+        if (path != folder->path) folder = &folderAt(path);
+        return *folder;
+    };
+    auto addWholeFolder = [&](QStringView entry) {
+        Folder& whole = folderAt(entry.chopped(1));
+        whole.isIgnored = whole.needsListing = true;
+    };
+    for (const QString& path : listed) {
+        if (path.endsWith('/')) {                  // another repository, into which Git does not look
+            addWholeFolder(path);
+        } else {
+            folderWith(path).files.push_back(int(paths.size()));
+            paths.append(path);
+        }
+    }
+    ignoredFrom = paths.size();
+    for (const QString& entry : ignoredListing) {
+        if (entry.endsWith('/')) {
+            addWholeFolder(entry);
+        } else {
+            addIgnoredFile(folderWith(entry), entry);
+        }
+    }
+}
+
+FileTreeIndex::Folder& FileTreeIndex::folderAt(QStringView path) {
+    if (Folder* known = byPath.value(path)) return *known;
+    return addFolder(folderAt(folderOf(path)), path.toString());
+}
+
+FileTreeIndex::Folder& FileTreeIndex::addFolder(Folder& parent, const QString& path) {
+    Folder& folder = all.emplace_back(path);
+    parent.folders.push_back(&folder);
+    byPath.insert(folder.path, &folder);
+    return folder;
+}
+
+void FileTreeIndex::addIgnoredFile(Folder& folder, const QString& path) {
+    folder.files.push_back(int(paths.size()));
+    paths.append(path);
+    ignoredFiles.insert(path);
+}
+
+// ----------------------------------------------------------------------------------------------- Ignored folders on disk
+
+QSet<QString> FileTreeIndex::knownNames(const Folder& folder) const {
+    QSet<QString> names;
+    for (const Folder* child : folder.folders) names.insert(fileName(child->path).toString());
+    for (int file : folder.files) names.insert(fileName(paths[file]).toString());
+    return names;
+}
+
+std::vector<files::Entry> FileTreeIndex::entriesOnDisk(const Folder& folder) const {
+    if (!rootFolder) return {};
+    auto entries = files::list(join(*rootFolder, folder.path)).value_or(std::vector<files::Entry>());
+    std::erase_if(entries, [](const files::Entry& entry) { return entry.name == ".git"; });
+    return entries;
+}
+
+void FileTreeIndex::readFromDisk(Folder& folder) {
+    if (!folder.needsListing || !rootFolder) return;
+    folder.needsListing = false;
+    folder.isSorted = false;
+    listedFolders.push_back(&folder);
+    // A file may have been added to Git between its two lists.
+    const QSet<QString> known = knownNames(folder);
+    for (const files::Entry& entry : entriesOnDisk(folder)) {
+        if (known.contains(entry.name)) continue;
+        const QString path = folder.path + '/' + entry.name;
+        bool isFolder = entry.kind == files::Kind::Folder || (entry.kind == files::Kind::Link && files::isFolder(join(*rootFolder, path)));
+        if (isFolder) {
+            Folder& child = addFolder(folder, path);
+            child.isIgnored = child.needsListing = true;
+        } else {
+            addIgnoredFile(folder, path);
+        }
+    }
+}
+
+bool FileTreeIndex::listedFoldersChanged() const {
+    return std::ranges::any_of(listedFolders, [this](const Folder* folder) {
+        QSet<QString> names;
+        for (const files::Entry& entry : entriesOnDisk(*folder)) names.insert(entry.name);
+        return names != knownNames(*folder);
+    });
+}
+
+// ------------------------------------------------------------------------------------------------------------------ Rows
+
+QList<TreeRow> FileTreeIndex::rows(const QSet<QString>& expanded, const QList<FileChange>& changes) {
+    Listing listing{expanded, {}, {}, {}};
+    for (const FileChange& change : changes) {
+        listing.changes.insert(change.path, &change);
+        for (auto folder = folderOf(change.path); !folder.isEmpty(); folder = folderOf(folder)) listing.changedBelow[folder]++;
+    }
+    appendRows(all.front(), 0, listing);
+    return listing.rows;
+}
+
+void FileTreeIndex::appendRows(Folder& folder, int depth, Listing& listing) {
+    readFromDisk(folder);
+    sort(folder);
+    for (Folder* child : folder.folders) {
+        Folder* shown = child;                     // a chain of folders with nothing else in them takes one row
+        while (!shown->isIgnored && shown->files.empty() && shown->folders.size() == 1) shown = shown->folders.front();
+        listing.rows.append({
+            .id = "d:" + shown->path,
+            .path = shown->path,
+            .name = shown->path.sliced(folder.path.isEmpty() ? 0 : folder.path.size() + 1),
+            .depth = depth,
+            .isDirectory = true,
+            .isExpanded = listing.expanded.contains(shown->path),
+            .changedBelow = listing.changedBelow.value(shown->path),
+            .isIgnored = shown->isIgnored,
+        });
+        if (listing.rows.last().isExpanded) appendRows(*shown, depth + 1, listing);
+    }
+    for (int file : folder.files) {
+        const QString& path = paths[file];
+        const FileChange* change = listing.changes.value(path);
+        listing.rows.append({
+            .id = "f:" + path,
+            .path = path,
+            .name = fileName(path).toString(),
+            .depth = depth,
+            .change = change ? std::optional(*change) : std::nullopt,
+            .isIgnored = file >= ignoredFrom,
+        });
+    }
+}
+
+void FileTreeIndex::sort(Folder& folder) {
+    if (folder.isSorted) return;
+    folder.isSorted = true;
+    sortByName(folder.folders, [](const Folder* child) { return fileName(child->path); });
+    sortByName(folder.files, [this](int file) { return fileName(paths[file]); });
+}
+
+QList<TreeRow> FileTreeIndex::matchRows(const QList<Fuzzy::Ranked>& matches, const QList<FileChange>& changes, const QSet<QString>& ignored) {
+    QHash<QStringView, const FileChange*> byPath;
+    for (const FileChange& change : changes) {
+        if (!byPath.contains(change.path)) byPath.insert(change.path, &change);
+    }
+    QList<TreeRow> rows;
+    for (const Fuzzy::Ranked& match : matches) {
+        const FileChange* change = byPath.value(match.path);
+        rows.append({
+            .id = "f:" + match.path,
+            .path = match.path,
+            .name = fileName(match.path).toString(),
+            .change = change ? std::optional(*change) : std::nullopt,
+            .positions = match.positions,
+            .isIgnored = ignored.contains(match.path),
+        });
+    }
+    return rows;
+}
+
+}  // namespace qorv

@@ -1,0 +1,74 @@
+#include "model/GroupChangeTree.h"
+
+#include <QHash>
+
+#include <algorithm>
+
+namespace qorv::GroupChangeTree {
+
+static int countPaths(const QList<FileChange>& changes) {
+    QSet<QStringView> paths;
+    for (const FileChange& change : changes) paths.insert(change.path);
+    return int(paths.size());
+}
+
+static void appendMember(const Member& member, bool flat, const QString& filter, QList<ChangeRow>& rows) {
+    const QString prefix = member.id.toString(QUuid::WithoutBraces) + '|';
+    // Without the staging area the tracked files need no section of their own, whatever is folded in the repository's own list.
+    bool isSplit = std::ranges::any_of(member.changes, [](const FileChange& change) { return change.stage.has_value(); });
+    QSet<QString> collapsed = member.collapsed;
+    if (!isSplit) collapsed.remove("g:changes");
+    int deeper = isSplit ? 1 : 0;
+    for (ChangeRow& row : ChangeTree::rows(member.changes, flat, collapsed, filter, true)) {
+        if (!isSplit && row.id == "g:changes") continue;
+        if (row.id == "g:unversioned") deeper = 1;
+        row.id.prepend(prefix);
+        row.depth += deeper;
+        rows.append(std::move(row));
+    }
+}
+
+QList<ChangeRow> rows(const QList<Member>& members, bool flat, const QSet<QString>& folded, const QString& filter) {
+    QList<ChangeRow> rows;
+    for (const Member& member : members) {
+        const int count = countPaths(ChangeTree::filtered(member.changes, filter));
+        if (count == 0) continue;
+        const QString id = "r:" + member.id.toString(QUuid::WithoutBraces);
+        rows.append({id, 0, ChangeRow::Repository{member.title, member.branch, count}, !folded.contains(id)});
+        if (rows.last().isExpanded) appendMember(member, flat, filter, rows);
+    }
+    return rows;
+}
+
+std::optional<RowID> parse(const QString& rowID) {
+    bool isRepository = rowID.startsWith("r:");
+    const qsizetype bar = rowID.indexOf('|');
+    if (!isRepository && bar < 0) return {};
+    const QUuid id = QUuid::fromString(isRepository ? QStringView(rowID).sliced(2) : QStringView(rowID).first(bar));
+    if (id.isNull()) return {};
+    return RowID{id, isRepository ? std::nullopt : std::optional(rowID.sliced(bar + 1))};
+}
+
+QList<MemberChanges> changesForRows(const QSet<QString>& rowIDs, const QList<Member>& members, const QString& filter) {
+    QSet<QUuid> whole;
+    QHash<QUuid, QSet<QString>> inner;
+    for (const QString& id : rowIDs) {
+        const auto row = parse(id);
+        if (!row) continue;
+        if (row->inner) {
+            inner[row->repository].insert(*row->inner);
+        } else {
+            whole.insert(row->repository);
+        }
+    }
+    QList<MemberChanges> found;
+    for (const Member& member : members) {
+        if (!whole.contains(member.id) && !inner.contains(member.id)) continue;
+        QList<FileChange> changes = ChangeTree::filtered(member.changes, filter);
+        if (!whole.contains(member.id)) changes = ChangeTree::changesForRows(inner[member.id], changes);
+        if (!changes.isEmpty()) found.append({member.id, changes});
+    }
+    return found;
+}
+
+}  // namespace qorv::GroupChangeTree
