@@ -35,7 +35,7 @@ struct AnnotationHover {
     bool operator==(const AnnotationHover&) const = default;
 };
 
-class ViewerModel : public CodeCanvasDelegate, public std::enable_shared_from_this<ViewerModel> {
+class ViewerModel final : public CodeCanvasDelegate, public std::enable_shared_from_this<ViewerModel> {
    public:
     explicit ViewerModel(Settings& settings);
     ~ViewerModel();
