@@ -20,7 +20,7 @@ Failure failure(const process::Exit& exit, QByteArrayView output, QByteArrayView
     else if (message.isEmpty())
         message = said;
     if (message.isEmpty()) message = fill(say("git exited with status %1", "git 以状态 %1 退出"), status);
-    return {{.text = message, .code = status}};
+    return {{.text = message, .code = status, .isOutput = true}};
 }
 
 // The network and the configured programs are those of the host, so no proxy and no search path of ours go there.

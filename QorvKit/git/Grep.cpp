@@ -84,7 +84,8 @@ void grep(const QString& pattern, const GrepOptions& options, const Location& re
     const QStringList arguments = grepArguments(pattern, options);
     HitReader reader(limit, onHits);
     const process::Output end = stream(arguments, repo, [&](QByteArrayView chunk) { return reader.read(chunk); });
-    if (!reader.foundAny() && end.exit.status > 1) throw Failure{{.text = trimmedText(end.err), .code = end.exit.status}};
+    if (!reader.foundAny() && end.exit.status > 1)
+        throw Failure{{.text = trimmedText(end.err), .code = end.exit.status, .isOutput = true}};
 }
 
 }  // namespace qorv::Git

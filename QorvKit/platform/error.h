@@ -10,6 +10,7 @@ namespace qorv {
 struct Error {
     QString text;
     int code = 0;
+    bool isOutput = false;                         // the text is what a command printed: lines, shown as they stand
 };
 
 // The work was called off. Neither an `Error` nor a `std::exception`, so that nobody reports it by accident.

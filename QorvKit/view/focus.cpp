@@ -19,6 +19,10 @@ constexpr double requestLasts = 1;                 // seconds, for a catcher tha
 
 FocusRequest FocusRequest::latest() { return latestRequest; }
 void FocusRequest::record(int token) { latestRequest = {token, seconds()}; }
+void FocusRequest::raise(Observed<int>& token) {
+    token.set(token.peek() + 1);
+    record(token.peek());
+}
 
 namespace view {
 
@@ -95,6 +99,11 @@ View KeyCatcher::body() {
         return catcher;
     };
     return Hosted<Catcher>(make, [this](Catcher& catcher) { catcher.update(*this); }).frame({1, 1});
+}
+
+std::optional<QString> focusedList(const Window* window) {
+    auto* catcher = dynamic_cast<Catcher*>(focusedView(window));
+    return catcher ? std::optional(catcher->objectName()) : std::nullopt;
 }
 
 }  // namespace view

@@ -8,8 +8,11 @@
 #include <QPointer>
 
 #include <limits>
+#include <optional>
 
 namespace qorv {
+
+class Window;
 
 // The latest request for the keyboard in the process. Whoever raises a focus token records it here: a catcher that was only
 // just made obeys no other, and only for a second.
@@ -19,6 +22,7 @@ struct FocusRequest {
 
     static FocusRequest latest();
     static void record(int token);
+    static void raise(Observed<int>& token);       // by one, and records it
 };
 
 namespace view {
@@ -52,6 +56,8 @@ struct KeyCatcher : Component {
 
     View body();
 };
+
+std::optional<QString> focusedList(const Window*); // the name of the catcher with the keyboard; none: another view has it
 
 }  // namespace view
 }  // namespace qorv
