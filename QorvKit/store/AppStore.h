@@ -11,6 +11,7 @@
 #pragma once
 
 #include "model/Project.h"
+#include "model/ProjectTree.h"
 #include "model/TopTab.h"
 #include "platform/observe.h"
 #include "platform/timers.h"
@@ -36,6 +37,8 @@ class GitGraphModel;
 class ShortcutRecorder;
 class TerminalManager;
 class ViewerModel;
+
+inline constexpr view::Motion regionMotion{.response = 0.2};             // how parts of the window come and go
 
 class AppStore : public std::enable_shared_from_this<AppStore> {
    public:
@@ -120,6 +123,79 @@ class AppStore : public std::enable_shared_from_this<AppStore> {
     Project* selectedProject() const;
     Project* project(const QUuid& id) const;
 
+    // ---- ProjectList.cpp: from one start to the next ----
+
+    void saveProjects();                           // after every change of the list, its order or the selection
+    void refreshProjects();                        // the command: of the group or project that is shown
+    void projectDidRefresh(Project&);              // after every refresh
+
+    // ---- Sidebar.cpp: the projects as a tree, and their order ----
+
+    struct SidebarSections {
+        QList<ProjectTree::Line> main, aside;
+    };
+    QList<ProjectTree::Line> sidebarLines() const;
+    SidebarSections splitSetAside(const QList<ProjectTree::Line>&) const;
+    QString asideKey(const ProjectTree::Line&) const;                    // under which the line is set aside
+    QList<QUuid> projectIDs(const ProjectTree::Line&) const;             // that move with it
+    QSet<int> projectIndices(const QString& query) const;                // found by the search
+    QList<ProjectTree::Row> sidebarRows(const QSet<int>& projects) const;      // with all that they stand under
+    ProjectTree::Parents projectNesting() const;
+    QList<Project*> withNestedProjects(const QList<int>& indices) const;
+    QList<QList<int>> siblingLists() const;        // within which projects move
+    void moveProject(const Project&, int offset);
+    void moveProjects(const QList<QUuid>& ids, const std::optional<QUuid>& before);    // none: to the end
+    void toggleProjectCollapsed(Project&);
+    void toggleGroupCollapsed(const QString& folder);
+    void ungroup(const QString& folder);           // its projects stay
+    void setAside(const QString& key, bool aside);
+    void clearSetAside();
+    void toggleSetAsideFolded();
+    int setAsideChangeCount() const;
+    int hiddenChangeCount(const Project&) const;   // below a collapsed project
+    void updateDormancy();                         // worktrees that nobody sees need no refresh
+
+    // ---- Groups.cpp ----
+
+    std::optional<QString> activeGroup() const;    // the one shown, while it still has members
+    QList<Project*> projectsInGroup(const QString& folder) const;        // in the sidebar's order
+    void openGroup(const QString& folder);
+
+    // ---- Viewing.cpp: what the viewer shows ----
+
+    void updateViewer();                           // whenever anything selected has changed
+    void select(Project&);
+    void showTab(ProjectTab);
+    void followSelectedChange(Project&);           // each of these three after its list's selection has moved
+    void showCommitFileSelection(Project&);
+    void showTreeSelection(Project&);
+    void dropBrowsedFile(Project&, bool reload);   // a commit was picked instead
+    void commitDetailsLoaded(Project&);
+    void openFile(const QString& path, Project&, std::optional<int> line = {});        // from anywhere; selects the project
+    void showFile(const QString& path, Project&, std::optional<int> line = {});
+    void noteRecent(const QString& path, const Project&);
+    void revealInTreeIfFollowing(const QString& path, Project&);
+    void revealInFileManager();
+
+    // ---- ComparedFiles.cpp: the same while revisions are compared ----
+
+    void showComparedFile(const FileChange&, const Comparison&, const Project&);
+    void showComparisonSelection(const Comparison&, Project&);           // the selected file, or picks one
+    void showSelectedComparisonFile(Project&);     // after its list's selection has moved
+
+    // ---- Stepping.cpp: to the next file ----
+
+    struct FileStep {
+        enum class List { tree, compare, changes, log };
+        List list;                                 // the one that is stepped through
+        QString rowID;
+        QString path;
+        bool operator==(const FileStep&) const = default;
+    };
+    std::optional<FileStep> nextFileStep(int offset) const;              // only looks
+    bool stepFile(int offset);                     // false: there is none
+    void closeViewer();                            // saves first, and stays when that fails
+
     // ---- Popups.cpp: toasts, popups and requests for the keyboard ----
 
     void showToast(const QString& message, std::optional<ToastAction> action = {});
@@ -135,6 +211,7 @@ class AppStore : public std::enable_shared_from_this<AppStore> {
 
     void presentDialog(DialogRequest);             // cancels the one already shown
     void answerDialog(bool confirm, const std::optional<QString>& text = {}, const std::optional<QString>& secondText = {});
+    void takeDialogAlternate();                    // the third button
     void dialogItemAction(int item, int action);
     void pickDialogChoice(int index);
     void toggleDialogOption();
@@ -158,6 +235,7 @@ class AppStore : public std::enable_shared_from_this<AppStore> {
     void showListTab(ProjectTab);                  // the same
     void stepProject(int step);
     void applyLayout(WindowLayout::Preset);
+    bool showsProjectTabs() const;                 // along the top of the window
     bool isTopLeadingRegion(Region) const;         // its header leaves room for the window's buttons
     bool isTopTrailingRegion(Region) const;        // its header carries the switches of the regions
     bool reachesWindowTop(Region) const;
@@ -177,6 +255,61 @@ class AppStore : public std::enable_shared_from_this<AppStore> {
    private:
     explicit AppStore(std::optional<SingleRepository> single);
 
+    // AppStore.cpp
+    void wireViewer();
+    void focusShownList();
+    void saveRegionVisibility();
+    void selectionChanged(const std::optional<QUuid>& before);
+    void sampleMemory(double smallestStep = 0.5);
+    void openSingleRepository();
+
+    // ProjectList.cpp
+    void restoreProjects();
+    void dropMissingFolders();
+
+    // Sidebar.cpp
+    int indexOf(const QUuid& projectID) const;     // -1: not in the window
+    ProjectTree::Parents worktreeLinks() const;
+    void revealInSidebar(const Project&);
+    void sidebarChanged();
+
+    // Groups.cpp
+    void focusGroupMember(Project&, const std::optional<QString>& changeID);
+
+    // Viewing.cpp
+    DiffRequest requestForPath(const QString& path, const Project&) const;
+    DiffRequest commitRequest(const FileChange&, const Commit&, const Project&) const;
+    DiffRequest comparisonRequest(const FileChange&, const Comparison&, const Project&) const;
+    bool isShown(const QString& path, const Location& root) const;
+    void show(const DiffRequest&, const std::optional<QString>& stamp);
+    void showWorkingTreeChange(const FileChange&, const Project&);
+    void showBrowsedFile(Project&);
+    void showCommitFile(Project&);
+    void showSelectedChange(Project&);
+    void selectListRow(const QString& path, Project&);
+    QList<FileChange> listedChanges(const QList<FileChange>&, const Project&) const;
+    static void unfold(const QString& path, Observed<QSet<QString>>& collapsed);
+    void forgetShownFile(Project&);
+
+    // Popups.cpp, Dialogs.cpp
+    void hideToast(double seconds);
+    void restoreResponder();
+    void cancelDialog();
+    DialogRequest takeDialog();
+
+    // Regions.cpp
+    bool hasUsableProject() const;
+    bool isOnlyRegion(Region) const;
+    void refuseToHide();
+    void setRegionVisible(Region, bool visible);
+    void hideRegion(Region);
+    void showRegions(const QSet<Region>&);
+    std::optional<Region> keyboardRegion() const;
+    WindowLayout::Placement testLayout() const;
+
+    void setTerminalShell(const QString& command); // Preferences.cpp
+
+    TaskSlot goneFile;                             // looks whether the browsed file still exists
     Timer toastTimer;
     Timer memoryTimer;
     QPointer<QWidget> responderBeforePopup;

@@ -4,9 +4,6 @@
 
 namespace qorv {
 
-void GitGraphModel::focusGraph() {
-    graphFocusToken.set(graphFocusToken.peek() + 1);
-    FocusRequest::record(graphFocusToken.peek());
-}
+void GitGraphModel::focusGraph() { FocusRequest::raise(graphFocusToken); }
 
 }  // namespace qorv

@@ -1,0 +1,175 @@
+#include "store/AppStore.h"
+
+#include "canvas/CodeScrollContainer.h"
+#include "git/Git.h"
+#include "model/ViewerModel.h"
+#include "platform/desktop.h"
+#include "platform/files.h"
+#include "store/FindInPathModel.h"
+#include "store/GitGraphModel.h"
+#include "store/ShortcutRecorder.h"
+#include "store/TerminalManager.h"
+#include "view/focus.h"
+
+namespace qorv {
+
+using namespace std::chrono_literals;
+
+std::shared_ptr<AppStore> AppStore::make(std::optional<SingleRepository> single) {
+    std::shared_ptr<AppStore> store(new AppStore(std::move(single)));
+    store->quickOpen->store = store;
+    store->finder->store = store;
+    store->terminals->store = store;
+    store->gitGraph->store = store;
+    store->wireViewer();
+    return store;
+}
+
+AppStore::AppStore(std::optional<SingleRepository> single)
+    : single(std::move(single)),
+      settings(Settings::shared()),
+      viewer(std::make_shared<ViewerModel>(settings)),
+      quickOpen(std::make_shared<QuickOpenModel>()),
+      finder(std::make_shared<FindInPathModel>()),
+      terminals(std::make_shared<TerminalManager>()),
+      gitGraph(std::make_shared<GitGraphModel>()),
+      shortcutRecorder(std::make_shared<ShortcutRecorder>()),
+      sidebarVisible(settings.sidebarVisible.peek()),
+      listVisible(settings.listVisible.peek()),
+      viewerVisible(settings.viewerVisible.peek()) {
+    Git::setProxy(settings.networkProxy.peek());
+
+    // The next window begins with the regions that the user chose last, in whatever window.
+    for (auto* visible : {&sidebarVisible, &listVisible, &viewerVisible}) {
+        visible->didSet([this](bool) { saveRegionVisibility(); });
+    }
+    selectedProjectID.didSet([this](const auto& before) { selectionChanged(before); });
+    popup.didSet([this](const auto&) {
+        if (viewer->container) viewer->container->canvas->setCovered(popup.peek().has_value());
+    });
+}
+
+AppStore::~AppStore() = default;
+
+void AppStore::saveRegionVisibility() {
+    bool changed = false;
+    auto keep = [&](Observed<bool>& preference, const Observed<bool>& visible) {
+        changed |= preference.peek() != visible.peek();
+        preference.set(visible.peek());
+    };
+    keep(settings.sidebarVisible, sidebarVisible);
+    keep(settings.listVisible, listVisible);
+    keep(settings.viewerVisible, viewerVisible);
+    if (changed) settings.save();
+}
+
+// A group's list shows its own repositories; picking another one leaves it.
+void AppStore::selectionChanged(const std::optional<QUuid>& before) {
+    if (before == selectedProjectID.peek() || !selectedGroup.peek() || !selectedProject()) return;
+    if (!projectsInGroup(*selectedGroup.peek()).contains(selectedProject())) selectedGroup.set({});
+}
+
+// ---------------------------------------------------------------------------------------------------- The window's life
+
+void AppStore::start() {
+    spawn(shared_from_this(), [this]() -> Task<> {
+        gitMissing.set(!co_await background([] { return files::isExecutableFile(Git::executablePath()); }));
+    });
+    single ? openSingleRepository() : restoreProjects();
+    sampleMemory(0);
+    updateActivity();
+}
+
+void AppStore::updateActivity() {
+    bool visible = !window || window->visible.peek();
+    bool active = visible && appActive();
+    if (active && !memoryTimer.running()) {
+        sampleMemory();
+        memoryTimer = every(3s, 1s, [this] { sampleMemory(); });
+    } else if (!active && memoryTimer.running()) {
+        memoryTimer.stop();
+        sampleMemory();
+    }
+    if (!visible) return;
+    for (const auto& project : projects.peek()) {
+        if (project->needsRefreshWhenVisible) project->refresh();
+    }
+}
+
+void AppStore::sampleMemory(double smallestStep) {
+    double now = memoryInMegabytes();
+    if (std::abs(now - memoryMB.peek()) >= smallestStep) memoryMB.set(now);
+}
+
+void AppStore::windowWillClose() {
+    viewer->saveEdits();
+    for (const auto& project : projects.peek()) project->stopWatching();
+    memoryTimer.stop();
+    toastTimer.stop();
+}
+
+// ---------------------------------------------------------------------------------------------------- Projects
+
+Project* AppStore::selectedProject() const {
+    return selectedProjectID ? project(**selectedProjectID) : nullptr;
+}
+
+Project* AppStore::project(const QUuid& id) const {
+    for (const auto& project : *projects) {
+        if (project->id == id) return project.get();
+    }
+    return nullptr;
+}
+
+void AppStore::attach(const std::shared_ptr<Project>& project) {
+    project->onRefreshed = weakly(shared_from_this(), [this](Project& refreshed) { projectDidRefresh(refreshed); });
+    project->isVisibleProvider = [store = weak_from_this()] {
+        auto kept = store.lock();
+        return !kept || !kept->window || kept->window->visible.peek();
+    };
+    project->showsIgnored = settings.showIgnoredFiles.peek();
+    project->usesStagingArea.set(settings.useStagingArea.peek());
+    project->startWatching();
+    projects.modify([&](auto& all) { all.append(project); });
+}
+
+void AppStore::openSingleRepository() {
+    for (const auto& root : single->roots) attach(std::make_shared<Project>(root));
+    if (!projects.peek().isEmpty()) selectedProjectID.set(projects.peek().first()->id);
+    for (const auto& project : projects.peek()) project->refresh();
+    updateViewer();
+}
+
+// ---------------------------------------------------------------------------------------------------- The viewer
+
+void AppStore::wireViewer() {
+    auto weak = weak_from_this();
+    viewer->onExit = weakly(shared_from_this(), [this] { focusShownList(); });
+    viewer->onStepFile = [weak](int offset) {
+        auto store = weak.lock();
+        return store && store->stepFile(offset);
+    };
+    viewer->onPeekFile = [weak](int offset) -> std::optional<QString> {
+        auto store = weak.lock();
+        auto step = store ? store->nextFileStep(offset) : std::nullopt;
+        return step ? std::optional(step->path) : std::nullopt;
+    };
+    viewer->onWantsKeyboard = weakly(shared_from_this(), [this] {
+        if (!viewerVisible.peek()) view::animate(regionMotion, [this] { showViewer(); });
+    });
+    viewer->onToast = weakly(shared_from_this(), [this](const QString& message) { showToast(message); });
+}
+
+// Back to the list that the shown file was picked from.
+void AppStore::focusShownList() {
+    auto* project = selectedProject();
+    if (project && project->browsedPath.peek() && sidebarVisible.peek()) {
+        focusTree();
+    } else if (project && project->tab.peek() == ProjectTab::log && listVisible.peek()) {
+        FocusRequest::raise(logFilesFocusToken);
+    } else {
+        focusList();
+    }
+}
+
+}  // namespace qorv

@@ -1,0 +1,60 @@
+// What the viewer shows while a project's Changes tab compares revisions.
+
+#include "model/ChangeTree.h"
+#include "model/ViewerModel.h"
+#include "store/AppStore.h"
+
+namespace qorv {
+
+DiffRequest AppStore::comparisonRequest(const FileChange& change, const Comparison& comparison, const Project& project) const {
+    DiffRequest::Source versions = DiffRequest::Worktree{comparison.base};
+    if (comparison.other) versions = DiffRequest::Commit{comparison.other->hash, comparison.base};
+    if (change.kind == FileChange::Kind::untracked && comparison.stash && comparison.stash->untracked) {
+        versions = DiffRequest::Commit{*comparison.stash->untracked, comparison.base};
+    }
+    return {.root = project.url,
+            .path = change.path,
+            .oldPath = change.oldPath,
+            .kind = change.kind,
+            .source = versions,
+            .ignoreWhitespace = settings.ignoreWhitespace.peek()};
+}
+
+void AppStore::showComparedFile(const FileChange& change, const Comparison& comparison, const Project& project) {
+    show(comparisonRequest(change, comparison, project), comparison.base);
+}
+
+static const FileChange* comparedFile(const Project& project) {
+    const auto& changes = project.compareChanges.peek();
+    auto found = std::ranges::find(changes, project.compareSelectedID.peek(), ChangeTree::rowID);
+    return found == changes.end() ? nullptr : &*found;
+}
+
+void AppStore::showComparisonSelection(const Comparison& comparison, Project& project) {
+    if (const auto id = project.compareSelectedID.peek()) {
+        if (!id->startsWith("f:")) return;         // a folder's row
+        if (auto* change = comparedFile(project)) return showComparedFile(*change, comparison, project);
+        if (viewer->hasUnsavedEdits(project.url, ChangeTree::pathOfRow(*id))) return viewer->refresh(comparison.base);
+    }
+    const auto listed = listedChanges(project.compareChanges.peek(), project);
+    if (!listed.isEmpty()) {
+        project.compareSelectedID.set(ChangeTree::rowID(listed.first()));
+        showComparedFile(listed.first(), comparison, project);
+    } else if (!project.isLoadingCompare.peek()) {
+        project.compareSelectedID.set({});
+        viewer->close();
+    }
+}
+
+void AppStore::showSelectedComparisonFile(Project& project) {
+    const auto comparison = project.comparison.peek();
+    if (&project != selectedProject() || project.tab.peek() != ProjectTab::changes || !comparison) return;
+    auto* found = comparedFile(project);
+    if (!found) return;
+    const FileChange change = *found;
+    if (project.browsedPath.peek() != change.path) project.browsedPath.set({});
+    showComparedFile(change, *comparison, project);
+    noteRecent(change.path, project);
+}
+
+}  // namespace qorv

@@ -1,0 +1,91 @@
+#include "platform/language.h"
+#include "store/AppStore.h"
+#include "view/focus.h"
+
+namespace qorv {
+
+void AppStore::presentDialog(DialogRequest request) {
+    if (popup.peek() == Popup::dialog) cancelDialog();
+    dialog.set(std::move(request));
+    showPopup(Popup::dialog);
+    FocusRequest::raise(dialogFocusToken);
+}
+
+void AppStore::cancelDialog() {
+    if (!dialog.peek()) return;
+    Action cancel = dialog.peek()->onCancel;
+    dialog.set({});
+    if (cancel) cancel();
+}
+
+// The actions of a dialog run when it is gone, so that they may present the next one.
+DialogRequest AppStore::takeDialog() {
+    DialogRequest request = *dialog.peek();
+    dialog.set({});
+    closePopup(true);
+    return request;
+}
+
+void AppStore::answerDialog(bool confirm, const std::optional<QString>& text, const std::optional<QString>& secondText) {
+    if (!dialog.peek()) return;
+    if (!confirm) {
+        auto request = takeDialog();
+        if (request.onCancel) request.onCancel();
+        return;
+    }
+    const auto& input = dialog.peek()->input;
+    const auto& second = dialog.peek()->secondInput;
+    QString first = input ? text.value_or(input->text) : QString();
+    QString other = second ? secondText.value_or(second->text) : QString();
+    if ((input && input->problemWith(first)) || (second && second->problemWith(other))) return;
+
+    first = trimBlanks(first).toString();
+    auto request = takeDialog();
+    if (request.onAnswer) {
+        request.onAnswer({first, request.choice, request.option && request.option->isOn, trimBlanks(other).toString()});
+    } else if (request.input) {
+        if (request.onSubmit) request.onSubmit(first);
+    } else if (request.onConfirm) {
+        request.onConfirm();
+    }
+}
+
+void AppStore::takeDialogAlternate() {
+    if (!dialog.peek()) return;
+    auto request = takeDialog();
+    if (request.onAlternate) request.onAlternate();
+}
+
+void AppStore::dialogItemAction(int item, int action) {
+    if (!dialog.peek()) return;
+    const auto& items = dialog.peek()->items;
+    if (item < 0 || item >= items.size() || action < 0 || action >= items[item].actions.size()) return;
+    auto request = takeDialog();
+    if (request.onItemAction) request.onItemAction(item, action);
+}
+
+void AppStore::pickDialogChoice(int index) {
+    if (!dialog.peek() || dialog.peek()->choices.isEmpty()) return;
+    dialog.modify([&](auto& shown) { shown->choice = std::clamp(index, 0, int(shown->choices.size()) - 1); });
+}
+
+void AppStore::toggleDialogOption() {
+    if (!dialog.peek() || !dialog.peek()->option) return;
+    dialog.modify([](auto& shown) { shown->option->isOn = !shown->option->isOn; });
+}
+
+void AppStore::showError(const QString& title, const Error& error, const std::optional<QString>& detail) {
+    DialogRequest request{.style = DialogRequest::Style::caution,
+                          .symbol = "exclamationmark.triangle",
+                          .title = title,
+                          .confirmTitle = say("OK", "好")};
+    if (error.isOutput) {
+        request.output = error.text;
+        request.message = detail.value_or(QString());
+    } else {
+        request.message = detail ? error.text + "\n\n" + *detail : error.text;
+    }
+    presentDialog(std::move(request));
+}
+
+}  // namespace qorv

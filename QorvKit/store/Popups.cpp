@@ -1,0 +1,89 @@
+#include "platform/focus.h"
+#include "store/AppStore.h"
+#include "store/GitGraphModel.h"
+#include "view/focus.h"
+
+namespace qorv {
+
+using namespace std::chrono_literals;
+
+// ---------------------------------------------------------------------------------------------------- Toasts
+
+void AppStore::showToast(const QString& message, std::optional<ToastAction> action) {
+    auto delay = action ? 6000ms : 2600ms;
+    toastAction.set(std::move(action));
+    view::animate(regionMotion, [&] { toast.set(message); });
+    toastTimer = after(delay, [this] { hideToast(0.25); });
+}
+
+void AppStore::dismissToast() {
+    toastTimer.stop();
+    hideToast(0.2);
+}
+
+void AppStore::hideToast(double seconds) {
+    view::animate({.spring = false, .seconds = seconds}, [&] { toast.set({}); });
+    toastAction.set({});
+}
+
+// ---------------------------------------------------------------------------------------------------- Popups
+
+void AppStore::showPopup(Popup next) {
+    if (!popup.peek()) responderBeforePopup = focusedView(window);
+    if (popup.peek() == Popup::dialog && next != Popup::dialog) cancelDialog();
+
+    // A dialog may lie above the graph; anything else takes the graph's place.
+    if (next != Popup::dialog) {
+        graphUnderDialog.set(false);
+    } else if (popup.peek() == Popup::gitGraph) {
+        graphUnderDialog.set(true);
+    }
+    popup.set(next);
+}
+
+void AppStore::closePopup(bool restoreFocus) {
+    if (!popup.peek()) return;
+    bool backToGraph = popup.peek() == Popup::dialog && graphUnderDialog.peek();
+    Action cancel = popup.peek() == Popup::dialog && dialog.peek() ? dialog.peek()->onCancel : Action();
+    graphUnderDialog.set(false);
+    dialog.set({});
+    popup.set(backToGraph ? std::optional(Popup::gitGraph) : std::nullopt);
+
+    if (backToGraph) {
+        gitGraph->focusGraph();
+    } else if (restoreFocus) {
+        restoreResponder();
+    }
+    if (cancel) cancel();                          // last, since it may open the next dialog
+}
+
+void AppStore::restoreResponder() {
+    if (responderBeforePopup && window && responderBeforePopup->window() == window) {
+        giveFocus(responderBeforePopup);
+    } else {
+        focusFirstVisibleRegion();
+    }
+}
+
+void AppStore::toggleQuickOpen(QuickOpenModel::Scope scope) {
+    if (popup.peek() == Popup::quickOpen && quickOpen->scope.peek() == scope) return closePopup(true);
+    quickOpen->open(scope);
+    showPopup(Popup::quickOpen);
+}
+
+// ---------------------------------------------------------------------------------------------------- The keyboard
+
+void AppStore::focusList() {
+    if (!listVisible.peek()) view::animate(regionMotion, [this] { listVisible.set(true); });
+    FocusRequest::raise(listFocusToken);
+}
+
+void AppStore::focusTree() {
+    if (!sidebarVisible.peek()) view::animate(regionMotion, [this] { sidebarVisible.set(true); });
+    if (auto* project = selectedProject()) project->reloadTree();
+    FocusRequest::raise(treeFocusToken);
+}
+
+std::optional<QString> AppStore::focusedListID() const { return view::focusedList(window); }
+
+}  // namespace qorv

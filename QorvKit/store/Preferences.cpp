@@ -1,0 +1,112 @@
+#include "git/Git.h"
+#include "model/ViewerModel.h"
+#include "platform/language.h"
+#include "store/AppStore.h"
+
+namespace qorv {
+
+// An emptied field means: none.
+static std::optional<QString> typed(const QString& text) {
+    QString trimmed = trim(text).toString();
+    return trimmed.isEmpty() ? std::nullopt : std::optional(trimmed);
+}
+
+void AppStore::setUsesStagingArea(bool on) {
+    if (on == settings.useStagingArea.peek()) return;
+    settings.useStagingArea.set(on);
+    settings.save();
+    for (const auto& project : projects.peek()) {
+        project->usesStagingArea.set(on);
+        project->selectedChangeIDs.set({});
+        project->refresh();
+    }
+    showToast(on ? say("Using the staging area: a tick stages, Commit takes what is staged",
+                       "使用暂存区：勾选即暂存，提交的是暂存区里的内容")
+                 : say("Not using the staging area: ticks pick what to commit", "不使用暂存区：勾选决定提交哪些内容"));
+}
+
+void AppStore::adjustInterfaceFontSize(double step) {
+    double size = std::clamp(settings.uiFontSize.peek() + step, 11.0, 17.0);
+    if (size == settings.uiFontSize.peek()) return;
+    settings.uiFontSize.set(size);
+    settings.save();
+}
+
+void AppStore::adjustTerminalFontSize(double step) {
+    double size = std::clamp(settings.terminalFontSize.peek() + step, 9.0, 24.0);
+    if (size == settings.terminalFontSize.peek()) return;
+    settings.terminalFontSize.set(size);
+    settings.save();
+}
+
+void AppStore::setCodeFontFamily(const std::optional<QString>& family) {
+    if (family == settings.codeFontFamily.peek()) return;
+    settings.codeFontFamily.set(family);
+    settings.save();
+    viewer->applyCodeFont();
+}
+
+void AppStore::setTerminalFontFamily(const std::optional<QString>& family) {
+    if (family == settings.terminalFontFamily.peek()) return;
+    settings.terminalFontFamily.set(family);
+    settings.save();
+}
+
+void AppStore::toggleIgnoredFiles() {
+    bool shown = !settings.showIgnoredFiles.peek();
+    settings.showIgnoredFiles.set(shown);
+    settings.save();
+    for (const auto& project : projects.peek()) {
+        project->showsIgnored = shown;
+        project->treeForceReload = true;
+    }
+    if (auto* project = selectedProject()) project->reloadTree();
+}
+
+void AppStore::askForTerminalShell() {
+    presentDialog({
+        .symbol = "apple.terminal",
+        .title = say("Terminal shell", "终端 shell"),
+        .message = say("The command new terminals run, such as /usr/bin/fish: a program alone starts as a login shell, else with "
+                       "the arguments as written. Leave it empty for your login shell. Terminals of repositories on another "
+                       "computer use the shell there.",
+                       "新开的终端运行的命令，例如 /usr/bin/fish：只写程序时按登录 shell 启动，否则原样带上写的参数。留空则用你的登录 "
+                       "shell。其他电脑上的仓库，终端仍用那边的 shell。"),
+        .confirmTitle = say("Save", "保存"),
+        .cancelTitle = say("Cancel", "取消"),
+        .input = DialogRequest::Input{.placeholder = "/usr/bin/fish", .text = settings.terminalShell.peek().value_or("")},
+        .onSubmit = weakly(shared_from_this(), [this](const QString& text) { setTerminalShell(text); }),
+    });
+}
+
+// Open terminals keep the shell they have.
+void AppStore::setTerminalShell(const QString& command) {
+    settings.terminalShell.set(typed(command));
+    settings.save();
+}
+
+void AppStore::askForNetworkProxy() {
+    static const char example[] = "http://127.0.0.1:7890";
+    presentDialog({
+        .symbol = "globe",
+        .title = say("Network proxy", "网络代理"),
+        .message = fill(say("Fetch, pull and push go through it, for HTTPS and SSH remotes alike, such as %1 or %2. Leave it empty "
+                            "to use git's own settings. Where git is already told how to run ssh (core.sshCommand, "
+                            "GIT_SSH_COMMAND), that is kept.",
+                            "HTTPS 和 SSH 远程的获取、拉取、推送都走这个代理，例如 %1 或 %2。留空则用 git 自己的设置。已经给 git "
+                            "指定了 ssh 命令（core.sshCommand、GIT_SSH_COMMAND）的，保持不变。"),
+                        example, "socks5://127.0.0.1:1080"),
+        .confirmTitle = say("Save", "保存"),
+        .cancelTitle = say("Cancel", "取消"),
+        .input = DialogRequest::Input{.placeholder = example, .text = settings.networkProxy.peek().value_or("")},
+        .onSubmit = weakly(shared_from_this(), [this](const QString& text) { setNetworkProxy(text); }),
+    });
+}
+
+void AppStore::setNetworkProxy(const std::optional<QString>& proxy) {
+    settings.networkProxy.set(typed(proxy.value_or("")));
+    settings.save();
+    Git::setProxy(settings.networkProxy.peek());
+}
+
+}  // namespace qorv

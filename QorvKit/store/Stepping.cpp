@@ -1,0 +1,113 @@
+// From file to file without touching the lists, and closing the viewer.
+
+#include "model/ChangeTree.h"
+#include "model/FileTreeIndex.h"
+#include "model/ViewerModel.h"
+#include "store/AppStore.h"
+
+namespace qorv {
+
+using FileStep = AppStore::FileStep;
+
+static std::optional<qsizetype> placeOf(const std::optional<QString>& text, QString FileStep::* field, const QList<FileStep>& files) {
+    auto found = std::ranges::find_if(files, [&](const FileStep& file) { return file.*field == text; });
+    return found == files.end() ? std::nullopt : std::optional(found - files.begin());
+}
+
+// The ends are ends. Without a current file it begins at one of them.
+static std::optional<FileStep> neighbour(const QList<FileStep>& files, std::optional<qsizetype> current, int offset) {
+    if (files.isEmpty()) return {};
+    if (!current) return offset > 0 ? files.first() : files.last();
+    qsizetype target = *current + offset;
+    return target >= 0 && target < files.size() ? std::optional(files[target]) : std::nullopt;
+}
+
+static std::optional<FileStep> treeStep(const Project& project, int offset) {
+    QList<FileStep> files;
+    for (const auto& row : project.treeRows()) {
+        if (!row.isDirectory) files.append({FileStep::List::tree, row.id, row.path});
+    }
+    auto current = placeOf(project.browsedPath.peek(), &FileStep::path, files);
+    if (!current) current = placeOf(project.treeSelectedID.peek(), &FileStep::rowID, files);
+    return neighbour(files, current, offset);
+}
+
+static std::optional<FileStep> listStep(FileStep::List list, const QList<FileChange>& changes,
+                                        const std::optional<QString>& selectedID, int offset) {
+    QList<FileStep> files;
+    for (const auto& change : changes) files.append({list, ChangeTree::rowID(change), change.path});
+    return neighbour(files, placeOf(selectedID, &FileStep::rowID, files), offset);
+}
+
+std::optional<FileStep> AppStore::nextFileStep(int offset) const {
+    auto* project = selectedProject();
+    if (!project) return {};
+    const bool comparing = project->comparison.peek().has_value();
+    const bool inLog = project->tab.peek() == ProjectTab::log;
+    const auto changes = comparing ? project->compareChanges.peek() : project->allChanges();
+
+    // A file of the tree that has changed is stepped from through the changes.
+    if (const auto& browsed = project->browsedPath.peek()) {
+        bool isListed = !inLog && std::ranges::find(changes, *browsed, &FileChange::path) != changes.end();
+        if (!isListed) return treeStep(*project, offset);
+    }
+    if (inLog) {
+        const auto files = ChangeTree::files(ChangeTree::fileRows(project->commitFiles.peek(), "c", 0, settings.flatList.peek(), {}));
+        return listStep(FileStep::List::log, files, project->selectedCommitFileID.peek(), offset);
+    }
+    return comparing ? listStep(FileStep::List::compare, listedChanges(changes, *project), project->compareSelectedID.peek(), offset)
+                     : listStep(FileStep::List::changes, listedChanges(changes, *project), project->selectedChangeID.peek(), offset);
+}
+
+bool AppStore::stepFile(int offset) {
+    auto step = nextFileStep(offset);
+    if (!step) return false;
+    Project& project = *selectedProject();
+    switch (step->list) {
+        case FileStep::List::tree:
+            project.treeSelectedID.set(step->rowID);
+            showTreeSelection(project);
+            break;
+        case FileStep::List::compare:
+            unfold(step->path, project.compareCollapsed);
+            project.compareSelectedID.set(step->rowID);
+            showSelectedComparisonFile(project);
+            break;
+        case FileStep::List::changes:
+            unfold(step->path, project.collapsed);
+            project.selectedChangeID.set(step->rowID);
+            followSelectedChange(project);
+            break;
+        case FileStep::List::log:
+            unfold(step->path, project.commitCollapsed);
+            project.selectedCommitFileID.set(step->rowID);
+            showCommitFileSelection(project);
+            break;
+    }
+    return true;
+}
+
+void AppStore::closeViewer() {
+    auto* project = selectedProject();
+    if (!project || !viewer->request.peek() || !viewer->saveEdits()) return;
+    forgetShownFile(*project);
+    viewer->close();
+}
+
+void AppStore::forgetShownFile(Project& project) {
+    if (const auto browsed = project.browsedPath.peek()) {
+        if (project.treeSelectedID.peek() == "f:" + *browsed) project.treeSelectedID.set({});
+        project.browsedPath.set({});
+    }
+    if (project.tab.peek() == ProjectTab::log) {
+        project.selectedCommitFileID.set({});
+    } else if (project.comparison.peek()) {
+        project.compareSelectedID.set({});
+    } else {
+        project.selectedChangeID.set({});
+        project.selectedChangeIDs.set({});
+    }
+    project.viewerClosed.set(true);
+}
+
+}  // namespace qorv

@@ -1,0 +1,271 @@
+// What the viewer shows. Views never tell it: they change what a project has selected, and `updateViewer` finds the file.
+
+#include "model/ChangeTree.h"
+#include "model/ViewerModel.h"
+#include "platform/desktop.h"
+#include "platform/files.h"
+#include "platform/paths.h"
+#include "store/AppStore.h"
+
+namespace qorv {
+
+// ---------------------------------------------------------------------------------------------------- Requests
+
+static const FileChange* changeAt(const QString& path, const QList<FileChange>& changes) {
+    auto found = std::ranges::find(changes, path, &FileChange::path);
+    return found == changes.end() ? nullptr : &*found;
+}
+
+// A file that has changed is shown as its change, whichever way it was opened.
+DiffRequest AppStore::requestForPath(const QString& path, const Project& project) const {
+    if (const auto& comparison = project.comparison.peek(); comparison && project.tab.peek() == ProjectTab::changes) {
+        if (auto change = project.compareChange(path)) return comparisonRequest(*change, *comparison, project);
+    } else {
+        const auto changes = project.allChanges();
+        if (auto* change = changeAt(path, changes)) return project.diffRequest(*change, settings.ignoreWhitespace.peek());
+    }
+    return {.root = project.url, .path = path, .source = DiffRequest::File{}};
+}
+
+DiffRequest AppStore::commitRequest(const FileChange& file, const Commit& commit, const Project& project) const {
+    DiffRequest::Commit versions{commit.hash, commit.parents.isEmpty() ? std::nullopt : std::optional(commit.parents.first())};
+    if (const auto& several = project.combined.peek(); several && several->contains(file.path)) {
+        const auto combined = several->value(file.path);
+        versions = {combined.after, combined.before};
+    }
+    return {.root = project.url,
+            .path = file.path,
+            .oldPath = file.oldPath,
+            .kind = file.kind,
+            .source = versions,
+            .ignoreWhitespace = settings.ignoreWhitespace.peek()};
+}
+
+bool AppStore::isShown(const QString& path, const Location& root) const {
+    const auto& shown = viewer->request.peek();
+    return shown && shown->path == path && shown->root == root;
+}
+
+// `stamp` changes with the other side of the comparison.
+void AppStore::show(const DiffRequest& request, const std::optional<QString>& stamp) {
+    if (viewer->request.peek() == request) {
+        viewer->refresh(stamp);
+    } else {
+        viewer->display(request, {}, isShown(request.path, request.root));
+    }
+}
+
+void AppStore::showWorkingTreeChange(const FileChange& change, const Project& project) {
+    show(project.diffRequest(change, settings.ignoreWhitespace.peek()), project.status.peek().headOID);
+}
+
+// ---------------------------------------------------------------------------------------------------- From the selection
+
+void AppStore::updateViewer() {
+    auto* project = selectedProject();
+    if (!project || project->viewerClosed.peek()) return viewer->close();
+    viewer->setBaseStamp(project->status.peek().headOID);
+    if (project->browsedPath.peek()) {
+        showBrowsedFile(*project);
+    } else if (project->tab.peek() == ProjectTab::log) {
+        showCommitFile(*project);
+    } else {
+        showSelectedChange(*project);
+    }
+}
+
+void AppStore::showBrowsedFile(Project& project) {
+    const QString path = *project.browsedPath.peek();
+    const auto request = requestForPath(path, project);
+    selectListRow(path, project);
+    show(request, project.status.peek().headOID);
+    if (!std::holds_alternative<DiffRequest::File>(request.source) || project.url.isRemote()) return;
+
+    // A file that is gone gives way to what the list has selected.
+    goneFile.replace(shared_from_this(), [this, path, kept = project.shared_from_this()]() -> Task<> {
+        bool exists = co_await background([file = join(kept->url.path(), path)] { return files::info(file).has_value(); });
+        if (exists || kept->browsedPath.peek() != path) co_return;
+        kept->browsedPath.set({});
+        if (kept.get() == selectedProject()) updateViewer();
+    });
+}
+
+void AppStore::showCommitFile(Project& project) {
+    if (project.commits.peek().isEmpty() && !project.isLoadingLog.peek()) project.loadLog(true);
+    auto commit = project.selectedCommit();
+    if (auto id = project.selectedCommitFileID.peek(); commit && id) {
+        for (const auto& file : project.commitFiles.peek()) {
+            if (ChangeTree::rowID(file) == *id) return viewer->display(commitRequest(file, *commit, project));
+        }
+    }
+    // While the files of another commit are on their way, the last one's stays.
+    const auto& shown = viewer->request.peek();
+    bool stays = commit && shown && shown->root == project.url && std::holds_alternative<DiffRequest::Commit>(shown->source);
+    if (!stays) viewer->close();
+}
+
+void AppStore::showSelectedChange(Project& project) {
+    if (const auto& comparison = project.comparison.peek()) return showComparisonSelection(*comparison, project);
+
+    const auto changes = project.allChanges();
+    if (auto id = project.selectedChangeID.peek()) {
+        if (!id->startsWith("f:")) return;         // a folder's row
+        for (const auto& change : changes) {
+            if (ChangeTree::rowID(change) == *id) return showWorkingTreeChange(change, project);
+        }
+        // It is gone. Staging only moves it to the other section.
+        const QString path = ChangeTree::pathOfRow(*id);
+        auto* moved = project.usesStagingArea.peek() && project.status.peek().isSplit ? changeAt(path, changes) : nullptr;
+        if (moved) {
+            project.selectedChangeID.set(ChangeTree::rowID(*moved));
+            project.selectedChangeIDs.set({ChangeTree::rowID(*moved)});
+            return showWorkingTreeChange(*moved, project);
+        }
+        if (viewer->hasUnsavedEdits(project.url, path)) return viewer->refresh(project.status.peek().headOID);
+    }
+    if (auto listed = listedChanges(changes, project); !listed.isEmpty()) {
+        project.selectedChangeID.set(ChangeTree::rowID(listed.first()));
+        return showWorkingTreeChange(listed.first(), project);
+    }
+    project.selectedChangeID.set({});
+    // A file opened before the first status is there stays.
+    bool stays = !project.hasLoaded.peek() && viewer->request.peek() && viewer->request.peek()->root == project.url;
+    if (!stays) viewer->close();
+}
+
+// As the Changes tab shows them, with every folder open.
+QList<FileChange> AppStore::listedChanges(const QList<FileChange>& changes, const Project& project) const {
+    return ChangeTree::files(ChangeTree::rows(changes, settings.flatList.peek(), {}, project.filter.peek(), true));
+}
+
+void AppStore::unfold(const QString& path, Observed<QSet<QString>>& collapsed) {
+    auto folded = collapsed.peek();
+    for (const auto& id : ChangeTree::idsHiding(path, folded)) folded.remove(id);
+    collapsed.set(folded);
+}
+
+void AppStore::selectListRow(const QString& path, Project& project) {
+    if (project.tab.peek() != ProjectTab::changes) return;
+    if (project.comparison.peek()) {
+        auto change = project.compareChange(path);
+        if (change) unfold(path, project.compareCollapsed);
+        return project.compareSelectedID.set(change ? std::optional(ChangeTree::rowID(*change)) : std::nullopt);
+    }
+    // Of a file that is staged and changed again, the half that is being shown.
+    const auto& shown = viewer->request.peek();
+    bool staged = shown && std::holds_alternative<DiffRequest::Staged>(shown->source);
+    const auto changes = project.allChanges();
+    const FileChange* chosen = nullptr;
+    for (const auto& change : changes) {
+        if (change.path != path) continue;
+        bool matches = (change.stage == FileChange::Stage::staged) == staged;
+        if (!chosen || matches) chosen = &change;
+        if (matches) break;
+    }
+    if (chosen) unfold(path, project.collapsed);
+    project.selectedChangeID.set(chosen ? std::optional(ChangeTree::rowID(*chosen)) : std::nullopt);
+}
+
+// ---------------------------------------------------------------------------------------------------- Picked by the user
+
+void AppStore::select(Project& project) {
+    revealInSidebar(project);
+    selectedGroup.set({});
+    if (selectedProjectID.peek() != project.id) {
+        selectedProjectID.set(project.id);
+        saveProjects();
+    }
+    updateDormancy();
+    project.refresh();
+    updateViewer();
+}
+
+void AppStore::showTab(ProjectTab tab) {
+    auto* project = selectedProject();
+    if (!project) return;
+    if (!listVisible.peek()) view::animate(regionMotion, [this] { listVisible.set(true); });
+    if (tab == ProjectTab::log && activeGroup()) selectedGroup.set({});
+    if (project->tab.peek() != tab) {
+        project->tab.set(tab);
+        project->browsedPath.set({});
+        updateViewer();
+    }
+    focusList();
+}
+
+void AppStore::followSelectedChange(Project& project) {
+    if (&project != selectedProject() || project.tab.peek() != ProjectTab::changes || !project.selectedChangeID.peek()) return;
+    const auto changes = project.allChanges();
+    auto change = std::ranges::find(changes, *project.selectedChangeID.peek(), ChangeTree::rowID);
+    if (change == changes.end()) return;
+    if (project.browsedPath.peek() != change->path) project.browsedPath.set({});
+    showWorkingTreeChange(*change, project);
+    noteRecent(change->path, project);
+    revealInTreeIfFollowing(change->path, project);
+}
+
+void AppStore::showCommitFileSelection(Project& project) {
+    if (&project != selectedProject() || project.tab.peek() != ProjectTab::log) return;
+    updateViewer();
+    if (project.browsedPath.peek() || !viewer->request.peek()) return;
+    revealInTreeIfFollowing(QString(viewer->request.peek()->path), project);
+}
+
+void AppStore::commitDetailsLoaded(Project& project) {
+    if (&project == selectedProject() && project.tab.peek() == ProjectTab::log) updateViewer();
+}
+
+void AppStore::dropBrowsedFile(Project& project, bool reload) {
+    if (!project.browsedPath.peek()) return;
+    project.browsedPath.set({});
+    if (!reload) return showCommitFileSelection(project);
+    project.loadCommitDetails([store = weak_from_this(), weak = project.weak_from_this()] {
+        auto kept = store.lock();
+        auto loaded = weak.lock();
+        if (kept && loaded) kept->commitDetailsLoaded(*loaded);
+    });
+}
+
+void AppStore::showTreeSelection(Project& project) {
+    if (&project != selectedProject()) return;
+    const auto id = project.treeSelectedID.peek();
+    if (id && id->startsWith("f:")) showFile(id->mid(2), project);
+}
+
+void AppStore::openFile(const QString& path, Project& project, std::optional<int> line) {
+    if (selectedProjectID.peek() != project.id) {
+        selectedProjectID.set(project.id);
+        saveProjects();
+    }
+    showFile(path, project, line);
+    revealInTreeIfFollowing(path, project);
+}
+
+void AppStore::showFile(const QString& path, Project& project, std::optional<int> line) {
+    noteRecent(path, project);
+    project.browsedPath.set(path);
+    viewer->setBaseStamp(project.status.peek().headOID);
+    selectListRow(path, project);
+    viewer->display(requestForPath(path, project), line, !line && isShown(path, project.url));
+}
+
+void AppStore::noteRecent(const QString& path, const Project& project) {
+    constexpr int most = 40;
+    RecentFile file{project.id, path};
+    recent.removeAll(file);
+    recent.prepend(file);
+    if (recent.size() > most) recent.resize(most);
+}
+
+void AppStore::revealInTreeIfFollowing(const QString& path, Project& project) {
+    if (!settings.followFile.peek() || !sidebarVisible.peek() || project.treeSelectedID.peek() == "f:" + path) return;
+    project.revealInTree(path, false);
+}
+
+void AppStore::revealInFileManager() {
+    const auto& shown = viewer->request.peek();
+    if (!shown || shown->root.isRemote()) return;
+    showInFileManager({join(shown->root.path(), shown->path)});
+}
+
+}  // namespace qorv
