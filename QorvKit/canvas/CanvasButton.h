@@ -4,7 +4,11 @@
 
 #include "git/ConflictBlock.h"
 
+#include "platform/numbers.h"
+
 #include <QRectF>
+
+#include <algorithm>
 
 namespace qorv {
 
@@ -15,6 +19,10 @@ struct CanvasButton {
     ConflictChoice choice = ConflictChoice::ours;  // only of a conflict's
     QRectF frame = {};
 
+    // Of the square ones, in a text of such lines.
+    static double side(Kind kind, double lineHeight) {
+        return kind == tick ? std::clamp(rounded(lineHeight - 4), 12.0, 15.0) : std::clamp(rounded(lineHeight - 2), 13.0, 18.0);
+    }
     bool isSameAs(const CanvasButton& other) const { return kind == other.kind && index == other.index && choice == other.choice; }
     // Small targets reach a little beyond what is painted.
     bool isHit(QPointF point) const {

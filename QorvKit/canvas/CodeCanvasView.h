@@ -117,6 +117,7 @@ class CodeCanvasView : public QWidget, public KeyView, public TextClient {
     void setScrollOrigin(QPointF origin);                                  // only for the container
     void setCovered(bool covered);
 
+    void reportDivider();                          // to the container's owner
     void rebuildHunkRows();                        // after the document's hunks have changed
     void refold();
     void expandFold(int fold);
@@ -135,7 +136,7 @@ class CodeCanvasView : public QWidget, public KeyView, public TextClient {
         double y = 0;                              // how far the canvas is scrolled, within the ends
         double of(Side pane) const { return pane == Side::left ? leftY : rightY; }
     };
-    struct Span {
+    struct Extent {
         double x = 0, width = 0;
     };
 
@@ -149,7 +150,7 @@ class CodeCanvasView : public QWidget, public KeyView, public TextClient {
     QRectF paneFrame(Side pane) const;             // gutter and text
     QRectF textFrame(Side pane) const;
     std::optional<QRectF> connectorFrame() const;  // only side by side
-    Span gutterSpan(Side pane) const;              // within the pane; blame comes first, then the numbers
+    Extent gutterSpan(Side pane) const;              // within the pane; blame comes first, then the numbers
     double blameWidth() const;                     // 0 without blame
     double gutterWidth() const;                    // without blame
     double numberColumnWidth() const;              // one of the two in one column
@@ -282,11 +283,20 @@ class CodeCanvasView : public QWidget, public KeyView, public TextClient {
 
     void takeTheme();
     void rowsChanged();                            // the screen rows have to be laid out again
-    void reportDivider();
     std::optional<TextSelection> rowsOf(const std::optional<Selected>& selection) const;
     double screenY(int rightLine);                 // the height at which it stands
     double leftWidth() const;                      // of the left pane
-    QPointF continuationShift(Side side, int line, int subrow);
+    void restCaret();                              // it moved: solid for a while
+    void blinkCaret();
+
+    // One screen row of a wrapped line: its columns, and how its text has moved there from the place in the whole line.
+    struct Subrow {
+        int from = 0, to = 0;
+        double indent = 0, shift = 0;
+        bool isLast = true;
+    };
+    Subrow subrowOf(Side side, int line, int index, const TextLine& typeset);
+    int subrowCount(Side side, int line);
 
     void setHoveredAnnotation(std::optional<int> line);
     void press(QPointF point, int clicks, Mods mods);
@@ -294,12 +304,14 @@ class CodeCanvasView : public QWidget, public KeyView, public TextClient {
     void drag(QPointF point);
     void release(QPointF point);
     void settleClick();
-    void dragSideways(double x);
+    bool readingKey(const InputEvent& event);
+    std::optional<int> rowBelow(QPointF point);    // of the pane there
 
     // What the held button of the pointer does. `heldAt` is where it holds what it moves.
     enum class Gesture { none, selecting, sideways, ruler, divider, button };
     Gesture gesture = Gesture::none;
     double heldAt = 0;
+    Timer dragAgain;
 
     QList<CanvasButton> buttons;                   // as painted last: only what is seen can be pressed
     std::optional<CanvasButton> hoveredButton, pressedButton;
@@ -310,6 +322,7 @@ class CodeCanvasView : public QWidget, public KeyView, public TextClient {
     Timer sizeSync;                                // tells the container of a height that was found while painting
     Timer caretBlink;
     bool caretShown = true;
+    QRectF caretPlace;                             // as painted last
     Listening schemeListener;
     TextInput input{this, *this};
 };

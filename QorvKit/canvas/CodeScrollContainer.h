@@ -45,6 +45,7 @@ class CodeScrollContainer : public QWidget {
     std::optional<OverscrollStep::Hint> overscrollHint;
 
    protected:
+    bool event(QEvent*) override;
     void resizeEvent(QResizeEvent*) override;
     void wheelEvent(QWheelEvent*) override;
 
@@ -52,19 +53,16 @@ class CodeScrollContainer : public QWidget {
     class Bar;
 
     void moveTo(QPointF origin);                   // as it is
-    void glide();
-    void settleBack();
+    QPointF inContent(QPointF origin) const;
     QPointF pulled(QPointF delta) const;
+    void glide(double from, double to);
+    double heightOfRow(int row);                   // of a canvas row, from the top of the content
     void apply(const OverscrollStep::Outcome& outcome);
     void setOverscrollHint(const std::optional<OverscrollStep::Hint>& hint);
     void placeBar();
     OverscrollStep::Place place() const;
     std::optional<QString> neighbour(OverscrollStep::Edge edge) const;
 
-    struct Glide {
-        double from = 0, to = 0, start = 0;
-    };
-    std::optional<Glide> gliding;
     Timer glideTicker, hintTicker;
     QSizeF content;
     Bar* bar;

@@ -136,9 +136,14 @@ double WrapLayout::hangingIndent(const QString& text, double charWidth, double w
     return indent <= width / 2 ? indent : 0;
 }
 
+qsizetype WrapLayout::shownLength(const QString& line) {
+    if (3 * line.size() <= longestDrawnBytes || utf8Length(line) <= longestDrawnBytes) return line.size();
+    return firstCharacters(line, drawnCharacters).size();
+}
+
 QString WrapLayout::shownText(const QString& line) {
-    if (3 * line.size() <= longestDrawnBytes || utf8Length(line) <= longestDrawnBytes) return line;
-    return firstCharacters(line, drawnCharacters) + u'…';
+    const qsizetype length = shownLength(line);
+    return length == line.size() ? line : line.first(length) + u" …"_qs;
 }
 
 WrapLayout::Breaks WrapLayout::wrapLine(const QString& line, double width, double charWidth, const Measure& measure) {

@@ -18,6 +18,20 @@ void WrapLayout::reset() {
     needsLayout = true;
 }
 
+void WrapLayout::startDocument(const DiffDocument* document) {
+    const auto measured = std::exchange(laidOut, {});
+    reset();
+    if (!document || measured.isEmpty()) return;
+    for (const auto& text : {document->left, document->right}) {
+        for (const QString& line : text->lines) {
+            const auto known = measured.constFind(shownText(line));
+            if (known == measured.constEnd() || laidOut.contains(known.key())) continue;
+            laidOut.insert(known.key(), *known);
+            laidOutCount += known->size();
+        }
+    }
+}
+
 void WrapLayout::wrapSide(Side side, int lineCount, double width, const WrapNumbered& wrap) {
     size_t index = side == Side::left ? 0 : 1;
     if (widths[index] == width && breaks[index].size() == lineCount) return;

@@ -42,8 +42,9 @@ class WrapLayout {
     static Breaks unitBreaks(const QString& text, const QList<float>& positions, double width, double indent);
     static double hangingIndent(const QString& text, double charWidth, double width);
 
-    // What stands for a line that is too long to be drawn: its beginning and "…".
+    // What stands for a line that is too long to be drawn: its beginning and " …".
     static QString shownText(const QString& line);
+    static qsizetype shownLength(const QString& line);         // how much of the line that is
 
     using Measure = std::function<QList<float>(const QString& text)>;      // gives caret positions
     // Wraps one line the cheapest way. Measured positions are kept, since both sides share most lines.
@@ -53,6 +54,7 @@ class WrapLayout {
 
     using WrapNumbered = std::function<Breaks(int line)>;
     void reset();                                  // another font, or wrapping turned on or off: forgets every break
+    void startDocument(const DiffDocument* document);          // the same, but what was measured for shared lines stays known
     void wrapSide(Side side, int lineCount, double width, const WrapNumbered& wrap);       // unless it is wrapped so already
     void rewrapEdited(const LineEdit& edit, const WrapNumbered& wrap);                     // only the new lines of the right text
     void layout(const DiffDocument& document, CanvasMode mode, const QList<Fold>& folds);

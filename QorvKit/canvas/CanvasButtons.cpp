@@ -1,0 +1,161 @@
+// Buttons to revert a change, to tick it for the next commit, and to settle a conflict.
+
+#include "canvas/CanvasPainter.h"
+
+#include "platform/language.h"
+#include "platform/numbers.h"
+#include "platform/shapes.h"
+#include "platform/symbols.h"
+
+namespace qorv {
+
+namespace {
+
+QString titleOf(ConflictChoice choice) {
+    switch (choice) {
+        case ConflictChoice::ours: return say("Keep HEAD", "保留 HEAD");
+        case ConflictChoice::theirs: return say("Take Incoming", "采用传入");
+        case ConflictChoice::both: break;
+    }
+    return say("Both", "两者都要");
+}
+
+Font choiceFont(double codeSize) { return font(std::clamp(codeSize - 1, 10.0, 13.0), Weight::Semibold); }
+
+}  // namespace
+
+// MARK: Places
+
+void CanvasPainter::placeButtons() {
+    placeHunkButtons();
+    placeConflictButtons();
+    auto& hovered = canvas.hoveredButton;
+    const auto isStillThere = [&](const CanvasButton& button) { return hovered->isSameAs(button); };
+    if (hovered && std::ranges::none_of(canvas.buttons, isStillThere)) hovered.reset();
+}
+
+void CanvasPainter::placeHunkButtons() {
+    const bool hasTicks = canvas.commitTicks.has_value(), hasReverts = canvas.showsRevertButtons, isSideBySide = canvas.isSideBySide();
+    if (!(hasTicks || hasReverts) || canvas.shownMode() == CanvasMode::single) return;
+    const double tick = CanvasButton::side(CanvasButton::tick, line), revert = CanvasButton::side(CanvasButton::revert, line);
+    const double end = canvas.width() - CodeCanvasView::rulerWidth - 10;
+
+    double tickX = end - tick - (hasReverts ? revert + 6 : 0), revertX = end - revert;
+    if (isSideBySide) {
+        const QRectF strip = *canvas.connectorFrame();
+        const bool both = hasTicks && hasReverts;
+        tickX = both ? strip.left() + 4 : strip.center().x() - tick / 2;
+        revertX = both ? strip.right() - revert - 4 : strip.center().x() - revert / 2;
+    }
+
+    const auto& hunks = canvas.document->hunks;
+    for (int i = firstHunkInSight(); i < hunks.size(); i++) {
+        const Hunk& hunk = hunks[i];
+        double top, bottom, y;
+        if (isSideBySide) {
+            const double left = topOf(hunk.leftStart, Side::left), right = topOf(hunk.rightStart, Side::right);
+            top = std::min(left, right);
+            bottom = std::max(topOf(hunk.leftEnd(), Side::left), topOf(hunk.rightEnd(), Side::right));
+            const double half = line / 2;          // a side without lines counts as the place between two
+            y = (left + (hunk.leftCount > 0 ? half : 0) + right + (hunk.rightCount > 0 ? half : 0) - revert) / 2;
+        } else {
+            const int row = canvas.hunkRows.value(i);
+            top = topOf(row, Side::right);
+            bottom = topOf(row + hunk.leftCount + hunk.rightCount, Side::right);
+            y = top + (line - revert) / 2;
+        }
+        if (top > canvas.height()) break;
+        if (bottom < 0) continue;
+        y = std::max(y, std::min(bottom - revert - 3, 3.0));       // stays in sight while its change does
+        const auto add = [&](CanvasButton::Kind kind, double x, double side) {
+            const QRectF frame(canvas.pixelAligned(x), canvas.pixelAligned(y + (revert - side) / 2), side, side);
+            canvas.buttons.append({.kind = kind, .index = i, .frame = frame});
+        };
+        if (hasTicks) add(CanvasButton::tick, tickX, tick);
+        if (hasReverts) add(CanvasButton::revert, revertX, revert);
+    }
+}
+
+void CanvasPainter::placeConflictButtons() {
+    if (canvas.shownMode() == CanvasMode::single && !canvas.document->isPlainFile) return;
+    const Font titles = choiceFont(font.size);
+    for (int i = 0; i < canvas.conflicts.size(); i++) {
+        const double top = topOf(canvas.paneRowOfLine(canvas.conflicts[i].start, Side::right), Side::right);
+        if (top <= -line || top >= canvas.height()) continue;
+        double right = canvas.width() - CodeCanvasView::rulerWidth - 10;
+        for (const auto choice : {ConflictChoice::both, ConflictChoice::theirs, ConflictChoice::ours}) {
+            const QSizeF size(std::ceil(widthOf(titleOf(choice), titles) + 14), std::min(std::ceil(measure(titles).height() + 4), line - 2));
+            const QRectF frame(QPointF(right - size.width(), canvas.pixelAligned(top + (line - size.height()) / 2)), size);
+            canvas.buttons.append({.kind = CanvasButton::conflict, .index = i, .choice = choice, .frame = frame});
+            right = frame.left() - 6;
+        }
+    }
+}
+
+// MARK: Painting
+
+void CanvasPainter::paintButtons() {
+    for (const CanvasButton& button : canvas.buttons) {
+        if (!button.frame.intersects(dirty)) continue;
+        const bool isHovered = canvas.hoveredButton && canvas.hoveredButton->isSameAs(button);
+        switch (button.kind) {
+            case CanvasButton::tick: paintTick(button, isHovered); break;
+            case CanvasButton::revert: paintRevert(button, isHovered); break;
+            case CanvasButton::conflict: paintChoice(button, isHovered); break;
+        }
+    }
+}
+
+void CanvasPainter::paintTick(const CanvasButton& button, bool isHovered) {
+    const QRectF box = button.frame.adjusted(0.5, 0.5, -0.5, -0.5);
+    const Inclusion state = canvas.commitTicks->inclusionOf(canvas.document->hunks[button.index]);
+    if (state == Inclusion::off) {
+        fillShape(painter, box, 3.5, theme.background);
+        return drawBorder(painter, box, 3.5, isHovered ? theme.accent : theme.gutterTextStrong, 1.3);
+    }
+    QColor ground = theme.accent;
+    if (isHovered) ground.setAlphaF(0.82f);
+    fillShape(painter, box, 3.5, ground);
+    const double side = button.frame.width();
+    const auto at = [&](double x, double y) { return button.frame.topLeft() + QPointF(x, y) * side; };
+    QPainterPath sign(at(0.3, 0.5));
+    if (state == Inclusion::mixed) {
+        sign.lineTo(at(0.7, 0.5));
+    } else {
+        sign = QPainterPath(at(0.28, 0.49));
+        sign.lineTo(at(0.44, 0.65));
+        sign.lineTo(at(0.73, 0.34));
+    }
+    painter.save();
+    painter.setRenderHint(QPainter::Antialiasing);
+    painter.strokePath(sign, QPen(theme.onAccent, std::max(0.13 * side, 1.6), Qt::SolidLine, Qt::RoundCap, Qt::RoundJoin));
+    painter.restore();
+}
+
+void CanvasPainter::paintRevert(const CanvasButton& button, bool isHovered) {
+    const QRectF& box = button.frame;
+    if (isHovered) {
+        fillShape(painter, box, 4, theme.accent);
+    } else if (canvas.isUnified()) {               // it stands on the text
+        fillShape(painter, box, 4, theme.background);
+        drawBorder(painter, box, 4, theme.separator);
+    }
+    const double around = rounded(box.width() * 0.17);
+    drawSymbol(painter, box.adjusted(around, around, -around, -around), "arrow.uturn.backward", Weight::Bold,
+               isHovered ? theme.onAccent : theme.gutterTextStrong);
+}
+
+void CanvasPainter::paintChoice(const CanvasButton& button, bool isHovered) {
+    const bool isAccented = button.choice != ConflictChoice::both;
+    fillShape(painter, button.frame, Shape::Capsule, isHovered ? theme.accent : theme.background);
+    if (!isHovered) {
+        QColor border = isAccented ? theme.accent : theme.separator;
+        if (isAccented) border.setAlphaF(0.7f);
+        drawBorder(painter, button.frame, Shape::Capsule, border);
+    }
+    const TextLine title(titleOf(button.choice), choiceFont(font.size));
+    const double baseline = button.frame.center().y() + (title.ascent() - title.descent()) / 2;
+    title.draw(painter, {button.frame.left() + 7, baseline}, isHovered ? theme.onAccent : isAccented ? theme.accent : theme.gutterTextStrong);
+}
+
+}  // namespace qorv

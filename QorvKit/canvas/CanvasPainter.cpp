@@ -1,0 +1,260 @@
+#include "canvas/CanvasPainter.h"
+
+#include "platform/numbers.h"
+#include "platform/shapes.h"
+
+#include <QPaintEvent>
+
+#include <cmath>
+
+namespace qorv {
+
+namespace {
+
+constexpr double wordRadius = 2.5;
+
+QColor withAlpha(QColor color, double alpha) {
+    color.setAlphaF(float(alpha));
+    return color;
+}
+
+}  // namespace
+
+void CodeCanvasView::paintEvent(QPaintEvent* event) {
+    QPainter painter(this);
+    CanvasPainter(*this, painter, event->rect()).paint();
+}
+
+CanvasPainter::CanvasPainter(CodeCanvasView& canvas, QPainter& painter, const QRectF& dirty)
+    : canvas(canvas), painter(painter), dirty(dirty), theme(canvas.theme), font(canvas.codeFont), line(font.lineHeight),
+      view(canvas.viewport()) {
+    // Rows are filled with opaque colours: several times faster than translucent ones.
+    const auto over = [&](const QColor& color) { return blended(color, theme.background); };
+    tints = {Tint{}, {over(theme.modified), theme.modifiedWord, theme.modifiedMark}, {over(theme.added), theme.addedWord, theme.addedMark},
+             {over(theme.deleted), theme.deletedWord, theme.deletedMark}, {over(theme.removedLine), theme.removedWord, theme.removedMark}};
+}
+
+void CanvasPainter::paint() {
+    painter.fillRect(dirty, theme.background);
+    canvas.buttons.clear();
+    if (!canvas.isText() || canvas.width() <= 1 || canvas.height() <= 1) return;
+    if (canvas.isSideBySide()) {
+        paintPane(Side::left);
+        paintRibbons();
+    }
+    paintPane(Side::right);
+    paintRuler();
+    paintSidewaysBar();
+    placeButtons();
+    paintButtons();
+}
+
+CanvasPainter::Change CanvasPainter::changeOf(const Hunk& hunk) const {
+    return hunk.leftCount == 0 ? Change::added : hunk.rightCount == 0 ? Change::deleted : Change::modified;
+}
+
+// MARK: Rows
+
+void CanvasPainter::paintPane(Side pane) {
+    const QRectF frame = canvas.paneFrame(pane), textFrame = canvas.textFrame(pane);
+    if (!frame.intersects(dirty)) return;
+    const Rows rows = rowsInSight(pane);
+    const QPointF origin(textFrame.left() + CodeCanvasView::textInset - view.x, 0);
+
+    painter.setClipRect(frame);
+    for (const Row& row : rows) paintGround(row, frame);
+    paintInsertionMarks(pane, frame);
+    for (const Row& row : rows) {
+        paintFocusLine(row, textFrame);
+        paintGutter(row, pane);
+        paintFocusBar(row, pane, frame);
+    }
+
+    painter.setClipRect(textFrame);
+    for (const Row& row : rows) {
+        paintHighlights(row, origin);
+        paintSelection(row, pane, origin);
+    }
+    for (const Row& row : rows) paintText(row, origin);
+    if (pane == Side::right) paintCaret(rows, origin);
+    painter.setClipping(false);
+}
+
+CanvasPainter::Rows CanvasPainter::rowsInSight(Side pane) {
+    Rows rows;
+    auto [first, last] = canvas.visibleRows(pane);
+    int hunk = firstHunkInSight();
+    auto* layout = canvas.currentWrapLayout();
+    for (int index = first; index <= last; index++) {
+        Row row{.row = index, .top = topOf(index, pane)};
+        const auto fold = layout ? layout->foldCovering(index, pane) : std::nullopt;
+        if (fold) {
+            row.fold = *fold;
+            index = layout->folds[*fold].rows[canvas.isSideBySide() && pane == Side::left ? 0 : 1].to - 1;
+        }
+        row.height = topOf(index + 1, pane) - row.top;
+        if (row.top >= dirty.bottom()) break;
+        if (row.top + row.height <= dirty.top()) continue;
+        if (!fold) tell(row, pane, hunk);
+        rows.push_back(row);
+    }
+    return rows;
+}
+
+// What the row shows. `hunk` only grows from row to row.
+void CanvasPainter::tell(Row& row, Side pane, int& hunk) const {
+    row.source = canvas.sourceLine(pane, row.row);
+    if (!row.source) return;
+    if (canvas.isUnified()) {
+        const UnifiedRow& shown = canvas.document->unifiedRows()[row.row];
+        row.hunk = shown.hunk;
+        row.change = shown.kind == UnifiedRow::Kind::removed ? Change::removed
+                     : shown.kind == UnifiedRow::Kind::added ? Change::added
+                                                             : Change::none;
+    } else if (canvas.isSideBySide()) {
+        const auto& hunks = canvas.document->hunks;
+        const auto end = [&](const Hunk& each) { return pane == Side::left ? each.leftEnd() : each.rightEnd(); };
+        while (hunk < hunks.size() && end(hunks[hunk]) <= row.row) hunk++;
+        if (hunk < hunks.size() && (pane == Side::left ? hunks[hunk].leftStart : hunks[hunk].rightStart) <= row.row) {
+            row.hunk = hunk;
+            row.change = changeOf(hunks[hunk]);
+        }
+    }
+    row.isLeftOut = row.hunk >= 0 && canvas.commitTicks && canvas.commitTicks->leavesOut(row.source->side, row.source->line);
+}
+
+int CanvasPainter::firstHunkInSight() const {
+    const auto& hunks = canvas.document->hunks;
+    const auto firstOf = [&](int line, auto end) {
+        return int(std::ranges::partition_point(hunks, [&](const Hunk& hunk) { return (hunk.*end)() < line; }) - hunks.begin());
+    };
+    if (canvas.isSideBySide()) {
+        return std::min(firstOf(canvas.visibleRows(Side::left).first, &Hunk::leftEnd),
+                        firstOf(canvas.visibleRows(Side::right).first, &Hunk::rightEnd));
+    }
+    const auto& rows = canvas.hunkRows;            // one column: a change reaches to the start of the next one at most
+    const auto next = std::ranges::upper_bound(rows, canvas.visibleRows(Side::right).first);
+    return std::max(0, int(next - rows.begin()) - 1);
+}
+
+// MARK: Grounds
+
+void CanvasPainter::paintGround(const Row& row, const QRectF& frame) const {
+    const QRectF band(frame.left(), row.top, frame.width(), row.height);
+    if (row.change != Change::none) {
+        const QColor& color = tintOf(row.change).line;
+        painter.fillRect(band, row.isLeftOut ? faded(color) : color);
+    } else if (row.fold >= 0) {
+        painter.fillRect(band, foldColor(canvas.hoveredFold == row.fold));
+    }
+}
+
+QColor CanvasPainter::faded(const QColor& color) const { return blended(withAlpha(theme.background, 0.62), color); }
+
+QColor CanvasPainter::foldColor(bool isHovered) const {
+    const double strength = theme.isDark ? (isHovered ? 0.14 : 0.07) : isHovered ? 0.1 : 0.05;
+    return blended(withAlpha(theme.text, strength), theme.background);
+}
+
+// Where the other pane has lines that this one has not.
+void CanvasPainter::paintInsertionMarks(Side pane, const QRectF& frame) {
+    if (!canvas.isSideBySide()) return;
+    const auto& hunks = canvas.document->hunks;
+    for (int i = firstHunkInSight(); i < hunks.size(); i++) {
+        const Hunk& hunk = hunks[i];
+        const double top = topOf(pane == Side::left ? hunk.leftStart : hunk.rightStart, pane);
+        if (top > canvas.height()) break;
+        if ((pane == Side::left ? hunk.leftCount : hunk.rightCount) > 0) continue;
+        painter.fillRect(QRectF(frame.left(), top - 1, frame.width(), 2), tintOf(changeOf(hunk)).mark);
+    }
+}
+
+void CanvasPainter::paintFocusBar(const Row& row, Side pane, const QRectF& frame) const {
+    if (row.hunk < 0 || row.hunk != canvas.focusedHunk) return;
+    const bool isAtRight = canvas.isSideBySide() && pane == Side::left;
+    const double width = canvas.pixelAligned(2.5);
+    painter.fillRect(QRectF(isAtRight ? frame.right() - width : frame.left(), row.top, width, row.height), tintOf(row.change).mark);
+}
+
+void CanvasPainter::paintFocusLine(const Row& row, const QRectF& textFrame) const {
+    if (!canvas.focusLine || !row.source) return;
+    bool isIt = row.source == canvas.focusLine;
+    if (canvas.isUnified()) isIt = canvas.paneRowOfLine(canvas.focusLine->line, canvas.focusLine->side) == row.row;
+    if (isIt) painter.fillRect(QRectF(textFrame.left(), row.top, textFrame.width(), row.height), theme.focusLine);
+}
+
+// MARK: Text
+
+void CanvasPainter::fillAround(const Row& row, QPointF origin, const QList<Range>& ranges, const QColor& color) {
+    for (const QRectF& rect : canvas.rangeRects(row.source->side, row.source->line, ranges)) {
+        fillShape(painter, rect.translated(origin.x(), row.top).adjusted(0, 1, 0, -1), wordRadius, color);
+    }
+}
+
+void CanvasPainter::paintHighlights(const Row& row, QPointF origin) {
+    if (!row.source) return;
+    const auto [side, number] = *row.source;
+    if (row.hunk >= 0 && !row.isLeftOut) {
+        const Hunk& hunk = canvas.document->hunks[row.hunk];
+        const auto& words = side == Side::left ? hunk.leftInline : hunk.rightInline;
+        const int index = number - (side == Side::left ? hunk.leftStart : hunk.rightStart);
+        if (index >= 0 && index < words.size()) fillAround(row, origin, words[index], tintOf(row.change).word);
+    }
+    const auto& found = canvas.matchesByLine[side == Side::left ? 0 : 1];
+    const auto hits = found.constFind(number);
+    if (hits == found.constEnd() || hitsLeft <= 0) return;
+    hitsLeft -= int(hits->size());
+    fillAround(row, origin, *hits, theme.searchMatch);
+    if (const auto current = canvas.matches.value(canvas.currentMatch, {.line = -1}); current.side == side && current.line == number) {
+        fillAround(row, origin, {current.range}, theme.searchCurrent);
+    }
+}
+
+void CanvasPainter::paintSelection(const Row& row, Side pane, QPointF origin) {
+    if (!canvas.selection || canvas.selection->pane != pane || !row.source) return;
+    const auto [start, end] = std::minmax(canvas.selection->anchor, canvas.selection->head);
+    if (start == end || row.row < start.row || row.row > end.row) return;
+    const auto [side, number] = *row.source;
+    const int length = int(canvas.rowText(pane, row.row).size());
+    const Range range{row.row == start.row ? start.column : 0, row.row == end.row ? end.column : length};
+    const auto fill = [&](const QRectF& rect) { painter.fillRect(rect.translated(origin.x(), row.top), theme.selection); };
+    for (const QRectF& rect : canvas.rangeRects(side, number, {range})) fill(rect);
+    if (row.row < end.row) fill(QRectF(canvas.caretPoint(side, number, length), QSizeF(font.charWidth, line)));     // its line break
+}
+
+void CanvasPainter::paintText(const Row& row, QPointF origin) {
+    if (row.fold >= 0) {
+        const auto& rows = canvas.currentWrapLayout()->folds[row.fold].lines;
+        return canvas.foldLabel(rows.length()).draw(painter, {origin.x(), row.top + font.baseline}, theme.gutterTextStrong);
+    }
+    if (!row.source) return;
+    const auto [side, number] = *row.source;
+    const TextLine text = canvas.typesetLine(side, number);
+    const int count = canvas.subrowCount(side, number);
+    if (count == 1) return text.draw(painter, {origin.x(), row.top + font.baseline}, theme.text);
+    for (int index = 0; index < count; index++) {
+        const auto part = canvas.subrowOf(side, number, index, text);
+        const QPointF baseline(origin.x() - part.shift, row.top + index * line + font.baseline);
+        text.drawPart(painter, baseline, theme.text, part.from, part.isLast ? text.length() : part.to);
+    }
+}
+
+void CanvasPainter::paintCaret(const Rows& rows, QPointF origin) {
+    canvas.caretPlace = {};
+    const auto& selection = canvas.selection;
+    if (!canvas.editor || !selection || selection->pane != Side::right) return;
+    for (const Row& row : rows) {
+        if (!row.source || row.source->side != Side::right) continue;
+        if (const auto& marked = canvas.editor->marked; marked && marked->row == row.source->line) {
+            for (const QRectF& rect : canvas.rangeRects(Side::right, marked->row, {marked->range})) {
+                painter.fillRect(QRectF(rect.left(), rect.bottom() - 1.5, rect.width(), 1.5).translated(origin.x(), row.top), theme.text);
+            }
+        }
+        if (row.row != selection->head.row || !canvas.hasFocus()) continue;
+        const QPointF at = canvas.caretPoint(Side::right, row.source->line, selection->head.column) + QPointF(origin.x(), row.top);
+        canvas.caretPlace = QRectF(canvas.pixelAligned(at.x() - 1), at.y(), 2, line);
+        if (canvas.caretShown) painter.fillRect(canvas.caretPlace, theme.text);
+    }
+}
+
+}  // namespace qorv

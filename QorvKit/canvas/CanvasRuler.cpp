@@ -1,0 +1,91 @@
+// The overview of all changes at the right edge, which is also the scroll bar, and the bar below lines that are too wide.
+
+#include "canvas/CanvasPainter.h"
+
+#include "canvas/CodeScrollContainer.h"
+#include "platform/shapes.h"
+
+namespace qorv {
+
+// MARK: Places
+
+// Short documents stand there at their own size.
+double CodeCanvasView::rulerScale() { return std::min(height() / (scrollRowCount() + 3), codeFont.lineHeight); }
+
+void CodeCanvasView::scrollFromRuler(double y) {
+    if (!container) return;
+    container->scrollToY(y / std::max(rulerScale(), 0.0001) * codeFont.lineHeight - height() / 2.0, false);
+}
+
+std::optional<CodeCanvasView::SidewaysBar> CodeCanvasView::sidewaysBarGeometry() {
+    if (wrapsLines || !isText()) return {};
+    SidewaysBar bar;
+    bar.range = contentSize(size()).width() - width();
+    if (bar.range <= 0.5) return {};
+    double seen = textFrame(Side::right).width();
+    if (isSideBySide()) seen = std::min(seen, textFrame(Side::left).width());
+    seen = std::max(seen, 1.0);
+    const double room = std::max(width() - rulerWidth, 0.0), inset = prominentScrollbar ? 0 : 1;
+    const double thumb = std::min(std::max(room * seen / (seen + bar.range), 24.0), room);
+    bar.track = {0, height() - rulerWidth, room, rulerWidth};
+    bar.thumb = {(room - thumb) * std::clamp(scrollOrigin.x() / bar.range, 0.0, 1.0), bar.track.top() + inset, thumb, rulerWidth - 2 * inset};
+    return bar;
+}
+
+// MARK: Painting
+
+QColor CanvasPainter::thumbColor(double strength) const {
+    QColor color = theme.rulerThumb;
+    const float alpha = color.alphaF();
+    color.setAlphaF(std::min(float(strength) * (canvas.prominentScrollbar ? std::clamp(alpha * 3.5f, 0.3f, 0.45f) : alpha), 1.0f));
+    return color;
+}
+
+void CanvasPainter::paintRuler() {
+    const int rows = canvas.canvasRowCount();
+    const QRectF column(canvas.width() - CodeCanvasView::rulerWidth, 0, CodeCanvasView::rulerWidth, canvas.height());
+    if (rows == 0 || !column.intersects(dirty)) return;
+    const double scale = canvas.rulerScale(), most = (canvas.scrollRowCount() + 3) * line;
+    const bool isProminent = canvas.prominentScrollbar;
+
+    const auto paintThumb = [&] {
+        if (most <= column.height()) return;
+        const double inset = isProminent ? 0 : 1, length = std::max(isProminent ? 20.0 : 12.0, column.height() / line * scale);
+        const QRectF thumb(column.left() + inset, std::min(view.y / line * scale, column.height() - length), column.width() - 2 * inset, length);
+        fillShape(painter, thumb, isProminent ? 1 : 3, thumbColor(1));
+    };
+    if (!isProminent) paintThumb();
+
+    // Thousands of changes share a few hundred pixels: those that touch are painted as one.
+    std::array<QRectF, 5> pending;
+    const auto flush = [&](size_t kind) {
+        if (!pending[kind].isEmpty()) painter.fillRect(pending[kind], tints[kind].mark);
+        pending[kind] = {};
+    };
+    auto* layout = canvas.currentWrapLayout();
+    for (int i = 0; i < canvas.hunkRows.size(); i++) {
+        const Hunk& hunk = canvas.document->hunks[i];
+        int first = canvas.hunkRows[i], count = canvas.isUnified() ? hunk.leftCount + hunk.rightCount : std::max(hunk.leftCount, hunk.rightCount);
+        if (layout) std::tie(first, count) = layout->rowSpanOfHunk(i, first, *canvas.document);
+        const double top = canvas.pixelAligned(first * scale), bottom = std::max(canvas.pixelAligned((first + count) * scale), top + 2);
+        const size_t kind = size_t(changeOf(hunk));
+        if (pending[kind].isEmpty() || top > pending[kind].bottom()) {
+            flush(kind);
+            pending[kind] = {column.left() + 3, top, 6, bottom - top};
+        } else {
+            pending[kind].setBottom(std::max(bottom, pending[kind].bottom()));
+        }
+    }
+    for (size_t kind = 1; kind < pending.size(); kind++) flush(kind);
+    if (isProminent) paintThumb();
+}
+
+void CanvasPainter::paintSidewaysBar() {
+    const auto bar = canvas.sidewaysBarGeometry();
+    if (!bar) return;
+    const bool isHot = canvas.sidewaysHot || canvas.gesture == CodeCanvasView::Gesture::sideways;
+    const double strength = canvas.prominentScrollbar ? (isHot ? 1.4 : 1) : isHot ? 2.2 : 1.4;
+    fillShape(painter, bar->thumb, canvas.prominentScrollbar ? 1 : 3, thumbColor(strength));
+}
+
+}  // namespace qorv

@@ -1,0 +1,158 @@
+// Typeset lines of the canvas: how they look, where they break and where their columns stand.
+
+#include "canvas/CodeCanvasView.h"
+
+#include "platform/language.h"
+#include "platform/text.h"
+
+namespace qorv {
+
+namespace {
+
+constexpr Shaping codeShaping{.tabs = 4, .ligatures = false};
+
+const QString& textOf(const DiffDocument& document, Side side, int line) {
+    static const QString none;
+    const QStringList& lines = (side == Side::left ? document.left : document.right)->lines;
+    return line >= 0 && line < lines.size() ? lines[line] : none;
+}
+
+}  // namespace
+
+TextLine CodeCanvasView::typesetLine(Side side, int line) const {
+    if (!document) return {};
+    const TextBuffer& buffer = side == Side::left ? *document->left : *document->right;
+    const QString text = WrapLayout::shownText(textOf(*document, side, line));
+    std::vector<Span> colours;
+    if (line >= 0 && line < buffer.spans.size()) {
+        colours.reserve(buffer.spans[line].size());
+        for (const SyntaxSpan& span : buffer.spans[line]) {
+            if (span.kind == TokenKind::plain || span.start >= text.size()) continue;
+            colours.push_back({.at = span.start, .length = std::min<qsizetype>(span.length, text.size() - span.start),
+                               .colour = theme.syntax[int(span.kind)]});
+        }
+    }
+    // The ground of the current search result is bright in every theme, light ink would vanish on it.
+    if (const auto found = matches.value(currentMatch, {.line = -1}); theme.isDark && found.side == side && found.line == line) {
+        colours.push_back({.at = found.range.from, .length = found.range.length(), .colour = theme.background});
+    }
+    return {text, codeFont.font, std::move(colours), codeShaping};
+}
+
+TextLine CodeCanvasView::foldLabel(int count) const {
+    const QString number = QString::number(count);
+    return {u"⋯  "_qs + say(number + u" unchanged lines"_qs, number + u" 行未变更"_qs), codeFont.font, {}, codeShaping};
+}
+
+QList<float> CodeCanvasView::glyphPositions(const QString& text, int length) const {
+    const TextLine line(text, codeFont.font, {}, codeShaping);
+    QList<float> positions(length + 1);
+    for (const TextRange& character : characters(text)) {
+        positions[character.at] = float(line.x(character.at));
+        for (qsizetype inside = character.at + 1; inside < character.end(); inside++) positions[inside] = -float(line.x(character.end()));
+    }
+    positions[length] = float(line.width());
+    return positions;
+}
+
+std::optional<QList<int>> CodeCanvasView::wrapBreaks(Side side, int line, double width) {
+    return wrapStore.wrapLine(textOf(*document, side, line), width, codeFont.charWidth,
+                              [this](const QString& text) { return glyphPositions(text, int(text.size())); });
+}
+
+double CodeCanvasView::hangingIndent(Side side, int line) const {
+    return WrapLayout::hangingIndent(textOf(*document, side, line), codeFont.charWidth, wrapWidth(side));
+}
+
+// MARK: Columns and places
+
+CodeCanvasView::Subrow CodeCanvasView::subrowOf(Side side, int line, int index, const TextLine& typeset) {
+    const auto* layout = currentWrapLayout();
+    Subrow row{.from = 0, .to = int(WrapLayout::shownLength(textOf(*document, side, line)))};
+    if (!layout) return row;
+    const auto [from, to] = layout->columnsOfSubrow(index, line, side);
+    row.isLast = to >= row.to;
+    row.from = from;
+    row.to = std::min(to, row.to);
+    if (from > 0) {
+        row.indent = hangingIndent(side, line);
+        row.shift = typeset.x(from) - row.indent;
+    }
+    return row;
+}
+
+int CodeCanvasView::subrowCount(Side side, int line) {
+    const auto* layout = currentWrapLayout();
+    return layout ? layout->subrowCount(line, side) : 1;
+}
+
+QPointF CodeCanvasView::caretPoint(Side side, int line, int column) {
+    const TextLine typeset = typesetLine(side, line);
+    const auto* layout = currentWrapLayout();
+    const int index = layout ? layout->subrowOfColumn(column, line, side) : 0;
+    const Subrow row = subrowOf(side, line, index, typeset);
+    return {std::max(row.indent, typeset.x(std::min(column, row.to)) - row.shift), index * codeFont.lineHeight};
+}
+
+int CodeCanvasView::columnAtX(Side side, int line, int subrow, double x) {
+    const TextLine typeset = typesetLine(side, line);
+    const Subrow row = subrowOf(side, line, std::clamp(subrow, 0, subrowCount(side, line) - 1), typeset);
+    const int column = std::clamp(int(typeset.index(x + row.shift)), row.from, row.to);
+    if (column < row.to || row.isLast) return column;
+    // The place behind the last character is the start of the next screen row.
+    return std::max(row.from, int(characterStart(textOf(*document, side, line), row.to - 1)));
+}
+
+QList<QRectF> CodeCanvasView::rangeRects(Side side, int line, const QList<Range>& ranges) {
+    QList<QRectF> rects;
+    const TextLine typeset = typesetLine(side, line);
+    for (int index = 0, count = subrowCount(side, line); index < count; index++) {
+        const Subrow row = subrowOf(side, line, index, typeset);
+        for (const Range& range : ranges) {
+            const int from = std::max(range.from, row.from), to = std::min(range.to, row.to);
+            if (from >= to) continue;
+            const double left = typeset.x(from) - row.shift, right = typeset.x(to) - row.shift;
+            if (left < right) rects.append({left, index * codeFont.lineHeight, right - left, codeFont.lineHeight});
+        }
+    }
+    return rects;
+}
+
+// MARK: Moving by rows
+
+std::optional<LinePosition> CodeCanvasView::positionByRows(int line, int column, int rows, double x) {
+    const auto* layout = currentWrapLayout();
+    const int count = layout ? document->right->lineCount() : 0;
+    if (count == 0) return {};
+    line = std::clamp(line, 0, count - 1);
+    int subrow = layout->subrowOfColumn(column, line, Side::right);
+    for (int left = std::abs(rows), way = rows < 0 ? -1 : 1; left > 0; left--) {
+        subrow += way;
+        if (subrow >= 0 && subrow < layout->subrowCount(line, Side::right)) continue;
+        const int next = stepLine(line, way);
+        if (next < 0) return LinePosition{0, 0};
+        if (next >= count) return LinePosition{count - 1, int(document->right->lines.last().size())};
+        line = next;
+        subrow = way > 0 ? 0 : layout->subrowCount(line, Side::right) - 1;
+    }
+    return LinePosition{line, columnAtX(Side::right, line, subrow, x)};
+}
+
+int CodeCanvasView::stepLine(int line, int by) {
+    const auto* layout = currentWrapLayout();
+    if (!layout || layout->folds.isEmpty()) return line + by;
+    const int count = document->right->lineCount(), way = by < 0 ? -1 : 1;
+    for (int left = std::abs(by); left > 0; left--) {
+        int next = line + way;
+        if (next < 0 || next >= count) return next + way * (left - 1);
+        if (const auto fold = layout->foldContainingLine(next)) {
+            const Range hidden = layout->folds[*fold].lines;
+            next = way > 0 ? hidden.to : hidden.from - 1;
+            if (next < 0 || next >= count) return line;        // nothing but the fold lies there
+        }
+        line = next;
+    }
+    return line;
+}
+
+}  // namespace qorv

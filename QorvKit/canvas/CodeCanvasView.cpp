@@ -1,0 +1,332 @@
+#include "canvas/CodeCanvasView.h"
+
+#include "canvas/CodeScrollContainer.h"
+#include "themes/ThemeLibrary.h"
+
+#include <cmath>
+
+namespace qorv {
+
+namespace {
+
+using namespace std::chrono_literals;
+
+constexpr auto caretRests = 1080ms, caretBeats = 530ms;            // solid after each move, then on and off
+
+template <class T>
+bool assign(T& field, T value) {
+    if (field == value) return false;
+    field = std::move(value);
+    return true;
+}
+
+}  // namespace
+
+CodeCanvasView::CodeCanvasView(QWidget* parent) : QWidget(parent) {
+    setObjectName("canvas");
+    setAttribute(Qt::WA_OpaquePaintEvent);
+    setMouseTracking(true);
+    setFocusPolicy(Qt::StrongFocus);
+    input.ownKey = [this](const InputEvent& event) { return handleEditingKey(event); };
+    schemeListener = schemeChanged().listen([this] { takeTheme(); });
+    takeTheme();
+}
+
+void CodeCanvasView::takeTheme() {
+    auto& library = ThemeLibrary::shared();
+    theme = library.canvasTheme(library.dark.peek());
+    update();
+}
+
+// MARK: Document
+
+void CodeCanvasView::setDocument(std::shared_ptr<DiffDocument> next, Mode mode, bool keepFolds) {
+    if (!keepFolds) foldExpansions.clear();
+    setEditor({});
+    setAnnotations({});
+    selection.reset();
+    focusedHunk.reset();
+    focusLine.reset();
+    hoveredFold.reset();
+    setSearchMatches({}, {{}, {}}, -1);
+    document = std::move(next);
+    requestedMode = mode;
+    wrapStore.startDocument(document.get());
+    rowsChanged();
+    rebuildHunkRows();
+    reportDivider();
+}
+
+void CodeCanvasView::setMode(Mode mode) {
+    if (mode == requestedMode) return;
+    const auto selected = editorSelection();
+    requestedMode = mode;
+    rowsChanged();
+    rebuildHunkRows();
+    reportDivider();
+    setSelection(rowsOf(selected));
+}
+
+void CodeCanvasView::replaceDocumentKeepingPosition(const std::function<void()>& swap) {
+    if (!document) return swap();
+    const auto selected = editorSelection();
+    int kept = 0;
+    if (selected) {
+        kept = selected->head.row;
+    } else {
+        const int row = rowAtScreenRow(toInt(0.5 + viewport().rightY / codeFont.lineHeight), Side::right);
+        const auto source = sourceLine(Side::right, std::min(row, rowCount(Side::right) - 1));
+        if (source) kept = document->rightLine(source->line, source->side == Side::right);
+    }
+    keepLineInPlace(kept, [&] {
+        swap();
+        if (focusedHunk && *focusedHunk >= document->hunks.size()) focusedHunk.reset();
+        rowsChanged();
+        rebuildHunkRows();
+        if (selected) setSelection(rowsOf(selected));
+        if (container) container->syncContentSize();
+    });
+}
+
+void CodeCanvasView::keepLineInPlace(int rightLine, const std::function<void()>& change) {
+    const double before = screenY(rightLine);
+    change();
+    if (!container || rightLine >= rowCount(Side::right)) return;
+    // Side by side a scrolled distance moves each pane by another one, so the first correction may not be enough.
+    for (int attempt = 0; attempt < 4; attempt++) {
+        const double moved = screenY(rightLine) - before;
+        if (std::abs(moved) < 0.5) return;
+        container->scrollBy({0, moved});
+    }
+}
+
+double CodeCanvasView::screenY(int rightLine) {
+    return screenRow(paneRowOfLine(rightLine, Side::right), Side::right) * codeFont.lineHeight - viewport().rightY;
+}
+
+std::optional<TextSelection> CodeCanvasView::rowsOf(const std::optional<Selected>& selected) const {
+    if (!selected) return {};
+    const auto row = [this](TextPosition at) { return TextPosition{paneRowOfLine(at.row, Side::right), at.column}; };
+    return TextSelection{Side::right, row(selected->anchor), row(selected->head)};
+}
+
+void CodeCanvasView::rebuildHunkRows() {
+    hunkRows.clear();
+    if (isSideBySide()) {
+        hunkRows.fill(0, document->hunks.size());
+        for (const Segment& segment : document->segments) {
+            if (segment.hunk >= 0) hunkRows[segment.hunk] = segment.virtualStart;
+        }
+    } else if (isUnified()) {
+        hunkRows.fill(0, document->hunks.size());
+        int next = 0;
+        const auto& rows = document->unifiedRows();
+        for (int row = 0; row < rows.size(); row++) {
+            while (next <= rows[row].hunk) hunkRows[next++] = row;
+        }
+    }
+    update();
+}
+
+// MARK: Settings
+
+void CodeCanvasView::setCodeFont(const CodeFont& font) {
+    if (!assign(codeFont, font)) return;
+    wrapStore.reset();
+    rowsChanged();
+    if (container) container->syncContentSize();
+}
+
+void CodeCanvasView::setWrapsLines(bool wraps) {
+    if (!assign(wrapsLines, wraps)) return;
+    wrapStore.reset();
+    rowsChanged();
+    if (container) container->syncContentSize();
+}
+
+void CodeCanvasView::setFoldsUnchanged(bool folds) {
+    if (!assign(foldsUnchanged, folds)) return;
+    foldExpansions.clear();
+    refold();
+}
+
+void CodeCanvasView::setFoldContext(int lines) {
+    if (assign(foldContext, lines) && foldsUnchanged) refold();
+}
+
+void CodeCanvasView::setSplitFraction(double fraction) {
+    if (!assign(splitFraction, fraction)) return;
+    wrapStale = true;
+    update();
+    if (container) container->syncContentSize();
+}
+
+void CodeCanvasView::setProminentScrollbar(bool prominent) {
+    if (assign(prominentScrollbar, prominent)) update();
+}
+
+// The buttons take room from wrapped lines, so these three may change where lines break.
+
+void CodeCanvasView::setShowsRevertButtons(bool shows) {
+    if (!assign(showsRevertButtons, shows)) return;
+    wrapStale = true;
+    update();
+}
+
+void CodeCanvasView::setCommitTicks(std::optional<CommitTicks> ticks) {
+    wrapStale |= commitTicks.has_value() != ticks.has_value();
+    if (assign(commitTicks, std::move(ticks))) update();
+}
+
+void CodeCanvasView::setConflicts(QList<ConflictBlock> blocks) {
+    wrapStale |= conflicts.isEmpty() != blocks.isEmpty();
+    if (assign(conflicts, std::move(blocks))) update();
+}
+
+void CodeCanvasView::setAnnotations(std::optional<LineAnnotations> blame) {
+    if (annotations == blame) return;
+    setHoveredAnnotation({});
+    const double width = blameWidth();
+    annotations = std::move(blame);
+    update();
+    if (width == blameWidth()) return;
+    wrapStale = true;
+    if (container) container->syncContentSize();
+}
+
+void CodeCanvasView::setFocusedHunk(std::optional<int> hunk) {
+    if (assign(focusedHunk, hunk)) update();
+}
+
+void CodeCanvasView::setFocusLine(std::optional<SourceLine> line) {
+    if (assign(focusLine, line)) update();
+}
+
+void CodeCanvasView::setSearchMatches(QList<SearchMatch> found, QList<QMap<int, QList<Range>>> byLine, int current) {
+    matches = std::move(found);
+    matchesByLine = std::move(byLine);
+    currentMatch = current;
+    update();
+}
+
+void CodeCanvasView::setCurrentMatch(int match) {
+    if (assign(currentMatch, match)) update();
+}
+
+void CodeCanvasView::setEditor(std::shared_ptr<EditorSession> session) {
+    if (!assign(editor, std::move(session))) return;
+    goalX.reset();
+    restCaret();
+}
+
+void CodeCanvasView::setSelection(std::optional<TextSelection> next) {
+    if (!assign(selection, next)) return;
+    restCaret();
+    if (!selection || !foldsUnchanged) return;
+    if (auto* layout = currentWrapLayout()) {
+        if (const auto fold = layout->foldCovering(selection->head.row, selection->pane)) expandFold(*fold);
+    }
+}
+
+void CodeCanvasView::setScrollOrigin(QPointF origin) {
+    if (!assign(scrollOrigin, origin)) return;
+    setHoveredAnnotation({});
+    update();
+}
+
+void CodeCanvasView::setCovered(bool covered) {
+    if (assign(isCovered, covered)) updateHover({});
+}
+
+// MARK: Caret
+
+void CodeCanvasView::restCaret() {
+    caretShown = true;
+    caretBlink = hasFocus() && editor ? after(caretRests, [this] { blinkCaret(); }) : Timer();
+    update();
+}
+
+void CodeCanvasView::blinkCaret() {
+    caretShown = !caretShown;
+    caretBlink = after(caretBeats, [this] { blinkCaret(); });
+    update(caretPlace.toAlignedRect());
+}
+
+// MARK: Folds and wrapping
+
+void CodeCanvasView::rowsChanged() {
+    wrapStale = true;
+    wrapStore.needsLayout = true;
+    update();
+}
+
+void CodeCanvasView::refold() {
+    hoveredFold.reset();
+    rowsChanged();
+    if (container) container->syncContentSize();
+}
+
+void CodeCanvasView::expandFold(int fold) {
+    const auto* layout = currentWrapLayout();
+    if (!layout || fold < 0 || fold >= layout->folds.size()) return;
+    foldExpansions.append(layout->folds[fold].lines);
+    refold();
+}
+
+bool CodeCanvasView::revealLine(int line, Side side) {
+    const auto* layout = currentWrapLayout();
+    if (!layout) return false;
+    const auto fold = layout->foldContainingLine(document->rightLine(line, side == Side::right));
+    if (fold) expandFold(*fold);
+    return fold.has_value();
+}
+
+WrapLayout* CodeCanvasView::currentWrapLayout() {
+    if (!(wrapsLines || foldsUnchanged) || !isText()) return nullptr;
+    if (wrapStale) rebuildWrapLayout(*document);
+    return wrapsLines || !wrapStore.folds.isEmpty() ? &wrapStore : nullptr;
+}
+
+void CodeCanvasView::rebuildWrapLayout(const DiffDocument& shown) {
+    wrapStale = false;
+    if (wrapsLines) {
+        for (const Side side : {Side::left, Side::right}) {
+            const double width = wrapWidth(side);
+            const auto& text = side == Side::left ? shown.left : shown.right;
+            wrapStore.wrapSide(side, text->lineCount(), width, [&](int line) { return wrapBreaks(side, line, width); });
+        }
+    }
+    if (!wrapStore.needsLayout) return;
+
+    QList<WrapLayout::Fold> folds;
+    if (foldsUnchanged) folds = WrapLayout::computeFolds(shown, shownMode(), foldContext, foldExpansions);
+    if (selection) {                               // what is selected is never hidden
+        const size_t slot = isSideBySide() && selection->pane == Side::left ? 0 : 1;
+        const auto over = std::ranges::find_if(folds, [&](auto& fold) { return fold.rows[slot].contains(selection->head.row); });
+        if (over != folds.end()) {
+            foldExpansions.append(over->lines);
+            folds.erase(over);
+        }
+    }
+    wrapStore.layout(shown, shownMode(), folds);
+    update();
+    sizeSync = after(0ms, [this] {
+        if (container) container->syncContentSize();
+    });
+}
+
+void CodeCanvasView::reportDivider() {
+    if (!container || !container->onDividerPlaced) return;
+    const auto strip = connectorFrame();
+    container->onDividerPlaced(strip ? std::optional(strip->left()) : std::nullopt);
+}
+
+void CodeCanvasView::resizeEvent(QResizeEvent*) {
+    wrapStale = true;
+    reportDivider();
+}
+
+void CodeCanvasView::focusInEvent(QFocusEvent*) { restCaret(); }
+void CodeCanvasView::focusOutEvent(QFocusEvent*) { restCaret(); }
+
+}  // namespace qorv
