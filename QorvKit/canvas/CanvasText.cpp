@@ -5,6 +5,8 @@
 #include "platform/language.h"
 #include "platform/text.h"
 
+#include <climits>
+
 namespace qorv {
 
 namespace {
@@ -71,9 +73,9 @@ CodeCanvasView::Subrow CodeCanvasView::subrowOf(Side side, int line, int index, 
     Subrow row{.from = 0, .to = int(WrapLayout::shownLength(textOf(*document, side, line)))};
     if (!layout) return row;
     const auto [from, to] = layout->columnsOfSubrow(index, line, side);
-    row.isLast = to >= row.to;
-    row.from = from;
+    row.isLast = to == INT_MAX;
     row.to = std::min(to, row.to);
+    row.from = std::min(from, row.to);             // the last row of a cut line may hold only its "…"
     if (from > 0) {
         row.indent = hangingIndent(side, line);
         row.shift = typeset.x(from) - row.indent;

@@ -65,7 +65,7 @@ TEST(WrapLayout, WrapsOnlyTheBeginningOfVeryLongLines) {
     const Breaks breaks = layout.wrapLine(line, 100 * charWidth, charWidth, measure);
     ASSERT_TRUE(breaks);
     EXPECT_EQ(breaks->size(), 30);
-    EXPECT_EQ(WrapLayout::shownText(line).size(), 3001);
+    EXPECT_EQ(WrapLayout::shownText(line), line.first(3000) + " …");
 }
 
 DiffDocument document(const QStringList& left, const QStringList& right, const QList<Hunk>& hunks) {
