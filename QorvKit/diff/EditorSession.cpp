@@ -255,6 +255,7 @@ std::optional<EditorSession::Unsaved> EditorSession::unsaved() const {
 
 void EditorSession::markSaved(const QByteArray& bytes) {
     diskFingerprint = EditInfo::fingerprintOf(bytes);
+    savedSize = bytes.size();
     if (diskChecksum) diskChecksum = posixChecksum(bytes);
     savedVersion = version;
 }

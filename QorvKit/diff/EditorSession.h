@@ -142,6 +142,7 @@ class EditorSession {
     std::optional<QByteArray> base;
     bool ignoreWhitespace = false;
     QByteArray diskFingerprint;
+    qint64 savedSize = 0;                          // of the bytes last saved; 0: not since it was opened
     std::optional<QString> diskChecksum;
     std::optional<Digest> confirmed;
     int remoteWritesSent = 0;                      // only the answer to the latest one may act

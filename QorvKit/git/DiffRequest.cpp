@@ -150,12 +150,6 @@ QString sizes(const SideBytes& left, const SideBytes& right) {
     return texts.join(QStringLiteral(" → "));
 }
 
-QString identityNote(bool sameBytes, bool ignoreWhitespace) {
-    if (sameBytes) return say("Contents are identical", "内容完全相同");
-    if (ignoreWhitespace) return say("Only whitespace differs", "仅空白字符不同");
-    return say("Only line endings or encoding differ", "仅换行符或编码不同");
-}
-
 Document failed(const DiffRequest& request) { return message(say("Could not compute diff", "无法计算差异"), request.path); }
 
 Document compareTexts(const DiffRequest& request, std::optional<QByteArray> left, const std::optional<QByteArray>& right) {
@@ -178,7 +172,7 @@ Document compareTexts(const DiffRequest& request, std::optional<QByteArray> left
     InlineDiff::annotateHunks(hunks, leftText->lines, rightText->lines, request.ignoreWhitespace);
     auto document = std::make_shared<DiffDocument>(leftText, rightText, hunks, language);
     document->editing = editing;
-    if (left && right && document->hunks.isEmpty()) document->note = identityNote(sameBytes, request.ignoreWhitespace);
+    if (left && right && document->hunks.isEmpty()) document->note = Git::identityNote(sameBytes, request.ignoreWhitespace);
     return document;
 }
 

@@ -3,6 +3,7 @@
 #include "diff/EditableText.h"
 #include "git/Git.h"
 #include "platform/files.h"
+#include "platform/language.h"
 #include "platform/paths.h"
 #include "platform/stop.h"
 #include "platform/text.h"
@@ -88,6 +89,12 @@ std::optional<QList<Hunk>> diff(const std::optional<QByteArray>& left, const std
     } catch (const Error&) {
         return {};
     }
+}
+
+QString identityNote(bool sameBytes, bool ignoreWhitespace) {
+    if (sameBytes) return say("Contents are identical", "内容完全相同");
+    if (ignoreWhitespace) return say("Only whitespace differs", "仅空白字符不同");
+    return say("Only line endings or encoding differ", "仅换行符或编码不同");
 }
 
 std::optional<QList<Hunk>> parseHunks(QByteArrayView output) {

@@ -18,6 +18,9 @@ namespace qorv::Git {
 std::optional<QList<Hunk>> diff(const std::optional<QByteArray>& left, const std::optional<QByteArray>& right, bool ignoreWhitespace,
                                 const Environment& environment = {});
 
+// What to tell of two versions without hunks.
+QString identityNote(bool sameBytes, bool ignoreWhitespace);
+
 // The hunks of a unified difference without context; none when it says that the files are binary.
 std::optional<QList<Hunk>> parseHunks(QByteArrayView output);
 

@@ -3,7 +3,11 @@
 #include "git/Files.h"
 #include "git/Git.h"
 #include "platform/files.h"
+#include "platform/numbers.h"
 #include "platform/paths.h"
+#include "platform/text.h"
+#include "remote/SSHLocation.h"
+#include "remote/SSHSession.h"
 
 namespace qorv {
 
@@ -20,6 +24,35 @@ QByteArray blobHead(const QString& name, const Location& repo) {
         return head.size() < probedBytes;
     });
     return head;
+}
+
+// All in one exchange with the host.
+const QString readScript = R"sh(f=%1
+if [ -L "$f" ]; then
+  case %2 in path) readlink "$f"; exit 7 ;; none) exit 3 ;; esac
+fi
+[ -f "$f" ] || exit 3
+s=$(wc -c <"$f" | tr -d ' ')
+[ "$s" -le %3 ] || { printf %s "$s"; exit 9; }
+cat <"$f")sh";
+
+SideBytes readRemoteFile(const Location& file, LinkContents links, qint64 limit) {
+    using State = SideBytes::State;
+    const char* rule = links == LinkContents::Path ? "path" : links == LinkContents::None ? "none" : "target";
+    try {
+        const SSHReply reply = SSHSession::run(fill(readScript, quoteShell(hostPath(file)), rule, limit), *file.sshTarget());
+        switch (reply.status) {
+            case 0: return {State::read, reply.output, reply.output.size()};
+            case 3: return {};
+            case 7: return {State::read, reply.output.chopped(1), reply.output.size() - 1};
+            case 9:
+                if (const auto size = parseInt(decode(reply.output))) return {State::tooLarge, {}, *size};
+                break;
+            default: break;
+        }
+    } catch (const SSHError&) {                    // as good as unreadable
+    }
+    return {State::failed};
 }
 
 }  // namespace
@@ -43,14 +76,14 @@ SideBytes readBlob(const QString& revision, const QString& path, const Location&
 
 SideBytes readWorkingFile(const Location& file, LinkContents links, qint64 limit) {
     using State = SideBytes::State;
-    if (file.isRemote()) return {State::failed};   // its path means another file on this computer
+    if (file.isRemote()) return readRemoteFile(file, links, limit);
     if (links == LinkContents::Path) {
         if (auto target = files::linkTarget(file.path())) {
             QByteArray bytes = pathToBytes(*target);
             return {State::read, bytes, bytes.size()};
         }
     }
-    files::Contents contents = files::read(file.path(), limit);
+    files::Contents contents = files::read(file.path(), limit, links == LinkContents::None ? files::Links::Refuse : files::Links::Follow);
     switch (contents.state) {
         case files::ReadState::Read: return {State::read, contents.bytes, contents.bytes.size()};
         case files::ReadState::TooLarge: return {State::tooLarge, files::readHead(file.path(), probedBytes), contents.info.size};

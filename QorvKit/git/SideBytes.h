@@ -27,7 +27,11 @@ struct SideBytes {
 SideBytes readBlob(const QString& revision, const QString& path, const Location& repo, qint64 limit);
 
 // A file of the working tree. What Git keeps of a symbolic link is the path that it holds, so that is what compares.
-enum class LinkContents { Path, Target };
+enum class LinkContents {
+    Path,
+    Target,
+    None,  // a link counts as absent
+};
 SideBytes readWorkingFile(const Location& file, LinkContents, qint64 limit);
 
 }  // namespace qorv

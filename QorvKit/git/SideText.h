@@ -3,6 +3,7 @@
 #pragma once
 
 #include "diff/DiffDocument.h"
+#include "diff/EditableText.h"
 #include "platform/location.h"
 
 #include <memory>
@@ -10,6 +11,11 @@
 #include <utility>
 
 namespace qorv {
+
+// Files above this size are only read: 4 MiB.
+inline constexpr qint64 mostEditedBytes = 4 << 20;
+// Why a text may not be edited, wherever it stands; none: it may. `text` is what `bytes` decode to.
+std::optional<QString> textProblem(const QByteArray& bytes, const std::optional<EditableText>& text);
 
 // A side that is never edited. Bytes that are no text in any encoding still give one, with repairs.
 std::shared_ptr<TextBuffer> readOnlySide(const std::optional<QByteArray>& bytes, const LanguageSpec& language);

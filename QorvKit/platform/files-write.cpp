@@ -107,9 +107,10 @@ void createFile(const QString& path, const QByteArray& bytes, uint mode) {
     fresh.keep();
 }
 
-InPlaceResult writeInPlace(const QString& path, const QByteArray& now, const QString& expectedSha256, qint64 limit) {
+InPlaceResult writeInPlace(const QString& path, const QByteArray& now, const QString& expectedSha256, qint64 limit, Links links) {
     const auto failed = [&](int code) { return InPlaceResult{.state = InPlace::Failed, .problem = notSaved(path, code).text}; };
-    const Descriptor file(open(pathToBytes(path).constData(), O_RDWR | O_NONBLOCK | O_CLOEXEC | O_NOCTTY));
+    const int noLinks = links == Links::Refuse ? O_NOFOLLOW : 0;
+    const Descriptor file(open(pathToBytes(path).constData(), O_RDWR | O_NONBLOCK | O_CLOEXEC | O_NOCTTY | noLinks));
     if (!file) return errno == ENOENT || errno == ENOTDIR ? InPlaceResult{.state = InPlace::Gone} : failed(errno);
     struct stat found;
     if (fstat(file.get(), &found) != 0) return failed(errno);

@@ -2,6 +2,7 @@
 
 #include "git/Blame.h"
 #include "git/Changes.h"
+#include "git/DiffRequest.h"
 #include "git/FileHistory.h"
 #include "git/Files.h"
 #include "git/Git.h"
@@ -10,11 +11,15 @@
 #include "git/Log.h"
 #include "git/RepoStatus.h"
 #include "git/Repositories.h"
+#include "git/SideBytes.h"
+#include "platform/hash.h"
 #include "platform/paths.h"
 #include "support/repository.h"
 #include "support/sshd.h"
 
 #include <gmock/gmock.h>
+
+#include <unistd.h>
 
 namespace qorv {
 namespace {
@@ -70,6 +75,35 @@ TEST(Hosts, TellTheSameHistory) {
     EXPECT_EQ(Git::fileHistory(odd, 0, 10, "$(x) '", {}, there), Git::fileHistory(odd, 0, 10, "$(x) '", {}, here));
     EXPECT_EQ(Git::changesSince("HEAD~1", {}, there), Git::changesSince("HEAD~1", {}, here));
     EXPECT_EQ(Git::identity(there), Git::identity(here));
+}
+
+TEST(Hosts, ShowFilesForEditing) {
+    const test::Host host;
+    const test::Repository repo;
+    repo.commit("first", "it's", "a\n");
+    repo.write("it's", "a\nb\n");
+    const Location there = host.location(repo.path());
+    const auto load = [&](const QString& path, const DiffRequest::Source& source) {
+        return DiffRequest{.root = there, .path = path, .source = source}.load();
+    };
+    auto changed = load("it's", DiffRequest::Worktree{"HEAD"});
+    EXPECT_EQ(changed->hunks.size(), 1);
+    ASSERT_TRUE(changed->editing);
+    EXPECT_EQ(changed->editing->readOnlyReason, std::nullopt);
+    EXPECT_EQ(changed->editing->checksum, posixChecksum("a\nb\n"));
+
+    EXPECT_TRUE(symlink("it's", repo.path("link").toUtf8()) == 0);
+    EXPECT_EQ(load("link", DiffRequest::Worktree{"HEAD"})->right->lines, QStringList{"it's"});
+    EXPECT_EQ(load("link", DiffRequest::File())->right->lines, QStringList({"a", "b"}));
+    EXPECT_TRUE(load("link", DiffRequest::File())->editing->readOnlyReason);
+    EXPECT_FALSE(load("absent", DiffRequest::File())->isText());
+
+    const Location file = there.child("it's");
+    EXPECT_EQ(readWorkingFile(file, LinkContents::Target, 3).state, SideBytes::State::tooLarge);
+    EXPECT_EQ(readWorkingFile(there.child("link"), LinkContents::None, 100).state, SideBytes::State::absent);
+    host.refuseLogins();
+    host.cutConnections();
+    EXPECT_EQ(readWorkingFile(file, LinkContents::Target, 100).state, SideBytes::State::failed);
 }
 
 TEST(Hosts, HaveRepositoriesOfTheirOwn) {
