@@ -1,13 +1,223 @@
 #include "model/ViewerModel.h"
 
 #include "canvas/CodeScrollContainer.h"
+#include "git/Git.h"
+#include "platform/focus.h"
+#include "platform/tasks.h"
+#include "platform/window.h"
+#include "settings/Settings.h"
 
 namespace qorv {
 
-ViewerModel::ViewerModel(Settings& settings) : settings(settings) {}
+namespace {
+
+bool isFile(const DiffRequest& request) { return std::holds_alternative<DiffRequest::File>(request.source); }
+
+// The same two texts: what may still differ is what the list says about the file.
+bool comparesSameTexts(const DiffRequest& a, const DiffRequest& b) {
+    return std::holds_alternative<DiffRequest::Worktree>(a.source) && a.source == b.source && a.oldPath == b.oldPath &&
+           a.ignoreWhitespace == b.ignoreWhitespace;
+}
+
+}  // namespace
+
+ViewerModel::ViewerModel(Settings& settings) : settings(settings) {
+    activityListener = appActivityChanged().listen([this] {
+        if (!appActive()) saveEdits();
+    });
+}
 
 ViewerModel::~ViewerModel() {
-    if (container) container->canvas->delegate = nullptr;
+    if (container && container->canvas->delegate == this) container->canvas->delegate = nullptr;
 }
+
+CanvasMode ViewerModel::canvasMode() const { return settings.unified ? CanvasMode::unified : CanvasMode::sideBySide; }
+
+void ViewerModel::toast(const QString& message) const {
+    if (onToast) onToast(message);
+}
+
+void ViewerModel::documentChanged() const {
+    if (onDocumentChanged) onDocumentChanged();
+}
+
+// MARK: Loading
+
+void ViewerModel::display(const DiffRequest& next, std::optional<int> line, bool keepPosition) {
+    if (*request == next) {
+        if (!line) return;
+        if (*document && !isLoading) return revealLine(*line);
+        pendingLine = line;
+        return;
+    }
+    // Every refresh asks again for the file that is being edited, perhaps from another list. Its text stays as it is.
+    const bool isEdited = !isLoading && hasUnsavedEdits(next.root, next.path);
+    if (!isEdited) return open(next, line, keepPosition);
+    if (!isFile(**request)) {
+        if (comparesSameTexts(**request, next)) {
+            request.set(next);
+            updateRevertButtons();
+            documentChanged();
+        }
+        if (!isFile(next) && *request != next) return open(next, line, keepPosition);
+    }
+    if (line) revealLine(*line);
+    refresh(baseStamp);
+}
+
+void ViewerModel::open(const DiffRequest& next, std::optional<int> line, bool keepPosition) {
+    saveEdits();
+    request.set(next);
+    pendingLine = line;
+    isLoading.set(true);
+    loadTask.replace(weak_from_this(), [this, next, base = baseStamp.peek(), keepPosition]() -> Task<> {
+        const Loaded loaded = co_await background([next] {
+            const double start = seconds();
+            // Taken first: whatever changes the file while it is read makes the next check look again.
+            const QString stamp = HostFiles::stamp(next.path, next.root);
+            Loaded loaded{next.load(), stamp};
+            loaded.document->loadMilliseconds = (seconds() - start) * 1000;
+            return loaded;
+        });
+        signature = signatureOf(loaded.stamp, base);
+        loadedStamp = base;
+        apply(loaded.document, keepPosition);
+    });
+}
+
+void ViewerModel::reload() { open(DiffRequest(**request), pendingLine, true); }
+
+void ViewerModel::apply(const std::shared_ptr<DiffDocument>& next, bool keepPosition) {
+    std::optional<EditorSession::Selection> selection;
+    if (editor && isShown(*editor)) {
+        if (editor->isDirty()) {
+            saveEdits();
+            // `next` lacks what was typed while it was loading, or what another program wrote meanwhile.
+            if (!editor || !editor->isDirty()) return reload();
+        }
+        if (keepPosition && container) selection = container->canvas->editorSelection();
+    } else {
+        saveEdits();
+    }
+    endEditing();
+
+    document.set(next);
+    isLoading.set(false);
+    hunkCount.set(int(next->hunks.size()));
+    loadMilliseconds.set(next->loadMilliseconds);
+    const std::optional<int> formerHunk = *focusedHunk;
+    focusedHunk.set({});
+    armed.reset();
+    if (container) container->show(next, canvasMode(), keepPosition);
+    updateRevertButtons();
+    beginEditing(selection);
+    refreshConflicts();
+    setAnnotationHover({});
+    annotate(Report::No);
+
+    if (!keepPosition || pendingLine)
+        landWhenLaidOut();
+    else if (formerHunk && *formerHunk < hunkCount)
+        setFocusedHunk(formerHunk);
+    if (findVisible && !findQuery->isEmpty()) updateSearch(false);
+    documentChanged();
+}
+
+void ViewerModel::close() {
+    saveEdits();
+    loadTask.cancel();
+    blameTask.cancel();
+    isBlaming.set(false);
+    setAnnotationHover({});
+    request.set({});
+    endEditing();
+    document.set({});
+    isLoading.set(false);
+    hunkCount.set(0);
+    focusedHunk.set({});
+    if (container) container->show(nullptr, canvasMode(), false);
+    updateRevertButtons();
+    refreshConflicts();
+    documentChanged();
+}
+
+// MARK: What is shown
+
+bool ViewerModel::isTextDiff() const { return *document && document->isText() && !document->isPlainFile; }
+
+bool ViewerModel::canRevertChanges() const {
+    if (!*request || isLoading || !isTextDiff() || document->hunks.isEmpty()) return false;
+    const bool isLocalChange = request->kind == FileChange::Kind::modified || request->kind == FileChange::Kind::renamed;
+    return isLocalChange && comparesLocalChange(**request);
+}
+
+bool ViewerModel::comparesLocalChange(const DiffRequest& request) {
+    const auto* worktree = std::get_if<DiffRequest::Worktree>(&request.source);
+    return worktree && (worktree->base == "HEAD" || worktree->base == ":0" || worktree->base == Git::emptyTree(worktree->base));
+}
+
+void ViewerModel::updateRevertButtons() {
+    if (container) container->canvas->setShowsRevertButtons(canRevertChanges());
+}
+
+bool ViewerModel::isShown(const EditorSession& session) const {
+    return *request && request->root == session.root && request->path == session.path;
+}
+
+// MARK: Position
+
+// Without a size there is no place to scroll to.
+void ViewerModel::landWhenLaidOut() {
+    if (!container) return;
+    if (container->height() > 1) return land();
+    container->laidOutActions.append(weakly(shared_from_this(), [this, landing = std::weak_ptr(*document)] {
+        if (container && landing.lock() == document.peek()) land();
+    }));
+}
+
+void ViewerModel::land() {
+    CodeCanvasView& canvas = *container->canvas;
+    const bool onLast = std::exchange(landOnLastHunk, false);
+    detachedFromFocus = false;
+    if (pendingLine) {
+        revealLine(*std::exchange(pendingLine, {}));
+    } else if (isTextDiff() && hunkCount > 0) {
+        const int hunk = onLast ? hunkCount - 1 : 0;
+        setFocusedHunk(hunk);
+        canvas.placeCaret(document->hunks[hunk].rightStart, 0);
+        const int row = canvas.hunkRows.value(hunk);
+        if (visibleRowCount() / 3 < row) container->scrollToRow(row, false, 0.2);
+    } else if (!canvas.editorSelection()) {
+        canvas.placeCaret(0, 0);
+    }
+}
+
+int ViewerModel::visibleRowCount() const { return int(container->height() / container->canvas->codeFont.lineHeight); }
+
+void ViewerModel::revealLine(int line) {
+    if (!container || !*document || !document->isText() || document->right->lines.isEmpty()) return;
+    showLine(std::clamp(line - 1, 0, document->right->lineCount() - 1), 0.35);
+}
+
+void ViewerModel::goToLine(int line) {
+    if (!container || !*document || !document->isText()) return;
+    if (line >= 0 && line < document->right->lineCount()) showLine(line, 0.08);
+}
+
+void ViewerModel::showLine(int line, double fraction) {
+    CodeCanvasView& canvas = *container->canvas;
+    canvas.placeCaret(line, 0);
+    canvas.setFocusLine(SourceLine{Side::right, line});
+    canvas.revealLine(line, Side::right);
+    container->scrollToRow(canvas.rowOfLine(line, Side::right), false, fraction);
+    detachedFromFocus = true;
+}
+
+void ViewerModel::focus() {
+    if (onWantsKeyboard) onWantsKeyboard();
+    if (container) giveFocus(container->canvas);
+}
+
+bool ViewerModel::isKeyboardInViewer() const { return container && focusInside(container->canvas); }
 
 }  // namespace qorv

@@ -27,6 +27,8 @@ namespace qorv {
 class CodeCanvasView;
 class CodeScrollContainer;
 class Settings;
+enum class CanvasMode;
+struct SideBytes;
 
 // The line whose blame lies below the pointer.
 struct AnnotationHover {
@@ -175,6 +177,99 @@ class ViewerModel final : public CodeCanvasDelegate, public std::enable_shared_f
     std::function<void()> onDocumentChanged;       // another document, request or comparison
     std::function<void(const Location& root)> onFileWritten;
     std::function<void(const LineAnnotations::Entry&)> onOpenAnnotation;
+
+   private:
+    CanvasMode canvasMode() const;
+    void toast(const QString& message) const;
+    void documentChanged() const;
+
+    // Loading
+    void reload();                                 // in place
+    void apply(const std::shared_ptr<DiffDocument>& next, bool keepPosition);
+    bool isShown(const EditorSession&) const;      // its file is the one asked for
+    static bool comparesLocalChange(const DiffRequest&);                 // the working tree with what Git holds, no conflict
+    void updateRevertButtons();
+
+    // Positions
+    void landWhenLaidOut();
+    void land();                                   // on the first place worth seeing
+    void showLine(int line, double fraction);
+    int visibleRowCount() const;
+    int topRow() const;                            // the canvas row at the upper edge
+    void setFocusedHunk(std::optional<int> hunk);
+    void focusChange(int hunk);
+    std::optional<int> nextChange(int direction) const;
+    void stepPastEdge(int direction);
+    bool stepToNeighbourFile(int direction);
+    void showMatches(const QList<SearchMatch>& matches, const QList<QMap<int, QList<Range>>>& byLine, int current);
+    void revealMatch();
+    void keepLineInView(const std::function<void(CodeCanvasView&)>& change);
+    void configureOverscroll();
+
+    // The shown file on disk
+    // Of the file and of the commit checked out: while it stays the same, the document is current.
+    static QString signatureOf(const QString& fileStamp, const std::optional<QString>& base);
+    void compareWithDisk(const SideBytes& onDisk, const QString& nowSignature, bool baseMoved);
+    bool holdsOnlyCopy() const;
+    void adoptOutsideChange(const SideBytes& onDisk);      // undo brings the own text back
+
+    // Saving
+    void updateDirty();
+    void finishComposition();
+    void saveSoon();
+    void saveWhenWindowIsLeft();
+    bool saveLocally(const QByteArray& bytes);
+    void saveRemotely(const QByteArray& bytes);
+    void remoteWriteFailed(const std::shared_ptr<EditorSession>&, const HostFiles::WriteOutcome&);
+    void noteWritten();
+
+    // The editing session and its comparison
+    void beginEditing(const std::optional<EditorSession::Selection>& selection);
+    void endEditing();
+    void restoreUnsaved(const UnsavedText&);
+    void keepUnsaved(const EditorSession&, EditorSession::Unsaved, bool announce);
+    void select(const EditorSession::Selection&);
+    void compareSoon();
+    void compareAgain();
+    void applyHunks(const QList<Hunk>& hunks, const std::optional<QString>& note);
+    void hunksChanged();
+
+    // Edits and blame
+    void refreshConflicts();
+    void applyEdit(const EditorSession::Edit&);
+    enum class Report { No, Yes };
+    void annotate(Report report);                  // `Yes`: the user has just asked and is told why there is nothing
+    void annotateSoon();
+
+    struct Loaded {
+        std::shared_ptr<DiffDocument> document;
+        QString stamp;                             // of the file
+    };
+    TaskSlot loadTask;
+    std::optional<int> pendingLine;                // to be revealed when the document is there; counts from 1
+    bool landOnLastHunk = false;                   // after a step back into the file before
+    bool detachedFromFocus = false;                // the user has looked elsewhere since a change was focused
+    struct Armed {
+        int direction = 0;
+        double time = 0;
+    };
+    std::optional<Armed> armed;                    // the end was reached: a second press goes on to the next file
+    double magnification = 0;                      // pinched, but less than a step of the font
+    Reader overscrollSetting{[this] { configureOverscroll(); }};
+
+    QString signature;                             // of the file and the commit checked out, as last looked at
+    std::optional<QString> loadedStamp;            // the commit that the document was loaded for
+
+    struct KeptHistory {
+        QString key;
+        EditorSession::History history;
+    };
+    QList<KeptHistory> histories;                  // of files that were left saved, the latest last
+    Timer saveTimer, diffTimer, blameTimer;
+    TaskSlot diffTask, blameTask;
+    std::optional<int> annotationColumns;          // width of the last column, kept free while the next one is made
+    Listening activityListener;
+    Reader windowLeft{[this] { saveEdits(); }};
 };
 
 }  // namespace qorv

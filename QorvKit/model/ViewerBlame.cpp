@@ -1,0 +1,89 @@
+// The column that tells who last changed each line.
+
+#include "canvas/CodeScrollContainer.h"
+#include "model/ViewerModel.h"
+#include "platform/language.h"
+#include "platform/tasks.h"
+
+namespace qorv {
+
+namespace {
+
+constexpr std::chrono::milliseconds delayAfterSaving(350);
+
+// Keeps the column's place while Git is at work, so that the text does not jump.
+LineAnnotations emptyColumn(int columns, int lineCount) {
+    LineAnnotations column;
+    column.lines = QList<int>(lineCount, -1);
+    column.columns = columns;
+    return column;
+}
+
+}  // namespace
+
+void ViewerModel::toggleBlame() {
+    annotating.set(!annotating);
+    if (annotating) return annotate(Report::Yes);
+    blameTimer.stop();
+    blameTask.cancel();
+    isBlaming.set(false);
+    setAnnotationHover({});
+    annotationColumns.reset();
+    if (container) container->canvas->setAnnotations({});
+}
+
+void ViewerModel::setAnnotationHover(const std::optional<AnnotationHover>& hover) { annotationHover.set(hover); }
+
+std::optional<ViewerModel::BlameTarget> ViewerModel::annotationRevision() const {
+    using Kind = FileChange::Kind;
+    if (!*request || !*document || !document->isText() || isLoading) return {};
+    const DiffRequest& shown = **request;
+    if (std::holds_alternative<DiffRequest::Staged>(shown.source)) return {};
+    if (const auto* commit = std::get_if<DiffRequest::Commit>(&shown.source))
+        return shown.kind == Kind::deleted ? std::nullopt : std::optional(BlameTarget{shown.path, commit->hash});
+    if (std::holds_alternative<DiffRequest::Worktree>(shown.source)) {
+        const bool isUncommitted = shown.kind == Kind::untracked || (shown.kind == Kind::added && comparesLocalChange(shown));
+        if (isUncommitted || shown.kind == Kind::deleted) return {};
+    }
+    return BlameTarget{shown.path, {}};
+}
+
+void ViewerModel::annotateSoon() {
+    blameTimer = after(delayAfterSaving, [this] { annotate(Report::No); });
+}
+
+void ViewerModel::annotate(Report report) {
+    if (!annotating || !*request || !*document || !container) return;
+    CodeCanvasView& canvas = *container->canvas;
+    const auto target = annotationRevision();
+    if (!target) {
+        blameTask.cancel();
+        canvas.setAnnotations({});
+        isBlaming.set(false);
+        const bool isNew = request->kind == FileChange::Kind::added || request->kind == FileChange::Kind::untracked;
+        if (report == Report::Yes && isNew) toast(say("Not committed yet · nothing to annotate", "这个文件还没有提交过 · 没有可追溯的记录"));
+        return;
+    }
+    if (!target->revision && !saveEdits()) return;
+    blameTimer.stop();
+    const int lineCount = document->right->lineCount();
+    if (!canvas.annotations && annotationColumns) canvas.setAnnotations(emptyColumn(*annotationColumns, lineCount));
+    isBlaming.set(true);
+    blameTask.replace(weak_from_this(), [=, this, root = request->root, shown = *document, edits = canvas.editCount]() -> Task<> {
+        const auto column = co_await background([=]() -> std::optional<LineAnnotations> {
+            try {
+                return LineAnnotations(Git::blame(target->path, target->revision, root), lineCount);
+            } catch (const Error&) {
+                return {};
+            }
+        });
+        if (shown != *document || !container) co_return;   // the next document asks for itself
+        isBlaming.set(false);
+        if (container->canvas->editCount != edits) co_return;          // lines have moved; the next save asks again
+        if (column) annotationColumns = column->columns;
+        container->canvas->setAnnotations(column);
+        if (!column && report == Report::Yes) toast(say("Could not annotate this file", "无法追溯这个文件"));
+    });
+}
+
+}  // namespace qorv

@@ -1,0 +1,96 @@
+// Hooks the viewer up with its canvas and answers what that reports.
+
+#include "canvas/CodeScrollContainer.h"
+#include "model/ViewerModel.h"
+#include "settings/Settings.h"
+
+#include <cmath>
+
+namespace qorv {
+
+namespace {
+
+constexpr double pinchOfOneStep = 0.18;
+
+}  // namespace
+
+void ViewerModel::attach(CodeScrollContainer& next) {
+    container = &next;
+    CodeCanvasView& canvas = *next.canvas;
+    canvas.delegate = this;
+    applyCodeFont();
+    canvas.setWrapsLines(settings.wrapLines);
+    canvas.setFoldContext(settings.foldContext);
+    canvas.setProminentScrollbar(settings.prominentScrollbars);
+    canvas.setFoldsUnchanged(settings.foldUnchanged);
+    canvas.setSplitFraction(settings.diffSplit.get().value_or(0.5));
+
+    next.onUserScroll = weakly(shared_from_this(), [this] { detachedFromFocus = true; });
+    next.neighbourFile = [viewer = weak_from_this()](int direction) -> std::optional<QString> {
+        const auto kept = viewer.lock();
+        return kept && kept->onPeekFile ? kept->onPeekFile(direction) : std::nullopt;
+    };
+    next.onDividerPlaced = weakly(shared_from_this(), [this](std::optional<double> x) { dividerX.set(x); });
+    configureOverscroll();
+
+    next.show(*document, canvasMode(), false);
+    updateRevertButtons();
+    if (editor)
+        canvas.setEditor(editor);
+    else if (*document && !isLoading)
+        beginEditing({});                          // it was loaded while there was no canvas
+    refreshConflicts();
+    if (*document) landWhenLaidOut();
+}
+
+void ViewerModel::configureOverscroll() {
+    const bool leadsOn = overscrollSetting.track([this] { return settings.scrollIntoNextFile.get(); });
+    if (!container) return;
+    container->overscroll.forget();
+    container->onOverscroll = {};
+    if (leadsOn) container->onOverscroll = weakly(shared_from_this(), [this](int direction) { stepToNeighbourFile(direction); });
+}
+
+// MARK: What the canvas reports
+
+std::optional<Menu> ViewerModel::contextMenu() { return contextMenuProvider ? contextMenuProvider() : std::nullopt; }
+
+void ViewerModel::setSplitFraction(double fraction, bool reset) {
+    settings.diffSplit.set(reset ? std::nullopt : std::optional(fraction));
+    settings.save();
+}
+
+void ViewerModel::hoverAnnotation(const std::optional<LineAnnotations::Entry>& entry, QPointF anchor) {
+    setAnnotationHover(entry ? std::optional(AnnotationHover{*entry, anchor}) : std::nullopt);
+}
+
+void ViewerModel::openAnnotation(const LineAnnotations::Entry& entry) {
+    setAnnotationHover({});
+    if (onOpenAnnotation) onOpenAnnotation(entry);
+}
+
+void ViewerModel::focusChangeForRevert(CodeCanvasView&, int hunk) {
+    if (!canRevertChanges()) return;
+    setFocusedHunk(hunk);
+    if (onRevertHunk) onRevertHunk(hunk);
+}
+
+void ViewerModel::toggleCommitHunk(int hunk) {
+    if (onToggleCommitHunk) onToggleCommitHunk(hunk);
+}
+
+void ViewerModel::cancelOperation() {
+    if (findVisible)
+        closeFindBar();
+    else if (onExit)
+        onExit();
+}
+
+void ViewerModel::magnify(double delta) {
+    magnification += delta;
+    if (std::abs(magnification) <= pinchOfOneStep) return;
+    adjustFontSize(magnification > 0 ? 1 : -1);
+    magnification = 0;
+}
+
+}  // namespace qorv

@@ -1,0 +1,104 @@
+// Taking back a change and settling a conflict, done in the edited text: ordinary edits that can be undone, saved at once.
+
+#include "canvas/CodeScrollContainer.h"
+#include "model/ViewerModel.h"
+#include "platform/language.h"
+
+#include <QApplication>
+
+namespace qorv {
+
+namespace {
+
+LinePosition place(TextPosition position) { return {position.row, position.column}; }
+
+// Puts other lines in the place of some. A text always keeps one line, be it an empty one, so at its ends the line breaks
+// come and go on the other side.
+EditorSession::Edit replacingLines(const QStringList& text, int start, int count, const QStringList& lines) {
+    const auto endOf = [&](int line) { return TextPosition{line, int(text[line].size())}; };
+    const int end = start + count, lineCount = int(text.size());
+    const QString joined = lines.join(u'\n');
+    if (count == 0) {
+        if (lineCount == 1 && text.first().isEmpty()) return {{0, 0}, {0, 0}, joined};
+        if (start < lineCount) return {{start, 0}, {start, 0}, joined + u'\n'};
+        return {endOf(lineCount - 1), endOf(lineCount - 1), u'\n' + joined};
+    }
+    if (!lines.isEmpty() || count == lineCount) return {{start, 0}, endOf(end - 1), joined};
+    if (end < lineCount) return {{start, 0}, {end, 0}, {}};
+    return {endOf(start - 1), endOf(end - 1), {}};
+}
+
+bool endsWithNewline(const QByteArray& bytes) {
+    const auto text = EditableText::decode(bytes);
+    return text ? text->format.finalNewline : bytes.endsWith('\n');
+}
+
+}  // namespace
+
+// The canvas has no open composition.
+void ViewerModel::applyEdit(const EditorSession::Edit& edit) {
+    CodeCanvasView& canvas = *container->canvas;
+    const LinePosition start = place(edit.from);
+    if (!canvas.editorSelection()) canvas.select(start, start);
+    const auto selection = canvas.editorSelection().value_or(EditorSession::Selection{edit.from, edit.from});
+    editor->groupOpen = false;
+    canvas.applyChanges(start.line, [&] {
+        return CodeCanvasView::replaceText(*editor, start, place(edit.to), edit.text, EditorSession::Kind::other, selection);
+    });
+    canvas.select(start, start);
+    canvas.goalX.reset();
+    canvas.revealCaret();
+    canvasDidEdit();
+}
+
+bool ViewerModel::revertHunkInText(int index) {
+    if (!editor || !container || index < 0 || index >= document->hunks.size()) return false;
+    finishComposition();
+    if (index >= document->hunks.size()) return false;
+    const Hunk hunk = document->hunks[index];
+    const QStringList& left = document->left->lines;
+    const bool reachesEnd = hunk.rightEnd() >= editor->lines().size() || hunk.leftEnd() >= left.size();
+    applyEdit(replacingLines(editor->lines(), hunk.rightStart, hunk.rightCount, left.mid(hunk.leftStart, hunk.leftCount)));
+    if (reachesEnd && editor->base) editor->setFinalNewline(endsWithNewline(*editor->base));
+    updateDirty();
+    return saveEdits();
+}
+
+void ViewerModel::applyConflictChoice(int block, ConflictChoice choice) {
+    if (!editor || !container) return toast(readOnlyReason.get().value_or(say("This file cannot be edited here", "这个文件无法在这里编辑")));
+    finishComposition();
+    const QList<ConflictBlock> blocks = ConflictBlock::parse(editor->lines());
+    if (block < 0 || block >= blocks.size()) return;
+    const auto [start, base, middle, end] = blocks[block];
+    applyEdit(replacingLines(editor->lines(), start, end - start + 1, blocks[block].linesFor(choice, editor->lines())));
+    saveEdits();
+}
+
+void ViewerModel::refreshConflicts() {
+    const bool hasText = showsConflicts() && *document && document->isText();
+    const QList<ConflictBlock> blocks = hasText ? ConflictBlock::parse(document->right->lines) : QList<ConflictBlock>();
+    conflictCount.set(int(blocks.size()));
+    if (container) container->canvas->setConflicts(blocks);
+}
+
+bool ViewerModel::showsConflicts() const {
+    return *request && request->kind == FileChange::Kind::conflicted && std::holds_alternative<DiffRequest::Worktree>(request->source);
+}
+
+void ViewerModel::undoLastEdit() {
+    if (!container || !editor) return;
+    finishComposition();
+    if (editor->undoStack.isEmpty())
+        QApplication::beep();
+    else
+        container->canvas->undo();
+    saveEdits();
+    focus();
+}
+
+bool ViewerModel::editsMatchBase() const {
+    return editor && editor->base && !editor->isDirty() && !editor->marked &&
+           EditableText::encode(editor->lines(), editor->format, editor->crlf) == editor->base;
+}
+
+}  // namespace qorv

@@ -1,0 +1,89 @@
+// Notices what other programs do to the shown file and to the commit that it is compared with.
+
+#include "canvas/CodeScrollContainer.h"
+#include "git/SideBytes.h"
+#include "git/SideText.h"
+#include "model/ViewerModel.h"
+#include "platform/keys.h"
+#include "platform/language.h"
+#include "platform/tasks.h"
+#include "platform/text.h"
+
+#include <algorithm>
+
+namespace qorv {
+
+void ViewerModel::setBaseStamp(const std::optional<QString>& stamp) { baseStamp.set(stamp); }
+
+QString ViewerModel::signatureOf(const QString& fileStamp, const std::optional<QString>& base) {
+    return fileStamp + '|' + base.value_or(QString());
+}
+
+void ViewerModel::refresh(const std::optional<QString>& stamp) {
+    if (!*request || isLoading || std::holds_alternative<DiffRequest::Commit>(request->source)) return;
+    const QString now = signatureOf(HostFiles::stamp(request->path, request->root), stamp);
+    if (now == signature) return;
+    if (!editor) return reload();
+
+    const bool baseMoved = stamp != loadedStamp;
+    const Location file = request->root.child(request->path);
+    const qint64 limit = std::max(mostEditedBytes, editor->savedSize);
+    if (!file.isRemote()) return compareWithDisk(readWorkingFile(file, LinkContents::None, limit), now, baseMoved);
+    if (!remoteWritesOnTheirWay.isEmpty()) return;         // the next refresh looks again
+    spawn(weak_from_this(), [=, this, session = editor, sent = editor->remoteWritesSent]() -> Task<> {
+        const SideBytes onDisk = co_await background([=] { return readWorkingFile(file, LinkContents::None, limit); });
+        const bool isCurrent = session == editor && !isLoading && sent == session->remoteWritesSent && remoteWritesOnTheirWay.isEmpty();
+        if (isCurrent) compareWithDisk(onDisk, now, baseMoved);
+    });
+}
+
+void ViewerModel::compareWithDisk(const SideBytes& onDisk, const QString& now, bool baseMoved) {
+    using State = SideBytes::State;
+    if (onDisk.state == State::failed && editor->root.isRemote()) return;          // the host was not reached: nothing is known
+    if (onDisk.state == State::read && EditInfo::fingerprintOf(onDisk.bytes) == editor->diskFingerprint) {
+        if (!baseMoved)
+            signature = now;
+        else if (saveEdits())
+            reload();
+    } else if (!holdsOnlyCopy()) {
+        reload();
+    } else if (onDisk.exists()) {
+        adoptOutsideChange(onDisk);
+        signature = now;
+        if (baseMoved) reload();
+    } else {
+        signature = now;
+        toast(say("The file was deleted · your changes are kept here, not written", "文件已被删除 · 修改还在这里，没有写入"));
+    }
+}
+
+// Text that was never written stands in the editor, or one undo behind the version of another program.
+bool ViewerModel::holdsOnlyCopy() const {
+    return editor->isDirty() || editor->marked || std::ranges::any_of(editor->undoStack, [](const auto& step) { return step.storage.has_value(); });
+}
+
+void ViewerModel::adoptOutsideChange(const SideBytes& onDisk) {
+    const auto text = onDisk.state == SideBytes::State::read ? EditableText::decode(onDisk.bytes) : std::nullopt;
+    if (!text || textProblem(onDisk.bytes, text) || !container) {
+        const auto session = editor;
+        endEditing();                              // keeps the text for when the file can be edited again
+        toast(say("The file was changed by another program and can no longer be edited here · your changes are kept",
+                  "文件被其他程序改成了无法在这里编辑的内容 · 你的修改已暂存"));
+        if (isShown(*session)) reload();
+        return;
+    }
+    CodeCanvasView& canvas = *container->canvas;
+    canvas.commitMarkedText();
+    const EditorSession::Selection selection = canvas.editorSelection().value_or(EditorSession::Selection());
+    canvas.loadOutsideText(selection.head.row, *text, onDisk.bytes, selection);
+    select(selection);
+    updateDirty();
+    refreshConflicts();
+    hunksChanged();
+    compareSoon();
+    toast(fill(say("Changed by another program · its version is loaded; %1 brings yours back",
+                   "文件被其他程序改了，已载入新版本；%1 找回你的修改"),
+               shownKeys("⌘Z")));
+}
+
+}  // namespace qorv

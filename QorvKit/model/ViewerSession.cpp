@@ -1,0 +1,167 @@
+// The editing session of the shown file: its beginning and end, and the comparison that follows the text while it is edited.
+// What a session leaves behind is kept here: the history of a saved text, and any text that could not be saved.
+
+#include "canvas/CodeScrollContainer.h"
+#include "diff/InlineDiff.h"
+#include "git/LineDiff.h"
+#include "model/ViewerModel.h"
+#include "platform/keys.h"
+#include "platform/language.h"
+#include "platform/paths.h"
+#include "platform/tasks.h"
+#include "platform/text.h"
+
+#include <algorithm>
+
+namespace qorv {
+
+namespace {
+
+constexpr std::chrono::milliseconds comparisonDelay(150);
+constexpr qsizetype mostHistories = 8;
+
+QString keyOf(const Location& root, const QString& path) { return root.projectKey() + QChar(0) + path; }
+
+template <class Kept>
+std::optional<Kept> take(QList<Kept>& list, const QString& key) {
+    const auto found = std::ranges::find(list, key, &Kept::key);
+    if (found == list.end()) return {};
+    return list.takeAt(found - list.begin());
+}
+
+struct Comparison {
+    QList<Hunk> hunks;
+    std::optional<QString> note;
+};
+
+// What is needed to compare an edited text, so that the rest can happen on a worker.
+struct EditedText {
+    QStringList left, lines;
+    TextFormat format;
+    std::optional<QList<bool>> crlf;
+    std::optional<QByteArray> base;
+    bool ignoreWhitespace;
+
+    std::optional<Comparison> compare() const {
+        const auto bytes = EditableText::encode(lines, format, crlf);
+        if (!bytes) return {};
+        if (!base) return Comparison{bytes->isEmpty() ? QList<Hunk>() : QList<Hunk>{{.rightCount = int(lines.size())}}, {}};
+        std::optional<QList<Hunk>> hunks = Git::diff(base, bytes, ignoreWhitespace);
+        if (!hunks) return {};
+        if (hunks->isEmpty()) return Comparison{{}, Git::identityNote(*bytes == *base, ignoreWhitespace)};
+        InlineDiff::annotateHunks(*hunks, left, lines, ignoreWhitespace);
+        return Comparison{*hunks, {}};
+    }
+};
+
+}  // namespace
+
+// MARK: Comparing after edits
+
+void ViewerModel::compareSoon() {
+    diffTimer = after(comparisonDelay, [this] { compareAgain(); });
+}
+
+void ViewerModel::compareAgain() {
+    if (!editor || document->isPlainFile) return;
+    if (editor->marked) return compareSoon();
+    const EditedText text{document->left->lines, editor->lines(), editor->format, editor->crlf, editor->base, editor->ignoreWhitespace};
+    diffTask.replace(weak_from_this(), [this, text, session = editor, version = editor->version]() -> Task<> {
+        const auto comparison = co_await background([text] { return text.compare(); });
+        if (comparison && session == editor && version == session->version) applyHunks(comparison->hunks, comparison->note);
+    });
+}
+
+void ViewerModel::applyHunks(const QList<Hunk>& hunks, const std::optional<QString>& note) {
+    const auto swap = [&] { document->realign(hunks); };
+    if (container)
+        container->canvas->replaceDocumentKeepingPosition(swap);
+    else
+        swap();
+    document->note = note;
+    hunksChanged();
+    diffRevision.set(diffRevision + 1);
+    documentChanged();
+    if (findVisible && !findQuery->isEmpty()) updateSearch(false);
+}
+
+void ViewerModel::hunksChanged() {
+    hunkCount.set(*document ? int(document->hunks.size()) : 0);
+    if (*focusedHunk && **focusedHunk >= hunkCount) setFocusedHunk({});
+}
+
+// MARK: Beginning and end
+
+void ViewerModel::beginEditing(const std::optional<EditorSession::Selection>& selection) {
+    readOnlyReason.set(document->editing ? document->editing->readOnlyReason : std::nullopt);
+    if (!container) return;
+    const QString key = keyOf(request->root, request->path);
+    const auto session = EditorSession::open(*document, request->root, request->path, request->ignoreWhitespace);
+    if (!session) {
+        if (*readOnlyReason && std::ranges::find(unsavedTexts, key, &UnsavedText::key) != unsavedTexts.end())
+            toast(fill(say("Your unsaved changes to this file are still kept, but it cannot be edited now: %1",
+                           "这个文件没保存成功的修改还暂存着，但它现在不能编辑：%1"),
+                       **readOnlyReason));
+        return;
+    }
+    const auto unsaved = take(unsavedTexts, key);
+    const auto history = take(histories, key);
+    if (history && !unsaved) session->restoreHistory(history->history);  // a session that has one takes no unsaved text
+
+    editor = session;
+    container->canvas->setEditor(session);
+    if (selection) select(*selection);
+    if (unsaved) restoreUnsaved(*unsaved);
+}
+
+void ViewerModel::restoreUnsaved(const UnsavedText& kept) {
+    CodeCanvasView& canvas = *container->canvas;
+    const EditorSession::Selection selection = canvas.editorSelection().value_or(EditorSession::Selection());
+    const bool changedOnDisk = canvas.restoreUnsavedText(selection.head.row, kept.unsaved, selection);
+    select(selection);
+    canvasDidEdit();
+    if (changedOnDisk)
+        toast(fill(say("Changed by another program after your changes could not be saved · its version is loaded; %1 brings yours back",
+                       "修改没保存成功之后，文件被其他程序改了，已载入新版本；%1 找回你的修改"),
+                   shownKeys("⌘Z")));
+    else if (kept.announced)
+        toast(say("Your unsaved changes are back · saving again", "没保存成功的修改已恢复，正在重新保存"));
+}
+
+void ViewerModel::endEditing() {
+    if (editor) {
+        finishComposition();
+        if (auto history = editor->history()) {
+            const QString key = keyOf(editor->root, editor->path);
+            take(histories, key);
+            histories.append({key, std::move(*history)});
+            if (histories.size() > mostHistories) histories.removeFirst();
+        } else if (auto unsaved = editor->unsaved()) {
+            keepUnsaved(*editor, std::move(*unsaved), !isShown(*editor));
+        }
+    }
+    saveTimer.stop();
+    diffTimer.stop();
+    diffTask.cancel();
+    editor.reset();
+    if (container) container->canvas->setEditor(nullptr);
+    updateDirty();
+}
+
+void ViewerModel::keepUnsaved(const EditorSession& session, EditorSession::Unsaved unsaved, bool announce) {
+    const QString key = keyOf(session.root, session.path), name = lastName(session.path);
+    take(histories, key);
+    take(unsavedTexts, key);
+    unsavedTexts.append({key, name, std::move(unsaved), announce});
+    if (announce)
+        toast(fill(say("Changes to %1 could not be saved · they are kept and come back when you open it again",
+                       "“%1”的修改没能保存，已暂存；再次打开它时会恢复"),
+                   name));
+}
+
+void ViewerModel::select(const EditorSession::Selection& selection) {
+    const auto place = [](TextPosition position) { return LinePosition{position.row, position.column}; };
+    container->canvas->select(place(selection.anchor), place(selection.head));
+}
+
+}  // namespace qorv

@@ -1,0 +1,90 @@
+// From change to change, and on into the neighbouring files.
+
+#include "canvas/CodeScrollContainer.h"
+#include "model/ViewerModel.h"
+#include "platform/keys.h"
+#include "platform/language.h"
+#include "platform/text.h"
+#include "settings/Settings.h"
+
+namespace qorv {
+
+namespace {
+
+constexpr double secondPress = 3;                  // seconds
+
+}  // namespace
+
+void ViewerModel::stepDifference(int direction) {
+    if (const auto hunk = nextChange(direction)) {
+        armed.reset();
+        focusChange(*hunk);
+    } else {
+        stepPastEdge(direction);
+    }
+}
+
+// From the focused change, or from what is in sight once the user has looked elsewhere.
+std::optional<int> ViewerModel::nextChange(int direction) const {
+    if (!container || !*document || !document->isText() || document->hunks.isEmpty()) return {};
+    const int count = int(document->hunks.size());
+    if (*focusedHunk && !detachedFromFocus) {
+        const int next = **focusedHunk + direction;
+        return next >= 0 && next < count ? std::optional(next) : std::nullopt;
+    }
+    const auto rowOf = [&](int hunk) { return container->canvas->hunkRows.value(hunk); };
+    const int top = topRow();
+    if (direction > 0) {
+        for (int hunk = 0; hunk < count; ++hunk) {
+            if (rowOf(hunk) > top) return hunk;
+        }
+    } else {
+        for (int hunk = count - 1; hunk >= 0; --hunk) {
+            if (rowOf(hunk) < top + visibleRowCount() / 4) return hunk;
+        }
+    }
+    return {};
+}
+
+void ViewerModel::focusChange(int hunk) {
+    setFocusedHunk(hunk);
+    detachedFromFocus = false;
+    container->canvas->placeCaret(document->hunks[hunk].rightStart, 0);
+    container->scrollToRow(container->canvas->hunkRows.value(hunk), true, 0.25);
+}
+
+void ViewerModel::setFocusedHunk(std::optional<int> hunk) {
+    focusedHunk.set(hunk);
+    if (container) container->canvas->setFocusedHunk(hunk);
+}
+
+int ViewerModel::topRow() const { return container->canvas->rowAtY(container->canvas->scrollOrigin.y()); }
+
+// The first press at the end only tells what a second one does.
+void ViewerModel::stepPastEdge(int direction) {
+    const bool back = direction < 0;
+    const bool again = armed && armed->direction == direction && seconds() - armed->time < secondPress;
+    if (hunkCount > 0 && !again) {
+        armed = Armed{direction, seconds()};
+        const QString keys = shownKeys(settings.shortcuts->value(back ? "nav.prevDiff" : "nav.nextDiff", back ? "⇧F7" : "F7"));
+        if (keys.isEmpty())
+            toast(back ? say("First change · once more for the previous file", "已是第一处变更 · 再来一次回到上一个文件")
+                       : say("Last change · once more for the next file", "已是最后一处变更 · 再来一次进入下一个文件"));
+        else
+            toast(fill(back ? say("First change · press %1 again for the previous file", "已是第一处变更 · 再按 %1 回到上一个文件")
+                            : say("Last change · press %1 again for the next file", "已是最后一处变更 · 再按 %1 进入下一个文件"),
+                       keys));
+    } else if (!stepToNeighbourFile(direction)) {
+        toast(back ? say("Already at the first file", "已经是第一个文件") : say("No more changed files", "没有更多变更文件了"));
+    }
+}
+
+bool ViewerModel::stepToNeighbourFile(int direction) {
+    armed.reset();
+    landOnLastHunk = direction < 0;                // read when the file has been loaded
+    const bool stepped = onStepFile && onStepFile(direction);
+    if (!stepped) landOnLastHunk = false;
+    return stepped;
+}
+
+}  // namespace qorv
