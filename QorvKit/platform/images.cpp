@@ -57,18 +57,20 @@ struct Reader {
         reader.setAutoTransform(true);
     }
 
-    // Icons come in several sizes, which their handlers tell only after a jump.
+    // Icons come in several sizes, which their handlers tell only after a jump, or, for ICNS, not before the picture is read.
     QSize moveToLargest() {
         const int count = std::min(reader.imageCount(), 64);
-        QSize largest = reader.size();
+        if (count < 2) return reader.size();
+        const auto currentSize = [&] { return reader.size().isValid() ? reader.size() : reader.read().size(); };
+        QSize largest = currentSize();
         int best = 0;
         for (int i = 1; i < count && reader.jumpToImage(i); i++) {
-            const QSize size = reader.size();
+            const QSize size = currentSize();
             if (qint64(size.width()) * size.height() <= qint64(largest.width()) * largest.height()) continue;
             largest = size;
             best = i;
         }
-        if (count > 1) reader.jumpToImage(best);
+        reader.jumpToImage(best);
         return largest;
     }
 };

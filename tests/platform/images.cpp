@@ -178,6 +178,14 @@ TEST(Images, TheLargestOfAnIconIsTaken) {
     EXPECT_EQ(info->count, 3);
     EXPECT_EQ(info->size, QSize(64, 64));
     EXPECT_EQ(decodeImage(bytes)->size(), QSize(64, 64));
+
+    // Here the sizes stand in no directory.
+    QByteArray pictures;
+    for (const auto& [kind, size] : {std::pair("icp4", 16), {"ic07", 128}, {"icp5", 32}}) {
+        const QByteArray png = pngBytes(plain({size, size}, Qt::red));
+        pictures += kind + big<quint32>(quint32(png.size() + 8)) + png;
+    }
+    EXPECT_EQ(decodeImage("icns" + big<quint32>(quint32(pictures.size() + 8)) + pictures)->size(), QSize(128, 128));
 }
 
 }  // namespace
