@@ -7,6 +7,7 @@
 #include <netinet/in.h>
 #include <netinet/tcp.h>
 #include <poll.h>
+#include <sys/eventfd.h>
 #include <sys/socket.h>
 #include <unistd.h>
 
@@ -14,6 +15,7 @@
 #include <cerrno>
 #include <cstring>
 #include <memory>
+#include <thread>
 
 namespace qorv {
 
@@ -36,6 +38,14 @@ bool writeAll(int out, QByteArrayView bytes, bool toSocket) {
         bytes = bytes.sliced(written);
     }
     return true;
+}
+
+// False at the end of either side.
+bool copySome(int from, int to, bool toSocket) {
+    char buffer[65536];
+    const ssize_t count = ::read(from, buffer, sizeof buffer);
+    if (count < 0) return errno == EINTR || errno == EAGAIN;
+    return count > 0 && writeAll(to, {buffer, count}, toSocket);
 }
 
 }  // namespace
@@ -85,31 +95,20 @@ void Socket::write(QByteArrayView bytes) {
 void Socket::endWriting() { shutdown(handle(), SHUT_WR); }
 
 void carry(Socket& socket, int in, int out) {
-    struct Way {
-        int from, to;
-        bool toSocket;
-        bool open = true;
-    };
-    std::array ways{Way{in, socket.handle(), true}, Way{socket.handle(), out, false}};
-    std::array<char, 65536> buffer;
-    while (ways[0].open || ways[1].open) {
-        // A descriptor below zero is skipped.
-        std::array polls{pollfd{ways[0].open ? in : -1, POLLIN, 0}, pollfd{ways[1].open ? socket.handle() : -1, POLLIN, 0}};
-        if (poll(polls.data(), polls.size(), -1) < 0 && errno != EINTR) fail(say("The connection broke", "连接中断"), errno);
-        for (size_t i = 0; i < ways.size(); i++) {
-            Way& way = ways[i];
-            if (!way.open || !polls[i].revents) continue;
-            ssize_t count = ::read(way.from, buffer.data(), buffer.size());
-            if (count < 0 && (errno == EINTR || errno == EAGAIN)) continue;
-            if (count > 0 && writeAll(way.to, {buffer.data(), count}, way.toSocket)) continue;
-            way.open = false;
-            if (way.toSocket) {
-                socket.endWriting();
-            } else {
-                close(way.to);
-            }
-        }
-    }
+    const Descriptor over(eventfd(0, EFD_CLOEXEC));
+    // A thread for each way, so that a side which does not read for a while never keeps the other one waiting.
+    std::thread sending([&] {
+        std::array ready{pollfd{in, POLLIN, 0}, pollfd{over.get(), POLLIN, 0}};
+        do {
+            while (poll(ready.data(), ready.size(), -1) < 0) {}
+        } while (!ready[1].revents && copySome(in, socket.handle(), true));
+        socket.endWriting();
+    });
+    while (copySome(socket.handle(), out, false)) {}
+    close(out);
+    shutdown(socket.handle(), SHUT_RDWR);
+    eventfd_write(over.get(), 1);
+    sending.join();
 }
 
 }  // namespace qorv

@@ -28,8 +28,8 @@ class Socket {
     Descriptor connection;
 };
 
-// Moves bytes both ways, between the socket and the descriptors `in` and `out`, and passes on the end of each side by itself.
-// Returns when both have ended.
+// Moves bytes both ways, between the socket and the descriptors `in` and `out`, and passes on the end of each side by itself:
+// it closes `out`. Returns when the other side of the socket has ended.
 void carry(Socket&, int in, int out);
 
 }  // namespace qorv
