@@ -25,9 +25,10 @@ QString decoded(const QString& text) {
 
 std::optional<Address> parseAddress(const QString& text) {
     const qsizetype schemeEnd = text.indexOf("://");
-    const std::optional<Kind> kind = kindOfScheme(schemeEnd < 0 ? QString("http") : lower(text.first(schemeEnd)));
+    const QString scheme = schemeEnd < 0 ? "http" : lower(text.first(schemeEnd));
+    const std::optional<Kind> kind = kindOfScheme(scheme);
     if (!kind) return {};
-    Address address{.kind = *kind};
+    Address address{.kind = *kind, .encrypted = scheme == "https"};
 
     const QString authority = (schemeEnd < 0 ? text : text.sliced(schemeEnd + 3)).section('/', 0, 0);
     const qsizetype userEnd = authority.lastIndexOf('@');

@@ -4,10 +4,15 @@
 #pragma once
 
 #include <QString>
+#include <QStringList>
 
 #include <optional>
 
 namespace qorv::ProxyRelay {
+
+// The whole mode: connects standard input and output with the host, until the connection ends. Answers with the status to exit
+// with; nothing: this is an ordinary start. Needs neither a display nor a Qt application.
+std::optional<int> main(const QStringList& arguments);
 
 enum class Kind { http, socks5, socks4 };
 struct Address {
@@ -16,6 +21,7 @@ struct Address {
     quint16 port = 1080;
     std::optional<QString> user = {};
     std::optional<QString> password = {};
+    bool encrypted = false;                        // "https": the proxy itself is to be reached over TLS
     bool operator==(const Address&) const = default;
 };
 

@@ -1,69 +1,49 @@
 #include "support/sshd.h"
 
 #include "platform/files.h"
-#include "platform/socket.h"
 #include "platform/text.h"
 
-#include <netinet/in.h>
-#include <sys/socket.h>
-
 #include <csignal>
-#include <thread>
 
 namespace qorv::test {
 
 namespace {
 
-int freePort() {
-    const Descriptor any(socket(AF_INET, SOCK_STREAM | SOCK_CLOEXEC, 0));
-    sockaddr_in address{.sin_family = AF_INET, .sin_addr = {htonl(INADDR_LOOPBACK)}};
-    socklen_t length = sizeof address;
-    auto* generic = reinterpret_cast<sockaddr*>(&address);
-    if (bind(any.get(), generic, length) != 0 || getsockname(any.get(), generic, &length) != 0) throw Error{"no free port"};
-    return ntohs(address.sin_port);
-}
-
 void makeKey(const QString& file) {
     process::run({.program = "/usr/bin/ssh-keygen", .args = {"-q", "-t", "ed25519", "-N", "", "-f", file}, .environment = processEnvironment()});
 }
 
+QByteArray knownHost(int port, const QByteArray& key) { return fill("[127.0.0.1]:%1 ", port).toUtf8() + key; }
+
 }  // namespace
 
-Host::Host(const HostOptions& options) : port(freePort()) {
-    if (geteuid() == 0) files::makeFolders("/run/sshd", 0755);               // the server insists
-    for (const char* key : {"host", "client"}) makeKey(place.path(key));
-    acceptLogins();
-    place.write("known", fill("[127.0.0.1]:%1 ", port).toUtf8() + place.read("host.pub"));
-    place.write("home/.profile", "");
-
-    QString settings = fill("ListenAddress 127.0.0.1\nPort %1\nHostKey %2/host\nAuthorizedKeysFile %2/authorized\n"
-                            "PidFile %2/pid\nStrictModes no\nPermitRootLogin yes\nPasswordAuthentication no\n"
-                            "KbdInteractiveAuthentication no\nMaxStartups 100\nLogLevel ERROR\n"
-                            "SetEnv HOME=%2/home GIT_CONFIG_GLOBAL=%3/tests/support/gitconfig GIT_CONFIG_NOSYSTEM=1 TMPDIR=%4\n",
-                            port, place.path(), QORV_SOURCE_FOLDER,
-                            options.temporaryFolder);
-    if (!options.shell.isEmpty()) settings += "ForceCommand " + options.shell + '\n';
-    place.write("sshd_config", settings.toUtf8());
+Host::Host(const HostOptions& options) : server([&](const QString& port) { return prepare(options, port); }) {
+    place.write("known", knownHost(server.port(), place.read("host.pub")));
     place.write("ssh_config", fill("IdentityFile %1/client\nIdentitiesOnly yes\nIdentityAgent none\nUserKnownHostsFile %1/known\n"
                                    "GlobalKnownHostsFile /dev/null\nStrictHostKeyChecking yes\n",
                                    place.path())
                                   .toUtf8());
-    qputenv("QORV_SSH_CONFIG", place.path("ssh_config").toUtf8());
-
-    server = std::make_unique<process::Child>(process::Spawn{.program = "/usr/sbin/sshd",
-                                                             .args = {"-D", "-e", "-f", place.path("sshd_config")},
-                                                             .environment = processEnvironment()});
-    while (!listens()) {
-        if (!server->running()) throw Error{"sshd does not start: " + trimmedText(server->errTail())};
-        std::this_thread::sleep_for(std::chrono::milliseconds(2));
-    }
+    qputenv("QORV_SSH_CONFIG", settings().toUtf8());
 }
 
 Host::~Host() {
     cutConnections();
-    server->terminate();
-    server->wait();                                // it tidies its own folder up
     qunsetenv("QORV_SSH_CONFIG");
+}
+
+process::Spawn Host::prepare(const HostOptions& options, const QString& port) const {
+    if (geteuid() == 0) files::makeFolders("/run/sshd", 0755);               // the server insists
+    for (const char* key : {"host", "client"}) makeKey(place.path(key));
+    acceptLogins();
+    place.write("home/.profile", "");
+    QString settings = fill("ListenAddress 127.0.0.1\nPort %1\nHostKey %2/host\nAuthorizedKeysFile %2/authorized\n"
+                            "PidFile %2/pid\nStrictModes no\nPermitRootLogin yes\nPasswordAuthentication no\n"
+                            "KbdInteractiveAuthentication no\nMaxStartups 100\nLogLevel ERROR\n"
+                            "SetEnv HOME=%2/home GIT_CONFIG_GLOBAL=%3/tests/support/gitconfig GIT_CONFIG_NOSYSTEM=1 TMPDIR=%4\n",
+                            port, place.path(), QORV_SOURCE_FOLDER, options.temporaryFolder);
+    if (!options.shell.isEmpty()) settings += "ForceCommand " + options.shell + '\n';
+    place.write("sshd_config", settings.toUtf8());
+    return {.program = "/usr/sbin/sshd", .args = {"-D", "-e", "-f", place.path("sshd_config")}};
 }
 
 void Host::cutConnections() const {
@@ -77,21 +57,8 @@ void Host::cutConnections() const {
     }
 }
 
-bool Host::listens() const {
-    try {
-        Socket::connect("127.0.0.1", port);
-        return true;
-    } catch (const Error&) {
-        return false;
-    }
-}
-
 void Host::acceptLogins() const { place.write("authorized", place.read("client.pub")); }
-
 void Host::refuseLogins() const { place.write("authorized", ""); }
-
-void Host::changeHostKey() const {
-    place.write("known", fill("[127.0.0.1]:%1 ", port).toUtf8() + place.read("client.pub"));
-}
+void Host::changeHostKey() const { place.write("known", knownHost(server.port(), place.read("client.pub"))); }
 
 }  // namespace qorv::test

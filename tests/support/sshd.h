@@ -2,10 +2,8 @@
 
 #pragma once
 
-#include "platform/process.h"
 #include "support/folder.h"
-
-#include <memory>
+#include "support/server.h"
 
 namespace qorv::test {
 
@@ -14,17 +12,15 @@ struct HostOptions {
     QString temporaryFolder = "/tmp";              // where the host keeps its temporary files
 };
 
-// Listens on a free port of 127.0.0.1 while it lives, with keys of its own. Every `ssh` that the program starts meanwhile
-// knows them, since QORV_SSH_CONFIG says so; hence one host at a time.
+// Every `ssh` that the program starts while it lives knows its keys, since QORV_SSH_CONFIG says so; hence one host at a time.
 class Host {
    public:
     explicit Host(const HostOptions& options = {});
     ~Host();
-    Host(const Host&) = delete;
-    Host& operator=(const Host&) = delete;
 
-    SSHTarget target() const { return {.host = "127.0.0.1", .port = port}; }
+    SSHTarget target() const { return {.host = "127.0.0.1", .port = server.port()}; }
     Location location(const QString& path) const { return target().location(path); }
+    QString settings() const { return place.path("ssh_config"); }        // for an `ssh` that the test starts
 
     void cutConnections() const;                   // as if somebody had pulled the plug
     void acceptLogins() const;                     // as at first
@@ -32,11 +28,10 @@ class Host {
     void changeHostKey() const;                    // in the eyes of the client
 
    private:
-    bool listens() const;
+    process::Spawn prepare(const HostOptions& options, const QString& port) const;
 
     Folder place;
-    int port = 0;
-    std::unique_ptr<process::Child> server;
+    Server server;
 };
 
 }  // namespace qorv::test
