@@ -83,9 +83,11 @@ QString writeScript(qsizetype size, const QString& path, const Expected& expecte
     return fill(R"sh(f=%1
 [ -d "$f" ] && exit 5
 %2d=$(dirname -- "$f"); [ -d "$d" ] || mkdir -p -- "$d" || exit 4
+n=; [ -e "$f" ] || [ -L "$f" ] || n=new
 s=0; [ -f "$f" ] && s=$(wc -c <"$f" | tr -d ' ')
-if [ "$s" -lt %3 ]; then
-  tail -c +$((s + 1)) "$__qv_d/i" >>"$f" || { dd if=/dev/null of="$f" bs=1 seek="$s" count=0 2>/dev/null; exit 4; }
+if [ "$s" -lt %3 ] && ! tail -c +$((s + 1)) "$__qv_d/i" >>"$f"; then
+  if [ "$n" ]; then rm -f -- "$f"; else dd if=/dev/null of="$f" bs=1 seek="$s" count=0 2>/dev/null; fi
+  exit 4
 fi
 cat 1<>"$f" || exit 4
 dd if=/dev/null of="$f" bs=1 seek=%3 count=0 2>/dev/null || exit 4)sh",

@@ -1,0 +1,201 @@
+#include "remote/HostFiles.h"
+
+#include "platform/files.h"
+#include "platform/hash.h"
+#include "platform/paths.h"
+#include "platform/tasks.h"
+#include "remote/Scratch.h"
+#include "remote/SSHSession.h"
+#include "support/application.h"
+#include "support/disks.h"
+#include "support/sshd.h"
+
+#include <gmock/gmock.h>
+
+#include <optional>
+
+#include <sys/stat.h>
+#include <unistd.h>
+
+namespace qorv {
+namespace {
+
+using HostFiles::Expected, HostFiles::WriteOutcome;
+using Kind = WriteOutcome::Kind;
+
+// Every promise holds for files of this computer and for those of hosts, whatever shell they have.
+class EveryMachine : public testing::TestWithParam<const char*> {
+   protected:
+    EveryMachine() {
+        if (*GetParam()) host.emplace(test::HostOptions{.shell = GetParam()});
+    }
+    Location at(const QString& path) const { return host ? host->location(path) : Location::folder(path); }
+    Location at(const test::Folder& folder, const QString& name) const { return at(folder.path(name)); }
+
+    std::optional<test::Host> host;
+};
+INSTANTIATE_TEST_SUITE_P(, EveryMachine, testing::Values("", "exec dash", "exec busybox sh", "exec bash --posix"));
+
+Expected holding(const QByteArray& bytes) { return Expected::checksum(posixChecksum(bytes)); }
+
+TEST_P(EveryMachine, WritesOnlyOverWhatIsExpected) {
+    const test::Folder folder;
+    folder.write("it's", "old and long");
+    chmod(folder.path("it's").toUtf8(), 0751);
+    ASSERT_EQ(link(folder.path("it's").toUtf8(), folder.path("twin").toUtf8()), 0);
+    ASSERT_EQ(symlink("nowhere", folder.path("dangling").toUtf8()), 0);
+
+    const struct {
+        const char* name;
+        Expected expected;
+        WriteOutcome outcome;
+    } refused[] = {
+        {"it's", holding("other"), {.kind = Kind::changed, .bytes = "old and long"}},
+        {"it's", Expected::absent(), {.kind = Kind::changed, .bytes = "old and long"}},
+        {"missing", holding(""), {.kind = Kind::gone}},
+        {"dangling", holding(""), {.kind = Kind::gone}},
+        {".", Expected::any(), {.kind = Kind::failed, .message = "It is a folder."}},
+        {"it's/below", Expected::any(), {.kind = Kind::failed}},
+    };
+    for (const auto& [name, expected, outcome] : refused) {
+        WriteOutcome found = HostFiles::writeInPlace("new", at(folder, name), expected);
+        if (outcome.message.isEmpty()) found.message.clear();
+        EXPECT_EQ(found, outcome) << name;
+    }
+    EXPECT_EQ(folder.read("it's"), "old and long");
+
+    const WriteOutcome written{.kind = Kind::written};
+    EXPECT_EQ(HostFiles::writeInPlace("new", at(folder, "it's"), holding("old and long")), written);
+    EXPECT_EQ(folder.read("twin"), "new");
+    EXPECT_EQ(files::info(folder.path("twin"))->mode, 0751);
+    EXPECT_EQ(HostFiles::writeInPlace("new and longer", at(folder, "it's"), Expected::any()), written);
+    EXPECT_EQ(folder.read("twin"), "new and longer");
+    EXPECT_EQ(HostFiles::writeInPlace("", at(folder, "twin"), Expected::any()), written);
+    EXPECT_EQ(folder.read("it's"), "");
+    EXPECT_EQ(HostFiles::writeInPlace("x", at(folder, "a/b c/d"), Expected::absent()), written);
+    EXPECT_EQ(folder.read("a/b c/d"), "x");
+}
+
+TEST_P(EveryMachine, KeepsTheOldTextWhenTheDiskIsFull) {
+    if (!test::canMount()) GTEST_SKIP();
+    const test::SmallDisk disk(400'000);
+    const QByteArray old(200'000, 'o');
+    disk.write("file", old);
+    disk.fill();
+    const WriteOutcome outcome = HostFiles::writeInPlace(QByteArray(300'000, 'n'), at(disk, "file"), holding(old));
+    EXPECT_EQ(outcome.kind, Kind::failed);
+    EXPECT_FALSE(outcome.message.isEmpty());
+    EXPECT_TRUE(disk.read("file") == old);
+    EXPECT_EQ(HostFiles::writeInPlace(QByteArray(50'000, 'n'), at(disk, "new"), Expected::absent()).kind, Kind::failed);
+    EXPECT_FALSE(disk.has("new"));
+}
+
+TEST_P(EveryMachine, ReadsFilesButNoDevices) {
+    const test::Folder folder;
+    const QByteArray bytes("\0\n\r\xFF.\n-\n", 8);
+    folder.write(pathFromBytes("-n \xFF'"), bytes);
+    ASSERT_EQ(symlink("-n \xFF'", folder.path("link").toUtf8()), 0);
+    ASSERT_EQ(symlink("/dev/zero", folder.path("endless").toUtf8()), 0);
+    ASSERT_EQ(mkfifo(folder.path("pipe").toUtf8(), 0600), 0);
+
+    const std::tuple<QString, std::optional<QByteArray>, std::optional<QByteArray>> cases[] = {
+        {pathFromBytes("-n \xFF'"), bytes, bytes}, {"link", bytes, {}}, {"endless", {}, {}}, {"pipe", {}, {}}, {"missing", {}, {}}, {".", {}, {}}};
+    QStringList names;
+    QMap<QString, QByteArray> all;
+    for (const auto& [name, throughLinks, itself] : cases) {
+        EXPECT_EQ(HostFiles::read(at(folder, name)), throughLinks) << qPrintable(shownPath(name));
+        EXPECT_EQ(HostFiles::readRegularFile(at(folder, name)), itself) << qPrintable(shownPath(name));
+        names.append(name);
+        if (throughLinks) all[name] = *throughLinks;
+    }
+    EXPECT_EQ(HostFiles::readTogether(names, at(folder.path())), all);
+}
+
+TEST_P(EveryMachine, TellsWhatAFileIs) {
+    const test::Folder folder;
+    folder.write("program", "12345");
+    chmod(folder.path("program").toUtf8(), 0755);
+    files::setTime(folder.path("program"), qint64(1'700'000'000) * 1'000'000'000);
+    ASSERT_EQ(symlink(".", folder.path("link").toUtf8()), 0);
+    using Attributes = HostFiles::Attributes;
+    EXPECT_EQ(HostFiles::attributes(at(folder, "program")), (Attributes{Attributes::Kind::file, true, true, 5, 1'700'000'000}));
+    EXPECT_EQ(HostFiles::attributes(at(folder, "link"))->kind, Attributes::Kind::link);
+    EXPECT_EQ(HostFiles::attributes(at(folder, "."))->kind, Attributes::Kind::folder);
+    EXPECT_EQ(HostFiles::attributes(at("/dev/null"))->kind, Attributes::Kind::other);
+    EXPECT_FALSE(HostFiles::attributes(at(folder, "missing")));
+}
+
+TEST_P(EveryMachine, LendsAFolderForAWhile) {
+    const test::Folder folder;
+    folder.write("index", "index");
+    const Scratch scratch = Scratch::create(at(folder.path()));
+    const QByteArray message = QByteArray("it's a message\n").repeated(10'000);
+    const Location written = scratch.write("it's", message);
+    EXPECT_EQ(written.isRemote(), host.has_value());
+    EXPECT_TRUE(HostFiles::read(written) == message);
+    EXPECT_EQ(HostFiles::read(scratch.copy(at(folder, "index"), "copy").value()), "index");
+    EXPECT_FALSE(scratch.copy(at(folder, "missing"), "other"));
+    scratch.removeFile("copy");
+    EXPECT_FALSE(files::exists(scratch.url.child("copy").path()));
+    scratch.remove();
+    EXPECT_TRUE(test::waitFor([&] { return !files::exists(scratch.url.path()); }));
+}
+
+TEST_P(EveryMachine, KeepsTheOrderOfStartedWrites) {
+    const test::Folder folder;
+    test::application();
+    bool done = false;
+    spawn([&]() -> Task<> {
+        auto first = HostFiles::startWriteInPlace(QByteArray(2'000'000, '1'), at(folder, "file"), Expected::any());
+        {
+            const auto ignored = HostFiles::startWriteInPlace("2", at(folder, "file"), holding(QByteArray(2'000'000, '1')));
+        }
+        const auto found = co_await background([&] { return HostFiles::read(at(folder, "file")); });
+        if (host) EXPECT_EQ(found, "2");
+        EXPECT_EQ((co_await std::move(first)).kind, Kind::written);
+        done = true;
+    });
+    EXPECT_TRUE(test::waitFor([&] { return done && folder.read("file") == "2"; }));
+}
+
+TEST(HostFiles, SurveysFilesOfHostsAndRemembersTheirStamps) {
+    const test::Host host;
+    const test::Folder folder;
+    const std::tuple<const char*, QByteArray, std::optional<int>> cases[] = {
+        {"x=1.txt", "a\nb", 2}, {"-n", "a\n", 1}, {"it's", "", 0}, {"binary", QByteArray("a\0\n", 3), {}}, {"large", QByteArray(524'289, '\n'), {}}};
+    QStringList names = {"missing", "link"};
+    for (const auto& [name, bytes, lines] : cases) {
+        folder.write(name, bytes);
+        files::setTime(folder.path(name), qint64(1'700'000'000) * 1'000'000'000);
+        names.append(name);
+    }
+    ASSERT_EQ(symlink("x=1.txt", folder.path("link").toUtf8()), 0);
+
+    const Location repo = host.location(folder.path());
+    const auto survey = HostFiles::survey(names, repo);
+    EXPECT_EQ(survey.size(), std::size(cases));
+    for (const auto& [name, bytes, lines] : cases) {
+        EXPECT_EQ(survey[name], (HostFiles::Survey{bytes.size(), 1'700'000'000, lines})) << name;
+    }
+
+    EXPECT_EQ(HostFiles::stamp("-n", repo), "remote");
+    HostFiles::remember(survey, repo);
+    EXPECT_EQ(HostFiles::stamp("-n", repo), "1700000000.0|2");
+    HostFiles::remember({}, repo);
+    EXPECT_EQ(HostFiles::stamp("-n", repo), "remote");
+    EXPECT_EQ(HostFiles::stamp("-n", folder.location()), "1700000000.0|2");
+    EXPECT_EQ(HostFiles::stamp("missing", folder.location()), "0.0|-1");
+    EXPECT_TRUE(HostFiles::survey(names, folder.location()).isEmpty());
+}
+
+TEST(HostFiles, SayThatAHostCannotBeReached) {
+    const test::Host host;
+    host.refuseLogins();
+    const WriteOutcome outcome = HostFiles::writeInPlace("x", host.location("/tmp/x"), Expected::any());
+    EXPECT_EQ(outcome.kind, Kind::failed);
+    EXPECT_TRUE(outcome.message.startsWith("Could not log in to 127.0.0.1")) << qPrintable(outcome.message);
+    EXPECT_THROW(Scratch::create(host.location("/tmp")), SSHError);
+}
+
+}  // namespace
+}  // namespace qorv
