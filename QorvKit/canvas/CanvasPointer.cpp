@@ -3,11 +3,10 @@
 #include "canvas/CodeScrollContainer.h"
 #include "canvas/WordRange.h"
 #include "platform/focus.h"
-#include "platform/keytable.h"
 #include "platform/numbers.h"
 
 #include <QContextMenuEvent>
-#include <QKeyEvent>
+#include <QMouseEvent>
 
 #include <cmath>
 #include <limits>
@@ -292,13 +291,8 @@ void CodeCanvasView::contextMenuEvent(QContextMenuEvent* event) {
 
 // MARK: Keys
 
-void CodeCanvasView::keyPressEvent(QKeyEvent* event) {
-    const auto* real = currentEvent();
-    const InputEvent key = real && real->type == InputEvent::KeyDown ? *real : inputOf(*event);
-    if (!container || !readingKey(key)) event->ignore();
-}
-
 bool CodeCanvasView::readingKey(const InputEvent& event) {
+    if (!container) return false;
     const double line = codeFont.lineHeight, page = std::max(height() - 2 * line, line), y = scrollOrigin.y();
     const bool isFar = event.mods & Mod::Command;
     const auto glideTo = [this](double to) { container->scrollToY(to, true); };

@@ -27,7 +27,7 @@ CodeCanvasView::CodeCanvasView(QWidget* parent) : QWidget(parent) {
     setAttribute(Qt::WA_OpaquePaintEvent);
     setMouseTracking(true);
     setFocusPolicy(Qt::StrongFocus);
-    input.ownKey = [this](const InputEvent& event) { return handleEditingKey(event); };
+    input.ownKey = [this](const InputEvent& event) { return editorSelection() ? handleEditingKey(event) : readingKey(event); };
     schemeListener = schemeChanged().listen([this] { takeTheme(); });
     takeTheme();
 }

@@ -195,6 +195,7 @@ class CodeCanvasView : public QWidget, public KeyView, public TextClient {
     std::optional<int> annotatedLineAt(QPointF point);                     // the line whose blame is there
     std::optional<LinePosition> editorLocationAt(QPointF point);           // counts from 1, in the right text
     void updateHover(std::optional<QPointF> point);                        // none: the pointer has left
+    const QList<CanvasButton>& shownButtons() const { return buttons; }    // as painted last: only what is seen can be pressed
 
     // MARK: Ruler and sideways bar (CanvasRuler.cpp)
 
@@ -265,7 +266,6 @@ class CodeCanvasView : public QWidget, public KeyView, public TextClient {
     void mouseReleaseEvent(QMouseEvent*) override;
     void leaveEvent(QEvent*) override;
     void contextMenuEvent(QContextMenuEvent*) override;
-    void keyPressEvent(QKeyEvent*) override;
     void focusInEvent(QFocusEvent*) override;
     void focusOutEvent(QFocusEvent*) override;
 
@@ -304,7 +304,7 @@ class CodeCanvasView : public QWidget, public KeyView, public TextClient {
     void drag(QPointF point);
     void release(QPointF point);
     void settleClick();
-    bool readingKey(const InputEvent& event);
+    bool readingKey(const InputEvent& event);      // while there is no caret to move
     std::optional<int> rowBelow(QPointF point);    // of the pane there
 
     // What the held button of the pointer does. `heldAt` is where it holds what it moves.
@@ -313,7 +313,7 @@ class CodeCanvasView : public QWidget, public KeyView, public TextClient {
     double heldAt = 0;
     Timer dragAgain;
 
-    QList<CanvasButton> buttons;                   // as painted last: only what is seen can be pressed
+    QList<CanvasButton> buttons;
     std::optional<CanvasButton> hoveredButton, pressedButton;
     std::optional<int> hoveredFold, hoveredAnnotationLine;
     bool sidewaysHot = false;

@@ -176,7 +176,8 @@ bool TextInput::keyDown(const InputEvent& event) {
     auto chord = chordOf(event);
     if (auto binding = chord ? editFor(*chord) : std::nullopt) {
         if (inside->client.doCommand(binding->edit, binding->extend)) return true;
-        if (binding->edit == Edit::Cancel) return false;             // Escape then closes what is around the editor
+        // Escape then closes what is around the editor, and one that only shows its text needs no other key either.
+        if (binding->edit == Edit::Cancel || !inside->client.editing()) return false;
         beep();
         return true;
     }

@@ -1,0 +1,167 @@
+// Mouse, wheel and keys in a real window.
+
+#include "support.h"
+
+#include "canvas/WordRange.h"
+#include "platform/focus.h"
+
+namespace qorv {
+namespace {
+
+using CanvasPointing = CanvasTest;
+using robot::click;
+
+TextSelection selected(int fromRow, int fromColumn, int toRow, int toColumn, Side pane = Side::right) {
+    return {pane, {fromRow, fromColumn}, {toRow, toColumn}};
+}
+
+TEST_F(CanvasPointing, SelectsByClicksAndDrags) {
+    show({" foo_bar(x) + 1", " second", "-old", "+new"}, CanvasMode::sideBySide);
+    auto* w = window.get();
+    click(w, pointOf(Side::right, 0, 2), 2);
+    EXPECT_EQ(canvas->selection, selected(0, 0, 0, 7));
+    click(w, pointOf(Side::left, 0, 7) + QPointF(2, 0), 2);
+    EXPECT_EQ(canvas->selection, selected(0, 7, 0, 8, Side::left));
+    click(w, pointOf(Side::right, 1, 2), 3);
+    EXPECT_EQ(canvas->selection, selected(1, 0, 1, 6));
+    click(w, pointOf(Side::right, 0, 4), 1, Mod::Shift);
+    EXPECT_EQ(canvas->selection, selected(1, 0, 0, 4));
+    click(w, pointOf(Side::left, 0, 4), 1, Mod::Shift);
+    EXPECT_FALSE(canvas->selection) << "the other pane begins anew, and a click alone selects nothing";
+    robot::drag(w, pointOf(Side::right, 0, 3), pointOf(Side::right, 1, 2));
+    EXPECT_EQ(canvas->selection, selected(0, 3, 1, 2));
+    robot::drag(w, pointOf(Side::left, 0, 3), pointOf(Side::right, 2, 2));
+    EXPECT_EQ(canvas->selection->pane, Side::left) << "a selection stays in its pane";
+}
+
+TEST_F(CanvasPointing, ADragOutsideScrolls) {
+    FakeClock clock;
+    show(numbered(" ", 500), CanvasMode::single);
+    robot::drag(window.get(), pointOf(Side::right, 3, 0), {300, 500});
+    EXPECT_GT(canvas->scrollOrigin.y(), 0);
+    const double reached = canvas->scrollOrigin.y();
+    clock.advance(std::chrono::seconds(1));
+    EXPECT_EQ(canvas->scrollOrigin.y(), reached) << "it goes on after the release";
+}
+
+TEST_F(CanvasPointing, ButtonsActWhenReleasedWherePressed) {
+    canvas->setShowsRevertButtons(true);
+    canvas->setCommitTicks(CommitTicks{});
+    show({" a", "+new", " b", "-gone", " c"}, CanvasMode::sideBySide);
+    const QPointF revert = button(CanvasButton::revert, 1)->frame.center(), tick = button(CanvasButton::tick, 0)->frame.center();
+    robot::drag(window.get(), revert, {300, 300});
+    EXPECT_EQ(owner.told, QStringList());
+    EXPECT_FALSE(canvas->selection);
+    click(window.get(), revert);
+    click(window.get(), tick);
+    EXPECT_EQ(owner.told, QStringList({"revert 1", "tick 0"}));
+    EXPECT_EQ(canvas->hunkAt(tick), 0);
+}
+
+TEST_F(CanvasPointing, ConflictsAreSettledByTheirButtons) {
+    const QStringList lines{"<<<<<<< HEAD", "a", "=======", "b", ">>>>>>> topic"};
+    const auto document = std::make_shared<DiffDocument>(TextBuffer::empty(), std::make_shared<TextBuffer>(lines), QList<Hunk>(), LanguageSpec::text());
+    document->isPlainFile = true;
+    container->show(document, CanvasMode::sideBySide, false);
+    canvas->setConflicts(ConflictBlock::parse(lines));
+    settle();
+    QList<CanvasButton> buttons = canvas->shownButtons();
+    std::ranges::sort(buttons, {}, [](auto& each) { return each.frame.left(); });
+    ASSERT_EQ(buttons.size(), 3);
+    for (auto& each : buttons) click(window.get(), each.frame.center());
+    EXPECT_EQ(owner.told, QStringList({"choose 0 0", "choose 0 1", "choose 0 2"}));
+}
+
+TEST_F(CanvasPointing, ALongChangeKeepsItsButtonsInSight) {
+    canvas->setShowsRevertButtons(true);
+    for (const auto mode : {CanvasMode::sideBySide, CanvasMode::unified}) {
+        show(numbered(" ", 40) + numbered("+", 60) + numbered(" ", 100), mode);
+        double lastY = 1e9;
+        for (double y = 0; y < 140 * lineHeight(); y += 11) {
+            container->scrollToY(y, false);
+            settle();
+            const double top = canvas->screenRow(40, Side::right) * lineHeight() - canvas->viewport().rightY;
+            const double bottom = top + 60 * lineHeight();
+            const auto* shown = button(CanvasButton::revert, 0);
+            if (bottom > 25 && top < 380) {
+                ASSERT_TRUE(shown) << y;
+                EXPECT_GE(shown->frame.top(), std::min(3.0, bottom - 25));
+                EXPECT_LE(shown->frame.bottom(), bottom);
+                EXPECT_LE(shown->frame.top(), lastY);
+                lastY = shown->frame.top();
+            } else if (bottom < 0 || top > 400) {
+                EXPECT_FALSE(shown && canvas->isUnified());
+            }
+        }
+    }
+}
+
+TEST_F(CanvasPointing, TheDividerFollowsAndReturns) {
+    show(numbered(" ", 5), CanvasMode::sideBySide);
+    QList<std::optional<double>> placed;
+    container->onDividerPlaced = [&](std::optional<double> x) { placed << x; };
+    const QPointF grip = canvas->connectorFrame()->center() + QPointF(0, 100);
+    robot::drag(window.get(), grip, grip + QPointF(-150, 0));
+    EXPECT_NEAR(canvas->connectorFrame()->center().x(), grip.x() - 150, 1);
+    EXPECT_EQ(placed.last(), canvas->connectorFrame()->left());
+    click(window.get(), canvas->connectorFrame()->center() + QPointF(0, 100), 2);
+    EXPECT_EQ(canvas->splitFraction, 0.5);
+    EXPECT_EQ(owner.told.first(), QString("split %1").arg(std::round(100 * (grip.x() - 150 - 22) / (780 - 56))));
+    EXPECT_EQ(owner.told.last(), "reset 50");
+    canvas->setMode(CanvasMode::unified);
+    EXPECT_FALSE(placed.last());
+}
+
+TEST_F(CanvasPointing, TheRulerBringsAPlaceToTheMiddle) {
+    show(numbered(" ", 1000), CanvasMode::single);
+    click(window.get(), {775, 200});
+    const double middle = (canvas->scrollOrigin.y() + 200) / lineHeight();
+    EXPECT_NEAR(middle, 1003 / 2.0, 2);
+}
+
+TEST_F(CanvasPointing, ReadersScrollByKeys) {
+    qorv::fakes().animation = false;
+    show(numbered(" ", 1000), CanvasMode::single);
+    giveFocus(canvas);
+    const double page = 400 - 2 * lineHeight();
+    struct Case {
+        const char16_t* keys;
+        double y;
+    };
+    for (const auto& [keys, y] : {Case{u"⌘↓", container->farthestY()}, {u"⌘↑", 0}, {u"⇟", page}, {u"Space", 2 * page}, {u"⇧Space", page},
+                                  {u"↓", page + 3 * lineHeight()}, {u"↖", 0}, {u"↘", container->farthestY()}}) {
+        robot::press(window.get(), QString::fromUtf16(keys));
+        EXPECT_EQ(canvas->scrollOrigin.y(), y) << QString::fromUtf16(keys).toStdString();
+    }
+    robot::press(window.get(), "⎋");
+    EXPECT_EQ(owner.told, QStringList({"escape"}));
+}
+
+TEST_F(CanvasPointing, BlameIsHoveredAndOpened) {
+    show(numbered(" ", 9), CanvasMode::sideBySide);
+    LineAnnotations blame;
+    blame.entries = {{.label = "2024-05-17 Ada"}, {.label = "2025-01-02 Bo"}};
+    blame.lines = {0, 0, 1, 1, -1, 0, 0, 0, 0};
+    canvas->setAnnotations(blame);
+    settle();
+    const double x = canvas->paneFrame(Side::right).left() + 20;
+    robot::move(window.get(), {x, 1.5 * lineHeight()});
+    robot::move(window.get(), {x, 2.5 * lineHeight()});
+    click(window.get(), {x, 2.5 * lineHeight()});
+    EXPECT_EQ(owner.told.mid(0, 4), QStringList({"hover 2024-05-17 Ada", "hover 2025-01-02 Bo", "hover nothing", "open 2025-01-02 Bo"}));
+    EXPECT_FALSE(canvas->selection);
+}
+
+TEST(WordRange, TakesWhatADoubleClickMeans) {
+    struct Case {
+        const char16_t* text;
+        int at, from, to;
+    };
+    for (const auto& [text, at, from, to] : {Case{u"", 3, 0, 0}, {u"foo_bar(x)", 2, 0, 7}, {u"foo_bar(x)", 7, 7, 8}, {u"foo_bar(x)", 99, 9, 10},
+                                             {u"a 漢字é b", 3, 2, 5}}) {
+        EXPECT_EQ(wordRange(QString::fromUtf16(text), at), std::pair(from, to)) << QString::fromUtf16(text).toStdString() << at;
+    }
+}
+
+}  // namespace
+}  // namespace qorv
