@@ -161,6 +161,14 @@ class AppStore : public std::enable_shared_from_this<AppStore> {
     QList<Project*> projectsInGroup(const QString& folder) const;        // in the sidebar's order
     void openGroup(const QString& folder);
 
+    // ---- Tabs.cpp: groups and repositories along the top of the window ----
+
+    QList<TopTab> topTabs() const;                 // those of the less used ones last
+    QList<TopTab> visibleTopTabs() const;
+    std::optional<QString> tabKey(const Project&) const;                 // of the tab that holds it
+    void selectTab(const QString& key);            // and what was last shown in it
+    void switchTab(int step);                      // round and round
+
     // ---- Viewing.cpp: what the viewer shows ----
 
     void updateViewer();                           // whenever anything selected has changed
@@ -275,6 +283,8 @@ class AppStore : public std::enable_shared_from_this<AppStore> {
 
     // Groups.cpp
     void focusGroupMember(Project&, const std::optional<QString>& changeID);
+
+    std::optional<QString> currentTabKey() const;  // Tabs.cpp
 
     // Viewing.cpp
     DiffRequest requestForPath(const QString& path, const Project&) const;
