@@ -61,6 +61,12 @@ void takeSelected(benchmark::State& state) {
 }
 BENCHMARK(takeSelected)->Unit(benchmark::kMillisecond);
 
+void findTicks(benchmark::State& state) {
+    const QList<FileChange> changes = manyChanges(10'000, "file");
+    for (auto _ : state) benchmark::DoNotOptimize(ChangeTree::inclusions(changes, [](const FileChange&) { return Inclusion::on; }));
+}
+BENCHMARK(findTicks)->Unit(benchmark::kMillisecond);
+
 }  // namespace
 
 BENCHMARK_MAIN();

@@ -4,8 +4,6 @@
 #include "platform/language.h"
 #include "platform/paths.h"
 
-#include <QHash>
-
 #include <map>
 
 namespace qorv::ChangeTree {
@@ -172,6 +170,34 @@ QList<FileChange> changesForRows(const QSet<QString>& rowIDs, const QList<FileCh
         return rowIDs.contains("g:" + key) || rowIDs.contains(rowID(change)) || isBelowRow(change, key);
     });
     return found;
+}
+
+QHash<QString, Inclusion> inclusions(const QList<FileChange>& changes, const std::function<Inclusion(const FileChange&)>& inclusionOf) {
+    QHash<QString, Inclusion> rows;
+    // Whether the row knew that already. Then all rows above it do, too.
+    auto add = [&](const QString& id, Inclusion inclusion) {
+        auto row = rows.find(id);
+        if (row == rows.end()) {
+            rows.insert(id, inclusion);
+            return false;
+        }
+        if (*row == inclusion || *row == Inclusion::mixed) return true;
+        *row = Inclusion::mixed;
+        return false;
+    };
+    for (const FileChange& change : changes) {
+        const Inclusion inclusion = inclusionOf(change);
+        const QString key = sectionKey(change);
+        add(rowID(change), inclusion);
+        QString folder = "d:" + key + ':' + change.path;
+        bool isKnown = false;
+        while (!isKnown && folder.lastIndexOf('/') > 0) {
+            folder.truncate(folder.lastIndexOf('/'));
+            isKnown = add(folder, inclusion);
+        }
+        if (!isKnown) add("g:" + key, inclusion);
+    }
+    return rows;
 }
 
 }  // namespace qorv::ChangeTree

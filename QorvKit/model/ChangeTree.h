@@ -8,10 +8,13 @@
 #pragma once
 
 #include "git/FileChange.h"
+#include "git/Inclusion.h"
 
+#include <QHash>
 #include <QSet>
 #include <QStringList>
 
+#include <functional>
 #include <variant>
 
 namespace qorv {
@@ -58,6 +61,10 @@ QString rowID(const FileChange&);
 QString pathOfRow(const QString& fileRowID);
 QStringList idsHiding(const QString& path, const QSet<QString>& collapsed);    // to be opened before the path can be seen
 QList<FileChange> changesForRows(const QSet<QString>& rowIDs, const QList<FileChange>&);     // each once, in the order given
+
+// How much of each row goes into the next commit, by id, folded rows included. In one pass: to ask `changesForRows` for each
+// row takes rows × changes. Give it the changes that the filter shows, in a list with sections.
+QHash<QString, Inclusion> inclusions(const QList<FileChange>&, const std::function<Inclusion(const FileChange&)>& inclusionOf);
 
 }  // namespace ChangeTree
 }  // namespace qorv

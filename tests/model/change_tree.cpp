@@ -101,6 +101,19 @@ TEST(ChangeTree, KnowsWhatRowsStandFor) {
                 UnorderedElementsAre("g:staged", "d:changes:src", "d:c:src/app"));
 }
 
+TEST(ChangeTree, KnowsTheTicksOfAllRows) {
+    const QList<std::pair<FileChange, Inclusion>> ticks = {
+        {{.path = "a/x/1"}, Inclusion::on},   {{.path = "a/x/2"}, Inclusion::on}, {{.path = "a/y/1"}, Inclusion::off}, {{.path = "a/x/3"}, Inclusion::off},
+        {{.path = "b/1"}, Inclusion::off},    {{.path = "b/2"}, Inclusion::off},  {{.path = "c/1"}, Inclusion::mixed},
+        {{.path = "a/x/new", .kind = Kind::untracked}, Inclusion::off}};
+    QList<FileChange> changes;
+    for (const auto& [change, tick] : ticks) changes.append(change);
+    const auto found = ChangeTree::inclusions(changes, [&](const FileChange& asked) { return std::ranges::find(ticks, asked, &std::pair<FileChange, Inclusion>::first)->second; });
+    for (const char* id : {"g:changes", "d:changes:a", "d:changes:a/x", "d:changes:c", "f:c/1"}) EXPECT_EQ(found.value(id), Inclusion::mixed) << id;
+    for (const char* id : {"d:changes:a/y", "d:changes:b", "g:unversioned", "d:unversioned:a"}) EXPECT_EQ(found.value(id, Inclusion::on), Inclusion::off) << id;
+    EXPECT_EQ(found.size(), 8 + 2 + 5 + 2);
+}
+
 TEST(GroupChangeTree, ListsRepositories) {
     const QUuid api = QUuid::createUuid(), web = QUuid::createUuid(), clean = QUuid::createUuid();
     const auto id = [](const QUuid& member) { return member.toString(QUuid::WithoutBraces); };
