@@ -61,7 +61,7 @@ std::optional<Location> Scratch::copy(const Location& source, const QString& nam
     const Location file = url.child(name);
     try {
         if (const auto target = url.sshTarget()) {
-            runOrThrow("cp -- " + quoteShell(hostPath(source)) + ' ' + quoteShell(hostPath(file)), *target);
+            runOrThrow("cp -p -- " + quoteShell(hostPath(source)) + ' ' + quoteShell(hostPath(file)), *target);
         } else {
             files::copyItem(source.path(), file.path());
         }

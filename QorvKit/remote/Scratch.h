@@ -16,7 +16,8 @@ struct Scratch {
 
     static Scratch create(const Location& repo);                             // throws `Error`
     Location write(const QString& name, const QByteArray& bytes) const;      // throws `Error`; replaces what has the name
-    // Into the folder, of a file on the same machine; nothing when it cannot be copied.
+    // Into the folder, of a file on the same machine; nothing when it cannot be copied. Keeps the time of its last change: Git
+    // judges by that of an index which files may have changed since.
     std::optional<Location> copy(const Location& source, const QString& name) const;
     void removeFile(const QString& name) const;                              // failure is ignored, here and below
     void remove() const;                                                     // the whole folder; on a host in the background
