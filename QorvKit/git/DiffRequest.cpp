@@ -131,13 +131,10 @@ Comparison describe(const DiffRequest& request, const DiffRequest::Commit& sourc
             source.parent ? source.parent->left(7) : emptyTitle(), source.hash.left(7)};
 }
 
-QByteArray withCarriageReturns(QByteArray text) { return text.replace("\n", "\r\n"); }
-
 // Where Git turns CR LF into LF when it stores a file, the stored version would differ in every line from the one on disk.
 QByteArray asInWorkingTree(const QByteArray& stored, const QByteArray& onDisk, const DiffRequest& request) {
-    if (!onDisk.contains("\r\n") || stored.contains("\r\n")) return stored;
     try {
-        return Git::convertsLineEndings(request.path, request.root) ? withCarriageReturns(stored) : stored;
+        return Git::withEndingsOnDisk(stored, onDisk, request.path, request.root);
     } catch (const Error&) {
         return stored;
     }

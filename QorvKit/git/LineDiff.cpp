@@ -120,4 +120,9 @@ bool convertsLineEndings(const QString& path, const Location& repo) {
     return setting == "input" || setting == "true" || setting == "yes" || setting == "on" || setting == "1";
 }
 
+QByteArray withEndingsOnDisk(const QByteArray& stored, const QByteArray& onDisk, const QString& path, const Location& repo) {
+    if (!onDisk.contains("\r\n") || stored.contains("\r\n") || !convertsLineEndings(path, repo)) return stored;
+    return QByteArray(stored).replace("\n", "\r\n");
+}
+
 }  // namespace qorv::Git

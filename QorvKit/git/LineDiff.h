@@ -27,4 +27,7 @@ std::optional<QList<Hunk>> parseHunks(QByteArrayView output);
 // Whether Git stores LF for the CR LF of this file, so that a stored version differs from the working tree's in every line.
 bool convertsLineEndings(const QString& path, const Location& repo);
 
+// The stored version of a file with the line endings of the one on disk, where Git is what makes the difference.
+QByteArray withEndingsOnDisk(const QByteArray& stored, const QByteArray& onDisk, const QString& path, const Location& repo);
+
 }  // namespace qorv::Git
