@@ -1,7 +1,11 @@
 // What the index holds for single paths. Read before and after a step, it lets the step be undone without touching a file.
+//
+// Long lists of paths go to Git as input, not as arguments: it compares every argument with every file of the index, which
+// takes seconds for ten thousand. An environment with GIT_INDEX_FILE leads a function to another index.
 
 #pragma once
 
+#include "platform/environment.h"
 #include "platform/location.h"
 
 #include <QMap>
@@ -19,9 +23,24 @@ struct IndexSnapshot {
     IndexEntryMap before, after;                   // of the same paths
 };
 
-IndexEntryMap indexEntries(const QStringList& paths, const Location& repo);            // every given path is a key
+IndexEntryMap indexEntries(const QStringList& paths, const Location& repo, const Environment& environment = {});   // every path is a key
 
 // All of them or, when it throws, none. A path without an entry leaves the index; its file stays.
-void writeIndexEntries(const IndexEntryMap& entries, const Location& repo);
+void writeIndexEntries(const IndexEntryMap& entries, const Location& repo, const Environment& environment = {});
+
+// Takes each path into the index as the disk has it, ignored or not; what is gone there leaves the index. All or none.
+// Answers with the entries of other paths that made way: a file where there is a folder now, or the reverse.
+IndexEntryMap addToIndex(const QStringList& paths, const Location& repo, const Environment& environment = {});
+
+// A path for which the index differs from the commit that is checked out.
+struct StagedEntry {
+    std::optional<QString> committed, staged;
+    bool inConflict = false;                       // then there is no staged version
+    bool isDeletion() const { return committed && !staged && !inConflict; }
+};
+QMap<QString, StagedEntry> stagedEntries(const Location& repo);
+
+// Makes the index agree with that commit for these paths. Answers with the entries that it wrote.
+IndexEntryMap resetIndex(const QStringList& paths, const Location& repo);
 
 }  // namespace qorv::WorkingTree

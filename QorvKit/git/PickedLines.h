@@ -31,8 +31,9 @@ struct CarriedLines {
 };
 CarriedLines remap(const QSet<ChangeLine>& lines, const QStringList& oldText, const QStringList& newText, const QList<Hunk>& hunks);
 
-// The new version with the changes of some lines taken back. None when a line or hunk does not fit, and for UTF-16.
-std::optional<QByteArray> compose(const QByteArray& oldBytes, const QByteArray& newBytes, const QList<Hunk>& hunks,
-                                  const QSet<ChangeLine>& excluded);
+// The new version with the changes of some lines taken back. None when a line or a hunk does not fit, and for UTF-16.
+std::optional<QByteArray> compose(const Sides&, const QSet<ChangeLine>& excluded);
+
+bool isUTF16(const QByteArray&);                   // by its mark. Its lines cannot be cut as bytes
 
 }  // namespace qorv::WorkingTree

@@ -11,7 +11,8 @@
 
 namespace qorv::WorkingTree {
 
-QStringList touchedPaths(const QList<FileChange>& changes);              // the old paths of renames too, each path once
+// Each path once, with the old ones of renames.
+QStringList touchedPaths(const QList<FileChange>& changes);
 
 IndexSnapshot stage(const QList<FileChange>& changes, const Location& repo);
 IndexSnapshot unstage(const QList<FileChange>& changes, const Location& repo);         // back to the last commit

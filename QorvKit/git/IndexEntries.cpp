@@ -1,0 +1,150 @@
+#include "git/IndexEntries.h"
+
+#include "git/Fields.h"
+#include "git/Git.h"
+#include "git/WorkingTree.h"
+#include "platform/paths.h"
+
+namespace qorv::WorkingTree {
+
+namespace {
+
+// Up to so many paths it is quicker to ask for them than to read the whole index.
+constexpr qsizetype fewPaths = 200;
+
+QByteArray joined(const QStringList& paths) {
+    QByteArray list;
+    for (const QString& path : paths) list += pathToBytes(path) + '\0';
+    return list;
+}
+
+std::optional<QString> entry(QByteArrayView mode, QByteArrayView object) {
+    if (mode == "000000") return {};
+    return QString::fromLatin1(mode) + ',' + QString::fromLatin1(object);
+}
+
+void removeFromIndex(const QStringList& paths, const Location& repo, const Environment& environment) {
+    Git::runData({"update-index", "--force-remove", "-z", "--stdin"}, repo, {.environment = environment, .input = joined(paths)});
+}
+
+// Calls `visit` with each path and its entry; none for the sides of a conflict. No paths: the whole index.
+void forEachEntry(const QStringList& paths, const Location& repo, const Environment& environment, const auto& visit) {
+    QStringList arguments = {Git::literalPathspecs, "ls-files", "--stage", "-z"};
+    if (!paths.isEmpty()) arguments += QStringList{"--"} + paths;
+    const QByteArray output = Git::runData(arguments, repo, {.environment = environment});
+    for (const QByteArrayView record : Git::records(output)) {
+        // "100644 <object> 0", a tab and the path. The numbers 1 to 3 are the sides of a conflict.
+        const auto halves = Git::fields(record, '\t', 2);
+        const auto words = Git::fields(halves[0], ' ');
+        if (halves.size() == 2 && words.size() == 3 && words[2] == "0") visit(pathFromBytes(halves[1]), words[0], words[1]);
+    }
+}
+
+IndexEntryMap allEntries(const Location& repo, const Environment& environment) {
+    IndexEntryMap entries;
+    forEachEntry({}, repo, environment, [&](const QString& path, auto mode, auto object) { entries.insert(path, entry(mode, object)); });
+    return entries;
+}
+
+QStringList without(QStringList paths, const QStringList& others) {
+    const QSet<QString> left(others.begin(), others.end());
+    paths.removeIf([&left](const QString& path) { return left.contains(path); });
+    return paths;
+}
+
+// Those that lay in a folder which has given way to a link. Git finds files behind it, but not those of the repository.
+QStringList goneBehindLinks(const QStringList& paths, const Location& repo, const Environment& environment) {
+    const QByteArray output = Git::runData({"diff-files", "--name-only", "--diff-filter=D", "-z"}, repo, {.environment = environment});
+    QStringList gone;
+    for (const QByteArrayView path : Git::records(output)) gone.append(pathFromBytes(path));
+    return without(paths, without(paths, gone));
+}
+
+}  // namespace
+
+IndexEntryMap indexEntries(const QStringList& paths, const Location& repo, const Environment& environment) {
+    IndexEntryMap entries;
+    if (paths.isEmpty()) return entries;
+    for (const QString& path : paths) entries.insert(path, std::nullopt);
+
+    forEachEntry(paths.size() <= fewPaths ? paths : QStringList(), repo, environment, [&](const QString& path, auto mode, auto object) {
+        const auto asked = entries.find(path);
+        if (asked != entries.end()) *asked = entry(mode, object);
+    });
+    return entries;
+}
+
+void writeIndexEntries(const IndexEntryMap& entries, const Location& repo, const Environment& environment) {
+    QStringList removed;
+    QByteArray written;
+    qsizetype nameLength = 0;                      // of an object: 40, or 64 with SHA-256
+    for (const auto& [path, entry] : entries.asKeyValueRange()) {
+        if (!entry) {
+            removed += path;
+            continue;
+        }
+        written += QString(*entry).replace(',', ' ').toLatin1() + '\t' + pathToBytes(path) + '\0';
+        nameLength = entry->size() - entry->indexOf(',') - 1;
+    }
+    if (written.isEmpty()) {
+        if (!removed.isEmpty()) removeFromIndex(removed, repo, environment);
+        return;
+    }
+    // What goes comes first: a file may stand in the way of a folder.
+    QByteArray input;
+    for (const QString& path : removed) input += "0 " + QByteArray(nameLength, '0') + '\t' + pathToBytes(path) + '\0';
+    Git::runData({"update-index", "-z", "--index-info"}, repo, {.environment = environment, .input = input + written});
+}
+
+IndexEntryMap addToIndex(const QStringList& paths, const Location& repo, const Environment& environment) {
+    if (paths.isEmpty()) return {};
+    auto add = [&](const QStringList& some, const QStringList& options) {
+        const QStringList arguments = QStringList{"update-index", "--add", "--remove"} + options + QStringList{"-z", "--stdin"};
+        Git::runData(arguments, repo, {.environment = environment, .input = joined(some)});
+    };
+    try {
+        add(paths, {});
+        return {};
+    } catch (const Git::Failure& failure) {
+        const bool hasLink = failure.text.contains("beyond a symbolic link");
+        if (!hasLink && !failure.text.contains("both a file and as a directory")) throw;
+    }
+
+    const IndexEntryMap before = allEntries(repo, environment);
+    const QStringList gone = goneBehindLinks(paths, repo, environment);
+    add(without(paths, gone), {"--replace"});
+    if (!gone.isEmpty()) removeFromIndex(gone, repo, environment);
+    IndexEntryMap madeWay = before;
+    for (const QString& path : allEntries(repo, environment).keys() + paths) madeWay.remove(path);
+    return madeWay;
+}
+
+QMap<QString, StagedEntry> stagedEntries(const Location& repo) {
+    QStringList arguments = {"diff",         "--cached",     "--raw", "-z", "--no-abbrev", "--no-renames", "--ignore-submodules=none",
+                             "--ita-visible-in-index"};
+    if (const auto commit = head(repo)) arguments += *commit;
+    const QByteArray output = Git::runData(arguments, repo);
+
+    QMap<QString, StagedEntry> entries;
+    const auto all = Git::records(output);
+    for (size_t i = 0; i + 1 < all.size(); i += 2) {
+        // ":100644 100644 <object> <object> M", then the path.
+        const auto words = Git::fields(all[i].sliced(1), ' ');
+        if (words.size() != 5) continue;
+        entries.insert(pathFromBytes(all[i + 1]), {entry(words[0], words[2]), entry(words[1], words[3]), words[4] == "U"});
+    }
+    return entries;
+}
+
+IndexEntryMap resetIndex(const QStringList& paths, const Location& repo) {
+    const QMap<QString, StagedEntry> staged = stagedEntries(repo);
+    IndexEntryMap entries;
+    for (const QString& path : paths) {
+        const auto found = staged.find(path);
+        if (found != staged.end()) entries.insert(path, found->committed);
+    }
+    writeIndexEntries(entries, repo);
+    return entries;
+}
+
+}  // namespace qorv::WorkingTree

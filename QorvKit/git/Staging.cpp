@@ -1,0 +1,83 @@
+#include "git/Staging.h"
+
+#include "git/FileVersions.h"
+#include "git/Git.h"
+#include "git/WorkingTree.h"
+#include "platform/language.h"
+#include "platform/paths.h"
+#include "platform/text.h"
+#include "remote/HostFiles.h"
+
+namespace qorv::WorkingTree {
+
+namespace {
+
+// The mode of a file that the index does not hold: that of the last commit, else that on disk. Empty: no ordinary file.
+QString modeOutsideIndex(const FileChange& change, const Location& repo) {
+    if (change.stage == FileChange::Stage::staged) {
+        const QStringList arguments = {Git::literalPathspecs, "ls-tree", "HEAD", "--", change.oldPath.value_or(change.path)};
+        const QString mode = Git::run(arguments, repo).section(' ', 0, 0);
+        if (!mode.isEmpty()) return ordinaryMode(mode).value_or(QString());
+    }
+    const auto onDisk = HostFiles::attributes(repo.child(change.path));
+    return onDisk && onDisk->executable ? "100755" : "100644";
+}
+
+}  // namespace
+
+QStringList touchedPaths(const QList<FileChange>& changes) {
+    QStringList paths;
+    QSet<QString> known;
+    auto add = [&](QString path) {
+        if (path.endsWith('/')) path.chop(1);      // a repository inside this one, as Git lists it
+        if (known.contains(path)) return;
+        known.insert(path);
+        paths.append(path);
+    };
+    for (const FileChange& change : changes) {
+        add(change.path);
+        if (change.kind == FileChange::Kind::renamed && change.oldPath) add(*change.oldPath);
+    }
+    return paths;
+}
+
+IndexSnapshot stage(const QList<FileChange>& changes, const Location& repo) {
+    const QStringList paths = touchedPaths(changes);
+    IndexSnapshot snapshot{.before = indexEntries(paths, repo)};
+    const IndexEntryMap madeWay = addToIndex(paths, repo);
+    snapshot.before.insert(madeWay);
+    snapshot.after = indexEntries(snapshot.before.keys(), repo);
+    return snapshot;
+}
+
+IndexSnapshot unstage(const QList<FileChange>& changes, const Location& repo) {
+    const QStringList paths = touchedPaths(changes);
+    IndexSnapshot snapshot{.before = indexEntries(paths, repo)};
+    snapshot.after = snapshot.before;
+    snapshot.after.insert(resetIndex(paths, repo));
+    return snapshot;
+}
+
+IndexSnapshot stageLines(const QSet<ChangeLine>& lines, const FileChange& change, const Location& repo) {
+    const bool unstages = change.stage == FileChange::Stage::staged;
+    const QString name = lastName(change.path);
+    const Failure hasChanged{{fill(say("“%1” changed. Look at it again.", "“%1”变了，请再看一眼。"), name)}};
+
+    const auto [sides, keepsBytes] = versionsToStage(change, repo);
+    const auto [chosen, lost] = remap(lines, sides.oldText, sides.newText, sides.hunks);
+    if (lost > 0 || chosen.isEmpty()) throw hasChanged;
+    const QSet<ChangeLine> all = changeLines(sides);
+    if (chosen.size() == all.size()) return unstages ? unstage({change}, repo) : stage({change}, repo);
+    const auto bytes = compose(sides, unstages ? chosen : all - chosen);
+    if (!bytes) throw hasChanged;
+
+    IndexSnapshot snapshot{.before = indexEntries({change.path}, repo)};
+    const auto& entry = snapshot.before[change.path];
+    const auto mode = ordinaryMode(entry ? *entry : modeOutsideIndex(change, repo));
+    if (!mode) throw Failure{{fill(say("“%1” can only be staged whole.", "“%1”只能整个暂存。"), name)}};
+    snapshot.after.insert(change.path, *mode + ',' + storeVersion(*bytes, change.path, keepsBytes, repo));
+    writeIndexEntries(snapshot.after, repo);
+    return snapshot;
+}
+
+}  // namespace qorv::WorkingTree
