@@ -281,6 +281,8 @@ class CodeCanvasView : public QWidget, public KeyView, public TextClient {
     TextRange selectionInLine() const override;
     QRectF caretRect() const override;
 
+    std::optional<SourceLine> lineInView();
+    void stepHistory(const std::function<std::pair<Outcomes, Selected>()>& step);
     void takeTheme();
     void rowsChanged();                            // the screen rows have to be laid out again
     std::optional<TextSelection> rowsOf(const std::optional<Selected>& selection) const;
