@@ -18,6 +18,11 @@ QColor blended(const QColor& color, const QColor& over) {
                             mixed(color.blueF(), over.blueF()));
 }
 
+QColor faded(QColor color, double opacity) {
+    color.setAlphaF(float(color.alphaF() * opacity));
+    return color;
+}
+
 namespace tones {
 const Tone orange{0xFF9500, 0xFF9F0A};
 const Tone yellow{0xFFCC00, 0xFFD60A};

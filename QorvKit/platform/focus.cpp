@@ -12,6 +12,8 @@ void giveFocus(QWidget* view) {
     desk().checkFocus();                           // Qt says nothing while the window is inactive
 }
 
+bool isPassing(Qt::FocusReason reason) { return reason == Qt::PopupFocusReason || reason == Qt::ActiveWindowFocusReason; }
+
 void clearFocus(Window* window) {
     if (QWidget* focused = focusedView(window)) focused->clearFocus();
     desk().checkFocus();

@@ -15,6 +15,7 @@ class Window;
 // "Has the keyboard" is a matter of its window: it holds also while the window is inactive or a menu is open.
 QWidget* focusedView(const Window*);
 void giveFocus(QWidget* view);
+bool isPassing(Qt::FocusReason);                   // a menu or another window in front, which takes nothing away
 void clearFocus(Window*);
 bool focusInside(const QWidget* view);             // it or a view inside it has the keyboard
 QString focusName(const Window*);                  // the name of the nearest named view: "tree", "terminal" …

@@ -16,6 +16,7 @@ namespace qorv {
 QColor colorFromRgba(quint32 value);               // 0xRRGGBBAA, not Qt's order
 quint32 rgbaFromColor(const QColor&);
 QColor blended(const QColor& color, const QColor& over);       // opaque result
+QColor faded(QColor color, double opacity);        // a translucent colour becomes more so
 
 struct Tone {                                      // the appearance picks one when a view is built
     QColor light, dark;

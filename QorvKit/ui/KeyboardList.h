@@ -80,14 +80,20 @@ struct KeyboardRows : Component {
     View row(int index);
     std::optional<int> current() const;
     QStringList ids() const;
+
     bool handleKey(const InputEvent&);
     void moveSelection(int to, std::optional<int> from, Mods);
+
     void clicked(int index, const view::Click&);
-    void selectOnly(const QString& id);
+    void selectOnly(const QString& row);
     void selectRange(const QString& to);
+    void toggle(const QString& row);
     void selectAllRows();
     void selectionChanged();
-    std::optional<int> rowAt(double y) const;
+
+    QPointF menuPlace() const;
+    view::DragSource dragged(int index) const;
+    std::optional<int> receiver(const view::Drop&) const;
     view::DropTarget dropTarget();
 };
 

@@ -40,7 +40,6 @@ namespace {
 class Catcher : public QWidget, public KeyView {
    public:
     Catcher() {
-        setFocusPolicy(Qt::StrongFocus);
         setAttribute(Qt::WA_TransparentForMouseEvents);
         setAttribute(Qt::WA_NoSystemBackground);
     }
@@ -49,6 +48,9 @@ class Catcher : public QWidget, public KeyView {
         onKey = now.onKey;
         onFocusChange = now.onFocusChange;
         onSelectAll = now.onSelectAll;
+        menuPlace = now.menuPlace;
+        setAccessibleName(now.spoken);
+        setFocusPolicy(now.takesTab ? Qt::StrongFocus : Qt::ClickFocus);
         if (now.focus.widget) *now.focus.widget = this;
         auto before = std::exchange(token, now.focusToken);
         auto latest = FocusRequest::latest();
@@ -72,20 +74,24 @@ class Catcher : public QWidget, public KeyView {
         }
         return QWidget::event(event);
     }
+    // Qt opens menus there when the keyboard asks for one.
+    QVariant inputMethodQuery(Qt::InputMethodQuery query) const override {
+        if (query == Qt::ImCursorRectangle && menuPlace) return QRectF(call(menuPlace), QSizeF(1, 1));
+        return QWidget::inputMethodQuery(query);
+    }
     void focusInEvent(QFocusEvent* event) override { tell(true, event->reason()); }
     void focusOutEvent(QFocusEvent* event) override { tell(false, event->reason()); }
 
    private:
     void tell(bool has, Qt::FocusReason reason) {
-        // A menu or another window in front takes nothing away from us.
-        bool passing = reason == Qt::PopupFocusReason || reason == Qt::ActiveWindowFocusReason;
-        if ((!has && passing) || std::exchange(hasKeyboard, has) == has || !onFocusChange) return;
+        if ((!has && isPassing(reason)) || std::exchange(hasKeyboard, has) == has || !onFocusChange) return;
         call(onFocusChange, has);
     }
 
     std::function<bool(const InputEvent&)> onKey;
     std::function<void(bool)> onFocusChange;
     Action onSelectAll;
+    std::function<QPointF()> menuPlace;
     std::optional<int> token;
     bool hasKeyboard = false;
 };

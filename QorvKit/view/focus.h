@@ -53,6 +53,9 @@ struct KeyCatcher : Component {
     std::function<bool(const InputEvent&)> onKey;  // false: the key climbs to the window and the commands
     std::function<void(bool)> onFocusChange = {};
     Action onSelectAll = {};                       // none: the command goes on to who takes it
+    bool takesTab = true;                          // else it gets the keyboard only by its token
+    std::function<QPointF()> menuPlace = {};       // of the key that opens menus: from the upper left corner of the catcher
+    QString spoken = {};                           // what assistive tools say when it gets the keyboard
 
     View body();
 };

@@ -205,6 +205,25 @@ void Host::keyPressEvent(QKeyEvent* event) {
     event->setAccepted(used);
 }
 
+bool Host::focusNextPrevChild(bool next) {
+    auto* focused = window()->focusWidget();
+    auto* around = elementOf(focused);
+    while (around && !around->node().keepsTab) around = around->parent;
+    if (!around) return QWidget::focusNextPrevChild(next);
+
+    std::vector<QWidget*> stops;
+    for (auto& widget : stacking) {
+        bool stop = widget && widget->isVisible() && widget->isEnabled() && widget->focusPolicy() & Qt::TabFocus;
+        if (stop && isInside(*elementOf(widget), *around)) stops.push_back(widget);
+    }
+    if (stops.empty()) return false;
+    auto now = std::ranges::find_if(stops, [&](QWidget* stop) { return stop == focused || stop->isAncestorOf(focused); });
+    size_t count = stops.size(), index = size_t(now - stops.begin());
+    size_t other = now == stops.end() ? (next ? 0 : count - 1) : (index + (next ? 1 : count - 1)) % count;
+    stops[other]->setFocus(next ? Qt::TabFocusReason : Qt::BacktabFocusReason);
+    return true;
+}
+
 void Host::resizeEvent(QResizeEvent*) {
     auto keep = views;
     keep->resize(size());

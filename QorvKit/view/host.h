@@ -34,6 +34,7 @@ class Host : public QWidget, public Surroundings {
     void showEvent(QShowEvent*) override;
     void hideEvent(QHideEvent*) override;
     void keyPressEvent(QKeyEvent*) override;
+    bool focusNextPrevChild(bool next) override;
     bool eventFilter(QObject*, QEvent*) override;
 
    private:

@@ -92,6 +92,7 @@ class Node {
     double spacer = -1;                            // the least length of a spacer
     bool hides = false, disables = false, letsClicksThrough = false;       // it and all inside
     bool isTopmost = false;                        // what floats or is real in it lies above the rest of the window
+    bool keepsTab = false;                         // Tab does not lead out of it
     quint8 subject = 0;                            // which child speaks for it; others stand behind or above that one
     std::unique_ptr<TextStyle> style;
     std::unique_ptr<Trait> traits;

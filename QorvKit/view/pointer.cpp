@@ -369,6 +369,10 @@ View Component::dragsOut(this View self, std::function<DragSource()> fn) {
 }
 View Component::onExit(this View self, Action fn) { return with<ExitTrait>(std::move(self), std::move(fn)); }
 
+View Component::keepsTab(this View self) {
+    if (self) Node::changeable(self).keepsTab = true;
+    return self;
+}
 View Component::clickThrough(this View self, bool on) {
     if (self) Node::changeable(self).letsClicksThrough = on;
     return self;

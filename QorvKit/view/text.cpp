@@ -186,10 +186,10 @@ class TextNode : public Node {
             QString text = *style.upperCase ? upper(run.text) : run.text;
             Span span{.at = content.text.size(), .length = text.size(), .colour = run.color, .background = run.background,
                       .underline = run.underline, .strike = run.strike};
-            if (run.weight && *run.weight != content.font.weight) {
-                span.font = content.font;
-                span.font->weight = *run.weight;
-            }
+            Font own = content.font;
+            own.weight = run.weight.value_or(own.weight);
+            own.size = run.size.value_or(own.size);
+            if (own != content.font) span.font = own;
             bool plain = !span.font && !run.color.isValid() && !run.background.isValid() && !run.underline && !run.strike;
             if (!plain && !text.isEmpty()) content.spans.push_back(std::move(span));
             content.text = runs.size() == 1 ? text : content.text + text;

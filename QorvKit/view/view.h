@@ -96,6 +96,7 @@ struct TextRun {
     QString text;
     QColor color = {}, background = {};
     std::optional<Weight> weight = {};
+    std::optional<double> size = {};
     bool underline = false, strike = false;
     bool operator==(const TextRun&) const = default;
 };
@@ -269,6 +270,7 @@ struct Component {
     View onMarks(this View self, std::function<void(const std::vector<Marked<T>>&)> fn);
     View task(this View self, Id key, std::function<Task<void>()> fn);     // runs while the view is shown; a new key begins anew
     View onExit(this View self, Action fn);        // Escape that nobody inside has used
+    View keepsTab(this View self);                 // Tab goes round inside it, as in a dialog
     View transition(this View self, Transition transition);        // how it comes and goes inside `animate`
     template <class T>
     View provide(this View self, T* object);       // for the Provided<T> fields of all components inside
