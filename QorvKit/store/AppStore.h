@@ -260,6 +260,11 @@ class AppStore : public std::enable_shared_from_this<AppStore> {
     void askForNetworkProxy();
     void setNetworkProxy(const std::optional<QString>&);
 
+    // ---- Themes.cpp ----
+
+    void importTheme();                            // asks for the file
+    void exportTheme();
+
    private:
     explicit AppStore(std::optional<SingleRepository> single);
 

@@ -16,31 +16,31 @@ struct DialogView : Component {
 
     DialogRequest request;
     Provided<AppStore> store = {};
-    view::ListFocus focus = {};
     State<QString> text = {}, secondText = {};
     State<bool> secondEdited = false;              // it no longer follows the first
     State<std::optional<Field>> focusedField = {};
-    State<int> firstToken = 0, secondToken = 0;    // new values move the keyboard there
+    State<int> firstToken = 1, secondToken = 0;    // a new one moves the keyboard there; 0: waits to be asked
     view::Alive alive = {};
 
     View body();
 
    private:
     View head() const;
-    View choices();
+    View choices() const;
     View input(const DialogRequest::Input&, Field);
-    View option();
     View output() const;
     View buttons();
+
     void begin();
-    void follow();
-    bool accepts() const;                          // both texts, so that the dialog can be confirmed
+    void type(const QString&);
+    void typeSecond(const QString&);
     void submit(Field);
-    void chooseFolder(const QString& message, Binding<QString> path);
+    void chooseFolder(const QString& message, Field);
+    bool accepts() const;                          // both texts: the dialog can be confirmed
+
     bool handleKey(const InputEvent&);
     void confirm();
     void cancel();
-    void alternate();
 };
 
 }  // namespace qorv

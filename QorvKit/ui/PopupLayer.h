@@ -16,7 +16,6 @@ struct PopupLayer : Component {
     View body();
 
    private:
-    View card() const;
     View dialog();
 };
 

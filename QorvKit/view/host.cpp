@@ -19,7 +19,6 @@ namespace qorv::view {
 namespace {
 
 const auto turnEvent = QEvent::Type(QEvent::registerEventType());
-constexpr double pointsOfNotch = 60;               // three lines
 
 // Qt takes anything like <b> for markup.
 QString literalTip(const QString& text) {

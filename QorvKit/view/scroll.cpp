@@ -51,8 +51,9 @@ struct Kept : Memory {
 class Scrolling : public Node {
    public:
     Scrolling(std::shared_ptr<ScrollPosition> position, Qt::Orientation orientation, Edges insets,
-              std::function<void(double)> onScroll)
-        : position(std::move(position)), upright(orientation == Qt::Vertical), insets(insets), onScroll(std::move(onScroll)) {}
+              std::function<void(double)> onScroll, double notch = pointsOfNotch)
+        : position(std::move(position)), upright(orientation == Qt::Vertical), insets(insets), onScroll(std::move(onScroll)),
+          notch(notch) {}
 
     void update(Element& e, const Node*) const override {
         auto& kept = e.remembered<Kept>();
@@ -79,7 +80,12 @@ class Scrolling : public Node {
     }
 
     bool scroll(Element& e, QPointF distance) const override {
-        double way = upright ? distance.y() : distance.x() != 0 ? distance.x() : distance.y();
+        double way = upright ? distance.y() : distance.x();
+        auto* input = currentEvent();
+        bool turned = !input || input->type != InputEvent::Wheel || !input->precise;
+        // A wheel has one direction only; a touchpad that moves up and down means the view around.
+        if (!upright && way == 0 && turned) way = distance.y();
+        if (turned) way *= notch / pointsOfNotch;
         double now = e.tree.motions.shown(e, Number::Offset, position->offset.peek());
         double to = std::clamp(now - way, 0.0, position->limit());
         if (to == now || way == 0) return false;
@@ -108,6 +114,7 @@ class Scrolling : public Node {
     bool upright;
     Edges insets;
     std::function<void(double)> onScroll;
+    double notch;
 
    private:
     void reveal(Element& e, double begin, double length, double where) const {
@@ -125,7 +132,8 @@ class Scrolling : public Node {
 class ScrollNode : public Scrolling {
    public:
     ScrollNode(View content, const ScrollOptions& options, std::shared_ptr<ScrollPosition> position)
-        : Scrolling(std::move(position), options.orientation, options.insets, options.onScroll), content(std::move(content)),
+        : Scrolling(std::move(position), options.orientation, options.insets, options.onScroll, options.notch),
+          content(std::move(content)),
           hugs(options.hugsContent) {}
 
     std::span<const View> children() const override { return {&content, 1}; }

@@ -378,6 +378,7 @@ class Children {
 };
 View Layout(std::function<QSizeF(Children&, Proposal)> size, std::function<void(Children&, QSizeF)> place, Views children);
 
+inline constexpr double pointsOfNotch = 60;        // of a mouse wheel: three lines
 enum class Bars { Hidden, WhileScrolling, Always };
 class ScrollerLink {                               // none, or a Scroller that lives elsewhere
    public:
@@ -392,6 +393,7 @@ struct ScrollOptions {
     Edges insets = {};                             // scrolled along with the content
     ScrollerLink scroller = {};
     std::function<void(double offset)> onScroll = {};
+    double notch = pointsOfNotch;                  // how far a notch of the wheel moves it
 };
 View Scroll(View content, ScrollOptions options = {});
 

@@ -1,0 +1,16 @@
+#pragma once
+
+#include "view/view.h"
+
+namespace qorv {
+
+struct CheckBox : Component {
+    QString title;
+    bool isOn;
+    double size = 12.5;                            // of the title
+    Action action;                                 // flips it
+
+    View body();
+};
+
+}  // namespace qorv

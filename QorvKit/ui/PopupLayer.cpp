@@ -1,0 +1,67 @@
+#include "ui/PopupLayer.h"
+
+#include "store/AppStore.h"
+#include "themes/ChromeColors.h"
+#include "ui/DialogView.h"
+#include "ui/PopupCard.h"
+
+namespace qorv {
+
+using namespace view;
+
+namespace {
+
+// Fills the window and takes all clicks.
+View scrim(double opacity, Action close) { return Fill(QColor(0, 0, 0, int(opacity * 255 + 0.5))).onClick(std::move(close)); }
+
+// At interface size 13; a height holds at every size, without one the content has its own.
+struct CardSize {
+    double width;
+    std::optional<double> height = {};
+    double top = 90;                               // from the upper edge of the window
+};
+
+CardSize sizeOf(Popup popup) {
+    switch (popup) {
+        case Popup::findInPath: return {.width = 900, .height = 640, .top = 56};
+        case Popup::goToLine: return {.width = 320};
+        case Popup::outline: return {.width = 480};
+        case Popup::keymap: return {.width = 720};
+        default: return {.width = 660};
+    }
+}
+
+// Each popup's own view.
+View contentOf(Popup popup) {
+    switch (popup) {
+        default: return nothing;
+    }
+}
+
+}  // namespace
+
+View PopupLayer::body() {
+    if (popup == Popup::gitGraph) return contentOf(popup);             // has a scrim and a place of its own
+    if (popup == Popup::dialog) return dialog();
+    auto size = sizeOf(popup);
+    return ZStack(Align::Top, {
+        scrim(0.22, [this] { store->closePopup(true); }),
+        // Never larger than the window: lists and previews in it give way.
+        popupCard(contentOf(popup).atMost({len(size.width), size.height}), 14)
+            .padding({.left = 24, .top = size.top, .right = 24, .bottom = 24}).keepsTab(),
+    });
+}
+
+View PopupLayer::dialog() {
+    if (!*store->dialog) return nothing;
+    auto& request = **store->dialog;
+    return ZStack({
+        store->graphUnderDialog ? contentOf(Popup::gitGraph).clickThrough() : nothing,
+        scrim(0.28, [this] { store->answerDialog(false); }),
+        popupCard(DialogView{.request = request}.atMost({.width = len(request.width.value_or(440))}), 14)
+            .padding(24).keepsTab()
+            .id(*store->dialogFocusToken),         // the next dialog starts with texts of its own
+    });
+}
+
+}  // namespace qorv
