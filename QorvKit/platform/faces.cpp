@@ -57,19 +57,20 @@ Face makeFace(const Font& font) {
     face.font = widgetFont(font);
     face.font.setPixelSize(int(shapingSize));
     const QRawFont raw = face.raw = QRawFont::fromFont(face.font);
-    const auto advance = [&](QChar character) {
-        const auto advances = raw.advancesForGlyphIndexes(raw.glyphIndexesForString(character));
-        return advances.isEmpty() ? 0 : advances.first().x() / shapingSize;
-    };
+    for (size_t i = 0; i < face.signs.size(); i++) {
+        const auto glyphs = raw.glyphIndexesForString(QChar(u' ' + char16_t(i)));
+        const auto advances = raw.advancesForGlyphIndexes(glyphs);
+        if (!advances.isEmpty()) face.signs[i] = {glyphs.first(), advances.first().x() / shapingSize};
+    }
     face.sizes = {
         .ascent = raw.ascent() / shapingSize,
         .descent = raw.descent() / shapingSize,
         .leading = raw.leading() / shapingSize,
         .xHeight = raw.xHeight() / shapingSize,
         .capHeight = raw.capHeight() / shapingSize,
-        .advanceOfW = advance('W'),
+        .advanceOfW = face.signs['W' - ' '].width,
     };
-    face.space = advance(' ');
+    face.space = face.signs[0].width;
     return face;
 }
 

@@ -7,6 +7,8 @@
 #include <QRawFont>
 #include <QTextLayout>
 
+#include <array>
+
 namespace qorv {
 
 // Text is shaped at this size, without hinting, and scaled to the one that is wanted: widths are then proportional.
@@ -17,6 +19,11 @@ struct Face {                                      // one family, weight and sla
     QRawFont raw;                                  // its main family alone
     FontSizes sizes;                               // of a font of one pixel
     double space = 0;                              // the width of a space in it
+    struct Sign {
+        quint32 glyph = 0;
+        double width = 0;
+    };
+    std::array<Sign, 95> signs;                    // from the space to "~", in a font of one pixel
 };
 const Face& faceOf(const Font&);                   // of the calling thread; stays until it ends
 

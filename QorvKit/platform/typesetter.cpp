@@ -84,8 +84,29 @@ struct Typesetter {
         return start > 0 ? from + start : end;
     }
 
+    // Most of all code: one glyph after the other, without a question to anybody.
+    bool placeSigns(qsizetype from, qsizetype end, const Font& used) {
+        const auto isSign = [](QChar c) { return c >= u' ' && c <= u'~'; };
+        if (shaping.ligatures || shaping.letterSpacing != 0 || !std::ranges::all_of(text.sliced(from, end - from), isSign)) return false;
+        const Face& face = faceOf(used);
+        for (qsizetype at = from; at < end;) {
+            const qsizetype next = colorEnd(at, end, [](qsizetype) { return true; });
+            GlyphGroup group{face.raw, used.size, colorOf(at), QList<quint32>(next - at), QList<QPointF>(next - at)};
+            for (qsizetype i = 0; at < next; i++, at++) {
+                const Face::Sign& sign = face.signs[text[at].unicode() - u' '];
+                line.edges[at] = line.width;
+                group.glyphs[i] = sign.glyph;
+                group.places[i] = {line.width, 0};
+                line.width += sign.width * used.size;
+            }
+            addGroup(std::move(group));
+        }
+        return true;
+    }
+
     void shape(qsizetype from, qsizetype end) {
         const Font& used = !spans.empty() && fontSpans[from] ? *fontSpans[from]->font : font;
+        if (placeSigns(from, end, used)) return;
         const double scale = used.size / shapingSize;
         QTextLayout layout(withoutBreaks(text.sliced(from, end - from)), shapingFont(used, scale));
         prepareLayout(layout, faceOf(used), QTextOption::NoWrap);
@@ -100,9 +121,8 @@ struct Typesetter {
         }
         for (qsizetype at = from; at < end;) {
             const qsizetype next = colorEnd(at, end, isEdge);
-            const QColor color = !spans.empty() && colorSpans[at] ? colorSpans[at]->colour : QColor();
             for (const QGlyphRun& run : shaped.glyphRuns(int(at - from), int(next - at))) {
-                addGlyphs(run, shaped.ascent(), used.size, color);
+                addGlyphs(run, shaped.ascent(), used.size, colorOf(at));
             }
             at = next;
         }
@@ -133,14 +153,21 @@ struct Typesetter {
         return next;
     }
 
+    QColor colorOf(qsizetype at) const { return !spans.empty() && colorSpans[at] ? colorSpans[at]->colour : QColor(); }
+
     void addGlyphs(const QGlyphRun& run, double baseline, double size, const QColor& color) {
         if (run.isEmpty()) return;
         const double scale = size / shapingSize;
         GlyphGroup group{run.rawFont(), size, color, run.glyphIndexes(), run.positions()};
         for (QPointF& place : group.places) place = {line.width + place.x() * scale, (place.y() - baseline) * scale};
+        addGroup(std::move(group));
+    }
+
+    void addGroup(GlyphGroup group) {
+        const double scale = group.size / shapingSize;
         line.above = std::max(line.above, group.font.ascent() * scale);
         line.below = std::max(line.below, group.font.descent() * scale);
-        line.beside = std::max(line.beside, size * 0.25);
+        line.beside = std::max(line.beside, group.size * 0.25);
         line.groups.push_back(std::move(group));
     }
 

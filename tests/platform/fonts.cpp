@@ -84,6 +84,24 @@ TEST_F(Fonts, CodeStandsInColumns) {
     for (qsizetype at = 0; at < text.size(); at += 7) ASSERT_NEAR(line.x(at), double(at) * column, 1e-3) << at;
 }
 
+// Plain ASCII takes a shorter way to the same places. One other character sends all the long one.
+TEST_F(Fonts, CodeLooksTheSameWhateverStandsBesideIt) {
+    const Shaping shaping{.tabs = 4, .ligatures = false};
+    const QString code = "if (a != fi) { -> \"AVA\"; }  // To";
+    for (const Font& used : {font(12, Weight::Regular, Design::Mono), font(12.5)}) {
+        const TextLine plain(code, used, {}, shaping), mixed(QString(code + u'é'), used, {}, shaping);
+        for (qsizetype at = 0; at <= code.size(); at++) ASSERT_NEAR(plain.x(at), mixed.x(at), 0.01) << at;
+        const auto part = [&](const TextLine& line) {
+            QImage image(600, 40, QImage::Format_RGB32);
+            image.fill(Qt::white);
+            QPainter painter(&image);
+            line.drawPart(painter, {10, 25}, Qt::black, 0, code.size());
+            return image;
+        };
+        EXPECT_EQ(part(plain), part(mixed));
+    }
+}
+
 TEST_F(Fonts, TextIsShownAsItIsWritten) {
     EXPECT_NE(drawn(TextLine(u"icon 1x2.png", font(13))), drawn(TextLine(u"icon 1×2.png", font(13))));
     const TextLine arrow(u"->", font(13));
