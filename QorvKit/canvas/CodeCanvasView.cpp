@@ -1,6 +1,8 @@
 #include "canvas/CodeCanvasView.h"
 
 #include "canvas/CodeScrollContainer.h"
+#include "platform/focus.h"
+#include "platform/window.h"
 #include "themes/ThemeLibrary.h"
 
 #include <cmath>
@@ -232,6 +234,11 @@ void CodeCanvasView::setScrollOrigin(QPointF origin) {
     if (!assign(scrollOrigin, origin)) return;
     setHoveredAnnotation({});
     update();
+    hoverAgain = after(60ms, [this] {              // other things lie below a pointer that rests
+        const auto pointer = lastPointerPlace();
+        const bool isHere = pointer.window && viewAt(pointer.window, pointer.pos) == this;
+        if (isHere && gesture == Gesture::none) updateHover(mapped(pointer.pos, pointer.window, this));
+    });
 }
 
 void CodeCanvasView::setCovered(bool covered) {

@@ -313,7 +313,7 @@ class CodeCanvasView : public QWidget, public KeyView, public TextClient {
     enum class Gesture { none, selecting, sideways, ruler, divider, button };
     Gesture gesture = Gesture::none;
     double heldAt = 0;
-    Timer dragAgain;
+    Timer dragAgain, hoverAgain;
 
     QList<CanvasButton> buttons;
     std::optional<CanvasButton> hoveredButton, pressedButton;

@@ -152,6 +152,26 @@ TEST_F(CanvasPointing, BlameIsHoveredAndOpened) {
     EXPECT_FALSE(canvas->selection);
 }
 
+TEST_F(CanvasPointing, TheCursorTellsWhatLiesBelow) {
+    FakeClock clock;
+    canvas->setFoldsUnchanged(true);
+    show(numbered(" ", 100) + QStringList{"+new"} + numbered(" ", 100), CanvasMode::sideBySide);
+    const auto cursorAt = [&](QPointF point) {
+        robot::move(window.get(), point);
+        return canvas->cursor().shape();
+    };
+    EXPECT_EQ(cursorAt(pointOf(Side::right, 98, 2)), Qt::IBeamCursor);
+    EXPECT_EQ(cursorAt(canvas->connectorFrame()->center()), Qt::SplitHCursor);
+    EXPECT_EQ(cursorAt({775, 100}), Qt::ArrowCursor);
+    EXPECT_EQ(cursorAt(pointOf(Side::right, 0, 0)), Qt::PointingHandCursor) << "a fold";
+    canvas->expandFold(0);
+    container->scrollBy({0, 300});
+    clock.advance(std::chrono::milliseconds(100));
+    EXPECT_EQ(canvas->cursor().shape(), Qt::IBeamCursor) << "the text has moved, not the pointer";
+    canvas->setCovered(true);
+    EXPECT_EQ(canvas->cursor().shape(), Qt::ArrowCursor);
+}
+
 TEST(WordRange, TakesWhatADoubleClickMeans) {
     struct Case {
         const char16_t* text;
