@@ -10,6 +10,8 @@
 #include <algorithm>
 #include <mutex>
 
+#include <sys/stat.h>
+
 namespace qorv::HostFiles {
 
 namespace {
@@ -22,17 +24,17 @@ for f do
   if [ -f "$f" ] && base64 <"$f"; then printf '\n.\n'; else printf '\n-\n'; fi
 done)sh";
 
-// Folder and paths. One line for each: size, time and number of lines, which large and binary files do not have.
+// Folder and paths. First a line for each item that exists: kind and mode, size, time and name. After a zero byte, Git counts the
+// lines of the files that are neither large nor binary. A few processes serve all, since a thousand take seconds to start.
 const QString surveyScript = R"sh(cd -- %1 2>/dev/null || exit 3
 set --%2
-for f do
-  if [ -f "$f" ] && [ ! -L "$f" ]; then
-    s=$(wc -c <"$f" | tr -d ' '); n=-
-    if [ "$s" -eq 0 ]; then n=0
-    elif [ "$s" -le 524288 ] && [ "$(head -c 8000 "$f" | tr -d '\000' | wc -c | tr -d ' ')" = "$(head -c 8000 "$f" | wc -c | tr -d ' ')" ]; then n=$(awk 'END { print NR }' "$f"); fi
-    printf '%s %s %s\n' "$s" "$($__qv_m "$f" 2>/dev/null || echo 0)" "$n"
-  else echo '- - -'; fi
-done)sh";
+case $__qv_m in
+  *-c*) stat -c '%f %s %Y %n' "$@" ;;
+  *) stat -f '%Xp %z %m %N' "$@" ;;
+esac 2>/dev/null
+printf '\0'
+find "$@" -prune -type f -size -524289c -exec git -c color.ui=false -c core.quotepath=false -c grep.fullName=false --literal-pathspecs grep --no-index -I -c -z '' -- {} + 2>/dev/null
+exit 0)sh";
 
 const QString attributesScript = R"sh(if [ -L %1 ]; then t=l; elif [ -d %1 ]; then t=d; elif [ -f %1 ]; then t=f; elif [ -e %1 ]; then t=o; else exit 3; fi
 w=0; [ -w %1 ] && w=1; x=0; [ -x %1 ] && x=1; s=0
@@ -66,22 +68,35 @@ std::optional<QByteArray> readLocal(const QString& path, files::Links links) {
     return contents.state == files::ReadState::Read ? std::optional(contents.bytes) : std::nullopt;
 }
 
-// The shell would take such a name for an option, and `awk` for an assignment.
-QString argument(const QString& path) { return quoteShell(path.startsWith('-') || path.contains('=') ? "./" + path : path); }
-
+// With "./" in front, no name is taken for an option or for anything else.
 QString arguments(const QStringList& paths) {
     QString text;
-    for (const QString& path : paths) text += ' ' + argument(path);
+    for (const QString& path : paths) text += ' ' + quoteShell("./" + path);
     return text;
 }
 
-std::optional<Survey> surveyIn(const QString& line) {
-    const QStringList fields = line.split(' ', Qt::SkipEmptyParts);
-    const auto size = parseInt(fields.value(0));
-    if (fields.size() != 3 || !size) return {};
-    Survey survey{.size = *size, .modified = parseDouble(fields[1]).value_or(0)};
-    if (const auto lines = parseInt(fields[2])) survey.lines = int(*lines);
-    return survey;
+// Takes the line of a path from the beginning of the answer, if there is one. The name may hold any byte, line feeds too.
+std::optional<Survey> takeSurvey(QByteArrayView& answer, const QString& path) {
+    const QByteArray name = " ./" + pathToBytes(path) + '\n';
+    const qsizetype end = answer.first(qMin(answer.size(), name.size() + 60)).indexOf(name);
+    if (end < 0) return {};
+    const QList<QByteArray> fields = answer.first(end).toByteArray().split(' ');
+    if (fields.size() != 3) return {};
+    answer = answer.sliced(end + name.size());
+    if ((fields[0].toUInt(nullptr, 16) & S_IFMT) != S_IFREG) return {};
+    return Survey{.size = fields[1].toLongLong(), .modified = fields[2].toDouble()};
+}
+
+// "name", a zero byte, the number and a line feed for each file that has lines.
+QMap<QString, int> lineCounts(QByteArrayView answer) {
+    QMap<QString, int> counts;
+    while (!answer.isEmpty()) {
+        const qsizetype nameEnd = answer.indexOf('\0'), end = answer.indexOf('\n', qMax(nameEnd, qsizetype(0)));
+        if (nameEnd < 0 || end < 0) break;
+        counts[pathFromBytes(answer.first(nameEnd))] = answer.sliced(nameEnd + 1, end - nameEnd - 1).toInt();
+        answer = answer.sliced(end + 1);
+    }
+    return counts;
 }
 
 Attributes::Kind kindOf(const QString& letter) {
@@ -156,10 +171,17 @@ QMap<QString, Survey> survey(const QStringList& paths, const Location& repo) {
     if (!target || paths.isEmpty()) return {};
     const QStringList asked = paths.first(qMin(paths.size(), qsizetype(1000)));
     const auto output = outputOf(fill(surveyScript, quoteShell(hostPath(repo)), arguments(asked)), *target);
-    const QStringList lines = decode(output.value_or(QByteArray())).split('\n');
+    const qsizetype end = output ? output->indexOf('\0') : -1;
+    if (end < 0) return {};
+    QByteArrayView items = QByteArrayView(*output).first(end);
+    const QMap<QString, int> lines = lineCounts(QByteArrayView(*output).sliced(end + 1));
     QMap<QString, Survey> surveys;
-    for (qsizetype i = 0; i < qMin(asked.size(), lines.size()); i++) {
-        if (const auto found = surveyIn(lines[i])) surveys[asked[i]] = *found;
+    for (const QString& path : asked) {
+        auto found = takeSurvey(items, path);
+        if (!found) continue;
+        if (found->size == 0) found->lines = 0;
+        if (lines.contains(path)) found->lines = lines[path];
+        surveys[path] = *found;
     }
     return surveys;
 }

@@ -33,7 +33,7 @@ case ${OSTYPE-} in
 esac
 if [ "$(printf eA== | base64 -d 2>/dev/null)" = x ]; then __qv_b='base64 -d'; else __qv_b='base64 -D'; fi
 if stat -c %Y / >/dev/null 2>&1; then __qv_m='stat -c %Y'; else __qv_m='stat -f %m'; fi
-__qv_end() { __qv_s=$?; printf '\n@@QV %s %s %s\n' "$__qv_s" "$(wc -c <"$__qv_d/o" | tr -d ' ')" "$(wc -c <"$__qv_d/e" | tr -d ' ')"; cat "$__qv_d/o" "$__qv_d/e"; }
+__qv_end() { __qv_s=$?; set -- $(cd "$__qv_d" && wc -c o e); printf '\n@@QV %s %s %s\n' "$__qv_s" "$1" "$3"; cat "$__qv_d/o" "$__qv_d/e"; }
 printf '\n@@QV-READY\n'
 )sh";
 

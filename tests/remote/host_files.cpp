@@ -23,7 +23,10 @@ namespace {
 using HostFiles::Expected, HostFiles::WriteOutcome;
 using Kind = WriteOutcome::Kind;
 
-// Every promise holds for files of this computer and for those of hosts, whatever shell they have.
+class EveryHost : public testing::TestWithParam<const char*> {};
+INSTANTIATE_TEST_SUITE_P(, EveryHost, testing::ValuesIn(test::hostShells));
+
+// These promises hold for the files of this computer too.
 class EveryMachine : public testing::TestWithParam<const char*> {
    protected:
     EveryMachine() {
@@ -34,7 +37,8 @@ class EveryMachine : public testing::TestWithParam<const char*> {
 
     std::optional<test::Host> host;
 };
-INSTANTIATE_TEST_SUITE_P(, EveryMachine, testing::Values("", "exec dash", "exec busybox sh", "exec bash --posix"));
+INSTANTIATE_TEST_SUITE_P(Here, EveryMachine, testing::Values(""));
+INSTANTIATE_TEST_SUITE_P(There, EveryMachine, testing::ValuesIn(test::hostShells));
 
 Expected holding(const QByteArray& bytes) { return Expected::checksum(posixChecksum(bytes)); }
 
@@ -158,11 +162,11 @@ TEST_P(EveryMachine, KeepsTheOrderOfStartedWrites) {
     EXPECT_TRUE(test::waitFor([&] { return done && folder.read("file") == "2"; }));
 }
 
-TEST(HostFiles, SurveysFilesOfHostsAndRemembersTheirStamps) {
-    const test::Host host;
+TEST_P(EveryHost, SurveysFilesAndRemembersTheirStamps) {
+    const test::Host host({.shell = GetParam()});
     const test::Folder folder;
     const std::tuple<const char*, QByteArray, std::optional<int>> cases[] = {
-        {"x=1.txt", "a\nb", 2}, {"-n", "a\n", 1}, {"it's", "", 0}, {"binary", QByteArray("a\0\n", 3), {}}, {"large", QByteArray(524'289, '\n'), {}}};
+        {"x=1.txt", "a\nb", 2}, {"-n", "a\n", 1}, {"it's", "", 0}, {"binary", QByteArray("a\0\n", 3), {}}, {"large", QByteArray(524'289, '\n'), {}}, {"of two\nlines", QByteArray(524'288, '\n'), 524'288}};
     QStringList names = {"missing", "link"};
     for (const auto& [name, bytes, lines] : cases) {
         folder.write(name, bytes);

@@ -28,9 +28,8 @@ SSHError failureOf(const QString& command, const SSHTarget& target) {
     return SSHError(Kind::remote, target, "");
 }
 
-// Hosts are not all alike: what stands for /bin/sh there, and what is printed before anybody asks.
 class Shells : public testing::TestWithParam<const char*> {};
-INSTANTIATE_TEST_SUITE_P(, Shells, testing::Values("exec dash", "exec busybox sh", "exec bash --posix", "echo '@@QV 0 5 5'; exec sh"));
+INSTANTIATE_TEST_SUITE_P(, Shells, testing::ValuesIn(test::hostShells));
 
 TEST_P(Shells, CarryBytesStatusAndErrorsUnharmed) {
     const test::Host host({.shell = GetParam()});

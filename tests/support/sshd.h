@@ -8,8 +8,16 @@
 namespace qorv::test {
 
 struct HostOptions {
-    QString shell = {};                            // a command that serves in place of /bin/sh
+    QString shell = {};                            // shell text that serves in place of /bin/sh; see `hostShells`
     QString temporaryFolder = "/tmp";              // where the host keeps its temporary files
+};
+
+// Hosts are not all alike: their shells, their tools, and what a login prints before anybody asks.
+inline constexpr const char* hostShells[] = {
+    "exec dash",
+    "exec bash --posix",
+    "mkdir -p ~/bin; busybox --install -s ~/bin; export SHELL=/bin/false PATH=~/bin:$PATH; exec busybox sh",
+    "echo '@@QV 0 5 5'; exec sh",
 };
 
 // Every `ssh` that the program starts while it lives knows its keys, since QORV_SSH_CONFIG says so; hence one host at a time.
