@@ -25,6 +25,7 @@
 #include "store/RecentFile.h"
 #include "store/SingleRepository.h"
 #include "store/ToastAction.h"
+#include "store/UndoItem.h"
 
 #include <QHash>
 #include <QPointer>
@@ -111,6 +112,7 @@ class AppStore : public std::enable_shared_from_this<AppStore> {
     // ---- Work under way ----
 
     Observed<std::optional<MessageGeneration>> messageGeneration;
+    QList<UndoItem> undoStack;                     // the newest last, at most 20
     bool isApplyingEdit = false;                   // an undoable change, or an undo
     Job trackingWork;                              // adds files to Git or takes them out
 

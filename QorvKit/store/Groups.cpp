@@ -55,9 +55,9 @@ void AppStore::openGroup(const QString& folder) {
 void AppStore::focusGroupMember(Project& project, const std::optional<QString>& changeID) {
     project.tab.set(ProjectTab::changes);
     project.comparison.set({});
-    project.compareChanges.set({});
     project.compareSelectedID.set({});
     project.compareError.set({});
+    project.loadComparison();                      // ends it
     project.browsedPath.set({});
     if (changeID) project.selectedChangeID.set(changeID);
     if (selectedProjectID.peek() != project.id) {

@@ -157,6 +157,14 @@ void AppStore::showListTab(ProjectTab tab) {
     hides ? hideRegion(Region::list) : focusList();
 }
 
+// In the order of the list; the last is followed by the first.
+void AppStore::stepProject(int step) {
+    const auto all = projects.peek();
+    if (all.isEmpty()) return;
+    const auto current = selectedProject() ? indexOf(selectedProject()->id) : 0;
+    select(*all[(current + step + all.size()) % all.size()]);
+}
+
 // ---------------------------------------------------------------------------------------------------- Layout
 
 void AppStore::applyLayout(WindowLayout::Preset preset) {

@@ -1,0 +1,20 @@
+// One step back for the user: what an action did to the files of one or several repositories.
+
+#pragma once
+
+#include "git/Record.h"
+
+#include <QUuid>
+
+namespace qorv {
+
+struct UndoItem {
+    struct Part {
+        WorkingTree::Record record;
+        QUuid projectID;
+    };
+    QList<Part> parts;
+    QString summary;
+};
+
+}  // namespace qorv
