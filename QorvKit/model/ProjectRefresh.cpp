@@ -50,7 +50,7 @@ Task<> Project::reload() {
 
     if (logStale && tab.peek() == ProjectTab::log) {
         logStale = false;
-        loadLog(true);
+        loadLog(true, int(commits.peek().size()));                       // who has scrolled down stays there
     }
     if (comparison.peek() && !comparison.peek()->other) loadComparison();
     if (onRefreshed) onRefreshed(*this);

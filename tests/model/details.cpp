@@ -1,0 +1,100 @@
+#include "project_fixture.h"
+
+#include <gmock/gmock.h>
+
+namespace qorv {
+namespace {
+
+using test::paths;
+using test::projectOf;
+using test::Repository;
+using test::waitFor;
+
+struct Logged {
+    Repository repo;
+    QString first, second, third;
+    std::shared_ptr<Project> project;
+
+    Logged() {
+        first = repo.commit("A\n\nIn full", "z.txt", "1\n");
+        repo.write("folder/b.txt", "1\n");
+        second = repo.commit("B", "a.txt", "1\n");
+        repo.git({"mv", "z.txt", "y.txt"});
+        third = repo.commit("C", "a.txt", "2\n");
+        project = projectOf(repo.location());
+        loadLog();
+    }
+    void loadLog() {
+        project->loadLog(true);
+        EXPECT_TRUE(waitFor([&] { return !project->isLoadingLog.peek(); }));
+    }
+    // Selects them and waits until their details are there.
+    void select(const QStringList& hashes) {
+        project->selectedCommitID.set(hashes.first());
+        project->selectedCommitIDs.set(QSet<QString>(hashes.begin(), hashes.end()));
+        bool done = false;
+        project->loadCommitDetails([&] { done = true; });
+        EXPECT_TRUE(waitFor([&] { return done; }));
+    }
+};
+
+TEST(CommitDetails, ListFilesMessageAndBranches) {
+    Logged logged;
+    Project& project = *logged.project;
+    logged.select({logged.first});
+    EXPECT_EQ(paths(project.commitFiles.peek()), QStringList("z.txt"));
+    EXPECT_EQ(project.commitBody.peek(), "A\n\nIn full");
+    EXPECT_TRUE(waitFor([&] { return project.commitBranches.peek() == QStringList("main"); }));
+
+    // Folders stand first in the tree, so what is shown is not the first in the list.
+    logged.select({logged.second});
+    EXPECT_EQ(project.selectedCommitFileID.peek(), "f:folder/b.txt");
+    project.selectedCommitFileID.set("f:a.txt");
+    logged.select({logged.third});
+    EXPECT_EQ(project.selectedCommitFileID.peek(), "f:a.txt");
+
+    project.selectedCommitID.set({});
+    logged.select({""});
+    EXPECT_TRUE(project.commitFiles.peek().isEmpty());
+    EXPECT_FALSE(project.selectedCommitFileID.peek());
+}
+
+TEST(CommitDetails, PutSeveralCommitsTogether) {
+    Logged logged;
+    Project& project = *logged.project;
+    logged.select({logged.third, logged.second});
+    EXPECT_THAT(paths(project.commitFiles.peek()), testing::UnorderedElementsAre("a.txt", "folder/b.txt", "y.txt"));
+    EXPECT_EQ(project.commitBody.peek(), logged.third.first(7) + "  C\n" + logged.second.first(7) + "  B");
+    EXPECT_EQ(project.combined.peek()->value("a.txt").after, logged.third);
+    EXPECT_EQ(project.combined.peek()->value("a.txt").before, logged.first);
+
+    // Of two only one is in the log: then it is shown alone.
+    logged.select({logged.second, "0123456789"});
+    EXPECT_EQ(project.commitBody.peek(), "B");
+    EXPECT_FALSE(project.combined.peek());
+}
+
+TEST(CommitDetails, DropWhatIsNotSelectedAnyMore) {
+    Logged logged;
+    Project& project = *logged.project;
+    bool told = false;
+    project.selectedCommitID.set(logged.first);
+    project.loadCommitDetails([&] { told = true; });
+    project.selectedCommitID.set(logged.second);
+    test::pass(std::chrono::milliseconds(300));
+    EXPECT_FALSE(told);
+    EXPECT_TRUE(project.commitFiles.peek().isEmpty());
+}
+
+TEST(CommitDetails, ShowTheFileOfAHistoryUnderItsNameThen) {
+    Logged logged;
+    logged.project->history.set(HistoryFilter{.path = "y.txt"});
+    logged.loadLog();
+    logged.select({logged.first});
+    EXPECT_EQ(logged.project->selectedCommitFileID.peek(), "f:z.txt");
+    logged.select({logged.third});
+    EXPECT_EQ(logged.project->selectedCommitFileID.peek(), "f:y.txt");
+}
+
+}  // namespace
+}  // namespace qorv

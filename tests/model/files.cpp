@@ -1,0 +1,137 @@
+#include "model/FileTreeIndex.h"
+#include "platform/files.h"
+#include "project_fixture.h"
+
+#include <gmock/gmock.h>
+
+namespace qorv {
+namespace {
+
+using test::pass;
+using test::projectOf;
+using test::refreshed;
+using test::Repository;
+using test::waitFor;
+using namespace std::chrono_literals;
+
+struct Browsed {
+    Repository repo;
+    std::shared_ptr<Project> project;
+
+    Browsed() {
+        repo.write(".gitignore", "*.log\n");
+        repo.write("src/a/b.txt", "1\n");
+        repo.commit("First", "top.txt", "1\n");
+        project = projectOf(repo.location());
+    }
+    bool reload() {
+        const int version = project->treeVersion.peek();
+        EXPECT_TRUE(refreshed(*project));
+        project->reloadTree();
+        return waitFor([&] { return project->treeVersion.peek() > version; }, 500ms);
+    }
+    QStringList rows() const {
+        QStringList all;
+        for (const TreeRow& row : project->treeRows()) all.append(row.id);
+        return all;
+    }
+};
+
+TEST(ProjectFiles, AreListedAgainOnlyWhenFilesComeOrGo) {
+    Browsed browsed;
+    browsed.project->reloadTree();                 // too early: no status yet
+    EXPECT_FALSE(browsed.project->isLoadingTree.peek());
+    browsed.project->treeSelectedID.set("f:top.txt");
+    ASSERT_TRUE(browsed.reload());
+    EXPECT_EQ(browsed.rows(), (QStringList{"d:src/a", "f:.gitignore", "f:top.txt"}));
+    EXPECT_EQ(browsed.project->treeRevealToken.peek(), 1);
+
+    browsed.repo.write("top.txt", "2\n");
+    EXPECT_FALSE(browsed.reload());
+    browsed.repo.write("new.txt", "1\n");
+    ASSERT_TRUE(browsed.reload());
+    EXPECT_TRUE(browsed.rows().contains("f:new.txt"));
+    EXPECT_EQ(browsed.project->treeRevealToken.peek(), 1);
+}
+
+TEST(ProjectFiles, ShowIgnoredOnesOnDemand) {
+    Browsed browsed;
+    browsed.repo.write("x.log", "1\n");
+    ASSERT_TRUE(browsed.reload());
+    EXPECT_FALSE(browsed.rows().contains("f:x.log"));
+    browsed.project->showsIgnored = browsed.project->treeForceReload = true;
+    ASSERT_TRUE(browsed.reload());
+    EXPECT_TRUE(browsed.rows().contains("f:x.log"));
+
+    // No status tells of them, so they are looked for each time; without news the index stays.
+    EXPECT_FALSE(browsed.reload());
+    browsed.repo.write("y.log", "1\n");
+    EXPECT_TRUE(browsed.reload());
+}
+
+TEST(ProjectFiles, AreFilteredAndRevealed) {
+    Browsed browsed;
+    Project& project = *browsed.project;
+    ASSERT_TRUE(browsed.reload());
+    const auto filter = [&](const QString& text) {
+        project.treeFilter.set(text);
+        project.applyTreeFilter();
+        pass(100ms);
+    };
+    filter("  ");
+    EXPECT_EQ(browsed.rows().size(), 3);
+    filter("txt");
+    EXPECT_EQ(browsed.rows(), (QStringList{"f:src/a/b.txt", "f:top.txt"}));
+    EXPECT_EQ(project.treeSelectedID.peek(), "f:src/a/b.txt");
+    project.treeSelectedID.set("f:top.txt");
+    filter("t");
+    EXPECT_EQ(project.treeSelectedID.peek(), "f:top.txt");
+    filter("nothing");
+    EXPECT_FALSE(project.treeSelectedID.peek());
+
+    EXPECT_FALSE(project.revealInTree("gone.txt", true));
+    EXPECT_TRUE(project.revealInTree("src/a/b.txt", true));
+    EXPECT_EQ(project.treeFilter.peek(), "");
+    EXPECT_EQ(project.treeExpanded.peek(), (QSet<QString>{"src", "src/a"}));
+    EXPECT_EQ(project.treeSelectedID.peek(), "f:src/a/b.txt");
+    EXPECT_EQ(project.treeFlashID.peek(), "f:src/a/b.txt");
+    EXPECT_TRUE(waitFor([&] { return !project.treeFlashID.peek(); }, 1500ms));
+}
+
+TEST(ProjectFiles, OutliveAFailedListing) {
+    Browsed browsed;
+    Project& project = *browsed.project;
+    ASSERT_TRUE(browsed.reload());
+    const QStringList rows = browsed.rows();
+    files::moveItem(browsed.repo.path(".git"), browsed.repo.path("git-away"));
+    project.treeForceReload = true;
+    project.reloadTree();
+    pass(200ms);
+    EXPECT_EQ(browsed.rows(), rows);
+
+    // Without any further change it is tried again.
+    files::moveItem(browsed.repo.path("git-away"), browsed.repo.path(".git"));
+    browsed.repo.write("new.txt", "1\n");
+    project.reloadTree();
+    EXPECT_TRUE(waitFor([&] { return browsed.rows().contains("f:new.txt"); }, 2s));
+}
+
+// Who asks after a change must not get the list that was begun before it.
+TEST(ProjectFiles, AreListedAnewAfterAChange) {
+    Browsed browsed;
+    Project& project = *browsed.project;
+    QStringList before, after;
+    const Job first = spawn(project.weak_from_this(), [&]() -> Task<> { before = co_await project.loadFileIndex(); });
+    pass(1ms);
+    browsed.repo.write("new.txt", "1\n");
+    project.fileIndexStale = true;
+    const Job second = spawn(project.weak_from_this(), [&]() -> Task<> { after = co_await project.loadFileIndex(); });
+    ASSERT_TRUE(waitFor([&] { return !first.running() && !second.running(); }));
+    EXPECT_TRUE(before.contains("top.txt"));
+    EXPECT_TRUE(after.contains("new.txt"));
+    EXPECT_FALSE(project.fileIndexStale);
+    EXPECT_EQ(project.fileIndex, after);
+}
+
+}  // namespace
+}  // namespace qorv

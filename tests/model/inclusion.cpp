@@ -1,0 +1,161 @@
+#include "git/Git.h"
+#include "project_fixture.h"
+
+#include <gmock/gmock.h>
+
+namespace qorv {
+namespace {
+
+using Kind = FileChange::Kind;
+using Stage = FileChange::Stage;
+using test::paths;
+using test::projectOf;
+
+const FileChange modified{.path = "modified"}, untracked{.path = "untracked", .kind = Kind::untracked},
+    added{.path = "added", .kind = Kind::added};
+
+struct Ticked {
+    std::shared_ptr<Project> project = projectOf(Location::folder("/x"));
+    QStringList tracked;                           // "+path", "-path"
+    int told = 0;
+
+    Ticked() {
+        project->status.set({.changes = {modified, untracked, added}});
+        project->onTrack = [this](bool track, const QList<FileChange>& changes) {
+            for (const FileChange& change : changes) tracked.append((track ? '+' : '-') + change.path);
+        };
+        project->onInclusionChanged = [this] { told++; };
+    }
+};
+
+TEST(Inclusion, RemembersOnlyTicksThatDifferFromTheDefault) {
+    Ticked ticked;
+    Project& project = *ticked.project;
+    EXPECT_EQ(paths(project.includedChanges()), (QStringList{"modified", "added"}));
+
+    project.setIncluded(true, {untracked});
+    project.setIncluded(false, {modified, added});
+    EXPECT_EQ(paths(project.includedChanges()), QStringList("untracked"));
+    EXPECT_EQ(ticked.tracked, (QStringList{"+untracked", "-added"}));
+
+    project.setIncluded(true, {modified, added});
+    project.setIncluded(false, {untracked});
+    EXPECT_TRUE(project.commitOverrides.peek().isEmpty());
+    ticked.told = 0;
+    project.setIncluded(true, {modified});
+    EXPECT_EQ(ticked.told, 0);
+    project.commitOverrides.set(project.commitOverrides.peek());
+    EXPECT_EQ(ticked.told, 1);
+}
+
+TEST(Inclusion, LeavesItToTheIndexWhereThatIsUsed) {
+    Ticked ticked;
+    Project& project = *ticked.project;
+    FileChange staged = modified, unstaged = modified;
+    staged.stage = Stage::staged;
+    unstaged.stage = Stage::unstaged;
+    project.status.set({.changes = {modified}, .staged = {staged}, .unstaged = {unstaged}, .isSplit = true});
+    EXPECT_EQ(project.allChanges(), QList<FileChange>{modified});
+    project.usesStagingArea.set(true);
+    EXPECT_EQ(project.allChanges(), (QList<FileChange>{staged, unstaged}));
+    EXPECT_EQ(project.includedChanges(), QList<FileChange>{staged});
+
+    QList<FileChange> toStage;
+    project.onStage = [&](bool stage, const QList<FileChange>& changes) {
+        if (stage) toStage = changes;
+    };
+    project.setIncluded(true, {unstaged});
+    EXPECT_EQ(toStage, QList<FileChange>{unstaged});
+    EXPECT_TRUE(project.commitOverrides.peek().isEmpty());
+}
+
+// Two hunks: line 1 replaced, a line added at the end.
+DiffDocument twoHunks() {
+    return DiffDocument(std::make_shared<TextBuffer>(QStringList{"a", "b", "c"}),
+                        std::make_shared<TextBuffer>(QStringList{"a", "B", "c", "d"}),
+                        {{.leftStart = 1, .leftCount = 1, .rightStart = 1, .rightCount = 1}, {.leftStart = 3, .rightStart = 3, .rightCount = 1}},
+                        LanguageSpec::text());
+}
+
+TEST(Inclusion, LeavesOutHunksAndLines) {
+    Ticked ticked;
+    Project& project = *ticked.project;
+    const DiffDocument document = twoHunks();
+    const ChangeLine oldB{true, 1, "b"}, newB{false, 1, "B"}, newD{false, 3, "d"};
+
+    project.toggleHunk(0, modified, document);
+    EXPECT_EQ(project.excludedLines.peek()["modified"], (QSet<ChangeLine>{oldB, newB}));
+    EXPECT_EQ(project.inclusion(modified), Inclusion::mixed);
+    EXPECT_EQ(project.commitTicks(modified), (CommitTicks{true, {1}, {1}}));
+    project.includeLines(true, {oldB}, modified, document);
+    EXPECT_EQ(project.excludedLines.peek()["modified"], QSet<ChangeLine>{newB});
+
+    // Half of a hunk left out: the hunk goes out as a whole, then comes back as a whole.
+    project.toggleHunk(0, modified, document);
+    project.toggleHunk(0, modified, document);
+    EXPECT_EQ(project.inclusion(modified), Inclusion::on);
+
+    // A file without any line is not ticked; one hunk of it leaves out the others.
+    project.toggleHunk(0, modified, document);
+    project.toggleHunk(1, modified, document);
+    EXPECT_EQ(project.inclusion(modified), Inclusion::off);
+    EXPECT_TRUE(project.excludedLines.peek().isEmpty());
+    project.toggleHunk(1, modified, document);
+    EXPECT_EQ(project.excludedLines.peek()["modified"], (QSet<ChangeLine>{oldB, newB}));
+
+    project.setIncluded(true, {modified});
+    EXPECT_TRUE(project.excludedLines.peek().isEmpty());
+}
+
+TEST(Inclusion, KeepsLinesLeftOutWhereTheirTextGoes) {
+    Ticked ticked;
+    Project& project = *ticked.project;
+    project.toggleHunk(1, modified, twoHunks());
+    const DiffDocument edited(std::make_shared<TextBuffer>(QStringList{"a", "b", "c"}),
+                              std::make_shared<TextBuffer>(QStringList{"new", "new", "a", "b", "c", "d"}),
+                              {{.rightCount = 2}, {.leftStart = 3, .rightStart = 5, .rightCount = 1}}, LanguageSpec::text());
+    project.moveExcludedLines(modified, edited);
+    EXPECT_EQ(project.excludedLines.peek()["modified"], (QSet<ChangeLine>{{false, 5, "d"}}));
+}
+
+TEST(Inclusion, ForgetsFilesThatWereCommitted) {
+    const test::Repository repo;
+    repo.commit("First", "a", "1\n");
+    repo.write("a", "2\n");
+    repo.write("b", "1\n");
+    const auto project = projectOf(repo.location());
+    project->commitOverrides.set({{"a", false}, {"b", true}, {"gone", false}});
+    project->excludedLines.set({{"a", {{false, 0, "2"}}}, {"gone", {{false, 0, "x"}}}});
+    ASSERT_TRUE(test::refreshed(*project));
+    EXPECT_EQ(project->commitOverrides.peek(), (QHash<QString, bool>{{"a", false}, {"b", true}}));
+    EXPECT_EQ(project->excludedLines.peek().keys(), QStringList("a"));
+
+    repo.git({"add", "b"});                        // now it is ticked by default
+    ASSERT_TRUE(test::refreshed(*project));
+    EXPECT_EQ(project->commitOverrides.peek(), (QHash<QString, bool>{{"a", false}}));
+}
+
+TEST(Inclusion, AsksForTheRightSides) {
+    const auto project = projectOf(Location::folder("/x"));
+    const auto source = [&](Kind kind, std::optional<Stage> stage) {
+        const FileChange change{.path = "new", .oldPath = "old", .kind = kind, .stage = stage, .indexHash = "abc"};
+        const DiffRequest request = project->diffRequest(change, false);
+        const auto* worktree = std::get_if<DiffRequest::Worktree>(&request.source);
+        return (worktree ? worktree->base : "staged " + std::get<DiffRequest::Staged>(request.source).base) +
+               (request.oldPath ? " old" : "") + (request.indexVersion ? " abc" : "");
+    };
+    EXPECT_EQ(source(Kind::renamed, {}), "HEAD old");
+    EXPECT_EQ(source(Kind::renamed, Stage::staged), "staged HEAD old abc");
+    EXPECT_EQ(source(Kind::modified, Stage::unstaged), ":0 abc");
+    EXPECT_EQ(source(Kind::untracked, Stage::unstaged), "HEAD old");
+    project->conflictBase.set(ConflictBase::base);
+    EXPECT_EQ(source(Kind::conflicted, Stage::unstaged), ":1 old");
+    project->conflictBase.set(ConflictBase::incoming);
+    EXPECT_EQ(source(Kind::conflicted, {}), ":3 old");
+    EXPECT_EQ(source(Kind::modified, {}), "HEAD old");
+    project->status.set({.isInitial = true});
+    EXPECT_EQ(source(Kind::added, Stage::staged), "staged " + Git::emptyTree("") + " old abc");
+}
+
+}  // namespace
+}  // namespace qorv

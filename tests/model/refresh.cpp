@@ -1,0 +1,244 @@
+#include "git/Git.h"
+#include "platform/fakes.h"
+#include "platform/files.h"
+#include "platform/paths.h"
+#include "project_fixture.h"
+#include "support/sshd.h"
+
+#include <gmock/gmock.h>
+
+#include <fstream>
+
+#include <sys/resource.h>
+
+namespace qorv {
+namespace {
+
+using namespace std::chrono_literals;
+using test::pass;
+using test::paths;
+using test::projectOf;
+using test::refreshed;
+using test::Repository;
+using test::waitFor;
+
+// Without the temporary file of an atomic write, and without waiting for the disk.
+void put(const Repository& repo, const QString& name, const QByteArray& bytes) {
+    files::makeFolders(parentPath(repo.path(name)));
+    std::ofstream(pathToBytes(repo.path(name)).toStdString()) << bytes.toStdString();
+}
+
+// A watched project that has been read.
+struct Watched {
+    Repository repo;
+    std::shared_ptr<Project> project;
+    int refreshes = 0;
+
+    Watched() : Watched(Location()) {}
+    explicit Watched(const Location& place) {
+        repo.commit("First", "file.txt", "1\n");
+        project = projectOf(place == Location() ? repo.location() : place);
+        project->onRefreshed = [this](Project&) { refreshes++; };
+        pass(20ms);                                // what was made just now counts as changed
+        project->startWatching();
+        EXPECT_TRUE(refreshed(*project));
+        refreshes = 0;
+    }
+    void rest() {                                  // until the next change is read without delay
+        pass(1100ms);
+        EXPECT_EQ(refreshes, 0);
+    }
+    bool shows(const QStringList& changed) const {
+        return waitFor([&] { return paths(project->status.peek().changes) == changed; });
+    }
+};
+
+TEST(Refresh, ShowsAChangeOnDiskWithinHalfASecond) {
+    Watched watched;
+    watched.rest();
+    const double start = seconds();
+    put(watched.repo, "new.txt", "2\n");
+    EXPECT_TRUE(watched.shows({"new.txt"}));
+    EXPECT_LT(seconds() - start, 0.5);
+    EXPECT_TRUE(watched.project->fileIndexStale);
+    EXPECT_FALSE(watched.project->logStale);
+}
+
+TEST(Refresh, ReadsABurstOfWritesFewTimes) {
+    Watched watched;
+    for (int i = 0; i < 1000; i++) {
+        put(watched.repo, QString("new/%1.txt").arg(i), "2\n");
+        if (i % 100 == 0) pass(20ms);
+    }
+    pass(2500ms);
+    EXPECT_EQ(watched.project->status.peek().changes.size(), 1000);
+    EXPECT_LE(watched.refreshes, 3);
+}
+
+TEST(Refresh, HearsOfCommitsButNotOfLocksAndObjects) {
+    Watched watched;
+    watched.project->loadLog(true);
+    EXPECT_TRUE(waitFor([&] { return !watched.project->isLoadingLog.peek(); }));
+    watched.rest();
+    for (const char* name : {".git/index.lock", ".git/refs/heads/main.lock", ".git/FETCH_HEAD", ".git/objects/ab/cd"}) {
+        put(watched.repo, name, "x");
+    }
+    watched.repo.remove(".git/index.lock");
+    watched.repo.remove(".git/refs/heads/main.lock");
+    pass(700ms);
+    EXPECT_EQ(watched.refreshes, 0);
+    EXPECT_FALSE(watched.project->logStale);
+
+    watched.repo.git({"commit", "--allow-empty", "-m", "Second"});
+    EXPECT_TRUE(waitFor([&] { return watched.refreshes > 0; }));
+    EXPECT_TRUE(watched.project->logStale);
+
+    // The log is loaded again by the first refresh that ends while it shows.
+    watched.project->tab.set(ProjectTab::log);
+    EXPECT_TRUE(refreshed(*watched.project));
+    EXPECT_TRUE(waitFor([&] { return watched.project->commits.peek().size() == 2; }));
+}
+
+TEST(Refresh, WatchesTheGitFolderOfALinkedWorktree) {
+    Repository main;
+    main.commit("First", "file.txt", "1\n");
+    test::Folder place;
+    main.git({"worktree", "add", "-b", "side", place.path("side")});
+    Watched watched(Location::folder(place.path("side")));
+    watched.project->loadLog(true);
+    EXPECT_TRUE(waitFor([&] { return !watched.project->isLoadingLog.peek(); }));
+    watched.rest();
+
+    // Another worktree's index is its own business; a branch is everybody's.
+    main.write("more.txt", "2\n");
+    main.git({"add", "more.txt"});
+    pass(700ms);
+    EXPECT_EQ(watched.refreshes, 0);
+    main.git({"branch", "other"});
+    EXPECT_TRUE(waitFor([&] { return watched.project->logStale; }, 1s));
+
+    Git::run({"checkout", "--detach"}, watched.project->url);
+    EXPECT_TRUE(waitFor([&] { return !watched.project->status.peek().branch; }, 3s));
+}
+
+TEST(Refresh, FollowsARunningOneByASingleOther) {
+    Watched watched;
+    for (int i = 0; i < 4; i++) watched.project->refresh();
+    pass(900ms);
+    EXPECT_EQ(watched.refreshes, 1);
+    pass(700ms);
+    EXPECT_EQ(watched.refreshes, 2);
+    pass(1200ms);
+    EXPECT_EQ(watched.refreshes, 2);
+}
+
+TEST(Refresh, WaitsForItsWindow) {
+    Watched watched;
+    watched.project->isVisibleProvider = [] { return false; };
+    watched.repo.write("new.txt", "2\n");
+    EXPECT_TRUE(waitFor([&] { return watched.project->needsRefreshWhenVisible; }));
+    EXPECT_EQ(watched.refreshes, 0);
+    EXPECT_TRUE(refreshed(*watched.project));
+    EXPECT_FALSE(watched.project->needsRefreshWhenVisible);
+
+    watched.project->isDormant = true;
+    watched.project->refresh();
+    EXPECT_FALSE(watched.project->isRefreshing.peek());
+}
+
+TEST(Refresh, KeepsWhatItKnowsWhenAFolderIsAway) {
+    Watched watched;
+    watched.repo.write("new.txt", "2\n");
+    EXPECT_TRUE(watched.shows({"new.txt"}));
+    const QString away = watched.repo.path() + "-away";
+    files::moveItem(watched.repo.path(), away);
+    EXPECT_TRUE(waitFor([&] { return watched.project->errorMessage.peek().has_value(); }));
+    EXPECT_EQ(paths(watched.project->status.peek().changes), QStringList("new.txt"));
+
+    files::moveItem(away, watched.repo.path());
+    EXPECT_TRUE(refreshed(*watched.project));
+    EXPECT_FALSE(watched.project->errorMessage.peek());
+    watched.repo.write("newer.txt", "3\n");
+    EXPECT_TRUE(waitFor([&] { return watched.project->status.peek().changes.size() == 2; }, 2s));
+}
+
+TEST(Refresh, OffersTheMessageOfAMerge) {
+    Repository repo;
+    repo.makeConflict();
+    const auto project = projectOf(repo.location());
+    EXPECT_TRUE(refreshed(*project));
+    EXPECT_TRUE(project->commitMessage.peek().startsWith("Merge branch 'side'"));
+
+    repo.git({"merge", "--abort"});
+    EXPECT_TRUE(refreshed(*project));
+    EXPECT_EQ(project->commitMessage.peek(), "");
+
+    project->commitMessage.set("Mine");
+    repo.status({"merge", "side"});
+    EXPECT_TRUE(refreshed(*project));
+    EXPECT_EQ(project->commitMessage.peek(), "Mine");
+}
+
+TEST(Refresh, PollsHostsLessOftenInTheBackground) {
+    test::application();
+    FakesScope fakes;
+    FakeClock clock;
+    const auto project = std::make_shared<Project>(Location::fromProjectKey("ssh://nowhere.invalid/x"));
+    int asked = 0;
+    project->isVisibleProvider = [&] { return asked++, false; };
+    project->startWatching();
+    setAppActive(true);
+    clock.advance(15500ms);
+    EXPECT_EQ(asked, 3);
+    setAppActive(false);
+    clock.advance(30s);
+    EXPECT_EQ(asked, 5);
+    project->stopWatching();
+    clock.advance(30s);
+    EXPECT_EQ(asked, 5);
+}
+
+TEST(Refresh, ReadsARepositoryOnAHost) {
+    const test::Host host;
+    Repository repo;
+    repo.commit("First", "file.txt", "1\n");
+    const auto project = projectOf(host.location(repo.path()));
+    project->startWatching();
+    ASSERT_TRUE(refreshed(*project));
+    EXPECT_EQ(project->status.peek().branch, "main");
+    project->loadLog(true);
+    ASSERT_TRUE(waitFor([&] { return !project->isLoadingLog.peek(); }));
+    EXPECT_EQ(project->commits.peek().size(), 1);
+    project->fileIndexStale = false;
+
+    repo.commit("Second", "new.txt", "1\n");
+    ASSERT_TRUE(refreshed(*project));
+    EXPECT_TRUE(project->logStale);
+    EXPECT_TRUE(project->fileIndexStale);
+}
+
+double processorTime() {
+    rusage used;
+    getrusage(RUSAGE_SELF, &used);
+    return double(used.ru_utime.tv_sec + used.ru_stime.tv_sec) + double(used.ru_utime.tv_usec + used.ru_stime.tv_usec) / 1e6;
+}
+
+TEST(Refresh, CostsNothingWhileNothingHappens) {
+    Repository repo;
+    repo.commit("First", "file.txt", "1\n");
+    std::vector<std::shared_ptr<Project>> projects;
+    for (int i = 0; i < 200; i++) {
+        projects.push_back(projectOf(repo.location()));
+        projects.back()->startWatching();
+        projects.back()->refresh();
+    }
+    const auto isRead = [](auto& project) { return project->hasLoaded.peek() && !project->errorMessage.peek(); };
+    EXPECT_TRUE(waitFor([&] { return std::ranges::all_of(projects, isRead); }, 30s));
+    pass(1500ms);
+    const double before = processorTime();
+    pass(2s);
+    EXPECT_LT(processorTime() - before, 0.02);
+}
+
+}  // namespace
+}  // namespace qorv
