@@ -2,7 +2,9 @@
 #include "model/IconPatterns.h"
 #include "model/IconReferences.h"
 #include "model/IconSearch.h"
+#include "model/Project.h"
 #include "platform/stop.h"
+#include "support/application.h"
 #include "support/folder.h"
 
 #include <gmock/gmock.h>
@@ -218,6 +220,23 @@ TEST(Icons, StopWhenNobodyWaits) {
     const test::Folder folder;
     const StopScope stopped(std::make_shared<std::atomic<bool>>(true));
     EXPECT_THROW(IconSearch::candidates(folder.path()), Cancelled);
+}
+
+TEST(Icons, AProjectLooksOnceUnlessItIsForced) {
+    test::application();
+    const test::Folder folder;
+    folder.write("icon.png", png(64));
+    const auto project = std::make_shared<Project>(folder.location());
+    project->needsAccess.set(true);
+    project->loadIcon(false);
+    project->needsAccess.set(false);
+    project->loadIcon(false);
+    ASSERT_TRUE(test::waitFor([&] { return project->icon.peek().has_value(); }));
+    folder.remove("icon.png");
+    project->loadIcon(false);
+    EXPECT_EQ(backgroundCalls(), 0);
+    project->loadIcon(true);
+    EXPECT_TRUE(test::waitFor([&] { return !project->icon.peek(); }));
 }
 
 }  // namespace
