@@ -2,9 +2,8 @@
 
 #include "canvas/CodeScrollContainer.h"
 #include "model/ViewerModel.h"
+#include "platform/desktop.h"
 #include "platform/language.h"
-
-#include <QApplication>
 
 namespace qorv {
 
@@ -89,7 +88,7 @@ void ViewerModel::undoLastEdit() {
     if (!container || !editor) return;
     finishComposition();
     if (editor->undoStack.isEmpty())
-        QApplication::beep();
+        beep();
     else
         container->canvas->undo();
     saveEdits();

@@ -53,13 +53,13 @@ class ViewerModel final : public CodeCanvasDelegate, public std::enable_shared_f
     Observed<std::shared_ptr<DiffDocument>, Always> document;            // the previous one until the next is there
     Observed<bool> isLoading = false;
     Observed<double> loadMilliseconds = 0;
-    Observed<std::optional<QString>> baseStamp;    // the commit checked out, as the store last heard
+    Observed<std::optional<QString>> baseStamp;    // stands for the other side of the comparison, as the store last heard
 
     // What the selection asks for: loads only when that is needed. Lines count from 1. `keepPosition`: the view stays where it is.
     void display(const DiffRequest& request, std::optional<int> line = {}, bool keepPosition = false);
     void open(const DiffRequest& request, std::optional<int> line = {}, bool keepPosition = false);      // always loads anew
     void close();                                  // saves first
-    void refresh(const std::optional<QString>& stamp);                   // the repository may have changed: is this still current?
+    void refresh(const std::optional<QString>& stamp);                   // file or other side may have changed: looks, loads if so
     void setBaseStamp(const std::optional<QString>& stamp);
 
     bool isTextDiff() const;                       // a comparison of texts
@@ -207,7 +207,7 @@ class ViewerModel final : public CodeCanvasDelegate, public std::enable_shared_f
     void configureOverscroll();
 
     // The shown file on disk
-    // Of the file and of the commit checked out: while it stays the same, the document is current.
+    // Of the file and of the other side: while it stays the same, the document is current.
     static QString signatureOf(const QString& fileStamp, const std::optional<QString>& base);
     void compareWithDisk(const SideBytes& onDisk, const QString& nowSignature, bool baseMoved);
     bool holdsOnlyCopy() const;
@@ -257,8 +257,8 @@ class ViewerModel final : public CodeCanvasDelegate, public std::enable_shared_f
     double magnification = 0;                      // pinched, but less than a step of the font
     Reader overscrollSetting{[this] { configureOverscroll(); }};
 
-    QString signature;                             // of the file and the commit checked out, as last looked at
-    std::optional<QString> loadedStamp;            // the commit that the document was loaded for
+    QString signature;                             // as last looked at
+    std::optional<QString> loadedStamp;            // the `baseStamp` that the document was loaded for
 
     struct KeptHistory {
         QString key;

@@ -20,6 +20,7 @@ QString ViewerModel::signatureOf(const QString& fileStamp, const std::optional<Q
 }
 
 void ViewerModel::refresh(const std::optional<QString>& stamp) {
+    setBaseStamp(stamp);                           // what is loaded from now on is loaded for it
     if (!*request || isLoading || std::holds_alternative<DiffRequest::Commit>(request->source)) return;
     const QString now = signatureOf(HostFiles::stamp(request->path, request->root), stamp);
     if (now == signature) return;

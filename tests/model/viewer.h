@@ -1,0 +1,86 @@
+// A viewer with a canvas in a real window, and somebody who types.
+
+#pragma once
+
+#include "canvas/CodeScrollContainer.h"
+#include "model/ViewerModel.h"
+#include "platform/fakes.h"
+#include "platform/prefs.h"
+#include "platform/tasks.h"
+#include "platform/window.h"
+#include "settings/Settings.h"
+#include "support/application.h"
+#include "support/repository.h"
+
+#include <gmock/gmock.h>
+
+namespace qorv {
+
+class ViewerTest : public testing::Test {
+   protected:
+    using Source = DiffRequest::Source;
+
+    ViewerTest() {
+        fakes().animation = false;
+        viewer->onToast = [this](const QString& message) { toasts.append(message); };
+        viewer->onFileWritten = [this](const Location&) { writes++; };
+        attachCanvas();
+    }
+    ~ViewerTest() { test::waitFor([] { return backgroundCalls() == 0; }); }
+
+    void attachCanvas() {
+        window = std::make_unique<Window>(Window::Options{.size = {900, 400}, .leastSize = {100, 100}});
+        window->setContent(container = new CodeScrollContainer);
+        canvas = container->canvas;
+        window->bringForward();
+        test::waitFor([&] { return window->isActiveWindow() && canvas->height() == 400; });
+        viewer->attach(*container);
+    }
+
+    DiffRequest change(const QString& path, const Source& source = DiffRequest::Worktree{"HEAD"}) const {
+        return {.root = repo.location(), .path = path, .kind = FileChange::Kind::modified, .source = source};
+    }
+    static DiffRequest file(const test::Folder& folder, const QString& path) {
+        return {.root = folder.location(), .path = path, .source = DiffRequest::File()};
+    }
+    void show(const DiffRequest& request) {
+        viewer->display(request);
+        settle();
+    }
+    // Everything that is under way has come to an end; timers have not.
+    void settle() {
+        test::waitFor([&] { return !viewer->isLoading && !viewer->isBlaming && backgroundCalls() == 0; });
+        for (int turn = 0; turn < 5; ++turn) QCoreApplication::processEvents();
+        test::waitFor([&] { return !viewer->isLoading && backgroundCalls() == 0; });
+    }
+    void pass(std::chrono::milliseconds time) {
+        clock.advance(time);
+        settle();
+    }
+
+    void type(const QString& text, int line, int column = 0) {
+        canvas->placeCaret(line, column);
+        const LinePosition place{line, column};
+        canvas->applyChanges(line, [&] {
+            return CodeCanvasView::replaceText(*viewer->editor, place, place, text, EditorSession::Kind::typing, *canvas->editorSelection());
+        });
+        viewer->canvasDidEdit();
+    }
+    QString text() const { return viewer->document->right->lines.join('\n'); }
+
+    QApplication& application = test::application();
+    FakesScope scope;
+    FakeClock clock;
+    const test::Repository repo;
+    const test::Folder preferencesFolder;
+    Preferences stored{preferencesFolder.path("preferences.json")};
+    Settings settings{stored};
+    QStringList toasts;
+    int writes = 0;
+    const std::shared_ptr<ViewerModel> viewer = std::make_shared<ViewerModel>(settings);
+    std::unique_ptr<Window> window;
+    CodeScrollContainer* container = nullptr;
+    CodeCanvasView* canvas = nullptr;
+};
+
+}  // namespace qorv

@@ -1,0 +1,110 @@
+// What happens in the text besides typing: comparing anew, taking changes back, settling conflicts, blame.
+
+#include "model/viewer.h"
+
+namespace qorv {
+namespace {
+
+using namespace std::chrono_literals;
+
+struct Edits : ViewerTest {
+    QList<int> blame() const { return canvas->annotations ? canvas->annotations->lines : QList<int>(); }
+};
+
+TEST_F(Edits, AreComparedAnew) {
+    repo.commit("first", "a", "one\ntwo\nthree\n");
+    show(change("a"));
+    EXPECT_EQ(viewer->hunkCount, 0);
+    const struct { int line, column; const char* text; int hunks; std::optional<QString> note; } steps[] = {
+        {1, 0, "x\ny\n", 1, std::nullopt},
+        {4, 0, "x", 2, std::nullopt},
+    };
+    for (const auto& [line, column, text, hunks, note] : steps) {
+        type(text, line, column);
+        pass(150ms);
+        EXPECT_EQ(viewer->hunkCount, hunks);
+        EXPECT_EQ(viewer->document->note, note);
+    }
+    EXPECT_EQ(viewer->diffRevision, 2);
+    canvas->undo();
+    canvas->undo();
+    pass(150ms);
+    EXPECT_EQ(viewer->hunkCount, 0);
+    EXPECT_EQ(viewer->document->note, "Contents are identical");
+}
+
+TEST_F(Edits, TakeAnyChangeBack) {
+    const QByteArray base = "1\n2\n3\n4\n5";
+    repo.commit("first", "a", base);
+    const struct { const char* now; int hunk; const char* after; } cases[] = {
+        {"1\n2\nx\n3\n4\n5", 0, base.constData()},         // added
+        {"1\n4\n5", 0, base.constData()},                   // removed
+        {"1\n2\n3\n4\n5\nx\n", 0, base.constData()},       // at the end, with its line break
+        {"1\n2\n3\n", 0, base.constData()},
+        {"x\n2\ny\n4\n5", 1, "x\n2\n3\n4\n5"},
+        {"", 0, base.constData()},
+        {"0\n1\n2\n3\n4\n5", 0, base.constData()},
+    };
+    for (const auto& [now, hunk, after] : cases) {
+        repo.write("a", now);
+        viewer->open(change("a"));
+        settle();
+        EXPECT_TRUE(viewer->revertHunkInText(hunk)) << now;
+        EXPECT_EQ(repo.read("a"), after) << now;
+        EXPECT_EQ(viewer->editsMatchBase(), after == base) << now;
+        viewer->undoLastEdit();
+        EXPECT_EQ(repo.read("a"), now);
+    }
+    EXPECT_FALSE(viewer->revertHunkInText(99));
+}
+
+TEST_F(Edits, SettleConflicts) {
+    repo.git({"config", "merge.conflictStyle", "diff3"});
+    repo.commit("base", "a", "1\nbase\n2\nbase\n3\nbase\n");
+    repo.git({"checkout", "--quiet", "-b", "side"});
+    repo.commit("theirs", "a", "1\ntheirs\n2\ntheirs\n3\n");
+    repo.git({"checkout", "--quiet", "main"});
+    repo.commit("ours", "a", "1\nours\n2\nours\n3\nours\n");
+    repo.status({"merge", "side"});
+    DiffRequest request = change("a", DiffRequest::Worktree{":2"});
+    request.kind = FileChange::Kind::conflicted;
+    show(request);
+    EXPECT_EQ(viewer->conflictCount, 3);
+    viewer->applyConflictChoice(2, ConflictChoice::theirs);    // has no lines there
+    viewer->applyConflictChoice(0, ConflictChoice::both);
+    viewer->applyConflictChoice(0, ConflictChoice::ours);
+    viewer->applyConflictChoice(7, ConflictChoice::ours);
+    EXPECT_EQ(repo.read("a"), "1\nours\ntheirs\n2\nours\n3\n");
+    EXPECT_EQ(viewer->conflictCount, 0);
+    EXPECT_TRUE(canvas->conflicts.isEmpty());
+}
+
+TEST_F(Edits, KeepBlameOnItsLines) {
+    repo.commit("first", "a", "one\ntwo\n");
+    repo.write("a", "one\nnew\ntwo\n");
+    show(change("a"));
+    viewer->toggleBlame();
+    settle();
+    EXPECT_EQ(blame(), QList<int>({0, -1, 0}));
+    type("x\n", 0);
+    EXPECT_EQ(blame(), QList<int>({-1, 0, -1, 0}));
+    type("x", 1);
+    EXPECT_EQ(blame(), QList<int>({-1, -1, -1, 0}));
+    canvas->undo();
+    pass(1s);
+    pass(350ms);
+    EXPECT_EQ(blame(), QList<int>({-1, 0, -1, 0}));
+
+    DiffRequest untracked = change("new");
+    untracked.kind = FileChange::Kind::untracked;
+    repo.write("new", "x\n");
+    show(untracked);
+    EXPECT_FALSE(canvas->annotations);
+    viewer->toggleBlame();
+    EXPECT_TRUE(toasts.isEmpty());
+    viewer->toggleBlame();
+    EXPECT_EQ(toasts, QStringList{"Not committed yet · nothing to annotate"});
+}
+
+}  // namespace
+}  // namespace qorv

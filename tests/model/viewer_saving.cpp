@@ -1,0 +1,200 @@
+// Nothing that was typed is ever lost, whatever happens to the file.
+
+#include "model/viewer.h"
+#include "platform/files.h"
+#include "support/disks.h"
+#include "support/sshd.h"
+
+#include <sys/stat.h>
+#include <unistd.h>
+
+namespace qorv {
+namespace {
+
+using namespace std::chrono_literals;
+using testing::HasSubstr;
+
+struct Saving : ViewerTest {
+    std::string lastToast() const { return toasts.isEmpty() ? std::string() : toasts.last().toStdString(); }
+};
+
+TEST_F(Saving, KeepsTheFileItselfAndItsFormat) {
+    repo.commit("first", "a.txt", "\xEF\xBB\xBFone\r\ntwo\r\n");
+    ASSERT_EQ(link(repo.path("a.txt").toUtf8(), repo.path("other").toUtf8()), 0);
+    chmod(repo.path("a.txt").toUtf8(), 0751);
+    show(change("a.txt"));
+    type("é", 1);
+    EXPECT_TRUE(viewer->isDirty);
+    pass(999ms);
+    EXPECT_EQ(writes, 0);
+    pass(1ms);
+    EXPECT_EQ(repo.read("other"), "\xEF\xBB\xBFone\r\n\xC3\xA9two\r\n");
+    EXPECT_EQ(files::info(repo.path("a.txt"))->mode & 0777, 0751u);
+    EXPECT_FALSE(viewer->isDirty);
+
+    const auto shown = viewer->document.peek();
+    viewer->refresh({});                           // the program's own write is no reason to load the file again
+    settle();
+    EXPECT_EQ(viewer->document.peek(), shown);
+
+    type("x", 0);
+    canvas->undo();
+    pass(2s);
+    EXPECT_EQ(writes, 1);                          // nothing to write
+    EXPECT_FALSE(viewer->isDirty);
+}
+
+TEST_F(Saving, SurvivesAFullDisk) {
+    if (!test::canMount()) GTEST_SKIP() << "no right to mount";
+    const test::SmallDisk disk(1 << 20);
+    const QByteArray old = QByteArray("0123456789\n").repeated(5000);
+    disk.write("a.txt", old);
+    disk.fill();
+    show(file(disk, "a.txt"));
+    const QString typed = QString("typed\n").repeated(10'000);
+    type(typed, 0);
+    EXPECT_FALSE(viewer->saveEdits());
+    EXPECT_EQ(disk.read("a.txt"), old);
+    EXPECT_TRUE(viewer->isDirty);
+    EXPECT_THAT(lastToast(), HasSubstr("a.txt"));
+
+    disk.remove("filler");
+    EXPECT_TRUE(viewer->saveEdits());
+    EXPECT_EQ(disk.read("a.txt"), typed.toUtf8() + old);
+}
+
+TEST_F(Saving, LetsAnotherProgramsVersionInAndBringsTheOwnBack) {
+    repo.commit("first", "a.txt", "one\n");
+    show(change("a.txt"));
+    type("mine ", 0);
+    repo.write("a.txt", "theirs\n");
+    EXPECT_FALSE(viewer->saveEdits());
+    EXPECT_EQ(text(), "theirs");
+    EXPECT_EQ(repo.read("a.txt"), "theirs\n");
+    EXPECT_THAT(lastToast(), HasSubstr("Ctrl+Z"));
+
+    // And again, before anybody could react.
+    repo.write("a.txt", "theirs, too\n");
+    viewer->refresh({});
+    settle();
+    EXPECT_EQ(text(), "theirs, too");
+    canvas->undo();
+    canvas->undo();
+    EXPECT_EQ(text(), "mine one");
+    EXPECT_TRUE(viewer->saveEdits());
+    EXPECT_EQ(repo.read("a.txt"), "mine one\n");
+}
+
+TEST_F(Saving, KeepsTextsThatCannotBeSaved) {
+    repo.commit("first", "a.txt", "one\n");
+    repo.commit("second", "b.txt", "b\n");
+    show(change("a.txt"));
+    type("mine ", 0);
+    repo.remove("a.txt");
+    show(change("b.txt"));
+    EXPECT_EQ(lastToast(), "Changes to a.txt could not be saved · they are kept and come back when you open it again");
+    EXPECT_EQ(viewer->unsavedTexts.size(), 1);
+
+    repo.write("a.txt", "one\n");
+    show(change("a.txt"));
+    EXPECT_EQ(text(), "mine one");
+    EXPECT_EQ(lastToast(), "Your unsaved changes are back · saving again");
+    pass(1s);
+    EXPECT_EQ(repo.read("a.txt"), "mine one\n");
+    EXPECT_TRUE(viewer->unsavedTexts.isEmpty());
+}
+
+TEST_F(Saving, KeepsTheTextWhenTheFileCanNoLongerBeEdited) {
+    repo.commit("first", "a.txt", "one\n");
+    show(file(repo, "a.txt"));
+    type("mine ", 0);
+    repo.write("a.txt", QByteArray(5 << 20, 'x'));
+    viewer->refresh({});
+    settle();
+    EXPECT_EQ(viewer->editor, nullptr);
+    EXPECT_THAT(lastToast(), HasSubstr("still kept"));
+    viewer->close();
+
+    repo.write("a.txt", "two\n");
+    show(file(repo, "a.txt"));
+    EXPECT_EQ(text(), "two");
+    canvas->undo();
+    EXPECT_EQ(text(), "mine one");
+}
+
+TEST_F(Saving, NeverReadsWhatIsNoFile) {
+    repo.commit("first", "a.txt", "one\n");
+    repo.write("victim", "one\n");
+    show(change("a.txt"));
+    type("mine ", 0);
+    repo.remove("a.txt");
+    ASSERT_EQ(mkfifo(repo.path("a.txt").toUtf8(), 0600), 0);
+    EXPECT_FALSE(viewer->saveEdits());             // comes back at once
+    repo.remove("a.txt");
+    ASSERT_EQ(symlink("victim", repo.path("a.txt").toUtf8()), 0);
+    EXPECT_FALSE(viewer->saveEdits());
+    EXPECT_EQ(repo.read("victim"), "one\n");
+    EXPECT_EQ(text(), "mine one");
+}
+
+TEST_F(Saving, LosesNothingWhileAFileLoads) {
+    repo.commit("first", "a.txt", "one\n");
+    show(change("a.txt"));
+    viewer->open(change("a.txt"), {}, true);
+    type("typed ", 0);
+    settle();
+    EXPECT_EQ(text(), "typed one");
+    EXPECT_EQ(repo.read("a.txt"), "typed one\n");
+}
+
+TEST_F(Saving, GoesWithTheWindowAndComesBackWithTheNext) {
+    repo.commit("first", "a.txt", "one\n");
+    show(change("a.txt"));
+    type("typed ", 0);
+    setAppActive(false);
+    EXPECT_EQ(repo.read("a.txt"), "typed one\n");
+    setAppActive(true);
+
+    type("more ", 0);
+    window.reset();
+    attachCanvas();
+    EXPECT_EQ(canvas->editor, viewer->editor);
+    EXPECT_TRUE(viewer->saveEdits());
+    EXPECT_EQ(repo.read("a.txt"), "more typed one\n");
+}
+
+TEST_F(Saving, ReachesFilesOnHosts) {
+    const test::Host host;
+    repo.commit("first", "a.txt", "one\n");
+    DiffRequest request = change("a.txt");
+    request.root = host.location(repo.path());
+    show(request);
+    type("mine ", 0);
+    EXPECT_TRUE(viewer->saveEdits());
+    EXPECT_EQ(viewer->remoteWritesOnTheirWay, QStringList{"a.txt"});
+    EXPECT_TRUE(test::waitFor([&] { return viewer->remoteWritesOnTheirWay.isEmpty(); }));
+    EXPECT_EQ(repo.read("a.txt"), "mine one\n");
+
+    // Somebody else was faster; both quick writes after that are refused.
+    repo.write("a.txt", "theirs\n");
+    type("my ", 0);
+    viewer->saveEdits();
+    type("own ", 0);
+    viewer->saveEdits();
+    EXPECT_TRUE(test::waitFor([&] { return viewer->remoteWritesOnTheirWay.isEmpty(); }));
+    EXPECT_EQ(text(), "theirs");
+    EXPECT_EQ(repo.read("a.txt"), "theirs\n");
+    canvas->undo();
+    EXPECT_EQ(text(), "own my mine one");
+
+    // The answer comes when another file is shown.
+    repo.write("a.txt", "theirs again\n");
+    viewer->saveEdits();
+    viewer->close();
+    EXPECT_TRUE(test::waitFor([&] { return viewer->remoteWritesOnTheirWay.isEmpty(); }));
+    ASSERT_EQ(viewer->unsavedTexts.size(), 1);
+    EXPECT_EQ(viewer->unsavedTexts.first().unsaved.lines, QStringList{"own my mine one"});
+}
+
+}  // namespace
+}  // namespace qorv

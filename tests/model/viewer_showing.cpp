@@ -1,0 +1,210 @@
+// What the viewer shows, where it begins, and how one gets on from there.
+
+#include "model/viewer.h"
+
+namespace qorv {
+namespace {
+
+using namespace std::chrono_literals;
+using testing::ElementsAre;
+
+// Lines "0" to "199"; those given are changed in the working tree.
+struct Showing : ViewerTest {
+    void changeLines(const QString& name, const QList<int>& changed) {
+        QByteArray before, after;
+        for (int line = 0; line < 200; ++line) {
+            const QByteArray number = QByteArray::number(line);
+            before += number + '\n';
+            after += (changed.contains(line) ? "changed " : "") + number + '\n';
+        }
+        repo.write(name, before);
+        repo.git({"add", name});
+        repo.git({"commit", "--quiet", "--message=add", "--", name});
+        repo.write(name, after);
+    }
+    int caretLine() const { return canvas->editorSelection() ? canvas->editorSelection()->head.row : -1; }
+    int topRow() const { return canvas->rowAtY(canvas->scrollOrigin.y()); }
+};
+
+TEST_F(Showing, ShowsTheLastOfManyQuickSelections) {
+    for (const char* name : {"a", "b", "c"}) changeLines(name, {3});
+    for (const char* name : {"a", "b", "c"}) viewer->display(change(name));
+    EXPECT_TRUE(viewer->isLoading);
+    settle();
+    EXPECT_EQ(viewer->request->path, "c");
+    EXPECT_EQ(viewer->hunkCount, 1);
+    const auto shown = viewer->document.peek();
+    viewer->display(change("c"));
+    settle();
+    EXPECT_EQ(viewer->document.peek(), shown);
+    viewer->open(change("c"));
+    settle();
+    EXPECT_NE(viewer->document.peek(), shown);
+}
+
+TEST_F(Showing, BeginsAtTheFirstChangeOrAtTheLineAskedFor) {
+    changeLines("a", {100, 150});
+    show(change("a"));
+    EXPECT_EQ(viewer->focusedHunk.peek(), 0);
+    EXPECT_EQ(caretLine(), 100);
+    EXPECT_TRUE(container->isRowVisible(100, 1, 1));
+
+    const struct { int line, found; } lines[] = {{150, 149}, {-5, 0}, {999, 199}};
+    for (const auto& [line, found] : lines) {
+        viewer->display(change("a"), line);
+        EXPECT_EQ(caretLine(), found);
+        EXPECT_TRUE(container->isRowVisible(found, 0, 0));
+    }
+    viewer->close();
+    viewer->display(change("a"), 42);
+    settle();
+    EXPECT_EQ(caretLine(), 41);
+}
+
+TEST_F(Showing, StepsThroughChangesAndIntoTheNextFile) {
+    changeLines("a", {10, 190});
+    changeLines("b", {20, 180});
+    QString next = "b";
+    viewer->onStepFile = [&](int) {
+        if (next.isEmpty()) return false;
+        viewer->display(change(next));
+        return true;
+    };
+    show(change("a"));
+    viewer->stepDifference(1);
+    EXPECT_EQ(viewer->focusedHunk.peek(), 1);
+    viewer->stepDifference(1);
+    EXPECT_EQ(toasts.takeLast(), "Last change · press F7 again for the next file");
+    clock.advance(3s);
+    viewer->stepDifference(1);                     // too late: told again
+    EXPECT_EQ(toasts.size(), 1);
+    viewer->stepDifference(1);
+    settle();
+    EXPECT_EQ(viewer->request->path, "b");
+    EXPECT_EQ(viewer->focusedHunk.peek(), 0);
+
+    next = "a";
+    viewer->stepDifference(-1);
+    viewer->stepDifference(-1);
+    settle();
+    EXPECT_EQ(viewer->focusedHunk.peek(), 1);
+    EXPECT_EQ(caretLine(), 190);
+
+    next.clear();
+    viewer->stepDifference(1);
+    viewer->stepDifference(1);
+    EXPECT_EQ(toasts.takeLast(), "No more changed files");
+
+    // From where the eye is.
+    container->scrollToRow(100, false, 0);
+    container->onUserScroll();
+    viewer->stepDifference(-1);
+    EXPECT_EQ(viewer->focusedHunk.peek(), 0);
+}
+
+TEST_F(Showing, FindsTextOnBothSides) {
+    repo.commit("first", "a", "Foo same\nfoo gone aaaaa\nend\n");
+    repo.write("a", "Foo same\nnew foo FOO\nend\n");
+    show(change("a"));
+    viewer->findVisible.set(true);
+    const struct { const char* query; int count; } searches[] = {{"foo", 4}, {"Foo", 1}, {"aa", 2}, {"same", 1}, {"nothing", 0}};
+    for (const auto& [query, count] : searches) {
+        viewer->findQuery.set(query);
+        viewer->updateSearch(true);
+        EXPECT_EQ(viewer->findCount, count) << query;
+        EXPECT_EQ(viewer->findIndex, count ? 1 : 0) << query;
+    }
+    viewer->findQuery.set("foo");
+    viewer->updateSearch(true);
+    QList<std::pair<Side, int>> order;
+    for (const SearchMatch& match : canvas->matches) order.append({match.side, match.line});
+    EXPECT_THAT(order, ElementsAre(std::pair(Side::right, 0), std::pair(Side::left, 1), std::pair(Side::right, 1), std::pair(Side::right, 1)));
+    EXPECT_EQ(canvas->matchesByLine[0].size(), 2);         // the unchanged line is marked there too
+    viewer->stepFindMatch(-1);
+    EXPECT_EQ(viewer->findIndex, 4);
+    viewer->stepFindMatch(1);
+    EXPECT_EQ(viewer->findIndex, 1);
+    viewer->closeFindBar();
+    EXPECT_TRUE(canvas->matches.isEmpty());
+    EXPECT_EQ(viewer->findQuery.peek(), "foo");
+}
+
+TEST_F(Showing, FollowsWhatHappensOutside) {
+    changeLines("a", {10, 100, 190});
+    viewer->setBaseStamp("one");
+    show(change("a"));
+    container->scrollToRow(90, false, 0);
+    const int top = topRow();
+
+    repo.write("a", repo.read("a").replace("\n150\n", "\n150 sed\n"));
+    viewer->refresh("one");
+    settle();
+    EXPECT_EQ(viewer->hunkCount, 4);
+    EXPECT_EQ(topRow(), top);
+
+    repo.commit("all");
+    viewer->refresh("two");
+    settle();
+    EXPECT_EQ(viewer->hunkCount, 0);
+    EXPECT_EQ(topRow(), top);
+
+    const auto shown = viewer->document.peek();
+    viewer->refresh("two");
+    settle();
+    EXPECT_EQ(viewer->document.peek(), shown);
+}
+
+TEST_F(Showing, KeepsEditedTextWhenAnotherListAsksForTheFile) {
+    changeLines("a", {10});
+    show(change("a"));
+    type("typed ", 0);
+    const auto shown = viewer->document.peek();
+    DiffRequest again = change("a");
+    again.indexVersion = "other";
+    viewer->display(again);
+    settle();
+    EXPECT_EQ(viewer->document.peek(), shown);
+    EXPECT_EQ(viewer->request.peek(), again);
+    again.ignoreWhitespace = true;
+    viewer->display(again);
+    settle();
+    EXPECT_NE(viewer->document.peek(), shown);
+    EXPECT_EQ(text().section('\n', 0, 0), "typed 0");
+}
+
+TEST_F(Showing, OffersToRevertOnlyChangesOfTheWorkingTree) {
+    changeLines("a", {10});
+    using Kind = FileChange::Kind;
+    const struct { Source source; Kind kind; bool can; } cases[] = {
+        {DiffRequest::Worktree{"HEAD"}, Kind::modified, true},   {DiffRequest::Worktree{":0"}, Kind::renamed, true},
+        {DiffRequest::Worktree{":3"}, Kind::modified, false},    {DiffRequest::Worktree{"HEAD"}, Kind::conflicted, false},
+        {DiffRequest::Staged{"HEAD"}, Kind::modified, false},    {DiffRequest::File(), Kind::modified, false},
+    };
+    for (const auto& [source, kind, can] : cases) {
+        DiffRequest request = change("a", source);
+        request.kind = kind;
+        viewer->open(request);
+        EXPECT_FALSE(viewer->canRevertChanges());
+        settle();
+        EXPECT_EQ(viewer->canRevertChanges(), can);
+        EXPECT_EQ(canvas->showsRevertButtons, can);
+    }
+}
+
+TEST_F(Showing, KeepsItsOptionsWithinBounds) {
+    viewer->adjustFontSize(100);
+    EXPECT_EQ(settings.fontSize, 28);
+    EXPECT_EQ(canvas->codeFont.size, 28);
+    viewer->adjustFoldContext(-100);
+    EXPECT_EQ(canvas->foldContext, 0);
+    viewer->magnify(-0.1);
+    EXPECT_EQ(settings.fontSize, 28);
+    viewer->magnify(-0.1);
+    EXPECT_EQ(settings.fontSize, 27);
+    EXPECT_FALSE(container->onOverscroll);
+    viewer->setScrollIntoNextFile(true);
+    EXPECT_TRUE(container->onOverscroll);
+}
+
+}  // namespace
+}  // namespace qorv
