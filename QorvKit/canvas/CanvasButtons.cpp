@@ -113,9 +113,7 @@ void CanvasPainter::paintTick(const CanvasButton& button, bool isHovered) {
         fillShape(painter, box, 3.5, theme.background);
         return drawBorder(painter, box, 3.5, isHovered ? theme.accent : theme.gutterTextStrong, 1.3);
     }
-    QColor ground = theme.accent;
-    if (isHovered) ground.setAlphaF(0.82f);
-    fillShape(painter, box, 3.5, ground);
+    fillShape(painter, box, 3.5, withAlpha(theme.accent, isHovered ? 0.82 : 1));
     const double side = button.frame.width();
     const auto at = [&](double x, double y) { return button.frame.topLeft() + QPointF(x, y) * side; };
     QPainterPath sign(at(0.3, 0.5));
@@ -148,11 +146,7 @@ void CanvasPainter::paintRevert(const CanvasButton& button, bool isHovered) {
 void CanvasPainter::paintChoice(const CanvasButton& button, bool isHovered) {
     const bool isAccented = button.choice != ConflictChoice::both;
     fillShape(painter, button.frame, Shape::Capsule, isHovered ? theme.accent : theme.background);
-    if (!isHovered) {
-        QColor border = isAccented ? theme.accent : theme.separator;
-        if (isAccented) border.setAlphaF(0.7f);
-        drawBorder(painter, button.frame, Shape::Capsule, border);
-    }
+    if (!isHovered) drawBorder(painter, button.frame, Shape::Capsule, isAccented ? withAlpha(theme.accent, 0.7) : theme.separator);
     const TextLine title(titleOf(button.choice), choiceFont(font.size));
     const double baseline = button.frame.center().y() + (title.ascent() - title.descent()) / 2;
     title.draw(painter, {button.frame.left() + 7, baseline}, isHovered ? theme.onAccent : isAccented ? theme.accent : theme.gutterTextStrong);

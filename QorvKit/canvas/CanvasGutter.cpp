@@ -36,9 +36,7 @@ void CanvasPainter::paintBlame(const Row& row, double left) {
     if (row.source->side != Side::right || index < 0 || index >= blame.entries.size()) return;
     const auto& entry = blame.entries[index];
     const bool isFirst = number == 0 || blame.lines[number - 1] != index;
-    QColor bar = theme.accent;
-    bar.setAlphaF(float(entry.recency * 0.72 + 0.18));
-    painter.fillRect(QRectF(left + 4, row.top + isFirst, 3, row.height - isFirst), bar);
+    painter.fillRect(QRectF(left + 4, row.top + isFirst, 3, row.height - isFirst), withAlpha(theme.accent, entry.recency * 0.72 + 0.18));
     if (!isFirst) return;
     const TextLine label(entry.label, font.font, {}, plain);
     label.draw(painter, {left + 12, row.top + font.baseline}, entry.recency >= 0.75 ? theme.gutterTextStrong : theme.gutterText);

@@ -13,11 +13,6 @@ namespace {
 
 constexpr double wordRadius = 2.5;
 
-QColor withAlpha(QColor color, double alpha) {
-    color.setAlphaF(float(alpha));
-    return color;
-}
-
 }  // namespace
 
 void CodeCanvasView::paintEvent(QPaintEvent* event) {
@@ -47,6 +42,11 @@ void CanvasPainter::paint() {
     paintSidewaysBar();
     placeButtons();
     paintButtons();
+}
+
+QColor CanvasPainter::withAlpha(QColor color, double alpha) {
+    color.setAlphaF(float(alpha));
+    return color;
 }
 
 CanvasPainter::Change CanvasPainter::changeOf(const Hunk& hunk) const {

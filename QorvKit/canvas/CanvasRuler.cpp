@@ -35,10 +35,8 @@ std::optional<CodeCanvasView::SidewaysBar> CodeCanvasView::sidewaysBarGeometry()
 // MARK: Painting
 
 QColor CanvasPainter::thumbColor(double strength) const {
-    QColor color = theme.rulerThumb;
-    const float alpha = color.alphaF();
-    color.setAlphaF(std::min(float(strength) * (canvas.prominentScrollbar ? std::clamp(alpha * 3.5f, 0.3f, 0.45f) : alpha), 1.0f));
-    return color;
+    const double alpha = theme.rulerThumb.alphaF();
+    return withAlpha(theme.rulerThumb, std::min(strength * (canvas.prominentScrollbar ? std::clamp(alpha * 3.5, 0.3, 0.45) : alpha), 1.0));
 }
 
 void CanvasPainter::paintRuler() {
@@ -46,15 +44,6 @@ void CanvasPainter::paintRuler() {
     const QRectF column(canvas.width() - CodeCanvasView::rulerWidth, 0, CodeCanvasView::rulerWidth, canvas.height());
     if (rows == 0 || !column.intersects(dirty)) return;
     const double scale = canvas.rulerScale(), most = (canvas.scrollRowCount() + 3) * line;
-    const bool isProminent = canvas.prominentScrollbar;
-
-    const auto paintThumb = [&] {
-        if (most <= column.height()) return;
-        const double inset = isProminent ? 0 : 1, length = std::max(isProminent ? 20.0 : 12.0, column.height() / line * scale);
-        const QRectF thumb(column.left() + inset, std::min(view.y / line * scale, column.height() - length), column.width() - 2 * inset, length);
-        fillShape(painter, thumb, isProminent ? 1 : 3, thumbColor(1));
-    };
-    if (!isProminent) paintThumb();
 
     // Thousands of changes share a few hundred pixels: those that touch are painted as one.
     std::array<QRectF, 5> pending;
@@ -77,7 +66,14 @@ void CanvasPainter::paintRuler() {
         }
     }
     for (size_t kind = 1; kind < pending.size(); kind++) flush(kind);
-    if (isProminent) paintThumb();
+
+    if (most <= column.height()) return;
+    const bool isProminent = canvas.prominentScrollbar;
+    const double inset = isProminent ? 0 : 1, length = std::max(isProminent ? 20.0 : 12.0, column.height() / line * scale);
+    const QRectF thumb(column.left() + inset, std::min(view.y / line * scale, column.height() - length), column.width() - 2 * inset, length);
+    const double radius = isProminent ? 1 : 3;
+    fillShape(painter, thumb, radius, withAlpha(theme.background, 0.5));           // or it would drown among the marks of a busy file
+    fillShape(painter, thumb, radius, thumbColor(1));
 }
 
 void CanvasPainter::paintSidewaysBar() {
