@@ -1,8 +1,8 @@
+#include "model/ViewerModel.h"
 #include "platform/desktop.h"
 #include "platform/edition.h"
 #include "platform/focus.h"
 #include "platform/language.h"
-#include "model/ViewerModel.h"
 #include "store/AppStore.h"
 #include "store/TerminalManager.h"
 

@@ -253,7 +253,9 @@ int AppStore::hiddenChangeCount(const Project& project) const {
     const int index = indexOf(project.id);
     if (index < 0 || !collapsedProjects->contains(project.key)) return 0;
     int changes = 0;
-    for (int nested : ProjectTree::descendants(index, projectNesting())) changes += int(projects->at(nested)->status->changes.size());
+    for (int nested : ProjectTree::descendants(index, projectNesting())) {
+        changes += int(projects->at(nested)->status->changes.size());
+    }
     return changes;
 }
 

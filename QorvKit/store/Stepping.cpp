@@ -9,7 +9,8 @@ namespace qorv {
 
 using FileStep = AppStore::FileStep;
 
-static std::optional<qsizetype> placeOf(const std::optional<QString>& text, QString FileStep::* field, const QList<FileStep>& files) {
+static std::optional<qsizetype> placeOf(const std::optional<QString>& text, QString FileStep::* field,
+                                        const QList<FileStep>& files) {
     auto found = std::ranges::find_if(files, [&](const FileStep& file) { return file.*field == text; });
     return found == files.end() ? std::nullopt : std::optional(found - files.begin());
 }
@@ -52,11 +53,12 @@ std::optional<FileStep> AppStore::nextFileStep(int offset) const {
         if (!isListed) return treeStep(*project, offset);
     }
     if (inLog) {
-        const auto files = ChangeTree::files(ChangeTree::fileRows(project->commitFiles.peek(), "c", 0, settings.flatList.peek(), {}));
-        return listStep(FileStep::List::log, files, project->selectedCommitFileID.peek(), offset);
+        const auto rows = ChangeTree::fileRows(project->commitFiles.peek(), "c", 0, settings.flatList.peek(), {});
+        return listStep(FileStep::List::log, ChangeTree::files(rows), project->selectedCommitFileID.peek(), offset);
     }
-    return comparing ? listStep(FileStep::List::compare, listedChanges(changes, *project), project->compareSelectedID.peek(), offset)
-                     : listStep(FileStep::List::changes, listedChanges(changes, *project), project->selectedChangeID.peek(), offset);
+    const auto listed = listedChanges(changes, *project);
+    return comparing ? listStep(FileStep::List::compare, listed, project->compareSelectedID.peek(), offset)
+                     : listStep(FileStep::List::changes, listed, project->selectedChangeID.peek(), offset);
 }
 
 bool AppStore::stepFile(int offset) {

@@ -1,0 +1,53 @@
+#include "git/Git.h"
+#include "store/store_fixture.h"
+
+using namespace qorv;
+using namespace qorv::test;
+
+using StorePreferences = StoreTest;
+
+TEST_F(StorePreferences, ReachTheProjects) {
+    const Repository repository;
+    repository.write("a.txt", "a\n");
+    Project& project = open(repository);
+    project.selectedChangeIDs.set({"f:a.txt"});
+    store->setUsesStagingArea(false);  // as it is
+    EXPECT_FALSE(store->toast.peek());
+    store->setUsesStagingArea(true);
+    EXPECT_TRUE(store->toast.peek());
+    EXPECT_TRUE(project.selectedChangeIDs.peek().isEmpty());
+    EXPECT_TRUE(waitFor([&] { return project.status.peek().isSplit; }));
+    store->toggleIgnoredFiles();
+    EXPECT_TRUE(project.showsIgnored);
+}
+
+TEST_F(StorePreferences, StayWithinTheirBounds) {
+    store->settings.uiFontSize.set(16.5);
+    store->adjustInterfaceFontSize(1);
+    EXPECT_EQ(store->settings.uiFontSize.peek(), 17);
+    store->settings.terminalFontSize.set(9);
+    store->adjustTerminalFontSize(-1);
+    EXPECT_EQ(store->settings.terminalFontSize.peek(), 9);
+}
+
+TEST_F(StorePreferences, AreTypedIntoPrompts) {
+    store->askForTerminalShell();
+    store->answerDialog(true, "/usr/bin/fish -i");
+    EXPECT_EQ(store->settings.terminalShell.peek(), "/usr/bin/fish -i");
+    store->askForTerminalShell();
+    store->answerDialog(true, "  ");
+    EXPECT_FALSE(store->settings.terminalShell.peek());
+}
+
+// The next run of Git takes the proxy, without a restart.
+TEST_F(StorePreferences, ChangeTheProxyAtOnce) {
+    const Repository repository;
+    auto proxy = [&] {
+        return Git::run({"config", "--default", "none", "--get", "http.proxy"}, repository.location()).trimmed();
+    };
+    store->askForNetworkProxy();
+    store->answerDialog(true, " http://127.0.0.1:7890\n");
+    EXPECT_EQ(proxy(), "http://127.0.0.1:7890");
+    store->setNetworkProxy({});
+    EXPECT_EQ(proxy(), "none");
+}

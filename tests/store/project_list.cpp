@@ -1,0 +1,92 @@
+#include "model/ViewerModel.h"
+#include "store/store_fixture.h"
+
+using namespace qorv;
+using namespace qorv::test;
+
+struct ProjectList : StoreTest {
+    std::shared_ptr<AppStore> restart() const {
+        auto next = AppStore::make();
+        next->start();
+        return next;
+    }
+    static QStringList listed(const AppStore& store) {
+        QStringList keys;
+        for (const auto& project : store.projects.peek()) keys.append(project->key);
+        return keys;
+    }
+};
+
+TEST_F(ProjectList, ComesBackAsItWas) {
+    const Folder place;
+    for (auto name : {"g/a/x", "g/ab/x", "c/x", "wt/x"}) place.write(name, "");
+    const QString group = place.path("g"), a = place.path("g/a"), ab = place.path("g/ab"), c = place.path("c");
+    addAll({a, "ssh://me@host:2222/repo", ab, c, place.path("wt")});
+    store->projects.peek().last()->isDerived.set(true);
+    store->projectGroups.set({group, a + "b/c", place.path("g/a")});  // only the first holds a project
+    store->collapsedProjects.set({group, "/gone"});
+    store->setAsideProjects.set({c, "/gone"});
+    store->selectedProjectID.set(store->projects.peek()[2]->id);
+    store->toggleSetAsideFolded();
+    EXPECT_EQ(store->projectGroups.peek(), QStringList{group});
+    EXPECT_TRUE(store->collapsedProjects.peek().contains("/gone"));
+
+    auto next = restart();
+    EXPECT_EQ(listed(*next), (QStringList{a, "ssh://me@host:2222/repo", ab, c}));
+    EXPECT_EQ(next->selectedProject()->key, ab);
+    EXPECT_EQ(next->projectGroups.peek(), QStringList{group});
+    EXPECT_EQ(next->collapsedProjects.peek(), QSet<QString>{group});
+    EXPECT_EQ(next->setAsideProjects.peek(), QStringList{c});
+    EXPECT_TRUE(next->setAsideFolded.peek());
+
+    // A selected worktree is found again by the first refresh.
+    store->selectedProjectID.set(store->projects.peek().last()->id);
+    store->saveProjects();
+    next = restart();
+    EXPECT_EQ(next->selectedProject()->key, a);
+    EXPECT_EQ(next->awaitedSelection, place.path("wt"));
+}
+
+TEST_F(ProjectList, DropsWhatCannotBeOpened) {
+    const Folder here;
+    preferences().set("projects", QJsonArray{"/gone/for/good", "ssh://", "ssh://host/repo", here.path()});
+    auto next = restart();
+    EXPECT_TRUE(waitFor([&] { return listed(*next) == QStringList({"ssh://host/repo", here.path()}); }));
+    EXPECT_EQ(next->selectedProject()->key, "ssh://host/repo");
+
+    preferences().set("projects", "/not/a/list");
+    next = restart();
+    EXPECT_EQ(listed(*next), QStringList());
+    EXPECT_FALSE(next->selectedProjectID.peek());
+}
+
+TEST_F(ProjectList, OfAFolderWindowIsItsOwn) {
+    const Repository one, two;
+    add("/some/where");
+    store->saveProjects();
+    const auto before = preferences().list("projects");
+    auto window = AppStore::make(SingleRepository{.folder = one.location(), .roots = {one.location(), two.location()}});
+    window->start();
+    EXPECT_EQ(listed(*window), (QStringList{one.path(), two.path()}));
+    EXPECT_EQ(window->selectedProject()->key, one.path());
+    window->select(*window->projects.peek()[1]);
+    EXPECT_EQ(preferences().list("projects"), before);
+    EXPECT_TRUE(waitFor([&] { return window->projects.peek()[1]->hasLoaded.peek(); }));
+    window->windowWillClose();
+}
+
+// The store may go while its projects and their tasks still live.
+TEST_F(ProjectList, EndsWithItsWindow) {
+    const Repository repository;
+    repository.commit("First", "a.txt", "a\n");
+    Project& project = open(repository);
+    auto kept = project.shared_from_this();
+    auto viewer = store->viewer;
+    kept->refresh();
+    store->windowWillClose();
+    store.reset();
+    EXPECT_TRUE(waitFor([&] { return !kept->isRefreshing.peek(); }));
+    EXPECT_FALSE(viewer->onStepFile(1));
+    EXPECT_FALSE(viewer->onPeekFile(1));
+    EXPECT_TRUE(kept->isVisibleProvider());
+}

@@ -1,0 +1,64 @@
+// A window's store without a window, for tests.
+
+#pragma once
+
+#include "platform/fakes.h"
+#include "platform/prefs.h"
+#include "store/AppStore.h"
+#include "support/application.h"
+#include "support/repository.h"
+
+#include <gtest/gtest.h>
+
+namespace qorv::test {
+
+struct StoreTest : testing::Test {
+    FakesScope outside;  // before the store, which may still ask for it at its end
+    int beeps = 0;
+    std::shared_ptr<AppStore> store;
+
+    StoreTest() {
+        application();
+        fakes().beep = [this] { beeps++; };
+        fakes().animation = false;
+        for (auto key :
+             {"projects", "selectedProject", "projectGroups", "collapsedProjects", "setAsideProjects", "setAsideFolded"}) {
+            preferences().remove(key);
+        }
+        auto& settings = Settings::shared();
+        for (auto* visible : {&settings.sidebarVisible, &settings.listVisible, &settings.viewerVisible}) visible->set(true);
+        for (auto* off :
+             {&settings.terminalVisible, &settings.useStagingArea, &settings.projectTabs, &settings.showIgnoredFiles}) {
+            off->set(false);
+        }
+        settings.layout.set(WindowLayout::Preset::standard);
+        store = AppStore::make();
+    }
+
+    // Lists places that need not exist: nothing is read of them.
+    Project& add(const QString& key) const {
+        auto project = std::make_shared<Project>(Location::fromProjectKey(key));
+        store->projects.modify([&](auto& all) { all.append(project); });
+        return *project;
+    }
+    void addAll(const QStringList& keys) const {
+        for (const auto& key : keys) add(key);
+    }
+
+    // A repository as the user adds it, with its first status read.
+    Project& open(const Repository& repository) const {
+        auto project = std::make_shared<Project>(repository.location());
+        store->attach(project);
+        store->select(*project);
+        EXPECT_TRUE(waitFor([&] { return project->hasLoaded.peek() && !project->isRefreshing.peek(); }));
+        return *project;
+    }
+
+    QStringList keys() const {
+        QStringList keys;
+        for (const auto& project : store->projects.peek()) keys.append(project->key);
+        return keys;
+    }
+};
+
+}  // namespace qorv::test

@@ -1,0 +1,184 @@
+#include "model/FileTreeIndex.h"
+#include "model/ViewerModel.h"
+#include "store/store_fixture.h"
+
+using namespace qorv;
+using namespace qorv::test;
+
+struct Viewing : StoreTest {
+    Repository repository;
+    Project* project = nullptr;
+
+    void openWith(const QStringList& changed) {
+        for (auto name : {"a.txt", "b.txt", "sub/c.txt", "same.txt"}) repository.write(name, "one\n");
+        repository.commit("First");
+        for (const auto& name : changed) repository.write(name, "two\n");
+        project = &open(repository);
+    }
+    void refresh() const {
+        bool done = false;
+        auto before = std::exchange(project->onRefreshed, {});
+        project->onRefreshed = [&](Project& refreshed) {
+            before(refreshed);
+            done = true;
+        };
+        project->refresh();
+        EXPECT_TRUE(waitFor([&] { return done; }));
+        project->onRefreshed = before;
+    }
+    const std::optional<DiffRequest>& shown() const { return store->viewer->request.peek(); }
+    QString path() const { return shown() ? shown()->path : "nothing"; }
+    template <class Source>
+    bool shows() const {
+        return shown() && std::holds_alternative<Source>(shown()->source);
+    }
+};
+
+TEST_F(Viewing, FollowsTheChanges) {
+    openWith({"a.txt", "b.txt"});
+    EXPECT_EQ(path(), "a.txt");
+    project->selectedChangeID.set("f:b.txt");
+    store->followSelectedChange(*project);
+    EXPECT_EQ(path(), "b.txt");
+    project->selectedChangeID.set("g:changes");  // a section: the file stays
+    store->updateViewer();
+    EXPECT_EQ(path(), "b.txt");
+
+    project->selectedChangeID.set("f:b.txt");
+    repository.git({"checkout", "--", "b.txt"});
+    refresh();
+    EXPECT_EQ(path(), "a.txt");
+    repository.commit("All");
+    refresh();
+    EXPECT_EQ(path(), "nothing");
+    EXPECT_FALSE(project->selectedChangeID.peek());
+}
+
+TEST_F(Viewing, FollowsAFileThatIsStaged) {
+    store->settings.useStagingArea.set(true);
+    openWith({"a.txt", "b.txt"});
+    project->selectedChangeID.set("f:b.txt");
+    store->followSelectedChange(*project);
+    EXPECT_TRUE(shows<DiffRequest::Worktree>());
+    repository.git({"add", "b.txt"});
+    refresh();
+    EXPECT_EQ(project->selectedChangeID.peek(), QString("f:") + QChar(1) + "b.txt");
+    EXPECT_EQ(project->selectedChangeIDs.peek().size(), 1);
+    EXPECT_TRUE(shows<DiffRequest::Staged>());
+    EXPECT_EQ(path(), "b.txt");
+}
+
+TEST_F(Viewing, ShowsFilesOfTheTree) {
+    openWith({"sub/c.txt"});
+    project->collapsed.set({"d:changes:sub"});
+    store->openFile("sub/c.txt", *project);  // changed: as its change, with its row in sight
+    EXPECT_TRUE(shows<DiffRequest::Worktree>());
+    EXPECT_EQ(project->selectedChangeID.peek(), "f:sub/c.txt");
+    EXPECT_TRUE(project->collapsed.peek().isEmpty());
+    store->openFile("same.txt", *project);
+    EXPECT_TRUE(shows<DiffRequest::File>());
+    EXPECT_FALSE(project->selectedChangeID.peek());
+
+    repository.remove("same.txt");  // committed as gone, so no list has it
+    repository.git({"commit", "-qam", "Gone"});
+    refresh();
+    EXPECT_TRUE(waitFor([&] { return path() == "nothing"; }));
+    EXPECT_FALSE(project->browsedPath.peek());
+}
+
+TEST_F(Viewing, ShowsFilesOfTheSelectedCommit) {
+    openWith({"a.txt"});
+    repository.commit("Second");
+    refresh();
+    store->showTab(ProjectTab::log);
+    ASSERT_TRUE(waitFor([&] { return project->commits.peek().size() == 2; }));
+    const auto commits = project->commits.peek();
+    for (const auto& [commit, parent] :
+         {std::pair(commits[0], std::optional(commits[1].hash)), std::pair(commits[1], std::optional<QString>())}) {
+        project->selectedCommitID.set(commit.hash);
+        project->loadCommitDetails([&] { store->commitDetailsLoaded(*project); });
+        ASSERT_TRUE(waitFor([&, hash = commit.hash] {
+            return shows<DiffRequest::Commit>() && std::get<DiffRequest::Commit>(shown()->source).hash == hash;
+        }));
+        EXPECT_EQ(std::get<DiffRequest::Commit>(shown()->source).parent, parent);
+    }
+}
+
+TEST_F(Viewing, StaysClosedUntilAFileIsPicked) {
+    openWith({"a.txt", "b.txt"});
+    store->openFile("same.txt", *project);
+    project->treeSelectedID.set("f:same.txt");
+    store->closeViewer();
+    EXPECT_EQ(path(), "nothing");
+    EXPECT_FALSE(project->treeSelectedID.peek());
+    refresh();
+    store->select(*project);
+    EXPECT_EQ(path(), "nothing");
+    project->selectedChangeID.set("f:b.txt");
+    store->followSelectedChange(*project);
+    EXPECT_EQ(path(), "b.txt");
+}
+
+TEST_F(Viewing, RemembersFortyFiles) {
+    Project& project = add("/some/where");
+    for (int i = 0; i < 41; i++) store->noteRecent(QString::number(i), project);
+    store->noteRecent("7", project);
+    EXPECT_EQ(store->recent.size(), 40);
+    EXPECT_EQ(store->recent.first().path, "7");
+    EXPECT_EQ(store->recent.last().path, "1");
+}
+
+// ---------------------------------------------------------------------------------------------------- Stepping
+
+TEST_F(Viewing, StepsThroughTheListAndStopsAtItsEnds) {
+    openWith({"a.txt", "b.txt", "sub/c.txt"});
+    project->collapsed.set({"d:changes:sub"});
+    QStringList seen{path()};
+    while (auto next = store->nextFileStep(1)) {
+        ASSERT_TRUE(store->stepFile(1));
+        EXPECT_EQ(path(), next->path);
+        seen.append(path());
+    }
+    EXPECT_FALSE(store->stepFile(1));
+    EXPECT_EQ(QSet<QString>(seen.begin(), seen.end()), (QSet<QString>{"a.txt", "b.txt", "sub/c.txt"}));
+    while (store->stepFile(-1)) seen.removeLast();
+    EXPECT_EQ(seen, QStringList{path()});
+    EXPECT_TRUE(project->collapsed.peek().isEmpty());
+
+    project->filter.set("b.t");
+    project->selectedChangeID.set("g:changes");
+    EXPECT_EQ(store->nextFileStep(1)->path, "b.txt");
+    EXPECT_EQ(store->nextFileStep(-1)->path, "b.txt");
+}
+
+TEST_F(Viewing, StepsThroughTheTreeFromAFileOfTheTree) {
+    openWith({"b.txt"});
+    project->reloadTree();
+    ASSERT_TRUE(waitFor([&] { return !project->treeRows().isEmpty(); }));
+    store->openFile("a.txt", *project);
+    EXPECT_EQ(store->nextFileStep(1)->list, AppStore::FileStep::List::tree);
+    ASSERT_TRUE(store->stepFile(1));
+    EXPECT_EQ(path(), "b.txt");  // which is a change, so its list goes on
+    EXPECT_FALSE(store->stepFile(1));
+    store->showTab(ProjectTab::log);
+    store->openFile("b.txt", *project);
+    ASSERT_TRUE(store->stepFile(1));
+    EXPECT_EQ(path(), "same.txt");
+}
+
+TEST_F(Viewing, OpensAGroupWhereSomethingHasChanged) {
+    const Folder place;
+    openWith({"b.txt"});
+    add(place.path("quiet"));
+    store->projectGroups.set({repository.path().section('/', 0, -2)});
+    Project& other = add("/other");
+    store->selectedProjectID.set(other.id);
+    store->openGroup("/nowhere");
+    EXPECT_FALSE(store->activeGroup());
+    store->openGroup(store->projectGroups.peek().first());
+    EXPECT_TRUE(store->activeGroup());
+    EXPECT_EQ(store->selectedProject(), project);
+    EXPECT_EQ(path(), "b.txt");
+    store->showTab(ProjectTab::log);
+    EXPECT_FALSE(store->activeGroup());
+}
