@@ -10,12 +10,8 @@ namespace qorv::ChangeTree {
 
 namespace {
 
-struct ByName {
-    bool operator()(QStringView a, QStringView b) const { return compareNames(a, b) < 0; }
-};
-
 struct Folder {
-    std::map<QStringView, Folder, ByName> folders;
+    std::map<QStringView, Folder> folders;
     QList<const FileChange*> files;
     int count = 0;                                 // of all changes below
 };
@@ -46,8 +42,11 @@ void appendFiles(QList<const FileChange*> files, int depth, QList<ChangeRow>& ro
 }
 
 void appendFolder(const Folder& folder, const QString& prefix, int depth, const QSet<QString>& collapsed, QList<ChangeRow>& rows) {
-    for (const auto& [first, child] : folder.folders) {
-        const Folder* shown = &child;
+    std::vector<std::pair<QStringView, const Folder*>> children;
+    for (const auto& [name, child] : folder.folders) children.emplace_back(name, &child);
+    sortByName(children, [](const auto& child) { return child.first; });
+    for (const auto& [first, child] : children) {
+        const Folder* shown = child;
         QString name = first.toString();
         while (shown->files.isEmpty() && shown->folders.size() == 1) {
             const auto& [next, only] = *shown->folders.begin();
@@ -55,7 +54,7 @@ void appendFolder(const Folder& folder, const QString& prefix, int depth, const 
             shown = &only;
         }
         const QString id = prefix + name;
-        rows.append({id, depth, ChangeRow::Directory{name, child.count}, !collapsed.contains(id)});
+        rows.append({id, depth, ChangeRow::Directory{name, child->count}, !collapsed.contains(id)});
         if (rows.last().isExpanded) appendFolder(*shown, id + '/', depth + 1, collapsed, rows);
     }
     appendFiles(folder.files, depth, rows);
