@@ -6,7 +6,6 @@
 #pragma once
 
 #include "canvas/CommitTicks.h"
-#include "diff/DiffDocument.h"
 #include "git/ChangeLine.h"
 #include "git/CombinedChanges.h"
 #include "git/CommitResult.h"
@@ -35,11 +34,10 @@
 namespace qorv {
 
 class FileTreeIndex;
+struct PickableChange;
 struct TreeRow;
 
 enum class ProjectTab { changes, log };
-
-QSet<ChangeLine> changeLines(const QList<Hunk>&, const DiffDocument&);   // of these hunks, both sides
 
 // Always held by a `std::shared_ptr`: tasks end when their project goes.
 class Project : public std::enable_shared_from_this<Project> {
@@ -109,10 +107,11 @@ class Project : public std::enable_shared_from_this<Project> {
     DiffRequest diffRequest(const FileChange&, bool ignoreWhitespace) const;
 
     CommitTicks commitTicks(const FileChange&) const;                  // for the viewer
-    // Lines left out of the next commit, of a file as the viewer shows it. Not while `isStaging`.
-    void toggleHunk(int hunk, const FileChange&, const DiffDocument&);
-    void includeLines(bool include, const QSet<ChangeLine>&, const FileChange&, const DiffDocument&);
-    void moveExcludedLines(const FileChange&, const DiffDocument&);    // along with their texts, after an edit
+    std::optional<FileChange> changeShownBy(const DiffRequest&) const; // none: the request shows no local change
+    // These leave lines out of the next commit. Not while `isStaging`.
+    void toggleHunk(int hunk, const PickableChange&);
+    void includeLines(bool include, const QSet<ChangeLine>&, const PickableChange&);
+    void moveExcludedLines(const PickableChange&);                     // along with their texts, after an edit
 
     // ---- Writing the commit ----
 
@@ -237,8 +236,7 @@ class Project : public std::enable_shared_from_this<Project> {
     std::function<void(bool)> teller();            // calls it from the watcher's thread
 
     void pruneInclusion();
-    void setExcludedLines(const QSet<ChangeLine>&, const FileChange&, const DiffDocument&);
-    void keepExcludedLines(const QString& path, const QSet<ChangeLine>&);
+    void setExcludedLines(const QString& path, const QSet<ChangeLine>&);
 
     bool needsFileList() const;
     bool isTreeOutdated() const;

@@ -2,9 +2,8 @@
 
 #include "git/Git.h"
 #include "git/PickedLines.h"
+#include "model/PickableChange.h"
 #include "model/Project.h"
-
-#include <algorithm>
 
 namespace qorv {
 
@@ -16,18 +15,6 @@ using Stage = FileChange::Stage;
 bool isTickedByDefault(const FileChange& change) { return change.kind != Kind::untracked; }
 
 }  // namespace
-
-QSet<ChangeLine> changeLines(const QList<Hunk>& hunks, const DiffDocument& document) {
-    QSet<ChangeLine> found;
-    const auto add = [&](bool removed, const QStringList& lines, int from, int to) {
-        for (int line = from; line < qMin(to, int(lines.size())); line++) found.insert({removed, line, lines[line]});
-    };
-    for (const Hunk& hunk : hunks) {
-        add(true, document.left->lines, hunk.leftStart, hunk.leftEnd());
-        add(false, document.right->lines, hunk.rightStart, hunk.rightEnd());
-    }
-    return found;
-}
 
 bool Project::isStaging() const { return usesStagingArea && status->isSplit; }
 
@@ -93,29 +80,38 @@ void Project::pruneInclusion() {
     if (lines.removeIf([&](const auto& entry) { return !defaults.contains(entry.key()); })) excludedLines.set(std::move(lines));
 }
 
-void Project::toggleHunk(int hunk, const FileChange& change, const DiffDocument& document) {
-    if (hunk < 0 || hunk >= document.hunks.size()) return;
-    const QSet<ChangeLine> lines = changeLines({document.hunks[hunk]}, document);
-    const bool isLeftOut = !isIncluded(change) || excludedLines.peek().value(change.path).contains(lines);
-    includeLines(isLeftOut, lines, change, document);
+void Project::toggleHunk(int hunk, const PickableChange& shown) {
+    if (hunk < 0 || hunk >= shown.document->hunks.size()) return;
+    const QSet<ChangeLine> lines = shown.linesOfHunk(hunk);
+    const bool isLeftOut = !isIncluded(shown.change) || excludedLines.peek().value(shown.change.path).contains(lines);
+    includeLines(isLeftOut, lines, shown);
 }
 
-void Project::includeLines(bool include, const QSet<ChangeLine>& lines, const FileChange& change, const DiffDocument& document) {
-    QSet<ChangeLine> leftOut = isIncluded(change) ? excludedLines.peek().value(change.path) : changeLines(document.hunks, document);
-    setExcludedLines(include ? leftOut.subtract(lines) : leftOut.unite(lines), change, document);
-}
-
-// A file of which nothing is left is simply not ticked.
-void Project::setExcludedLines(const QSet<ChangeLine>& lines, const FileChange& change, const DiffDocument& document) {
-    if (lines.contains(changeLines(document.hunks, document))) {
+void Project::includeLines(bool include, const QSet<ChangeLine>& lines, const PickableChange& shown) {
+    const FileChange& change = shown.change;
+    const QSet<ChangeLine> all = shown.lines();
+    QSet<ChangeLine> leftOut = isIncluded(change) ? excludedLines.peek().value(change.path) : all;
+    if (include) {
+        leftOut.subtract(lines);
+    } else {
+        leftOut.unite(lines);
+    }
+    if (leftOut.contains(all)) {                   // a file of which nothing is left is simply not ticked
         setIncluded(false, {change});
         return;
     }
     if (!isIncluded(change)) setIncluded(true, {change});
-    keepExcludedLines(change.path, lines);
+    setExcludedLines(change.path, leftOut);
 }
 
-void Project::keepExcludedLines(const QString& path, const QSet<ChangeLine>& lines) {
+void Project::moveExcludedLines(const PickableChange& shown) {
+    const QString& path = shown.change.path;
+    const QSet<ChangeLine> lines = excludedLines.peek().value(path);
+    const DiffDocument& document = *shown.document;
+    setExcludedLines(path, WorkingTree::remap(lines, document.left->lines, document.right->lines, document.hunks).lines);
+}
+
+void Project::setExcludedLines(const QString& path, const QSet<ChangeLine>& lines) {
     if (excludedLines.peek().value(path) == lines) return;
     auto all = excludedLines.peek();
     if (lines.isEmpty()) {
@@ -126,10 +122,15 @@ void Project::keepExcludedLines(const QString& path, const QSet<ChangeLine>& lin
     excludedLines.set(std::move(all));
 }
 
-void Project::moveExcludedLines(const FileChange& change, const DiffDocument& document) {
-    const QSet<ChangeLine> lines = excludedLines.peek().value(change.path);
-    if (lines.isEmpty()) return;
-    keepExcludedLines(change.path, WorkingTree::remap(lines, document.left->lines, document.right->lines, document.hunks).lines);
+std::optional<FileChange> Project::changeShownBy(const DiffRequest& request) const {
+    const auto* staged = std::get_if<DiffRequest::Staged>(&request.source);
+    const auto* worktree = std::get_if<DiffRequest::Worktree>(&request.source);
+    const bool isLocal = staged || (worktree && (worktree->base == "HEAD" || worktree->base == ":0" || worktree->base == Git::emptyTree(worktree->base)));
+    if (!isLocal || request.root != url) return {};
+    for (const FileChange& change : allChanges()) {
+        if (change.path == request.path && (change.stage == Stage::staged) == (staged != nullptr)) return change;
+    }
+    return {};
 }
 
 DiffRequest Project::diffRequest(const FileChange& change, bool ignoreWhitespace) const {

@@ -1,5 +1,8 @@
 #include "git/Git.h"
+#include "model/PickableChange.h"
+#include "model/ViewerModel.h"
 #include "project_fixture.h"
+#include "settings/Settings.h"
 
 #include <gmock/gmock.h>
 
@@ -69,38 +72,38 @@ TEST(Inclusion, LeavesItToTheIndexWhereThatIsUsed) {
     EXPECT_TRUE(project.commitOverrides.peek().isEmpty());
 }
 
-// Two hunks: line 1 replaced, a line added at the end.
-DiffDocument twoHunks() {
-    return DiffDocument(std::make_shared<TextBuffer>(QStringList{"a", "b", "c"}),
-                        std::make_shared<TextBuffer>(QStringList{"a", "B", "c", "d"}),
-                        {{.leftStart = 1, .leftCount = 1, .rightStart = 1, .rightCount = 1}, {.leftStart = 3, .rightStart = 3, .rightCount = 1}},
-                        LanguageSpec::text());
+PickableChange shown(const QStringList& left, const QStringList& right, const QList<Hunk>& hunks) {
+    return {modified, std::make_shared<DiffDocument>(std::make_shared<TextBuffer>(left), std::make_shared<TextBuffer>(right), hunks,
+                                                     LanguageSpec::text())};
 }
+
+// Two hunks: line 1 replaced, a line added at the end.
+PickableChange twoHunks() { return shown({"a", "b", "c"}, {"a", "B", "c", "d"}, {{1, 1, 1, 1}, {3, 0, 3, 1}}); }
 
 TEST(Inclusion, LeavesOutHunksAndLines) {
     Ticked ticked;
     Project& project = *ticked.project;
-    const DiffDocument document = twoHunks();
+    const PickableChange change = twoHunks();
     const ChangeLine oldB{true, 1, "b"}, newB{false, 1, "B"}, newD{false, 3, "d"};
 
-    project.toggleHunk(0, modified, document);
+    project.toggleHunk(0, change);
     EXPECT_EQ(project.excludedLines.peek()["modified"], (QSet<ChangeLine>{oldB, newB}));
     EXPECT_EQ(project.inclusion(modified), Inclusion::mixed);
     EXPECT_EQ(project.commitTicks(modified), (CommitTicks{true, {1}, {1}}));
-    project.includeLines(true, {oldB}, modified, document);
+    project.includeLines(true, {oldB}, change);
     EXPECT_EQ(project.excludedLines.peek()["modified"], QSet<ChangeLine>{newB});
 
     // Half of a hunk left out: the hunk goes out as a whole, then comes back as a whole.
-    project.toggleHunk(0, modified, document);
-    project.toggleHunk(0, modified, document);
+    project.toggleHunk(0, change);
+    project.toggleHunk(0, change);
     EXPECT_EQ(project.inclusion(modified), Inclusion::on);
 
     // A file without any line is not ticked; one hunk of it leaves out the others.
-    project.toggleHunk(0, modified, document);
-    project.toggleHunk(1, modified, document);
+    project.toggleHunk(0, change);
+    project.toggleHunk(1, change);
     EXPECT_EQ(project.inclusion(modified), Inclusion::off);
     EXPECT_TRUE(project.excludedLines.peek().isEmpty());
-    project.toggleHunk(1, modified, document);
+    project.toggleHunk(1, change);
     EXPECT_EQ(project.excludedLines.peek()["modified"], (QSet<ChangeLine>{oldB, newB}));
 
     project.setIncluded(true, {modified});
@@ -110,12 +113,41 @@ TEST(Inclusion, LeavesOutHunksAndLines) {
 TEST(Inclusion, KeepsLinesLeftOutWhereTheirTextGoes) {
     Ticked ticked;
     Project& project = *ticked.project;
-    project.toggleHunk(1, modified, twoHunks());
-    const DiffDocument edited(std::make_shared<TextBuffer>(QStringList{"a", "b", "c"}),
-                              std::make_shared<TextBuffer>(QStringList{"new", "new", "a", "b", "c", "d"}),
-                              {{.rightCount = 2}, {.leftStart = 3, .rightStart = 5, .rightCount = 1}}, LanguageSpec::text());
-    project.moveExcludedLines(modified, edited);
+    project.toggleHunk(1, twoHunks());
+    project.moveExcludedLines(shown({"a", "b", "c"}, {"new", "new", "a", "b", "c", "d"}, {{0, 0, 0, 2}, {3, 0, 5, 1}}));
     EXPECT_EQ(project.excludedLines.peek()["modified"], (QSet<ChangeLine>{{false, 5, "d"}}));
+}
+
+TEST(Inclusion, PicksBothHalvesOfAChangedLine) {
+    const PickableChange change = twoHunks();
+    const QSet<ChangeLine> both = {{true, 1, "b"}, {false, 1, "B"}};
+    EXPECT_EQ(change.linesAt({{Side::left, 1}}), both);
+    EXPECT_EQ(change.linesAt({{Side::right, 0}, {Side::right, 1}, {Side::right, 2}}), both);
+    EXPECT_EQ(change.linesAt({{Side::right, 3}}), (QSet<ChangeLine>{{false, 3, "d"}}));
+    EXPECT_TRUE(change.linesAt({{Side::left, 2}}).isEmpty());
+}
+
+TEST(Inclusion, OffersLinesOnlyOfPlainLocalChanges) {
+    const test::Repository repo;
+    repo.commit("First", "a", "1\n");
+    repo.write("a", "2\n");
+    const auto project = projectOf(repo.location());
+    ASSERT_TRUE(test::refreshed(*project));
+    const auto viewer = std::make_shared<ViewerModel>(Settings::shared());
+    const auto offers = [&](const DiffRequest& request) {
+        viewer->open(request);
+        EXPECT_TRUE(test::waitFor([&] { return !viewer->isLoading.peek(); }));
+        return PickableChange::shownIn(*viewer, *project).has_value();
+    };
+    const FileChange change = project->allChanges().first();
+    EXPECT_TRUE(offers(project->diffRequest(change, false)));
+    project->comparison.set(Comparison{.target = "main", .title = "main"});
+    EXPECT_FALSE(PickableChange::shownIn(*viewer, *project));
+    project->comparison.set({});
+
+    EXPECT_FALSE(offers(project->diffRequest(change, true)));
+    EXPECT_FALSE(offers({.root = project->url, .path = "a", .source = DiffRequest::File{}}));
+    EXPECT_FALSE(offers({.root = project->url, .path = "a", .source = DiffRequest::Worktree{repo.head()}}));
 }
 
 TEST(Inclusion, ForgetsFilesThatWereCommitted) {

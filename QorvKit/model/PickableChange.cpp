@@ -1,0 +1,50 @@
+#include "model/PickableChange.h"
+
+#include "git/PickedLines.h"
+#include "model/Project.h"
+#include "model/ViewerModel.h"
+
+#include <algorithm>
+
+namespace qorv {
+
+namespace {
+
+QSet<ChangeLine> changedLines(const QList<Hunk>& hunks, const DiffDocument& document) {
+    return WorkingTree::changeLines({.oldText = document.left->lines, .newText = document.right->lines, .hunks = hunks});
+}
+
+bool hasPickableLines(const DiffDocument& document) { return document.isText() && !document.isPlainFile && !document.hunks.isEmpty(); }
+
+}  // namespace
+
+std::optional<PickableChange> PickableChange::shownIn(const ViewerModel& viewer, const Project& project) {
+    const std::optional<DiffRequest>& request = viewer.request.peek();
+    if (project.comparison.peek() || project.status.peek().operation || !request || request->ignoreWhitespace) return {};
+    const std::optional<FileChange> change = project.changeShownBy(*request);
+    if (!change || change->kind == FileChange::Kind::conflicted || change->isSubmodule) return {};
+    const std::shared_ptr<DiffDocument>& document = viewer.document.peek();
+    if (viewer.isLoading.peek() || !document || !hasPickableLines(*document)) return {};
+    return PickableChange{*change, document};
+}
+
+QSet<ChangeLine> PickableChange::lines() const { return changedLines(document->hunks, *document); }
+
+QSet<ChangeLine> PickableChange::linesOfHunk(int hunk) const { return changedLines({document->hunks[hunk]}, *document); }
+
+QSet<ChangeLine> PickableChange::linesAt(const QList<SourceLine>& places) const {
+    QSet<ChangeLine> found;
+    for (const auto& [side, line] : places) {
+        const auto start = side == Side::left ? &Hunk::leftStart : &Hunk::rightStart;
+        const auto count = side == Side::left ? &Hunk::leftCount : &Hunk::rightCount;
+        const auto holds = [&](const Hunk& hunk) { return hunk.*start <= line && line < hunk.*start + hunk.*count; };
+        const auto hunk = std::ranges::find_if(document->hunks, holds);
+        if (hunk == document->hunks.end()) continue;
+        const int row = line - (*hunk).*start;
+        if (row < hunk->leftCount) found.insert({true, hunk->leftStart + row, document->left->lines[hunk->leftStart + row]});
+        if (row < hunk->rightCount) found.insert({false, hunk->rightStart + row, document->right->lines[hunk->rightStart + row]});
+    }
+    return found;
+}
+
+}  // namespace qorv
