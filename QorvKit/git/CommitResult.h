@@ -15,7 +15,9 @@ struct CommitResult {
     int fileCount = 0;
     QString message = {};
     std::optional<QString> amended = {};           // the commit that it replaced
-    QStringList outdated = {};                     // paths for which the index could not be updated: see `updateIndex`
+    // Paths that the index still holds as they were before, so that the next commit would take them back. `resetIndex` with them
+    // repeats what failed.
+    QStringList outdated = {};
 
     bool operator==(const CommitResult&) const = default;
 };

@@ -1,7 +1,7 @@
 // Commits made from the working tree: of what is staged, of ticked files, of ticked files with some lines left out, and the
 // one that concludes a merge.
 //
-// Whatever these functions throw, there is no new commit then. What goes wrong once it exists is told by the result.
+// When one of these functions throws, there is no new commit. What goes wrong once it exists is told by the result.
 
 #pragma once
 
@@ -29,9 +29,6 @@ CommitResult commitPartial(const QList<FileChange>& whole, const QList<PartialFi
 
 // Adds the changes to the index and concludes the merge with everything in it.
 CommitResult commitMerge(const QList<FileChange>& changes, const QString& message, const Location& repo);
-
-// Makes the index agree with the last commit for these paths: the way to repeat what `CommitResult::outdated` speaks of.
-void updateIndex(const QStringList& paths, const Location& repo);
 
 // Takes the last commit back; its changes are staged then. Refuses when HEAD has moved since, or when it was pushed.
 void undoCommit(const CommitResult& commit, const Location& repo);

@@ -60,6 +60,20 @@ QStringList goneBehindLinks(const QStringList& paths, const Location& repo, cons
     return without(paths, without(paths, gone));
 }
 
+const QStringList rawFormat = {"--raw", "-z", "--no-abbrev", "--no-renames", "--ignore-submodules=none"};
+
+QMap<QString, EntryChange> parseRaw(const QByteArray& output) {
+    QMap<QString, EntryChange> changes;
+    const auto all = Git::records(output);
+    for (size_t i = 0; i + 1 < all.size(); i += 2) {
+        // ":100644 100644 <object> <object> M", then the path.
+        const auto words = Git::fields(all[i].sliced(1), ' ');
+        if (words.size() != 5) continue;
+        changes.insert(pathFromBytes(all[i + 1]), {entry(words[0], words[2]), entry(words[1], words[3]), words[4] == "U"});
+    }
+    return changes;
+}
+
 }  // namespace
 
 IndexEntryMap indexEntries(const QStringList& paths, const Location& repo, const Environment& environment) {
@@ -119,29 +133,23 @@ IndexEntryMap addToIndex(const QStringList& paths, const Location& repo, const E
     return madeWay;
 }
 
-QMap<QString, StagedEntry> stagedEntries(const Location& repo) {
-    QStringList arguments = {"diff",         "--cached",     "--raw", "-z", "--no-abbrev", "--no-renames", "--ignore-submodules=none",
-                             "--ita-visible-in-index"};
+QMap<QString, EntryChange> stagedChanges(const Location& repo) {
+    QStringList arguments = {"diff", "--cached", "--ita-visible-in-index"};
+    arguments += rawFormat;
     if (const auto commit = head(repo)) arguments += *commit;
-    const QByteArray output = Git::runData(arguments, repo);
+    return parseRaw(Git::runData(arguments, repo));
+}
 
-    QMap<QString, StagedEntry> entries;
-    const auto all = Git::records(output);
-    for (size_t i = 0; i + 1 < all.size(); i += 2) {
-        // ":100644 100644 <object> <object> M", then the path.
-        const auto words = Git::fields(all[i].sliced(1), ' ');
-        if (words.size() != 5) continue;
-        entries.insert(pathFromBytes(all[i + 1]), {entry(words[0], words[2]), entry(words[1], words[3]), words[4] == "U"});
-    }
-    return entries;
+QMap<QString, EntryChange> changesBetween(const QString& from, const QString& to, const Location& repo) {
+    return parseRaw(Git::runData(QStringList{"diff-tree", "-r"} + rawFormat + QStringList{from, to}, repo));
 }
 
 IndexEntryMap resetIndex(const QStringList& paths, const Location& repo) {
-    const QMap<QString, StagedEntry> staged = stagedEntries(repo);
+    const QMap<QString, EntryChange> staged = stagedChanges(repo);
     IndexEntryMap entries;
     for (const QString& path : paths) {
         const auto found = staged.find(path);
-        if (found != staged.end()) entries.insert(path, found->committed);
+        if (found != staged.end()) entries.insert(path, found->from);
     }
     writeIndexEntries(entries, repo);
     return entries;

@@ -32,15 +32,15 @@ void writeIndexEntries(const IndexEntryMap& entries, const Location& repo, const
 // Answers with the entries of other paths that made way: a file where there is a folder now, or the reverse.
 IndexEntryMap addToIndex(const QStringList& paths, const Location& repo, const Environment& environment = {});
 
-// A path for which the index differs from the commit that is checked out.
-struct StagedEntry {
-    std::optional<QString> committed, staged;
-    bool inConflict = false;                       // then there is no staged version
-    bool isDeletion() const { return committed && !staged && !inConflict; }
+// The entries of a path in two versions of the whole tree that differ there.
+struct EntryChange {
+    std::optional<QString> from, to;
+    bool inConflict = false;                       // then `to` is none, although the path is not deleted
 };
-QMap<QString, StagedEntry> stagedEntries(const Location& repo);
+QMap<QString, EntryChange> stagedChanges(const Location& repo);                        // from the last commit to the index
+QMap<QString, EntryChange> changesBetween(const QString& from, const QString& to, const Location& repo);     // commits or trees
 
-// Makes the index agree with that commit for these paths. Answers with the entries that it wrote.
+// Makes the index agree with the last commit for these paths. Answers with the entries that it wrote.
 IndexEntryMap resetIndex(const QStringList& paths, const Location& repo);
 
 }  // namespace qorv::WorkingTree

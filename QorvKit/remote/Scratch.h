@@ -4,6 +4,7 @@
 #pragma once
 
 #include "platform/location.h"
+#include "platform/stop.h"
 
 #include <QByteArray>
 
@@ -21,6 +22,20 @@ struct Scratch {
     std::optional<Location> copy(const Location& source, const QString& name) const;
     void removeFile(const QString& name) const;                              // failure is ignored, here and below
     void remove() const;                                                     // the whole folder; on a host in the background
+};
+
+// One for a single operation, gone with the object.
+class ScratchFolder {
+   public:
+    explicit ScratchFolder(const Location& repo) : folder(Scratch::create(repo)) {}
+    ~ScratchFolder() {
+        const Shield shield;
+        folder.remove();
+    }
+    ScratchFolder(const ScratchFolder&) = delete;
+    ScratchFolder& operator=(const ScratchFolder&) = delete;
+
+    const Scratch folder;
 };
 
 }  // namespace qorv

@@ -1,0 +1,32 @@
+#include "git/CommitSummary.h"
+
+#include "git/Git.h"
+#include "git/PartialIndex.h"
+#include "git/WorkingTree.h"
+
+namespace qorv::WorkingTree {
+
+namespace {
+
+// What an amended commit is compared with: the parent of the one that it replaces.
+QString parentOf(const QString& commit, const Location& repo) {
+    const QStringList commits = Git::run({"rev-list", "--parents", "--max-count=1", commit}, repo).trimmed().split(' ');
+    return commits.value(1, Git::emptyTree(commit));
+}
+
+QString summary(bool amend, const Location& repo, const Environment& environment) {
+    QStringList arguments = {"diff", "--cached", "--no-ext-diff", "--stat", "--patch", "-M"};
+    if (const auto last = head(repo)) arguments += amend ? parentOf(*last, repo) : *last;
+    return Git::run(arguments, repo, {.environment = environment});
+}
+
+}  // namespace
+
+QString stagedSummary(bool amend, const Location& repo) { return summary(amend, repo, {}); }
+
+QString tickedSummary(const QList<FileChange>& whole, const QList<PartialFile>& partial, bool amend, const Location& repo) {
+    const ScratchFolder scratch(repo);
+    return summary(amend, repo, buildPartialIndex(whole, partial, scratch.folder, repo).environment);
+}
+
+}  // namespace qorv::WorkingTree

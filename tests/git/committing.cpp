@@ -1,0 +1,281 @@
+// Commits of what is staged and of ticked files, what hooks do to them, and concluding a merge.
+
+#include "git/Committing.h"
+
+#include "git/CommitSummary.h"
+#include "git/Git.h"
+#include "git/IndexEntries.h"
+#include "git/WorkingTree.h"
+#include "platform/files.h"
+#include "platform/paths.h"
+#include "platform/stop.h"
+#include "refusal.h"
+#include "sound_repository.h"
+#include "support/sshd.h"
+
+#include <gmock/gmock.h>
+#include <sys/stat.h>
+
+#include <thread>
+
+namespace qorv {
+namespace {
+
+using Kind = FileChange::Kind;
+using WorkingTree::CommitResult;
+
+class Committing : public testing::Test {
+   protected:
+    void hook(const QString& name, const QByteArray& script) const {
+        const QString file = ".git/hooks/" + name;
+        repo.write(file, "#!/bin/sh\n" + script);
+        chmod(qPrintable(repo.path(file)), 0755);
+    }
+    QString committed() const {
+        return repo.git({"-c", "core.quotePath=false", "show", "--format=", "--name-status", "--no-renames", "--first-parent", "HEAD"});
+    }
+    CommitResult commit(const QStringList& paths, const QString& message = "Tick") const {
+        QList<FileChange> changes;
+        for (const QString& path : paths) changes.append(repo.change(path));
+        return WorkingTree::commitFiles(changes, message, false, here);
+    }
+    void expectNoScratchFolder() const {
+        const auto entries = files::list(processTemporaryFolder()).value();
+        EXPECT_TRUE(entries.empty());
+    }
+
+    const test::SoundRepository repo;
+    const Location here = repo.location();
+};
+
+TEST_F(Committing, TakesWhatIsStaged) {
+    const test::Host host;
+    for (const Location& location : {here, host.location(repo.path())}) {
+        const bool isFirst = !WorkingTree::head(location);
+        const QString name = isFirst ? "first" : "sécond \"file\"";
+        repo.write(name, "staged\n");
+        repo.git({"add", name});
+        repo.write(name, "not staged\n");
+        const CommitResult result = WorkingTree::commitStaged("\n  Tell\n\nmore  \n ", false, location);
+        EXPECT_EQ(result, (CommitResult{.hash = repo.head(), .isRoot = isFirst, .fileCount = 1, .message = "Tell\n\nmore"}));
+        EXPECT_EQ(repo.git({"log", "-1", "--format=%B"}), "Tell\n\nmore\n");
+        EXPECT_EQ(repo.git({"show", "HEAD:" + name}), "staged");
+        repo.git({"checkout", "--", name});
+
+        const CommitResult amended = WorkingTree::commitStaged("Better", true, location);
+        EXPECT_EQ(amended, (CommitResult{.hash = repo.head(), .isRoot = isFirst, .message = "Better", .amended = result.hash}));
+    }
+    expectNoScratchFolder();
+}
+
+TEST_F(Committing, SaysWhatIsMissing) {
+    const QList<FileChange> file = {{.path = "file", .kind = Kind::untracked}};
+    repo.write("file", "x");
+    const QString noCommit = "There is no commit to amend yet.", noMessage = "Write a commit message first.";
+    EXPECT_EQ(refusal([&] { WorkingTree::commitStaged(" \n", false, here); }), noMessage);
+    EXPECT_EQ(refusal([&] { WorkingTree::commitFiles({}, "\t", true, here); }), noMessage);
+    EXPECT_EQ(refusal([&] { WorkingTree::commitStaged("x", false, here); }), "Stage the files to commit first.");
+    EXPECT_EQ(refusal([&] { WorkingTree::commitFiles({}, "x", false, here); }), "Tick the files to commit first.");
+    EXPECT_EQ(refusal([&] { WorkingTree::commitStaged("x", true, here); }), noCommit);
+    EXPECT_EQ(refusal([&] { WorkingTree::commitFiles(file, "x", true, here); }), noCommit);
+    EXPECT_EQ(refusal([&] { WorkingTree::commitPartial(file, {}, "x", true, here); }), noCommit);
+    EXPECT_EQ(repo.changes(), "?? file");
+}
+
+TEST_F(Committing, TakesTickedFilesAndNothingElse) {
+    const QString odd = pathFromBytes("-[a]*\n\xe9");
+    for (const QString& name : {u"changed"_qs, u"gone"_qs, u"old"_qs, u"other"_qs, u"untracked later"_qs, odd}) repo.write(name, name.toUtf8());
+    repo.commit("base");
+    repo.write("other", "staged");
+    repo.git({"add", "other"});
+    repo.write("other", "on disk");
+    repo.write("changed", "1");
+    repo.write(odd, "1");
+    repo.remove("gone");
+    repo.git({"mv", "old", "new"});
+    repo.git({"rm", "--quiet", "--cached", "untracked later"});
+    repo.write(".git/info/exclude", "new*\nuntracked*\n");
+    repo.write("new file", "1");
+    repo.git({"add", "--intent-to-add", "--force", "new file"});
+    const QByteArray left = "MM other";
+
+    const test::Host host;
+    const QString base = repo.head();
+    const QList<FileChange> all = repo.allChanges();
+    const QByteArray index = repo.read(".git/index");
+    for (const Location& location : {here, host.location(repo.path())}) {
+        QList<FileChange> ticked = all;
+        ticked.removeIf([](const FileChange& change) { return change.path == "other"; });
+        const CommitResult result = WorkingTree::commitFiles(ticked, "Tick", false, location);
+        EXPECT_EQ(result, (CommitResult{.hash = repo.head(), .fileCount = 6, .message = "Tick"}));
+        EXPECT_EQ(committed().count('\n'), 6);
+        EXPECT_EQ(repo.changes(), left);
+        EXPECT_EQ(repo.git({"show", ":other"}), "staged");
+        EXPECT_TRUE(repo.has("untracked later"));
+        EXPECT_EQ(repo.status({"cat-file", "-e", "HEAD:untracked later"}), 128);
+        repo.git({"update-ref", "HEAD", base});
+        repo.write(".git/index", index);
+    }
+    // The same one by one, so that each takes the way that suits it.
+    for (const FileChange& change : all) {
+        if (change.path != "other") WorkingTree::commitFiles({change}, "One", false, here);
+    }
+    EXPECT_EQ(repo.changes(), left);
+    EXPECT_EQ(repo.git({"diff", "--stat", base, "HEAD", "--", "other"}), "");
+    expectNoScratchFolder();
+}
+
+TEST_F(Committing, TakesTheFirstCommitAndManyFiles) {
+    QList<FileChange> changes;
+    for (int i = 0; i < 600; i++) {
+        changes.append({.path = QString("folder/%1").arg(i), .kind = Kind::untracked});
+        repo.write(changes.last().path, "1");
+    }
+    EXPECT_TRUE(WorkingTree::commitFiles(changes, "First", false, here).isRoot);
+    EXPECT_EQ(repo.changes(), "");
+    for (FileChange& change : changes) {
+        change.kind = Kind::modified;
+        repo.write(change.path, "2");              // as long as before and within the same second
+    }
+    const CommitResult second = WorkingTree::commitFiles(changes, "Second", false, here);
+    EXPECT_EQ(second.fileCount, 600);
+    EXPECT_EQ(repo.changes(), "");
+    const CommitResult amended = WorkingTree::commitFiles({}, "Only the message", true, here);
+    EXPECT_EQ(amended.amended, second.hash);
+    EXPECT_EQ(repo.git({"diff", second.hash, "HEAD"}), "");
+}
+
+TEST_F(Committing, LeavesEverythingAsItWasWhenAHookRefuses) {
+    repo.commit("base", "tracked", "1\n");
+    repo.write("tracked", "2\n");
+    repo.write("new", "new\n");
+    // Like a formatter that wants the user to look at its work.
+    hook("pre-commit", "echo formatted >new\ngit add new\necho 'Please look again' >&2\nexit 1\n");
+    const test::Host host;
+    const QString head = repo.head();
+    for (const Location& location : {here, host.location(repo.path())}) {
+        const QList<FileChange> both = {repo.change("new"), repo.change("tracked")};
+        EXPECT_EQ(refusal([&] { WorkingTree::commitFiles(both, "x", false, location); }), "Please look again");
+        EXPECT_EQ(refusal([&] { WorkingTree::commitFiles({both[1]}, "x", false, location); }), "Please look again");
+        EXPECT_EQ(repo.changes(), " M tracked\n?? new");
+    }
+    EXPECT_EQ(repo.head(), head);
+    expectNoScratchFolder();
+}
+
+TEST_F(Committing, CountsWhatHooksAddToTheCommit) {
+    repo.commit("base", "a.txt", "1\n");
+    hook("pre-commit", "git diff --cached --name-only -- '*.txt' | grep -q . || exit 1\n"
+                       "for f in *.txt; do grep -q formatted $f || echo formatted >>$f; done\n"
+                       "date +%N >generated\ngit add *.txt generated\n");
+    repo.write("a.txt", "2\n");
+    commit({"a.txt"});
+    EXPECT_EQ(committed(), "M\ta.txt\nA\tgenerated");
+    EXPECT_EQ(repo.changes(), "");
+    repo.write("b.txt", "new\n");
+    commit({"b.txt"});
+    EXPECT_EQ(committed(), "A\tb.txt\nM\tgenerated");
+    EXPECT_EQ(repo.changes(), "");
+}
+
+TEST_F(Committing, SucceedsWhenGitEndsAfterTheCommit) {
+    repo.commit("base", "old", "1");
+    hook("post-commit", "kill -9 $PPID\n");
+    for (const char* name : {"old", "new"}) {
+        repo.write(name, "2");
+        const CommitResult result = commit({name});
+        EXPECT_EQ(result.hash, repo.head());
+        EXPECT_EQ(repo.changes(), "");
+    }
+    // A commit that somebody else made meanwhile is not ours.
+    repo.remove(".git/hooks/post-commit");
+    hook("pre-commit", "unset GIT_INDEX_FILE\n[ -e .git/once ] && exit 0\ntouch .git/once\n"
+                       "git update-ref HEAD $(git commit-tree -p HEAD -m Foreign HEAD^{tree})\nexit 1\n");
+    repo.write("new", "3");
+    EXPECT_THROW(commit({"new"}), Git::Failure);
+    EXPECT_EQ(repo.changes(), " M new");
+}
+
+TEST_F(Committing, SurvivesACancelDuringTheLastHook) {
+    repo.commit("base", "file", "1");
+    hook("post-commit", "touch .git/reached\nsleep 60\n");
+    repo.write("file", "2");
+    const QList<FileChange> changes = {repo.change("file")};
+    const auto stop = std::make_shared<std::atomic<bool>>(false);
+    std::thread user([&] {
+        while (!repo.has(".git/reached")) std::this_thread::sleep_for(std::chrono::milliseconds(5));
+        *stop = true;
+    });
+    const CommitResult result = [&] {
+        const StopScope scope(stop);
+        return WorkingTree::commitFiles(changes, "Patience", false, here);
+    }();
+    user.join();
+    EXPECT_EQ(result.hash, repo.head());
+    EXPECT_EQ(repo.changes(), "");
+}
+
+TEST_F(Committing, TellsWhenTheIndexIsLocked) {
+    repo.commit("base", "file", "1");
+    repo.write("new", "1");
+    hook("post-commit", "touch .git/index.lock; (sleep 0.3; rm .git/index.lock) >/dev/null 2>&1 &\n");
+    EXPECT_EQ(commit({"new"}).outdated, QStringList());
+    EXPECT_EQ(repo.changes(), "");
+
+    repo.write("newer", "1");
+    hook("post-commit", "touch .git/index.lock\n");
+    const CommitResult result = commit({"newer"});
+    EXPECT_EQ(result.outdated, QStringList("newer"));
+    repo.remove(".git/index.lock");
+    WorkingTree::resetIndex(result.outdated, here);
+    EXPECT_EQ(repo.changes(), "");
+}
+
+TEST_F(Committing, WritesMessagesInUtf8) {
+    repo.git({"config", "i18n.commitEncoding", "GB18030"});
+    repo.write("file", "x");
+    commit({"file"}, "说明");
+    EXPECT_EQ(repo.git({"log", "-1", "--format=%s", "--encoding=UTF-8"}), "说明");
+}
+
+TEST_F(Committing, ConcludesAMerge) {
+    const test::Host host;
+    repo.makeConflict();
+    repo.write("file.txt", "both\n");
+    repo.write("more", "x");
+    const QList<FileChange> changes = repo.allChanges();
+    const QString whole = "A merge or cherry-pick is in progress. It can only be committed whole.";
+    EXPECT_EQ(refusal([&] { WorkingTree::commitPartial(changes, {}, "x", false, here); }), whole);
+
+    const QList<FileChange> gone = {{.path = "known to nobody", .kind = Kind::modified}};
+    const CommitResult result = WorkingTree::commitMerge(changes + gone, "Merge it", host.location(repo.path()));
+    EXPECT_EQ(result, (CommitResult{.hash = repo.head(), .fileCount = 3, .message = "Merge it"}));
+    EXPECT_EQ(repo.git({"show", "-s", "--format=%P"}).count(' '), 1);
+    EXPECT_EQ(repo.changes(), "");
+
+    WorkingTree::undoCommit(result, here);
+    EXPECT_EQ(repo.changes(), "M  file.txt\nA  more");
+}
+
+TEST_F(Committing, SummarisesTheNextCommit) {
+    for (const char* format : {"--object-format=sha1", "--object-format=sha256"}) {
+        const test::SoundRepository repo({format});
+        const Location here = repo.location();
+        repo.git({"config", "diff.external", "false"});
+        repo.write("new", "one\n");
+        const QList<FileChange> ticked = {repo.change("new")};
+        EXPECT_EQ(WorkingTree::stagedSummary(false, here), "");
+        EXPECT_THAT(WorkingTree::tickedSummary(ticked, {}, false, here).toStdString(), testing::HasSubstr("+one"));
+        repo.commit("first");
+        EXPECT_EQ(WorkingTree::stagedSummary(false, here), "");
+        EXPECT_THAT(WorkingTree::stagedSummary(true, here).toStdString(), testing::HasSubstr("+one"));
+        repo.commit("second", "other", "two\n");
+        repo.git({"mv", "new", "renamed"});
+        const std::string amended = WorkingTree::stagedSummary(true, here).toStdString();
+        EXPECT_THAT(amended, testing::AllOf(testing::HasSubstr("+two"), testing::HasSubstr("rename from new"), testing::Not(testing::HasSubstr("one"))));
+    }
+    expectNoScratchFolder();
+}
+
+}  // namespace
+}  // namespace qorv
