@@ -1,4 +1,5 @@
-// Frames of the code canvas: the typical one and the worst. A window of 1360 × 840 has to stay below 4 ms while it scrolls.
+// Frames of the code canvas: the typical one and the worst. A window of 1360 × 840 has to stay below 4 ms while it scrolls,
+// and below 8 ms from a key press to the repainted frame.
 
 #include "canvas/CodeScrollContainer.h"
 #include "diff/InlineDiff.h"
@@ -49,15 +50,22 @@ std::shared_ptr<DiffDocument> changedSource(int lines) {
     return std::make_shared<DiffDocument>(buffer(before), buffer(after), hunks, language);
 }
 
+// Prints what people notice: not the mean, but the usual frame and the worst.
+void tell(benchmark::State& state, std::vector<double> times) {
+    std::ranges::sort(times);
+    state.counters["median ms"] = times[times.size() / 2];
+    state.counters["worst ms"] = times.back();
+}
+
 struct Frames {
-    Frames(CanvasMode mode, int ratio) : image(QSize(1360, 840) * ratio, QImage::Format_RGB32) {
+    Frames(CanvasMode mode, int ratio, int lines = 20'000) : image(QSize(1360, 840) * ratio, QImage::Format_RGB32) {
         test::application();
         container = std::make_unique<CodeScrollContainer>();
         container->resize(1360, 840);
         container->setAttribute(Qt::WA_DontShowOnScreen);
         container->QWidget::show();
         image.setDevicePixelRatio(ratio);
-        static const auto document = changedSource(20'000);
+        document = changedSource(lines);
         container->show(document, mode, false);
         container->canvas->setShowsRevertButtons(true);
         paint();
@@ -73,12 +81,11 @@ struct Frames {
             paint();
             times.push_back((seconds() - start) * 1000);
         }
-        std::ranges::sort(times);
-        state.counters["median ms"] = times[times.size() / 2];
-        state.counters["worst ms"] = times.back();
+        tell(state, std::move(times));
     }
 
     QImage image;
+    std::shared_ptr<DiffDocument> document;
     std::unique_ptr<CodeScrollContainer> container;
 };
 
@@ -99,6 +106,31 @@ void scrollWrapped(benchmark::State& state) {
     frames.measure(state, notch);
 }
 BENCHMARK(scrollWrapped)->Unit(benchmark::kMillisecond)->Iterations(1000);
+
+void type(benchmark::State& state) {
+    Frames frames(CanvasMode(state.range(0)), 1, 50'000);
+    frames.document->editing = EditInfo{.format = {}};
+    CodeCanvasView& canvas = *frames.container->canvas;
+    const auto session = EditorSession::open(frames.document, Location::folder("/"), "a.cpp", false);
+    canvas.setEditor(session);
+    canvas.setWrapsLines(state.range(1));
+    int line = 25'000, column = 0;
+    std::vector<double> times;
+    for (auto _ : state) {
+        const double start = seconds();
+        const bool breaks = ++column % 20 == 0;    // now and then Return
+        canvas.applyChanges(line, [&] {
+            return CodeCanvasView::replaceText(*session, {line, column}, {line, column}, breaks ? "\n" : "x", EditorSession::Kind::typing, {});
+        });
+        if (breaks) line++, column = 0;
+        canvas.placeCaret(line, column);
+        canvas.revealCaret();
+        frames.paint();
+        times.push_back((seconds() - start) * 1000);
+    }
+    tell(state, std::move(times));
+}
+BENCHMARK(type)->ArgNames({"mode", "wraps"})->ArgsProduct({{0, 1}, {0, 1}})->Unit(benchmark::kMillisecond)->Iterations(300);
 
 }  // namespace
 }  // namespace qorv

@@ -128,6 +128,9 @@ void CodeCanvasView::press(QPointF point, int clicks, Mods mods) {
     if (editor) editor->groupOpen = false;
     goalX.reset();
     gesture = Gesture::none;
+    held.emplace([this](bool released) {           // by Escape, or another window has come to the front
+        if (!released) letGo();
+    });
     if (!isText()) return;
 
     if (const auto bar = sidewaysBarGeometry(); bar && bar->track.contains(point)) {
@@ -206,17 +209,20 @@ void CodeCanvasView::drag(QPointF point) {
     if (const auto at = textPositionAt(selection->pane, point)) setSelection(TextSelection{selection->pane, selection->anchor, *at});
 }
 
-void CodeCanvasView::release(QPointF point) {
+CodeCanvasView::Gesture CodeCanvasView::letGo() {
     dragAgain.stop();
-    const Gesture ended = std::exchange(gesture, Gesture::none);
-    switch (ended) {
+    return std::exchange(gesture, Gesture::none);
+}
+
+void CodeCanvasView::release(QPointF point) {
+    switch (letGo()) {
         case Gesture::ruler: return;
         case Gesture::sideways: return update();
         case Gesture::divider:
             if (delegate) delegate->setSplitFraction(splitFraction, false);
             return;
         case Gesture::button: {
-            const CanvasButton pressed = *std::exchange(pressedButton, {});
+            const CanvasButton pressed = pressedButton;
             const auto* below = buttonAt(buttons, point);
             if (!delegate || !below || !below->isSameAs(pressed)) return;
             switch (pressed.kind) {

@@ -311,12 +311,15 @@ class CodeCanvasView : public QWidget, public KeyView, public TextClient {
 
     // What the held button of the pointer does. `heldAt` is where it holds what it moves.
     enum class Gesture { none, selecting, sideways, ruler, divider, button };
+    Gesture letGo();                               // what was being done
     Gesture gesture = Gesture::none;
+    std::optional<HeldPress> held;
     double heldAt = 0;
     Timer dragAgain, hoverAgain;
 
     QList<CanvasButton> buttons;
-    std::optional<CanvasButton> hoveredButton, pressedButton;
+    std::optional<CanvasButton> hoveredButton;
+    CanvasButton pressedButton;                    // of a press on one
     std::optional<int> hoveredFold, hoveredAnnotationLine;
     bool sidewaysHot = false;
 

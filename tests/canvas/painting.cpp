@@ -32,6 +32,24 @@ TEST_F(CanvasPainting, PartsLookLikeTheWhole) {
     }
 }
 
+TEST_F(CanvasPainting, FitsIntoAnySize) {
+    canvas->setShowsRevertButtons(true);
+    canvas->setConflicts({{.start = 1, .middle = 2, .end = 3}});
+    for (const bool wraps : {false, true}) {
+        canvas->setWrapsLines(wraps);
+        for (const auto mode : {CanvasMode::sideBySide, CanvasMode::unified}) {
+            show(sample(), mode);
+            for (const QSize size : {QSize(1, 1), {2, 2}, {30, 400}, {60, 9}, {130, 60}, {3000, 5}}) {
+                container->resize(size);
+                container->scrollToY(1e9, false);
+                settle();
+                canvas->updateHover(QPointF(1, 1));
+                for (const Side pane : {Side::left, Side::right}) EXPECT_GE(canvas->textFrame(pane).width(), 0);
+            }
+        }
+    }
+}
+
 TEST_F(CanvasPainting, ShowsWhatWasChosenAndWhatIsLeftOut) {
     show(sample(), CanvasMode::sideBySide);
     const auto groundOf = [&](Side pane, int row) {

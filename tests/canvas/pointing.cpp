@@ -5,6 +5,8 @@
 #include "canvas/WordRange.h"
 #include "platform/focus.h"
 
+#include <QMouseEvent>
+
 namespace qorv {
 namespace {
 
@@ -42,6 +44,23 @@ TEST_F(CanvasPointing, ADragOutsideScrolls) {
     const double reached = canvas->scrollOrigin.y();
     clock.advance(std::chrono::seconds(1));
     EXPECT_EQ(canvas->scrollOrigin.y(), reached) << "it goes on after the release";
+}
+
+TEST_F(CanvasPointing, EscapeEndsADrag) {
+    FakeClock clock;
+    show(numbered(" ", 500), CanvasMode::single);
+    const auto send = [&](QEvent::Type type, QPointF at) {
+        QMouseEvent event(type, at, canvas->mapToGlobal(at), Qt::LeftButton, Qt::LeftButton, {});
+        QCoreApplication::sendEvent(canvas, &event);
+    };
+    send(QEvent::MouseButtonPress, pointOf(Side::right, 3, 0));
+    send(QEvent::MouseMove, {300, 450});
+    clock.advance(std::chrono::milliseconds(300));
+    const double reached = canvas->scrollOrigin.y();
+    EXPECT_GT(reached, 200) << "the pointer rests outside";
+    robot::press(window.get(), "⎋");
+    clock.advance(std::chrono::seconds(1));
+    EXPECT_EQ(canvas->scrollOrigin.y(), reached);
 }
 
 TEST_F(CanvasPointing, ButtonsActWhenReleasedWherePressed) {
