@@ -33,7 +33,8 @@ case $__qv_m in
   *) stat -f '%Xp %z %m %N' "$@" ;;
 esac 2>/dev/null
 printf '\0'
-find "$@" -prune -type f -size -524289c -exec git -c color.ui=false -c core.quotepath=false -c grep.fullName=false --literal-pathspecs grep --no-index -I -c -z '' -- {} + 2>/dev/null
+find "$@" -prune -type f -size -524289c -exec \
+  git -c color.ui=false -c core.quotepath=false -c grep.fullName=false --literal-pathspecs grep --no-index -I -c -z '' -- {} + 2>/dev/null
 exit 0)sh";
 
 const QString attributesScript = R"sh(if [ -L %1 ]; then t=l; elif [ -d %1 ]; then t=d; elif [ -f %1 ]; then t=f; elif [ -e %1 ]; then t=o; else exit 3; fi
@@ -75,17 +76,25 @@ QString arguments(const QStringList& paths) {
     return text;
 }
 
-// Takes the line of a path from the beginning of the answer, if there is one. The name may hold any byte, line feeds too.
-std::optional<Survey> takeSurvey(QByteArrayView& answer, const QString& path) {
-    const QByteArray name = " ./" + pathToBytes(path) + '\n';
-    const qsizetype end = answer.first(qMin(answer.size(), name.size() + 60)).indexOf(name);
-    if (end < 0) return {};
-    const QList<QByteArray> fields = answer.first(end).toByteArray().split(' ');
-    if (fields.size() != 3) return {};
-    answer = answer.sliced(end + name.size());
-    if ((fields[0].toUInt(nullptr, 16) & S_IFMT) != S_IFREG) return {};
-    return Survey{.size = fields[1].toLongLong(), .modified = fields[2].toDouble()};
-}
+// The first part of the answer to a survey.
+class SurveyedItems {
+   public:
+    explicit SurveyedItems(QByteArrayView text) : rest(text) {}
+
+    // To be called in the order of the question. A name may hold any byte, line feeds too.
+    std::optional<Survey> take(const QString& path) {
+        const QByteArray name = " ./" + pathToBytes(path) + '\n';
+        const qsizetype end = rest.first(qMin(rest.size(), name.size() + 60)).indexOf(name);
+        if (end < 0) return {};                    // there is no such item
+        const QList<QByteArray> fields = rest.first(end).toByteArray().split(' ');
+        rest = rest.sliced(end + name.size());
+        if (fields.size() != 3 || (fields[0].toUInt(nullptr, 16) & S_IFMT) != S_IFREG) return {};
+        return Survey{.size = fields[1].toLongLong(), .modified = fields[2].toDouble()};
+    }
+
+   private:
+    QByteArrayView rest;
+};
 
 // "name", a zero byte, the number and a line feed for each file that has lines.
 QMap<QString, int> lineCounts(QByteArrayView answer) {
@@ -173,11 +182,11 @@ QMap<QString, Survey> survey(const QStringList& paths, const Location& repo) {
     const auto output = outputOf(fill(surveyScript, quoteShell(hostPath(repo)), arguments(asked)), *target);
     const qsizetype end = output ? output->indexOf('\0') : -1;
     if (end < 0) return {};
-    QByteArrayView items = QByteArrayView(*output).first(end);
+    SurveyedItems items(QByteArrayView(*output).first(end));
     const QMap<QString, int> lines = lineCounts(QByteArrayView(*output).sliced(end + 1));
     QMap<QString, Survey> surveys;
     for (const QString& path : asked) {
-        auto found = takeSurvey(items, path);
+        auto found = items.take(path);
         if (!found) continue;
         if (found->size == 0) found->lines = 0;
         if (lines.contains(path)) found->lines = lines[path];

@@ -116,7 +116,7 @@ Socket openTunnel(const QString& proxy, const Destination& to) {
     const auto address = parseAddress(proxy);
     if (!address) fail("not a proxy address (http://, socks5://, socks4://)");
     if (std::ranges::any_of(to.host, [](QChar c) { return isControl(c.unicode()); })) fail("the host name holds control characters");
-    if (address->encrypted && address->user) fail("Qorvel does not send a password to a proxy at https://, since it cannot encrypt it; use http://");
+    if (address->encrypted && address->user) fail("Qorvel cannot encrypt the password for an https:// proxy; use http://");
     Socket socket = Socket::connect(address->host, address->port);
     Talk talk(socket);
     switch (address->kind) {
@@ -154,7 +154,8 @@ std::optional<int> main(const QStringList& arguments) {
         carry(tunnel, STDIN_FILENO, STDOUT_FILENO);
         return 0;
     } catch (const Error& error) {
-        return end(1, fill("Qorvel: could not reach %1:%2 through the proxy %3: %4", to.host, int(to.port), withoutLogin(proxy), error.text));
+        return end(1, fill("Qorvel: could not reach %1:%2 through the proxy %3: %4", to.host, int(to.port), withoutLogin(proxy),
+                           error.text));
     }
 }
 

@@ -18,7 +18,7 @@ namespace {
 // A full disk there cuts the input short, and the command would make do with what has arrived.
 QString checkingInput(const QString& command, qsizetype size) {
     const QString problem = say("The input did not arrive whole. Is the disk there full?", "输入没有完整到达。那里的磁盘满了吗？");
-    return fill(R"sh([ "$(wc -c <"$__qv_d/i" | tr -d ' ')" = %1 ] || { printf '%s\n' %2 >&2; exit 98; })sh", size, quoteShell(problem)) +
+    return fill(R"sh([ $(wc -c <"$__qv_d/i") -eq %1 ] || { printf '%s\n' %2 >&2; exit 98; })sh", size, quoteShell(problem)) +
            '\n' + command;
 }
 
@@ -71,7 +71,8 @@ QList<Location> SSHSession::findRepositories(const Location& folder, int depth) 
     const auto target = folder.sshTarget();
     if (!target) return {};
     const QString base = hostPath(folder);
-    const QString command = fill("cd -- %1 || exit 1\nfind . -maxdepth %2 -name .git -prune -print 2>/dev/null", quoteShell(base), depth + 1);
+    const QString command = fill("cd -- %1 || exit 1\nfind . -maxdepth %2 -name .git -prune -print 2>/dev/null",
+                                 quoteShell(base), depth + 1);
     SSHReply reply;
     try {
         reply = run(command, *target);

@@ -1,7 +1,7 @@
 // Saving an edited file so that nothing is lost, whatever happens on the way.
 
-#include "platform/background.h"
 #include "platform/answer.h"
+#include "platform/background.h"
 #include "platform/files.h"
 #include "platform/hash.h"
 #include "platform/language.h"
@@ -84,7 +84,7 @@ QString writeScript(qsizetype size, const QString& path, const Expected& expecte
 [ -d "$f" ] && exit 5
 %2d=$(dirname -- "$f"); [ -d "$d" ] || mkdir -p -- "$d" || exit 4
 n=; [ -e "$f" ] || [ -L "$f" ] || n=new
-s=0; [ -f "$f" ] && s=$(wc -c <"$f" | tr -d ' ')
+s=0; [ -f "$f" ] && s=$(($(wc -c <"$f")))
 if [ "$s" -lt %3 ] && ! tail -c +$((s + 1)) "$__qv_d/i" >>"$f"; then
   if [ "$n" ]; then rm -f -- "$f"; else dd if=/dev/null of="$f" bs=1 seek="$s" count=0 2>/dev/null; fi
   exit 4

@@ -16,7 +16,7 @@ class WriteQueue {
    public:
     static WriteQueue& of(const std::optional<SSHTarget>& machine);      // none: this computer
 
-    quint64 add(std::function<void()> write);      // returns at once, with the number of the write
+    quint64 add(std::function<void()> write);      // returns at once, with the number of the write, which must not throw
     void finish(quint64 number);                   // that write and all before it; blocks
     void finishAll();                              // those added so far; at once inside a write
 

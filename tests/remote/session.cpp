@@ -1,4 +1,5 @@
 #include "platform/paths.h"
+#include "remote/RemoteShell.h"
 #include "remote/SSHConnection.h"
 #include "remote/SSHSession.h"
 #include "support/disks.h"
@@ -122,6 +123,30 @@ TEST(SSHSession, TriesAWrongKeyOnlyOnceUntilTheUserAsks) {
     EXPECT_LT(Clock::now() - start, 10ms);
     SSHConnection::connection(host.target()).clearFailure();
     EXPECT_EQ(SSHSession::run("true", host.target()).status, 0);
+}
+
+TEST(SSHSession, MakesDoWithOneLoginWhereTheHostAllowsNoMore) {
+    const test::Host host({.shell = "mkdir ~/only 2>/dev/null || exit 1; exec sh"});
+    std::vector<std::future<int>> replies;
+    for (int i = 0; i < 4; i++) {
+        replies.push_back(std::async(std::launch::async, [&] { return SSHSession::run("sleep 0.3", host.target()).status; }));
+    }
+    for (auto& status : replies) EXPECT_EQ(status.get(), 0);
+}
+
+TEST(SSHSession, GivesUpOnAHostThatNeverAnswers) {
+    const test::Server silent([](const QString& port) {
+        return process::Spawn{.program = "/usr/bin/socat", .args = {"TCP-LISTEN:" + port + ",bind=127.0.0.1,fork", "EXEC:sleep 60"}};
+    });
+    const auto start = Clock::now();
+    try {
+        RemoteShell({.host = "127.0.0.1", .port = silent.port()}, "exec /bin/sh", 200ms);
+        FAIL();
+    } catch (const SSHError& error) {
+        EXPECT_EQ(error.kind, Kind::network);
+        EXPECT_TRUE(error.detail.startsWith("The login did not finish.")) << error.text.toStdString();
+    }
+    EXPECT_LT(Clock::now() - start, 2s);
 }
 
 TEST(SSHSession, RefusesAChangedHostKey) {
