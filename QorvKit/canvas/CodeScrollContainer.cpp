@@ -24,6 +24,9 @@ constexpr double barHeight = 34;
 
 int directionOf(Edge edge) { return edge == Edge::bottom ? 1 : -1; }
 
+// Unlike `std::clamp` this makes 0 of what is no number.
+double within(double value, double most) { return std::max(0.0, std::min(value, most)); }
+
 }  // namespace
 
 // MARK: The hint
@@ -130,7 +133,7 @@ double CodeScrollContainer::farthestX() const { return std::max(content.width() 
 double CodeScrollContainer::farthestY() const { return std::max(content.height() - height(), 0.0); }
 
 QPointF CodeScrollContainer::inContent(QPointF origin) const {
-    return {std::clamp(origin.x(), 0.0, farthestX()), std::clamp(origin.y(), 0.0, farthestY())};
+    return {within(origin.x(), farthestX()), within(origin.y(), farthestY())};
 }
 
 OverscrollStep::Place CodeScrollContainer::place() const { return {canvas->scrollOrigin.y(), farthestY()}; }
@@ -146,7 +149,7 @@ void CodeScrollContainer::moveTo(QPointF origin) {
 
 void CodeScrollContainer::scrollToY(double y, bool animated) {
     glideTicker.stop();
-    const double from = canvas->scrollOrigin.y(), to = std::clamp(y, 0.0, farthestY());
+    const double from = canvas->scrollOrigin.y(), to = within(y, farthestY());
     if (!animated || !isVisible() || !fakes().animation || std::abs(to - from) <= 1) return moveTo({canvas->scrollOrigin.x(), to});
     glide(std::clamp(from, to - longestGlide, to + longestGlide), to);
 }
@@ -187,11 +190,11 @@ bool CodeScrollContainer::isRowVisible(int row, double top, double bottom) {
 
 // Beyond the ends the content follows the fingers ever less.
 QPointF CodeScrollContainer::pulled(QPointF delta) const {
-    const QPointF free = canvas->scrollOrigin + delta, within = inContent(free);
-    const double beyond = free.y() - within.y();
-    const double before = canvas->scrollOrigin.y() - std::clamp(canvas->scrollOrigin.y(), 0.0, farthestY());
-    if (beyond == 0) return within;
-    return {within.x(), within.y() + before + (beyond - before) / (1.5 + std::abs(before) / 40)};
+    const QPointF free = canvas->scrollOrigin + delta, end = inContent(free);
+    const double beyond = free.y() - end.y();
+    const double before = canvas->scrollOrigin.y() - within(canvas->scrollOrigin.y(), farthestY());
+    if (beyond == 0) return end;
+    return {end.x(), end.y() + before + (beyond - before) / (1.5 + std::abs(before) / 40)};
 }
 
 bool CodeScrollContainer::event(QEvent* event) {
@@ -222,7 +225,7 @@ void CodeScrollContainer::wheelEvent(QWheelEvent* event) {
         moveTo(pulled(-turned));
         const auto reached = place();
         if (hasEnded && canvas->scrollOrigin != inContent(canvas->scrollOrigin)) {
-            glide(reached.offset, std::clamp(reached.offset, 0.0, reached.most));
+            glide(reached.offset, within(reached.offset, reached.most));
         }
         return reached;
     };

@@ -53,6 +53,8 @@ TEST_F(CanvasGeometry, BothPanesBeginAndEndTogether) {
     const auto view = canvas->viewport();
     EXPECT_EQ(canvas->rowCount(Side::left) * lineHeight() - view.leftY, canvas->height() - 3 * lineHeight());
     EXPECT_EQ(canvas->rowCount(Side::right) * lineHeight() - view.rightY, canvas->height() - 3 * lineHeight());
+    container->scrollBy({std::nan(""), std::nan("")});
+    EXPECT_EQ(canvas->scrollOrigin, QPointF(0, 0)) << "a fault elsewhere must not blank the view";
 }
 
 TEST_F(CanvasGeometry, PanesKeepRoomForText) {

@@ -2,6 +2,8 @@
 
 #include "support.h"
 
+#include <QWheelEvent>
+
 namespace qorv {
 namespace {
 
@@ -110,6 +112,30 @@ TEST_F(InContainer, TheWheelLeadsToTheNextFile) {
     for (int i = 0; i < 12; i++) turn(-1);
     EXPECT_EQ(opened, QList({1}));
     EXPECT_FALSE(container->overscrollHint);
+}
+
+TEST_F(InContainer, FingersPullTheContentPastItsEndAndItComesBack) {
+    FakeClock clock;
+    show(numbered(" ", 40), CanvasMode::sideBySide);
+    const auto move = [&](double distance, Phase phase) {
+        qorv::fakes().currentEvent = InputEvent{.type = InputEvent::Wheel, .wheel = {0, distance}, .precise = true, .phase = phase};
+        QWheelEvent event({300, 200}, {300, 200}, {0, int(distance)}, {}, Qt::NoButton, {}, Qt::ScrollUpdate, false);
+        QCoreApplication::sendEvent(container, &event);
+    };
+    move(30, Phase::Began);
+    const double first = -canvas->scrollOrigin.y();
+    EXPECT_GT(first, 10);
+    EXPECT_LT(first, 30);
+    EXPECT_EQ(canvas->viewport().leftY, canvas->viewport().rightY);
+    EXPECT_LT(canvas->viewport().leftY, 0);
+    move(30, Phase::Changed);
+    EXPECT_LT(-canvas->scrollOrigin.y() - first, first) << "ever less";
+    move(-200, Phase::Changed);
+    EXPECT_GT(canvas->scrollOrigin.y(), 0);
+    move(900, Phase::Changed);
+    move(0, Phase::Ended);
+    clock.advance(std::chrono::milliseconds(300));
+    EXPECT_EQ(canvas->scrollOrigin.y(), 0);
 }
 
 }  // namespace
