@@ -15,7 +15,8 @@ QStringList manyPaths(int count, const QString& word) {
     QStringList paths;
     for (int i = 0; i < count; i++) {
         const auto part = [&](int size) { return word + QString::number(i / size % 10); };
-        paths += "src/" + part(10'000) + '/' + part(1'000) + '/' + part(100) + '/' + part(10) + '/' + word + QString::number(i * 7919 % count) + ".cpp";
+        paths += "src/" + part(10'000) + '/' + part(1'000) + '/' + part(100) + '/' + part(10) + '/' + word +
+                 QString::number(i * 7919 % count) + ".cpp";
     }
     return paths;
 }
@@ -37,7 +38,8 @@ void showTree(benchmark::State& state) {
     const QList<FileChange> changes = manyChanges(10'000, "file");
     QSet<QString> expanded;
     for (const QString& path : paths.first(10'000)) {
-        for (qsizetype slash = path.indexOf('/'); slash >= 0; slash = path.indexOf('/', slash + 1)) expanded.insert(path.first(slash));
+        for (qsizetype slash = path.indexOf('/'); slash >= 0; slash = path.indexOf('/', slash + 1))
+            expanded.insert(path.first(slash));
     }
     FileTreeIndex index(paths, {}, {});
     for (auto _ : state) benchmark::DoNotOptimize(index.rows(expanded, changes));
@@ -63,7 +65,8 @@ BENCHMARK(takeSelected)->Unit(benchmark::kMillisecond);
 
 void findTicks(benchmark::State& state) {
     const QList<FileChange> changes = manyChanges(10'000, "file");
-    for (auto _ : state) benchmark::DoNotOptimize(ChangeTree::inclusions(changes, [](const FileChange&) { return Inclusion::on; }));
+    for (auto _ : state)
+        benchmark::DoNotOptimize(ChangeTree::inclusions(changes, [](const FileChange&) { return Inclusion::on; }));
 }
 BENCHMARK(findTicks)->Unit(benchmark::kMillisecond);
 

@@ -41,7 +41,8 @@ void appendFiles(QList<const FileChange*> files, int depth, QList<ChangeRow>& ro
     for (const FileChange* change : files) rows.append({rowID(*change), depth, *change, true});
 }
 
-void appendFolder(const Folder& folder, const QString& prefix, int depth, const QSet<QString>& collapsed, QList<ChangeRow>& rows) {
+void appendFolder(const Folder& folder, const QString& prefix, int depth, const QSet<QString>& collapsed,
+                  QList<ChangeRow>& rows) {
     std::vector<std::pair<QStringView, const Folder*>> children;
     for (const auto& [name, child] : folder.folders) children.emplace_back(name, &child);
     sortByName(children, [](const auto& child) { return child.first; });
@@ -62,7 +63,8 @@ void appendFolder(const Folder& folder, const QString& prefix, int depth, const 
 
 }  // namespace
 
-QList<ChangeRow> rows(const QList<FileChange>& all, bool flat, const QSet<QString>& collapsed, const QString& filter, bool sectioned) {
+QList<ChangeRow> rows(const QList<FileChange>& all, bool flat, const QSet<QString>& collapsed, const QString& filter,
+                      bool sectioned) {
     const QList<FileChange> changes = filtered(all, filter);
     if (!sectioned) return fileRows(changes, "c", 0, flat, collapsed);
 
@@ -87,7 +89,8 @@ QList<ChangeRow> rows(const QList<FileChange>& all, bool flat, const QSet<QStrin
     return rows;
 }
 
-QList<ChangeRow> fileRows(const QList<FileChange>& changes, const QString& key, int depth, bool flat, const QSet<QString>& collapsed) {
+QList<ChangeRow> fileRows(const QList<FileChange>& changes, const QString& key, int depth, bool flat,
+                          const QSet<QString>& collapsed) {
     QList<ChangeRow> rows;
     if (flat) {
         QList<const FileChange*> files;
@@ -103,7 +106,8 @@ QList<FileChange> filtered(const QList<FileChange>& changes, const QString& filt
     const QString part = lower(trimBlanks(filter));
     if (part.isEmpty()) return changes;
     QList<FileChange> found;
-    std::ranges::copy_if(changes, std::back_inserter(found), [&](const FileChange& change) { return lower(change.path).contains(part); });
+    std::ranges::copy_if(changes, std::back_inserter(found),
+                         [&](const FileChange& change) { return lower(change.path).contains(part); });
     return found;
 }
 
@@ -171,7 +175,8 @@ QList<FileChange> changesForRows(const QSet<QString>& rowIDs, const QList<FileCh
     return found;
 }
 
-QHash<QString, Inclusion> inclusions(const QList<FileChange>& changes, const std::function<Inclusion(const FileChange&)>& inclusionOf) {
+QHash<QString, Inclusion> inclusions(const QList<FileChange>& changes,
+                                     const std::function<Inclusion(const FileChange&)>& inclusionOf) {
     QHash<QString, Inclusion> rows;
     // Whether the row knew that already. Then all rows above it do, too.
     auto add = [&](const QString& id, Inclusion inclusion) {

@@ -15,7 +15,8 @@ struct FileTreeIndex::Listing {
 
 static QStringView folderOf(QStringView path) { return path.first(std::max<qsizetype>(0, path.lastIndexOf('/'))); }
 
-FileTreeIndex::FileTreeIndex(const QStringList& listed, const QStringList& ignoredListing, const std::optional<QString>& rootFolder)
+FileTreeIndex::FileTreeIndex(const QStringList& listed, const QStringList& ignoredListing,
+                             const std::optional<QString>& rootFolder)
     : rootFolder(rootFolder) {
     paths.reserve(listed.size());
     Folder* folder = &all.emplace_back();
@@ -92,7 +93,8 @@ void FileTreeIndex::readFromDisk(Folder& folder) {
     for (const files::Entry& entry : entriesOnDisk(folder)) {
         if (known.contains(entry.name)) continue;
         const QString path = folder.path + '/' + entry.name;
-        bool isFolder = entry.kind == files::Kind::Folder || (entry.kind == files::Kind::Link && files::isFolder(join(*rootFolder, path)));
+        bool isFolder =
+            entry.kind == files::Kind::Folder || (entry.kind == files::Kind::Link && files::isFolder(join(*rootFolder, path)));
         if (isFolder) {
             Folder& child = addFolder(folder, path);
             child.isIgnored = child.needsListing = true;
@@ -161,7 +163,8 @@ void FileTreeIndex::sort(Folder& folder) {
     sortByName(folder.files, [this](int file) { return fileName(paths[file]); });
 }
 
-QList<TreeRow> FileTreeIndex::matchRows(const QList<Fuzzy::Ranked>& matches, const QList<FileChange>& changes, const QSet<QString>& ignored) {
+QList<TreeRow> FileTreeIndex::matchRows(const QList<Fuzzy::Ranked>& matches, const QList<FileChange>& changes,
+                                        const QSet<QString>& ignored) {
     QHash<QStringView, const FileChange*> byPath;
     for (const FileChange& change : changes) {
         if (!byPath.contains(change.path)) byPath.insert(change.path, &change);

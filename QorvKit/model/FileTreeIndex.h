@@ -34,7 +34,8 @@ class FileTreeIndex {
     bool listedFoldersChanged() const;
 
     // What the filter found, in its order.
-    static QList<TreeRow> matchRows(const QList<Fuzzy::Ranked>& matches, const QList<FileChange>& changes, const QSet<QString>& ignored);
+    static QList<TreeRow> matchRows(const QList<Fuzzy::Ranked>& matches, const QList<FileChange>& changes,
+                                    const QSet<QString>& ignored);
 
    private:
     struct Folder {

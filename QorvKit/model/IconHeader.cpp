@@ -39,8 +39,10 @@ std::optional<QSize> webpSize(const QByteArray& bytes) {
         return QSize(int(sides & 0x3FFF) + 1, int(sides >> 14 & 0x3FFF) + 1);
     }
     if (bytes.size() < 30) return {};
-    if (chunk == "VP8 ") return QSize(int(littleEndian<quint16>(bytes, 26) & 0x3FFF), int(littleEndian<quint16>(bytes, 28) & 0x3FFF));
-    if (chunk == "VP8X") return QSize(int(littleEndian<quint32>(bytes, 24) & 0xFFFFFF) + 1, int(littleEndian<quint32>(bytes, 26) >> 8) + 1);
+    if (chunk == "VP8 ")
+        return QSize(int(littleEndian<quint16>(bytes, 26) & 0x3FFF), int(littleEndian<quint16>(bytes, 28) & 0x3FFF));
+    if (chunk == "VP8X")
+        return QSize(int(littleEndian<quint32>(bytes, 24) & 0xFFFFFF) + 1, int(littleEndian<quint32>(bytes, 26) >> 8) + 1);
     return {};
 }
 

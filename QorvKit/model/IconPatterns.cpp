@@ -34,22 +34,23 @@ const QList<QStringList>& iconTiers() {
         {"{,*/,android/*/}src/main/res/mipmap-*/ic_launcher_round.{png,webp}",
          "*/src/androidMain/res/mipmap-*/ic_launcher_round.{png,webp}"},
         // Any application
-        {"{,assets/,assets/icon/,assets/icons/,assets/images/,resources/,res/,images/,img/,icons/,icon/,media/,art/,branding/,data/,"
-         "src/assets/,app/}{icon,app-icon,app_icon,appicon,$name,$name-icon,$name_icon}.{png,svg,ico,icns,webp}",
+        {"{,assets/,assets/icon/,assets/icons/,assets/images/,resources/,res/,images/,img/,icons/,icon/,media/,art/,branding/,"
+         "data/,src/assets/,app/}{icon,app-icon,app_icon,appicon,$name,$name-icon,$name_icon}.{png,svg,ico,icns,webp}",
          "{,assets/,resources/,res/}{app,main}.ico"},
         // Web sites
         {"{,public/,public/images/,public/img/,public/icons/,public/assets/,public/static/,static/,static/img/,static/images/,"
-         "static/icons/,src/,src/assets/,src/app/,src/static/,src/public/,app/,app/assets/images/,web/,web/icons/,www/,wwwroot/,assets/,"
-         "docs/,docs/public/,docs/static/img/,website/static/img/,site/,public_html/,src/main/resources/static/,src/main/webapp/,"
-         "priv/static/,priv/static/images/,resources/public/,*/public/,apps/*/public/,packages/*/public/}"
+         "static/icons/,src/,src/assets/,src/app/,src/static/,src/public/,app/,app/assets/images/,web/,web/icons/,www/,"
+         "wwwroot/,assets/,docs/,docs/public/,docs/static/img/,website/static/img/,site/,public_html/,"
+         "src/main/resources/static/,src/main/webapp/,priv/static/,priv/static/images/,resources/public/,*/public/,apps/*/public/,packages/*/public/}"
          "{apple-touch-icon,apple-touch-icon-precomposed,apple-touch-icon-180x180,apple-icon,icon,android-chrome-512x512,"
          "android-chrome-192x192,icon-512,icon-512x512,icon-192,icon-192x192,pwa-512x512,pwa-192x192,logo512,logo192,favicon,"
          "favicon-96x96,favicon-32x32,mstile-150x150}.{png,svg,ico}"},
         // Logos
-        {"{,assets/,assets/images/,assets/img/,assets/logo/,images/,img/,res/,resources/,media/,art/,artwork/,branding/,brand/,logo/,"
-         "logos/,design/,docs/,docs/images/,docs/img/,docs/assets/,docs/static/,doc/,doc/images/,.github/,.github/images/,"
-         ".github/assets/,static/,public/,src/assets/}"
-         "{logo,logo-square,logo_square,icon,$name,$name-logo,$name_logo,logo-$name,logo_$name,$name-icon,$name_icon}.{png,svg,webp,ico}"},
+        {"{,assets/,assets/images/,assets/img/,assets/logo/,images/,img/,res/,resources/,media/,art/,artwork/,branding/,"
+         "brand/,logo/,logos/,design/,docs/,docs/images/,docs/img/,docs/assets/,docs/static/,doc/,doc/images/,.github/,"
+         ".github/images/,.github/assets/,static/,public/,src/assets/}"
+         "{logo,logo-square,logo_square,icon,$name,$name-logo,$name_logo,logo-$name,logo_$name,$name-icon,$name_icon}"
+         ".{png,svg,webp,ico}"},
     };
     return tiers;
 }
@@ -66,9 +67,9 @@ QStringList expandBraces(const QString& pattern) {
 
 // Folders that "*" alone does not enter: large, and their pictures belong to somebody else.
 static bool isHeavy(const QString& lowerName) {
-    static const QSet<QString> names = {"node_modules", "build",       "dist",       "out",      "target",   "pods",   "vendor",   "deriveddata",
-                                        "bin",          "obj",         "venv",       "__pycache__", "third_party", "thirdparty", "external", "carthage",
-                                        "deps",         "_build",      "coverage",   "tmp",      "temp",     "logs"};
+    static const QSet<QString> names = {
+        "node_modules", "build", "dist", "out", "target", "pods", "vendor", "deriveddata", "bin", "obj", "venv", "__pycache__",
+        "third_party", "thirdparty", "external", "carthage", "deps", "_build", "coverage", "tmp", "temp", "logs"};
     return names.contains(lowerName);
 }
 
@@ -78,7 +79,9 @@ struct IconPatterns::Part {
     bool hasStar;
 
     // The searched folder's own name is no pattern, whatever characters it has.
-    Part(const QString& part, const QString& rootName) : text(part), hasStar(part.contains('*')) { text.replace("$name", rootName); }
+    Part(const QString& part, const QString& rootName) : text(part), hasStar(part.contains('*')) {
+        text.replace("$name", rootName);
+    }
 
     bool accepts(const Entry& entry) const {
         if (entry.name.startsWith('.') && !text.startsWith('.')) return false;
@@ -90,7 +93,8 @@ struct IconPatterns::Part {
     // What stands between the stars must follow in order. The earliest place of each leaves most room for the rest.
     bool matches(QStringView name) const {
         const auto pieces = QStringView(text).split('*');
-        if (name.size() < text.size() + 1 - pieces.size() || !name.startsWith(pieces.first()) || !name.endsWith(pieces.last())) return false;
+        const qsizetype letters = text.size() - (pieces.size() - 1);
+        if (name.size() < letters || !name.startsWith(pieces.first()) || !name.endsWith(pieces.last())) return false;
         name = name.sliced(pieces.first().size()).chopped(pieces.last().size());
         for (const QStringView piece : pieces.sliced(1, pieces.size() - 2)) {
             const qsizetype at = name.indexOf(piece);

@@ -111,7 +111,8 @@ QStringList browserExtensionIcons(const QString& folder) {
 QStringList namedIn(const QString& pattern, const Pattern& line, const QString& folder, IconPatterns& patterns) {
     QStringList found;
     for (const QString& path : patterns.files("{,*/}" + pattern)) {
-        if (const auto reference = firstGroup(line, manifestText(folder, path))) found += resolve(*reference, folderWith(path), folder);
+        if (const auto reference = firstGroup(line, manifestText(folder, path)))
+            found += resolve(*reference, folderWith(path), folder);
     }
     return found;
 }
@@ -136,7 +137,8 @@ QStringList resolveWeb(QString reference, const QString& base, const QString& fo
 }
 
 QStringList linkedIcons(const QString& page, const QString& base, const QString& folder) {
-    static const Pattern relation = expression(R"(\brel\s*=\s*["']([^"']+)["'])"), address = expression(R"(\bhref\s*=\s*["']([^"']+)["'])");
+    static const Pattern relation = expression(R"(\brel\s*=\s*["']([^"']+)["'])"),
+                         address = expression(R"(\bhref\s*=\s*["']([^"']+)["'])");
     static const QSet<QString> icons = {"icon", "apple-touch-icon", "apple-touch-icon-precomposed"};
     QStringList found;
     qsizetype end = 0;

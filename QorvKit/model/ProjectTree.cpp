@@ -50,7 +50,8 @@ QList<Row> treeRows(const QStringList& keys, const Parents& links, const QSet<QS
     return rows;
 }
 
-QList<Line> sidebarLines(const QList<Row>& rows, const QStringList& keys, const QStringList& groups, const QSet<QString>& collapsed) {
+QList<Line> sidebarLines(const QList<Row>& rows, const QStringList& keys, const QStringList& groups,
+                         const QSet<QString>& collapsed) {
     struct Tree {
         std::optional<int> group;
         QList<Row> rows;

@@ -38,7 +38,8 @@ Parents groupParents(const QStringList& keys, const Parents& links);
 QList<Row> treeRows(const QStringList& keys, const Parents& links, const QSet<QString>& collapsed);
 
 // The same with the groups' lines, each where its first member would stand.
-QList<Line> sidebarLines(const QList<Row>& rows, const QStringList& keys, const QStringList& groups, const QSet<QString>& collapsed);
+QList<Line> sidebarLines(const QList<Row>& rows, const QStringList& keys, const QStringList& groups,
+                         const QSet<QString>& collapsed);
 
 std::optional<int> deepestGroup(const QString& key, const QStringList& groups);
 QList<int> ancestors(int index, const Parents& parents);                 // the nearest first

@@ -21,7 +21,9 @@ QStringList shown(const QList<ChangeRow>& rows) {
     QStringList lines;
     for (const ChangeRow& row : rows) {
         const Overloaded text = {
-            [](const ChangeRow::Repository& it) { return it.title + '@' + it.branch.value_or("") + ": " + QString::number(it.count); },
+            [](const ChangeRow::Repository& it) {
+                return it.title + '@' + it.branch.value_or("") + ": " + QString::number(it.count);
+            },
             [](const ChangeRow::Group& it) { return it.title + " (" + QString::number(it.count) + ')'; },
             [](const ChangeRow::Directory& it) { return it.name + "/ " + QString::number(it.count); },
             [](const FileChange& it) { return it.path; },
@@ -43,15 +45,16 @@ QStringList paths(const QList<FileChange>& changes) {
     return found;
 }
 
-const QList<FileChange> mixed = {{.path = "src/b.c"}, {.path = "src/a/new.c", .kind = Kind::untracked}, {.path = "top"}, {.path = "srcfile"}};
+const QList<FileChange> mixed = {
+    {.path = "src/b.c"}, {.path = "src/a/new.c", .kind = Kind::untracked}, {.path = "top"}, {.path = "srcfile"}};
 const QList<FileChange> split = {{.path = "src/b.c", .stage = Stage::staged},
                                  {.path = "src/b.c", .stage = Stage::unstaged},
                                  {.path = "n", .kind = Kind::untracked, .stage = Stage::unstaged}};
 
 TEST(ChangeTree, ShowsSections) {
     const auto rows = ChangeTree::rows(mixed, false, {}, "", true);
-    EXPECT_THAT(shown(rows), ElementsAre("Changes (3)", "  src/ 1", "    src/b.c", "  srcfile", "  top", "Unversioned Files (1)", "  src/a/ 1",
-                                         "    src/a/new.c"));
+    EXPECT_THAT(shown(rows), ElementsAre("Changes (3)", "  src/ 1", "    src/b.c", "  srcfile", "  top", "Unversioned Files (1)",
+                                         "  src/a/ 1", "    src/a/new.c"));
     EXPECT_EQ(rows[6].id, "d:unversioned:src/a");
     EXPECT_THAT(shown(ChangeTree::rows(mixed, false, {"g:changes", "d:unversioned:src/a"}, "", true)),
                 ElementsAre("Changes (3)", "Unversioned Files (1)", "  src/a/ 1"));
@@ -86,7 +89,8 @@ TEST(ChangeTree, SortsByFileName) {
         return shown(ChangeTree::fileRows(changes, "c", 0, true, {}));
     };
     EXPECT_THAT(sorted({"file10.txt", "File2.txt", "file1.txt"}), ElementsAre("file1.txt", "File2.txt", "file10.txt"));
-    EXPECT_THAT(sorted({"b/z.txt", "y/readme", "x/readme", "a/a.txt", "m/"}), ElementsAre("a/a.txt", "m/", "y/readme", "x/readme", "b/z.txt"));
+    EXPECT_THAT(sorted({"b/z.txt", "y/readme", "x/readme", "a/a.txt", "m/"}),
+                ElementsAre("a/a.txt", "m/", "y/readme", "x/readme", "b/z.txt"));
 }
 
 TEST(ChangeTree, KnowsWhatRowsStandFor) {
@@ -97,20 +101,26 @@ TEST(ChangeTree, KnowsWhatRowsStandFor) {
     EXPECT_THAT(covered({"d:changes", "x:c:src", "f:\1top", ""}), IsEmpty());
     EXPECT_THAT(ChangeTree::changesForRows({"f:\1src/b.c"}, split), ElementsAre(split[0]));
 
-    EXPECT_THAT(ChangeTree::idsHiding("src/app/main.c", {"g:staged", "d:changes:src", "d:c:src/app", "d:changes:lib", "d:c:sr", "f:src/app/main.c"}),
+    EXPECT_THAT(ChangeTree::idsHiding("src/app/main.c", {"g:staged", "d:changes:src", "d:c:src/app", "d:changes:lib", "d:c:sr",
+                                                         "f:src/app/main.c"}),
                 UnorderedElementsAre("g:staged", "d:changes:src", "d:c:src/app"));
 }
 
 TEST(ChangeTree, KnowsTheTicksOfAllRows) {
     const QList<std::pair<FileChange, Inclusion>> ticks = {
-        {{.path = "a/x/1"}, Inclusion::on},   {{.path = "a/x/2"}, Inclusion::on}, {{.path = "a/y/1"}, Inclusion::off}, {{.path = "a/x/3"}, Inclusion::off},
-        {{.path = "b/1"}, Inclusion::off},    {{.path = "b/2"}, Inclusion::off},  {{.path = "c/1"}, Inclusion::mixed},
-        {{.path = "a/x/new", .kind = Kind::untracked}, Inclusion::off}};
+        {{.path = "a/x/1"}, Inclusion::on},  {{.path = "a/x/2"}, Inclusion::on},
+        {{.path = "a/y/1"}, Inclusion::off}, {{.path = "a/x/3"}, Inclusion::off},
+        {{.path = "b/1"}, Inclusion::off},   {{.path = "b/2"}, Inclusion::off},
+        {{.path = "c/1"}, Inclusion::mixed}, {{.path = "a/x/new", .kind = Kind::untracked}, Inclusion::off}};
     QList<FileChange> changes;
     for (const auto& [change, tick] : ticks) changes.append(change);
-    const auto found = ChangeTree::inclusions(changes, [&](const FileChange& asked) { return std::ranges::find(ticks, asked, &std::pair<FileChange, Inclusion>::first)->second; });
-    for (const char* id : {"g:changes", "d:changes:a", "d:changes:a/x", "d:changes:c", "f:c/1"}) EXPECT_EQ(found.value(id), Inclusion::mixed) << id;
-    for (const char* id : {"d:changes:a/y", "d:changes:b", "g:unversioned", "d:unversioned:a"}) EXPECT_EQ(found.value(id, Inclusion::on), Inclusion::off) << id;
+    const auto found = ChangeTree::inclusions(changes, [&](const FileChange& asked) {
+        return std::ranges::find(ticks, asked, &std::pair<FileChange, Inclusion>::first)->second;
+    });
+    for (const char* id : {"g:changes", "d:changes:a", "d:changes:a/x", "d:changes:c", "f:c/1"})
+        EXPECT_EQ(found.value(id), Inclusion::mixed) << id;
+    for (const char* id : {"d:changes:a/y", "d:changes:b", "g:unversioned", "d:unversioned:a"})
+        EXPECT_EQ(found.value(id, Inclusion::on), Inclusion::off) << id;
     EXPECT_EQ(found.size(), 8 + 2 + 5 + 2);
 }
 
@@ -121,12 +131,15 @@ TEST(GroupChangeTree, ListsRepositories) {
         {api, "api", "main", mixed, {"g:changes", "d:changes:src"}}, {clean, "clean", {}, {}, {}}, {web, "web", {}, split, {}}};
 
     EXPECT_THAT(shown(GroupChangeTree::rows(members, false, {}, "")),
-                ElementsAre("api@main: 4", "  src/ 1", "  srcfile", "  top", "  Unversioned Files (1)", "    src/a/ 1", "      src/a/new.c",
-                            "web@: 2", "  Staged (1)", "    src/ 1", "      src/b.c", "  Unstaged (1)", "    src/ 1", "      src/b.c",
-                            "  Unversioned Files (1)", "    n"));
-    EXPECT_THAT(ids(GroupChangeTree::rows(members, true, {"r:" + id(web)}, "B.C")), ElementsAre("r:" + id(api), id(api) + "|f:src/b.c", "r:" + id(web)));
+                ElementsAre("api@main: 4", "  src/ 1", "  srcfile", "  top", "  Unversioned Files (1)", "    src/a/ 1",
+                            "      src/a/new.c", "web@: 2", "  Staged (1)", "    src/ 1", "      src/b.c", "  Unstaged (1)",
+                            "    src/ 1", "      src/b.c", "  Unversioned Files (1)", "    n"));
+    EXPECT_THAT(ids(GroupChangeTree::rows(members, true, {"r:" + id(web)}, "B.C")),
+                ElementsAre("r:" + id(api), id(api) + "|f:src/b.c", "r:" + id(web)));
 
-    const auto covered = [&](const QSet<QString>& rows, const QString& filter) { return GroupChangeTree::changesForRows(rows, members, filter); };
+    const auto covered = [&](const QSet<QString>& rows, const QString& filter) {
+        return GroupChangeTree::changesForRows(rows, members, filter);
+    };
     EXPECT_THAT(covered({"r:" + id(api), id(api) + "|f:top", id(web) + "|g:unversioned", id(clean) + "|", "r:x"}, "n"),
                 ElementsAre(GroupChangeTree::MemberChanges{api, {mixed[1]}}, GroupChangeTree::MemberChanges{web, {split[2]}}));
 }

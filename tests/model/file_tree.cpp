@@ -45,7 +45,8 @@ TEST(FileTree, JoinsChainsOfFolders) {
 
 TEST(FileTree, CountsChangesBelowFolders) {
     const QList<FileChange> changes = {{.path = "a/b/c.txt"}, {.path = "a/d.txt", .oldPath = "x/d.txt"}, {.path = "top"}};
-    EXPECT_THAT(shown({"a/b/c.txt", "a/d.txt", "top", "x/y"}, {"a"}, changes), ElementsAre("a/ 2", "  b/ 1", "  d.txt *", "x/", "top *"));
+    EXPECT_THAT(shown({"a/b/c.txt", "a/d.txt", "top", "x/y"}, {"a"}, changes),
+                ElementsAre("a/ 2", "  b/ 1", "  d.txt *", "x/", "top *"));
 }
 
 TEST(FileTree, ReadsIgnoredFoldersWhenTheyAreOpened) {
@@ -81,7 +82,8 @@ TEST(FileTree, ShowsAnotherRepositoryAsAFolder) {
 }
 
 TEST(FileTree, ListsMatchesInTheirOrder) {
-    const QList<FileChange> changes = {{.path = "a/z", .kind = FileChange::Kind::deleted}, {.path = "a/z", .kind = FileChange::Kind::untracked}};
+    const QList<FileChange> changes = {{.path = "a/z", .kind = FileChange::Kind::deleted},
+                                       {.path = "a/z", .kind = FileChange::Kind::untracked}};
     const auto rows = FileTreeIndex::matchRows({{.path = "a/z", .positions = {2}}, {.path = "b"}}, changes, {"b"});
     EXPECT_THAT(shown(rows), ElementsAre("z *", "b #"));
     EXPECT_EQ(rows[0].change->kind, FileChange::Kind::deleted);

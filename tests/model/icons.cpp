@@ -26,7 +26,9 @@ QByteArray png(int width, int height = 0) {
     return pngBytes(image);
 }
 
-QByteArray svg(const char* size) { return QByteArray("<svg xmlns='http://www.w3.org/2000/svg' ") + size + "><rect width='9' height='9'/></svg>"; }
+QByteArray svg(const char* size) {
+    return QByteArray("<svg xmlns='http://www.w3.org/2000/svg' ") + size + "><rect width='9' height='9'/></svg>";
+}
 
 QStringList found(const test::Folder& folder) {
     QStringList paths;
@@ -42,9 +44,10 @@ TEST(Icons, PrefersTheMostTellingPlaceAndThenTheBestSize) {
     for (const auto& [density, size] : {std::pair("m", 48), {"h", 72}, {"xh", 96}, {"xxh", 144}, {"xxxh", 192}}) {
         folder.write(QString("app/src/main/res/mipmap-%1dpi/ic_launcher.png").arg(density), png(size));
     }
-    EXPECT_THAT(found(folder), ElementsAre("app/src/main/res/mipmap-xxhdpi/ic_launcher.png", "app/src/main/res/mipmap-xhdpi/ic_launcher.png",
-                                           "app/src/main/res/mipmap-hdpi/ic_launcher.png", "app/src/main/res/mipmap-xxxhdpi/ic_launcher.png",
-                                           "build/icon.png", "app/src/main/res/mipmap-mdpi/ic_launcher.png", "public/favicon.ico", "logo.png"));
+    EXPECT_THAT(found(folder),
+                ElementsAre("app/src/main/res/mipmap-xxhdpi/ic_launcher.png", "app/src/main/res/mipmap-xhdpi/ic_launcher.png",
+                            "app/src/main/res/mipmap-hdpi/ic_launcher.png", "app/src/main/res/mipmap-xxxhdpi/ic_launcher.png",
+                            "build/icon.png", "app/src/main/res/mipmap-mdpi/ic_launcher.png", "public/favicon.ico", "logo.png"));
     folder.write(".idea/icon.svg", svg("width='10' height='10'"));
     EXPECT_EQ(found(folder).first(), ".idea/icon.svg");
 }
@@ -83,7 +86,8 @@ TEST(Icons, ReadsFormatAndSizeFromTheFirstBytes) {
     const auto ico = [](const QList<std::pair<int, int>>& sizes) {
         QByteArray bytes("\0\0\1\0", 4);
         bytes += QByteArray(1, char(sizes.size() & 0xFF)) + QByteArray(1, char(sizes.size() >> 8));
-        for (const auto& [width, height] : sizes) bytes += QByteArray(1, char(width)) + QByteArray(1, char(height)) + QByteArray(14, '\0');
+        for (const auto& [width, height] : sizes)
+            bytes += QByteArray(1, char(width)) + QByteArray(1, char(height)) + QByteArray(14, '\0');
         return bytes.first(std::min<qsizetype>(bytes.size(), 4096));
     };
     const auto webp = [](const char* chunk, const QByteArray& rest) { return "RIFF....WEBP" + QByteArray(chunk) + rest; };
@@ -123,7 +127,8 @@ TEST(IconPatterns, ExpandBracesInOrder) {
 TEST(IconPatterns, FindFiles) {
     const test::Folder folder;
     for (int i = 100; i < 200; i++) folder.write("many/" + QString::number(i), "");
-    for (const char* file : {"A/icon-1.PNG", "b/icon.png", "b/x-icon", "b/icon-", ".h/icon.png", "node_modules/icon.png", "build/icon.png"}) {
+    for (const char* file :
+         {"A/icon-1.PNG", "b/icon.png", "b/x-icon", "b/icon-", ".h/icon.png", "node_modules/icon.png", "build/icon.png"}) {
         folder.write(file, "");
     }
     IconPatterns patterns(folder.path());
@@ -156,10 +161,14 @@ TEST(IconReferences, AreReadFromManifests) {
         {"app.json", "{expo: {icon: './a.png',}} // loose", {"a.png"}},
         {"app.json", R"({"expo": {}, "icon": "a.png"})", {}},
         {"app.config.json", R"({"expo": 1, "icon": "//sub/.//../a.png"})", {"a.png"}},
-        {"package.json", R"({"engines": {"vscode": "1"}, "icon": "a.png", "build": {"icon": "sub/a.png"}})", {"a.png", "sub/a.png"}},
+        {"package.json",
+         R"({"engines": {"vscode": "1"}, "icon": "a.png", "build": {"icon": "sub/a.png"}})",
+         {"a.png", "sub/a.png"}},
         {"package.json", R"({"icon": "a.png", "build": {"icon": "sub"}})", {}},
         {"package.json", R"({"build": {"icon": "../a.png"}})", {}},
-        {"src/manifest.json", R"({"manifest_version": 3, "icons": {"16": "../a.png", "128": "../sub/a.png", "x": "b.png"}})", {"sub/a.png", "sub/a.png", "a.png", "a.png", "public/b.png"}},
+        {"src/manifest.json",
+         R"({"manifest_version": 3, "icons": {"16": "../a.png", "128": "../sub/a.png", "x": "b.png"}})",
+         {"sub/a.png", "sub/a.png", "a.png", "a.png", "public/b.png"}},
         {"manifest.json", R"({"manifest_version": 2, "icons": {"16": 1}, "page_action": {"default_icon": "a.png"}})", {"a.png"}},
         {"sub/project.godot", "x=1\nconfig/icon = \"res://a.png\"\n", {"sub/a.png"}},
         {"main.csproj", "<A><ApplicationIcon>\n sub\\a.png </ApplicationIcon></A>", {"sub/a.png"}},
@@ -183,9 +192,13 @@ TEST(IconReferences, AreReadFromWebPages) {
         QStringList icons;
     } cases[] = {
         {"public/index.html", "<LINK\n rel='shortcut icon'\n href='/a.png?v=2'>", {"public/a.png", "public/a.png", "a.png"}},
-        {"index.html", R"(<link rel="apple-touch-icon-precomposed" href="%PUBLIC_URL%/b.png#x">)", {"public/b.png", "public/b.png"}},
+        {"index.html",
+         R"(<link rel="apple-touch-icon-precomposed" href="%PUBLIC_URL%/b.png#x">)",
+         {"public/b.png", "public/b.png"}},
         {"index.html", R"(<link rel="mask-icon" href="a.png"><link href="a.png"><link rel="icon">)", {}},
-        {"index.html", R"(<link rel="icon" href="http://x/a.png"><link rel="icon" href="//a.png"><link rel="icon" href="{a}/../a.png">)", {}},
+        {"index.html",
+         R"(<link rel="icon" href="http://x/a.png"><link rel="icon" href="//a.png"><link rel="icon" href="{a}/../a.png">)",
+         {}},
         {"index.html", R"(<link rel="icon" href="a.png"> <link rel="icon" href="b.png")", {"a.png", "public/a.png"}},
         {"web/site.webmanifest", R"({"icons": [1, {"src": "../b.png"}, {"src": "../a.png"}]})", {"a.png"}},
         {"manifest.json", R"({"manifest_version": 3, "icons": [{"src": "a.png"}]})", {}},

@@ -8,7 +8,8 @@ namespace {
 using testing::ElementsAre;
 
 // "  /a/b +" is a project one level deep that has others below it; "[/g: /g/p /g/q]" a group with its members.
-QStringList sidebar(const QStringList& keys, const QStringList& groups = {}, const Parents& links = {}, const QSet<QString>& collapsed = {}) {
+QStringList sidebar(const QStringList& keys, const QStringList& groups = {}, const Parents& links = {},
+                    const QSet<QString>& collapsed = {}) {
     QStringList shown;
     for (const Line& line : sidebarLines(treeRows(keys, links, collapsed), keys, groups, collapsed)) {
         if (const Row* row = std::get_if<Row>(&line)) {
@@ -42,7 +43,8 @@ TEST(ProjectTree, GathersGroups) {
     EXPECT_THAT(sidebar({"/g/p", "/other", "/g/q", "/g/q/nested"}, {"/empty", "/g"}),
                 ElementsAre("[/g: /g/p /g/q]", "  /g/p", "  /g/q +", "    /g/q/nested", "/other"));
     EXPECT_THAT(sidebar({"/g/h/p", "/g/q", "/g"}, {"/g", "/g/h"}), ElementsAre("/g +", "  /g/h/p", "  /g/q"));
-    EXPECT_THAT(sidebar({"/g/h/p", "/g/q", "/gh"}, {"/g", "/g/h"}), ElementsAre("[/g/h: /g/h/p]", "  /g/h/p", "[/g: /g/q]", "  /g/q", "/gh"));
+    EXPECT_THAT(sidebar({"/g/h/p", "/g/q", "/gh"}, {"/g", "/g/h"}),
+                ElementsAre("[/g/h: /g/h/p]", "  /g/h/p", "[/g: /g/q]", "  /g/q", "/gh"));
     EXPECT_THAT(sidebar({"/g/p", "/g/q"}, {"/g"}, {}, {"/g"}), ElementsAre("[/g: /g/p /g/q]"));
 }
 

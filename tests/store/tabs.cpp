@@ -11,7 +11,8 @@ struct Tabs : test::StoreTest {
     // "/a (2)" is a tab with two projects, "-" marks one of the less used.
     static QStringList shown(const QList<TopTab>& tabs) {
         QStringList lines;
-        for (const TopTab& tab : tabs) lines += QString(tab.aside ? "-" : "") + tab.key + " (" + QString::number(tab.projects.size()) + ')';
+        for (const TopTab& tab : tabs)
+            lines += QString(tab.aside ? "-" : "") + tab.key + " (" + QString::number(tab.projects.size()) + ')';
         return lines;
     }
     Project& projectAt(const QString& key) const {
