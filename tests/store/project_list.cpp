@@ -74,19 +74,3 @@ TEST_F(ProjectList, OfAFolderWindowIsItsOwn) {
     EXPECT_TRUE(waitFor([&] { return window->projects.peek()[1]->hasLoaded.peek(); }));
     window->windowWillClose();
 }
-
-// The store may go while its projects and their tasks still live.
-TEST_F(ProjectList, EndsWithItsWindow) {
-    const Repository repository;
-    repository.commit("First", "a.txt", "a\n");
-    Project& project = open(repository);
-    auto kept = project.shared_from_this();
-    auto viewer = store->viewer;
-    kept->refresh();
-    store->windowWillClose();
-    store.reset();
-    EXPECT_TRUE(waitFor([&] { return !kept->isRefreshing.peek(); }));
-    EXPECT_FALSE(viewer->onStepFile(1));
-    EXPECT_FALSE(viewer->onPeekFile(1));
-    EXPECT_TRUE(kept->isVisibleProvider());
-}

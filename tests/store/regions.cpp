@@ -1,3 +1,4 @@
+#include "platform/edition.h"
 #include "platform/window.h"
 #include "store/TerminalManager.h"
 #include "store/store_fixture.h"
@@ -28,6 +29,9 @@ TEST_F(Regions, OneIsAlwaysThere) {
     selectSomething();
     showOnly(all);
     EXPECT_EQ(store->visibleRegions(), all);
+    setEdition(Edition::appStore);
+    EXPECT_FALSE(store->visibleRegions().contains(terminal));
+    setEdition(Edition::direct);
     store->selectedProject()->needsAccess.set(true);
     showOnly({list});
     EXPECT_EQ(store->visibleRegions(), QSet{viewer});  // it says why

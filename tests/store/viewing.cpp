@@ -1,3 +1,4 @@
+#include "canvas/CodeScrollContainer.h"
 #include "model/FileTreeIndex.h"
 #include "model/ViewerModel.h"
 #include "store/store_fixture.h"
@@ -117,6 +118,38 @@ TEST_F(Viewing, StaysClosedUntilAFileIsPicked) {
     project->selectedChangeID.set("f:b.txt");
     store->followSelectedChange(*project);
     EXPECT_EQ(path(), "b.txt");
+}
+
+// A file that was typed in stays open when it has left the list, and when it cannot be saved.
+TEST_F(Viewing, KeepsWhatIsBeingTyped) {
+    openWith({"a.txt", "b.txt"});
+    CodeScrollContainer container;
+    container.resize(800, 600);
+    store->viewer->attach(container);
+    project->selectedChangeID.set("f:b.txt");
+    store->followSelectedChange(*project);
+    ASSERT_TRUE(waitFor([&] { return store->viewer->editor && store->viewer->editor->path == "b.txt"; }));
+    auto type = [&](const QString& text) {         // in place of the first three letters
+        container.canvas->placeCaret(0, 0);
+        container.canvas->applyChanges(0, [&] {
+            return CodeCanvasView::replaceText(*store->viewer->editor, {0, 0}, {0, 3}, text, EditorSession::Kind::typing,
+                                               *container.canvas->editorSelection());
+        });
+        store->viewer->canvasDidEdit();
+    };
+    type("one");                                   // as it is committed
+    ASSERT_TRUE(store->viewer->saveEdits());
+    refresh();
+    EXPECT_EQ(project->allChanges().size(), 1);
+    EXPECT_EQ(path(), "b.txt");
+
+    type("more");
+    repository.remove("b.txt");
+    repository.write("b.txt/now a folder", "");
+    store->closeViewer();
+    EXPECT_EQ(path(), "b.txt");
+    EXPECT_TRUE(store->toast.peek() || store->dialog.peek());
+    repository.remove("b.txt");
 }
 
 TEST_F(Viewing, RemembersFortyFiles) {
