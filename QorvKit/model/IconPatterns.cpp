@@ -41,7 +41,8 @@ const QList<QStringList>& iconTiers() {
         {"{,public/,public/images/,public/img/,public/icons/,public/assets/,public/static/,static/,static/img/,static/images/,"
          "static/icons/,src/,src/assets/,src/app/,src/static/,src/public/,app/,app/assets/images/,web/,web/icons/,www/,"
          "wwwroot/,assets/,docs/,docs/public/,docs/static/img/,website/static/img/,site/,public_html/,"
-         "src/main/resources/static/,src/main/webapp/,priv/static/,priv/static/images/,resources/public/,*/public/,apps/*/public/,packages/*/public/}"
+         "src/main/resources/static/,src/main/webapp/,priv/static/,priv/static/images/,resources/public/,*/public/,"
+         "apps/*/public/,packages/*/public/}"
          "{apple-touch-icon,apple-touch-icon-precomposed,apple-touch-icon-180x180,apple-icon,icon,android-chrome-512x512,"
          "android-chrome-192x192,icon-512,icon-512x512,icon-192,icon-192x192,pwa-512x512,pwa-192x192,logo512,logo192,favicon,"
          "favicon-96x96,favicon-32x32,mstile-150x150}.{png,svg,ico}"},
