@@ -1,0 +1,83 @@
+#include "store/EditorLauncher.h"
+
+#include "platform/tasks.h"
+#include "store/AppStore.h"
+#include "support/application.h"
+#include "support/folder.h"
+
+#include <gmock/gmock.h>
+
+#include <sys/stat.h>
+
+namespace qorv {
+namespace {
+
+using testing::HasSubstr;
+
+struct Launching : testing::Test {
+    QApplication& application = test::application();
+    const std::shared_ptr<AppStore> store = AppStore::make();
+    const test::Folder folder;
+
+    ~Launching() { Settings::shared().editor.set({}); }
+
+    // Notes its arguments, one a line.
+    void chooseScript(const QByteArray& rest = {}) {
+        folder.write("my editor", "#!/bin/sh\nprintf '%s\\n' \"$@\" >\"$(dirname \"$0\")/new\"\nmv \"$(dirname \"$0\")/new\" \"$(dirname \"$0\")/told\"\n" + rest);
+        chmod(folder.path("my editor").toUtf8(), 0755);
+        Settings::shared().editor.set(ExternalEditor{"Mine", "'" + folder.path("my editor") + "' --at {line}:{column} {file}"});
+    }
+    bool waitForDialog() {
+        return test::waitFor([&] { return store->dialog.peek().has_value(); });
+    }
+};
+
+TEST_F(Launching, OpensAFileWhateverItIsCalled) {
+    chooseScript();
+    const QString name = "it's \"a\" {line}.txt";
+    folder.write(name, "x");
+    EditorLauncher::openFile(*store, folder.location(), name, 12, 3);
+    ASSERT_TRUE(test::waitFor([&] { return folder.has("told"); }));
+    EXPECT_EQ(folder.read("told"), ("--at\n12:3\n" + folder.path(name) + "\n").toUtf8());
+    EXPECT_FALSE(store->dialog.peek());
+}
+
+TEST_F(Launching, TellsWhatWentWrong) {
+    chooseScript("echo 'no display' >&2\nexit 2\n");
+    folder.write("a", "x");
+    EditorLauncher::openFile(*store, folder.location(), "a", 1, 1);
+    ASSERT_TRUE(waitForDialog());
+    EXPECT_EQ(store->dialog.peek()->output, "no display");
+    store->answerDialog(false);
+
+    Settings::shared().editor.set(ExternalEditor{"Gone", "no-such-editor {file}"});
+    EditorLauncher::openFile(*store, folder.location(), "a", 1, 1);
+    ASSERT_TRUE(waitForDialog());
+    EXPECT_EQ(store->dialog.peek()->output, "no-such-editor was not found.");
+    store->answerDialog(false);
+
+    EditorLauncher::openFile(*store, folder.location(), "b", 1, 1);
+    EXPECT_EQ(store->toast.peek(), "b is not in the working tree");
+    EditorLauncher::openFile(*store, SSHTarget{.host = "server"}.location("/srv"), "a", 1, 1);
+    EXPECT_THAT(store->toast.peek()->toStdString(), HasSubstr("another computer"));
+}
+
+TEST_F(Launching, AsksForAnEditorOnceAndGoesOn) {
+    folder.write("a", "x");
+    EditorLauncher::editCustomCommand(*store, [&] { EditorLauncher::openFile(*store, folder.location(), "a", 1, 1); });
+    ASSERT_TRUE(waitForDialog());
+    chooseScript();
+    const QString command = Settings::shared().editor.peek()->command;
+    Settings::shared().editor.set({});
+    store->answerDialog(true, command);
+    EXPECT_EQ(Settings::shared().editor.peek(), (ExternalEditor{"my editor", command}));
+    EXPECT_TRUE(test::waitFor([&] { return folder.has("told"); }));
+
+    Settings::shared().editor.set({});
+    EditorLauncher::openFile(*store, folder.location(), "a", 1, 1);
+    ASSERT_TRUE(waitForDialog());                  // the choice, or at once the command where nothing is installed
+    EXPECT_EQ(store->dialog.peek()->confirmTitle, "Open");
+}
+
+}  // namespace
+}  // namespace qorv
