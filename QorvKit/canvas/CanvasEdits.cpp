@@ -41,7 +41,8 @@ std::optional<CodeCanvasView::Selected> CodeCanvasView::applyEdit(
     return selected;
 }
 
-void CodeCanvasView::loadOutsideText(int anchorLine, const EditableText& text, const QByteArray& bytes, const Selected& selected) {
+void CodeCanvasView::loadOutsideText(int anchorLine, const EditableText& text, const QByteArray& bytes,
+                                     const Selected& selected) {
     applyChanges(anchorLine, [&] { return Outcomes{editor->adoptDiskText(text, bytes, selected)}; });
 }
 

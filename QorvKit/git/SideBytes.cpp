@@ -83,7 +83,8 @@ SideBytes readWorkingFile(const Location& file, LinkContents links, qint64 limit
             return {State::read, bytes, bytes.size()};
         }
     }
-    files::Contents contents = files::read(file.path(), limit, links == LinkContents::None ? files::Links::Refuse : files::Links::Follow);
+    const files::Links followed = links == LinkContents::None ? files::Links::Refuse : files::Links::Follow;
+    files::Contents contents = files::read(file.path(), limit, followed);
     switch (contents.state) {
         case files::ReadState::Read: return {State::read, contents.bytes, contents.bytes.size()};
         case files::ReadState::TooLarge: return {State::tooLarge, files::readHead(file.path(), probedBytes), contents.info.size};

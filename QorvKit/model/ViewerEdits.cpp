@@ -81,7 +81,8 @@ void ViewerModel::refreshConflicts() {
 }
 
 bool ViewerModel::showsConflicts() const {
-    return *request && request->kind == FileChange::Kind::conflicted && std::holds_alternative<DiffRequest::Worktree>(request->source);
+    return *request && request->kind == FileChange::Kind::conflicted &&
+           std::holds_alternative<DiffRequest::Worktree>(request->source);
 }
 
 void ViewerModel::undoLastEdit() {

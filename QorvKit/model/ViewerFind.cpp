@@ -27,7 +27,8 @@ QList<Range> occurrences(const QStringMatcher& matcher, const QString& line) {
 ByLine occurrencesByLine(const QStringMatcher& matcher, const QStringList& lines) {
     ByLine found;
     for (int line = 0; line < lines.size(); ++line) {
-        if (const QList<Range> ranges = occurrences(matcher, lines[line]); !ranges.isEmpty()) found.insert(found.end(), line, ranges);
+        const QList<Range> ranges = occurrences(matcher, lines[line]);
+        if (!ranges.isEmpty()) found.insert(found.end(), line, ranges);
     }
     return found;
 }
@@ -48,8 +49,10 @@ QList<SearchMatch> inOrder(const ByLine& left, const ByLine& right, const DiffDo
             add(Side::left, at.key(), at.value());
         }
     }
+    const auto firstOnRight = placed.size();
     for (const auto& [line, ranges] : right.asKeyValueRange()) add(Side::right, line, ranges);
-    std::ranges::stable_sort(placed, {}, [](const Placed& one) { return std::pair(one.row, one.match.range.from); });
+    const auto place = [](const Placed& one) { return std::pair(one.row, one.match.range.from); };
+    std::ranges::inplace_merge(placed, placed.begin() + firstOnRight, {}, place);
 
     QList<SearchMatch> matches;
     for (const Placed& one : placed) matches.append(one.match);

@@ -55,11 +55,11 @@ class ViewerModel final : public CodeCanvasDelegate, public std::enable_shared_f
     Observed<double> loadMilliseconds = 0;
     Observed<std::optional<QString>> baseStamp;    // stands for the other side of the comparison, as the store last heard
 
-    // What the selection asks for: loads only when that is needed. Lines count from 1. `keepPosition`: the view stays where it is.
+    // What the selection asks for: loads only when needed. Lines count from 1. `keepPosition`: the view stays where it is.
     void display(const DiffRequest& request, std::optional<int> line = {}, bool keepPosition = false);
     void open(const DiffRequest& request, std::optional<int> line = {}, bool keepPosition = false);      // always loads anew
     void close();                                  // saves first
-    void refresh(const std::optional<QString>& stamp);                   // file or other side may have changed: looks, loads if so
+    void refresh(const std::optional<QString>& stamp);                   // the file or the other side may have changed
     void setBaseStamp(const std::optional<QString>& stamp);
 
     bool isTextDiff() const;                       // a comparison of texts
@@ -138,7 +138,7 @@ class ViewerModel final : public CodeCanvasDelegate, public std::enable_shared_f
     QList<UnsavedText> unsavedTexts;
 
     bool saveEdits();                              // true: nothing left to save, or on its way to a host. Else says why
-    bool hasUnsavedEdits(const Location& root, const QString& path) const;             // was edited since it was opened, saved or not
+    bool hasUnsavedEdits(const Location& root, const QString& path) const;             // edited since it was opened, saved or not
 
     // ---- Edits made by commands (ViewerEdits.cpp) ----
 

@@ -25,6 +25,7 @@ void ViewerModel::refresh(const std::optional<QString>& stamp) {
     const QString now = signatureOf(HostFiles::stamp(request->path, request->root), stamp);
     if (now == signature) return;
     if (!editor) return reload();
+    if (editor->marked) return;                    // not in the middle of a word; saving it leads here again
 
     const bool baseMoved = stamp != loadedStamp;
     const Location file = request->root.child(request->path);
@@ -33,8 +34,8 @@ void ViewerModel::refresh(const std::optional<QString>& stamp) {
     if (!remoteWritesOnTheirWay.isEmpty()) return;         // the next refresh looks again
     spawn(weak_from_this(), [=, this, session = editor, sent = editor->remoteWritesSent]() -> Task<> {
         const SideBytes onDisk = co_await background([=] { return readWorkingFile(file, LinkContents::None, limit); });
-        const bool isCurrent = session == editor && !isLoading && sent == session->remoteWritesSent && remoteWritesOnTheirWay.isEmpty();
-        if (isCurrent) compareWithDisk(onDisk, now, baseMoved);
+        const bool wasWritten = sent != session->remoteWritesSent || !remoteWritesOnTheirWay.isEmpty();
+        if (session == editor && !isLoading && !wasWritten) compareWithDisk(onDisk, now, baseMoved);
     });
 }
 
@@ -60,7 +61,7 @@ void ViewerModel::compareWithDisk(const SideBytes& onDisk, const QString& now, b
 
 // Text that was never written stands in the editor, or one undo behind the version of another program.
 bool ViewerModel::holdsOnlyCopy() const {
-    return editor->isDirty() || editor->marked || std::ranges::any_of(editor->undoStack, [](const auto& step) { return step.storage.has_value(); });
+    return editor->isDirty() || std::ranges::any_of(editor->undoStack, [](const auto& step) { return step.storage.has_value(); });
 }
 
 void ViewerModel::adoptOutsideChange(const SideBytes& onDisk) {

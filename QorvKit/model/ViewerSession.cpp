@@ -65,7 +65,8 @@ void ViewerModel::compareSoon() {
 void ViewerModel::compareAgain() {
     if (!editor || document->isPlainFile) return;
     if (editor->marked) return compareSoon();
-    const EditedText text{document->left->lines, editor->lines(), editor->format, editor->crlf, editor->base, editor->ignoreWhitespace};
+    const EditedText text{document->left->lines, editor->lines(), editor->format,
+                          editor->crlf,          editor->base,    editor->ignoreWhitespace};
     diffTask.replace(weak_from_this(), [this, text, session = editor, version = editor->version]() -> Task<> {
         const auto comparison = co_await background([text] { return text.compare(); });
         if (comparison && session == editor && version == session->version) applyHunks(comparison->hunks, comparison->note);
@@ -121,7 +122,8 @@ void ViewerModel::restoreUnsaved(const UnsavedText& kept) {
     select(selection);
     canvasDidEdit();
     if (changedOnDisk)
-        toast(fill(say("Changed by another program after your changes could not be saved · its version is loaded; %1 brings yours back",
+        toast(fill(say("Changed by another program after your changes could not be saved · its version is loaded; "
+                       "%1 brings yours back",
                        "修改没保存成功之后，文件被其他程序改了，已载入新版本；%1 找回你的修改"),
                    shownKeys("⌘Z")));
     else if (kept.announced)

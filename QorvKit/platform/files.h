@@ -65,7 +65,8 @@ QString stamp(const QString& path);                               // modificatio
 void writeAtomic(const QString& path, const QByteArray&, uint mode = 0644, Links = Links::Follow);
 void createFile(const QString& path, const QByteArray&, uint mode = 0644);      // fails when anything has the name
 // Keeps inode, hard links, owner and mode. Other content than expected gives `Changed` with the bytes found.
-InPlaceResult writeInPlace(const QString& path, const QByteArray& now, const QString& expectedSha256, qint64 limit, Links = Links::Follow);
+InPlaceResult writeInPlace(const QString& path, const QByteArray& now, const QString& expectedSha256, qint64 limit,
+                           Links = Links::Follow);
 
 void copyItem(const QString& from, const QString& to);            // never replaces anything; links stay links
 void copyContents(const QString& from, const QString& to);        // the bytes behind a link

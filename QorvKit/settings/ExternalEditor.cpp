@@ -26,8 +26,8 @@ const QList<Family>& families() {
         {"{file}:{line}:{column}", {"subl", "zed", "zeditor", "com.sublimetext.three", "dev.zed.Zed"}},
         {"--line {line} --column {column} {file}",
          {"idea", "idea-ultimate", "idea-community", "intellij-idea-ultimate", "intellij-idea-community", "pycharm",
-          "pycharm-professional", "pycharm-community", "clion", "goland", "phpstorm", "rider", "rubymine", "rustrover", "webstorm",
-          "studio", "android-studio", "kate", "org.kde.kate", "geany", "org.geany.Geany"}},
+          "pycharm-professional", "pycharm-community", "clion", "goland", "phpstorm", "rider", "rubymine", "rustrover",
+          "webstorm", "studio", "android-studio", "kate", "org.kde.kate", "geany", "org.geany.Geany"}},
         {"+{line}:{column} {file}", {"emacs", "org.gnu.emacs", "gedit", "org.gnome.gedit"}},
         {"+{line} {file}", {"gvim", "org.vim.Vim", "xed", "pluma"}},
     };
@@ -45,7 +45,7 @@ QString quotedIfNeeded(const QString& word) {
 QString shownName(const QString& program, const std::vector<Program>& known) {
     for (const Program& entry : known) {
         for (const QStringList& line : commandLines(entry, {QString()})) {
-            const auto isIt = [&](const QString& word) { return word.section('/', -1) == program || word.section('/', -1) == program + ".sh"; };
+            const auto isIt = [&](const QString& word) { return lastName(word) == program || lastName(word) == program + ".sh"; };
             if (std::ranges::any_of(line, isIt)) return entry.name;
         }
     }
@@ -69,7 +69,8 @@ using Values = std::array<std::pair<QString, QString>, 3>;
 QString fillPlaces(const QString& word, const Values& values) {
     QString filled;
     for (qsizetype at = 0; at < word.size();) {
-        const auto place = std::ranges::find_if(values, [&](const auto& value) { return QStringView(word).mid(at).startsWith(value.first); });
+        const auto rest = QStringView(word).mid(at);
+        const auto place = std::ranges::find_if(values, [&](const auto& value) { return rest.startsWith(value.first); });
         filled += place == values.end() ? QString(word[at]) : place->second;
         at += place == values.end() ? 1 : place->first.size();
     }
@@ -114,7 +115,8 @@ QList<ExternalEditor> ExternalEditor::detect() {
     QList<ExternalEditor> editors;
     for (const Family& family : families()) {
         for (const QString& program : family.programs) {
-            const auto folder = std::ranges::find_if(folders, [&](const QString& folder) { return files::isExecutableFile(join(folder, program)); });
+            const auto hasIt = [&](const QString& folder) { return files::isExecutableFile(join(folder, program)); };
+            const auto folder = std::ranges::find_if(folders, hasIt);
             if (folder == folders.end()) continue;
             editors.append({shownName(program, known), quotedIfNeeded(join(*folder, program)) + ' ' + family.arguments});
         }

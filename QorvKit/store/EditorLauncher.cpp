@@ -61,11 +61,11 @@ QString problemOf(const QString& program, const process::Exit& exit, const QByte
 }
 
 // The editor lives on after us. Its end is told only when it was a bad one.
-void launch(AppStore& store, const ExternalEditor& editor, const std::optional<QStringList>& words, const QString& folder, Opened opened) {
+void launch(AppStore& store, const ExternalEditor& editor, const std::optional<QStringList>& words, const QString& folder,
+            Opened opened) {
     if (!words) return showFailure(store, editor.name, editor.command, opened);
-    const std::function<void(QString)> report = weakly(store.shared_from_this(), [&store, editor, opened](const QString& problem) {
-        showFailure(store, editor.name, problem, opened);
-    });
+    const std::function<void(QString)> report = weakly(
+        store.shared_from_this(), [&store, editor, opened](const QString& problem) { showFailure(store, editor.name, problem, opened); });
     spawn(store.weak_from_this(), [words, folder, report]() -> Task<> {
         const QString program = words->first();
         const auto ended = [program, report](const process::Exit& exit, const QByteArray& errors) {
@@ -176,8 +176,8 @@ void editCustomCommand(AppStore& store, Action then) {
         {.style = DialogRequest::Style::info,
          .symbol = "terminal",
          .title = say("Editor command", "编辑器命令"),
-         .message = say("The command that opens a file at a line. Qorvel fills in {file}, {line} and {column}; a program that is not in "
-                        "a standard place is looked up in your shell's PATH.",
+         .message = say("The command that opens a file at a line. Qorvel fills in {file}, {line} and {column}; a program that is "
+                        "not in a standard place is looked up in your shell's PATH.",
                         "用来打开文件并跳到指定行的命令。Qorvel 会把 {file}、{line} 和 {column} 换成文件路径、行号和列号；不在常用位置的程序会按你的 "
                         "shell 的 PATH 查找。"),
          .confirmTitle = then ? say("Open", "打开") : say("Save", "保存"),

@@ -62,7 +62,8 @@ class ViewerTest : public testing::Test {
         canvas->placeCaret(line, column);
         const LinePosition place{line, column};
         canvas->applyChanges(line, [&] {
-            return CodeCanvasView::replaceText(*viewer->editor, place, place, text, EditorSession::Kind::typing, *canvas->editorSelection());
+            return CodeCanvasView::replaceText(*viewer->editor, place, place, text, EditorSession::Kind::typing,
+                                               *canvas->editorSelection());
         });
         viewer->canvasDidEdit();
     }

@@ -155,12 +155,20 @@ TEST_F(Saving, GoesWithTheWindowAndComesBackWithTheNext) {
     EXPECT_EQ(repo.read("a.txt"), "typed one\n");
     setAppActive(true);
 
+    type("and ", 0);
+    Window other({.size = {200, 200}, .leastSize = {100, 100}});
+    other.bringForward();
+    EXPECT_TRUE(test::waitFor([&] { return !viewer->isDirty; }));
+    EXPECT_EQ(repo.read("a.txt"), "and typed one\n");
+
     type("more ", 0);
     window.reset();
     attachCanvas();
+    viewer->focus();
+    EXPECT_TRUE(viewer->isKeyboardInViewer());
     EXPECT_EQ(canvas->editor, viewer->editor);
     EXPECT_TRUE(viewer->saveEdits());
-    EXPECT_EQ(repo.read("a.txt"), "more typed one\n");
+    EXPECT_EQ(repo.read("a.txt"), "more and typed one\n");
 }
 
 TEST_F(Saving, ReachesFilesOnHosts) {

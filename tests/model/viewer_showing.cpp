@@ -55,6 +55,9 @@ TEST_F(Showing, BeginsAtTheFirstChangeOrAtTheLineAskedFor) {
         EXPECT_EQ(caretLine(), found);
         EXPECT_TRUE(container->isRowVisible(found, 0, 0));
     }
+    viewer->goToLine(42);
+    viewer->goToLine(200);                         // there is none
+    EXPECT_EQ(caretLine(), 42);
     viewer->close();
     viewer->display(change("a"), 42);
     settle();
@@ -118,7 +121,8 @@ TEST_F(Showing, FindsTextOnBothSides) {
     viewer->updateSearch(true);
     QList<std::pair<Side, int>> order;
     for (const SearchMatch& match : canvas->matches) order.append({match.side, match.line});
-    EXPECT_THAT(order, ElementsAre(std::pair(Side::right, 0), std::pair(Side::left, 1), std::pair(Side::right, 1), std::pair(Side::right, 1)));
+    EXPECT_THAT(order, ElementsAre(std::pair(Side::right, 0), std::pair(Side::left, 1), std::pair(Side::right, 1),
+                                   std::pair(Side::right, 1)));
     EXPECT_EQ(canvas->matchesByLine[0].size(), 2);         // the unchanged line is marked there too
     viewer->stepFindMatch(-1);
     EXPECT_EQ(viewer->findIndex, 4);

@@ -23,7 +23,7 @@ struct Launching : testing::Test {
 
     // Notes its arguments, one a line.
     void chooseScript(const QByteArray& rest = {}) {
-        folder.write("my editor", "#!/bin/sh\nprintf '%s\\n' \"$@\" >\"$(dirname \"$0\")/new\"\nmv \"$(dirname \"$0\")/new\" \"$(dirname \"$0\")/told\"\n" + rest);
+        folder.write("my editor", "#!/bin/sh\ncd \"$(dirname \"$0\")\"\nprintf '%s\\n' \"$@\" >new\nmv new told\n" + rest);
         chmod(folder.path("my editor").toUtf8(), 0755);
         Settings::shared().editor.set(ExternalEditor{"Mine", "'" + folder.path("my editor") + "' --at {line}:{column} {file}"});
     }
