@@ -30,7 +30,7 @@ std::optional<PickableChange> PickableChange::shownIn(const ViewerModel& viewer,
 
 QSet<ChangeLine> PickableChange::lines() const { return changedLines(document->hunks, *document); }
 
-QSet<ChangeLine> PickableChange::linesOfHunk(int hunk) const { return changedLines({document->hunks[hunk]}, *document); }
+QSet<ChangeLine> PickableChange::linesOfHunk(int hunk) const { return changedLines(document->hunks.mid(hunk, 1), *document); }
 
 QSet<ChangeLine> PickableChange::linesAt(const QList<SourceLine>& places) const {
     QSet<ChangeLine> found;

@@ -108,7 +108,8 @@ class Project : public std::enable_shared_from_this<Project> {
 
     CommitTicks commitTicks(const FileChange&) const;                  // for the viewer
     std::optional<FileChange> changeShownBy(const DiffRequest&) const; // none: the request shows no local change
-    // These leave lines out of the next commit. Not while `isStaging`.
+    // Lines are left out of the next commit one by one. Not while `isStaging`.
+    QSet<ChangeLine> leftOutLines(const PickableChange&) const;        // all, when the file is not ticked
     void toggleHunk(int hunk, const PickableChange&);
     void includeLines(bool include, const QSet<ChangeLine>&, const PickableChange&);
     void moveExcludedLines(const PickableChange&);                     // along with their texts, after an edit

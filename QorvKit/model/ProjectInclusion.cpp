@@ -80,23 +80,24 @@ void Project::pruneInclusion() {
     if (lines.removeIf([&](const auto& entry) { return !defaults.contains(entry.key()); })) excludedLines.set(std::move(lines));
 }
 
+QSet<ChangeLine> Project::leftOutLines(const PickableChange& shown) const {
+    return isIncluded(shown.change) ? excludedLines->value(shown.change.path) : shown.lines();
+}
+
 void Project::toggleHunk(int hunk, const PickableChange& shown) {
-    if (hunk < 0 || hunk >= shown.document->hunks.size()) return;
     const QSet<ChangeLine> lines = shown.linesOfHunk(hunk);
-    const bool isLeftOut = !isIncluded(shown.change) || excludedLines.peek().value(shown.change.path).contains(lines);
-    includeLines(isLeftOut, lines, shown);
+    includeLines(leftOutLines(shown).contains(lines), lines, shown);
 }
 
 void Project::includeLines(bool include, const QSet<ChangeLine>& lines, const PickableChange& shown) {
     const FileChange& change = shown.change;
-    const QSet<ChangeLine> all = shown.lines();
-    QSet<ChangeLine> leftOut = isIncluded(change) ? excludedLines.peek().value(change.path) : all;
+    QSet<ChangeLine> leftOut = leftOutLines(shown);
     if (include) {
         leftOut.subtract(lines);
     } else {
         leftOut.unite(lines);
     }
-    if (leftOut.contains(all)) {                   // a file of which nothing is left is simply not ticked
+    if (leftOut.contains(shown.lines())) {         // a file of which nothing is left is simply not ticked
         setIncluded(false, {change});
         return;
     }
