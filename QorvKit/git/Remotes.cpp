@@ -9,7 +9,8 @@ QMap<QString, QString> parseRemoteList(const QString& output) {
     QMap<QString, QString> addresses;
     for (const QStringView line : lines(output, Breaks::Lf)) {
         const qsizetype tab = line.indexOf(u'\t');
-        if (tab > 0 && line.endsWith(end)) addresses[line.first(tab).toString()] = trimBlanks(line.sliced(tab).chopped(end.size())).toString();
+        if (tab <= 0 || !line.endsWith(end)) continue;
+        addresses[line.first(tab).toString()] = trimBlanks(line.sliced(tab).chopped(end.size())).toString();
     }
     return addresses;
 }

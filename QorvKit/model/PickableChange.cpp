@@ -14,7 +14,9 @@ QSet<ChangeLine> changedLines(const QList<Hunk>& hunks, const DiffDocument& docu
     return WorkingTree::changeLines({.oldText = document.left->lines, .newText = document.right->lines, .hunks = hunks});
 }
 
-bool hasPickableLines(const DiffDocument& document) { return document.isText() && !document.isPlainFile && !document.hunks.isEmpty(); }
+bool showsChangedText(const DiffDocument& document) {
+    return document.isText() && !document.isPlainFile && !document.hunks.isEmpty();
+}
 
 }  // namespace
 
@@ -24,7 +26,7 @@ std::optional<PickableChange> PickableChange::shownIn(const ViewerModel& viewer,
     const std::optional<FileChange> change = project.changeShownBy(*request);
     if (!change || change->kind == FileChange::Kind::conflicted || change->isSubmodule) return {};
     const std::shared_ptr<DiffDocument>& document = viewer.document.peek();
-    if (viewer.isLoading.peek() || !document || !hasPickableLines(*document)) return {};
+    if (viewer.isLoading.peek() || !document || !showsChangedText(*document)) return {};
     return PickableChange{*change, document};
 }
 

@@ -4,8 +4,6 @@
 #include "platform/language.h"
 #include "platform/paths.h"
 
-#include <limits>
-
 namespace qorv {
 
 namespace {
@@ -17,7 +15,7 @@ Location standardized(const Location& location) {
 }  // namespace
 
 Project::Project(const Location& location)
-    : url(standardized(location)), key(url.projectKey()), name(url.name()), lastRefresh(-std::numeric_limits<double>::infinity()) {
+    : url(standardized(location)), key(url.projectKey()), name(url.name()) {
     // Who picks a file wants to see it, also the one that is picked already.
     for (auto* shown : {&selectedChangeID, &selectedCommitFileID, &compareSelectedID, &browsedPath}) {
         shown->didSet([this, shown](const std::optional<QString>&) {

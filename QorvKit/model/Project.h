@@ -31,6 +31,8 @@
 #include <QSet>
 #include <QUuid>
 
+#include <limits>
+
 namespace qorv {
 
 class FileTreeIndex;
@@ -193,7 +195,8 @@ class Project : public std::enable_shared_from_this<Project> {
     Observed<QList<FileChange>> commitFiles;
     Observed<QString> commitBody;                  // the whole message; of several commits a line each
     Observed<std::optional<QStringList>> commitBranches;               // that contain it; none: not known yet
-    Observed<std::optional<QMap<QString, Git::CombinedFile>>> combined;          // by path, when several are selected
+    using CombinedFiles = std::optional<QMap<QString, Git::CombinedFile>>;
+    Observed<CombinedFiles> combined;              // by path, when several are selected
     Observed<std::optional<QString>> selectedCommitFileID;
     Observed<QSet<QString>> commitCollapsed;
 
@@ -251,7 +254,7 @@ class Project : public std::enable_shared_from_this<Project> {
 
     Task<bool> loadOneCommit(Commit);              // false: it is not selected any more
     Task<bool> loadSeveralCommits(QList<Commit>);
-    void showCommitFiles(QList<FileChange>, QString message, std::optional<QMap<QString, Git::CombinedFile>> together);
+    void showCommitFiles(QList<FileChange>, QString message, CombinedFiles together);
     std::optional<QString> commitFileToShow() const;
     void loadCommitBranches(const QString& hash);
 
@@ -262,7 +265,7 @@ class Project : public std::enable_shared_from_this<Project> {
     int pollTicks = 0;
     bool refreshQueued = false;
     Timer scheduledRefresh;
-    double lastRefresh;                            // when it ended, in `seconds()`
+    double lastRefresh = -std::numeric_limits<double>::infinity();     // when it ended, in `seconds()`
 
     TaskSlot treeTask;
     TaskSlot treeFilterTask;

@@ -39,7 +39,8 @@ std::optional<CompareCounts> countsOf(const Comparison& comparison, const Locati
 
 Compared compare(Comparison comparison, const Location& repo) {
     const std::optional<QString> base = quietly([&] {
-        return comparison.forkPoint ? Git::mergeBase("HEAD", comparison.target, repo) : Git::resolveCommit(comparison.target, repo);
+        const QString& target = comparison.target;
+        return comparison.forkPoint ? Git::mergeBase("HEAD", target, repo) : Git::resolveCommit(target, repo);
     });
     if (base) comparison.base = *base;
     if (comparison.other) {

@@ -54,7 +54,7 @@ Task<bool> Project::loadSeveralCommits(QList<Commit> selected) {
     co_return true;
 }
 
-void Project::showCommitFiles(QList<FileChange> files, QString message, std::optional<QMap<QString, Git::CombinedFile>> together) {
+void Project::showCommitFiles(QList<FileChange> files, QString message, CombinedFiles together) {
     commitFiles.set(std::move(files));
     commitBody.set(std::move(message));
     combined.set(std::move(together));
@@ -74,7 +74,8 @@ std::optional<QString> Project::commitFileToShow() const {
         if (auto same = find([&](const FileChange& file) { return file.path == name; })) return same;
         if (auto moved = find([&](const FileChange& file) { return file.oldPath == name || file.path == path; })) return moved;
     }
-    if (auto shown = find([&](const FileChange& file) { return ChangeTree::rowID(file) == selectedCommitFileID.peek(); })) return shown;
+    const std::optional<QString>& shown = selectedCommitFileID.peek();
+    if (find([&](const FileChange& file) { return ChangeTree::rowID(file) == shown; })) return shown;
     for (const ChangeRow& row : ChangeTree::fileRows(files, "c", 0, false, {})) {
         if (row.file()) return row.id;
     }

@@ -20,6 +20,11 @@ constexpr int mostMatches = 200;
 
 QString rowID(const QString& path) { return "f:" + path; }
 
+// None: the repository could not be asked, which is not the same as having no files.
+std::optional<QStringList> listed(QStringList (*list)(const Location&), const Location& repo) {
+    return quietly([&] { return std::optional(list(repo)); });
+}
+
 // Equal for two statuses that have the same files.
 QString filesStamp(const RepoStatus& status) {
     static const QStringList words = {"modified", "added", "deleted", "renamed", "untracked", "conflicted"};
@@ -62,7 +67,7 @@ Task<> Project::reloadTreeOnce() {
         files = co_await listFiles();
     }
     if (showsIgnored) {
-        ignored = co_await background([repo = url] { return quietly([&] { return std::optional(Git::ignoredPaths(repo)); }); });
+        ignored = co_await background([repo = url] { return listed(Git::ignoredPaths, repo); });
     }
     if (files && ignored) {
         co_await rebuildTree(*files, *ignored);
@@ -97,7 +102,7 @@ Task<std::optional<QStringList>> Project::listFiles() {
         const Job earlier = fileListing ? fileListing->job() : Job();
         fileListing.emplace(shared_from_this(), [this, earlier]() -> Task<std::optional<QStringList>> {
             if (earlier.running()) co_await earlier.ended();
-            auto files = co_await background([repo = url] { return quietly([&] { return std::optional(Git::treePaths(repo)); }); });
+            auto files = co_await background([repo = url] { return listed(Git::treePaths, repo); });
             if (files) {
                 fileIndex = files;
             } else {
@@ -113,8 +118,8 @@ Task<std::optional<QStringList>> Project::listFiles() {
 QList<TreeRow> Project::treeRows() const {
     treeVersion.get();                             // stands for the index, which changes as a whole
     if (!treeIndex) return {};
-    if (!trimBlanks(*treeFilter).isEmpty()) return FileTreeIndex::matchRows(treeMatches, status->changes, treeIndex->ignoredFiles);
-    return treeIndex->rows(treeExpanded, status->changes);
+    if (trimBlanks(*treeFilter).isEmpty()) return treeIndex->rows(treeExpanded, status->changes);
+    return FileTreeIndex::matchRows(treeMatches, status->changes, treeIndex->ignoredFiles);
 }
 
 void Project::applyTreeFilter() {

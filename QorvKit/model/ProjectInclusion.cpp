@@ -14,6 +14,9 @@ using Stage = FileChange::Stage;
 
 bool isTickedByDefault(const FileChange& change) { return change.kind != Kind::untracked; }
 
+// What `diffRequest` compares the working tree with, conflicts aside.
+bool isLocalBase(const QString& base) { return base == "HEAD" || base == ":0" || base == Git::emptyTree(base); }
+
 }  // namespace
 
 bool Project::isStaging() const { return usesStagingArea && status->isSplit; }
@@ -39,7 +42,9 @@ Inclusion Project::inclusion(const FileChange& change) const {
 CommitTicks Project::commitTicks(const FileChange& change) const {
     CommitTicks ticks{.included = isIncluded(change)};
     if (isStaging()) return ticks;
-    for (const ChangeLine& line : excludedLines->value(change.path)) (line.removed ? ticks.removed : ticks.added).insert(line.line);
+    for (const ChangeLine& excluded : excludedLines->value(change.path)) {
+        (excluded.removed ? ticks.removed : ticks.added).insert(excluded.line);
+    }
     return ticks;
 }
 
@@ -126,8 +131,7 @@ void Project::setExcludedLines(const QString& path, const QSet<ChangeLine>& line
 std::optional<FileChange> Project::changeShownBy(const DiffRequest& request) const {
     const auto* staged = std::get_if<DiffRequest::Staged>(&request.source);
     const auto* worktree = std::get_if<DiffRequest::Worktree>(&request.source);
-    const bool isLocal = staged || (worktree && (worktree->base == "HEAD" || worktree->base == ":0" || worktree->base == Git::emptyTree(worktree->base)));
-    if (!isLocal || request.root != url) return {};
+    if (request.root != url || !(staged || (worktree && isLocalBase(worktree->base)))) return {};
     for (const FileChange& change : allChanges()) {
         if (change.path == request.path && (change.stage == Stage::staged) == (staged != nullptr)) return change;
     }

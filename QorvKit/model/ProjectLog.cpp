@@ -46,21 +46,19 @@ QList<Commit> lineHistory(const LogRequest& request) {
 }
 
 FileHistory loadPage(const LogRequest& request) {
-    if (!request.history) {
-        return {Git::filteredLog(request.skip, request.count, request.query, request.revisions, request.author, request.repo), {}};
-    }
-    const HistoryFilter& history = *request.history;
-    if (history.lines) {
+    const auto& [repo, query, revisions, author, filter, needsPaths, skip, count] = request;
+    if (!filter) return {Git::filteredLog(skip, count, query, revisions, author, repo), {}};
+    const auto& [path, lines, revision] = *filter;
+    if (lines) {
         const auto [page, named] = inParallel([&] { return quietly([&] { return lineHistory(request); }); }, [&] {
-            if (!request.needsPaths) return FileHistory();
-            return quietly([&] { return Git::fileHistory(history.path, 0, mostPaths, {}, {history.rev}, request.repo); });
+            if (!needsPaths) return FileHistory();
+            return quietly([&] { return Git::fileHistory(path, 0, mostPaths, {}, {revision}, repo); });
         });
         return {page, named.paths};
     }
-    QStringList extra;
-    if (request.author) extra << "--fixed-strings" << "--author=" + request.author->authorPattern();
-    extra += history.rev == "HEAD" ? request.revisions : QStringList(history.rev);
-    return Git::fileHistory(history.path, request.skip, request.count, request.query, extra, request.repo);
+    QStringList extra = revision == "HEAD" ? revisions : QStringList(revision);
+    if (author) extra += {"--fixed-strings", "--author=" + author->authorPattern()};
+    return Git::fileHistory(path, skip, count, query, extra, repo);
 }
 
 }  // namespace

@@ -141,7 +141,7 @@ void Project::heardChange(bool gitStateChanged) {
     if (!watch) return;                            // told before the watching stopped
     fileIndexStale = true;
     if (gitStateChanged) markLogStale();
-    if (!watch->complete()) startPolling();
+    if (!watch->complete() || (gitWatch && !gitWatch->complete())) startPolling();
     scheduleRefresh();
 }
 

@@ -4,8 +4,6 @@
 #include "platform/paths.h"
 #include "platform/text.h"
 
-#include <algorithm>
-
 namespace qorv {
 
 namespace {
@@ -60,7 +58,8 @@ QStringList roots(const RepositoryWatch::GitFolders& folders) {
 
 }  // namespace
 
-std::optional<RepositoryWatch::GitFolders> RepositoryWatch::gitFoldersElsewhere(const Location& repo, const Location& gitDirectory) {
+std::optional<RepositoryWatch::GitFolders> RepositoryWatch::gitFoldersElsewhere(const Location& repo,
+                                                                                const Location& gitDirectory) {
     const QString own = gitDirectory.path();
     if (repo.isRemote() || own == join(realPath(repo.path()), ".git")) return {};
     const files::Contents shared = files::read(join(own, "commondir"), 65536);

@@ -51,7 +51,7 @@ TEST(Comparing, ListsFilesAndCountsCommits) {
     parted.compare({.target = "side", .title = "side", .forkPoint = true});
     EXPECT_THAT(paths(project.compareChanges.peek()), testing::UnorderedElementsAre("new", "ours"));
 
-    parted.compare({.target = parted.fork, .title = "fork", .other = Comparison::End{.target = "side", .title = "side", .hash = ""}});
+    parted.compare({.target = parted.fork, .title = "fork", .other = Comparison::End{"side", "side", ""}});
     EXPECT_EQ(paths(project.compareChanges.peek()), QStringList("theirs"));
     EXPECT_EQ(project.compareRevisions()->newer, "side");
 }

@@ -73,8 +73,8 @@ TEST(Inclusion, LeavesItToTheIndexWhereThatIsUsed) {
 }
 
 PickableChange shown(const QStringList& left, const QStringList& right, const QList<Hunk>& hunks) {
-    return {modified, std::make_shared<DiffDocument>(std::make_shared<TextBuffer>(left), std::make_shared<TextBuffer>(right), hunks,
-                                                     LanguageSpec::text())};
+    const auto old = std::make_shared<TextBuffer>(left), now = std::make_shared<TextBuffer>(right);
+    return {modified, std::make_shared<DiffDocument>(old, now, hunks, LanguageSpec::text())};
 }
 
 // Two hunks: line 1 replaced, a line added at the end.

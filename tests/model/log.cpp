@@ -147,7 +147,8 @@ TEST(ProjectLog, NamesFiltersInShort) {
     project->logRefs.set({"refs/heads/main", "refs/remotes/origin/dev", "release", "refs/tags/v1"});
     EXPECT_EQ(project->logRefsTitle(), "main, origin/dev +2");
 
-    const std::pair<std::optional<HistoryFilter::Lines>, QString> cases[] = {{{}, "a.c"}, {{{12, 12}}, "a.c:12"}, {{{12, 20}}, "a.c:12-20"}};
+    using Lines = std::optional<HistoryFilter::Lines>;
+    const std::pair<Lines, QString> cases[] = {{{}, "a.c"}, {{{12, 12}}, "a.c:12"}, {{{12, 20}}, "a.c:12-20"}};
     for (const auto& [lines, title] : cases) EXPECT_EQ((HistoryFilter{.path = "src/a.c", .lines = lines}.title()), title);
 }
 

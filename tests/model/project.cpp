@@ -8,7 +8,8 @@ namespace {
 using test::projectOf;
 
 TEST(Project, KnowsItselfByItsKey) {
-    const auto first = projectOf(Location::folder("/home/me//src/app/")), second = projectOf(Location::folder("/home/me/src/app"));
+    const auto first = projectOf(Location::folder("/home/me//src/app/"));
+    const auto second = projectOf(Location::folder("/home/me/src/app"));
     EXPECT_EQ(first->key, "/home/me/src/app");
     EXPECT_EQ(first->name.peek(), "app");
     EXPECT_EQ(first->key, second->key);
@@ -27,7 +28,8 @@ TEST(Project, OpensAClosedViewerForWhatIsPicked) {
         pick();
         return !project->viewerClosed.peek();
     };
-    for (auto* picked : {&project->selectedChangeID, &project->selectedCommitFileID, &project->compareSelectedID, &project->browsedPath}) {
+    for (auto* picked :
+         {&project->selectedChangeID, &project->selectedCommitFileID, &project->compareSelectedID, &project->browsedPath}) {
         EXPECT_TRUE(opens([&] { picked->set("a"); }));
         EXPECT_TRUE(opens([&] { picked->set("a"); }));
         EXPECT_FALSE(opens([&] { picked->set({}); }));
@@ -53,7 +55,8 @@ TEST(Project, NamesItsBranchOrCommit) {
 TEST(Project, GivesTheFilesThatExist) {
     const test::Folder folder;
     folder.write("here.txt", "1");
-    const QList<FileChange> changes = {{.path = "here.txt"}, {.path = "gone.txt"}, {.path = "here.txt", .kind = FileChange::Kind::deleted}};
+    const FileChange deleted{.path = "here.txt", .kind = FileChange::Kind::deleted};
+    const QList<FileChange> changes = {{.path = "here.txt"}, {.path = "gone.txt"}, deleted};
     EXPECT_EQ(projectOf(folder.location())->existingFiles(changes), QStringList(folder.path("here.txt")));
     EXPECT_TRUE(projectOf(Location::fromProjectKey("ssh://host" + folder.path()))->existingFiles(changes).isEmpty());
 }

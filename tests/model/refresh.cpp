@@ -121,6 +121,16 @@ TEST(Refresh, WatchesTheGitFolderOfALinkedWorktree) {
     EXPECT_TRUE(waitFor([&] { return !watched.project->status.peek().branch; }, 3s));
 }
 
+TEST(Refresh, WatchesAGitFolderElsewhere) {
+    const test::Folder place;
+    const Repository repo({"--separate-git-dir=" + place.path("git")});
+    const auto project = projectOf(repo.location());
+    project->startWatching();
+    ASSERT_TRUE(refreshed(*project));
+    repo.git({"checkout", "-b", "other"});         // changes no file of the working tree
+    EXPECT_TRUE(waitFor([&] { return project->status.peek().branch == "other"; }, 3s));
+}
+
 TEST(Refresh, FollowsARunningOneByASingleOther) {
     Watched watched;
     for (int i = 0; i < 4; i++) watched.project->refresh();
