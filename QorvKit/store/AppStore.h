@@ -116,6 +116,11 @@ class AppStore : public std::enable_shared_from_this<AppStore> {
     bool isApplyingEdit = false;                   // an undoable change, or an undo
     Job trackingWork;                              // adds files to Git or takes them out
 
+    // ---- Set by the program; all may be missing ----
+
+    std::function<void(const QString& folder)> onOpenFolderWindow;       // in a window of its own; tells when there is no repository
+    Action onRestart;                              // of the whole program, after the questions that quitting asks
+
     // ---- AppStore.cpp: the window's life ----
 
     void start();                                  // once, when the window is there
