@@ -281,6 +281,7 @@ class Project : public std::enable_shared_from_this<Project> {
         LogGraph graph;
     };
     TaskSlot logTask;
+    int logDepth = 0;                              // where the next page begins; a search may have found more commits than that
     TaskSlot unpushedTask;
     TaskSlot authorsTask;
     std::optional<QString> logAuthorsKey;          // what the authors were loaded for

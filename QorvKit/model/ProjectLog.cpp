@@ -72,10 +72,11 @@ void Project::loadLog(bool reset, int minimum, std::function<void()> then) {
                        .author = logAuthor.peek(),
                        .history = history.peek(),
                        .needsPaths = reset || historyPaths.isEmpty(),
-                       .skip = reset ? 0 : int(commits.peek().size()),
+                       .skip = reset ? 0 : logDepth,
                        .count = qMax(pageSize, minimum)};
     logTask.replace(weak_from_this(), [this, reset, request = std::move(request), then = std::move(then)]() -> Task<> {
         FileHistory page = co_await background([&request] { return quietly([&] { return loadPage(request); }); });
+        logDepth = request.skip + request.count;
         hasMoreCommits.set(page.commits.size() >= request.count);
         if (reset) {
             historyPaths = std::move(page.paths);

@@ -14,14 +14,13 @@ bool logLoaded(Project& project) {
     return waitFor([&] { return !project.isLoadingLog.peek(); });
 }
 
-// Commits "0" to "count - 1", made at once.
-void commitMany(const Repository& repo, int count) {
-    QByteArray stream;
+// On top of what is there, made at once.
+void commitMany(const Repository& repo, int count, const QByteArray& author = "A", const QByteArray& subject = "x") {
+    QByteArray stream = "reset refs/heads/main\n";
+    if (repo.status({"rev-parse", "--verify", "-q", "HEAD"}) == 0) stream += "from " + repo.head().toUtf8() + "\n";
     for (int i = 0; i < count; i++) {
-        const QByteArray subject = QByteArray::number(i);
-        stream += "commit refs/heads/main\ncommitter A <a@b> " + QByteArray::number(1'700'000'000 + i) + " +0000\ndata " +
-                  QByteArray::number(subject.size()) + "\n" + subject + "\n";
-        if (i == 0) stream += "M 100644 inline file\ndata 1\nx\n";
+        stream += "commit refs/heads/main\ncommitter " + author + " <a@b> " + QByteArray::number(1'700'000'000 + i) +
+                  " +0000\ndata " + QByteArray::number(subject.size()) + "\n" + subject + "\n";
     }
     repo.git({"fast-import", "--quiet"}, stream);
 }
@@ -56,6 +55,21 @@ TEST(ProjectLog, LoadsPageAfterPage) {
     project->loadLog(true, 300);
     ASSERT_TRUE(logLoaded(*project));
     EXPECT_EQ(project->commits.peek().size(), 300);
+}
+
+// The first page also has the commits of an author with such a name; they must not push others out of the next one.
+TEST(ProjectLog, MissesNothingBetweenThePagesOfASearch) {
+    const Repository repo;
+    commitMany(repo, 250, "A", "fix it");
+    commitMany(repo, 60, "Fixer", "other");
+    const auto project = projectOf(repo.location());
+    project->logQuery.set("fix");
+    project->loadLog(true);
+    ASSERT_TRUE(logLoaded(*project));
+    EXPECT_EQ(project->commits.peek().size(), 260);
+    project->loadLog(false);
+    ASSERT_TRUE(logLoaded(*project));
+    EXPECT_EQ(project->commits.peek().size(), 310);
 }
 
 TEST(ProjectLog, ShowsOnlyTheLatestOfSeveralLoads) {
