@@ -109,6 +109,11 @@ void scroll(QWidget* window, QPointF at, QPointF notches, Mods mods) {
     QCoreApplication::processEvents();
 }
 
+void pressMenuKey(QWidget* window) {
+    System::handleContextMenuEvent(window->windowHandle(), false, {}, {}, {});
+    QCoreApplication::processEvents();
+}
+
 void drop(QWidget* window, QPointF at, const QStringList& files) {
     QMimeData data;
     data.setData(QStringLiteral("text/uri-list"), uriListOf(files));

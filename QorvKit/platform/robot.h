@@ -15,6 +15,7 @@ namespace qorv::robot {
 
 void press(QWidget* window, const QString& keys);  // in the notation of the keymap: "⇧⌘K"
 void type(QWidget* window, const QString& text);
+void pressMenuKey(QWidget* window);                // opens the menu of what has the keyboard
 void compose(const QString& composed, const QString& committed = {});  // an input method, into what has the keyboard
 
 void move(QWidget* window, QPointF to);

@@ -80,7 +80,7 @@ View DialogItems::body() {
     }
     constexpr int mostRows = 10;                   // and half of another, which shows that there are more
     double most = items.size() > mostRows ? len(31) * (mostRows + 0.5) : unbounded;
-    return Scroll(VStack({.spacing = 0}, rows), {.hugsContent = true}).limits({.maxHeight = most})
+    return Scroll(VStack({.spacing = 0}, rows), {.hugsContent = true, .most = most})
         .background(chrome().chip, 9).clip(9);
 }
 

@@ -135,7 +135,7 @@ View DialogView::input(const DialogRequest::Input& input, Field which) {
 
 View DialogView::output() const {
     View text = Text(*request.output).font(codeTextFont(11.5)).color(chrome().textSecondary).selectable();
-    return Scroll(text.expandWidth(Align::Left).padding(10), {.hugsContent = true}).limits({.maxHeight = 180})
+    return Scroll(text.expandWidth(Align::Left).padding(10), {.hugsContent = true, .most = 180})
         .background(chrome().chip, 9);
 }
 

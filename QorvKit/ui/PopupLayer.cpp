@@ -49,7 +49,7 @@ View PopupLayer::body() {
         // Never larger than the window: lists and previews in it give way.
         popupCard(contentOf(popup).atMost({len(size.width), size.height}), 14)
             .padding({.left = 24, .top = size.top, .right = 24, .bottom = 24}).keepsTab(),
-    });
+    }).onExit([this] { store->closePopup(true); });
 }
 
 View PopupLayer::dialog() {
@@ -61,7 +61,7 @@ View PopupLayer::dialog() {
         popupCard(DialogView{.request = request}.atMost({.width = len(request.width.value_or(440))}), 14)
             .padding(24).keepsTab()
             .id(*store->dialogFocusToken),         // the next dialog starts with texts of its own
-    });
+    }).onExit([this] { store->closePopup(true); });
 }
 
 }  // namespace qorv

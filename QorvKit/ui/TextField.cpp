@@ -24,8 +24,8 @@ class Line : public QLineEdit {
 
     void update(const TextField& now) {
         field = now;
-        // While an input method composes, the text is its own.
-        if (!composing && text() != field.text.get()) setText(field.text);
+        QString wanted = field.text;
+        if (!composing && text() != wanted) setText(wanted);       // what an input method composes is its own
         if (!composing && font() != widgetFont(field.font)) setFont(widgetFont(field.font));
         setPlaceholderText(field.placeholder);
         setAccessibleName(field.name.isEmpty() ? field.placeholder : field.name);

@@ -124,6 +124,7 @@ void Pointer::move(QPointF point, Element* on) {
     Tree::Handling handling(tree);
     place = point;
     surface = on;
+    if (on) on->known = true;
     inside = true;
     if (!isDown) return look();
     if (!drag && !refused) beginDrag(point);

@@ -134,7 +134,7 @@ class ScrollNode : public Scrolling {
     ScrollNode(View content, const ScrollOptions& options, std::shared_ptr<ScrollPosition> position)
         : Scrolling(std::move(position), options.orientation, options.insets, options.onScroll, options.notch),
           content(std::move(content)),
-          hugs(options.hugsContent) {}
+          hugs(options.hugsContent), most(options.most) {}
 
     std::span<const View> children() const override { return {&content, 1}; }
     std::unique_ptr<Memory> remember(Element&) const override { return std::make_unique<Kept>(); }
@@ -156,8 +156,8 @@ class ScrollNode : public Scrolling {
         if (!hugs && offer.w != natural && offer.h != natural) return {offer.w, offer.h};
         QSizeF whole = wholeSize(e, offer);
         QSizeF answer(offer.w == natural ? whole.width() : offer.w, offer.h == natural ? whole.height() : offer.h);
-        if (hugs && upright) answer.setHeight(std::min(answer.height(), whole.height()));
-        if (hugs && !upright) answer.setWidth(std::min(answer.width(), whole.width()));
+        if (hugs && upright) answer.setHeight(std::min({answer.height(), whole.height(), most}));
+        if (hugs && !upright) answer.setWidth(std::min({answer.width(), whole.width(), most}));
         return answer;
     }
 
@@ -191,6 +191,7 @@ class ScrollNode : public Scrolling {
    private:
     View content;
     bool hugs;
+    double most;
 };
 
 // ---------------------------------------------------------------------------------------------------- List

@@ -389,6 +389,7 @@ class ScrollerLink {                               // none, or a Scroller that l
 struct ScrollOptions {
     Qt::Orientation orientation = Qt::Vertical;
     bool hugsContent = false;                      // never larger than its content
+    double most = unbounded;                       // nor than this, when it hugs it
     Bars bars = Bars::WhileScrolling;
     Edges insets = {};                             // scrolled along with the content
     ScrollerLink scroller = {};

@@ -3,9 +3,8 @@
 #include "support.h"
 
 #include "platform/clipboard.h"
-#include "platform/robot.h"
-#include "platform/window.h"
 #include "support/folder.h"
+#include "support/window.h"
 #include "view/focus.h"
 
 #include <QMimeData>
@@ -13,32 +12,7 @@
 namespace qorv::view {
 namespace {
 
-class InWindow : public ViewTest {
-   protected:
-    Host& show(const View& view) {
-        auto* host = new Host(view);
-        window = std::make_unique<Window>(Window::Options{.size = {400, 300}, .leastSize = {100, 100}});
-        window->setContent(host);
-        window->bringForward();
-        test::waitFor([&] { return window->isActiveWindow(); });
-        host->settle();
-        return *host;
-    }
-    // Where a text stands in the window.
-    QPointF at(Host& host, const QString& text) {
-        QPointF found(-1, -1);
-        auto search = [&](auto& search, Element& e) -> void {
-            if (e.placed && e.node().text(e) == text) found = host.mapTo(window.get(), e.frameInWindow().center());
-            for (auto& child : e.children) {
-                if (child) search(search, *child);
-            }
-        };
-        host.settle();
-        search(search, *host.tree().root);
-        return found;
-    }
-    std::unique_ptr<Window> window;
-};
+struct InWindow : ViewTest, test::ViewWindow {};
 
 TEST_F(InWindow, PopoversCloseByThemselves) {
     struct Bar : Component {
@@ -54,13 +28,12 @@ TEST_F(InWindow, PopoversCloseByThemselves) {
         }
     };
     int chosen = 0;
-    auto& host = show(Bar{.chosen = &chosen});
-    auto isOpen = [&] { return at(host, "choice").x() >= 0; };
-    auto click = [&](const char* text) { robot::click(window.get(), at(host, text)); };
+    show(Bar{.chosen = &chosen});
+    auto isOpen = [&] { return has("choice"); };
 
     click("button");
     ASSERT_TRUE(isOpen());
-    EXPECT_LT(at(host, "choice").y(), at(host, "button").y());
+    EXPECT_LT(at("choice").y(), at("button").y());
     click("choice");
     EXPECT_TRUE(isOpen());
     EXPECT_EQ(chosen, 1);
@@ -76,8 +49,8 @@ TEST_F(InWindow, PopoversCloseByThemselves) {
 
 TEST_F(InWindow, TextsAreSelectedAndCopied) {
     qorv::fakes().clipboard = std::make_shared<QMimeData>();
-    auto& host = show(VStack({.align = Align::Left}, {Text("first words here"), Text("second")}).selectable());
-    QPointF first = at(host, "first words here"), second = at(host, "second");
+    show(VStack({.align = Align::Left}, {Text("first words here"), Text("second")}).selectable());
+    QPointF first = at("first words here"), second = at("second");
     robot::click(window.get(), first, 2);
     robot::press(window.get(), "⌘C");
     EXPECT_EQ(pastedText(), "words");
@@ -118,10 +91,10 @@ TEST_F(InWindow, ListsHaveTheKeyboardUntilAnotherFieldTakesIt) {
                 .onSelectAll = [this] { *all = true; }});
         }
     };
-    auto& host = show(Panel{.keys = &keys, .all = &all});
+    show(Panel{.keys = &keys, .all = &all});
     robot::press(window.get(), "x");
     EXPECT_TRUE(keys.isEmpty());
-    robot::click(window.get(), at(host, "list"));
+    robot::click(window.get(), at("list"));
     for (auto key : {"x", "⇥", "⌘A", "↩"}) robot::press(window.get(), key);
     EXPECT_EQ(keys, QStringList({"X", "Tab", "Return"}));
     EXPECT_TRUE(all);

@@ -1,0 +1,104 @@
+#include "support.h"
+
+#include "platform/focus.h"
+#include "themes/ChromeColors.h"
+#include "ui/DividerGrip.h"
+#include "ui/HighlightMatches.h"
+#include "ui/SearchField.h"
+
+#include <QLineEdit>
+
+namespace qorv {
+namespace {
+
+using namespace view;
+
+struct Controls : UiTest {
+    QStringList told;
+};
+
+// ---------------------------------------------------------------------------------------------------- Dividers
+
+TEST_F(Controls, DividersChangeLengthsWithinTheirRange) {
+    struct Panels : Component {
+        Observed<double>*width, *height;
+        QStringList* told;
+        View body() {
+            auto end = [this] { *told << "end"; };
+            return ZStack(Align::TopLeft, {
+                ResizeHandle{.width = *width, .range = {180, 600}, .onEnd = end, .color = Qt::red, .onDoubleClick = [this] { width->set(250); }}
+                    .frame({.height = 100}).offset(*width, 0),
+                HorizontalResizeHandle{.height = *height, .range = {100, 300}, .onEnd = end}.frame({.width = 100}).offset(0, 400 - *height),
+            }).expand(Align::TopLeft);
+        }
+    };
+    Observed<double> width = 250, height = 200;
+    Probe probe(Panels{.width = &width, .height = &height, .told = &told}, {700, 400});
+    probe.press({250.5, 50});
+    probe.move({290.5, 50});
+    EXPECT_EQ(width.peek(), 290);
+    probe.move({150.5, 50});
+    EXPECT_EQ(width.peek(), 180);                  // counted from the press, not from the last step
+    probe.release({150.5, 50});
+    probe.click({180.5, 50}, {}, 2);
+    EXPECT_EQ(width.peek(), 250);
+    probe.drag({50, 200.5}, {50, 230.5});
+    EXPECT_EQ(height.peek(), 170);
+    EXPECT_EQ(told.count("end"), 3);               // a click is a drag without steps
+}
+
+// ---------------------------------------------------------------------------------------------------- Fields
+
+TEST_F(Controls, SearchFieldsMoveTheListBelowThem) {
+    struct Panel : Component {
+        Observed<QString>* text;
+        QStringList* told;
+        View body() {
+            return SearchField{
+                .text = *text,
+                .placeholder = "Search",
+                .font = qorv::font(13),
+                .onMove = [this](int step) { *told << QString::number(step); },
+                .onSubmit = [this] { *told << "submit"; },
+                .onCancel = [this] { *told << "cancel"; },
+                .onTab = [this](bool back) { *told << (back ? "back" : "on"); },
+            };
+        }
+    };
+    Observed<QString> text = QString("old");
+    show(Panel{.text = &text, .told = &told});
+    ASSERT_TRUE(test::waitFor([&] { return focusedView(window.get()); }));
+    for (auto key : {"↑", "↓", "⇞", "⇟", "↩", "⎋", "⇥", "⇧⇥"}) press(key);
+    EXPECT_EQ(told, QStringList({"-1", "1", "-10", "10", "submit", "cancel", "on", "back"}));
+
+    auto* field = window->findChild<QLineEdit*>();
+    ASSERT_TRUE(field);
+    EXPECT_EQ(field->selectedText(), "old");
+    robot::compose("ni");
+    text.set("from elsewhere");                    // must not end what is being composed
+    QCoreApplication::processEvents();
+    EXPECT_EQ(field->text(), "");
+    robot::compose("", "你");
+    EXPECT_EQ(*text, "你");
+    text.set("new");
+    EXPECT_TRUE(test::waitFor([&] { return field->text() == "new"; }));
+}
+
+// ---------------------------------------------------------------------------------------------------- Matches
+
+TEST_F(Controls, MatchesAreMarkedByWholeCharacters) {
+    auto marked = [](const QString& text, const QList<int>& positions, int offset) {
+        QString result;
+        for (auto& run : highlightMatches(text, positions, offset, Qt::black, 13)) {
+            result += run.color == chrome().accent ? "[" + run.text + "]" : run.text;
+        }
+        return result;
+    };
+    EXPECT_EQ(marked("readme.md", {0, 12, 5, 5}, 5), "[r]eadme.[m]d");
+    EXPECT_EQ(marked("größe", {2, 3, 4, 7, 99}, 0), "gr[ö][ß]e");      // 3 lies inside the ö, 7 behind the end
+    EXPECT_EQ(marked("a👩‍💻b", {1, 5, 12}, 0), "a[👩‍💻][b]");
+    EXPECT_EQ(marked("", {0}, 0), "");
+}
+
+}  // namespace
+}  // namespace qorv

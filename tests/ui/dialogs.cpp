@@ -1,0 +1,156 @@
+#include "support.h"
+
+#include "platform/focus.h"
+#include "platform/fonts.h"
+#include "ui/PopupLayer.h"
+#include "view/focus.h"
+
+#include <QLineEdit>
+
+namespace qorv {
+namespace {
+
+using namespace view;
+
+struct Dialogs : UiTest {
+    struct Panels : Component {
+        AppStore* store;
+        View body() {
+            return ZStack({
+                Text("behind").onClick([] {}).background(KeyCatcher{.focusToken = *store->listFocusToken, .name = "list", .onKey = [](auto&) { return false; }}),
+                store->popup ? Floating(PopupLayer{.popup = **store->popup}) : nothing,
+            });
+        }
+    };
+    void begin(QSizeF size = {800, 600}) {
+        host = &show(View(Panels{.store = store.get()}).provide(store.get()), size);
+        store->window = window.get();
+        store->listFocusToken.set(1);
+        EXPECT_TRUE(test::waitFor([&] { return focusName(window.get()) == "list"; }));
+    }
+    void present(DialogRequest request) {
+        request.confirmTitle = "Do It";
+        request.cancelTitle = "Cancel";
+        request.onCancel = [this] { told << "cancelled"; };
+        if (!request.onAnswer) request.onConfirm = [this] { told << "confirmed"; };
+        store->presentDialog(std::move(request));
+        QWidget* before = focusedView(window.get());
+        EXPECT_TRUE(test::waitFor([&] { return focusedView(window.get()) != before; }));
+        host->settle();
+    }
+    static std::optional<QString> refusesSpaces(const QString& text) {
+        return text.contains(' ') ? std::optional<QString>("no spaces") : std::nullopt;
+    }
+    QList<QLineEdit*> fields() const { return host->findChildren<QLineEdit*>(); }
+    QString focusedText() const {
+        auto* field = qobject_cast<QLineEdit*>(focusedView(window.get()));
+        return field ? field->text() : QString();
+    }
+    Host* host = nullptr;
+    QStringList told;
+};
+
+TEST_F(Dialogs, AreAnsweredByKeysAndGiveTheKeyboardBack) {
+    begin();
+    for (auto key : {"↩", "⎋"}) {
+        present({.symbol = "trash", .title = "Sure?"});
+        press(key);
+        EXPECT_FALSE(has("Sure?"));
+        EXPECT_EQ(focusName(window.get()), "list");
+    }
+    EXPECT_EQ(told, QStringList({"confirmed", "cancelled"}));
+    present({.symbol = "trash", .title = "Sure?"});
+    robot::click(window.get(), {10, 10});          // beside it
+    EXPECT_EQ(told.size(), 3);
+}
+
+TEST_F(Dialogs, KeepTheTabKeyInside) {
+    begin();
+    present({.symbol = "trash", .title = "Sure?", .option = DialogRequest::Option{.title = "Really"}});
+    QStringList seen;
+    for (int i = 0; i < 6; i++) {
+        press("⇥");
+        auto* now = focusedView(window.get());
+        seen << (now ? now->accessibleName() : "lost");
+    }
+    EXPECT_EQ(seen, QStringList({"Really", "Cancel", "Do It", "Really", "Cancel", "Do It"}));
+    press("⇧⇥");
+    press("⇧⇥");
+    press("Space");
+    EXPECT_TRUE((*store->dialog)->option->isOn);
+}
+
+TEST_F(Dialogs, GoToTheFieldAtFault) {
+    begin();
+    auto request = [&] {
+        return DialogRequest{
+            .symbol = "folder",
+            .title = "Names",
+            .input = DialogRequest::Input{.placeholder = "first", .text = "one", .problem = refusesSpaces},
+            .secondInput = DialogRequest::Input{.placeholder = "second", .problem = refusesSpaces,
+                                                .follows = [](const QString& name) { return "~/" + name; }},
+            .onAnswer = [this](const DialogRequest::Answer& answer) { told << answer.text + ", " + answer.secondText; },
+        };
+    };
+    present(request());
+    EXPECT_EQ(focusedText(), "one");
+    robot::type(window.get(), "t w");              // in place of what was selected
+    EXPECT_TRUE(has("no spaces"));
+    EXPECT_EQ(fields()[1]->text(), "~/t w");       // follows
+    press("↩");
+    EXPECT_TRUE(test::waitFor([&] { return focusedText() == "~/t w"; }));
+    robot::type(window.get(), "own");
+    press("↩");
+    EXPECT_TRUE(test::waitFor([&] { return focusedText() == "t w"; }));
+    robot::type(window.get(), " two ");
+    EXPECT_EQ(fields()[1]->text(), "own");         // no longer
+    EXPECT_FALSE(has("no spaces"));
+    press("↩");
+    EXPECT_EQ(told, QStringList("two, own"));
+
+    present(request());                            // begins anew
+    EXPECT_EQ(focusedText(), "one");
+    EXPECT_EQ(fields().last()->text(), "~/one");
+}
+
+TEST_F(Dialogs, PutTheNameIntoAChosenFolder) {
+    begin();
+    qorv::fakes().openPanel = [this](const OpenPanel& panel) { return told << panel.start, QStringList{"/tmp/w"}; };
+    present({.symbol = "folder", .title = "Where", .input = DialogRequest::Input{.placeholder = "", .text = "/src/app", .pickParent = "Choose"}});
+    click("Choose…");
+    EXPECT_TRUE(test::waitFor([&] { return focusedText() == "/tmp/w/app"; }));
+    EXPECT_EQ(told, QStringList("/src"));
+}
+
+TEST_F(Dialogs, OfferChoicesToTheArrowKeys) {
+    begin();
+    int chosen = -1;
+    present({.symbol = "folder", .title = "How", .choices = {{.title = "Merge"}, {.title = "Rebase"}, {.title = "Reset"}},
+             .onAnswer = [&](const DialogRequest::Answer& answer) { chosen = answer.choice; }});
+    for (auto key : {"↓", "↓", "↓", "↑"}) press(key);
+    press("↩");
+    EXPECT_EQ(chosen, 1);
+    present({.symbol = "folder", .title = "How", .choices = {{.title = "Merge"}, {.title = "Rebase"}},
+             .onAnswer = [&](const DialogRequest::Answer& answer) { chosen = answer.choice; }});
+    click("Rebase");
+    click("Do It");
+    EXPECT_EQ(chosen, 1);
+}
+
+// All of it stays in sight, whatever the window's size and that of the interface.
+TEST_F(Dialogs, FitIntoTheWindow) {
+    setInterfaceSize(16);
+    begin({880, 520});
+    QList<DialogRequest::Item> items;
+    for (int i = 0; i < 40; i++) items << DialogRequest::Item{.title = QString("file %1").arg(i)};
+    QStringList output;
+    for (int i = 0; i < 100; i++) output << QString("line %1").arg(i);
+    present({.symbol = "folder", .title = "Much", .message = "A message that is read first.", .items = items, .hiddenCount = 3,
+             .output = output.join('\n')});
+    for (auto text : {"Much", "A message that is read first.", "file 0", "Do It"}) {
+        EXPECT_TRUE(QRectF(0, 24, 880, 520 - 48).contains(at(text))) << text;
+    }
+}
+
+}  // namespace
+}  // namespace qorv

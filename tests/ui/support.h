@@ -1,0 +1,30 @@
+// Shared by the tests of panels, controls and dialogs.
+
+#pragma once
+
+#include "platform/fakes.h"
+#include "platform/language.h"
+#include "store/AppStore.h"
+#include "support/window.h"
+#include "view/probe.h"
+
+#include <gtest/gtest.h>
+
+namespace qorv {
+
+// A test with a window system, the usual look and a store.
+class UiTest : public testing::Test, public test::ViewWindow {
+   protected:
+    UiTest() {
+        test::application();
+        setUsesChinese(false);
+        setInterfaceSize(13);
+        store = AppStore::make();
+    }
+    ~UiTest() override { setInterfaceSize(13); }
+
+    FakesScope fakes;
+    std::shared_ptr<AppStore> store;
+};
+
+}  // namespace qorv

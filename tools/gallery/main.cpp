@@ -1,0 +1,78 @@
+// gallery                     opens the window
+// gallery --pictures FOLDER   draws every page and dialog in both appearances, at three sizes and in both languages
+
+#include "Gallery.h"
+
+#include "platform/appearance.h"
+#include "platform/fakes.h"
+#include "platform/files.h"
+#include "platform/language.h"
+#include "platform/paths.h"
+#include "platform/start.h"
+#include "view/host.h"
+#include "view/probe.h"
+
+#include <QTemporaryDir>
+
+using namespace qorv;
+
+namespace {
+
+void drawAll(const QString& folder) {
+    using namespace gallery;
+    fakes().animation = false;
+    auto& settings = Settings::shared();
+    for (bool chinese : {false, true}) {
+        setUsesChinese(chinese);
+        for (auto appearance : {Settings::Appearance::light, Settings::Appearance::dark}) {
+            settings.appearance.set(appearance);
+            settings.applyAppearance();
+            for (double size : {11, 13, 17}) {
+                settings.uiFontSize.set(size);
+                QString look = fill("%1-%2%3", int(size), appearance == Settings::Appearance::dark ? "dark" : "light", chinese ? "-zh" : "");
+                auto keep = [&](const QString& name, view::Probe& probe) {
+                    QCoreApplication::processEvents();
+                    probe.settle();
+                    probe.picture(2).save(join(folder, fill("%1-%2.png", name, look)));
+                };
+                for (auto& page : pages()) {
+                    auto store = AppStore::make();
+                    Observed<std::optional<QString>> shown = std::optional(page.id);
+                    view::Probe probe(View(GalleryView{.store = store, .page = &shown}).provide(store.get()), {1100, 760});
+                    keep(page.id, probe);
+                }
+                for (auto& opener : openers()) {
+                    auto store = AppStore::make();
+                    Observed<std::optional<QString>> shown = std::optional(QString("dialogs"));
+                    view::Probe probe(View(GalleryView{.store = store, .page = &shown}).provide(store.get()), {900, 620});
+                    opener.open(*store);
+                    keep("dialog " + opener.title, probe);
+                }
+            }
+        }
+    }
+}
+
+}  // namespace
+
+int main(int argc, char** argv) {
+    QTemporaryDir preferences;                     // the user's own stay as they are
+    qputenv("XDG_CONFIG_HOME", pathToBytes(preferences.path()));
+    qputenv("XDG_DATA_HOME", pathToBytes(preferences.path()));
+    auto app = startPlatform(argc, argv);
+    Settings::shared().applyAppearance();
+
+    auto arguments = app->arguments();
+    if (arguments.size() == 3 && arguments[1] == "--pictures") {
+        files::makeFolders(arguments[2]);
+        return drawAll(arguments[2]), 0;
+    }
+    auto store = AppStore::make();
+    Observed<std::optional<QString>> page = std::optional(gallery::pages().front().id);
+    Window window({.title = "Gallery", .size = {1100, 760}});
+    store->window = &window;
+    window.setContent(new view::Host(View(gallery::GalleryView{.store = store, .page = &page}).provide(store.get())));
+    window.closed = [] { QCoreApplication::quit(); };
+    window.show();
+    return app->exec();
+}
