@@ -22,6 +22,7 @@ class UiTest : public testing::Test, public test::ViewWindow {
         store = AppStore::make();
     }
     ~UiTest() override { setInterfaceSize(13); }
+    void TearDown() override { window.reset(); }   // before what its views read
 
     FakesScope fakes;
     std::shared_ptr<AppStore> store;
