@@ -115,7 +115,8 @@ void connectOverSocks4(Talk& proxy, const Address& address, const Destination& t
 Socket openTunnel(const QString& proxy, const Destination& to) {
     const auto address = parseAddress(proxy);
     if (!address) fail("not a proxy address (http://, socks5://, socks4://)");
-    if (std::ranges::any_of(to.host, [](QChar c) { return isControl(c.unicode()); })) fail("the host name holds control characters");
+    const bool isClean = std::ranges::none_of(to.host, [](QChar c) { return isControl(c.unicode()); });
+    if (!isClean) fail("the host name holds control characters");
     if (address->encrypted && address->user) fail("Qorvel cannot encrypt the password for an https:// proxy; use http://");
     Socket socket = Socket::connect(address->host, address->port);
     Talk talk(socket);

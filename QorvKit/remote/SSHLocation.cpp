@@ -57,7 +57,7 @@ std::optional<SSHLocation> SSHLocation::parse(const QString& text) {
 
     QString path = end < 0 ? QString() : rest.sliced(isAddress ? end : end + 1);
     if (path.contains(QChar())) return {};
-    if (isAddress && (path.startsWith("/~") || hasDriveLetterPrefix(path.sliced(qMin(path.size(), qsizetype(1)))))) path.remove(0, 1);
+    if (isAddress && (path.startsWith("/~") || hasDriveLetterPrefix(path.mid(1)))) path.remove(0, 1);
 
     if (hasDriveLetterPrefix(path)) {
         path = path[0].toUpper() + path.sliced(1).replace('\\', '/');

@@ -57,8 +57,8 @@ SSHReply SSHSession::run(const QString& command, const SSHTarget& target, const 
     return SSHConnection::connection(target).run(RemoteShell::requestText(whole, input));
 }
 
-SSHReply SSHSession::git(const QStringList& arguments, const QString& folderPath, const SSHTarget& target, const Environment& environment,
-                         const std::optional<QByteArray>& input) {
+SSHReply SSHSession::git(const QStringList& arguments, const QString& folderPath, const SSHTarget& target,
+                         const Environment& environment, const std::optional<QByteArray>& input) {
     const SSHReply reply = run(gitCommandLine(arguments, folderPath, environment), target, input);
     if (reply.status == 127 && reply.errorText().contains("git")) {
         throw SSHError(SSHError::Kind::remote, target,

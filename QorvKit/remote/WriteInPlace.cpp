@@ -114,7 +114,8 @@ WriteOutcome writeRemote(const QByteArray& bytes, const Location& location, cons
 struct Write {
     Write(const QByteArray& bytes, const Location& location, const Expected& expected)
         : queue(WriteQueue::of(location.sshTarget())), number(queue.add([=, outcome = outcome] {
-              *outcome = location.isRemote() ? writeRemote(bytes, location, expected) : writeLocal(bytes, location.path(), expected);
+              *outcome = location.isRemote() ? writeRemote(bytes, location, expected)
+                                             : writeLocal(bytes, location.path(), expected);
           })) {}
     WriteOutcome finish() const {
         queue.finish(number);

@@ -103,7 +103,13 @@ TEST_P(EveryMachine, ReadsFilesButNoDevices) {
     ASSERT_EQ(mkfifo(folder.path("pipe").toUtf8(), 0600), 0);
 
     const std::tuple<QString, std::optional<QByteArray>, std::optional<QByteArray>> cases[] = {
-        {pathFromBytes("-n \xFF'"), bytes, bytes}, {"link", bytes, {}}, {"endless", {}, {}}, {"pipe", {}, {}}, {"missing", {}, {}}, {".", {}, {}}};
+        {pathFromBytes("-n \xFF'"), bytes, bytes},
+        {"link", bytes, {}},
+        {"endless", {}, {}},
+        {"pipe", {}, {}},
+        {"missing", {}, {}},
+        {".", {}, {}},
+    };
     QStringList names;
     QMap<QString, QByteArray> all;
     for (const auto& [name, throughLinks, itself] : cases) {
@@ -166,7 +172,13 @@ TEST_P(EveryHost, SurveysFilesAndRemembersTheirStamps) {
     const test::Host host({.shell = GetParam()});
     const test::Folder folder;
     const std::tuple<const char*, QByteArray, std::optional<int>> cases[] = {
-        {"x=1.txt", "a\nb", 2}, {"-n", "a\n", 1}, {"it's", "", 0}, {"binary", QByteArray("a\0\n", 3), {}}, {"large", QByteArray(524'289, '\n'), {}}, {"of two\nlines", QByteArray(524'288, '\n'), 524'288}};
+        {"x=1.txt", "a\nb", 2},
+        {"-n", "a\n", 1},
+        {"it's", "", 0},
+        {"binary", QByteArray("a\0\n", 3), {}},
+        {"large", QByteArray(524'289, '\n'), {}},
+        {"of two\nlines", QByteArray(524'288, '\n'), 524'288},
+    };
     QStringList names = {"missing", "link"};
     for (const auto& [name, bytes, lines] : cases) {
         folder.write(name, bytes);

@@ -113,7 +113,7 @@ TEST(ProxyRelay, SaysWhyAProxyWasOfNoUse) {
         QByteArray speech;
         const char* description;
     } cases[] = {
-        {"http://", "HTTP/1.1 407 Proxy Authentication Required\r\nX: y\r\n\r\n", "the proxy answered HTTP/1.1 407 Proxy Authentication Required"},
+        {"http://", "HTTP/1.1 407 Authentication Required\r\nX: y\r\n\r\n", "the proxy answered HTTP/1.1 407 Authentication Required"},
         {"http://", "SSH-2.0-x\n\n", "the proxy answered SSH-2.0-x"},
         {"http://", "HTTP/1.1 200 OK\r\n", "the proxy closed the connection"},
         {"http://", "HTTP/1.1 200 " + QByteArray(20'000, 'x'), "the proxy closed the connection"},
@@ -127,7 +127,8 @@ TEST(ProxyRelay, SaysWhyAProxyWasOfNoUse) {
         const FakeProxy proxy(speech);
         const process::Output output = relay({"host", "22"}, fill("%1127.0.0.1:%2", scheme, proxy.port));
         EXPECT_EQ(output.exit.status, 1);
-        EXPECT_EQ(output.err.toStdString(), fill("Qorvel: could not reach host:22 through the proxy %1127.0.0.1:%2: %3\n", scheme, proxy.port, description).toStdString());
+        EXPECT_EQ(decode(output.err), fill("Qorvel: could not reach host:22 through the proxy %1127.0.0.1:%2: %3\n", scheme, proxy.port,
+                                           description));
     }
 }
 

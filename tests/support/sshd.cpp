@@ -10,7 +10,9 @@ namespace qorv::test {
 namespace {
 
 void makeKey(const QString& file) {
-    process::run({.program = "/usr/bin/ssh-keygen", .args = {"-q", "-t", "ed25519", "-N", "", "-f", file}, .environment = processEnvironment()});
+    process::run({.program = "/usr/bin/ssh-keygen",
+                  .args = {"-q", "-t", "ed25519", "-N", "", "-f", file},
+                  .environment = processEnvironment()});
 }
 
 QByteArray knownHost(int port, const QByteArray& key) { return fill("[127.0.0.1]:%1 ", port).toUtf8() + key; }
