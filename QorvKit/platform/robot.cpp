@@ -12,6 +12,7 @@
 #include <QWidget>
 #include <QWindow>
 
+#include <QtGui/private/qhighdpiscaling_p.h>
 #include <QtGui/qpa/qplatformdrag.h>
 #include <QtGui/qpa/qwindowsysteminterface.h>
 
@@ -36,9 +37,18 @@ ulong later() {
 
 using Target = QPointer<QWidget>;                  // what a press closes is gone before the release
 
+// The window system counts in pixels where Qt has been told to scale.
+struct Native {
+    Native(QWidget& window, QPointF at)
+        : local(QHighDpi::toNativeLocalPosition(at, window.windowHandle())),
+          global(QHighDpi::toNativeGlobalPosition(window.mapToGlobal(at), window.windowHandle())) {}
+    QPointF local, global;
+};
+
 void pointer(const Target& window, QPointF at, QEvent::Type type, Qt::MouseButton button, Qt::MouseButtons held, Mods mods, ulong time) {
     if (!window || !window->windowHandle()) return;
-    System::handleMouseEvent(window->windowHandle(), time, at, window->mapToGlobal(at), held, button, type, qtModifiers(mods));
+    Native place(*window, at);
+    System::handleMouseEvent(window->windowHandle(), time, place.local, place.global, held, button, type, qtModifiers(mods));
     QCoreApplication::processEvents();
 }
 
@@ -105,7 +115,8 @@ void drag(QWidget* window, QPointF from, QPointF to, Mods mods) {
 }
 
 void scroll(QWidget* window, QPointF at, QPointF notches, Mods mods) {
-    System::handleWheelEvent(window->windowHandle(), now(), at, window->mapToGlobal(at), {}, (notches * 120).toPoint(), qtModifiers(mods));
+    Native place(*window, at);
+    System::handleWheelEvent(window->windowHandle(), now(), place.local, place.global, {}, (notches * 120).toPoint(), qtModifiers(mods));
     QCoreApplication::processEvents();
 }
 
@@ -117,8 +128,9 @@ void pressMenuKey(QWidget* window) {
 void drop(QWidget* window, QPointF at, const QStringList& files) {
     QMimeData data;
     data.setData(QStringLiteral("text/uri-list"), uriListOf(files));
-    System::handleDrag(window->windowHandle(), &data, at.toPoint(), Qt::CopyAction, Qt::LeftButton, {});
-    System::handleDrop(window->windowHandle(), &data, at.toPoint(), Qt::CopyAction, Qt::LeftButton, {});
+    QPoint place = Native(*window, at).local.toPoint();
+    System::handleDrag(window->windowHandle(), &data, place, Qt::CopyAction, Qt::LeftButton, {});
+    System::handleDrop(window->windowHandle(), &data, place, Qt::CopyAction, Qt::LeftButton, {});
     QCoreApplication::processEvents();
 }
 
