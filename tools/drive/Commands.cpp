@@ -1,0 +1,278 @@
+#include "Commands.h"
+
+#include "Screen.h"
+#include "platform/background.h"
+#include "platform/error.h"
+#include "platform/fakes.h"
+#include "platform/focus.h"
+#include "platform/numbers.h"
+#include "platform/robot.h"
+#include "platform/text.h"
+#include "platform/timers.h"
+#include "platform/window.h"
+#include "view/host.h"
+
+#include <QAction>
+#include <QApplication>
+#include <QClipboard>
+#include <QLineEdit>
+#include <QMenu>
+#include <QProcess>
+#include <QRegularExpression>
+
+#include <iostream>
+
+namespace qorv::drive {
+
+namespace {
+
+void print(const QString& line) { std::cout << line.toStdString() << std::endl; }
+
+// ---------------------------------------------------------------------------------------------------- Words of a line
+
+// The rest of a line after the command: a text, in quotes if numbers follow it that could belong to it.
+struct Words {
+    QString rest;
+
+    std::optional<double> takeNumber() {
+        static const QRegularExpression last(R"((?:^|\s+)(-?\d+(?:\.\d+)?)$)");
+        auto found = last.match(rest);
+        if (!found.hasMatch()) return {};
+        rest.truncate(found.capturedStart());
+        return found.captured(1).toDouble();
+    }
+    Target target() const {
+        static const QRegularExpression point(R"(^@(-?\d+(?:\.\d+)?),(-?\d+(?:\.\d+)?)$)"), nth(R"(\s+@(\d+)$)");
+        if (auto found = point.match(rest); found.hasMatch()) {
+            return {.text = rest, .point = QPointF(found.captured(1).toDouble(), found.captured(2).toDouble())};
+        }
+        auto found = nth.match(rest);
+        QString text = found.hasMatch() ? rest.left(found.capturedStart()) : rest;
+        if (text.size() >= 2 && text.startsWith(u'"') && text.endsWith(u'"')) text = text.mid(1, text.size() - 2);
+        if (text.isEmpty()) throw Error{"a text is missing"};
+        return {.text = text.simplified(), .index = found.hasMatch() ? std::max(0, found.captured(1).toInt() - 1) : 0};
+    }
+};
+
+// "Ctrl+Shift+K" in the notation of the keymap.
+QString notationOf(const QString& keys) {
+    static const QHash<QString, QString> names{
+        {"ctrl", "⌘"}, {"alt", "⌥"}, {"shift", "⇧"}, {"super", "⌃"}, {"return", "↩"}, {"enter", "↩"}, {"tab", "⇥"},
+        {"escape", "⎋"}, {"esc", "⎋"}, {"backspace", "⌫"}, {"delete", "⌦"}, {"up", "↑"}, {"down", "↓"}, {"left", "←"},
+        {"right", "→"}, {"home", "↖"}, {"end", "↘"}, {"pageup", "⇞"}, {"pagedown", "⇟"}, {"space", "Space"}};
+    static const QRegularExpression plus(R"(\+(?=.))");          // the last one may be the key itself
+    QString notation;
+    for (auto& word : keys.split(plus, Qt::SkipEmptyParts)) notation += names.value(word.toLower(), word);
+    if (!parseShortcut(notation)) throw Error{"there is no such key"};
+    return notation;
+}
+
+// ---------------------------------------------------------------------------------------------------- The application
+
+QPointer<Window> chosen;                           // by `window N`
+
+Window& window() {
+    Window* now = chosen && chosen->isVisible() ? chosen.data() : keyWindow();
+    if (!now || !now->isVisible()) throw NotYet{"there is no window"};
+    return *now;
+}
+
+Screen screen() { return Screen(window()); }
+
+QWidget& focused() {
+    auto* popup = QApplication::activePopupWidget();
+    auto* widget = popup ? popup : QApplication::focusWidget();
+    if (!widget) throw NotYet{"nothing has the keyboard"};
+    return *widget;
+}
+
+// What keys are sent to: a menu, a panel or the window.
+QWidget& keyTarget() {
+    if (auto* popup = QApplication::activePopupWidget()) return *popup;
+    if (auto* modal = QApplication::activeModalWidget()) return *modal;
+    return window();
+}
+
+void click(const Target& target, int count = 1, Qt::MouseButton button = Qt::LeftButton) {
+    auto place = screen().placeOf(target);
+    robot::click(place.widget, place.at, count, {}, button);
+}
+
+void expectQuiet() {
+    if (backgroundCalls() > 0) throw NotYet{QStringLiteral("%1 tasks are running").arg(backgroundCalls())};
+    for (auto* open : windows()) {
+        auto* host = dynamic_cast<view::Host*>(open->content());
+        if (host && !host->tree().isSettled()) throw NotYet{"something waits to be painted"};
+    }
+}
+
+// ---------------------------------------------------------------------------------------------------- The desktop
+
+std::optional<QStringList> answerToPanel;
+QStringList opened;
+
+QStringList takeAnswer(const QString& title) {
+    if (!answerToPanel) std::cerr << "A file panel was cancelled, since `answer` had not been said: " << title.toStdString() << std::endl;
+    return std::exchange(answerToPanel, {}).value_or(QStringList());
+}
+
+// ---------------------------------------------------------------------------------------------------- Commands
+
+Attempt listTexts(Words) {
+    return {[] {
+        for (auto& seen : screen().texts()) {
+            QStringList state = seen.state;
+            if (seen.behind) state += "behind";
+            QRect frame = seen.frame.toRect();
+            print(QStringLiteral("%1 %2 %3 %4  %5 %6 %7")
+                      .arg(frame.x(), 4).arg(frame.y(), 4).arg(frame.width(), 4).arg(frame.height(), 4)
+                      .arg(seen.role, -8).arg(state.isEmpty() ? "-" : state.join(','), -8).arg(seen.text));
+        }
+    }};
+}
+
+Attempt clickOn(Words words) {
+    return {[target = words.target()] { click(target); }};
+}
+Attempt doubleClick(Words words) {
+    return {[target = words.target()] { click(target, 2); }};
+}
+Attempt hover(Words words) {
+    return {[target = words.target()] {
+        auto place = screen().placeOf(target);
+        robot::move(place.widget, place.at);
+    }};
+}
+Attempt drag(Words words) {
+    auto dy = words.takeNumber(), dx = words.takeNumber();
+    if (!dx || !dy) throw Error{"the distances are missing"};
+    return {[target = words.target(), way = QPointF(*dx, *dy)] {
+        auto place = screen().placeOf(target);
+        robot::drag(place.widget, place.at, place.at + way);
+    }};
+}
+
+Attempt openMenuOf(Words words) {
+    return {[target = words.target(), clicked = false]() mutable {
+        if (!std::exchange(clicked, true)) click(target, 1, Qt::RightButton);
+        for (auto& item : itemsOf(openMenu())) print(item);
+    }};
+}
+Attempt choose(Words words) {
+    return {[way = words.rest.split(" > ")]() mutable {
+        while (!way.isEmpty()) {
+            auto& menu = openMenu();
+            auto actions = menu.actions();
+            auto found = std::ranges::find_if(actions, [&](QAction* action) { return titleOf(*action) == way.first().trimmed(); });
+            if (found == actions.end()) throw NotYet{QStringLiteral("the menu holds %1").arg(itemsOf(menu).join(" | "))};
+            if (!(*found)->isEnabled()) throw NotYet{"it is disabled"};
+            way.removeFirst();
+            robot::click(&menu, menu.actionGeometry(*found).center());
+        }
+    }};
+}
+
+Attempt pressKeys(Words words) {
+    return {[keys = notationOf(words.rest)] { robot::press(&keyTarget(), keys); }};
+}
+Attempt typeText(Words words) {
+    return {[text = words.rest] { robot::type(&keyTarget(), text); }};
+}
+Attempt focusField(Words words) {
+    return {[name = words.target().text] { giveFocus(screen().field(name).widget); }};
+}
+Attempt tellValue(Words) {
+    return {[] {
+        auto& widget = focused();
+        QVariant whole = widget.property("plainText");
+        print(whole.isValid() ? whole.toString() : widget.inputMethodQuery(Qt::ImSurroundingText).toString());
+    }};
+}
+
+Attempt waitFor(Words words) {
+    double limit = words.takeNumber().value_or(10);
+    return {[target = words.target()] { screen().find(target); }, limit};
+}
+Attempt waitUntilGone(Words words) {
+    double limit = words.takeNumber().value_or(10);
+    return {[target = words.target()] {
+        try {
+            screen().find(target);
+        } catch (const NotYet&) {
+            return;
+        }
+        throw NotYet{"it is still to be seen"};
+    }, limit};
+}
+// Between two steps of one task nothing runs for a moment, so the quiet has to last.
+Attempt waitUntilIdle(Words) {
+    return {[since = seconds()]() mutable {
+        try {
+            expectQuiet();
+        } catch (const NotYet&) {
+            since = seconds();
+            throw;
+        }
+        if (seconds() - since < 0.1) throw NotYet{"it was busy a moment ago"};
+    }, 60};
+}
+
+Attempt prepareAnswer(Words words) {
+    return {[paths = QProcess::splitCommand(words.rest)] { answerToPanel = paths; }};
+}
+Attempt tellClipboard(Words) {
+    return {[] { print(QApplication::clipboard()->text()); }};
+}
+Attempt tellOpened(Words) {
+    return {[] {
+        for (auto& address : opened) print(address);
+    }};
+}
+
+Attempt takePicture(Words words) {
+    return {[file = words.rest] {
+        if (!screen().picture().save(file)) throw Error{"it cannot be written"};
+    }};
+}
+Attempt chooseWindow(Words words) {
+    return {[number = words.takeNumber().value_or(1)] {
+        std::vector<Window*> open;
+        std::ranges::copy_if(windows(), std::back_inserter(open), [](Window* one) { return one->isVisible(); });
+        if (number < 1 || number > open.size()) throw NotYet{QStringLiteral("%1 windows are open").arg(open.size())};
+        chosen = open[size_t(number) - 1];
+        chosen->bringForward();
+    }};
+}
+Attempt quit(Words) {
+    return {[] { QApplication::quit(); }};
+}
+
+const std::map<QString, Attempt (*)(Words)> commands{
+    {"texts", listTexts}, {"click", clickOn}, {"double-click", doubleClick}, {"menu", openMenuOf}, {"choose", choose},
+    {"hover", hover}, {"drag", drag}, {"key", pressKeys}, {"type", typeText}, {"field", focusField}, {"value", tellValue},
+    {"wait", waitFor}, {"gone", waitUntilGone}, {"idle", waitUntilIdle}, {"answer", prepareAnswer}, {"clipboard", tellClipboard},
+    {"opened", tellOpened}, {"picture", takePicture}, {"window", chooseWindow}, {"quit", quit},
+};
+
+}  // namespace
+
+Attempt attemptOf(const QString& line) {
+    QString word = line.section(u' ', 0, 0);
+    auto command = commands.find(word);
+    if (command == commands.end()) throw Error{"there is no such command"};
+    return command->second({line.mid(word.size() + 1)});
+}
+
+void fakeTheDesktop() {
+    fakes().open = [](const QString& address) {
+        opened += address;
+        return true;
+    };
+    fakes().openPanel = [](const OpenPanel& asked) { return takeAnswer(asked.title); };
+    fakes().savePanel = [](const SavePanel& asked) {
+        auto paths = takeAnswer(asked.title);
+        return paths.isEmpty() ? std::nullopt : std::optional(paths.first());
+    };
+}
+
+}  // namespace qorv::drive

@@ -1,0 +1,83 @@
+#include "Script.h"
+
+#include "Screen.h"
+#include "platform/error.h"
+#include "platform/window.h"
+
+#include <QApplication>
+
+#include <iostream>
+#include <thread>
+
+namespace qorv::drive {
+
+namespace {
+
+constexpr std::chrono::milliseconds betweenAttempts{5};
+constexpr std::chrono::seconds quitLimit{10};
+
+void say(const QString& text) { std::cerr << text.toStdString() << std::endl; }
+
+}  // namespace
+
+void Script::start() {
+    std::thread([this] {
+        std::string line;
+        while (std::getline(std::cin, line)) onMain([this, text = QString::fromStdString(line)] { read(text); });
+        onMain([this] { read({}); });
+    }).detach();
+}
+
+void Script::read(std::optional<QString> text) {
+    if (text) waiting += *text;
+    complete |= !text;
+    if (!current) next();
+}
+
+void Script::next() {
+    current.reset();
+    if (!waiting.isEmpty()) {
+        number++;
+        line = waiting.takeFirst().trimmed();
+        if (line.isEmpty() || line.startsWith(u'#')) return next();
+        try {
+            current = attemptOf(line);
+        } catch (const Error& error) {
+            return fail(error.text);
+        }
+        began = seconds();
+        timer = after(pause, [this] { attempt(); });
+    } else if (complete && line == u"quit") {
+        timer = after(quitLimit, [this] { fail("the application goes on running"); });
+    } else if (complete) {
+        finished = true;
+        QCoreApplication::exit();
+    }
+}
+
+void Script::attempt() {
+    try {
+        current->make();
+    } catch (const NotYet& missing) {
+        if (seconds() - began > current->limit) return fail(missing.reason);
+        timer = after(betweenAttempts, [this] { attempt(); });
+        return;
+    } catch (const Error& error) {
+        return fail(error.text);
+    }
+    next();
+}
+
+void Script::fail(const QString& reason) {
+    say(QStringLiteral("line %1: %2: %3").arg(number).arg(line, reason));
+    if (auto* window = keyWindow()) {
+        QString file = QStringLiteral("/tmp/qorvel-drive-%1.png").arg(QCoreApplication::applicationPid());
+        if (Screen(*window).picture().save(file)) say("The window as it was: " + file);
+    }
+    waiting.clear();
+    QCoreApplication::exit(1);
+}
+
+bool Script::succeeded() const { return finished || (line == u"quit" && waiting.isEmpty()); }
+
+}  // namespace qorv::drive

@@ -1,0 +1,38 @@
+// Runs the lines of the standard input in the application, one after the other, from its event loop.
+
+#pragma once
+
+#include "Commands.h"
+#include "platform/timers.h"
+
+#include <QStringList>
+
+#include <chrono>
+#include <optional>
+
+namespace qorv::drive {
+
+class Script {
+   public:
+    explicit Script(std::chrono::milliseconds pause) : pause(pause) {}
+
+    void start();                                  // before the application does
+    bool succeeded() const;                        // once the application has ended
+
+   private:
+    void read(std::optional<QString> line);        // none: that was the last
+    void next();
+    void attempt();
+    void fail(const QString& reason);
+
+    const std::chrono::milliseconds pause;         // between two commands, for people who watch
+    QStringList waiting;
+    bool complete = false, finished = false;
+    int number = 0;
+    QString line;
+    std::optional<Attempt> current;
+    double began = 0;
+    Timer timer;
+};
+
+}  // namespace qorv::drive

@@ -1,0 +1,201 @@
+#include "SeenViews.h"
+
+#include "canvas/CodeCanvasView.h"
+#include "view/access.h"
+#include "view/host.h"
+
+#include <QAccessible>
+#include <QLineEdit>
+
+namespace qorv::drive {
+
+namespace {
+
+using view::Element;
+using view::Host;
+
+using Texts = std::vector<Seen>;
+
+void readWidget(QWidget&, QPointF origin, Texts&);
+
+// ---------------------------------------------------------------------------------------------------- Painted views
+
+struct Reader {
+    Host& host;
+    QPointF origin;                                // of the host in the layer
+    Texts& texts;
+
+    // What the views around one say of it.
+    struct Around {
+        QString role = "text";
+        QStringList state = {};
+        QRectF seen;                               // nothing shows outside of it
+        Element* surface = nullptr;
+    };
+
+    void read(Element& e, Around around) {
+        auto& node = e.node();
+        if (!e.placed || node.hides) return;
+        QRectF frame = e.frameInWindow();
+        if (node.floats()) {
+            around.seen = host.rect();
+            around.surface = &e;
+        } else if (auto* widget = node.widget(e)) {
+            if (widget->isVisible()) readWidget(*widget, origin + widget->pos(), texts);
+            return;
+        }
+        if (node.clips()) around.seen &= frame;
+
+        if (auto spoken = view::spokenAs(e)) {
+            if (spoken->role != view::Role::Text) {
+                around.role = roleOf(spoken->role);
+                around.state = stateOf(*spoken);
+            }
+            bool onlySymbols = spoken->role != view::Role::Text && spoken->name.isEmpty();
+            add(onlySymbols ? spoken->description : labelOr(e, node.text(e)), frame, around);
+        }
+        for (auto& child : e.children) {
+            if (child) read(*child, around);
+        }
+    }
+
+   private:
+    static QString labelOr(Element& e, const QString& text) {
+        QString label = view::labelOf(e);
+        return label.isEmpty() ? text : label;
+    }
+    static QString roleOf(view::Role role) {
+        switch (role) {
+            case view::Role::Button: return "button";
+            case view::Role::CheckBox: return "checkbox";
+            case view::Role::Item: return "item";
+            case view::Role::Text: break;
+        }
+        return "text";
+    }
+    static QStringList stateOf(const view::Spoken& spoken) {
+        QStringList state;
+        if (spoken.selected) state += "selected";
+        if (spoken.disabled) state += "disabled";
+        if (spoken.role == view::Role::CheckBox) state += !spoken.checked ? "mixed" : *spoken.checked ? "checked" : "unchecked";
+        return state;
+    }
+
+    void add(const QString& text, QRectF frame, const Around& around) {
+        frame &= around.seen;
+        if (text.isEmpty() || frame.isEmpty()) return;
+        texts.push_back({.frame = frame.translated(origin),
+                         .role = around.role,
+                         .state = around.state,
+                         .text = text.simplified(),
+                         .behind = isBehind(frame.center(), around.surface)});
+    }
+    bool isBehind(QPointF at, Element* surface) const {
+        auto* above = host.elementOf(host.childAt(at.toPoint()));
+        if (!above || above == surface) return false;
+        return !above->node().floats() || host.pointer().hit(at, above);           // else it is only the shadow of a layer
+    }
+};
+
+// ---------------------------------------------------------------------------------------------------- Real widgets
+
+// The lines of code in sight.
+void readCanvas(CodeCanvasView& canvas, QPointF origin, Texts& texts) {
+    if (!canvas.isText()) return;
+    for (Side pane : {Side::left, Side::right}) {
+        if (pane == Side::left && !canvas.isSideBySide()) continue;
+        QRectF area = canvas.textFrame(pane);
+        auto [first, last] = canvas.visibleRows(pane);
+        for (int row = first; row <= last; row++) {
+            double y = canvas.screenRow(row, pane) * canvas.codeFont.lineHeight - canvas.viewport().of(pane);
+            QRectF line = QRectF(area.left(), y, area.width(), canvas.codeFont.lineHeight) & canvas.rect();
+            QString text = canvas.rowText(pane, row).simplified();
+            if (text.isEmpty() || line.isEmpty()) continue;
+            texts.push_back({.frame = line.translated(origin), .role = pane == Side::left ? "old" : "code", .text = text});
+        }
+    }
+}
+
+QString roleOf(const QAccessibleInterface& spoken) {
+    switch (spoken.role()) {
+        case QAccessible::PushButton:
+        case QAccessible::ButtonMenu: return "button";
+        case QAccessible::CheckBox:
+        case QAccessible::RadioButton: return "checkbox";
+        case QAccessible::EditableText: return "field";
+        case QAccessible::ListItem:
+        case QAccessible::TreeItem:
+        case QAccessible::Cell:
+        case QAccessible::PageTab: return "item";
+        case QAccessible::MenuItem: return "menu";
+        case QAccessible::ToolTip: return "tip";
+        default: return "text";
+    }
+}
+
+QStringList stateOf(const QAccessibleInterface& spoken) {
+    auto state = spoken.state();
+    QStringList words;
+    if (state.selected) words += "selected";
+    if (state.disabled) words += "disabled";
+    if (state.checked) words += "checked";
+    if (state.focused) words += "focused";
+    return words;
+}
+
+// What a field is called, and what stands in it.
+void readField(QWidget& widget, const QAccessibleInterface& spoken, QPointF origin, Texts& texts) {
+    auto* line = qobject_cast<QLineEdit*>(&widget);
+    QString name = spoken.text(QAccessible::Name), value = spoken.text(QAccessible::Value);
+    if (name.isEmpty() && line) name = line->placeholderText();
+    if (name.isEmpty()) name = widget.objectName();
+    Seen seen{.frame = QRectF(origin, widget.size()), .role = "field", .state = stateOf(spoken), .text = name, .widget = &widget};
+    if (!name.isEmpty()) texts.push_back(seen);
+    seen.role = "text";
+    for (auto& text : value.split(u'\n')) {
+        seen.text = text.simplified();
+        if (!seen.text.isEmpty()) texts.push_back(seen);
+    }
+}
+
+void readSpoken(QAccessibleInterface& spoken, QPointF toLayer, Texts& texts) {
+    auto state = spoken.state();
+    if (state.invisible || spoken.role() == QAccessible::Separator) return;
+    QString text = spoken.text(QAccessible::Name).simplified();
+    bool tells = spoken.childCount() == 0 || spoken.role() == QAccessible::MenuItem;
+    if (tells && !text.isEmpty() && !spoken.rect().isEmpty()) {
+        texts.push_back({.frame = QRectF(spoken.rect()).translated(toLayer), .role = roleOf(spoken), .state = stateOf(spoken), .text = text});
+    }
+    if (tells) return;
+    for (int i = 0; i < spoken.childCount(); i++) {
+        auto* child = spoken.child(i);
+        if (child && !qobject_cast<QWidget*>(child->object())) readSpoken(*child, toLayer, texts);
+    }
+}
+
+void readWidget(QWidget& widget, QPointF origin, Texts& texts) {
+    if (auto* host = dynamic_cast<Host*>(&widget)) {
+        host->settle();
+        return Reader{*host, origin, texts}.read(*host->tree().root, {.seen = host->rect()});
+    }
+    if (auto* canvas = dynamic_cast<CodeCanvasView*>(&widget)) readCanvas(*canvas, origin, texts);
+
+    auto* spoken = QAccessible::queryAccessibleInterface(&widget);
+    bool isField = spoken && (spoken->role() == QAccessible::EditableText || widget.inputMethodQuery(Qt::ImEnabled).toBool());
+    if (isField) return readField(widget, *spoken, origin, texts);
+    if (spoken) readSpoken(*spoken, origin - widget.mapToGlobal(QPointF()), texts);
+    for (auto* child : widget.children()) {
+        auto* inner = qobject_cast<QWidget*>(child);
+        if (inner && inner->isVisible() && !inner->isWindow()) readWidget(*inner, origin + inner->pos(), texts);
+    }
+}
+
+}  // namespace
+
+std::vector<Seen> seenIn(QWidget& layer) {
+    Texts texts;
+    readWidget(layer, {}, texts);
+    return texts;
+}
+
+}  // namespace qorv::drive
