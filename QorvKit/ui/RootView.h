@@ -1,7 +1,8 @@
-// Everything in a window.
+// Everything in a window: its regions with the lines between them, and above them the popup, the toast and the mark of a drop.
 
 #pragma once
 
+#include "settings/WindowLayout.h"
 #include "view/view.h"
 
 namespace qorv {
@@ -10,8 +11,14 @@ class AppStore;
 
 struct RootView : Component {
     Provided<AppStore> store = {};
+    view::Own<QRectF> viewerFrame = {};            // the last one, which a hidden viewer keeps
 
     View body();
+
+   private:
+    View regions(QSizeF size);
+    View content(const WindowLayout::Placement& layout);
+    View viewer(const WindowLayout::Placement& layout);
 };
 
 }  // namespace qorv

@@ -1,0 +1,21 @@
+// The viewer region: the file, difference or picture that the selection shows.
+
+#pragma once
+
+#include "view/view.h"
+
+#include <memory>
+
+namespace qorv {
+
+class AppStore;
+class Project;
+
+struct ViewerPanel : Component {
+    std::shared_ptr<Project> project;
+    Provided<AppStore> store = {};
+
+    View body();
+};
+
+}  // namespace qorv
