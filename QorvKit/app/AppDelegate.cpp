@@ -30,6 +30,10 @@ std::unique_ptr<Window> AppDelegate::makeWindow(AppStore& store) {
     auto window = std::make_unique<Window>(Window::Options{
         .name = "main", .title = "Qorvel", .size = {1360, 840}, .leastSize = {880, 520}, .background = chrome().window});
     window->setContent(new view::Host(RootView{}.provide(&store)));
+    window->commands = [weak = store.weak_from_this()](const Chord& chord) {
+        auto kept = weak.lock();
+        return kept ? kept->commandForKeys(chord) : std::nullopt;
+    };
     store.window = window.get();
     return window;
 }

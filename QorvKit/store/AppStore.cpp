@@ -136,7 +136,10 @@ void AppStore::attach(const std::shared_ptr<Project>& project) {
 void AppStore::openSingleRepository() {
     for (const auto& root : single->roots) attach(std::make_shared<Project>(root));
     if (!projects.peek().isEmpty()) selectedProjectID.set(projects.peek().first()->id);
-    for (const auto& project : projects.peek()) project->refresh();
+    for (const auto& project : projects.peek()) {
+        project->refresh();
+        spawn(shared_from_this(), [this, project]() -> Task<> { co_await findNestedRepositories(project); });
+    }
     updateViewer();
 }
 
@@ -156,6 +159,13 @@ void AppStore::wireViewer() {
     };
     viewer->onWantsKeyboard = weakly(shared_from_this(), [this] {
         if (!viewerVisible.peek()) view::animate(regionMotion, [this] { showViewer(); });
+    });
+    viewer->contextMenuProvider = [weak]() -> std::optional<Menu> {
+        auto store = weak.lock();
+        return store ? store->viewerContextMenu() : std::nullopt;
+    };
+    viewer->onFileWritten = weakly(shared_from_this(), [this](const Location& root) {
+        if (auto project = listedProject(root)) project->refresh();
     });
     viewer->onToast = weakly(shared_from_this(), [this](const QString& message) { showToast(message); });
 }

@@ -18,6 +18,7 @@
 #include "platform/window.h"
 #include "settings/Settings.h"
 #include "settings/WindowLayout.h"
+#include "store/AppCommand.h"
 #include "store/DialogRequest.h"
 #include "store/MessageGeneration.h"
 #include "store/Popup.h"
@@ -38,6 +39,10 @@ class GitGraphModel;
 class ShortcutRecorder;
 class TerminalManager;
 class ViewerModel;
+
+namespace Git {
+struct RepositoryProblem;
+}
 
 inline constexpr view::Motion regionMotion{.response = 0.2};             // how parts of the window come and go
 
@@ -136,6 +141,28 @@ class AppStore : public std::enable_shared_from_this<AppStore> {
     void refreshProjects();                        // the command: of the group or project that is shown
     void projectDidRefresh(Project&);              // after every refresh
 
+    // ---- AddingProjects.cpp ----
+
+    void addFolders(const QList<Location>&);       // the repositories around or below them; a file stands for its folder
+    void chooseProjectsToAdd();
+    void chooseFolderForNewWindow();
+    void reportNoRepository(const Location& folder);                     // only says so, and why
+
+    // ---- NestedRepositories.cpp: looking for more repositories in what is listed ----
+
+    int addNestedRepositories(const QList<Location>& found, Project& outer);     // how many of them were new
+    void refreshProject(Project&);                 // a line's own Refresh: also its icon, worktrees and nested repositories
+    void refreshGroup(const QString& folder);
+
+    // ---- RemovingProjects.cpp: off the list; nothing on disk changes ----
+
+    void remove(Project&);                         // with the worktrees that were added for it
+    void confirmRemoveGroup(const QString& folder, const QList<Project*>& members);
+
+    // ---- LinkedWorktrees.cpp ----
+
+    void syncWorktrees(Project&, bool force);      // lists those that its repository has now; cheap when nothing has changed
+
     // ---- Sidebar.cpp: the projects as a tree, and their order ----
 
     struct SidebarSections {
@@ -211,10 +238,19 @@ class AppStore : public std::enable_shared_from_this<AppStore> {
     bool stepFile(int offset);                     // false: there is none
     void closeViewer();                            // saves first, and stays when that fails
 
+    // ---- ViewedFile.cpp: what can be done with the file in the viewer ----
+
+    std::optional<Menu> viewerContextMenu();       // none: nothing is shown
+    void copyPath(bool withLine);
+    void locateInTree();
+    void insertPathIntoTerminal();                 // with the selected lines
+    void findInFiles();                            // the selected text
+
     // ---- Popups.cpp: toasts, popups and requests for the keyboard ----
 
     void showToast(const QString& message, std::optional<ToastAction> action = {});
     void dismissToast();                           // before its action runs
+    void copyToPasteboard(const QString& text);    // and says so
     void showPopup(Popup);
     void closePopup(bool restoreFocus);
     void toggleQuickOpen(QuickOpenModel::Scope);
@@ -255,6 +291,21 @@ class AppStore : public std::enable_shared_from_this<AppStore> {
     bool isTopTrailingRegion(Region) const;        // its header carries the switches of the regions
     bool reachesWindowTop(Region) const;
 
+    // ---- Keymap.cpp: the commands with the user's own keys ----
+
+    QList<AppCommand> commands();                  // all that can be shown, in menus and lists
+    Menu commandMenu(AppCommand::Group);           // of the main menu
+    std::optional<KeyCommand> commandForKeys(const Chord&);              // for `Window::commands`
+    QString shortcutLabel(const QString& commandID);                     // in the notation of the keymap; empty: none
+    QString titleWithShortcut(const QString& title, const QString& commandID);   // "Commit (Ctrl+K)"
+    void setShortcut(const QString& commandID, const QString& key, Mods);        // ask `shortcutProblem` first; no key: none
+    void resetShortcut(const QString& commandID);
+    void resetAllShortcuts();
+    void askImportKeymap();
+    void importKeymap(const QString& file);
+    void askExportKeymap();
+    void exportKeymap(const QString& file);
+
     // ---- Preferences.cpp: those that reach further than `Settings` ----
 
     void setUsesStagingArea(bool);
@@ -286,6 +337,16 @@ class AppStore : public std::enable_shared_from_this<AppStore> {
     // ProjectList.cpp
     void restoreProjects();
     void dropMissingFolders();
+
+    // AddingProjects.cpp
+    std::shared_ptr<Project> listedProject(const Location&) const;       // none: not in the window
+    std::shared_ptr<Project> addProject(const Location&);                // and reads it
+    void showRepositoryProblem(const Git::RepositoryProblem&);
+
+    Task<int> findNestedRepositories(std::shared_ptr<Project> outer);    // NestedRepositories.cpp; adds them
+
+    // LinkedWorktrees.cpp
+    void reconcileWorktrees(const QStringList& live, const QHash<QString, QString>& realPaths, Project& repository);
 
     // Sidebar.cpp
     int indexOf(const QUuid& projectID) const;     // -1: not in the window

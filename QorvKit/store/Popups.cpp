@@ -1,4 +1,6 @@
+#include "platform/clipboard.h"
 #include "platform/focus.h"
+#include "platform/language.h"
 #include "store/AppStore.h"
 #include "store/GitGraphModel.h"
 #include "view/focus.h"
@@ -24,6 +26,11 @@ void AppStore::dismissToast() {
 void AppStore::hideToast(double seconds) {
     view::animate({.spring = false, .seconds = seconds}, [&] { toast.set({}); });
     toastAction.set({});
+}
+
+void AppStore::copyToPasteboard(const QString& text) {
+    copyText(text);
+    showToast(say("Copied", "已复制"));
 }
 
 // ---------------------------------------------------------------------------------------------------- Popups
@@ -66,6 +73,7 @@ void AppStore::restoreResponder() {
 }
 
 void AppStore::toggleQuickOpen(QuickOpenModel::Scope scope) {
+    if (!selectedProject() && scope != QuickOpenModel::Scope::actions) return chooseProjectsToAdd();
     if (popup.peek() == Popup::quickOpen && quickOpen->scope.peek() == scope) return closePopup(true);
     quickOpen->open(scope);
     showPopup(Popup::quickOpen);

@@ -127,6 +127,7 @@ void AppStore::refreshProjects() {
 }
 
 void AppStore::projectDidRefresh(Project& project) {
+    syncWorktrees(project, false);
     if (&project != selectedProject()) return;
     if (sidebarVisible.peek()) project.reloadTree();
     updateViewer();

@@ -6,12 +6,14 @@
 
 #include <QUuid>
 
+#include <functional>
 #include <memory>
 #include <optional>
 
 namespace qorv {
 
 class AppStore;
+class Project;
 
 class TerminalManager {
    public:
@@ -21,6 +23,9 @@ class TerminalManager {
 
     Observed<bool> isVisible = false;              // kept in the preferences
     Observed<std::optional<QUuid>> focusedID;      // the tab with the keyboard
+
+    // Types into the terminal of a project, without a new line. None: there are no terminals.
+    std::function<void(const QString& text, Project&)> send;
 
     void hide();
 };

@@ -1,0 +1,139 @@
+// Repositories come in by the folders that the user points at.
+
+#include "git/Repositories.h"
+#include "platform/edition.h"
+#include "platform/files.h"
+#include "platform/language.h"
+#include "platform/panels.h"
+#include "platform/paths.h"
+#include "store/AppStore.h"
+
+namespace qorv {
+
+namespace {
+
+struct Found {
+    QList<Location> repositories;                  // in which the place lies, or which lie in it
+    std::optional<Git::RepositoryProblem> problem = {};                  // why there are none
+    std::optional<QString> group = {};             // the folder that holds them without being part of one
+};
+
+// Nothing: there is no such place.
+std::optional<Found> look(const Location& place, int depth) {
+    if (!files::exists(place.path())) return {};
+    const bool isFolder = files::isFolder(place.path());
+    const Location folder = isFolder ? place : Location::folder(parentPath(place.path()));
+    Found found{.repositories = Git::discoverRepositories(folder, depth)};
+    if (found.repositories.isEmpty()) {
+        found.problem = Git::repositoryProblem(folder);
+    } else if (isFolder && !Git::topLevel(folder)) {
+        found.group = folder.projectKey();
+    }
+    return found;
+}
+
+QString nothingFound() { return say("No Git repository found there", "这里没有找到 Git 仓库"); }
+
+}  // namespace
+
+void AppStore::addFolders(const QList<Location>& places) {
+    spawn(shared_from_this(), [this, places]() -> Task<> {
+        bool missed = false;
+        std::optional<Git::RepositoryProblem> problem;
+        std::shared_ptr<Project> first;
+        for (const auto& place : places) {
+            const auto found = co_await background([place, depth = settings.scanDepth.peek()] { return look(place, depth); });
+            if (!found) continue;
+            missed |= found->repositories.isEmpty();
+            if (!problem) problem = found->problem;
+            if (found->group && !single && !projectGroups.peek().contains(*found->group))
+                projectGroups.modify([&](auto& groups) { groups.append(*found->group); });
+            for (const auto& repository : found->repositories) {
+                auto project = listedProject(repository);
+                if (project) {
+                    project->isDerived.set(false); // from now on it is the user's own
+                } else {
+                    project = addProject(repository);
+                }
+                if (!first) first = project;
+            }
+        }
+
+        for (const auto& project : QList(projects.peek())) syncWorktrees(*project, true);
+        if (first) {
+            select(*first);
+        } else if (problem) {
+            showRepositoryProblem(*problem);
+        } else if (missed) {
+            showToast(isSandboxed() ? say("No Git repository found there · choose the repository's own folder",
+                                          "这里没有找到 Git 仓库 · 请选择仓库本身所在的文件夹")
+                                    : nothingFound());
+        }
+        saveProjects();
+    });
+}
+
+std::shared_ptr<Project> AppStore::listedProject(const Location& location) const {
+    const auto& all = projects.peek();
+    const auto found = std::ranges::find(all, location.projectKey(), &Project::key);
+    return found == all.end() ? nullptr : *found;
+}
+
+std::shared_ptr<Project> AppStore::addProject(const Location& location) {
+    auto project = std::make_shared<Project>(location);
+    attach(project);
+    project->refresh();
+    return project;
+}
+
+// ---------------------------------------------------------------------------------------------------- Panels
+
+void AppStore::chooseProjectsToAdd() {
+    OpenPanel panel{
+        .title = say("Add Project", "添加项目"),
+        .message = say("Choose Git repositories, or a folder containing several.", "选择 Git 仓库，或包含多个仓库的文件夹。"),
+        .button = say("Add", "添加"),
+        .folders = true,
+        .many = true,
+    };
+    openPanel(panel, window, weakly(shared_from_this(), [this](const QStringList& folders) {
+        QList<Location> chosen;
+        for (const auto& folder : folders) chosen.append(Location::folder(folder));
+        addFolders(chosen);
+    }));
+}
+
+void AppStore::chooseFolderForNewWindow() {
+    OpenPanel panel{
+        .title = say("Open Folder in New Window", "在新窗口中打开文件夹"),
+        .message = say("Choose a folder to open in a new window.", "选择要在新窗口中打开的文件夹。"),
+        .button = say("Open", "打开"),
+        .folders = true,
+    };
+    openPanel(panel, window, weakly(shared_from_this(), [this](const QStringList& folders) {
+        if (!folders.isEmpty() && onOpenFolderWindow) onOpenFolderWindow(folders[0]);
+    }));
+}
+
+// ---------------------------------------------------------------------------------------------------- Reports
+
+void AppStore::reportNoRepository(const Location& folder) {
+    spawn(shared_from_this(), [this, folder]() -> Task<> {
+        const auto problem = co_await background([folder] { return Git::repositoryProblem(folder); });
+        problem ? showRepositoryProblem(*problem) : showToast(nothingFound());
+    });
+}
+
+void AppStore::showRepositoryProblem(const Git::RepositoryProblem& problem) {
+    const auto copying = [this](const QString& title, const QString& text) {
+        return ToastAction{title, weakly(shared_from_this(), [this, text] { copyToPasteboard(text); })};
+    };
+    if (problem.command) {
+        return showToast(say("Git won't open this repository: it belongs to another user", "Git 拒绝打开这个仓库：它属于另一个用户"),
+                         copying(say("Copy the command that trusts it", "复制信任它的命令"), *problem.command));
+    }
+    showToast(fill(say("Git can't open this folder: %1", "Git 无法打开这个文件夹：%1"), problem.message),
+              copying(say("Copy", "复制"), problem.message));
+}
+
+}  // namespace qorv

@@ -1,0 +1,386 @@
+#include "markdown/MarkdownMode.h"
+#include "model/ViewerModel.h"
+#include "platform/appearance.h"
+#include "platform/edition.h"
+#include "platform/language.h"
+#include "platform/paths.h"
+#include "store/AppCommand.h"
+#include "store/AppStore.h"
+#include "store/CommandsToCome.h"
+#include "store/EditorLauncher.h"
+#include "store/TerminalManager.h"
+
+namespace qorv {
+
+namespace {
+
+using Group = AppCommand::Group;
+using Preset = WindowLayout::Preset;
+using Region = WindowLayout::Region;
+using Scope = QuickOpenModel::Scope;
+
+// ---------------------------------------------------------------------------------------------------- Tests
+
+// A window that is gone has nothing open.
+constexpr auto showsMarkdown = [](const auto* store) { return store && store->viewer->markdownMode.get().has_value(); };
+bool showsFile(const AppStore* store) { return store && store->viewer->request; }
+bool showsTabs(const AppStore* store) { return store && store->showsProjectTabs(); }
+// A program in a terminal may want F4 for itself.
+bool isOutsideTerminals(const AppStore* store) { return !store || !store->terminals->focusedID; }
+bool hasProjectOutsideTerminals(const AppStore* store) { return store && isOutsideTerminals(store) && store->selectedProject(); }
+
+// ---------------------------------------------------------------------------------------------------- Longer actions
+
+void save(AppStore& store) {
+    if (store.viewer->editor) {
+        store.viewer->saveEdits();
+    } else if (const auto& reason = store.viewer->readOnlyReason.peek()) {
+        store.showToast(*reason);
+    }
+}
+
+void toggleFlatList(AppStore& store) {
+    store.settings.flatList.set(!store.settings.flatList.peek());
+    store.settings.save();
+}
+
+void switchAppearance(AppStore& store) {
+    bool dark = appearance() == Appearance::Dark;
+    store.settings.appearance.set(dark ? Settings::Appearance::light : Settings::Appearance::dark);
+    store.settings.save();
+    store.settings.applyAppearance();
+}
+
+void showDiff(AppStore& store) {
+    bool canAppear = !store.viewerVisible.peek() && store.availableRegions().contains(Region::viewer);
+    if (canAppear) view::animate(regionMotion, [&] { store.showViewer(); });
+    store.viewer->focus();
+}
+
+constexpr auto stepMarkdownMode = [](auto& store) {
+    using enum MarkdownMode;
+    auto mode = store.viewer->markdownMode.peek();
+    if (mode) store.viewer->setMarkdownMode(*mode == rendered ? split : *mode == split ? source : rendered);
+};
+
+constexpr auto goToLine = [](auto& store) {
+    const auto& document = store.viewer->document.peek();
+    if (document && document->isText()) store.showPopup(Popup::goToLine);
+};
+
+// Both do nothing without a selected project.
+template <class Act>
+constexpr auto forProject(Act) {
+    return [](auto& store) {
+        if (auto* project = store.selectedProject()) Act()(store, *project);
+    };
+}
+template <class Ask>
+constexpr auto taskForProject(Ask) {
+    return forProject([](auto& store, auto& project) {
+        spawn(store.weak_from_this(), [&store, project = project.shared_from_this()] { return Ask()(store, *project); });
+    });
+}
+
+constexpr auto fetch = [](auto& store, auto& project) {
+    store.runActivity(say("Fetching…", "正在获取…"), project, true, [&store, &project] { return store.fetch(project); });
+};
+
+constexpr auto closeTerminal = [](auto& store) {
+    if (auto* tab = store.terminals->focusedSession()) store.terminals->closeSession(*tab);
+};
+
+// ---------------------------------------------------------------------------------------------------- The table
+
+struct Row {
+    const char* id;
+    Group group;
+    const char* english;
+    const char* chinese;
+    const char* symbol;
+    const char* keys;                              // in the notation of the keymap
+    bool (*isEnabled)(const AppStore*) = nullptr;
+    void (*run)(AppStore&) = nullptr;
+    bool isSeparated = false;
+    bool isHeardElsewhere = false;
+    bool isDirectOnly = false;
+
+    constexpr Row separated() const { return with(&Row::isSeparated); }              // by a line above it
+    constexpr Row heardElsewhere() const { return with(&Row::isHeardElsewhere); }    // its keys are only shown
+    constexpr Row directOnly() const { return with(&Row::isDirectOnly); }            // what an app store does not allow
+
+   private:
+    constexpr Row with(bool Row::*property) const {
+        Row row = *this;
+        row.*property = true;
+        return row;
+    }
+};
+
+template <size_t size>
+struct Id {
+    char text[size];
+    consteval Id(const char (&id)[size]) { std::ranges::copy(id, text); }
+};
+
+// Actions take `auto&`, so that one that is still to come may call what does not exist yet.
+template <Id id, class Run, class Test = decltype(nullptr)>
+constexpr Row command(Group group, std::pair<const char*, const char*> title, const char* symbol, const char* keys, Run run,
+                      Test isEnabled = {}) {
+    Row row{id.text, group, title.first, title.second, symbol, keys};
+    if constexpr (!isToCome(id.text)) {
+        row.isEnabled = isEnabled;
+        row.run = run;
+    }
+    return row;
+}
+
+// Menus and lists keep this order.
+constexpr Row table[] = {
+    command<"project.add">(Group::file, {"Add Project…", "添加项目…"}, "plus.rectangle.on.folder", "⌘N",
+        [](auto& store) { store.chooseProjectsToAdd(); }),
+    command<"project.addSSH">(Group::file, {"Add Repository over SSH…", "通过 SSH 添加仓库…"}, "network", "",
+        [](auto& store) { store.showAddSSHRepository(); }).directOnly(),
+    command<"project.openWindow">(Group::file, {"Open Folder in New Window…", "在新窗口中打开文件夹…"}, "macwindow.badge.plus", "",
+        [](auto& store) { store.chooseFolderForNewWindow(); }),
+    command<"git.refresh">(Group::file, {"Refresh", "刷新"}, "arrow.clockwise", "⌘R",
+        [](auto& store) { store.refreshProjects(); }),
+    command<"file.save">(Group::file, {"Save", "保存"}, "square.and.arrow.down", "⌘S",
+        save),
+    command<"file.exportHTML">(Group::file, {"Export as HTML…", "导出为 HTML…"}, "safari", "",
+        [](auto& store) { store.exportMarkdown(MarkdownExportFormat::html); }, showsMarkdown).separated(),
+    command<"file.exportPDF">(Group::file, {"Export as PDF…", "导出为 PDF…"}, "doc.richtext", "",
+        [](auto& store) { store.exportMarkdown(MarkdownExportFormat::pdf); }, showsMarkdown),
+    command<"file.reveal">(Group::file, {"Show in File Manager", "在文件管理器中显示"}, "folder", "",
+        [](auto& store) { store.revealInFileManager(); }).separated(),
+    command<"file.openInEditor">(Group::file, {"Open in Editor", "在编辑器中打开"}, "square.and.pencil", "F4",
+        EditorLauncher::openShownFile, isOutsideTerminals).directOnly(),
+    command<"project.openInEditor">(Group::file, {"Open Project in Editor", "在编辑器中打开项目"}, "arrow.up.forward.app", "⇧F4",
+        forProject([](auto& store, auto& project) { EditorLauncher::openFolder(store, project); }),
+        hasProjectOutsideTerminals).directOnly(),
+    command<"file.copyPath">(Group::file, {"Copy Path", "复制路径"}, "doc.on.doc", "⇧⌘C",
+        [](auto& store) { store.copyPath(false); }),
+    command<"file.copyReference">(Group::file, {"Copy Path with Line Number", "复制路径和行号"}, "number", "⌥⇧⌘C",
+        [](auto& store) { store.copyPath(true); }),
+    command<"view.projects">(Group::view, {"Sidebar", "侧边栏"}, "sidebar.left", "⌃⌘S",
+        [](auto& store) { store.toggleSidebar(); }),
+    command<"view.files">(Group::view, {"Project Files", "项目文件"}, "folder", "⌘1",
+        [](auto& store) { store.showFileTree(); }),
+    command<"view.changes">(Group::view, {"Local Changes", "本地变更"}, "list.bullet.indent", "⌘0",
+        [](auto& store) { store.showListTab(ProjectTab::changes); }),
+    command<"view.log">(Group::view, {"Git Log", "提交历史"}, "clock.arrow.circlepath", "⌘9",
+        [](auto& store) { store.showListTab(ProjectTab::log); }),
+    command<"view.terminal">(Group::view, {"Terminal", "终端"}, "terminal", "⌥F12",
+        [](auto& store) { store.terminals->toggle(); }).directOnly(),
+    command<"view.viewer">(Group::view, {"Diff (Show/Hide)", "diff（显示 / 隐藏）"}, "doc.text.magnifyingglass", "",
+        [](auto& store) { store.toggleViewer(); }),
+    command<"view.maximize">(Group::view, {"Diff Only", "只看 diff"}, "arrow.up.left.and.arrow.down.right", "⇧⌘F12",
+        [](auto& store) { store.toggleMaximize(Region::viewer); }),
+    command<"view.closeFile">(Group::view, {"Close File", "关闭文件"}, "xmark", "",
+        [](auto& store) { store.closeViewer(); }, showsFile),
+    command<"view.layout.standard">(Group::view, {"Layout: Standard", "布局：标准"}, "rectangle.3.group", "",
+        [](auto& store) { store.applyLayout(Preset::standard); }),
+    command<"view.layout.terminalBottom">(Group::view, {"Layout: Full-Width Terminal", "布局：终端通栏"}, "rectangle.3.group", "",
+        [](auto& store) { store.applyLayout(Preset::terminalBottom); }),
+    command<"view.layout.terminalRight">(Group::view, {"Layout: Terminal Right", "布局：终端在右"}, "rectangle.3.group", "",
+        [](auto& store) { store.applyLayout(Preset::terminalRight); }),
+    command<"view.layout.listRight">(Group::view, {"Layout: Changes Right", "布局：变更在右"}, "rectangle.3.group", "",
+        [](auto& store) { store.applyLayout(Preset::listRight); }),
+    command<"view.layout.listTop">(Group::view, {"Layout: Changes on Top", "布局：变更在上"}, "rectangle.3.group", "",
+        [](auto& store) { store.applyLayout(Preset::listTop); }),
+    command<"view.layout.compact">(Group::view, {"Layout: Compact", "布局：紧凑"}, "rectangle.3.group", "",
+        [](auto& store) { store.applyLayout(Preset::compact); }),
+    command<"view.unified">(Group::view, {"Toggle Side-by-Side / Unified", "切换 并排 / 合并 视图"}, "rectangle.split.2x1", "⌥⌘V",
+        [](auto& store) { store.viewer->toggleUnified(); }).separated(),
+    command<"view.whitespace">(Group::view, {"Ignore Whitespace", "忽略空白差异"}, "space", "⌥⌘W",
+        [](auto& store) { store.viewer->toggleIgnoreWhitespace(); }),
+    command<"view.fold">(Group::view, {"Collapse Unchanged Lines", "折叠未变更的行"}, "arrow.down.and.line.horizontal.and.arrow.up", "",
+        [](auto& store) { store.viewer->toggleFoldUnchanged(); }),
+    command<"view.wrap">(Group::view, {"Soft-Wrap Lines", "自动换行"}, "arrow.turn.down.left", "",
+        [](auto& store) { store.viewer->toggleWrapLines(); }),
+    command<"view.markdown">(Group::view, {"Switch Markdown View: Rendered / Side by Side / Source",
+        "切换 Markdown 视图：渲染 / 并排 / 源码"}, "doc.richtext", "⇧⌘M",
+        stepMarkdownMode, showsMarkdown),
+    command<"view.flat">(Group::view, {"Toggle Tree / Flat List", "切换 目录树 / 平铺列表"}, "list.bullet", "",
+        toggleFlatList),
+    command<"view.fontUp">(Group::view, {"Increase Font Size", "增大字号"}, "textformat.size.larger", "⌃⇧.",
+        [](auto& store) { store.viewer->adjustFontSize(1); }).separated(),
+    command<"view.fontDown">(Group::view, {"Decrease Font Size", "减小字号"}, "textformat.size.smaller", "⌃⇧,",
+        [](auto& store) { store.viewer->adjustFontSize(-1); }),
+    command<"view.uiFontUp">(Group::view, {"Increase Interface Font Size", "增大界面字号"}, "plus.magnifyingglass", "",
+        [](auto& store) { store.adjustInterfaceFontSize(1); }),
+    command<"view.uiFontDown">(Group::view, {"Decrease Interface Font Size", "减小界面字号"}, "minus.magnifyingglass", "",
+        [](auto& store) { store.adjustInterfaceFontSize(-1); }),
+    command<"view.theme">(Group::view, {"Switch Light / Dark Theme", "切换 浅色 / 深色 主题"}, "circle.lefthalf.filled", "",
+        switchAppearance),
+    command<"nav.everywhere">(Group::navigate, {"Search Everywhere", "随处搜索"}, "magnifyingglass", "⇧⇧",
+        [](auto& store) { store.toggleQuickOpen(Scope::all); }).heardElsewhere(),
+    command<"nav.file">(Group::navigate, {"Go to File…", "查找文件…"}, "doc.text.magnifyingglass", "⇧⌘O",
+        [](auto& store) { store.toggleQuickOpen(Scope::files); }),
+    command<"nav.findInPath">(Group::navigate, {"Find in Files…", "在文件中查找…"}, "text.magnifyingglass", "⇧⌘F",
+        [](auto& store) { store.findInFiles(); }),
+    command<"nav.action">(Group::navigate, {"Find Action…", "查找操作…"}, "command", "⇧⌘A",
+        [](auto& store) { store.toggleQuickOpen(Scope::actions); }),
+    command<"nav.recent">(Group::navigate, {"Recent Files", "最近的文件"}, "clock", "⌘E",
+        [](auto& store) { store.toggleQuickOpen(Scope::recent); }),
+    command<"nav.line">(Group::navigate, {"Go to Line…", "跳转到行…"}, "arrow.right.to.line", "⌘L",
+        goToLine),
+    command<"nav.outline">(Group::navigate, {"Markdown Outline…", "Markdown 大纲…"}, "list.bullet.indent", "⌘F12",
+        [](auto& store) { store.showPopup(Popup::outline); }, showsMarkdown),
+    command<"nav.nextDiff">(Group::navigate, {"Next Difference", "下一处差异"}, "arrow.down", "F7",
+        [](auto& store) { store.viewer->stepDifference(1); }).separated(),
+    command<"nav.prevDiff">(Group::navigate, {"Previous Difference", "上一处差异"}, "arrow.up", "⇧F7",
+        [](auto& store) { store.viewer->stepDifference(-1); }),
+    command<"nav.nextFile">(Group::navigate, {"Compare Next File", "下一个文件"}, "arrow.right.doc.on.clipboard", "⇧⌘]",
+        [](auto& store) { store.stepFile(1); }),
+    command<"nav.prevFile">(Group::navigate, {"Compare Previous File", "上一个文件"}, "arrow.left.doc.on.clipboard", "⇧⌘[",
+        [](auto& store) { store.stepFile(-1); }),
+    command<"nav.locate">(Group::navigate, {"Select Opened File in Tree", "在文件树中定位当前文件"}, "scope", "⌥F1",
+        [](auto& store) { store.locateInTree(); }),
+    command<"view.ignoredFiles">(Group::view, {"Show Ignored Files in Tree", "在文件树中显示被忽略的文件"}, "eye", "",
+        [](auto& store) { store.toggleIgnoredFiles(); }),
+    command<"nav.showDiff">(Group::navigate, {"Show Diff", "查看差异"}, "arrow.left.arrow.right", "⌘D",
+        showDiff).separated(),
+    command<"nav.nextProject">(Group::navigate, {"Next Project", "下一个项目"}, "chevron.down.square", "⌥⌘]",
+        [](auto& store) { store.stepProject(1); }),
+    command<"nav.prevProject">(Group::navigate, {"Previous Project", "上一个项目"}, "chevron.up.square", "⌥⌘[",
+        [](auto& store) { store.stepProject(-1); }),
+    command<"nav.nextTab">(Group::navigate, {"Next Project Tab", "下一个项目标签"}, "chevron.right.square", "⌥⌘→",
+        [](auto& store) { store.switchTab(1); }, showsTabs),
+    command<"nav.prevTab">(Group::navigate, {"Previous Project Tab", "上一个项目标签"}, "chevron.left.square", "⌥⌘←",
+        [](auto& store) { store.switchTab(-1); }, showsTabs),
+    command<"help.keymap">(Group::navigate, {"Keymap…", "快捷键…"}, "keyboard", "⌘/",
+        [](auto& store) { store.showPopup(Popup::keymap); }).separated(),
+    command<"git.commit">(Group::git, {"Commit…", "提交…"}, "checkmark.circle", "⌘K",
+        [](auto& store) { store.focusCommitOrClearTerminal(); }),
+    command<"git.commitPush">(Group::git, {"Commit and Push…", "提交并推送…"}, "arrow.up.circle", "⌥⌘K",
+        [](auto& store) { store.commit(true); }),
+    command<"git.amend">(Group::git, {"Amend Last Commit", "修改上次提交 (Amend)"}, "pencil.circle", "",
+        forProject([](auto& store, auto& project) { store.setAmend(!project.amend.peek(), &project); })),
+    command<"git.stagingArea">(Group::git, {"Use the Staging Area (On/Off)", "使用暂存区（开 / 关）"}, "tray.2", "",
+        [](auto& store) { store.setUsesStagingArea(!store.settings.useStagingArea.peek()); }),
+    command<"git.generateMessage">(Group::git, {"Generate Commit Message with AI", "用 AI 生成提交说明"}, "sparkles", "",
+        [](auto& store) { store.generateCommitMessage(); }).directOnly(),
+    command<"git.reviewHead">(Group::git, {"Review Last Commit with AI", "用 AI 审查上次提交"}, "text.magnifyingglass", "",
+        [](auto& store) { store.reviewLatestCommit(); }).directOnly(),
+    command<"git.undoCommit">(Group::git, {"Undo Last Commit", "撤销上次提交"}, "arrow.uturn.backward.circle", "",
+        [](auto& store) { store.undoLastCommit(); }),
+    command<"git.push">(Group::git, {"Push…", "推送…"}, "arrow.up", "⇧⌘K",
+        [](auto& store) { store.push(); }).separated(),
+    command<"git.pull">(Group::git, {"Update Project (Pull)", "更新项目 (拉取)"}, "arrow.down", "",
+        [](auto& store) { store.pull(); }),
+    command<"git.fetch">(Group::git, {"Fetch", "获取远程更新"}, "arrow.triangle.2.circlepath", "",
+        forProject(fetch)),
+    command<"git.remotes">(Group::git, {"Manage Remotes…", "管理远程仓库…"}, "network", "",
+        [](auto& store) { store.manageRemotes(); }),
+    command<"git.newBranch">(Group::git, {"New Branch…", "新建分支…"}, "arrow.triangle.branch", "",
+        taskForProject([](auto& store, auto& project) { return store.newBranch(project); })),
+    command<"git.renameBranch">(Group::git, {"Rename Current Branch…", "重命名当前分支…"}, "pencil", "",
+        taskForProject([](auto& store, auto& project) { return store.renameCurrentBranch(project); })),
+    command<"git.stash">(Group::git, {"Stash Changes…", "Stash 改动…"}, "tray.and.arrow.down", "",
+        [](auto& store) { store.stashLocalChanges(); }).separated(),
+    command<"git.stashes">(Group::git, {"Stashes…", "Stash 列表…"}, "tray.full", "",
+        forProject([](auto& store, auto&) { store.toggleQuickOpen(Scope::stashes); })),
+    command<"git.continue">(Group::git, {"Continue Merge / Rebase", "继续合并 / 变基"}, "play.circle", "",
+        [](auto& store) { store.continueOperation(); }).separated(),
+    command<"git.abort">(Group::git, {"Abort Merge / Rebase…", "中止合并 / 变基…"}, "xmark.octagon", "",
+        [](auto& store) { store.abortOperation(); }),
+    command<"git.graph">(Group::git, {"Branches and Git Graph…", "分支与 Git 树…"}, "point.3.connected.trianglepath.dotted", "⌥⌘B",
+        [](auto& store) { store.toggleGitGraph(); }).separated(),
+    command<"git.annotate">(Group::git, {"Annotate with Git Blame", "逐行追溯 (Blame)"}, "person.text.rectangle", "",
+        [](auto& store) { store.viewer->toggleBlame(); }).separated(),
+    command<"git.history">(Group::git, {"Show History for Current File", "查看当前文件的历史"}, "clock.arrow.circlepath", "",
+        [](auto& store) { store.showHistoryOfViewedFile(); }),
+    command<"git.historySelection">(Group::git, {"Show History for Selection", "查看所选内容的历史"},
+        "text.line.first.and.arrowtriangle.forward", "",
+        [](auto& store) { store.showHistoryOfSelection(); }),
+    command<"git.compare">(Group::git, {"Compare with Branch…", "与分支比较…"}, "arrow.left.arrow.right", "",
+        forProject([](auto& store, auto&) { store.toggleQuickOpen(Scope::branches); })),
+    command<"git.endCompare">(Group::git, {"Stop Comparing", "退出比较"}, "xmark.circle", "",
+        [](auto& store) { store.endComparison(); }),
+    command<"git.rollback">(Group::git, {"Rollback…", "回滚…"}, "arrow.uturn.backward", "⌥⌘Z",
+        [](auto& store) { store.rollBackSelection(); }).separated(),
+    command<"git.rollbackHunk">(Group::git, {"Rollback Current Change", "回滚当前这处变更"}, "arrow.uturn.backward.square", "",
+        [](auto& store) { store.rollBackHighlightedChange(); }),
+    command<"git.delete">(Group::git, {"Delete New Files…", "删除新增的文件…"}, "trash", "⌫",
+        [](auto& store) { store.deleteSelectedNewFiles(); }).heardElsewhere(),
+    command<"git.undo">(Group::git, {"Undo Rollback / Delete", "撤销回滚 / 删除"}, "arrow.uturn.forward", "⌘Z",
+        [](auto& store) { store.undo(); }).separated().heardElsewhere(),
+    command<"term.new">(Group::terminal, {"New Terminal Tab", "新建终端标签"}, "plus.rectangle", "⌘T",
+        [](auto& store) { store.terminals->newTab(); }),
+    command<"term.newHome">(Group::terminal, {"New Terminal Tab in Home Folder", "在主目录新建终端标签"}, "house", "",
+        [](auto& store) { store.terminals->open({}, Location::folder(homeFolder()), {}, true); }),
+    command<"term.maximize">(Group::terminal, {"Maximize Terminal", "最大化终端"}, "arrow.up.left.and.arrow.down.right", "⇧⌘'",
+        [](auto& store) { store.terminals->toggleMaximize(); }),
+    command<"term.nextTab">(Group::terminal, {"Next Terminal Tab", "下一个终端标签"}, "chevron.down", "⌃⇥",
+        [](auto& store) { store.terminals->cycleTab(1); }).heardElsewhere(),
+    command<"term.prevTab">(Group::terminal, {"Previous Terminal Tab", "上一个终端标签"}, "chevron.up", "⌃⇧⇥",
+        [](auto& store) { store.terminals->cycleTab(-1); }).heardElsewhere(),
+    command<"term.focus">(Group::terminal, {"Focus Terminal", "聚焦终端"}, "terminal", "",
+        [](auto& store) { store.terminals->focus(); }),
+    command<"term.insertPath">(Group::terminal, {"Insert File Path into Terminal", "把当前文件路径插入终端"}, "text.insert", "⌥⌘T",
+        [](auto& store) { store.insertPathIntoTerminal(); }),
+    command<"term.clear">(Group::terminal, {"Clear Terminal", "清空终端"}, "clear", "⌘K",
+        [](auto& store) { store.terminals->clearFocused(); }).separated().heardElsewhere(),
+    command<"term.close">(Group::terminal, {"Close Terminal Tab", "关闭终端标签"}, "xmark.rectangle", "",
+        closeTerminal),
+    command<"project.grantAccess">(Group::file, {"Grant Folder Access…", "授权访问文件夹…"}, "lock.open", "",
+        [](auto& store) { store.grantHomeFolderAccess(); }).separated(),
+};
+
+// ---------------------------------------------------------------------------------------------------- Building
+
+bool isOffered(const Row& row) {
+    if (row.id == std::string_view("project.grantAccess")) return isSandboxed();
+    return edition() == Edition::direct || !(row.isDirectOnly || row.group == Group::terminal);
+}
+
+AppCommand build(const Row& row, AppStore& store) {
+    auto weak = store.weak_from_this();
+    AppCommand command{.id = row.id,
+                       .title = say(row.english, row.chinese),
+                       .symbol = row.symbol,
+                       .group = row.group,
+                       .separatorBefore = row.isSeparated};
+    if (row.isHeardElsewhere) {
+        command.shortcutLabel = QString::fromUtf8(row.keys);
+    } else if (auto chord = parseShortcut(QString::fromUtf8(row.keys))) {
+        command.key = chord->key;
+        command.modifiers = chord->mods;
+    }
+    if (row.isEnabled) command.isEnabled = [weak, test = row.isEnabled] { return test(weak.lock().get()); };
+    if (row.run) {
+        command.action = [weak, run = row.run] {
+            if (auto kept = weak.lock()) run(*kept);
+        };
+    }
+    return command;
+}
+
+}  // namespace
+
+QString AppCommand::groupTitle(Group group) {
+    switch (group) {
+        case Group::file: return say("File", "文件");
+        case Group::view: return say("View", "视图");
+        case Group::navigate: return say("Navigate", "导航");
+        case Group::git: return say("Git", "Git");
+        case Group::terminal: return say("Terminal", "终端");
+    }
+    return {};
+}
+
+QList<AppCommand> buildCommands(AppStore& store) {
+    QList<AppCommand> commands;
+    for (const Row& row : table) {
+        if (isOffered(row)) commands.append(build(row, store));
+    }
+    return commands;
+}
+
+std::optional<AppCommand> buildCommand(const QString& id, AppStore& store) {
+    auto row = std::ranges::find_if(table, [&](const Row& row) { return id == QLatin1StringView(row.id) && isOffered(row); });
+    return row == std::end(table) ? std::nullopt : std::optional(build(*row, store));
+}
+
+}  // namespace qorv

@@ -1,0 +1,89 @@
+// Commands whose actions are still to be built. They do nothing yet and are shown nowhere. Whoever builds such an action takes
+// its line out of here: the call stands in the table already. The last one takes this file along.
+
+#pragma once
+
+#include <algorithm>
+#include <string_view>
+
+namespace qorv {
+
+inline constexpr std::string_view commandsToCome[] = {
+    // Hosts
+    "project.addSSH",
+    "project.grantAccess",
+
+    // Markdown
+    "file.exportHTML",
+    "file.exportPDF",
+    "view.markdown",
+    "nav.outline",
+
+    // Quick Open
+    "nav.everywhere",
+    "nav.file",
+    "nav.action",
+    "nav.recent",
+
+    // Other popups
+    "nav.findInPath",
+    "nav.line",
+    "help.keymap",
+
+    // Committing
+    "git.commit",
+    "git.commitPush",
+    "git.amend",
+    "git.undoCommit",
+
+    // Written by an AI
+    "git.generateMessage",
+    "git.reviewHead",
+
+    // Remotes
+    "git.push",
+    "git.pull",
+    "git.fetch",
+    "git.remotes",
+
+    // Branches
+    "git.newBranch",
+    "git.renameBranch",
+    "git.graph",
+
+    // Operations under way
+    "git.continue",
+    "git.abort",
+
+    // Stashes
+    "git.stash",
+    "git.stashes",
+
+    // History and comparisons
+    "git.history",
+    "git.historySelection",
+    "git.compare",
+    "git.endCompare",
+
+    // Rolling back
+    "git.rollback",
+    "git.rollbackHunk",
+    "git.delete",
+    "git.undo",
+
+    // Terminals, which also take nav.nextFile and nav.prevFile while one of them has the keyboard
+    "view.terminal",
+    "term.new",
+    "term.newHome",
+    "term.maximize",
+    "term.nextTab",
+    "term.prevTab",
+    "term.focus",
+    "term.insertPath",
+    "term.clear",
+    "term.close",
+};
+
+consteval bool isToCome(std::string_view id) { return std::ranges::find(commandsToCome, id) != std::end(commandsToCome); }
+
+}  // namespace qorv

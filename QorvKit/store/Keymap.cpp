@@ -1,0 +1,181 @@
+#include "settings/Keymap.h"
+
+#include "platform/files.h"
+#include "platform/language.h"
+#include "platform/panels.h"
+#include "store/AppStore.h"
+
+namespace qorv {
+
+// ---------------------------------------------------------------------------------------------------- Commands
+
+static Chord keysOf(const AppCommand& command) { return {command.key, command.modifiers}; }
+
+// What cannot be read counts as "no shortcut".
+static AppCommand withOwnKeys(AppCommand command, const Keymap& keymap) {
+    const auto own = keymap.constFind(command.id);
+    if (command.shortcutLabel || own == keymap.constEnd()) return command;
+    const Chord chord = parseShortcut(*own).value_or(Chord());
+    command.key = chord.key;
+    command.modifiers = chord.mods;
+    return command;
+}
+
+static QString labelOf(const AppCommand& command) {
+    return command.shortcutLabel.value_or(formatShortcut(command.key, command.modifiers));
+}
+
+QList<AppCommand> AppStore::commands() {
+    QList<AppCommand> shown;
+    for (const auto& command : buildCommands(*this)) {
+        if (command.action) shown.append(withOwnKeys(command, settings.shortcuts));
+    }
+    return shown;
+}
+
+Menu AppStore::commandMenu(AppCommand::Group group) {
+    Menu menu;
+    for (const auto& command : commands()) {
+        if (command.group != group) continue;
+        if (command.separatorBefore) menu.push_back(MenuItem::separator());
+        menu.push_back({.title = command.title,
+                        .run = command.action,
+                        .enabled = command.isEnabled,
+                        .keys = shownKeys(labelOf(command))});
+    }
+    return menu;
+}
+
+// Imported keymaps may give the same keys to several commands: one that can run now comes first.
+std::optional<KeyCommand> AppStore::commandForKeys(const Chord& chord) {
+    std::optional<KeyCommand> found;
+    for (const auto& command : commands()) {
+        if (command.key.isEmpty() || keysOf(command) != chord) continue;
+        found = KeyCommand{!command.isEnabled || command.isEnabled(), command.action};
+        if (found->enabled) break;
+    }
+    return found;
+}
+
+QString AppStore::shortcutLabel(const QString& commandID) {
+    const auto command = buildCommand(commandID, *this);
+    return command ? labelOf(withOwnKeys(*command, settings.shortcuts)) : QString();
+}
+
+QString AppStore::titleWithShortcut(const QString& title, const QString& commandID) {
+    const QString label = shortcutLabel(commandID);
+    return label.isEmpty() ? title : title + " (" + shownKeys(label) + ')';
+}
+
+// ---------------------------------------------------------------------------------------------------- Changing keys
+
+// What the keyboard sends for them: Ctrl+Tab also stands for Super+Tab, so both are the same to the user.
+static Chord pressedFor(const Chord& chord) { return secondChord(chord).value_or(chord); }
+
+void AppStore::setShortcut(const QString& commandID, const QString& key, Mods mods) {
+    const Chord chosen{key, mods};
+    const Keymap before = settings.shortcuts.peek();
+    Keymap keymap = before;
+    const auto give = [&](const AppCommand& command, const Chord& keys) {
+        if (pressedFor(keysOf(command)) == pressedFor(keys)) {
+            keymap.remove(command.id);             // its default
+        } else {
+            keymap[command.id] = formatShortcut(keys.key, keys.mods);
+        }
+    };
+    QStringList displaced;
+    for (const auto& command : buildCommands(*this)) {
+        if (command.shortcutLabel) continue;
+        if (command.id == commandID) {
+            give(command, chosen);
+        } else if (!key.isEmpty() && pressedFor(keysOf(withOwnKeys(command, before))) == pressedFor(chosen)) {
+            give(command, {});
+            displaced.append(QString(command.title).remove(u'…'));
+        }
+    }
+    settings.shortcuts.set(keymap);
+    settings.save();
+    if (displaced.isEmpty()) return;
+    showToast(fill(say("%1 no longer runs %2", "%1 不再用于「%2」"), shownKeys(chosen), displaced.join(say(", ", "、"))));
+}
+
+void AppStore::resetShortcut(const QString& commandID) {
+    settings.shortcuts.modify([&](Keymap& keymap) { keymap.remove(commandID); });
+    settings.save();
+}
+
+void AppStore::resetAllShortcuts() {
+    const Keymap before = settings.shortcuts.peek();
+    if (before.isEmpty()) return;
+    settings.shortcuts.set({});
+    settings.save();
+    showToast(say("Default shortcuts are back", "已恢复默认快捷键"), ToastAction{say("Undo", "撤销"), [&settings = settings, before] {
+        settings.shortcuts.set(before);
+        settings.save();
+    }});
+}
+
+// ---------------------------------------------------------------------------------------------------- The keymap file
+
+void AppStore::askImportKeymap() {
+    OpenPanel panel{
+        .title = say("Import Keymap", "导入快捷键"),
+        .message = say("Choose a Qorvel keymap file.", "选择一个 Qorvel 快捷键文件。"),
+        .button = say("Import", "导入"),
+        .types = {"text/plain"},
+    };
+    openPanel(panel, window, weakly(shared_from_this(), [this](const QStringList& files) {
+        if (!files.isEmpty()) importKeymap(files[0]);
+    }));
+}
+
+void AppStore::importKeymap(const QString& file) {
+    spawn(shared_from_this(), [this, file]() -> Task<> {
+        constexpr qint64 mostBytes = 1024 * 1024;
+        const auto contents = co_await background([file] { return files::read(file, mostBytes); });
+        const auto text = contents.state == files::ReadState::Read ? decode(contents.bytes, Encoding::Utf8) : std::nullopt;
+        if (!text) co_return showToast(say("Couldn't read the file", "无法读取这个文件"));
+
+        QSet<QString> changeable;
+        for (const auto& command : buildCommands(*this)) {
+            if (!command.shortcutLabel) changeable.insert(command.id);
+        }
+        Keymap keymap = parseKeymap(*text, changeable);
+        // A bare letter would run its command while the user types.
+        keymap.removeIf([](const auto& entry) {
+            const auto chord = parseShortcut(*entry);
+            return chord && shortcutProblem(chord->key, chord->mods);
+        });
+        if (keymap.isEmpty() && !text->contains(keymapHeader))
+            co_return showToast(say("This file holds no Qorvel shortcuts", "这个文件里没有 Qorvel 的快捷键"));
+        settings.shortcuts.set(keymap);
+        settings.save();
+        showToast(fill(say("Imported %1 shortcuts; the others are the defaults", "已导入 %1 个快捷键，其余为默认"), keymap.size()));
+    });
+}
+
+void AppStore::askExportKeymap() {
+    SavePanel panel{
+        .title = say("Export Keymap", "导出快捷键"),
+        .button = say("Export", "导出"),
+        .name = "Qorvel keymap.txt",
+        .types = {"txt"},
+        .extension = "txt",
+    };
+    savePanel(panel, window, weakly(shared_from_this(), [this](const std::optional<QString>& file) {
+        if (file) exportKeymap(*file);
+    }));
+}
+
+void AppStore::exportKeymap(const QString& file) {
+    spawn(shared_from_this(), [this, file, keymap = settings.shortcuts.peek()]() -> Task<> {
+        try {
+            co_await background([file, text = keymapText(keymap).toUtf8()] { files::writeAtomic(file, text); });
+            showToast(fill(say("Exported %1 changed shortcuts", "已导出 %1 个改过的快捷键"), keymap.size()));
+        } catch (const Error& error) {
+            showToast(fill(say("Couldn't write the file: %1", "无法写入文件：%1"), error.text));
+        }
+    });
+}
+
+}  // namespace qorv

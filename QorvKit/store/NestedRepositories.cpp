@@ -1,0 +1,73 @@
+// Repositories inside listed ones and inside the folders of groups. Nobody looks for them by a timer: only when a window opens
+// for a folder, and when the user refreshes a line of the sidebar.
+
+#include "git/Repositories.h"
+#include "platform/language.h"
+#include "remote/SSHConnection.h"
+#include "store/AppStore.h"
+
+namespace qorv {
+
+// Each comes right behind those that are listed already inside the outer one.
+int AppStore::addNestedRepositories(const QList<Location>& found, Project& outer) {
+    const auto isInFamily = [&, inside = outer.key + '/'](const auto& project) {
+        return project.get() == &outer || project->key.startsWith(inside);
+    };
+    int added = 0;
+    for (const auto& location : found) {
+        const auto& all = projects.peek();
+        const auto last = std::find_if(all.rbegin(), all.rend(), isInFamily);
+        if (last == all.rend() || listedProject(location)) continue;
+        const auto place = all.rend() - last;
+        addProject(location);
+        projects.modify([&](auto& listed) { listed.move(listed.size() - 1, place); });
+        added++;
+    }
+    return added;
+}
+
+Task<int> AppStore::findNestedRepositories(std::shared_ptr<Project> outer) {
+    const auto found = co_await background([place = outer->url, depth = settings.scanDepth.peek()] {
+        return Git::discoverRepositories(place, depth);
+    });
+    co_return addNestedRepositories(found, *outer);
+}
+
+void AppStore::refreshProject(Project& project) {
+    if (const auto host = project.url.sshTarget()) SSHConnection::connection(*host).clearFailure();
+    project.refresh();
+    project.loadIcon(true);
+    syncWorktrees(project, true);
+    spawn(shared_from_this(), [this, outer = project.shared_from_this()]() -> Task<> {
+        const int added = co_await findNestedRepositories(outer);
+        if (added == 0) co_return;
+        saveProjects();
+        showToast(added == 1 ? say("Added 1 repository found inside", "已添加新发现的 1 个子仓库")
+                             : fill(say("Added %1 repositories found inside", "已添加新发现的 %1 个子仓库"), added));
+    });
+}
+
+void AppStore::refreshGroup(const QString& folder) {
+    QSet<QString> before;                          // what is removed during the search does not come back
+    for (const auto& project : projects.peek()) {
+        before.insert(project->key);
+        if (project->key.startsWith(folder + '/')) project->refresh();
+    }
+    spawn(shared_from_this(), [this, folder, before]() -> Task<> {
+        const auto found = co_await background([place = Location::fromProjectKey(folder), depth = settings.scanDepth.peek()] {
+            return Git::discoverRepositories(place, depth);
+        });
+        int added = 0;
+        for (const auto& location : found) {
+            if (before.contains(location.projectKey()) || listedProject(location)) continue;
+            addProject(location);
+            added++;
+        }
+        if (added == 0) co_return;
+        saveProjects();
+        showToast(added == 1 ? say("Added 1 repository found in the folder", "已添加文件夹里新发现的 1 个仓库")
+                             : fill(say("Added %1 repositories found in the folder", "已添加文件夹里新发现的 %1 个仓库"), added));
+    });
+}
+
+}  // namespace qorv

@@ -1,0 +1,60 @@
+#include "platform/language.h"
+#include "platform/paths.h"
+#include "remote/SSHLocation.h"
+#include "store/AppStore.h"
+
+namespace qorv {
+
+void AppStore::remove(Project& project) {
+    const auto kept = project.shared_from_this();  // its callers may hold no more than the list did
+    for (const auto& worktree : QList(projects.peek())) {
+        if (worktree->worktreeOf.peek() != project.id) continue;
+        worktree->worktreeOf.set({});
+        if (worktree->isDerived.peek()) remove(*worktree);
+    }
+    project.stopWatching();
+    projects.modify([&](auto& all) { all.removeOne(kept); });
+
+    if (selectedProjectID.peek() == project.id) {
+        const auto& rest = projects.peek();
+        const Project* repository = project.worktreeOf.peek() ? this->project(*project.worktreeOf.peek()) : nullptr;
+        const Project* next = repository ? repository : rest.isEmpty() ? nullptr : rest.first().get();
+        selectedProjectID.set(next ? std::optional(next->id) : std::nullopt);
+        updateDormancy();
+        updateViewer();
+    }
+    saveProjects();
+}
+
+void AppStore::confirmRemoveGroup(const QString& folder, const QList<Project*>& members) {
+    QList<int> indices;
+    for (const auto* member : members) indices.append(indexOf(member->id));
+    QList<QUuid> leaving;
+    QList<DialogRequest::Item> items;
+    for (const auto* project : withNestedProjects(indices)) {
+        leaving.append(project->id);
+        items.append({.title = project->name.peek(), .detail = displayLocation(project->url), .symbol = "folder"});
+    }
+    constexpr qsizetype mostShown = 8;
+    presentDialog({
+        .style = DialogRequest::Style::destructive,
+        .symbol = "folder",
+        .title = fill(say("Remove “%1” and its %2 projects from Qorvel?", "从 Qorvel 中移除“%1”及其中的 %2 个项目？"), lastName(folder),
+                      items.size()),
+        .message = say("Only the list changes: the folders and their files stay as they are.",
+                       "只是从列表中移除：文件夹和其中的文件都不会改动。"),
+        .items = items.first(qMin(mostShown, items.size())),
+        .hiddenCount = int(qMax(0, items.size() - mostShown)),
+        .confirmTitle = say("Remove", "移除"),
+        .cancelTitle = say("Cancel", "取消"),
+        .onConfirm = weakly(shared_from_this(), [this, folder, leaving] {
+            for (const auto& id : leaving) {
+                auto* project = this->project(id);
+                if (project && !project->isDerived.peek()) remove(*project);
+            }
+            ungroup(folder);
+        }),
+    });
+}
+
+}  // namespace qorv

@@ -1,0 +1,104 @@
+#include "canvas/CodeScrollContainer.h"
+#include "model/ViewerModel.h"
+#include "platform/clipboard.h"
+#include "platform/edition.h"
+#include "platform/language.h"
+#include "platform/paths.h"
+#include "store/AppStore.h"
+#include "store/EditorLauncher.h"
+#include "store/FindInPathModel.h"
+#include "store/TerminalManager.h"
+
+namespace qorv {
+
+static CodeCanvasView* canvasOf(const ViewerModel& viewer) { return viewer.container ? viewer.container->canvas : nullptr; }
+
+// ---------------------------------------------------------------------------------------------------- The context menu
+
+// Cut, Copy and Paste as far as they make sense now.
+static Menu editItems(CodeCanvasView& canvas) {
+    const auto item = [&](const QString& title, StandardEdit edit) {
+        return MenuItem{.title = title, .run = [target = QPointer(&canvas), edit] { if (target) target->perform(edit); }};
+    };
+    const auto copy = item(say("Copy", "复制"), StandardEdit::Copy);
+    if (!canvas.editorSelection()) return canvas.selectedText() ? Menu{copy} : Menu();
+    Menu items{item(say("Cut", "剪切"), StandardEdit::Cut), copy};
+    if (hasText()) items.push_back(item(say("Paste", "粘贴"), StandardEdit::Paste));
+    return items;
+}
+
+std::optional<Menu> AppStore::viewerContextMenu() {
+    const auto& shown = viewer->request.peek();
+    if (!shown) return {};
+    auto* canvas = canvasOf(*viewer);
+    const auto item = [this](const QString& title, auto run) {
+        return MenuItem{.title = title, .run = weakly(shared_from_this(), run)};
+    };
+
+    Menu menu = canvas ? editItems(*canvas) : Menu();
+    menu.push_back(MenuItem::separator());
+    if (edition() != Edition::appStore && !shown->root.isRemote()) {
+        auto place = canvas ? canvas->contextEditorLocation.value_or(canvas->editorLocation()) : LinePosition{1, 1};
+        menu.push_back(item(EditorLauncher::openInTitle(), [this, file = *shown, place] {
+            EditorLauncher::openFile(*this, file.root, file.path, place.line, place.column);
+        }));
+    }
+    menu.push_back(item(say("Select in File Tree", "在文件树中定位"), [this] { locateInTree(); }));
+    if (edition() != Edition::appStore && terminals->send)
+        menu.push_back(item(say("Insert Path into Terminal", "把路径插入终端"), [this] { insertPathIntoTerminal(); }));
+    menu.push_back(item(say("Show in File Manager", "在文件管理器中显示"), [this] { revealInFileManager(); }));
+    menu.push_back(MenuItem::separator());
+    menu.push_back(item(say("Copy Path", "复制路径"), [this] { copyPath(false); }));
+    menu.push_back(item(say("Copy Path with Line Number", "复制路径和行号"), [this] { copyPath(true); }));
+    return menu;
+}
+
+// ---------------------------------------------------------------------------------------------------- Actions
+
+void AppStore::copyPath(bool withLine) {
+    const auto& shown = viewer->request.peek();
+    if (!shown) return;
+    QString text = shown->path;
+    if (auto* canvas = canvasOf(*viewer); canvas && withLine) text += ':' + QString::number(canvas->anchorLine());
+    copyText(text);
+    showToast(fill(say("Copied %1", "已复制 %1"), shownPath(text)));
+}
+
+void AppStore::locateInTree() {
+    auto* project = selectedProject();
+    if (!project) return;
+    const auto& shown = viewer->request.peek();
+    if (shown && shown->root == project->url && !project->revealInTree(shown->path, true))
+        return showToast(say("This file is not in the working tree", "这个文件不在当前工作区里"));
+    focusTree();
+}
+
+// As one word of a shell, quoted only where it must be: the user goes on typing behind it.
+static QString shellWord(const QString& path) {
+    static const QString plain = "abcdefghijklmnopqrstuvwxyzABCDEFGHIJKLMNOPQRSTUVWXYZ0123456789_./-+@:,%=";
+    const bool isPlain = !path.isEmpty() && std::ranges::all_of(path, [](QChar c) { return plain.contains(c); });
+    return isPlain ? path : quoteShell(path);
+}
+
+void AppStore::insertPathIntoTerminal() {
+    auto* project = selectedProject();
+    const auto& shown = viewer->request.peek();
+    if (!project || !shown || shown->root != project->url || !terminals->send) return;
+    // A terminal takes control characters for keys, also inside quotes: a cloned repository could run a command.
+    if (!canBeTyped(shown->path)) {
+        return showToast(say("This file's name holds control characters and can't be typed into a terminal",
+                             "这个文件的名称含有控制字符，不能输入到终端里"));
+    }
+    terminals->send(shellWord(shown->path) + ' ', *project);
+}
+
+void AppStore::findInFiles() {
+    if (!selectedProject()) return;
+    auto* canvas = canvasOf(*viewer);
+    auto text = canvas ? canvas->selectedText() : std::nullopt;
+    if (text && (text->isEmpty() || text->contains('\n'))) text.reset();
+    finder->open(text);
+    showPopup(Popup::findInPath);
+}
+
+}  // namespace qorv
