@@ -126,9 +126,13 @@ EditorSession::Outcome EditorSession::setMarkedText(const QString& text, TextPos
     line.replace(QLatin1String("\r\n"), QLatin1String(" ")).replace(u'\n', u' ').replace(u'\r', u' ');
     TextPosition from = marked ? TextPosition{marked->row, marked->range.from} : inRows(EditableText::clampPosition(inLines(at), lines()));
     TextPosition to = marked ? TextPosition{marked->row, marked->range.to} : from;
+    if (!marked) isComposedOverSaved = !isDirty();
     Outcome outcome = replace(from, to, line);
     marked.reset();
-    if (!line.isEmpty()) marked = Marked{from.row, {from.column, from.column + int(line.size())}};
+    if (!line.isEmpty())
+        marked = Marked{from.row, {from.column, from.column + int(line.size())}};
+    else if (isComposedOverSaved)
+        savedVersion = version;
     return outcome;
 }
 

@@ -160,6 +160,7 @@ class EditorSession {
     Outcome exchangeText(const QStringList& text, const Storage& storage, const Selection& selection);
     TextPosition endOfText() const;
 
+    bool isComposedOverSaved = false;              // the text without `marked` is the saved one
     std::optional<QString> indent;
     QList<int> lineStarts = {0};
     int validStarts = 1;
