@@ -1,6 +1,7 @@
 // Edits of the right text. The line being worked on stays at its height, and what stands beside the text moves along with it.
 
 #include "canvas/CodeScrollContainer.h"
+#include "platform/text.h"
 
 #include <cmath>
 
@@ -89,6 +90,27 @@ void CodeCanvasView::invalidateLines(const Outcomes& outcomes, int digitsBefore)
     if (container) container->syncContentSize();
 }
 
+void CodeCanvasView::edit(const EditorSession::Edit& change, EditorSession::Kind kind, std::optional<TextPosition> caret) {
+    const Selected before = editorSelection().value_or(Selected{change.from, change.from});
+    applyChanges(std::min(change.from, change.to).row, [&] {
+        const auto outcome = editor->edit(change, kind, before);
+        if (!caret) caret = outcome.end;
+        return Outcomes{outcome};
+    });
+    const Selected after{*caret, *caret};
+    editor->undoStack.last().selectionAfter = after;           // redo brings the caret back there too
+    settleEdit(after);
+}
+
+void CodeCanvasView::settleEdit(const Selected& selected) {
+    select(selected);
+    goalX.reset();
+    revealCaret();
+    if (delegate) delegate->canvasDidEdit();
+}
+
+// MARK: History
+
 void CodeCanvasView::undo() {
     stepHistory([this] { return editor->undo(); });
 }
@@ -105,11 +127,7 @@ void CodeCanvasView::stepHistory(const std::function<std::pair<Outcomes, Selecte
         auto done = step();
         return done.first.isEmpty() ? std::nullopt : std::optional(std::move(done));
     });
-    if (!selected) return;
-    select({selected->anchor.row, selected->anchor.column}, {selected->head.row, selected->head.column});
-    goalX.reset();
-    revealCaret();
-    if (delegate) delegate->canvasDidEdit();
+    if (selected) settleEdit(*selected);
 }
 
 // MARK: Caret
@@ -123,38 +141,45 @@ void CodeCanvasView::placeCaret(int line, int column) {
 }
 
 void CodeCanvasView::select(LinePosition anchor, LinePosition head) {
-    if (!editor) return;
-    const auto place = [this](LinePosition position) {
-        position = EditableText::clampPosition(position, editor->lines());
-        return TextPosition{position.line, position.column};
-    };
-    setSelection(rowsOf(Selected{place(anchor), place(head)}));
+    select(Selected{{anchor.line, anchor.column}, {head.line, head.column}});
 }
 
-// Half a line stays above the caret, one and a half below it and four characters at its sides.
+void CodeCanvasView::select(const Selected& selected) {
+    if (!editor) return;
+    const auto place = [this](TextPosition at) {
+        const auto [line, column] = EditableText::clampPosition({at.row, at.column}, editor->lines());
+        const QString& text = editor->lines()[line];
+        return TextPosition{line, column < text.size() ? int(characterStart(text, column)) : column};      // never inside one
+    };
+    setSelection(rowsOf(Selected{place(selected.anchor), place(selected.head)}));
+}
+
+// Half a line stays above and below the caret, and four characters at its sides.
 void CodeCanvasView::revealCaret() {
-    if (!container || !editorSelection()) return;
-    const TextPosition head = selection->head;
-    const LinePosition place = editorPosition(head.row, head.column);
-    const double line = codeFont.lineHeight, margin = 4 * codeFont.charWidth;
-    // Side by side a scrolled distance moves each pane by another one.
-    for (int attempt = 0; attempt < 4; ++attempt) {
-        const Viewport view = viewport();
-        const QPointF caret = caretPoint(Side::right, place.line, place.column);
-        const double y = caret.y() + screenRow(head.row, Side::right) * line - view.rightY;
-        const double x = caret.x() + textInset - view.x, room = textFrame(Side::right).width();
-        QPointF delta;
-        if (y < line / 2)
-            delta.setY(y - line / 2);
-        else if (y + 1.5 * line > height())
-            delta.setY(y + 1.5 * line - height());
-        if (!wrapsLines && view.x > 0 && x < margin)
-            delta.setX(std::max(x - margin, -view.x));
-        else if (!wrapsLines && x > room - margin)
-            delta.setX(x - room + margin);
-        if (std::abs(delta.x()) < 0.5 && std::abs(delta.y()) < 0.5) return;
-        container->scrollBy(delta);
-    }
+    const auto selected = editorSelection();
+    if (!container || !selected) return;
+    const auto [row, column] = selected->head;
+    const double above = codeFont.lineHeight / 2, beside = 4 * codeFont.charWidth;
+    const QRectF caret = editorRect(row, column, column), room = textFrame(Side::right);
+    QPointF distance;
+    if (caret.top() < above)
+        distance.setY(caret.top() - above);
+    else if (caret.bottom() + above > height())
+        distance.setY(caret.bottom() + above - height());
+    if (!wrapsLines && caret.left() < room.left() + beside)
+        distance.setX(caret.left() - room.left() - beside);
+    else if (!wrapsLines && caret.left() > room.right() - beside)
+        distance.setX(caret.left() - room.right() + beside);
+    if (!distance.isNull()) scrollRightText(distance);
+}
+
+int CodeCanvasView::editorColumn(int line, double x) { return columnAtX(Side::right, line, 0, x); }
+
+QRectF CodeCanvasView::editorRect(int line, int from, int to) {
+    const QPointF start = caretPoint(Side::right, line, from);
+    const TextLine typeset = typesetLine(Side::right, line);
+    return {textFrame(Side::right).left() + textInset + start.x() - viewport().x, screenY(line) + start.y(),
+            std::max(1.0, typeset.x(to) - typeset.x(from)), codeFont.lineHeight};
 }
 
 }  // namespace qorv

@@ -1,6 +1,6 @@
 // Where everything lies in the canvas, and which rows are in sight.
 
-#include "canvas/CodeCanvasView.h"
+#include "canvas/CodeScrollContainer.h"
 
 #include "platform/numbers.h"
 
@@ -165,14 +165,16 @@ QSizeF CodeCanvasView::contentSize(QSizeF visible) {
     return size;
 }
 
-CodeCanvasView::Viewport CodeCanvasView::viewport() {
+CodeCanvasView::Viewport CodeCanvasView::viewport() { return viewportAt(scrollOrigin); }
+
+CodeCanvasView::Viewport CodeCanvasView::viewportAt(QPointF origin) {
     const double line = codeFont.lineHeight, below = rowsBelowText * line;
     const auto farthest = [&](double rows) { return std::max(rows * line + below - height(), 0.0); };
     const double most = farthest(scrollRowCount());
     Viewport result;
-    result.y = std::clamp(scrollOrigin.y(), 0.0, most);
-    result.x = pixelAligned(std::clamp(scrollOrigin.x(), 0.0, std::max(contentSize(size()).width() - width(), 0.0)));
-    const double pulled = pixelAligned(scrollOrigin.y() - result.y);
+    result.y = std::clamp(origin.y(), 0.0, most);
+    result.x = pixelAligned(std::clamp(origin.x(), 0.0, std::max(contentSize(size()).width() - width(), 0.0)));
+    const double pulled = pixelAligned(origin.y() - result.y);
     if (!isSideBySide()) {
         result.leftY = result.rightY = pixelAligned(result.y) + pulled;
         return result;
@@ -190,6 +192,22 @@ CodeCanvasView::Viewport CodeCanvasView::viewport() {
     result.leftY = offset(left, Side::left);
     result.rightY = offset(right, Side::right);
     return result;
+}
+
+// Side by side a scrolled distance moves each pane by another one; one may even rest while the other goes on. So the way is
+// searched for.
+void CodeCanvasView::scrollRightText(QPointF distance) {
+    double near = scrollOrigin.y(), far = near + distance.y();
+    if (isSideBySide() && distance.y() != 0) {
+        const bool isDown = distance.y() > 0;
+        const double wanted = viewport().rightY + distance.y();
+        far = isDown ? container->farthestY() : 0;
+        while (std::abs(far - near) > 0.25) {
+            const double middle = (near + far) / 2, reached = viewportAt({scrollOrigin.x(), middle}).rightY;
+            ((isDown ? reached >= wanted : reached <= wanted) ? far : near) = middle;
+        }
+    }
+    container->scrollBy({distance.x(), far - scrollOrigin.y()});
 }
 
 }  // namespace qorv

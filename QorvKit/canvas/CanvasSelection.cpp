@@ -1,6 +1,10 @@
 // What is selected, in terms of the edited text.
 
 #include "canvas/CodeCanvasView.h"
+#include "canvas/TypingRules.h"
+#include "platform/clipboard.h"
+
+#include <cmath>
 
 namespace qorv {
 
@@ -54,6 +58,80 @@ std::optional<QString> CodeCanvasView::selectedText() const {
     rows.last().truncate(end.column);
     rows.first().remove(0, start.column);
     return rows.join(u'\n');
+}
+
+std::pair<int, double> CodeCanvasView::topVisibleLine() {
+    const int count = isText() ? document->right->lineCount() : 0;
+    if (count == 0) return {0, 0};
+    const double top = viewport().rightY / codeFont.lineHeight;
+    const int row = std::clamp(rowAtScreenRow(int(std::floor(top)), Side::right), 0, rowCount(Side::right) - 1);
+    const auto source = sourceLine(Side::right, row);
+    if (source->side == Side::left) return {editorPosition(row, 0).line, 0};
+    const int start = screenRow(row, Side::right), height = std::max(1, screenRow(row + 1, Side::right) - start);
+    return {source->line, std::clamp((top - start) / height, 0.0, 0.999)};
+}
+
+// MARK: Selected lines
+
+// In one column the new lines count, and the old ones only where there are no others.
+std::optional<CodeCanvasView::LineSpan> CodeCanvasView::spanOf(const Range& rows) const {
+    std::optional<LineSpan> span;
+    for (int row = rows.from; row < rows.to; ++row) {
+        const auto source = sourceLine(selection->pane, row);
+        if (!source || (span && span->side == Side::right && source->side == Side::left)) continue;
+        if (!span || span->side != source->side) span = LineSpan{source->side, source->line, source->line};
+        span->last = source->line;
+    }
+    return span;
+}
+
+std::optional<std::pair<int, int>> CodeCanvasView::selectedLineRange() const {
+    if (!selection || selection->anchor == selection->head) return {};
+    const auto [start, end] = std::minmax(selection->anchor, selection->head);
+    const auto span = spanOf({start.row, end.row + 1});
+    return span ? std::optional(std::pair(span->first + 1, span->last + 1)) : std::nullopt;
+}
+
+std::optional<CodeCanvasView::LineSpan> CodeCanvasView::selectedLineSpan() const {
+    if (!selection) return {};
+    const auto [start, end] = std::minmax(selection->anchor, selection->head);
+    return spanOf(TypingRules::linesOf(start, end));
+}
+
+QList<SourceLine> CodeCanvasView::selectedSourceLines() const {
+    QList<SourceLine> lines;
+    if (!selection) return lines;
+    const auto [start, end] = std::minmax(selection->anchor, selection->head);
+    const Range rows = TypingRules::linesOf(start, end);
+    for (int row = rows.from; row < rows.to; ++row) {
+        if (const auto source = sourceLine(selection->pane, row)) lines.append(*source);
+    }
+    return lines;
+}
+
+// MARK: Copying
+
+std::optional<QString> CodeCanvasView::caretLineText() const {
+    const auto selected = editorSelection();
+    if (!selected || selection->anchor != selection->head) return {};
+    return editor->lines()[selected->head.row] + u'\n';
+}
+
+void CodeCanvasView::copySelection() {
+    const auto text = selectedText();
+    lineClipboard = text ? std::nullopt : caretLineText();
+    if (text || lineClipboard) copyText(text ? *text : *lineClipboard);
+}
+
+void CodeCanvasView::selectAllText() {
+    const Side pane = isSideBySide() && selection ? selection->pane : Side::right;
+    if (editor && pane == Side::right) {
+        commitMarkedText();
+        editor->groupOpen = false;
+        return select(Selected{{0, 0}, {int(editor->lines().size()) - 1, int(editor->lines().last().size())}});
+    }
+    const int last = rowCount(pane) - 1;
+    if (last >= 0) setSelection(TextSelection{pane, {0, 0}, {last, int(rowText(pane, last).size())}});
 }
 
 }  // namespace qorv

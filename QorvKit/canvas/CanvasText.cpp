@@ -123,19 +123,20 @@ QList<QRectF> CodeCanvasView::rangeRects(Side side, int line, const QList<Range>
 // MARK: Moving by rows
 
 std::optional<LinePosition> CodeCanvasView::positionByRows(int line, int column, int rows, double x) {
-    const auto* layout = currentWrapLayout();
-    const int count = layout ? document->right->lineCount() : 0;
+    const int count = isText() ? document->right->lineCount() : 0;
     if (count == 0) return {};
+    const auto* layout = currentWrapLayout();
     line = std::clamp(line, 0, count - 1);
-    int subrow = layout->subrowOfColumn(column, line, Side::right);
+    int subrow = layout ? layout->subrowOfColumn(column, line, Side::right) : 0;
     for (int left = std::abs(rows), way = rows < 0 ? -1 : 1; left > 0; left--) {
         subrow += way;
-        if (subrow >= 0 && subrow < layout->subrowCount(line, Side::right)) continue;
+        if (subrow >= 0 && subrow < subrowCount(Side::right, line)) continue;
         const int next = stepLine(line, way);
         if (next < 0) return LinePosition{0, 0};
         if (next >= count) return LinePosition{count - 1, int(document->right->lines.last().size())};
+        if (next == line) return LinePosition{line, column};           // nothing but a fold lies there
         line = next;
-        subrow = way > 0 ? 0 : layout->subrowCount(line, Side::right) - 1;
+        subrow = way > 0 ? 0 : subrowCount(Side::right, line) - 1;
     }
     return LinePosition{line, columnAtX(Side::right, line, subrow, x)};
 }

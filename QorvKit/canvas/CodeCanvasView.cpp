@@ -29,7 +29,7 @@ CodeCanvasView::CodeCanvasView(QWidget* parent) : QWidget(parent) {
     setAttribute(Qt::WA_OpaquePaintEvent);
     setMouseTracking(true);
     setFocusPolicy(Qt::StrongFocus);
-    input.ownKey = [this](const InputEvent& event) { return editorSelection() ? handleEditingKey(event) : readingKey(event); };
+    input.ownKey = [this](const InputEvent& event) { return !editorSelection() && readingKey(event); };
     schemeListener = schemeChanged().listen([this] { takeTheme(); });
     takeTheme();
 }
@@ -94,12 +94,8 @@ void CodeCanvasView::keepLineInPlace(int rightLine, const std::function<void()>&
     const double before = screenY(rightLine);
     change();
     if (!container || rightLine >= rowCount(Side::right)) return;
-    // Side by side a scrolled distance moves each pane by another one, so the first correction may not be enough.
-    for (int attempt = 0; attempt < 4; attempt++) {
-        const double moved = screenY(rightLine) - before;
-        if (std::abs(moved) < 0.5) return;
-        container->scrollBy({0, moved});
-    }
+    const double moved = screenY(rightLine) - before;
+    if (std::abs(moved) >= 0.5) scrollRightText({0, moved});
 }
 
 double CodeCanvasView::screenY(int rightLine) {
@@ -216,6 +212,7 @@ void CodeCanvasView::setCurrentMatch(int match) {
 }
 
 void CodeCanvasView::setEditor(std::shared_ptr<EditorSession> session) {
+    if (session != editor) commitMarkedText();
     if (!assign(editor, std::move(session))) return;
     goalX.reset();
     restCaret();
@@ -233,6 +230,7 @@ void CodeCanvasView::setSelection(std::optional<TextSelection> next) {
 void CodeCanvasView::setScrollOrigin(QPointF origin) {
     if (!assign(scrollOrigin, origin)) return;
     setHoveredAnnotation({});
+    if (input.composing()) input.caretMoved();     // the list of candidates stays with it
     update();
     hoverAgain = after(60ms, [this] {              // other things lie below a pointer that rests
         const auto pointer = lastPointerPlace();
@@ -250,6 +248,7 @@ void CodeCanvasView::setCovered(bool covered) {
 void CodeCanvasView::restCaret() {
     caretShown = true;
     caretBlink = hasFocus() && editor ? after(caretRests, [this] { blinkCaret(); }) : Timer();
+    input.caretMoved();
     update();
 }
 

@@ -251,8 +251,7 @@ class CodeCanvasView : public QWidget, public KeyView, public TextClient {
     int editorColumn(int line, double x);
     QRectF editorRect(int line, int from, int to);
     std::optional<QString> caretLineText() const;
-    bool handleEditingKey(const InputEvent& event);
-    void commitMarkedText();
+    void commitMarkedText();                       // before anything that must not see a composition
 
     bool claims(const Chord&) const override;
     bool canPerform(StandardEdit) const override;
@@ -281,12 +280,31 @@ class CodeCanvasView : public QWidget, public KeyView, public TextClient {
     TextRange selectionInLine() const override;
     QRectF caretRect() const override;
 
+    void cut();
+    void paste();
+
+    // Commands (CanvasCommands.cpp). All need an edit selection. False: there was nothing to do, which is worth a beep.
+    void moveCaret(TextPosition to, bool extending);
+    void movePage(int direction, bool extending);
+    bool deleteTo(TextPosition target);            // or what is selected
+    bool deleteLines();
+    bool shiftLines(bool outdent);
+    bool selectsOnlyRemovedLines() const;
+
     std::optional<SourceLine> lineInView();
+    std::optional<LineSpan> spanOf(const Range& rows) const;
+
+    // One undoable edit; then the caret stands at `caret`, else behind the new text.
+    void edit(const EditorSession::Edit& edit, EditorSession::Kind kind, std::optional<TextPosition> caret = {});
+    void settleEdit(const Selected& selected);     // after any edit made here
+    void select(const Selected& selected);
     void stepHistory(const std::function<std::pair<Outcomes, Selected>()>& step);
     void takeTheme();
     void rowsChanged();                            // the screen rows have to be laid out again
     std::optional<TextSelection> rowsOf(const std::optional<Selected>& selection) const;
     double screenY(int rightLine);                 // the height at which it stands
+    Viewport viewportAt(QPointF origin);
+    void scrollRightText(QPointF distance);
     double leftWidth() const;                      // of the left pane
     void restCaret();                              // it moved: solid for a while
     void blinkCaret();
