@@ -6,8 +6,8 @@
 #include "git/Revisions.h"
 #include "git/Stash.h"
 #include "model/Project.h"
-#include "model/quietly.h"
 #include "platform/language.h"
+#include "platform/quietly.h"
 #include "platform/text.h"
 
 namespace qorv {

@@ -4,8 +4,8 @@
 #include "git/Files.h"
 #include "model/FileTreeIndex.h"
 #include "model/Project.h"
-#include "model/quietly.h"
 #include "platform/paths.h"
+#include "platform/quietly.h"
 #include "platform/text.h"
 
 #include <algorithm>

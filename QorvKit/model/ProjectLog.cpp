@@ -7,8 +7,8 @@
 #include "git/Log.h"
 #include "git/Remotes.h"
 #include "model/Project.h"
-#include "model/quietly.h"
 #include "platform/parallel.h"
+#include "platform/quietly.h"
 #include "platform/text.h"
 
 namespace qorv {

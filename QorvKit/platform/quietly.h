@@ -1,4 +1,4 @@
-// For questions about a repository where a failure is as good as an empty answer.
+// For questions where a failure is as good as an empty answer.
 
 #pragma once
 
