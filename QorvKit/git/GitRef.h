@@ -39,9 +39,10 @@ namespace Git {
 QList<GitRef> refs(const Location& repo);          // the latest commit first; throws `Failure`
 QList<GitRef> parseRefs(QByteArrayView output);
 
-// These three answer with nothing when Git fails.
+// These four answer with nothing when Git fails.
 QStringList recentCheckouts(int limit, const Location& repo);                // branches and commits, latest first, each once
 QStringList refsContaining(const QString& revision, const Location& repo);   // "main", "origin/main"; local branches first
+QStringList remoteBranchesContaining(const QString& commit, const Location& repo);
 QSet<QString> unpushedCommits(const QMap<QString, QString>& remotes, const Location& repo);   // hashes, at most 10,000
 
 }  // namespace Git

@@ -4,6 +4,7 @@
 
 #include <QMap>
 #include <QString>
+#include <QUrl>
 
 #include <optional>
 
@@ -19,6 +20,8 @@ struct HostedRepository {
     bool operator==(const HostedRepository&) const = default;
 };
 std::optional<HostedRepository> parseHostingURL(const QString& url);         // nothing for a local path
+// The page that opens a new pull request for a branch of the remote; nothing for sites that we do not know.
+std::optional<QUrl> pullRequestURL(const QString& remoteURL, const QString& branch);
 
 }  // namespace Git
 }  // namespace qorv

@@ -12,10 +12,18 @@ namespace qorv {
 
 enum class RepoOperation { merge, rebase, cherryPick, revert };
 
+QString gitCommand(RepoOperation);                 // "cherry-pick"
+QString progressTitle(RepoOperation);              // "Cherry-picking"
+
 namespace Git {
 
 std::optional<RepoOperation> currentOperation(const Location& gitDirectory);  // never fails
 std::optional<QString> mergeMessage(const Location& gitDirectory);            // that Git has prepared, without its comments
+
+// These throw when Git stops once more, at the next conflict.
+void continueOperation(RepoOperation, const Location& repo);
+void skip(RepoOperation, const Location& repo);    // leaves out the commit at which it has stopped
+void abortOperation(RepoOperation, const Location& repo);
 
 }  // namespace Git
 }  // namespace qorv

@@ -1,4 +1,4 @@
-// What the stash holds.
+// Local changes that were put aside.
 
 #pragma once
 
@@ -8,6 +8,16 @@
 
 namespace qorv::Git {
 
-QList<FileChange> stashChanges(const StashEntry& entry, const Location& repo);   // against the commit it was made on
+QList<StashEntry> stashes(const Location& repo);             // newest first; empty on failure
+
+// None: there was nothing to put aside. New files go along only when asked; ignored ones always stay.
+std::optional<StashEntry> stash(const QString& message, bool includeUntracked, const Location& repo);
+
+// What was staged is staged again where that is possible. A conflict throws, and the stash keeps the entry.
+void applyStash(const StashEntry& entry, bool pop, const Location& repo);
+void dropStash(const StashEntry& entry, const Location& repo);
+void storeStash(const StashEntry& entry, const Location& repo);                      // puts a dropped one back
+
+QList<FileChange> stashChanges(const StashEntry& entry, const Location& repo);       // against the commit it was made on
 
 }  // namespace qorv::Git

@@ -5,6 +5,7 @@
 #include "platform/location.h"
 
 #include <QList>
+#include <QSet>
 #include <QString>
 
 #include <optional>
@@ -20,6 +21,7 @@ struct Worktree {
 };
 
 QList<Worktree> parseWorktrees(const QString& output);                       // `worktree list --porcelain`; the main one first
+QSet<QString> checkedOutBranches(const Location& repo);                      // full names, in all worktrees; empty on failure
 void addWorktree(const QString& path, const QString& branch, bool newBranch, const Location& repo);
 void removeWorktree(const QString& path, bool force, const Location& repo);  // deletes the folder
 

@@ -1,0 +1,29 @@
+// Creating, renaming and deleting branches, here and on remotes. The checked-out branch stays the same one.
+
+#pragma once
+
+#include "platform/location.h"
+
+#include <QSet>
+#include <QString>
+
+#include <optional>
+
+namespace qorv::Git {
+
+const QSet<QString>& protectedBranches();          // are never force-pushed and never deleted on a remote
+
+// The problem with a name that the user types; none: fine.
+std::optional<QString> validateBranchName(const QString& name, const QSet<QString>& existing);
+bool hasForbiddenRefCharacter(const QString& name);
+
+// A missing upstream is no failure: the branch then follows none.
+void createBranch(const QString& name, const QString& at, const std::optional<QString>& upstream, const Location& repo);
+void renameBranch(const QString& from, const QString& to, const Location& repo);
+void deleteBranch(const QString& name, bool force, const Location& repo);            // unless forced, only when it is merged
+
+// Refuses when the branch is no longer at the commit that the user has seen.
+void deleteRemoteBranch(const QString& branch, const QString& remote, const QString& seenCommit, const Location& repo);
+void restoreRemoteBranch(const QString& branch, const QString& remote, const QString& at, const Location& repo);
+
+}  // namespace qorv::Git

@@ -1,0 +1,18 @@
+// Merging into the checked-out branch.
+
+#pragma once
+
+#include "git/HeadMove.h"
+
+namespace qorv::Git {
+
+enum class MergeOutcome { upToDate, fastForward, merged };
+struct Merged {
+    MergeOutcome outcome;
+    HeadMove move;
+};
+
+// The target is a revision or the full name of a ref. Conflicts throw and leave the merge in progress.
+Merged merge(const QString& target, bool autostash, const Location& repo);
+
+}  // namespace qorv::Git

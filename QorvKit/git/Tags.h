@@ -1,0 +1,25 @@
+// Tags, here and on remotes. Nothing ever replaces a tag that exists.
+
+#pragma once
+
+#include "platform/location.h"
+
+#include <QSet>
+#include <QString>
+
+#include <optional>
+
+namespace qorv::Git {
+
+// The problem with a name that the user types; none: fine.
+std::optional<QString> tagNameProblem(const QString& name, const QSet<QString>& existing);
+
+void createTag(const QString& name, const QString& at, const Location& repo);
+void deleteTag(const QString& name, const Location& repo);
+std::optional<QString> tagTarget(const QString& name, const Location& repo);         // keep it to restore the tag; none on failure
+void restoreTag(const QString& name, const QString& at, const Location& repo);       // with its message, if it had one
+
+void pushTag(const QString& name, const QString& remote, const Location& repo);
+void deleteRemoteTag(const QString& name, const QString& remote, const Location& repo);
+
+}  // namespace qorv::Git
