@@ -5,10 +5,9 @@
 
 #include <QAction>
 #include <QApplication>
+#include <QBackingStore>
 #include <QMenu>
 #include <QPainter>
-#include <QScreen>
-#include <QWindow>
 
 namespace qorv::drive {
 
@@ -81,7 +80,8 @@ QImage Screen::picture() const {
     image.fill(Qt::white);
     QPainter painter(&image);
     for (auto* layer : layers()) {
-        painter.drawPixmap(offset(*layer), layer->screen()->grabWindow(layer->winId(), 0, 0, layer->width(), layer->height()));
+        auto* painted = layer->backingStore() ? dynamic_cast<QImage*>(layer->backingStore()->paintDevice()) : nullptr;
+        if (painted) painter.drawImage(offset(*layer), *painted);
     }
     return image;
 }
