@@ -1,5 +1,6 @@
 #include "platform/drag.h"
 
+#include "platform/fakes.h"
 #include "platform/files.h"
 #include "platform/mainthread.h"
 #include "platform/paths.h"
@@ -42,13 +43,18 @@ void beginFileDrag(QWidget* view, const QStringList& paths, const QString& listN
     for (auto& path : paths) {
         if (files::info(path)) existing += path;
     }
-    auto* drag = new QDrag(view);                  // Qt deletes it
+    auto* drag = new QDrag(view);                  // Qt deletes it after `exec`
     auto* data = new QMimeData;
     data->setData(QStringLiteral("text/uri-list"), uriListOf(existing));
     drag->setMimeData(data);
     drag->setPixmap(pile(icons));
     running = RowDrag{listName, paths};
-    drag->exec(Qt::CopyAction);
+    if (auto carry = fakes().dragOut) {
+        carry(data);
+        delete drag;
+    } else {
+        drag->exec(Qt::CopyAction);
+    }
     onMain([] { running.reset(); });               // whoever handles the drop on its next turn still asks for the record
     if (ended) ended();
 }

@@ -23,6 +23,7 @@ struct Fakes {
     std::function<std::optional<QString>(const SavePanel&)> savePanel;
     std::function<bool(const QString&)> open;      // every address, file and folder handed to the desktop or to a program
     std::function<void()> beep;
+    std::function<void(const QMimeData*)> dragOut; // in place of a drag by the desktop, which ends when this returns
     std::function<Task<QByteArray>(QString, Fetch)> fetch;
     std::optional<InputEvent> currentEvent;        // for handlers called without a real event
     std::optional<Appearance> desktopAppearance;   // set by setDesktopAppearance

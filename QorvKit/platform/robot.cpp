@@ -1,6 +1,7 @@
 #include "platform/robot.h"
 
 #include "platform/drag.h"
+#include "platform/fakes.h"
 #include "platform/keytable.h"
 #include "platform/text.h"
 
@@ -9,6 +10,7 @@
 #include <QInputMethodEvent>
 #include <QMimeData>
 #include <QPointer>
+#include <QScopedValueRollback>
 #include <QWidget>
 #include <QWindow>
 
@@ -49,6 +51,14 @@ void pointer(const Target& window, QPointF at, QEvent::Type type, Qt::MouseButto
     if (!window || !window->windowHandle()) return;
     Native place(*window, at);
     System::handleMouseEvent(window->windowHandle(), time, place.local, place.global, held, button, type, qtModifiers(mods));
+    QCoreApplication::processEvents();
+}
+
+void letGo(const Target& window, QPointF at, const QMimeData& data) {
+    if (!window || !window->windowHandle()) return;
+    QPoint place = Native(*window, at).local.toPoint();
+    System::handleDrag(window->windowHandle(), &data, place, Qt::CopyAction, Qt::LeftButton, {});
+    System::handleDrop(window->windowHandle(), &data, place, Qt::CopyAction, Qt::LeftButton, {});
     QCoreApplication::processEvents();
 }
 
@@ -105,6 +115,8 @@ void click(QWidget* window, QPointF at, int count, Mods mods, Qt::MouseButton bu
 
 void drag(QWidget* window, QPointF from, QPointF to, Mods mods) {
     Target target = window;
+    // The desktop would wait for a pointer of its own, and without a screen nobody carries anything.
+    QScopedValueRollback carry(fakes().dragOut, {[&](const QMimeData* data) { letGo(target, to, *data); }});
     move(window, from);
     pointer(target, from, QEvent::MouseButtonPress, Qt::LeftButton, Qt::LeftButton, mods, later());
     constexpr int steps = 10;
@@ -128,10 +140,7 @@ void pressMenuKey(QWidget* window) {
 void drop(QWidget* window, QPointF at, const QStringList& files) {
     QMimeData data;
     data.setData(QStringLiteral("text/uri-list"), uriListOf(files));
-    QPoint place = Native(*window, at).local.toPoint();
-    System::handleDrag(window->windowHandle(), &data, place, Qt::CopyAction, Qt::LeftButton, {});
-    System::handleDrop(window->windowHandle(), &data, place, Qt::CopyAction, Qt::LeftButton, {});
-    QCoreApplication::processEvents();
+    letGo(window, at, data);
 }
 
 }  // namespace qorv::robot

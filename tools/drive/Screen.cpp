@@ -80,6 +80,8 @@ QImage Screen::picture() const {
     image.fill(Qt::white);
     QPainter painter(&image);
     for (auto* layer : layers()) {
+        QEvent now(QEvent::UpdateRequest);         // paints what waits to be painted, and no more
+        QCoreApplication::sendEvent(layer, &now);
         auto* painted = layer->backingStore() ? dynamic_cast<QImage*>(layer->backingStore()->paintDevice()) : nullptr;
         if (painted) painter.drawImage(offset(*layer), *painted);
     }

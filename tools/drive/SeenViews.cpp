@@ -41,7 +41,11 @@ struct Reader {
             around.seen = host.rect();
             around.surface = &e;
         } else if (auto* widget = node.widget(e)) {
-            if (widget->isVisible()) readWidget(*widget, origin + widget->pos(), texts);
+            if (!widget->isVisible()) return;
+            size_t before = texts.size();
+            readWidget(*widget, origin + widget->pos(), texts);
+            bool behind = isBehind(QRectF(widget->geometry()).center(), &e);
+            for (size_t i = before; i < texts.size(); i++) texts[i].behind |= behind;
             return;
         }
         if (node.clips()) around.seen &= frame;
@@ -161,7 +165,7 @@ void readField(QWidget& widget, const QAccessibleInterface& spoken, QPointF orig
 void readSpoken(QAccessibleInterface& spoken, QPointF toLayer, Texts& texts) {
     auto state = spoken.state();
     if (state.invisible || spoken.role() == QAccessible::Separator) return;
-    QString text = spoken.text(QAccessible::Name).simplified();
+    QString text = spoken.text(QAccessible::Name).section(u'\t', 0, 0).simplified();       // a menu's keys follow a tab
     bool tells = spoken.childCount() == 0 || spoken.role() == QAccessible::MenuItem;
     if (tells && !text.isEmpty() && !spoken.rect().isEmpty()) {
         texts.push_back({.frame = QRectF(spoken.rect()).translated(toLayer), .role = roleOf(spoken), .state = stateOf(spoken), .text = text});
@@ -184,9 +188,10 @@ void readWidget(QWidget& widget, QPointF origin, Texts& texts) {
     bool isField = spoken && (spoken->role() == QAccessible::EditableText || widget.inputMethodQuery(Qt::ImEnabled).toBool());
     if (isField) return readField(widget, *spoken, origin, texts);
     if (spoken) readSpoken(*spoken, origin - widget.mapToGlobal(QPointF()), texts);
-    for (auto* child : widget.children()) {
-        auto* inner = qobject_cast<QWidget*>(child);
-        if (inner && inner->isVisible() && !inner->isWindow()) readWidget(*inner, origin + inner->pos(), texts);
+    auto children = widget.findChildren<QWidget*>(Qt::FindDirectChildrenOnly);
+    std::ranges::stable_sort(children, {}, [](QWidget* child) { return std::pair(child->y(), child->x()); });
+    for (auto* child : children) {
+        if (child->isVisible() && !child->isWindow()) readWidget(*child, origin + child->pos(), texts);
     }
 }
 
