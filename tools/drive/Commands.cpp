@@ -1,15 +1,19 @@
 #include "Commands.h"
 
 #include "Screen.h"
-#include "platform/background.h"
 #include "platform/error.h"
 #include "platform/fakes.h"
 #include "platform/focus.h"
 #include "platform/numbers.h"
+#include "platform/paths.h"
+#include "platform/process.h"
 #include "platform/robot.h"
+#include "platform/tasks.h"
 #include "platform/text.h"
 #include "platform/timers.h"
 #include "platform/window.h"
+#include "store/AppCommand.h"
+#include "store/AppStore.h"
 #include "view/host.h"
 
 #include <QAction>
@@ -91,6 +95,15 @@ QWidget& keyTarget() {
     if (auto* popup = QApplication::activePopupWidget()) return *popup;
     if (auto* modal = QApplication::activeModalWidget()) return *modal;
     return window();
+}
+
+AppStore& store() {
+    auto* host = dynamic_cast<view::Host*>(window().content());
+    if (!host) throw NotYet{"the window has no commands"};
+    auto* inside = host->tree().root.get();
+    while (auto* next = inside->only()) inside = next;
+    view::Mounting mounting(inside);               // what the window's views are given
+    return *static_cast<AppStore*>(view::detail::provided(typeid(AppStore)));
 }
 
 void click(const Target& target, int count = 1, Qt::MouseButton button = Qt::LeftButton) {
@@ -229,6 +242,35 @@ Attempt tellOpened(Words) {
     }};
 }
 
+// In a worker: the application goes on, which the program may even be waiting for.
+Attempt runInShell(Words words) {
+    struct Run {
+        Job job;
+        std::optional<process::Output> output;
+    };
+    return {[command = words.rest, run = std::make_shared<Run>()] {
+        if (!run->job.running() && !run->output) {
+            run->job = spawn([command, run = run.get()]() -> Task<> {
+                run->output = co_await background([command] {
+                    return process::run({.program = "/bin/sh", .args = {"-c", command}, .environment = processEnvironment()});
+                });
+            });
+        }
+        if (!run->output) throw NotYet{"it goes on running"};
+        std::cout << run->output->out.toStdString() << std::flush;
+        if (run->output->exit != process::Exit()) throw Error{pathFromBytes("it has failed. " + run->output->err)};
+    }, 60};
+}
+
+Attempt runCommand(Words words) {
+    return {[id = words.rest] {
+        auto command = buildCommand(id, store());
+        if (!command || !command->action) throw Error{"there is no such command in the table"};
+        if (command->isEnabled && !command->isEnabled()) throw NotYet{"it is disabled"};
+        command->action();
+    }};
+}
+
 Attempt takePicture(Words words) {
     return {[file = words.rest] {
         if (!screen().picture().save(file)) throw Error{"it cannot be written"};
@@ -251,7 +293,7 @@ const std::map<QString, Attempt (*)(Words)> commands{
     {"texts", listTexts}, {"click", clickOn}, {"double-click", doubleClick}, {"menu", openMenuOf}, {"choose", choose},
     {"hover", hover}, {"drag", drag}, {"key", pressKeys}, {"type", typeText}, {"field", focusField}, {"value", tellValue},
     {"wait", waitFor}, {"gone", waitUntilGone}, {"idle", waitUntilIdle}, {"answer", prepareAnswer}, {"clipboard", tellClipboard},
-    {"opened", tellOpened}, {"picture", takePicture}, {"window", chooseWindow}, {"quit", quit},
+    {"opened", tellOpened}, {"command", runCommand}, {"run", runInShell}, {"picture", takePicture}, {"window", chooseWindow}, {"quit", quit},
 };
 
 }  // namespace

@@ -13,7 +13,9 @@ namespace qorv::drive {
 
 namespace {
 
-constexpr std::chrono::milliseconds betweenAttempts{5};
+// Seldom when it takes long: the application is left alone while nothing happens.
+std::chrono::milliseconds untilNextAttempt(double waited) { return std::chrono::milliseconds(std::clamp(int(waited * 100), 5, 200)); }
+
 constexpr std::chrono::seconds quitLimit{10};
 
 void say(const QString& text) { std::cerr << text.toStdString() << std::endl; }
@@ -59,8 +61,9 @@ void Script::attempt() {
     try {
         current->make();
     } catch (const NotYet& missing) {
-        if (seconds() - began > current->limit) return fail(missing.reason);
-        timer = after(betweenAttempts, [this] { attempt(); });
+        double waited = seconds() - began;
+        if (waited > current->limit) return fail(missing.reason);
+        timer = after(untilNextAttempt(waited), [this] { attempt(); });
         return;
     } catch (const Error& error) {
         return fail(error.text);

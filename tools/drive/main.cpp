@@ -82,20 +82,18 @@ void set(const char* name, const QString& value) { setenv(name, pathToBytes(valu
 // Nothing of the person who runs this is read or changed.
 void moveInto(const QString& home, const QString& runtime) {
     for (auto* name : {"XDG_CONFIG_HOME", "XDG_DATA_HOME", "XDG_CACHE_HOME", "DBUS_SESSION_BUS_ADDRESS", "SSH_AUTH_SOCK", "LC_MESSAGES",
-                       "GIT_DIR", "GIT_WORK_TREE", "GIT_INDEX_FILE"}) {
+                       "GIT_CONFIG_GLOBAL", "GIT_AUTHOR_DATE", "GIT_COMMITTER_DATE"}) {
         unsetenv(name);
     }
     set("HOME", home);
     set("XDG_RUNTIME_DIR", runtime);
     set("GIT_CONFIG_NOSYSTEM", "1");
     QString git = join(home, ".gitconfig");
-    if (!files::exists(git)) {
-        files::makeFolders(home);
-        files::writeAtomic(git, "[user]\n\tname = Ada Example\n\temail = ada@example.org\n[init]\n\tdefaultBranch = main\n");
-    }
+    files::makeFolders(home);
+    if (!files::exists(git)) files::writeAtomic(git, files::read(QORV_SOURCE_FOLDER "/tests/support/gitconfig", 1 << 20).bytes);
 }
 
-// Without a display the screen is as large as the window.
+// Without a display the screen is as large as the window, so that menus stay within the picture.
 void prepareScreen(const Options& options, const QString& runtime) {
     set("QT_SCALE_FACTOR", QString::number(options.ratio));
     if (options.display) return;
@@ -116,6 +114,7 @@ void prepareSettings(const Options& options) {
         if (!projects.contains(key)) projects.append(key);
     }
     stored["projects"] = projects;
+    stored["frame.main"] = QJsonArray{0, 0, options.size.width(), options.size.height()};
     stored["appearance"] = options.dark ? "dark" : "light";
     files::writeAtomic(file, writeJson(stored));
 }

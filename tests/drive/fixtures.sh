@@ -1,0 +1,72 @@
+# What scripts find in their folder: each function makes some repositories. Names, dates and hashes are the same in every run.
+
+export GIT_CONFIG_GLOBAL=$here/../support/gitconfig GIT_CONFIG_NOSYSTEM=1
+minute=0
+
+# commit FOLDER MESSAGE: all that is in it, each commit one minute after the last.
+commit() {
+    minute=$((minute + 1))
+    export GIT_AUTHOR_DATE="$((1700000000 + 60 * minute)) +0000" GIT_COMMITTER_DATE="$((1700000000 + 60 * minute)) +0000"
+    git -C "$1" add --all
+    git -C "$1" commit --quiet --allow-empty --message "$2"
+}
+
+nothing() { :; }
+
+# "app" with a change of every kind, and "lib" with none.
+changes() {
+    git init --quiet app
+    mkdir -p app/src "app/some folder"
+    seq 1 60 >app/src/main.txt
+    seq 1 30 >app/src/moved.txt
+    echo old >app/removed.txt
+    echo text >"app/some folder/ünï 'quoted'.txt"
+    commit app "Add everything"
+    sed -i -e 's/^10$/ten/' -e 's/^50$/fifty/' app/src/main.txt
+    git -C app mv src/moved.txt src/there.txt
+    rm app/removed.txt
+    echo more >>"app/some folder/ünï 'quoted'.txt"
+    echo new >app/new.txt
+
+    git init --quiet lib
+    echo library >lib/README.md
+    commit lib "Begin the library"
+}
+
+# "app" with merged and open branches, a tag and a remote, to which it is one commit ahead and one behind.
+history() {
+    git init --quiet --bare remote.git
+    git init --quiet app
+    echo one >app/one.txt
+    commit app "First commit"
+    git -C app tag v1.0
+    git -C app switch --quiet --create feature
+    echo two >app/two.txt
+    commit app "Work on the feature"
+    git -C app switch --quiet main
+    echo three >app/three.txt
+    commit app "Go on with main"
+    git -C app merge --quiet --no-edit feature
+    git -C app remote add origin "$PWD/remote.git"
+    echo theirs >app/theirs.txt
+    commit app "Commit of somebody else"
+    git -C app push --quiet --set-upstream origin main
+    git -C app reset --quiet --hard HEAD~1
+    git -C app branch open
+    echo mine >app/mine.txt
+    commit app "Commit of mine"
+}
+
+# "app" in the middle of a merge that has stopped at a conflict.
+conflict() {
+    git init --quiet app
+    printf 'above\nbase\nbelow\n' >app/file.txt
+    commit app "Base"
+    git -C app switch --quiet --create side
+    sed -i 's/base/theirs/' app/file.txt
+    commit app "Theirs"
+    git -C app switch --quiet main
+    sed -i 's/base/ours/' app/file.txt
+    commit app "Ours"
+    git -C app merge --quiet side >/dev/null || true
+}
