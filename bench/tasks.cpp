@@ -1,6 +1,5 @@
-// What the ways to a worker and to a child process cost beside the bare calls of the system that they cannot do without.
+// What it costs a task to have something done by a worker, beside two threads that only take turns.
 
-#include "platform/process.h"
 #include "platform/tasks.h"
 #include "support/application.h"
 
@@ -10,13 +9,8 @@
 #include <mutex>
 #include <thread>
 
-#include <spawn.h>
-#include <sys/wait.h>
-
 namespace qorv {
 namespace {
-
-// ---- There and back: a call on another thread, and its result here.
 
 void roundTripOfThreads(benchmark::State& state) {
     std::mutex mutex;
@@ -51,25 +45,6 @@ void roundTripOfATask(benchmark::State& state) {
     test::waitFor([&] { return !job.running(); }, std::chrono::minutes(1));
 }
 BENCHMARK(roundTripOfATask)->UseRealTime();
-
-// ---- A child process, started and reaped.
-
-void bareSpawn(benchmark::State& state) {
-    char name[] = "/bin/true";
-    char* arguments[] = {name, nullptr};
-    for (auto _ : state) {
-        pid_t child;
-        if (posix_spawn(&child, name, nullptr, nullptr, arguments, environ) != 0) return state.SkipWithError("cannot spawn");
-        waitpid(child, nullptr, 0);
-    }
-}
-BENCHMARK(bareSpawn)->UseRealTime();
-
-void processRun(benchmark::State& state) {
-    const process::Spawn command{.program = "/bin/true", .environment = processEnvironment()};
-    for (auto _ : state) benchmark::DoNotOptimize(process::run(command));
-}
-BENCHMARK(processRun)->UseRealTime();
 
 }  // namespace
 }  // namespace qorv
