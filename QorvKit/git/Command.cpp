@@ -51,8 +51,11 @@ QStringList sshThroughProxy(const QString& proxy, const QStringList& arguments, 
 }  // namespace
 
 QString executablePath() {
-    static const QString found = findExecutable("git", processEnvironment()).value_or("/usr/bin/git");
-    return found;
+    static std::mutex lock;
+    static std::optional<QString> found;
+    std::lock_guard guard(lock);
+    if (!found) found = findExecutable("git", processEnvironment());
+    return found.value_or("/usr/bin/git");
 }
 
 void setProxy(const std::optional<QString>& address) {

@@ -52,7 +52,7 @@ bool isObjectName(QByteArrayView text);
 // The object name of the empty tree, in the format of another object name of the repository.
 QString emptyTree(const QString& like);
 
-// Looked up once. Without any Git it is "/usr/bin/git", which then does not exist.
+// Looked up until it is found. Without any Git it is "/usr/bin/git", which then does not exist.
 QString executablePath();
 // The user's network proxy for all later runs; nothing or blank: none.
 void setProxy(const std::optional<QString>& proxy);

@@ -72,12 +72,22 @@ void AppStore::selectionChanged(const std::optional<QUuid>& before) {
 // ---------------------------------------------------------------------------------------------------- The window's life
 
 void AppStore::start() {
-    spawn(shared_from_this(), [this]() -> Task<> {
-        gitMissing.set(!co_await background([] { return files::isExecutableFile(Git::executablePath()); }));
-    });
+    checkGit();
     single ? openSingleRepository() : restoreProjects();
     sampleMemory(0);
     updateActivity();
+}
+
+void AppStore::checkGit() {
+    spawn(shared_from_this(), [this]() -> Task<> {
+        bool isThere = co_await background([] { return files::isExecutableFile(Git::executablePath()); });
+        bool wasMissing = gitMissing.peek();
+        gitMissing.set(!isThere);
+        if (!wasMissing || !isThere) co_return;
+        for (const auto& project : projects.peek()) {
+            if (!project->needsAccess.peek() && !project->isDormant) project->refresh();
+        }
+    });
 }
 
 void AppStore::updateActivity() {
@@ -91,6 +101,7 @@ void AppStore::updateActivity() {
         sampleMemory();
     }
     if (!visible) return;
+    if (gitMissing.peek()) checkGit();             // the user may have installed it meanwhile
     for (const auto& project : projects.peek()) {
         if (project->needsRefreshWhenVisible) project->refresh();
     }

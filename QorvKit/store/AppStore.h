@@ -131,6 +131,7 @@ class AppStore : public std::enable_shared_from_this<AppStore> {
     void start();                                  // once, when the window is there
     void updateActivity();                         // whenever the window appears or disappears, or the program comes to the front
     void windowWillClose();                        // ends everything that the window runs
+    void checkGit();                               // looks for it again, and reads all projects once it is there
     void attach(const std::shared_ptr<Project>&);  // appends it; neither refreshes it nor saves the list
     Project* selectedProject() const;
     Project* project(const QUuid& id) const;
@@ -147,6 +148,10 @@ class AppStore : public std::enable_shared_from_this<AppStore> {
     void chooseProjectsToAdd();
     void chooseFolderForNewWindow();
     void reportNoRepository(const Location& folder);                     // only says so, and why
+
+    // ---- FolderAccess.cpp ----
+
+    void grantAccess(Project&);                    // asks for its folder or one above it
 
     // ---- NestedRepositories.cpp: looking for more repositories in what is listed ----
 

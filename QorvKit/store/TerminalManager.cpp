@@ -14,6 +14,12 @@ TerminalManager::TerminalManager() {
     });
 }
 
+void TerminalManager::toggle() {
+    auto window = store.lock();
+    if (isVisible.peek()) return window ? window->hideTerminal() : hide();
+    view::animate(regionMotion, [this] { isVisible.set(true); });
+}
+
 void TerminalManager::hide() {
     if (!isVisible.peek()) return;
     isVisible.set(false);

@@ -27,6 +27,7 @@ class TerminalManager {
     // Types into the terminal of a project, without a new line. None: there are no terminals.
     std::function<void(const QString& text, Project&)> send;
 
+    void toggle();
     void hide();
 };
 

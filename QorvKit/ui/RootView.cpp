@@ -4,10 +4,14 @@
 #include "store/AppStore.h"
 #include "themes/ChromeColors.h"
 #include "ui/DividerGrip.h"
+#include "ui/Notices.h"
+#include "ui/PlainButton.h"
 #include "ui/PopupLayer.h"
 #include "ui/ProjectPanel.h"
+#include "ui/ProjectTabBar.h"
 #include "ui/Sidebar.h"
 #include "ui/ViewerPanel.h"
+#include "ui/WelcomeView.h"
 
 namespace qorv {
 
@@ -62,10 +66,14 @@ void LayoutDivider::drag(std::optional<double> moved) {
 }  // namespace
 
 View RootView::body() {
+    auto& c = chrome();
+    View dropMark = Fill(faded(c.accent, 0.08), 12).overlay(Stroke(c.accent, 3, 12, {10, 6})).padding(10).clickThrough();
     return ZStack(Align::Top, {
         SizeReader([this](QSizeF size) { return regions(size); }),
         *store->popup ? Floating(PopupLayer{.popup = **store->popup}).transition(Transition::Fade).zOrder(10) : nothing,
-    }).background(chrome().window);
+        *store->toast ? toast().zOrder(20) : nothing,
+        dropTargeted ? Floating(dropMark).zOrder(30) : nothing,
+    }).background(c.window).dropTarget(folderDrop());
 }
 
 View RootView::regions(QSizeF size) {
@@ -75,25 +83,34 @@ View RootView::regions(QSizeF size) {
     auto layout = WindowLayout::frames(WindowLayout::tree(settings.layout), store->visibleRegions(), settings.layoutSizes(),
                                        QRectF(0, 0, size.width(), std::max(0.0, size.height() - top)), header + 1);
     auto sidebar = WindowLayout::frame(Region::sidebar, layout.frames);
-    return ZStack(Align::TopLeft, {
+    View parts = ZStack(Align::TopLeft, {
         sidebar ? placed(Sidebar{}, *sidebar) : nothing,
         content(layout),
         ForEach(layout.dividers, [&](const WindowLayout::Divider& divider) {
             return placed(LayoutDivider{.divider = divider}, divider.line).id(divider.key);
         }),
     }).frame({layout.bounds.width(), layout.bounds.height()}, Align::TopLeft).clip().offset(0, top);
+    return ZStack(Align::TopLeft, {parts, top > 0 ? View(ProjectTabBar{}) : nothing});
 }
 
+// The panels of the selected project, or what stands in their way.
 View RootView::content(const Placement& layout) {
+    QRectF notice = WindowLayout::frame(Region::viewer, layout.frames).value_or(layout.bounds);
     auto* project = store->selectedProject();
-    if (!project) return nothing;
+    if (store->gitMissing) return placed(GitMissingView{}, notice);
+    if (!project) return placed(WelcomeView{}, notice);
+    if (project->needsAccess) return placed(AccessNeededView{.project = project->shared_from_this()}, notice);
+    return panels(layout);
+}
+
+View RootView::panels(const Placement& layout) {
     auto list = WindowLayout::frame(Region::list, layout.frames), terminal = WindowLayout::frame(Region::terminal, layout.frames);
+    View listed = store->activeGroup() ? note(say("The changes of a whole group come later.", "整个分组的改动稍后提供。"))
+                                       : View(ProjectPanel{.project = store->selectedProject()->shared_from_this()});
     return Group({
-        !list ? nothing
-        : store->activeGroup() ? placed(note(say("The page of a group comes later.", "分组页面稍后提供。")), *list)
-                               : placed(ProjectPanel{.project = project->shared_from_this()}, *list),
+        list ? placed(listed, *list) : nothing,
         viewer(layout),
-        terminal ? placed(note(say("The terminal comes later.", "终端稍后提供。")), *terminal) : nothing,
+        terminal ? placed(note(say("Terminals come later.", "终端稍后提供。")), *terminal) : nothing,
     });
 }
 
@@ -101,7 +118,41 @@ View RootView::content(const Placement& layout) {
 View RootView::viewer(const Placement& layout) {
     auto shown = WindowLayout::frame(Region::viewer, layout.frames);
     if (shown) *viewerFrame = *shown;
+    if (viewerFrame->isEmpty()) *viewerFrame = layout.bounds;
     return placed(ViewerPanel{.project = store->selectedProject()->shared_from_this()}, *viewerFrame).hidden(!shown);
+}
+
+// One line at the foot of the window that reports what was done, perhaps with a button that takes it back.
+View RootView::toast() {
+    auto& c = chrome();
+    auto action = *store->toastAction;
+    auto run = [this, action] {
+        store->dismissToast();
+        action->handler();
+    };
+    View button = action ? View(PlainButton{.label = Text(action->title).font(pt(12.5), Semibold).color(c.accent), .action = run}) : nothing;
+    View capsule = HStack({.spacing = 12}, {Text(**store->toast).font(pt(12.5), Medium).color(c.textPrimary), button})
+        .padding(14, 8).background(c.elevated, Shape::Capsule).border(c.hairline, 1, Shape::Capsule)
+        .shadow({.color = QColor(0, 0, 0, 77), .blur = 6, .offset = {0, 4}});
+    return VStack({.spacing = 0}, {Spacer(), Floating(capsule.clickThrough(!action)).transition(Transition::Rise)})
+        .padding({.left = 24, .right = 24, .bottom = 28});
+}
+
+// Files that are dragged from a list of this window are no folders to add.
+DropTarget RootView::folderDrop() {
+    return {
+        .over = [this](const Drop& drop) {
+            bool accepts = drop.list.isEmpty() && !drop.files.isEmpty();
+            dropTargeted = accepts;
+            return accepts;
+        },
+        .perform = [this](const Drop& drop) {
+            QList<Location> places;
+            for (const auto& file : drop.files) places.append(Location::folder(file));
+            store->addFolders(places);
+        },
+        .left = [this] { dropTargeted = false; },
+    };
 }
 
 }  // namespace qorv

@@ -11,6 +11,7 @@ class AppStore;
 
 struct RootView : Component {
     Provided<AppStore> store = {};
+    State<bool> dropTargeted = false;              // folders are held over the window
     view::Own<QRectF> viewerFrame = {};            // the last one, which a hidden viewer keeps
 
     View body();
@@ -18,7 +19,10 @@ struct RootView : Component {
    private:
     View regions(QSizeF size);
     View content(const WindowLayout::Placement& layout);
+    View panels(const WindowLayout::Placement& layout);
     View viewer(const WindowLayout::Placement& layout);
+    View toast();
+    view::DropTarget folderDrop();
 };
 
 }  // namespace qorv
