@@ -5,6 +5,7 @@
 #include "ui/ChangeMark.h"
 #include "ui/FileIcon.h"
 #include "ui/PlainButton.h"
+#include "ui/ScrollBox.h"
 
 namespace qorv {
 
@@ -80,8 +81,7 @@ View DialogItems::body() {
     }
     constexpr int mostRows = 10;                   // and half of another, which shows that there are more
     double most = items.size() > mostRows ? len(31) * (mostRows + 0.5) : unbounded;
-    return Scroll(VStack({.spacing = 0}, rows), {.hugsContent = true, .most = most})
-        .background(chrome().chip, 9).clip(9);
+    return ScrollBox{.name = say("List", "列表"), .content = VStack({.spacing = 0}, rows), .most = most};
 }
 
 }  // namespace qorv

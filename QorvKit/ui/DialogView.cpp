@@ -10,6 +10,7 @@
 #include "ui/DialogButton.h"
 #include "ui/DialogItems.h"
 #include "ui/PlainButton.h"
+#include "ui/ScrollBox.h"
 #include "ui/TextField.h"
 #include "view/focus.h"
 
@@ -135,8 +136,7 @@ View DialogView::input(const DialogRequest::Input& input, Field which) {
 
 View DialogView::output() const {
     View text = Text(*request.output).font(codeTextFont(11.5)).color(chrome().textSecondary).selectable();
-    return Scroll(text.expandWidth(Align::Left).padding(10), {.hugsContent = true, .most = 180})
-        .background(chrome().chip, 9);
+    return ScrollBox{.name = say("Output", "输出"), .content = text.expandWidth(Align::Left).padding(10), .most = 180};
 }
 
 View DialogView::buttons() {

@@ -1,5 +1,6 @@
 #include "ui/DividerGrip.h"
 
+#include "platform/language.h"
 #include "themes/ChromeColors.h"
 
 namespace qorv {
@@ -24,7 +25,8 @@ View DividerGrip::body() {
     QColor light = hovering || dragging ? faded(chrome().accent, 0.6) : QColor(Qt::transparent);
     // Floating, since the neighbours may be real widgets. A hand that trembles during a double click does not drag.
     View strip = ZStack({Fill(Qt::transparent), Fill(light).frame(across(3))})
-        .frame(across(9)).cursor(resizeCursor(axis)).onHover(hovering).onDrag(pull, {.least = 3}).onClick(press);
+        .frame(across(9)).cursor(resizeCursor(axis)).onHover(hovering).onDrag(pull, {.least = 3}).onClick(press)
+        .label(say("Divider", "分隔线"));
     return Fill(color).frame(across(1)).overlay(Floating(strip));
 }
 

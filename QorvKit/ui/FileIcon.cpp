@@ -1,5 +1,6 @@
 #include "ui/FileIcon.h"
 
+#include "platform/files.h"
 #include "platform/paths.h"
 #include "platform/symbols.h"
 
@@ -74,7 +75,9 @@ View FileIcon(const QString& path, double size) {
 }
 
 QPixmap fileIconImage(const QString& path, double size) {
-    auto& kind = kindOf(path);
+    static const Kind folder{"folder.fill", 0x7C9CCB};
+    auto info = files::info(path);
+    auto& kind = info && info->kind == files::Kind::Folder ? folder : kindOf(path);
     return QPixmap::fromImage(symbolImage(kind.symbol, size, Weight::Regular, kind.color, 2));
 }
 

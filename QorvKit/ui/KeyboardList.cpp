@@ -72,7 +72,7 @@ View KeyboardRows::row(int index) {
         .onAppear([this, index] {
             if (index == count - 1 && onLastRowAppear) onLastRowAppear();
         })
-        .selected(isSelected);
+        .selected(isSelected).provide(&keyOwner);
 }
 
 std::optional<int> KeyboardRows::current() const {

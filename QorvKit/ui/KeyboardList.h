@@ -19,6 +19,7 @@
 
 #include "git/GraphRow.h"
 #include "platform/input.h"
+#include "ui/PlainButton.h"
 #include "view/focus.h"
 #include "view/view.h"
 
@@ -71,6 +72,7 @@ struct KeyboardRows : Component {
     State<std::optional<QString>> outlined = {};   // the row that would receive what is dropped
     State<std::optional<QString>> anchor = {};     // the fixed end of a range
     view::ListFocus focus = {};
+    KeyOwner keyOwner = {};
     view::Scroller scroller = {};
     view::Alive alive = {};
 

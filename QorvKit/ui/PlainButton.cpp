@@ -20,7 +20,7 @@ View PlainButton::body() {
     };
     View ring = Stroke(chrome().accent, 2, shape.kind == Shape::Rounded ? Shape(shape.radius + 2) : shape).padding(-2).clickThrough();
     return label.onClick(action).label(name).disabled(!isEnabled)
-        .background(isEnabled && action ? View(keys) : nothing)
+        .background(isEnabled && action && !owner ? View(keys) : nothing)
         .overlay(hasKeyboard ? ring : nothing);
 }
 

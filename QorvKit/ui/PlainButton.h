@@ -1,11 +1,14 @@
 // The behaviour of every button, without a look: it is clicked, Tab reaches it, Space and Return press it. A ring shows that it
-// has the keyboard.
+// has the keyboard. In the rows of a list Tab passes it by: there the list has the keys.
 
 #pragma once
 
 #include "view/view.h"
 
 namespace qorv {
+
+// Provided by what takes the keys for all that stands in it, as a list does.
+struct KeyOwner {};
 
 struct PlainButton : Component {
     View label;
@@ -14,6 +17,7 @@ struct PlainButton : Component {
     bool isEnabled = true;
     Action action;
     State<bool> hasKeyboard = false;
+    view::Provided<KeyOwner, false> owner = {};
 
     View body();
 };

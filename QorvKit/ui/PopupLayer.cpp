@@ -1,5 +1,6 @@
 #include "ui/PopupLayer.h"
 
+#include "platform/language.h"
 #include "store/AppStore.h"
 #include "themes/ChromeColors.h"
 #include "ui/DialogView.h"
@@ -12,7 +13,9 @@ using namespace view;
 namespace {
 
 // Fills the window and takes all clicks.
-View scrim(double opacity, Action close) { return Fill(QColor(0, 0, 0, int(opacity * 255 + 0.5))).onClick(std::move(close)); }
+View scrim(double opacity, Action close) {
+    return Fill(faded(Qt::black, opacity)).onClick(std::move(close)).label(say("Close", "关闭"));
+}
 
 // At interface size 13; a height holds at every size, without one the content has its own.
 struct CardSize {

@@ -1,5 +1,6 @@
 #include "ui/WindowDragArea.h"
 
+#include "platform/language.h"
 #include "platform/window.h"
 
 namespace qorv {
@@ -15,7 +16,7 @@ View WindowDragArea::body() {
     auto zoom = [window](const Click& click) {
         if (click.count == 2 && window()) window()->toggleZoom();
     };
-    View area = Gap(0).expand().onDrag(move).onClick(zoom);
+    View area = Gap(0).expand().onDrag(move).onClick(zoom).label(say("Window", "窗口"));
     return setsArrow ? area.cursor(Cursor::Arrow) : area;
 }
 

@@ -34,7 +34,7 @@ Mounting::~Mounting() { mounting = outer; }
 bool detail::isRefreshing() { return mounting; }
 int detail::providedVersion() { return providedVersionNow; }
 
-void* detail::provided(const std::type_info& type) {
+void* detail::provided(const std::type_info& type, bool required) {
     if (!mounting) return nullptr;                 // a description, not yet the component that is shown
     for (auto* e = mounting; e; e = e->parent) {
         for (auto* t = e->node().traits.get(); t; t = t->next.get()) {
@@ -43,6 +43,7 @@ void* detail::provided(const std::type_info& type) {
             if (*given.objectType == type) return given.object;
         }
     }
+    if (!required) return nullptr;
     qFatal("%s needs a %s, and nothing around it provides one", qPrintable(mounting->componentName()),
            qPrintable(readableName(type)));
 }

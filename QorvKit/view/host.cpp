@@ -185,11 +185,27 @@ bool Host::pointerEvent(QEvent* event, Element* surface, QPointF origin) {
 
 // Over a real widget no view hears of the pointer any more: without this the last one met would stay lit.
 bool Host::eventFilter(QObject* object, QEvent* event) {
+    auto* widget = static_cast<QWidget*>(object);
     if (event->type() == QEvent::Enter) {
-        auto* widget = static_cast<QWidget*>(object);
         hand->move(widget->mapTo(this, static_cast<QEnterEvent*>(event)->position().toPoint()), nullptr);
+    } else if (event->type() == QEvent::FocusIn) {
+        auto reason = static_cast<QFocusEvent*>(event)->reason();
+        if (reason == Qt::TabFocusReason || reason == Qt::BacktabFocusReason) reveal(*widget);
     }
     return false;
+}
+
+// Tab has led to a widget that its scroll view may not show.
+void Host::reveal(const QWidget& widget) {
+    auto* shown = elementOf(&widget);
+    double around = len(20);                       // what belongs to it, such as the button whose keys it takes
+    for (auto* e = shown ? shown->parent : nullptr; e; e = e->parent) {
+        if (!e->node().clips()) continue;
+        QRectF inner = shown->frameInWindow().adjusted(-around, -around, around, around), frame = e->frameInWindow();
+        double x = std::max(0.0, frame.left() - inner.left()) - std::max(0.0, inner.right() - frame.right());
+        double y = std::max(0.0, frame.top() - inner.top()) - std::max(0.0, inner.bottom() - frame.bottom());
+        if (x != 0 || y != 0) e->node().scroll(*e, {x, y});
+    }
 }
 
 void Host::keyPressEvent(QKeyEvent* event) {

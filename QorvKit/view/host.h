@@ -47,6 +47,7 @@ class Host : public QWidget, public Surroundings {
     void turned() override;
     void removed(Element&) override;
     QWidget& widget() override { return *this; }
+    void reveal(const QWidget&);
     using Widgets = std::vector<QPointer<QWidget>>;
     void arrange(Element&, QPointF origin, QRectF seen, bool shown, Widgets& order, Widgets& topmost);
     void stack(const Widgets& order);

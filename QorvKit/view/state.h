@@ -51,8 +51,8 @@ class Id {
 
 namespace detail {
 bool isRefreshing();                               // a kept component is being assigned its new arguments
-// The object that the nearest ancestor of the component being built provides. Without one the program ends.
-void* provided(const std::type_info&);
+// The object that the nearest ancestor of the component being built provides. Without a required one the program ends.
+void* provided(const std::type_info&, bool required);
 int providedVersion();                             // grows when any ancestor provides another object
 }  // namespace detail
 
@@ -99,8 +99,9 @@ class Binding {
     std::function<void(T)> write;
 };
 
-// An object that an ancestor provides with .provide(&object). Without one the program ends and names the type.
-template <class T>
+// An object that an ancestor provides with .provide(&object). Without one the program ends and names the type, unless the
+// component can do without: then it is null.
+template <class T, bool required = true>
 class Provided {
    public:
     Provided() = default;
@@ -115,7 +116,7 @@ class Provided {
 
    private:
     void find() {
-        object = static_cast<T*>(detail::provided(typeid(T)));
+        object = static_cast<T*>(detail::provided(typeid(T), required));
         version = detail::providedVersion();
     }
 

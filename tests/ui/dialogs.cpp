@@ -1,11 +1,13 @@
 #include "support.h"
 
+#include "platform/clipboard.h"
 #include "platform/focus.h"
 #include "platform/fonts.h"
 #include "ui/PopupLayer.h"
 #include "view/focus.h"
 
 #include <QLineEdit>
+#include <QMimeData>
 
 namespace qorv {
 namespace {
@@ -135,6 +137,31 @@ TEST_F(Dialogs, OfferChoicesToTheArrowKeys) {
     click("Rebase");
     click("Do It");
     EXPECT_EQ(chosen, 1);
+}
+
+TEST_F(Dialogs, LetTheOutputBeCopied) {
+    qorv::fakes().clipboard = std::make_shared<QMimeData>();
+    begin();
+    present({.symbol = "xmark.octagon", .title = "Push failed", .output = "fatal: refused\nhint: pull first"});
+    click("fatal: refused\nhint: pull first", {}, 2);
+    press("⌘A");
+    press("⌘C");
+    EXPECT_EQ(pastedText(), "fatal: refused\nhint: pull first");
+}
+
+TEST_F(Dialogs, ScrollTheirListsByKeysToo) {
+    begin();
+    QList<DialogRequest::Item> items;
+    for (int i = 0; i < 40; i++) items << DialogRequest::Item{.title = QString("file %1").arg(i), .actions = {{.symbol = "trash", .help = "Delete"}}};
+    present({.symbol = "folder", .title = "Much", .items = items});
+    auto inSight = [&](const char* text) { return std::abs(at(text).y() - 300) < 160; };
+    press("⇥");
+    press("↘");
+    EXPECT_TRUE(inSight("file 39"));
+    press("↖");
+    for (int i = 0; i < 20; i++) press("⇥");       // through the buttons of the rows
+    EXPECT_TRUE(inSight("file 19"));
+    EXPECT_FALSE(inSight("file 0"));
 }
 
 // All of it stays in sight, whatever the window's size and that of the interface.
