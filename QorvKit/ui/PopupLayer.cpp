@@ -44,13 +44,14 @@ View contentOf(Popup popup) {
 }  // namespace
 
 View PopupLayer::body() {
-    if (popup == Popup::gitGraph) return contentOf(popup);             // has a scrim and a place of its own
     if (popup == Popup::dialog) return dialog();
+    View content = contentOf(popup);
+    if (popup == Popup::gitGraph || !content) return content;          // the graph has a scrim and a place of its own
     auto size = sizeOf(popup);
     return ZStack(Align::Top, {
         scrim(0.22, [this] { store->closePopup(true); }),
         // Never larger than the window: lists and previews in it give way.
-        popupCard(contentOf(popup).atMost({len(size.width), size.height}), 14)
+        popupCard(content.atMost({len(size.width), size.height}), 14)
             .padding({.left = 24, .top = size.top, .right = 24, .bottom = 24}).keepsTab(),
     }).onExit([this] { store->closePopup(true); });
 }

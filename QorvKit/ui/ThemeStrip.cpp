@@ -72,7 +72,7 @@ struct ThemeCard : Component {
 
 // Along the lower edge of the strip.
 struct ThemeScrollbar : Component {
-    const Scroller* scroller;
+    Scroller* scroller;
     State<std::optional<double>> grab = {};        // where the pointer holds the thumb, from its left edge
     State<bool> hovering = false;
 
@@ -92,7 +92,7 @@ struct ThemeScrollbar : Component {
                 double held = drag.start.x() - at;
                 grab = held < 0 || held > length ? length / 2 : held;          // beside the thumb: it jumps there
             }
-            const_cast<Scroller*>(scroller)->scrollTo((drag.place.x() - **grab) / travel * limit);
+            scroller->scrollTo((drag.place.x() - **grab) / travel * limit);
             if (drag.state != Drag::Moved) grab = std::nullopt;
         };
         return Fill(faded(chrome().textPrimary, active ? 0.55 : prominent ? 0.42 : 0.26), Shape::Capsule)
