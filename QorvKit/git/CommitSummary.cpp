@@ -14,19 +14,20 @@ QString parentOf(const QString& commit, const Location& repo) {
     return commits.value(1, Git::emptyTree(commit));
 }
 
-QString summary(bool amend, const Location& repo, const Environment& environment) {
+QString summary(bool amend, const std::optional<QString>& last, const Location& repo, const Environment& environment = {}) {
     QStringList arguments = {"diff", "--cached", "--no-ext-diff", "--stat", "--patch", "-M"};
-    if (const auto last = head(repo)) arguments += amend ? parentOf(*last, repo) : *last;
+    if (last) arguments += amend ? parentOf(*last, repo) : *last;
     return Git::run(arguments, repo, {.environment = environment});
 }
 
 }  // namespace
 
-QString stagedSummary(bool amend, const Location& repo) { return summary(amend, repo, {}); }
+QString stagedSummary(bool amend, const Location& repo) { return summary(amend, head(repo), repo); }
 
 QString tickedSummary(const QList<FileChange>& whole, const QList<PartialFile>& partial, bool amend, const Location& repo) {
+    const auto last = head(repo);
     const ScratchFolder scratch(repo);
-    return summary(amend, repo, buildPartialIndex(whole, partial, scratch.folder, repo).environment);
+    return summary(amend, last, repo, buildPartialIndex(whole, partial, last, scratch.folder, repo).environment);
 }
 
 }  // namespace qorv::WorkingTree

@@ -1,7 +1,5 @@
 #include "git/Committing.h"
 
-#include "git/Changes.h"
-#include "git/Fields.h"
 #include "git/Git.h"
 #include "git/IndexEntries.h"
 #include "git/PartialIndex.h"
@@ -9,10 +7,10 @@
 #include "git/Staging.h"
 #include "git/WorkingTree.h"
 #include "platform/language.h"
+#include "platform/parallel.h"
 #include "platform/paths.h"
 #include "platform/stop.h"
 #include "platform/text.h"
-#include "remote/SSHLocation.h"
 #include "remote/Scratch.h"
 
 #include <algorithm>
@@ -23,31 +21,28 @@ namespace qorv::WorkingTree {
 
 namespace {
 
-// Above this, Git takes longer to find the ticked paths among all others than to do anything else.
-constexpr qsizetype mostPathsForGit = 500;
-
 // What is known of a commit before it is made.
 struct Draft {
     QString message;
     bool amends = false;
-    std::optional<QString> before = {};            // the commit checked out
+    std::optional<QString> last = {};              // the commit checked out so far
 };
 
 Draft draft(const QString& message, bool amend, const Location& repo) {
     const QString trimmed = trim(message).toString();
     if (trimmed.isEmpty()) throw Failure{{say("Write a commit message first.", "先写提交说明。")}};
-    Draft draft{trimmed, amend, head(repo)};
-    if (amend && !draft.before) throw Failure{{say("There is no commit to amend yet.", "还没有可以修改的提交。")}};
-    return draft;
+    const auto last = head(repo);
+    if (amend && !last) throw Failure{{say("There is no commit to amend yet.", "还没有可以修改的提交。")}};
+    return {trimmed, amend, last};
 }
 
-// Git may fail after it has made the commit: ended during the last hook, or unable to write its index on a full disk. Another
-// program's commit may have come in between as well, hence the look at the message, which hooks may have added to.
+// Git may fail after it has made the commit: ended during the last hook, or unable to write its index on a full disk. But another
+// program's commit may have come in between as well, hence the look at the message, to which hooks may have added.
 bool wasMade(const Draft& draft, const Location& repo) {
     const Shield shield;
     try {
         const auto now = head(repo);
-        if (!now || now == draft.before) return false;
+        if (!now || now == draft.last) return false;
         const auto commit = Git::commit(*now, repo);
         return commit && commit->subject.contains(trim(draft.message.section('\n', 0, 0)));
     } catch (const Error&) {
@@ -55,68 +50,60 @@ bool wasMade(const Draft& draft, const Location& repo) {
     }
 }
 
-// The commit that is checked out now, and its parents. Empty when nobody answers.
-QStringList readBack(const Location& repo) {
-    for (int attempt = 0; attempt < 2; attempt++) {
-        try {
-            return Git::run({"rev-list", "--parents", "--max-count=1", "HEAD"}, repo).trimmed().split(' ', Qt::SkipEmptyParts);
-        } catch (const Error&) {
-        }
-    }
-    return {};
-}
-
-// Runs `git commit`. From then on nothing may throw: the commit exists.
-CommitResult commit(const Draft& draft, const QStringList& arguments, int fileCount, const ScratchFolder& scratch, const Location& repo,
-                    const Environment& environment = {}) {
-    const QString file = hostPath(scratch.folder.write("message", pathToBytes(draft.message) + '\n'));
-    // The file is UTF-8, whatever encoding the user's other commits are in.
-    QStringList command = {"-c", "i18n.commitEncoding=UTF-8", "commit", "--quiet", "--file=" + file};
+// Runs `git commit`, and throws only when there is no commit then.
+void makeCommit(const Draft& draft, const QStringList& arguments, const Location& repo, const Environment& environment = {}) {
+    // The message is UTF-8, whatever encoding the user's other commits are in.
+    QStringList command = {"-c", "i18n.commitEncoding=UTF-8", "commit", "--quiet", "--file=-"};
     if (draft.amends) command += "--amend";
     try {
-        Git::runData(command + arguments, repo, {.environment = environment});
+        Git::runData(command + arguments, repo, {.environment = environment, .input = pathToBytes(draft.message) + '\n'});
     } catch (...) {
         if (!wasMade(draft, repo)) throw;
     }
+}
+
+CommitResult readBack(const Draft& draft, qsizetype fileCount, const Location& repo) {
     const Shield shield;
-    const QStringList commits = readBack(repo);
-    return {.hash = commits.value(0),
-            .isRoot = commits.size() == 1,
-            .fileCount = fileCount,
-            .message = draft.message,
-            .amended = draft.amends ? draft.before : std::nullopt};
+    CommitResult result{.fileCount = int(fileCount), .message = draft.message, .amended = draft.amends ? draft.last : std::nullopt};
+    for (int attempt = 0; attempt < 2 && result.hash.isEmpty(); attempt++) {
+        try {
+            const QStringList commits = Git::run({"rev-list", "--parents", "--max-count=1", "HEAD"}, repo).trimmed().split(' ');
+            result.hash = commits.first();
+            result.isRoot = commits.size() == 1;
+        } catch (const Error&) {                   // the commit exists all the same, only nothing takes it back
+        }
+    }
+    return result;
 }
 
-// Git refuses to commit a part while it merges, but does not know that our index is one.
-void refuseDuringMerge(const Location& repo) {
-    const QString names = "MERGE_HEAD\nCHERRY_PICK_HEAD\n";
-    const QString answer = Git::run({"cat-file", "--batch-check=%(objectname)"}, repo, {.input = names.toUtf8()});
-    if (answer.count(" missing\n") == 2) return;
-    throw Failure{{say("A merge or cherry-pick is in progress. It can only be committed whole.", "正在进行合并或 cherry-pick，只能整个提交。")}};
+// The entries of the index that the commit has made old: those of the ticked paths, and those of files that hooks added to it.
+IndexEntryMap outdatedEntries(const QSet<QString>& ticked, const std::optional<QString>& last, const Location& repo) {
+    const QMap<QString, EntryChange> staged = stagedChanges("HEAD", repo);
+    if (staged.isEmpty()) return {};
+    const QMap<QString, EntryChange> committed = changesBetween(last ? *last : Git::emptyTree(head(repo).value()), "HEAD", repo);
+    IndexEntryMap entries;
+    for (const auto& [path, entry] : staged.asKeyValueRange()) {
+        const auto found = committed.find(path);
+        const bool isOfHook = found != committed.end() && found->from == entry.to && !entry.inConflict;
+        if (isOfHook || ticked.contains(path)) entries.insert(path, entry.from);
+    }
+    return entries;
 }
 
-// After a commit that was not made from the index: committed files would look as if the opposite were staged, and the next commit
-// would take them back. The same goes for what hooks added to the commit. Answers with the paths for which it failed.
-QStringList updateIndex(const QStringList& ticked, const Draft& draft, const CommitResult& result, const Location& repo) {
+// After a commit that was not made from the index. Without this, committed files look as if the opposite were staged, and the next
+// commit takes them back. Answers with the paths for which it failed.
+QStringList updateIndex(const QStringList& ticked, const std::optional<QString>& last, const Location& repo) {
     using namespace std::chrono_literals;
     const Shield shield;
-    const QSet<QString> tickedPaths(ticked.begin(), ticked.end());
     const auto limit = std::chrono::steady_clock::now() + 2s;
     QStringList outdated = ticked;
     while (true) {
         try {
-            const QMap<QString, EntryChange> staged = stagedChanges(repo);
-            if (staged.isEmpty()) return {};
-            const auto committed = changesBetween(draft.before.value_or(Git::emptyTree(result.hash)), result.hash, repo);
-            IndexEntryMap entries;
-            for (const auto& [path, entry] : staged.asKeyValueRange()) {
-                const auto found = committed.find(path);
-                const bool isOfHook = found != committed.end() && found->from == entry.to && !entry.inConflict;
-                if (isOfHook || tickedPaths.contains(path)) entries.insert(path, entry.from);
-            }
+            const IndexEntryMap entries = outdatedEntries(QSet<QString>(ticked.begin(), ticked.end()), last, repo);
             if (entries.isEmpty()) return {};
             outdated = entries.keys();
             writeIndexEntries(entries, repo);
+            // Else every later status reads these files again.
             Git::runData({"update-index", "-q", "--refresh"}, repo, {.okStatuses = {0, 1}});
             return {};
         } catch (const Error& error) {
@@ -127,40 +114,54 @@ QStringList updateIndex(const QStringList& ticked, const Draft& draft, const Com
     }
 }
 
-// Whether Git can commit the files by itself. It cannot take new ones, which would have to be staged before and, after a failure,
-// taken out again; and it would bring back a file that the user stopped tracking.
+CommitResult finish(const Draft& draft, const QStringList& ticked, qsizetype fileCount, const Location& repo) {
+    const Shield shield;
+    auto [result, outdated] =
+        inParallel([&] { return readBack(draft, fileCount, repo); }, [&] { return updateIndex(ticked, draft.last, repo); });
+    result.outdated = outdated;
+    return result;
+}
+
+// Whether Git can commit the files by itself. New ones would have to be staged before and, after a failure, taken out again; one
+// that the user stopped tracking would come back; and many take it longer than everything else together.
 bool suitsGit(const QList<FileChange>& changes, const QStringList& paths, const Location& repo) {
-    if (paths.size() > mostPathsForGit) return false;
+    constexpr qsizetype mostPaths = 300;
+    if (paths.isEmpty()) return true;
+    if (paths.size() > mostPaths) return false;
     if (std::ranges::any_of(changes, [](const FileChange& change) { return change.kind == FileChange::Kind::untracked; })) return false;
-    return paths.isEmpty() || !stagedDeletions(repo).intersects(QSet<QString>(paths.begin(), paths.end()));
+    return !stagedDeletions(repo).intersects(QSet<QString>(paths.begin(), paths.end()));
+}
+
+// Git refuses to commit a part while it merges, but cannot know that an index of ours is one.
+void refuseDuringMerge(const Location& repo) {
+    const QByteArray names = "MERGE_HEAD\nCHERRY_PICK_HEAD\n";
+    const QString answer = Git::run({"cat-file", "--batch-check=%(objectname)"}, repo, {.input = names});
+    if (answer.count(" missing\n") == 2) return;
+    throw Failure{{say("A merge or cherry-pick is in progress. It can only be committed whole.", "正在进行合并或 cherry-pick，只能整个提交。")}};
 }
 
 }  // namespace
 
 CommitResult commitStaged(const QString& message, bool amend, const Location& repo) {
     const Draft next = draft(message, amend, repo);
-    const QByteArray staged = Git::runData({"diff", "--cached", "--name-only", "-z", "--no-renames"}, repo);
-    if (staged.isEmpty() && !amend) throw Failure{{say("Stage the files to commit first.", "先暂存要提交的文件。")}};
-    return commit(next, {}, int(staged.count('\0')), ScratchFolder(repo), repo);
+    const qsizetype count = Git::runData({"diff", "--cached", "--name-only", "-z", "--no-renames"}, repo).count('\0');
+    if (count == 0 && !amend) throw Failure{{say("Stage the files to commit first.", "先暂存要提交的文件。")}};
+    makeCommit(next, {}, repo);
+    return readBack(next, count, repo);
 }
 
 CommitResult commitFiles(const QList<FileChange>& changes, const QString& message, bool amend, const Location& repo) {
-    const Draft next = draft(message, amend, repo);
-    if (changes.isEmpty() && !amend) throw Failure{{say("Tick the files to commit first.", "先勾选要提交的文件。")}};
     const QStringList paths = touchedPaths(changes);
-    if (!suitsGit(changes, paths, repo)) return commitPartial(changes, {}, message, amend, repo);
+    const auto [next, isSuited] =
+        inParallel([&] { return draft(message, amend, repo); }, [&] { return suitsGit(changes, paths, repo); });
+    if (changes.isEmpty() && !amend) throw Failure{{say("Tick the files to commit first.", "先勾选要提交的文件。")}};
+    if (!isSuited) return commitPartial(changes, {}, message, amend, repo);
 
-    const ScratchFolder scratch(repo);
-    QStringList arguments = {"--only"};
-    if (!paths.isEmpty()) {
-        // The option for literal paths would reach the hooks, which name files by patterns.
-        QByteArray list;
-        for (const QString& path : paths) list += ":(literal)" + pathToBytes(path) + '\0';
-        arguments += {"--pathspec-from-file=" + hostPath(scratch.folder.write("paths", list)), "--pathspec-file-nul"};
-    }
-    CommitResult result = commit(next, arguments, int(changes.size()), scratch, repo);
-    result.outdated = updateIndex(paths, next, result, repo);
-    return result;
+    // The option for literal paths would reach the hooks, which name files by patterns.
+    QStringList arguments = {"--only", "--"};
+    for (const QString& path : paths) arguments += ":(literal)" + path;
+    makeCommit(next, arguments, repo);
+    return finish(next, paths, changes.size(), repo);
 }
 
 CommitResult commitPartial(const QList<FileChange>& whole, const QList<PartialFile>& partial, const QString& message, bool amend,
@@ -168,17 +169,16 @@ CommitResult commitPartial(const QList<FileChange>& whole, const QList<PartialFi
     const Draft next = draft(message, amend, repo);
     refuseDuringMerge(repo);
     const ScratchFolder scratch(repo);
-    const PartialIndex index = buildPartialIndex(whole, partial, scratch.folder, repo);
-    CommitResult result = commit(next, {}, int(whole.size() + partial.size()), scratch, repo, index.environment);
-    result.outdated = updateIndex(index.paths, next, result, repo);
-    return result;
+    const PartialIndex index = buildPartialIndex(whole, partial, next.last, scratch.folder, repo);
+    makeCommit(next, {}, repo, index.environment);
+    return finish(next, index.paths, whole.size() + partial.size(), repo);
 }
 
 CommitResult commitMerge(const QList<FileChange>& changes, const QString& message, const Location& repo) {
     const Draft next = draft(message, false, repo);
-    const ScratchFolder scratch(repo);
     addToIndex(touchedPaths(changes), repo);
-    return commit(next, {}, int(changes.size()), scratch, repo);
+    makeCommit(next, {}, repo);
+    return readBack(next, changes.size(), repo);
 }
 
 }  // namespace qorv::WorkingTree

@@ -133,10 +133,10 @@ IndexEntryMap addToIndex(const QStringList& paths, const Location& repo, const E
     return madeWay;
 }
 
-QMap<QString, EntryChange> stagedChanges(const Location& repo) {
+QMap<QString, EntryChange> stagedChanges(const std::optional<QString>& commit, const Location& repo) {
     QStringList arguments = {"diff", "--cached", "--ita-visible-in-index"};
     arguments += rawFormat;
-    if (const auto commit = head(repo)) arguments += *commit;
+    if (commit) arguments += *commit;
     return parseRaw(Git::runData(arguments, repo));
 }
 
@@ -145,7 +145,7 @@ QMap<QString, EntryChange> changesBetween(const QString& from, const QString& to
 }
 
 IndexEntryMap resetIndex(const QStringList& paths, const Location& repo) {
-    const QMap<QString, EntryChange> staged = stagedChanges(repo);
+    const QMap<QString, EntryChange> staged = stagedChanges(head(repo), repo);
     IndexEntryMap entries;
     for (const QString& path : paths) {
         const auto found = staged.find(path);

@@ -37,7 +37,8 @@ struct EntryChange {
     std::optional<QString> from, to;
     bool inConflict = false;                       // then `to` is none, although the path is not deleted
 };
-QMap<QString, EntryChange> stagedChanges(const Location& repo);                        // from the last commit to the index
+// From a commit to the index; none: from nothing, as before the first commit.
+QMap<QString, EntryChange> stagedChanges(const std::optional<QString>& commit, const Location& repo);
 QMap<QString, EntryChange> changesBetween(const QString& from, const QString& to, const Location& repo);     // commits or trees
 
 // Makes the index agree with the last commit for these paths. Answers with the entries that it wrote.

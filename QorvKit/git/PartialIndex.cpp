@@ -36,9 +36,9 @@ Location indexFile(const Location& repo) {
 }
 
 // A copy of the real index saves Git from reading every file again, since it knows their times.
-void startFromLastCommit(const QMap<QString, EntryChange>& staged, const Scratch& scratch, const Location& repo,
-                         const Environment& environment) {
-    if (!scratch.copy(indexFile(repo), "index") && head(repo)) Git::runData({"read-tree", "HEAD"}, repo, {.environment = environment});
+void startFromLastCommit(const std::optional<QString>& last, const QMap<QString, EntryChange>& staged, const Scratch& scratch,
+                         const Location& repo, const Environment& environment) {
+    if (!scratch.copy(indexFile(repo), "index") && last) Git::runData({"read-tree", *last}, repo, {.environment = environment});
     IndexEntryMap committed;
     for (const auto& [path, entry] : staged.asKeyValueRange()) committed.insert(path, entry.from);
     writeIndexEntries(committed, repo, environment);
@@ -46,8 +46,8 @@ void startFromLastCommit(const QMap<QString, EntryChange>& staged, const Scratch
 
 }  // namespace
 
-PartialIndex buildPartialIndex(const QList<FileChange>& whole, const QList<PartialFile>& partial, const Scratch& scratch,
-                               const Location& repo) {
+PartialIndex buildPartialIndex(const QList<FileChange>& whole, const QList<PartialFile>& partial, const std::optional<QString>& last,
+                               const Scratch& scratch, const Location& repo) {
     QMap<QString, QString> objects;                // of the partial files
     QList<FileChange> changes = whole;
     for (const PartialFile& file : partial) {
@@ -56,8 +56,8 @@ PartialIndex buildPartialIndex(const QList<FileChange>& whole, const QList<Parti
     }
 
     const PartialIndex index{.environment = {{"GIT_INDEX_FILE", hostPath(scratch.url.child("index"))}}, .paths = touchedPaths(changes)};
-    const QMap<QString, EntryChange> staged = stagedChanges(repo);
-    startFromLastCommit(staged, scratch, repo, index.environment);
+    const QMap<QString, EntryChange> staged = stagedChanges(last, repo);
+    startFromLastCommit(last, staged, scratch, repo, index.environment);
     const IndexEntryMap committed = indexEntries(objects.keys(), repo, index.environment);
 
     QStringList present;

@@ -14,8 +14,9 @@ struct PartialIndex {
     QStringList paths;                             // of the ticked files, with the old ones of renames
 };
 
-// What the index records as deleted is deleted here too, though the file may still lie there: the user stopped tracking it.
-PartialIndex buildPartialIndex(const QList<FileChange>& whole, const QList<PartialFile>& partial, const Scratch& scratch,
-                               const Location& repo);
+// `last` is the commit that is checked out. What the real index records as deleted is deleted here too, though the file may still
+// lie there: the user stopped tracking it.
+PartialIndex buildPartialIndex(const QList<FileChange>& whole, const QList<PartialFile>& partial, const std::optional<QString>& last,
+                               const Scratch& scratch, const Location& repo);
 
 }  // namespace qorv::WorkingTree

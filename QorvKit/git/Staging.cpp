@@ -4,6 +4,7 @@
 #include "git/Git.h"
 #include "git/WorkingTree.h"
 #include "platform/language.h"
+#include "platform/parallel.h"
 #include "platform/paths.h"
 #include "platform/text.h"
 #include "remote/HostFiles.h"
@@ -63,7 +64,9 @@ IndexSnapshot stageLines(const QSet<ChangeLine>& lines, const FileChange& change
     const QString name = lastName(change.path);
     const Failure hasChanged{{fill(say("“%1” changed. Look at it again.", "“%1”变了，请再看一眼。"), name)}};
 
-    const auto [sides, keepsBytes] = versionsToStage(change, repo);
+    auto [versions, before] =
+        inParallel([&] { return versionsToStage(change, repo); }, [&] { return indexEntries({change.path}, repo); });
+    const auto& [sides, keepsBytes] = versions;
     const auto [chosen, lost] = remap(lines, sides.oldText, sides.newText, sides.hunks);
     if (lost > 0 || chosen.isEmpty()) throw hasChanged;
     const QSet<ChangeLine> all = changeLines(sides);
@@ -71,13 +74,12 @@ IndexSnapshot stageLines(const QSet<ChangeLine>& lines, const FileChange& change
     const auto bytes = compose(sides, unstages ? chosen : all - chosen);
     if (!bytes) throw hasChanged;
 
-    IndexSnapshot snapshot{.before = indexEntries({change.path}, repo)};
-    const auto& entry = snapshot.before[change.path];
+    const std::optional<QString> entry = before.value(change.path);
     const auto mode = ordinaryMode(entry ? *entry : modeOutsideIndex(change, repo));
     if (!mode) throw Failure{{fill(say("“%1” can only be staged whole.", "“%1”只能整个暂存。"), name)}};
-    snapshot.after.insert(change.path, *mode + ',' + storeVersion(*bytes, change.path, keepsBytes, repo));
-    writeIndexEntries(snapshot.after, repo);
-    return snapshot;
+    const IndexEntryMap after = {{change.path, *mode + ',' + storeVersion(*bytes, change.path, keepsBytes, repo)}};
+    writeIndexEntries(after, repo);
+    return {before, after};
 }
 
 }  // namespace qorv::WorkingTree

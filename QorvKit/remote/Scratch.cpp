@@ -52,7 +52,8 @@ Location Scratch::write(const QString& name, const QByteArray& bytes) const {
     if (const auto target = url.sshTarget()) {
         runOrThrow("cat >" + quoteShell(hostPath(file)), *target, bytes);
     } else {
-        files::writeAtomic(file.path(), bytes, 0600);
+        files::removeItem(file.path());            // not `writeAtomic`, which waits for the disk
+        files::createFile(file.path(), bytes, 0600);
     }
     return file;
 }
