@@ -12,6 +12,8 @@
 
 namespace qorv {
 
+QString titleOf(ConflictChoice choice);            // of a conflict's button; the other kinds are symbols
+
 struct CanvasButton {
     enum Kind { tick, revert, conflict };
     Kind kind = tick;

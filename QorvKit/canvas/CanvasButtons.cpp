@@ -9,8 +9,6 @@
 
 namespace qorv {
 
-namespace {
-
 QString titleOf(ConflictChoice choice) {
     switch (choice) {
         case ConflictChoice::ours: return say("Keep HEAD", "保留 HEAD");
@@ -19,6 +17,8 @@ QString titleOf(ConflictChoice choice) {
     }
     return say("Both", "两者都要");
 }
+
+namespace {
 
 Font choiceFont(double codeSize) { return font(std::clamp(codeSize - 1, 10.0, 13.0), Weight::Semibold); }
 

@@ -19,7 +19,7 @@
 #include <QAction>
 #include <QApplication>
 #include <QClipboard>
-#include <QLineEdit>
+#include <QInputMethodQueryEvent>
 #include <QMenu>
 #include <QProcess>
 #include <QRegularExpression>
@@ -198,7 +198,9 @@ Attempt tellValue(Words) {
     return {[] {
         auto& widget = focused();
         QVariant whole = widget.property("plainText");
-        print(whole.isValid() ? whole.toString() : widget.inputMethodQuery(Qt::ImSurroundingText).toString());
+        QInputMethodQueryEvent line(Qt::ImSurroundingText);
+        QCoreApplication::sendEvent(&widget, &line);
+        print((whole.isValid() ? whole : line.value(Qt::ImSurroundingText)).toString());
     }};
 }
 

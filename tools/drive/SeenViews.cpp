@@ -5,6 +5,8 @@
 #include "view/host.h"
 
 #include <QAccessible>
+#include <QCoreApplication>
+#include <QInputMethodQueryEvent>
 #include <QLineEdit>
 
 namespace qorv::drive {
@@ -103,20 +105,34 @@ struct Reader {
 
 // ---------------------------------------------------------------------------------------------------- Real widgets
 
-// The lines of code in sight.
+QString nameOf(const CanvasButton& button) {
+    switch (button.kind) {
+        case CanvasButton::tick: return "Tick";
+        case CanvasButton::revert: return "Revert";
+        case CanvasButton::conflict: break;
+    }
+    return titleOf(button.choice);
+}
+
+// The lines of code in sight, then the buttons among them.
 void readCanvas(CodeCanvasView& canvas, QPointF origin, Texts& texts) {
     if (!canvas.isText()) return;
     for (Side pane : {Side::left, Side::right}) {
         if (pane == Side::left && !canvas.isSideBySide()) continue;
         QRectF area = canvas.textFrame(pane);
+        auto* layout = canvas.currentWrapLayout();
         auto [first, last] = canvas.visibleRows(pane);
         for (int row = first; row <= last; row++) {
+            if (layout && layout->foldCovering(row, pane)) continue;
             double y = canvas.screenRow(row, pane) * canvas.codeFont.lineHeight - canvas.viewport().of(pane);
             QRectF line = QRectF(area.left(), y, area.width(), canvas.codeFont.lineHeight) & canvas.rect();
             QString text = canvas.rowText(pane, row).simplified();
             if (text.isEmpty() || line.isEmpty()) continue;
             texts.push_back({.frame = line.translated(origin), .role = pane == Side::left ? "old" : "code", .text = text});
         }
+    }
+    for (auto& button : canvas.shownButtons()) {
+        texts.push_back({.frame = button.frame.translated(origin), .role = "button", .text = nameOf(button)});
     }
 }
 
@@ -147,16 +163,31 @@ QStringList stateOf(const QAccessibleInterface& spoken) {
     return words;
 }
 
-// What a field is called, and what stands in it.
+bool takesText(QWidget& widget) {
+    QInputMethodQueryEvent query(Qt::ImEnabled);
+    QCoreApplication::sendEvent(&widget, &query);
+    return query.value(Qt::ImEnabled).toBool();
+}
+
+// Painted lists, the code canvas and their like. Qt knows no more of them than that they take keys.
+bool isOwnWidget(const QWidget& widget, const QAccessibleInterface& spoken) {
+    return spoken.role() == QAccessible::Client && widget.focusPolicy() != Qt::NoFocus;
+}
+
+// Who can have the keyboard: what it is called, and what stands in it.
 void readField(QWidget& widget, const QAccessibleInterface& spoken, QPointF origin, Texts& texts) {
     auto* line = qobject_cast<QLineEdit*>(&widget);
-    QString name = spoken.text(QAccessible::Name), value = spoken.text(QAccessible::Value);
+    QString name = spoken.text(QAccessible::Name);
     if (name.isEmpty() && line) name = line->placeholderText();
-    if (name.isEmpty()) name = widget.objectName();
-    Seen seen{.frame = QRectF(origin, widget.size()), .role = "field", .state = stateOf(spoken), .text = name, .widget = &widget};
+    if (name.isEmpty() || isOwnWidget(widget, spoken)) name = widget.objectName();
+    Seen seen{.frame = QRectF(origin, widget.size()),
+              .role = takesText(widget) ? "field" : "keys",
+              .state = stateOf(spoken),
+              .text = name,
+              .widget = &widget};
     if (!name.isEmpty()) texts.push_back(seen);
     seen.role = "text";
-    for (auto& text : value.split(u'\n')) {
+    for (auto& text : spoken.text(QAccessible::Value).split(u'\n')) {
         seen.text = text.simplified();
         if (!seen.text.isEmpty()) texts.push_back(seen);
     }
@@ -185,8 +216,7 @@ void readWidget(QWidget& widget, QPointF origin, Texts& texts) {
     if (auto* canvas = dynamic_cast<CodeCanvasView*>(&widget)) readCanvas(*canvas, origin, texts);
 
     auto* spoken = QAccessible::queryAccessibleInterface(&widget);
-    bool isField = spoken && (spoken->role() == QAccessible::EditableText || widget.inputMethodQuery(Qt::ImEnabled).toBool());
-    if (isField) return readField(widget, *spoken, origin, texts);
+    if (spoken && (spoken->role() == QAccessible::EditableText || isOwnWidget(widget, *spoken))) return readField(widget, *spoken, origin, texts);
     if (spoken) readSpoken(*spoken, origin - widget.mapToGlobal(QPointF()), texts);
     auto children = widget.findChildren<QWidget*>(Qt::FindDirectChildrenOnly);
     std::ranges::stable_sort(children, {}, [](QWidget* child) { return std::pair(child->y(), child->x()); });

@@ -144,7 +144,9 @@ int runApplication(Options options) {
     int count = int(options.handedOn.size());
     options.handedOn.push_back(nullptr);
     int status = QorvelApp::run(count, options.handedOn.data());
-    return status ? status : script.succeeded() ? 0 : 1;
+    if (status || script.succeeded()) return status;
+    std::cerr << "The application has ended before the script" << std::endl;
+    return 1;
 }
 
 }  // namespace
