@@ -1,3 +1,16 @@
+# The files that `entries` names go into the program, to be loaded with Q_INIT_RESOURCE(name).
+function(embed target name entries)
+  set(qrc ${CMAKE_BINARY_DIR}/${name}.qrc)
+  file(CONFIGURE OUTPUT ${qrc} CONTENT "<RCC><qresource>\n${entries}</qresource></RCC>\n" @ONLY)
+  add_custom_command(
+    OUTPUT ${name}.cpp
+    COMMAND Qt6::rcc --name ${name} --output ${name}.cpp ${qrc}
+    DEPENDS ${qrc} ${ARGN}
+    VERBATIM)
+  target_sources(${target} PRIVATE ${CMAKE_BINARY_DIR}/${name}.cpp)
+  set_source_files_properties(${CMAKE_BINARY_DIR}/${name}.cpp PROPERTIES SKIP_PRECOMPILE_HEADERS ON)
+endfunction()
+
 # Puts the symbols that resources/symbols.txt lists, and the application's icon, into the program.
 
 set(symbol_list ${CMAKE_SOURCE_DIR}/resources/symbols.txt)
@@ -19,12 +32,14 @@ foreach(symbol IN LISTS symbols)
   string(APPEND entries "<file alias=\"symbols/${name}.svg\">${drawing}</file>\n")
 endforeach()
 
-set(qrc ${CMAKE_BINARY_DIR}/drawings.qrc)
-file(CONFIGURE OUTPUT ${qrc} CONTENT "<RCC><qresource>\n${entries}</qresource></RCC>\n" @ONLY)
-add_custom_command(
-  OUTPUT drawings.cpp
-  COMMAND Qt6::rcc --name drawings --output drawings.cpp ${qrc}
-  DEPENDS ${qrc} ${drawings}
-  VERBATIM)
-target_sources(qorv_platform PRIVATE ${CMAKE_BINARY_DIR}/drawings.cpp)
-set_source_files_properties(${CMAKE_BINARY_DIR}/drawings.cpp PROPERTIES SKIP_PRECOMPILE_HEADERS ON)
+embed(qorv_platform drawings "${entries}" ${drawings})
+
+# And the licences of others, for the window about the program.
+
+file(GLOB licences CONFIGURE_DEPENDS ${CMAKE_SOURCE_DIR}/resources/licences/*.txt)
+set(entries "")
+foreach(licence IN LISTS licences)
+  cmake_path(GET licence FILENAME name)
+  string(APPEND entries "<file alias=\"licences/${name}\">${licence}</file>\n")
+endforeach()
+embed(qorv_app licences "${entries}" ${licences})

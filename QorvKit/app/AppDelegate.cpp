@@ -1,41 +1,182 @@
 #include "app/AppDelegate.h"
 
+#include "app/AboutView.h"
+#include "app/AppWindow.h"
+#include "app/Leaving.h"
+#include "app/OpenRequest.h"
+#include "platform/desktop.h"
+#include "platform/files.h"
+#include "platform/language.h"
+#include "platform/prefs.h"
+#include "platform/tasks.h"
+#include "remote/SSHConnection.h"
 #include "store/AppStore.h"
 #include "themes/ThemeLibrary.h"
-#include "ui/RootView.h"
 #include "view/host.h"
 
 #include <QApplication>
 
 namespace qorv {
 
-AppDelegate::AppDelegate() : mainStore(AppStore::make()) {}
+AppDelegate::AppDelegate() = default;
 
-AppDelegate::~AppDelegate() = default;
-
-void AppDelegate::launch(const StartRequest&) {
-    mainStore->settings.applyAppearance();
-    scheme = schemeChanged().listen([this] { mainWindow->setBackground(chrome().window); });
-    activity = appActivityChanged().listen([this] {
-        mainStore->updateActivity();
-        if (appActive()) ThemeLibrary::shared().reloadCustomThemesInBackground();
-    });
-    mainWindow = makeWindow(*mainStore);
-    mainWindow->closed = [] { QApplication::exit(); };
-    mainWindow->bringForward();
-    mainStore->start();
+AppDelegate::~AppDelegate() {
+    if (!main) return;
+    bool writing = closedWhileWriting;
+    for (auto* window : windows()) {
+        writing |= window->store->isWriting();
+        window->store->windowWillClose();
+    }
+    mainStore().settings.save();
+    preferences().flush();
+    // An undo that was not waited for to its end still takes its files from there.
+    if (!writing) removeProcessTemporaryFolder();
 }
 
-std::unique_ptr<Window> AppDelegate::makeWindow(AppStore& store) {
-    auto window = std::make_unique<Window>(Window::Options{
-        .name = "main", .title = "Qorvel", .size = {1360, 840}, .leastSize = {880, 520}, .background = chrome().window});
-    window->setContent(new view::Host(RootView{}.provide(&store)));
-    window->commands = [weak = store.weak_from_this()](const Chord& chord) {
-        auto kept = weak.lock();
-        return kept ? kept->commandForKeys(chord) : std::nullopt;
-    };
-    store.window = window.get();
-    return window;
+AppStore& AppDelegate::mainStore() const { return *main->store; }
+
+std::vector<AppWindow*> AppDelegate::windows() const {
+    std::vector<AppWindow*> all{main.get()};
+    for (const auto& window : folderWindows) all.push_back(window.get());
+    return all;
+}
+
+// ---------------------------------------------------------------------------------------------------- Launch
+
+void AppDelegate::launch(const StartRequest& request) {
+    auto store = AppStore::make();
+    store->settings.applyAppearance();
+    main = makeWindow(store, {.name = "main", .title = "Qorvel"});
+    store->start();
+
+    gestures.emplace([this](Window* front) -> AppStore* {
+        for (auto* window : windows()) {
+            if (&window->window == front) return window->store.get();
+        }
+        return nullptr;
+    });
+    activity = appActivityChanged().listen([this] {
+        for (auto* window : windows()) window->store->updateActivity();
+        if (appActive()) ThemeLibrary::shared().reloadCustomThemesInBackground();
+    });
+    // A sleep has cut the connections to other hosts.
+    waking = woke().listen([] { spawn([]() -> Task<> { co_await background(SSHConnection::closeAll); }); });
+    preferences().onProblem([store = std::weak_ptr(store)](const QString& problem) {
+        if (auto kept = store.lock()) kept->showError(say("Preferences", "偏好设置"), Error{problem});
+    });
+    spawn([]() -> Task<> { co_await background(sweepTemporaryFolders, Lane::Quiet); });
+    open(request);
+}
+
+// ---------------------------------------------------------------------------------------------------- What others ask for
+
+void AppDelegate::open(const StartRequest& request) {
+    setActivationToken(request.activationToken);
+    const QStringList folders = request.paths(), added = request.filePaths(), addresses = request.addresses();
+    bool wantsMain = !added.isEmpty() || (folders.isEmpty() && addresses.isEmpty());
+    for (const auto& folder : folders) openFolderWindow(folder);
+    for (const auto& address : addresses) {
+        const auto asked = parseOpenURL(address, handOffFolder());
+        if (asked && asked->folder) openFolderWindow(*asked->folder);
+        wantsMain |= asked && !asked->folder;
+    }
+    if (!added.isEmpty()) {
+        QList<Location> places;
+        for (const auto& path : added) places.append(Location::folder(path));
+        mainStore().addFolders(places);
+    }
+    if (wantsMain) showMainWindow();
+    neverBeInvisible();
+}
+
+// An address that means nothing may be all that the program was started with.
+void AppDelegate::neverBeInvisible() {
+    bool seen = std::ranges::any_of(windows(), [](auto* window) { return window->window.isVisible(); });
+    if (!seen && opening.isEmpty()) showMainWindow();
+}
+
+// ---------------------------------------------------------------------------------------------------- Windows
+
+std::unique_ptr<AppWindow> AppDelegate::makeWindow(std::shared_ptr<AppStore> store, Window::Options options) {
+    options.leastSize = {880, 520};
+    store->onOpenFolderWindow = [this, asking = std::weak_ptr(store)](const QString& folder) { openFolderWindow(folder, asking.lock()); };
+    store->onRestart = [this] { restart(); };
+    auto made = std::make_unique<AppWindow>(std::move(store), std::move(options), programActions());
+    made->window.mayClose = [this, window = made.get()] { return mayClose(*window); };
+    made->window.closed = [this, window = made.get()] { closed(*window); };
+    return made;
+}
+
+ProgramActions AppDelegate::programActions() {
+    return {.showAbout = [this] { showAbout(); }, .quit = [this] { quit(); }, .showMainWindow = [this] { showMainWindow(); }};
+}
+
+void AppDelegate::showMainWindow() { main->window.bringForward(); }
+
+void AppDelegate::showAbout() {
+    if (!about) {
+        about = std::make_unique<Window>(Window::Options{
+            .title = say("About Qorvel", "关于 Qorvel"), .size = {520, 560}, .leastSize = {360, 320}, .background = chrome().window});
+        about->setContent(new view::Host(AboutView{}));
+    }
+    about->bringForward();
+}
+
+// ---------------------------------------------------------------------------------------------------- Closing
+
+bool AppDelegate::mayClose(AppWindow& closing) {
+    if (closing.closeAgreed) return true;
+    auto all = windows();
+    bool othersAreOpen = std::ranges::any_of(all, [&](auto* window) { return window != &closing && window->window.isVisible(); });
+    if (!othersAreOpen) {
+        quit();
+        return false;
+    }
+    if (&closing == main.get()) return true;       // it is only hidden, and goes on
+
+    if (leaving.running()) return false;
+    leaving = spawn(shared_from_this(), [this, store = closing.store]() -> Task<> {
+        co_await askToLeave(Leaving::closing, {store}, [this, store = std::weak_ptr(store)] {
+            for (const auto& window : folderWindows) {
+                if (window->store != store.lock()) continue;
+                window->closeAgreed = true;
+                window->window.close();
+                return;
+            }
+        });
+    });
+    return false;
+}
+
+void AppDelegate::closed(AppWindow& gone) {
+    if (&gone == main.get()) return;
+    closedWhileWriting |= gone.store->isWriting();
+    gone.store->windowWillClose();
+    std::erase_if(folderWindows, [&](const auto& window) { return window.get() == &gone; });
+}
+
+void AppDelegate::leave(bool restarting) {
+    if (leaving.running()) return;                 // it still waits for something to be written
+    leaving = spawn(shared_from_this(), [this, restarting]() -> Task<> {
+        QList<std::shared_ptr<AppStore>> stores;
+        for (auto* window : windows()) stores.append(window->store);
+        // The first that has something to ask about shows the dialog, so the one in front begins.
+        std::ranges::stable_partition(stores, [](const auto& store) { return store->window == keyWindow(); });
+        co_await askToLeave(restarting ? Leaving::restarting : Leaving::quitting, stores, [this, restarting] {
+            relaunchAfterQuit = restarting;
+            QApplication::exit();
+        });
+    });
+}
+
+void AppDelegate::quitWithoutQuestions() {
+    preferences().flush();                         // whoever tells us to end may not wait long
+    spawn(shared_from_this(), [this]() -> Task<> {
+        QList<std::shared_ptr<AppStore>> stores;
+        for (auto* window : windows()) stores.append(window->store);
+        co_await finishWriting(stores);
+        QApplication::exit();
+    });
 }
 
 }  // namespace qorv

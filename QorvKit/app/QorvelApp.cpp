@@ -2,25 +2,62 @@
 
 #include "app/AppDelegate.h"
 #include "platform/environment.h"
+#include "platform/files.h"
 #include "platform/paths.h"
+#include "platform/instance.h"
 #include "platform/start.h"
 #include "settings/Settings.h"
 
-#include <QDir>
+#include <QMessageBox>
+#include <QSet>
 
 namespace qorv::QorvelApp {
 
-int run(int argc, char** argv) {
-    StartRequest request{.arguments = {}, .folder = pathFromBytes(QDir::currentPath().toUtf8())};
-    for (int i = 1; i < argc; i++) request.arguments.append(pathFromBytes(argv[i]));
-    if (!claim(request)) return 0;
+namespace {
 
+// What we were started with, without the options that Qt will take for itself and their values.
+QStringList ourArguments(int argc, char** argv) {
+    static const QSet<QString> withValue{"platform", "platformpluginpath", "platformtheme", "plugin", "qwindowgeometry", "geometry", "qwindowtitle",
+                                         "title", "qwindowicon", "icon", "style", "stylesheet", "session", "display", "name"};
+    QStringList result;
+    for (int i = 1; i < argc; i++) {
+        const QString argument = pathFromBytes(argv[i]);
+        const bool takesNext = argument.startsWith('-') && withValue.contains(argument.mid(argument.startsWith("--") ? 2 : 1));
+        takesNext ? void(i++) : result.append(argument);
+    }
+    return result;
+}
+
+// Nobody may be looking at a terminal.
+int reportSilence(const Error& error, int argc, char** argv) {
+    const auto application = startPlatform(argc, argv);
+    qCritical("%s", qUtf8Printable(error.text));
+    QMessageBox::critical(nullptr, "Qorvel", error.text);
+    return 1;
+}
+
+}  // namespace
+
+int run(int argc, char** argv) {
+    const StartRequest request{.arguments = ourArguments(argc, argv), .folder = files::linkTarget("/proc/self/cwd").value_or("/")};
+    try {
+        if (!claim(request)) return 0;
+    } catch (const Error& error) {
+        return reportSilence(error, argc, argv);
+    }
     startLoginPathProbe();
     Settings::shared();                            // before the first text: it knows the language
-    auto application = startPlatform(argc, argv);
+    const auto application = startPlatform(argc, argv);
     auto delegate = std::make_shared<AppDelegate>();
     delegate->launch(request);
-    return application->exec();
+    onStartRequest([&](const StartRequest& later) { delegate->open(later); });
+    onEndRequest([&] { delegate->quitWithoutQuestions(); });
+
+    application->exec();
+    const bool again = delegate->relaunchAfterQuit;
+    delegate.reset();
+    if (again) qorv::restart();
+    return 0;
 }
 
 }  // namespace qorv::QorvelApp

@@ -120,6 +120,14 @@ QList<Location> discoverRepositories(const Location& folder, int depth) {
     return result;
 }
 
+QList<Location> repositoriesBelow(const Location& localFolder, int depth) {
+    QStringList found;
+    scan(localFolder.path(), depth, found);
+    QList<Location> result;
+    for (const QString& folder : found) result.append(Location::folder(folder));
+    return result;
+}
+
 std::optional<RepositoryProblem> repositoryProblem(const Location& folder) {
     try {
         run({"rev-parse", "--show-toplevel"}, folder);

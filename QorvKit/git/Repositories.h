@@ -18,6 +18,8 @@ std::optional<Location> gitDirectory(const Location& repo);                  // 
 // The repository around the folder with those nested in it, or those found below the folder, `depth` levels deep. At most 60.
 QList<Location> discoverRepositories(const Location& folder, int depth);
 
+QList<Location> repositoriesBelow(const Location& localFolder, int depth);   // those found so, without what is nested in them
+
 struct RepositoryProblem {
     QString message;
     std::optional<QString> command = {};           // the `git config …` line that Git suggests against it

@@ -48,6 +48,7 @@ StartRequest unpacked(const QByteArray& message) {
 }
 
 bool isAddress(const QString& argument) { return argument.startsWith("qorvel:", Qt::CaseInsensitive); }
+bool isFileAddress(const QString& argument) { return argument.startsWith("file:", Qt::CaseInsensitive); }
 
 QString launcherToken() {
     QByteArray token = qgetenv("XDG_ACTIVATION_TOKEN");
@@ -132,16 +133,20 @@ QStringList StartRequest::addresses() const {
 QStringList StartRequest::paths() const {
     QStringList result;
     for (const QString& argument : arguments) {
-        if (argument.isEmpty() || argument.startsWith('-') || isAddress(argument)) continue;
-        QString path = argument;
-        if (argument.startsWith("file:", Qt::CaseInsensitive)) {
-            QStringView rest = QStringView(argument).sliced(5);
-            if (rest.startsWith(u"//")) rest = rest.sliced(std::max<qsizetype>(2, rest.indexOf('/', 2)));    // a host
-            auto bytes = percentDecode(rest);
-            if (!bytes || !bytes->startsWith('/')) continue;
-            path = pathFromBytes(*bytes);
-        }
-        result.append(standardPath(path.startsWith('/') ? path : join(folder, path)));
+        if (argument.isEmpty() || argument.startsWith('-') || isAddress(argument) || isFileAddress(argument)) continue;
+        result.append(standardPath(argument.startsWith('/') ? argument : join(folder, argument)));
+    }
+    return result;
+}
+
+QStringList StartRequest::filePaths() const {
+    QStringList result;
+    for (const QString& argument : arguments) {
+        if (!isFileAddress(argument)) continue;
+        QStringView rest = QStringView(argument).sliced(5);
+        if (rest.startsWith(u"//")) rest = rest.sliced(std::max<qsizetype>(2, rest.indexOf('/', 2)));        // a host
+        auto path = percentDecode(rest);
+        if (path && path->startsWith('/')) result.append(standardPath(pathFromBytes(*path)));
     }
     return result;
 }

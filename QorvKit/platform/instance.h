@@ -18,7 +18,8 @@ struct StartRequest {
     QString activationToken = {};                  // lets the window come to the front
 
     QStringList addresses() const;                 // "qorvel:…", as they are
-    QStringList paths() const;                     // files and folders, absolute; "file:" addresses, too
+    QStringList paths() const;                     // files and folders, absolute
+    QStringList filePaths() const;                 // of "file:…" addresses
 };
 
 // True: we are the one. False: the one that runs has taken the request, and we may end. Throws when it does not answer.

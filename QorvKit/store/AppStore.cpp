@@ -107,6 +107,14 @@ void AppStore::updateActivity() {
     }
 }
 
+bool AppStore::isWriting() const {
+    return isApplyingEdit || isGroupCommitting.peek() || trackingWork.running() || !viewer->remoteWritesOnTheirWay.isEmpty() ||
+           std::ranges::any_of(projects.peek(), [](const auto& project) {
+               // What can be cancelled waits for a server; a process that is left behind by us ends it in good order.
+               return project->isCommitting.peek() || (project->activity.peek() && !project->activityCancellable.peek());
+           });
+}
+
 void AppStore::sampleMemory(double smallestStep) {
     double now = memoryInMegabytes();
     if (std::abs(now - memoryMB.peek()) >= smallestStep) memoryMB.set(now);

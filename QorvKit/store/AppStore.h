@@ -129,6 +129,7 @@ class AppStore : public std::enable_shared_from_this<AppStore> {
     // ---- AppStore.cpp: the window's life ----
 
     void start();                                  // once, when the window is there
+    bool isWriting() const;                        // files or a repository are being changed: whoever quits waits for it
     void updateActivity();                         // whenever the window appears or disappears, or the program comes to the front
     void windowWillClose();                        // ends everything that the window runs
     void checkGit();                               // looks for it again, and reads all projects once it is there

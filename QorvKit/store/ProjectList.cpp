@@ -73,7 +73,8 @@ void AppStore::restoreProjects() {
     }
     if (found != all.end()) selectedProjectID.set((*found)->id);
 
-    for (const auto& project : all) project->refresh();
+    // They are read as soon as the window has come up: two hundred repositories would keep it from being painted.
+    for (const auto& project : all) project->needsRefreshWhenVisible = true;
     updateViewer();
     dropMissingFolders();
 }

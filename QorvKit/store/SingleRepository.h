@@ -6,6 +6,8 @@
 
 #include <QList>
 
+#include <optional>
+
 namespace qorv {
 
 struct SingleRepository {
@@ -13,7 +15,10 @@ struct SingleRepository {
     QList<Location> roots;                         // of the repositories that it stands for
     bool inRepository = false;                     // the folder lies in one, not above several
 
-    QString path() const { return folder.path(); }
+    // None: there is no repository around the local folder, nor down to that depth in it. For workers.
+    static std::optional<SingleRepository> find(const Location& folder, int scanDepth);
+
+    QString path() const;                          // names the window: of the repository, or of the folder above several
     bool operator==(const SingleRepository&) const = default;
 };
 

@@ -3,6 +3,7 @@
 #pragma once
 
 #include "platform/observe.h"
+#include "store/DialogRequest.h"
 
 #include <QUuid>
 
@@ -26,6 +27,8 @@ class TerminalManager {
 
     // Types into the terminal of a project, without a new line. None: there are no terminals.
     std::function<void(const QString& text, Project&)> send;
+    // A row for each tab in which a program runs, which closing the window would end. None: there are no terminals.
+    std::function<QList<DialogRequest::Item>()> runningPrograms;
 
     void toggle();
     void hide();

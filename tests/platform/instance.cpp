@@ -95,7 +95,8 @@ TEST(Instance, ADeadOneIsReplacedAndAHangingOneReported) {
 TEST(Instance, ReadsWhatToOpen) {
     StartRequest request{.arguments = {"sub/../a b", "/abs", "file:///x%20y/%E9", "file://localhost/z", "file:/100%", "-x", "", "Qorvel:open/1F"},
                          .folder = "/from"};
-    EXPECT_EQ(request.paths(), (QStringList{"/from/a b", "/abs", QString("/x y/") + QChar(0xdce9), "/z"}));
+    EXPECT_EQ(request.paths(), (QStringList{"/from/a b", "/abs"}));
+    EXPECT_EQ(request.filePaths(), (QStringList{QString("/x y/") + QChar(0xdce9), "/z"}));
     EXPECT_EQ(request.addresses(), QStringList{"Qorvel:open/1F"});
 }
 

@@ -1,0 +1,32 @@
+// A window of the program with all that belongs to it: its store, the views that show it, its menu bar and its keys.
+
+#pragma once
+
+#include "app/MenuBar.h"
+#include "platform/menu.h"
+#include "platform/observe.h"
+#include "platform/window.h"
+
+#include <memory>
+
+namespace qorv {
+
+class AppStore;
+
+class AppWindow {
+   public:
+    AppWindow(std::shared_ptr<AppStore>, Window::Options, const ProgramActions&);
+    ~AppWindow();
+    AppWindow(const AppWindow&) = delete;
+    AppWindow& operator=(const AppWindow&) = delete;
+
+    const std::shared_ptr<AppStore> store;
+    Window window;
+    bool closeAgreed = false;                      // the user has been asked
+
+   private:
+    MainMenu menu;
+    Listening scheme;
+};
+
+}  // namespace qorv

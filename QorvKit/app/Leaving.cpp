@@ -1,0 +1,113 @@
+#include "app/Leaving.h"
+
+#include "model/ViewerModel.h"
+#include "platform/language.h"
+#include "platform/paths.h"
+#include "platform/tasks.h"
+#include "store/AppStore.h"
+#include "store/TerminalManager.h"
+
+namespace qorv {
+
+using namespace std::chrono_literals;
+
+namespace {
+
+using Items = QList<DialogRequest::Item>;
+
+struct Words {
+    QString question, leaving, leave;              // "Quit Qorvel?", "Quitting", "Quit"
+};
+
+Words wordsOf(Leaving how) {
+    switch (how) {
+        case Leaving::closing: return {say("Close this window?", "关闭这个窗口？"), say("Closing", "关闭"), say("Close", "关闭")};
+        case Leaving::quitting: return {say("Quit Qorvel?", "退出 Qorvel？"), say("Quitting", "退出"), say("Quit", "退出")};
+        case Leaving::restarting: return {say("Restart Qorvel?", "重启 Qorvel？"), say("Restarting", "重启"), say("Restart", "重启")};
+    }
+    return {};
+}
+
+// By the names of their files. What was refused by a host, or is still not there, counts like what no disk would take.
+Items unsavedEdits(const AppStore& store) {
+    auto& viewer = *store.viewer;
+    QStringList names;
+    if (!viewer.saveEdits() && viewer.request.peek()) names.append(lastName(viewer.request.peek()->path));
+    for (const auto& text : viewer.unsavedTexts) names.append(text.name);
+    names += viewer.remoteWritesRefused + viewer.remoteWritesOnTheirWay;
+    names.removeDuplicates();
+
+    Items items;
+    for (const auto& name : names) items.append({.title = name, .symbol = "doc.text"});
+    return items;
+}
+
+Items runningPrograms(const AppStore& store) {
+    return store.terminals->runningPrograms ? store.terminals->runningPrograms() : Items();
+}
+
+DialogRequest aboutUnsaved(Leaving how, const Items& edits) {
+    const auto words = wordsOf(how);
+    return {
+        .style = DialogRequest::Style::caution,
+        .symbol = "exclamationmark.triangle",
+        .title = words.question + say(" Your latest changes could not be saved.", "最近的修改没能保存。"),
+        .message = words.leaving + say(" discards them.", "会丢弃这些修改。"),
+        .items = edits,
+        .confirmTitle = fill(say("%1 Anyway", "仍然%1"), words.leave),
+        .cancelTitle = say("Cancel", "取消"),
+    };
+}
+
+DialogRequest aboutPrograms(Leaving how, const Items& programs) {
+    const auto words = wordsOf(how);
+    const auto running = programs.size() == 1
+        ? say(" A terminal is still running a program.", "还有一个终端正在运行程序。")
+        : fill(say(" %1 terminals are still running programs.", "还有 %1 个终端正在运行程序。"), programs.size());
+    return {
+        .style = DialogRequest::Style::caution,
+        .symbol = how == Leaving::closing ? "xmark.square" : "power",
+        .title = words.question + running,
+        .message = words.leaving + say(" terminates them.", "会终止它们。"),
+        .items = programs,
+        .confirmTitle = words.leave,
+        .cancelTitle = say("Cancel", "取消"),
+    };
+}
+
+}  // namespace
+
+Task<> finishWriting(QList<std::shared_ptr<AppStore>> stores) {
+    for (const auto& store : stores) {
+        store->viewer->saveEdits();
+        store->viewer->remoteWritesRefused.clear();        // only what is refused from now on is to be told
+    }
+    for (const auto& store : stores) {
+        const double limit = seconds() + 15;
+        while (store->isWriting() && seconds() < limit) co_await sleepFor(50ms);
+    }
+}
+
+Task<> askToLeave(Leaving how, QList<std::shared_ptr<AppStore>> stores, std::function<void()> leave) {
+    co_await finishWriting(stores);
+    using Look = Items (*)(const AppStore&);
+    using Ask = DialogRequest (*)(Leaving, const Items&);
+    for (const auto& [look, ask] : {std::pair<Look, Ask>{unsavedEdits, aboutUnsaved}, {runningPrograms, aboutPrograms}}) {
+        Items all;
+        std::shared_ptr<AppStore> first;
+        for (const auto& store : stores) {
+            const auto items = look(*store);
+            if (!first && !items.isEmpty()) first = store;
+            all += items;
+        }
+        if (!first) continue;
+        if (first->window) first->window->bringForward();
+        auto question = ask(how, all);
+        question.onConfirm = std::move(leave);
+        first->presentDialog(std::move(question));
+        co_return;
+    }
+    leave();
+}
+
+}  // namespace qorv

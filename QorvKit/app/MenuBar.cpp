@@ -1,0 +1,160 @@
+#include "app/MenuBar.h"
+
+#include "model/ViewerModel.h"
+#include "platform/edition.h"
+#include "platform/focus.h"
+#include "platform/language.h"
+#include "store/AppStore.h"
+#include "store/TerminalManager.h"
+
+namespace qorv {
+
+namespace {
+
+// An item that is in no command table: its keys are fixed.
+struct FixedItem {
+    QString title;                                 // empty: a line between others
+    Chord keys = {};
+    Action run = {};
+    std::function<bool()> enabled = {};            // none: always
+};
+using FixedItems = std::vector<FixedItem>;
+const FixedItem line;
+
+FixedItems programItems(AppStore& store, const ProgramActions& program) {
+    return {
+        {say("About Qorvel", "关于 Qorvel"), {}, program.showAbout},
+        line,
+        {say("Settings…", "设置…"), {",", Mod::Command}, [&store] { store.showPopup(Popup::settings); }},
+        line,
+        {say("Quit Qorvel", "退出 Qorvel"), {"q", Mod::Command}, program.quit},
+    };
+}
+
+// ---------------------------------------------------------------------------------------------------- Edit
+
+bool isInTerminal(const AppStore& store) { return store.terminals->focusedID.peek().has_value(); }
+
+// What was typed comes first: in a text field or the code editor, whoever has the keyboard. Only then the last change to files.
+FixedItem undoItem(AppStore& store) {
+    const Chord keys{"z", Mod::Command};
+    const auto ofFiles = buildCommand("git.undo", store);
+    bool typed = canPerform(focusedView(store.window), StandardEdit::Undo);
+    if (typed || isInTerminal(store) || store.undoStack.isEmpty() || !ofFiles || !ofFiles->action) {
+        return {say("Undo", "撤销"), keys, [&store] { perform(focusedView(store.window), StandardEdit::Undo); }, [typed] { return typed; }};
+    }
+    return {ofFiles->title, keys, ofFiles->action, [&store] { return !store.isApplyingEdit; }};
+}
+
+FixedItem editItem(AppStore& store, const QString& title, const Chord& keys, StandardEdit edit) {
+    return {title, keys, [&store, edit] { perform(focusedView(store.window), edit); },
+            [&store, edit] { return canPerform(focusedView(store.window), edit); }};
+}
+
+// Their keys reach the view with the keyboard by themselves.
+FixedItems standardEditItems(AppStore& store) {
+    return {
+        editItem(store, say("Redo", "重做"), {"z", Mod::Shift | Mod::Command}, StandardEdit::Redo),
+        line,
+        editItem(store, say("Cut", "剪切"), {"x", Mod::Command}, StandardEdit::Cut),
+        editItem(store, say("Copy", "复制"), {"c", Mod::Command}, StandardEdit::Copy),
+        editItem(store, say("Paste", "粘贴"), {"v", Mod::Command}, StandardEdit::Paste),
+        editItem(store, say("Select All", "全选"), {"a", Mod::Command}, StandardEdit::SelectAll),
+    };
+}
+
+FixedItems findItems(AppStore& store) {
+    return {
+        {say("Find…", "查找…"), {"f", Mod::Command}, [&store] { store.viewer->showFindBar(); }},
+        {say("Find Next", "查找下一个"), {"g", Mod::Command}, [&store] { store.viewer->stepFindMatch(1); }},
+        {say("Find Previous", "查找上一个"), {"g", Mod::Shift | Mod::Command}, [&store] { store.viewer->stepFindMatch(-1); }},
+    };
+}
+
+// In no menu, though their keys work.
+FixedItems hiddenItems(AppStore& store) {
+    const Mods mods = Mod::Control | Mod::Option | Mod::Shift;
+    return {
+        {"Next Change", {keyCharacter(Key::Down), mods}, [&store] { store.viewer->stepDifference(1); }},
+        {"Previous Change", {keyCharacter(Key::Up), mods}, [&store] { store.viewer->stepDifference(-1); }},
+    };
+}
+
+// ---------------------------------------------------------------------------------------------------- Window
+
+void close(AppStore& store) {
+    const auto closeTab = isInTerminal(store) ? buildCommand("term.close", store) : std::nullopt;
+    if (closeTab && closeTab->action) return closeTab->action();
+    store.window->close();
+}
+
+FixedItems windowItems(AppStore& store, const ProgramActions& program) {
+    return {
+        {say("Minimize", "最小化"), {"m", Mod::Command}, [&store] { store.window->showMinimized(); }},
+        {say("Zoom", "缩放"), {}, [&store] { store.window->toggleZoom(); }},
+        {store.isFullScreen.peek() ? say("Exit Full Screen", "退出全屏") : say("Enter Full Screen", "进入全屏"),
+         {"f", Mod::Control | Mod::Command},
+         [&store] { store.window->setFullScreen(!store.isFullScreen.peek()); }},
+        line,
+        {say("Main Window", "主窗口"), {}, program.showMainWindow},
+        line,
+        {say("Close", "关闭"), {"w", Mod::Command}, [&store] { close(store); }},
+    };
+}
+
+// ---------------------------------------------------------------------------------------------------- Menus
+
+void append(Menu& menu, const FixedItems& items) {
+    for (const auto& item : items) {
+        menu.push_back({.title = item.title, .run = item.run, .enabled = item.enabled,
+                        .keys = item.keys.key.isEmpty() ? QString() : shownKeys(item.keys)});
+    }
+}
+
+Menu editMenu(AppStore& store) {
+    Menu menu;
+    append(menu, {undoItem(store)});
+    append(menu, standardEditItems(store));
+    menu.push_back(MenuItem::separator());
+    append(menu, findItems(store));
+    return menu;
+}
+
+Menu windowMenu(AppStore& store, const ProgramActions& program) {
+    Menu menu;
+    append(menu, windowItems(store, program));
+    menu.push_back(MenuItem::separator());
+    std::ranges::move(qorv::windowItems(), std::back_inserter(menu));
+    return menu;
+}
+
+}  // namespace
+
+Menu menuBar(AppStore& store, const ProgramActions& program) {
+    using Group = AppCommand::Group;
+    const auto commands = [&](Group group) { return MenuItem{.title = AppCommand::groupTitle(group), .items = store.commandMenu(group)}; };
+    Menu own;
+    append(own, programItems(store, program));
+    Menu bar = {
+        {.title = "Qorvel", .items = own},
+        commands(Group::file),
+        {.title = say("Edit", "编辑"), .items = editMenu(store)},
+        commands(Group::view),
+        commands(Group::navigate),
+        commands(Group::git),
+    };
+    if (edition() == Edition::direct) bar.push_back(commands(Group::terminal));
+    bar.push_back({.title = say("Window", "窗口"), .items = windowMenu(store, program)});
+    return bar;
+}
+
+std::optional<KeyCommand> commandForKeys(const Chord& keys, AppStore& store, const ProgramActions& program) {
+    for (const auto& items : {programItems(store, program), {undoItem(store)}, findItems(store), hiddenItems(store), windowItems(store, program)}) {
+        for (const auto& item : items) {
+            if (!item.keys.key.isEmpty() && item.keys == keys) return KeyCommand{!item.enabled || item.enabled(), item.run};
+        }
+    }
+    return store.commandForKeys(keys);
+}
+
+}  // namespace qorv
