@@ -4,7 +4,6 @@
 #pragma once
 
 #include "store/DialogRequest.h"
-#include "view/focus.h"
 #include "view/view.h"
 
 namespace qorv {

@@ -86,18 +86,20 @@ struct ThemeScrollbar : Component {
         double travel = width - length, at = scroller->offset() * travel / std::max(limit, 1.0);
         bool prominent = Settings::shared().prominentScrollbars, active = hovering || *grab;
 
+        // A press beside the thumb brings its middle there.
+        auto hold = [=](double x) { return x < at || x > at + length ? length / 2 : x - at; };
+        auto moveTo = [=, this](double x) {
+            if (travel > 0) scroller->scrollTo(x / travel * limit);
+        };
         auto drag = [=, this](const Drag& drag) {
-            if (travel <= 0) return;
-            if (!*grab) {
-                double held = drag.start.x() - at;
-                grab = held < 0 || held > length ? length / 2 : held;          // beside the thumb: it jumps there
-            }
-            scroller->scrollTo((drag.place.x() - **grab) / travel * limit);
+            if (!*grab) grab = hold(drag.start.x());
+            moveTo(drag.place.x() - **grab);
             if (drag.state != Drag::Moved) grab = std::nullopt;
         };
         return Fill(faded(chrome().textPrimary, active ? 0.55 : prominent ? 0.42 : 0.26), Shape::Capsule)
             .frame({length, len(active || prominent ? 7 : 5)}).offset(at, 0)
-            .expand(Align::Left).onHover(hovering).onDrag(drag, {.least = 0});
+            .expand(Align::Left).onHover(hovering).onDrag(drag, {.least = 0})
+            .onClick([=](const Click& click) { moveTo(click.place.x() - hold(click.place.x())); }).label(say("Scroll bar", "滚动条"));
     }
 };
 

@@ -65,6 +65,12 @@ TEST_F(Themes, ScrollByOneCardForEachNotch) {
     probe.wheel({100, 60}, -1);                    // at its end: now the page moves
     EXPECT_EQ(place().x(), end);
     EXPECT_LT(place().y(), before.y());
+
+    auto bar = probe.find("Scroll bar").frame();
+    probe.click(bar.topLeft() + QPointF(2, 5));    // beside the thumb
+    EXPECT_EQ(place().x(), before.x());
+    probe.drag(bar.topLeft() + QPointF(20, 5), bar.topRight() + QPointF(0, 5));
+    EXPECT_EQ(place().x(), end);
 }
 
 }  // namespace
