@@ -103,7 +103,7 @@ AppStore& store() {
     auto* inside = host->tree().root.get();
     while (auto* next = inside->only()) inside = next;
     view::Mounting mounting(inside);               // what the window's views are given
-    return *static_cast<AppStore*>(view::detail::provided(typeid(AppStore)));
+    return *static_cast<AppStore*>(view::detail::provided(typeid(AppStore), true));
 }
 
 void click(const Target& target, int count = 1, Qt::MouseButton button = Qt::LeftButton) {
