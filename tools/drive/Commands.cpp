@@ -99,11 +99,12 @@ QWidget& keyTarget() {
 
 AppStore& store() {
     auto* host = dynamic_cast<view::Host*>(window().content());
-    if (!host) throw NotYet{"the window has no commands"};
-    auto* inside = host->tree().root.get();
-    while (auto* next = inside->only()) inside = next;
-    view::Mounting mounting(inside);               // what the window's views are given
-    return *static_cast<AppStore*>(view::detail::provided(typeid(AppStore), true));
+    auto* inside = host ? host->tree().root.get() : nullptr;
+    while (auto* next = inside ? inside->only() : nullptr) inside = next;
+    view::Mounting mounting(inside);               // asks for what the window's views are given
+    auto* store = view::detail::provided(typeid(AppStore), false);
+    if (!store) throw NotYet{"the window has no commands"};
+    return *static_cast<AppStore*>(store);
 }
 
 void click(const Target& target, int count = 1, Qt::MouseButton button = Qt::LeftButton) {
