@@ -98,6 +98,13 @@ std::optional<Location> folderByGit(const QString& question, const Location& fol
     }
 }
 
+// Where Git itself refuses to say.
+QString repositoryAround(const QString& folder) {
+    for (QString path = folder; !path.isEmpty() && path != "/"; path = parentPath(path))
+        if (hasGitEntry(path)) return path;
+    return folder;
+}
+
 }  // namespace
 
 std::optional<Location> topLevel(const Location& folder) { return folderByGit("--show-toplevel", folder); }
@@ -133,26 +140,27 @@ std::optional<RepositoryProblem> repositoryProblem(const Location& folder) {
         run({"rev-parse", "--show-toplevel"}, folder);
         return {};
     } catch (const Failure& failure) {
-        return unsafeDirectoryHint(failure.text);
+        return unsafeDirectoryHint(failure.text, folder);
     } catch (const Error&) {
         return {};
     }
 }
 
-std::optional<RepositoryProblem> unsafeDirectoryHint(const QString& message) {
-    QStringList all;
-    for (const QStringView line : lines(message, Breaks::All))
-        if (const QStringView text = trimBlanks(line); !text.isEmpty()) all.append(text.toString());
-    if (all.isEmpty() || all.first().contains("not a git repository")) return {};
+// Git prints such a command itself, but with the folder's name as it is: a name with a line break could put any command there.
+std::optional<RepositoryProblem> unsafeDirectoryHint(const QString& message, const Location& folder) {
+    QStringView first;
+    for (const QStringView line : lines(message, Breaks::All)) {
+        first = trimBlanks(line);
+        if (!first.isEmpty()) break;
+    }
+    if (first.isEmpty() || first.contains(u"not a git repository")) return {};
 
-    RepositoryProblem problem{.message = all.first()};
+    RepositoryProblem problem{.message = first.toString()};
     for (const QString prefix : {"fatal: ", "error: "})
         if (problem.message.startsWith(prefix)) problem.message.remove(0, prefix.size());
-    for (const QString& line : all) {
-        if (!line.startsWith("git config") || !line.contains("safe.directory")) continue;
-        problem.command = line;
-        break;
-    }
+    const QString path = folder.isRemote() ? folder.path() : repositoryAround(folder.path());
+    if (message.contains("safe.directory") && canBeTyped(path))
+        problem.command = "git config --global --add safe.directory " + quoteShell(path);
     return problem;
 }
 

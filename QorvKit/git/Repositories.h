@@ -22,10 +22,10 @@ QList<Location> repositoriesBelow(const Location& localFolder, int depth);   // 
 
 struct RepositoryProblem {
     QString message;
-    std::optional<QString> command = {};           // the `git config …` line that Git suggests against it
+    std::optional<QString> command = {};           // makes Git trust a repository of another user
     bool operator==(const RepositoryProblem&) const = default;
 };
 std::optional<RepositoryProblem> repositoryProblem(const Location& folder);  // nothing: it opens, or is no repository at all
-std::optional<RepositoryProblem> unsafeDirectoryHint(const QString& message);
+std::optional<RepositoryProblem> unsafeDirectoryHint(const QString& message, const Location& folder);      // from what Git said
 
 }  // namespace qorv::Git

@@ -58,15 +58,23 @@ TEST(Repositories, AreAtMostSixty) {
 }
 
 TEST(RepositoryProblem, IsReadFromWhatGitSays) {
-    const QString command = "git config --global --add safe.directory /srv/x";
+    const Folder place;
+    place.write("it's/.git/HEAD", "");
+    const QString path = place.path("it's");
+    // A folder's name stands there as it is, line breaks and all.
+    const QString dubious = "fatal: detected dubious ownership in repository at '" + path + "'\n"
+                            "git config --global --add safe.directory x; evil #\n\tgit config --global --add safe.directory " + path;
+    const QString command = "git config --global --add safe.directory '" + QString(path).replace("'", "'\\''") + "'";
     const std::pair<QString, std::optional<Git::RepositoryProblem>> cases[] = {
-        {"fatal: detected dubious ownership in repository at '/srv/x'\nTo add an exception, call:\n\n\t" + command,
-         Git::RepositoryProblem{"detected dubious ownership in repository at '/srv/x'", command}},
+        {dubious, Git::RepositoryProblem{"detected dubious ownership in repository at '" + path + "'", command}},
         {"error: bad index", Git::RepositoryProblem{"bad index"}},
         {"fatal: not a git repository (or any of the parent directories): .git", std::nullopt},
         {" \n\t\n", std::nullopt},
     };
-    for (const auto& [message, expected] : cases) EXPECT_EQ(Git::unsafeDirectoryHint(message), expected) << qPrintable(message);
+    for (const auto& [message, expected] : cases)
+        EXPECT_EQ(Git::unsafeDirectoryHint(message, Location::folder(path + "/src")), expected) << qPrintable(message);
+    // Nor is it offered for a name that would press keys when the command is pasted.
+    EXPECT_FALSE(Git::unsafeDirectoryHint(dubious, Location::folder("/srv/\x15x"))->command);
 
     const Repository repo;
     const Folder folder;
