@@ -89,7 +89,13 @@ void AppStore::insertPathIntoTerminal() {
         return showToast(say("This file's name holds control characters and can't be typed into a terminal",
                              "这个文件的名称含有控制字符，不能输入到终端里"));
     }
-    terminals->send(shellWord(shown->path) + ' ', *project);
+    QString text = shellWord(shown->path);
+    auto* canvas = canvasOf(*viewer);
+    if (const auto lines = canvas ? canvas->selectedLineRange() : std::nullopt) {
+        text += ':' + QString::number(lines->first);
+        if (lines->second != lines->first) text += '-' + QString::number(lines->second);
+    }
+    terminals->send(text + ' ', *project);
 }
 
 void AppStore::findInFiles() {

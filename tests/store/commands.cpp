@@ -1,0 +1,279 @@
+#include "platform/appearance.h"
+#include "platform/edition.h"
+#include "platform/language.h"
+#include "platform/robot.h"
+#include "platform/window.h"
+#include "store/ShortcutRecorder.h"
+#include "store/TerminalManager.h"
+#include "store/store_fixture.h"
+
+#include <gmock/gmock.h>
+
+using namespace qorv;
+using namespace qorv::test;
+using testing::ElementsAre;
+
+struct Commands : StoreTest {
+    Commands() {
+        setUsesChinese(false);
+        store->settings.shortcuts.set({});
+    }
+    ~Commands() { Settings::shared().shortcuts.set({}); }
+
+    QMap<QString, QString> keymap() const { return store->settings.shortcuts.peek(); }
+    void give(const QString& id, const QString& keys) const {
+        const Chord chord = parseShortcut(keys).value_or(Chord());
+        store->toast.set({});
+        store->setShortcut(id, chord.key, chord.mods);
+    }
+    std::optional<AppCommand> shown(const QString& id) const {
+        for (const auto& command : store->commands()) {
+            if (command.id == id) return command;
+        }
+        return {};
+    }
+    QString toast() const { return store->toast.peek().value_or(""); }
+};
+
+// ---------------------------------------------------------------------------------------------------- The table
+
+TEST_F(Commands, AreWholeInEveryEdition) {
+    const auto idsNow = [&] {
+        QStringList ids;
+        for (const auto& command : buildCommands(*store)) ids.append(command.id);
+        return ids;
+    };
+    const QStringList direct = idsNow();
+    EXPECT_EQ(direct.size(), 92);
+    EXPECT_EQ(QSet<QString>(direct.begin(), direct.end()).size(), 92);
+    EXPECT_THAT(direct.first(3), ElementsAre("project.add", "project.addSSH", "project.openWindow"));
+    EXPECT_THAT(direct.last(3), ElementsAre("term.insertPath", "term.clear", "term.close"));
+
+    setEdition(Edition::appStore);
+    const QStringList confined = idsNow();
+    setEdition(Edition::direct);
+    EXPECT_EQ(confined.size(), 78);
+    EXPECT_EQ(confined.last(), "project.grantAccess");
+    EXPECT_FALSE(confined.contains("term.new") || confined.contains("file.openInEditor"));
+}
+
+// Whatever keys they have by default, no two commands share them, and the user could have chosen them.
+TEST_F(Commands, HaveKeysOfTheirOwn) {
+    QHash<QString, QString> owners;
+    for (const auto& command : buildCommands(*store)) {
+        if (command.key.isEmpty()) continue;
+        const QString keys = formatShortcut(command.key, command.modifiers);
+        EXPECT_FALSE(owners.contains(keys)) << qPrintable(command.id + " and " + owners[keys]);
+        owners[keys] = command.id;
+    }
+    EXPECT_EQ(owners["⇧⌘'"], "term.maximize");
+}
+
+TEST_F(Commands, RunInTheirOwnWindow) {
+    Window window({});
+    window.commands = [&](const Chord& chord) { return store->commandForKeys(chord); };
+    store->window = &window;
+    window.bringForward();
+    ASSERT_TRUE(waitFor([&] { return window.isActiveWindow(); }));
+    robot::press(&window, "⌃⌘S");
+    EXPECT_FALSE(store->sidebarVisible.peek());
+
+    give("view.projects", "⌥⌘S");                  // works at once
+    robot::press(&window, "⌃⌘S");
+    EXPECT_FALSE(store->sidebarVisible.peek());
+    robot::press(&window, "⌥⌘S");
+    EXPECT_TRUE(store->sidebarVisible.peek());
+}
+
+TEST_F(Commands, ThatCannotRunLeaveTheirKeys) {
+    const Chord f4{functionKeyString(4), {}}, closing{"j", Mod::Command};
+    EXPECT_TRUE(store->commandForKeys(f4)->enabled);
+    store->terminals->focusedID.set(QUuid::createUuid());
+    EXPECT_FALSE(store->commandForKeys(f4)->enabled);
+    EXPECT_FALSE(store->commandForKeys(closing));
+
+    // Imported keymaps may give the same keys twice.
+    store->settings.shortcuts.set({{"view.closeFile", "⌘J"}, {"view.flat", "⌘J"}});
+    ASSERT_TRUE(store->commandForKeys(closing)->enabled);
+    const bool flat = store->settings.flatList.peek();
+    store->commandForKeys(closing)->run();
+    EXPECT_NE(store->settings.flatList.peek(), flat);
+    store->settings.flatList.set(flat);
+}
+
+TEST_F(Commands, DoNothingOnceTheirWindowIsGone) {
+    const auto commands = store->commands();
+    store.reset();
+    for (const auto& command : commands) {
+        command.action();
+        if (command.isEnabled) EXPECT_EQ(command.isEnabled(), command.id == "file.openInEditor") << qPrintable(command.id);
+    }
+}
+
+TEST_F(Commands, SwitchTheAppearanceThatIsSeen) {
+    auto& chosen = store->settings.appearance;
+    setDesktopAppearance(Appearance::Dark);
+    chosen.set(Settings::Appearance::system);
+    store->settings.applyAppearance();
+    shown("view.theme")->action();
+    EXPECT_EQ(chosen.peek(), Settings::Appearance::light);
+    shown("view.theme")->action();
+    EXPECT_EQ(chosen.peek(), Settings::Appearance::dark);
+}
+
+TEST_F(Commands, FillTheMenus) {
+    const Menu menu = store->commandMenu(AppCommand::Group::file);
+    EXPECT_EQ(menu[0].title, "Add Project…");
+    EXPECT_EQ(menu[0].keys, "Ctrl+N");
+    EXPECT_TRUE(std::ranges::any_of(menu, &MenuItem::isSeparator));
+    for (const auto& item : menu) EXPECT_TRUE(item.isSeparator() || item.run) << qPrintable(item.title);
+}
+
+// ---------------------------------------------------------------------------------------------------- Keys of the user
+
+TEST_F(Commands, GiveTheirKeysToOthers) {
+    give("view.viewer", "⌘N");
+    EXPECT_EQ(keymap(), (QMap<QString, QString>{{"project.add", ""}, {"view.viewer", "⌘N"}}));
+    EXPECT_EQ(toast(), "Ctrl+N no longer runs Add Project");
+    EXPECT_EQ(shown("project.add")->key, "");
+
+    give("view.flat", "⌘N");                       // the last one had none by default
+    EXPECT_EQ(keymap(), (QMap<QString, QString>{{"project.add", ""}, {"view.flat", "⌘N"}}));
+    give("project.add", "⌘N");                     // its default again
+    EXPECT_EQ(keymap(), (QMap<QString, QString>()));
+    EXPECT_EQ(toast(), "Ctrl+N no longer runs Toggle Tree / Flat List");
+
+    give("git.refresh", "");
+    give("view.flat", "");
+    EXPECT_EQ(keymap(), (QMap<QString, QString>{{"git.refresh", ""}}));
+    EXPECT_EQ(toast(), "");
+
+    setUsesChinese(true);
+    give("git.push", "⌘K");
+    EXPECT_EQ(toast(), "Ctrl+K 不再用于「提交」");
+}
+
+// Ctrl+Shift+"." also does what Super+Shift+"." would.
+TEST_F(Commands, TakeBothKeysOfAPair) {
+    give("view.flat", "⇧⌘.");
+    EXPECT_EQ(toast(), "Ctrl+Shift+. no longer runs Increase Font Size");
+    give("view.fontUp", "⇧⌘.");
+    EXPECT_EQ(keymap(), (QMap<QString, QString>()));
+}
+
+TEST_F(Commands, TellTheirKeys) {
+    store->settings.shortcuts.set({{"nav.everywhere", "⌘J"}, {"git.commit", "⌥⌘N"}, {"git.push", "no keys"}});
+    const std::pair<const char*, const char*> labels[]{
+        {"nav.everywhere", "⇧⇧"}, {"git.commit", "⌥⌘N"}, {"git.push", ""}, {"view.terminal", "⌥F12"}, {"view.viewer", ""}, {"no.such", ""}};
+    for (const auto& [id, label] : labels) EXPECT_EQ(store->shortcutLabel(id), label) << id;
+    EXPECT_EQ(store->titleWithShortcut("Commit", "git.commit"), "Commit (Ctrl+Alt+N)");
+    EXPECT_EQ(store->titleWithShortcut("Diff", "view.viewer"), "Diff");
+}
+
+TEST_F(Commands, GetTheirDefaultsBack) {
+    store->resetAllShortcuts();
+    EXPECT_EQ(toast(), "");
+    give("view.flat", "⌘J");
+    give("view.log", "⌥L");
+    const auto own = keymap();
+    store->resetAllShortcuts();
+    EXPECT_TRUE(keymap().isEmpty());
+    store->toastAction.peek()->handler();
+    EXPECT_EQ(keymap(), own);
+    store->resetShortcut("view.log");
+    EXPECT_EQ(keymap().keys(), QStringList{"view.flat"});
+}
+
+TEST_F(Commands, AreSharedAsAFile) {
+    const Folder folder;
+    const QString file = folder.path("keys.txt");
+    const auto says = [&](const QString& message) { return waitFor([&] { return toast() == message; }); };
+    give("view.flat", "⌘J");
+    give("project.add", "");
+    const auto own = keymap();
+    store->exportKeymap(file);
+    EXPECT_TRUE(says("Exported 2 changed shortcuts"));
+    store->settings.shortcuts.set({});
+    store->importKeymap(file);
+    EXPECT_TRUE(says("Imported 2 shortcuts; the others are the defaults"));
+    EXPECT_EQ(keymap(), own);
+
+    // A bare letter would run its command while the user types, and ⌘C would no longer copy.
+    folder.write("keys.txt", "git.push=K\nview.log=⌘C\ngit.delete=⌘D\nproject.add=\nview.flat=⌥J");
+    store->importKeymap(file);
+    EXPECT_TRUE(waitFor([&] { return keymap() != own; }));
+    EXPECT_EQ(keymap(), (QMap<QString, QString>{{"project.add", ""}, {"view.flat", "⌥J"}}));
+
+    for (const auto& [bytes, message] : {std::pair("git.push=K", "This file holds no Qorvel shortcuts"),
+                                         std::pair("view.flat=⌘J\xff", "Couldn't read the file")}) {
+        folder.write("keys.txt", bytes);
+        store->importKeymap(file);
+        EXPECT_TRUE(says(message));
+        EXPECT_EQ(keymap().size(), 2);
+    }
+    store->exportKeymap(folder.path("no/such/folder"));
+    EXPECT_TRUE(waitFor([&] { return toast().startsWith("Couldn't write the file: "); }));
+
+    store->settings.shortcuts.set({});
+    store->exportKeymap(file);
+    EXPECT_TRUE(says("Exported 0 changed shortcuts"));
+    store->settings.shortcuts.set(own);
+    store->importKeymap(file);
+    EXPECT_TRUE(says("Imported 0 shortcuts; the others are the defaults"));
+    EXPECT_TRUE(keymap().isEmpty());
+}
+
+// ---------------------------------------------------------------------------------------------------- Recording
+
+struct Recording : Commands {
+    Window window{{}};
+    ShortcutRecorder& recorder = *store->shortcutRecorder;
+
+    Recording() {
+        window.commands = [this](const Chord& chord) { return store->commandForKeys(chord); };
+        window.bringForward();
+        waitFor([&] { return window.isActiveWindow(); });
+    }
+    // Whether it goes on listening.
+    bool record(const QString& id, const QString& keys) {
+        recorder.start(id, *store);
+        robot::press(&window, keys);
+        return recorder.commandID.peek().has_value();
+    }
+};
+
+TEST_F(Recording, TakesTheNextKeys) {
+    EXPECT_FALSE(record("view.viewer", "⌃⌘S"));
+    EXPECT_TRUE(store->sidebarVisible.peek());     // they ran nothing
+    EXPECT_EQ(keymap().value("view.viewer"), "⌃⌘S");
+    EXPECT_FALSE(record("view.viewer", "F5"));
+    EXPECT_EQ(keymap().value("view.viewer"), "F5");
+    EXPECT_FALSE(record("view.viewer", "⎋"));
+    EXPECT_EQ(keymap().value("view.viewer"), "F5");
+    EXPECT_FALSE(record("view.viewer", "⌥⎋"));
+    EXPECT_EQ(keymap().value("view.viewer"), "⌥⎋");
+    EXPECT_FALSE(record("view.viewer", "⌫"));
+    EXPECT_FALSE(keymap().contains("view.viewer"));
+    EXPECT_FALSE(record("project.add", "⌦"));
+    EXPECT_EQ(keymap().value("project.add"), "");
+}
+
+TEST_F(Recording, GoesOnAfterKeysThatCannotBe) {
+    EXPECT_TRUE(record("view.viewer", "K"));
+    EXPECT_EQ(toast(), "A shortcut needs Ctrl, Alt or Super, unless it is an F key.");
+    EXPECT_TRUE(record("view.log", "⌘C"));
+    EXPECT_EQ(toast(), "Ctrl+C is kept by the system or for editing.");
+    robot::press(&window, "⌥J");
+    EXPECT_EQ(keymap(), (QMap<QString, QString>{{"view.log", "⌥J"}}));   // only the last one was listening
+}
+
+TEST_F(Recording, EndsAtAClickOrWithItsWindow) {
+    recorder.start("view.viewer", *store);
+    robot::click(&window, {5, 5});
+    EXPECT_FALSE(recorder.commandID.peek());
+    recorder.start("view.viewer", *store);
+    const auto kept = store->shortcutRecorder;
+    store = AppStore::make();
+    robot::press(&window, "⌃⌘S");
+    EXPECT_FALSE(store->sidebarVisible.peek());
+}

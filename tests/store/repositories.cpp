@@ -1,0 +1,199 @@
+#include "git/Git.h"
+#include "platform/clipboard.h"
+#include "platform/language.h"
+#include "store/store_fixture.h"
+
+#include <gmock/gmock.h>
+
+using namespace qorv;
+using namespace qorv::test;
+using testing::ElementsAre;
+
+// Repositories come into the list, and leave it.
+struct Repositories : StoreTest {
+    const Folder place;
+
+    Repositories() { setUsesChinese(false); }
+    ~Repositories() { settle(); }
+
+    Location make(const QString& name) const {
+        place.write(name + "/file.txt", "");
+        Git::run({"init"}, Location::folder(place.path(name)));
+        return Location::folder(place.path(name));
+    }
+    void settle() const {
+        EXPECT_TRUE(waitFor([&] {
+            return backgroundCalls() == 0 && std::ranges::none_of(store->projects.peek(), [](const auto& project) {
+                       return !project->hasLoaded.peek() && !project->isDormant && !project->url.isRemote();
+                   });
+        }));
+    }
+    void addAndSettle(const QStringList& names) const {
+        QList<Location> places;
+        for (const auto& name : names) places.append(Location::folder(place.path(name)));
+        bool saved = false;
+        store->projects.didSet([&](const auto&) { saved = true; });
+        store->toast.set({});
+        store->addFolders(places);
+        QCoreApplication::processEvents();
+        settle();
+        store->projects.didSet({});
+    }
+    QStringList names() const {
+        QStringList names;
+        for (const auto& key : keys()) names.append(key.startsWith(place.path()) ? key.mid(place.path().size() + 1) : key);
+        return names;
+    }
+    QString selected() const { return store->selectedProject() ? store->selectedProject()->name.peek() : QString(); }
+    QString toast() const { return store->toast.peek().value_or(""); }
+};
+
+TEST_F(Repositories, OfAFolderStandTogether) {
+    for (auto name : {"g/two", "g/in/ten", "g/one"}) make(name);
+    addAndSettle({"g"});
+    EXPECT_THAT(names(), ElementsAre("g/in/ten", "g/one", "g/two"));
+    EXPECT_EQ(store->projectGroups.peek(), QStringList{place.path("g")});
+    EXPECT_EQ(selected(), "ten");
+
+    store->select(*store->projects.peek().last());
+    addAndSettle({"g"});                           // nothing new
+    EXPECT_EQ(names().size(), 3);
+    EXPECT_EQ(store->projectGroups.peek().size(), 1);
+    EXPECT_EQ(selected(), "ten");
+
+    make("g/three");
+    store->refreshGroup(place.path("g"));
+    EXPECT_TRUE(waitFor([&] { return toast() == "Added 1 repository found in the folder"; }));
+    EXPECT_EQ(names().last(), "g/three");
+}
+
+TEST_F(Repositories, AreFoundFromWhateverLiesInThem) {
+    make("a");
+    place.write("a/deep/down/x.txt", "");
+    place.write("plain/x.txt", "");
+    addAndSettle({"plain", "a/deep/down/x.txt", "gone"});
+    EXPECT_THAT(names(), ElementsAre("a"));
+    EXPECT_TRUE(store->projectGroups.peek().isEmpty());
+    EXPECT_EQ(toast(), "");
+
+    store->projects.peek().first()->isDerived.set(true);
+    addAndSettle({"a/deep"});
+    EXPECT_FALSE(store->projects.peek().first()->isDerived.peek());
+    EXPECT_EQ(preferences().list("projects"), QJsonArray{place.path("a")});
+
+    addAndSettle({"gone"});
+    EXPECT_EQ(toast(), "");
+    addAndSettle({"plain"});
+    EXPECT_EQ(toast(), "No Git repository found there");
+}
+
+// A repository of another user, as Git sees it.
+TEST_F(Repositories, ThatGitRefusesSayHowToTrustThem) {
+    fakes().clipboard = std::make_shared<QMimeData>();
+    make("it's");
+    setenv("GIT_TEST_ASSUME_DIFFERENT_OWNER", "1", 1);
+    addAndSettle({"it's"});
+    unsetenv("GIT_TEST_ASSUME_DIFFERENT_OWNER");
+    EXPECT_EQ(toast(), "Git won't open this repository: it belongs to another user");
+    ASSERT_TRUE(store->toastAction.peek());
+    store->toastAction.peek()->handler();
+    EXPECT_EQ(pastedText(), "git config --global --add safe.directory '" + place.path("it'\\''s") + "'");
+    EXPECT_EQ(toast(), "Copied");
+}
+
+TEST_F(Repositories, InsideOthersFollowThem) {
+    make("a");
+    make("b");
+    addAndSettle({"a", "b"});
+    make("a/dep");
+    store->refreshProject(*store->projects.peek().first());
+    EXPECT_TRUE(waitFor([&] { return toast() == "Added 1 repository found inside"; }));
+    EXPECT_THAT(names(), ElementsAre("a", "a/dep", "b"));
+    make("a/more/x");
+    make("a/more/y");
+    store->refreshProject(*store->projects.peek().first());
+    EXPECT_TRUE(waitFor([&] { return toast() == "Added 2 repositories found inside"; }));
+    EXPECT_THAT(names(), ElementsAre("a", "a/dep", "a/more/x", "a/more/y", "b"));
+    settle();
+
+    // The window of a folder looks by itself.
+    store = AppStore::make(SingleRepository{.folder = Location::folder(place.path("a")), .roots = {Location::folder(place.path("a"))}});
+    store->start();
+    EXPECT_TRUE(waitFor([&] { return names().size() == 4; }));
+}
+
+// ---------------------------------------------------------------------------------------------------- Worktrees
+
+struct Worktrees : Repositories {
+    const Repository repository;
+
+    Worktrees() { repository.commit("First", "a.txt", "a\n"); }
+
+    // As in a shell; the window hears of it by itself.
+    void addWorktree(const QString& name) const { repository.git({"worktree", "add", place.path(name)}); }
+    bool listsSoon(const QStringList& expected) const {
+        return waitFor([&] { return names().mid(1) == expected; });
+    }
+};
+
+TEST_F(Worktrees, ComeAndGoWithGit) {
+    Project& main = open(repository);
+    addWorktree("one");
+    EXPECT_TRUE(listsSoon({"one"}));
+    const auto one = store->projects.peek().last();
+    EXPECT_TRUE(one->isDerived.peek());
+    EXPECT_EQ(one->worktreeOf.peek(), main.id);
+    EXPECT_EQ(preferences().list("projects"), QJsonArray{repository.path()});
+
+    store->select(*one);
+    repository.git({"worktree", "remove", place.path("one")});
+    EXPECT_TRUE(listsSoon({}));
+    EXPECT_EQ(store->selectedProject(), &main);
+
+    store->awaitedSelection = place.path("two");
+    addWorktree("two");
+    EXPECT_TRUE(listsSoon({"two"}));
+    EXPECT_EQ(selected(), "two");
+    place.remove("two");                           // without telling Git
+    main.refresh();
+    EXPECT_TRUE(listsSoon({}));
+}
+
+TEST_F(Worktrees, LeaveWithTheirRepositoryUnlessTheUserAddedThem) {
+    addWorktree("own");
+    addAndSettle({"own"});
+    Project& main = open(repository);
+    addWorktree("derived");
+    EXPECT_TRUE(waitFor([&] { return store->projects.peek().size() == 3; }));
+    const auto own = store->projects.peek().first();
+    EXPECT_EQ(own->worktreeOf.peek(), main.id);
+    EXPECT_FALSE(own->isDerived.peek());
+    settle();
+
+    store->remove(main);
+    EXPECT_THAT(names(), ElementsAre("own"));
+    EXPECT_FALSE(own->worktreeOf.peek());
+    EXPECT_EQ(store->selectedProject(), own.get());
+    store->remove(*own);
+    EXPECT_FALSE(store->selectedProjectID.peek());
+    EXPECT_TRUE(place.has("own/a.txt"));
+}
+
+using RemovedGroup = StoreTest;
+
+TEST_F(RemovedGroup, TakesAllThatStandsInIt) {
+    setUsesChinese(false);
+    addAll({"/g/a", "/b"});
+    for (int i = 1; i <= 10; i++) add("/g/a/" + QString::number(i));
+    store->projectGroups.set({"/g"});
+    store->confirmRemoveGroup("/g", {store->projects.peek().first().get()});
+    EXPECT_EQ(store->dialog.peek()->title, "Remove “g” and its 11 projects from Qorvel?");
+    EXPECT_EQ(store->dialog.peek()->items.size(), 8);
+    EXPECT_EQ(store->dialog.peek()->hiddenCount, 3);
+    store->answerDialog(false);
+    EXPECT_EQ(keys().size(), 12);
+    store->confirmRemoveGroup("/g", {store->projects.peek().first().get()});
+    store->answerDialog(true);
+    EXPECT_THAT(keys(), ElementsAre("/b"));
+    EXPECT_TRUE(store->projectGroups.peek().isEmpty());
+}

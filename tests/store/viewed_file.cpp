@@ -1,0 +1,114 @@
+#include "canvas/CodeScrollContainer.h"
+#include "model/ViewerModel.h"
+#include "platform/clipboard.h"
+#include "platform/language.h"
+#include "platform/window.h"
+#include "store/FindInPathModel.h"
+#include "store/TerminalManager.h"
+#include "store/store_fixture.h"
+
+#include <gmock/gmock.h>
+
+using namespace qorv;
+using namespace qorv::test;
+using testing::ElementsAre;
+
+struct ViewedFile : StoreTest {
+    const Repository repository;
+    Window window{{.size = {900, 400}}};
+    CodeCanvasView* canvas = nullptr;
+    QStringList typed;
+
+    ViewedFile() {
+        setUsesChinese(false);
+        fakes().clipboard = std::make_shared<QMimeData>();
+        auto* container = new CodeScrollContainer;
+        canvas = container->canvas;
+        window.setContent(container);
+        window.bringForward();
+        store->viewer->attach(*container);
+        store->terminals->send = [this](const QString& text, Project&) { typed.append(text); };
+    }
+    void show(const QString& name, const QByteArray& text = "one\ntwo\nthree\nfour\n") {
+        repository.write(name, text);
+        Project& project = store->selectedProject() ? *store->selectedProject() : open(repository);
+        store->showFile(name, project);
+        ASSERT_TRUE(waitFor([&] { return !store->viewer->isLoading.peek() && backgroundCalls() == 0; }));
+    }
+    QStringList menu() const {
+        QStringList titles;
+        for (const auto& item : store->viewerContextMenu().value_or(Menu())) titles.append(item.title);
+        return titles;
+    }
+};
+
+TEST_F(ViewedFile, IsCopiedAsAPath) {
+    store->copyPath(true);
+    EXPECT_FALSE(store->toast.peek());
+    show("docs/readme.txt");
+    store->copyPath(false);
+    EXPECT_EQ(pastedText(), "docs/readme.txt");
+    canvas->placeCaret(2, 1);
+    store->copyPath(true);
+    EXPECT_EQ(pastedText(), "docs/readme.txt:3");
+    EXPECT_EQ(store->toast.peek(), "Copied docs/readme.txt:3");
+}
+
+TEST_F(ViewedFile, IsTypedAsOneWord) {
+    const std::pair<const char*, const char*> cases[]{
+        {"src/main.c", "src/main.c "}, {"my file's.txt", "'my file'\\''s.txt' "}, {"ä", "'ä' "}};
+    for (const auto& [name, text] : cases) {
+        show(name);
+        store->insertPathIntoTerminal();
+        EXPECT_THAT(typed, ElementsAre(text));
+        typed.clear();
+    }
+    canvas->select({1, 0}, {1, 2});
+    store->insertPathIntoTerminal();
+    canvas->select({1, 0}, {3, 2});
+    store->insertPathIntoTerminal();
+    EXPECT_THAT(typed, ElementsAre("'ä':2 ", "'ä':2-4 "));
+
+    // Ctrl-U, a command and Return: a shell would run it, quoted or not.
+    typed.clear();
+    show("x\x15touch PWNED\n.txt");
+    store->insertPathIntoTerminal();
+    EXPECT_TRUE(typed.isEmpty());
+    EXPECT_TRUE(store->toast.peek());
+}
+
+TEST_F(ViewedFile, HasAMenuOfItsOwn) {
+    EXPECT_FALSE(store->viewer->contextMenuProvider());
+    show("a.txt");
+    EXPECT_THAT(menu().first(3), ElementsAre("Cut", "Copy", ""));
+    copyText("x");
+    EXPECT_THAT(menu(), ElementsAre("Cut", "Copy", "Paste", "", "Open in Editor…", "Select in File Tree", "Insert Path into Terminal",
+                                    "Show in File Manager", "", "Copy Path", "Copy Path with Line Number"));
+}
+
+TEST_F(ViewedFile, IsFoundInTheTree) {
+    show("src/a.txt");
+    Project& project = *store->selectedProject();
+    project.reloadTree();
+    ASSERT_TRUE(waitFor([&] { return project.treeIndex != nullptr; }));
+    store->locateInTree();
+    EXPECT_EQ(project.treeSelectedID.peek(), "f:src/a.txt");
+    repository.remove("src/a.txt");
+    project.treeForceReload = true;
+    project.fileIndexStale = true;
+    const int version = project.treeVersion.peek();
+    project.reloadTree();
+    ASSERT_TRUE(waitFor([&] { return project.treeVersion.peek() != version; }));
+    store->locateInTree();
+    EXPECT_EQ(store->toast.peek(), "This file is not in the working tree");
+}
+
+TEST_F(ViewedFile, GivesWhatIsLookedForInAllFiles) {
+    show("a.txt");
+    canvas->select({0, 0}, {0, 3});
+    store->findInFiles();
+    EXPECT_EQ(store->popup.peek(), Popup::findInPath);
+    canvas->select({0, 0}, {2, 3});
+    store->findInFiles();
+    EXPECT_EQ(store->finder->query.peek(), "one"); // two lines leave the last one
+}
