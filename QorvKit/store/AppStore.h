@@ -208,6 +208,7 @@ class AppStore : public std::enable_shared_from_this<AppStore> {
     std::optional<QString> tabKey(const Project&) const;                 // of the tab that holds it
     void selectTab(const QString& key);            // and what was last shown in it
     void switchTab(int step);                      // round and round
+    void removeTab(const QString& key);            // with its repositories; asks for a group, else offers to undo it
 
     // ---- Viewing.cpp: what the viewer shows ----
 
@@ -363,7 +364,13 @@ class AppStore : public std::enable_shared_from_this<AppStore> {
     // Groups.cpp
     void focusGroupMember(Project&, const std::optional<QString>& changeID);
 
-    std::optional<QString> currentTabKey() const;  // Tabs.cpp
+    // Tabs.cpp
+    struct RemovedProject {
+        Location location;
+        int index;                                 // where it stood in the list
+    };
+    std::optional<QString> currentTabKey() const;
+    void restoreRemovedProjects(QList<RemovedProject>, const Location& selecting);
 
     // Viewing.cpp
     DiffRequest requestForPath(const QString& path, const Project&) const;

@@ -1,6 +1,8 @@
 // The tabs along the top of the window: one for each group and for each repository that stands under nothing else. They follow
 // the sidebar; only what was last shown in each is kept.
 
+#include "platform/language.h"
+#include "platform/text.h"
 #include "store/AppStore.h"
 
 namespace qorv {
@@ -88,6 +90,56 @@ void AppStore::switchTab(int step) {
     int next = step > 0 ? 0 : count - 1;
     if (shown != tabs.end()) next = ((int(shown - tabs.begin()) + step) % count + count) % count;
     selectTab(tabs[next].key);
+}
+
+// ---------------------------------------------------------------------------------------------------- Removing
+
+void AppStore::removeTab(const QString& key) {
+    const auto tabs = topTabs();
+    auto tab = std::ranges::find(tabs, key, &TopTab::key);
+    if (tab == tabs.end()) return;
+    if (auto* group = std::get_if<TopTab::OfGroup>(&tab->kind)) {
+        return confirmRemoveGroup(group->path, tab->projects.first(group->members.size()));
+    }
+
+    QList<std::shared_ptr<Project>> leaving;       // worktrees that the window added by itself go with their repositories
+    QList<RemovedProject> removed;
+    for (int i = 0; i < projects->size(); i++) {
+        const auto& project = projects->at(i);
+        if (!tab->projects.contains(project.get()) || project->isDerived) continue;
+        leaving.append(project);
+        removed.append({project->url, i});
+    }
+    const Location shown = tab->projects.first()->url;
+    const QString name = tab->projects.first()->name;
+
+    // Its neighbour comes first, so that no other tab is shown in between.
+    if (key == currentTabKey()) {
+        const auto visible = visibleTopTabs();
+        auto at = std::ranges::find(visible, key, &TopTab::key) - visible.begin();
+        if (visible.size() > 1) selectTab(visible[at + 1 < visible.size() ? at + 1 : at - 1].key);
+    }
+    for (const auto& project : leaving) remove(*project);
+    tabPicks.remove(key);
+
+    const int others = int(removed.size()) - 1;
+    const QString text = others == 0 ? say("Removed %1 from Qorvel", "已从 Qorvel 中移除 %1")
+                         : others == 1 ? say("Removed %1 and the %2 repository in it from Qorvel", "已从 Qorvel 中移除 %1 和里面的 %2 个仓库")
+                                       : say("Removed %1 and the %2 repositories in it from Qorvel", "已从 Qorvel 中移除 %1 和里面的 %2 个仓库");
+    showToast(fill(text, name, others), ToastAction{say("Undo", "撤销"), [weak = weak_from_this(), removed, shown] {
+        if (auto store = weak.lock()) store->restoreRemovedProjects(removed, shown);
+    }});
+}
+
+void AppStore::restoreRemovedProjects(QList<RemovedProject> removed, const Location& selecting) {
+    std::ranges::sort(removed, {}, &RemovedProject::index);
+    for (const auto& [location, index] : removed) {
+        if (listedProject(location)) continue;     // the user was faster
+        addProject(location);
+        projects.modify([&](auto& all) { all.move(all.size() - 1, std::min<qsizetype>(index, all.size() - 1)); });
+    }
+    if (const auto shown = listedProject(selecting)) select(*shown);
+    saveProjects();
 }
 
 }  // namespace qorv

@@ -68,5 +68,23 @@ TEST_F(Tabs, AreSteppedThroughRoundAndRound) {
     EXPECT_EQ(selected(), "/c");
 }
 
+TEST_F(Tabs, ComeBackAfterRemoval) {
+    addAll({"/a", "/b/x", "/c", "/b", "/b/y"});
+    projectAt("/b").name.set("bee");
+    store->select(projectAt("/b/x"));
+    store->removeTab("/b");
+    EXPECT_THAT(keys(), ElementsAre("/a", "/c"));
+    EXPECT_EQ(selected(), "/c");
+    EXPECT_EQ(store->toast.peek(), "Removed bee and the 2 repositories in it from Qorvel");
+    store->toastAction.peek()->handler();
+    EXPECT_THAT(keys(), ElementsAre("/a", "/b/x", "/c", "/b", "/b/y"));
+    EXPECT_EQ(selected(), "/b");
+
+    store->removeTab("/gone");
+    store->removeTab("/a");                        // another one than is shown
+    EXPECT_EQ(selected(), "/b");
+    EXPECT_EQ(store->toast.peek(), "Removed a from Qorvel");
+}
+
 }  // namespace
 }  // namespace qorv
