@@ -5,6 +5,7 @@
 #include "platform/language.h"
 #include "platform/paths.h"
 #include "platform/programs.h"
+#include "platform/shellword.h"
 #include "platform/text.h"
 
 #include <algorithm>
@@ -32,13 +33,6 @@ const QList<Family>& families() {
         {"+{line} {file}", {"gvim", "org.vim.Vim", "xed", "pluma"}},
     };
     return all;
-}
-
-QString quotedIfNeeded(const QString& word) {
-    const bool isPlain = std::ranges::all_of(word, [](QChar c) {
-        return c.unicode() < 128 && (c.isLetterOrNumber() || QStringLiteral("_./-+@:,%=").contains(c));
-    });
-    return isPlain ? word : quoteShell(word);
 }
 
 // As the desktop calls it, else by its program.
@@ -118,7 +112,7 @@ QList<ExternalEditor> ExternalEditor::detect() {
             const auto hasIt = [&](const QString& folder) { return files::isExecutableFile(join(folder, program)); };
             const auto folder = std::ranges::find_if(folders, hasIt);
             if (folder == folders.end()) continue;
-            editors.append({shownName(program, known), quotedIfNeeded(join(*folder, program)) + ' ' + family.arguments});
+            editors.append({shownName(program, known), shellWord(join(*folder, program)) + ' ' + family.arguments});
         }
     }
     nameApart(editors);

@@ -4,6 +4,7 @@
 #include "platform/edition.h"
 #include "platform/language.h"
 #include "platform/paths.h"
+#include "platform/shellword.h"
 #include "store/AppStore.h"
 #include "store/EditorLauncher.h"
 #include "store/FindInPathModel.h"
@@ -71,13 +72,6 @@ void AppStore::locateInTree() {
     if (shown && shown->root == project->url && !project->revealInTree(shown->path, true))
         return showToast(say("This file is not in the working tree", "这个文件不在当前工作区里"));
     focusTree();
-}
-
-// As one word of a shell, quoted only where it must be: the user goes on typing behind it.
-static QString shellWord(const QString& path) {
-    static const QString plain = "abcdefghijklmnopqrstuvwxyzABCDEFGHIJKLMNOPQRSTUVWXYZ0123456789_./-+@:,%=";
-    const bool isPlain = !path.isEmpty() && std::ranges::all_of(path, [](QChar c) { return plain.contains(c); });
-    return isPlain ? path : quoteShell(path);
 }
 
 void AppStore::insertPathIntoTerminal() {
