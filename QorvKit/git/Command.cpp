@@ -107,6 +107,9 @@ process::Spawn localCommand(const QStringList& arguments, const QString& folder,
     environment["GIT_OPTIONAL_LOCKS"] = "0";
     environment["GIT_TERMINAL_PROMPT"] = "0";
     environment["GIT_PAGER"] = "cat";
+    environment["GIT_EDITOR"] = "true";            // takes the message that Git has prepared, and a rebase as it is
+    environment["GIT_SEQUENCE_EDITOR"] = "true";
+    environment["GIT_MERGE_AUTOEDIT"] = "no";
     environment["LC_ALL"] = "C";
     for (const auto& [name, value] : run.environment) environment[name] = value;
 

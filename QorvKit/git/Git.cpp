@@ -11,18 +11,6 @@ namespace qorv::Git {
 
 namespace {
 
-Failure failure(const process::Exit& exit, QByteArrayView output, QByteArrayView error) {
-    const int status = exit.signal ? 128 + exit.signal : exit.status;  // as a shell tells it
-    const QString said = trimmedText(output.first(qMin(output.size(), qsizetype(4096))));
-    QString message = trimmedText(error);
-    if (said.contains("CONFLICT"))
-        message = message.isEmpty() ? said : said + '\n' + message;
-    else if (message.isEmpty())
-        message = said;
-    if (message.isEmpty()) message = fill(say("git exited with status %1", "git 以状态 %1 退出"), status);
-    return {{.text = message, .code = status, .isOutput = true}};
-}
-
 // The network and the configured programs are those of the host, so no proxy and no search path of ours go there.
 process::Output runOnHost(const QStringList& arguments, const Location& folder, const SSHTarget& host,
                           const RunOptions& options) {
@@ -34,12 +22,24 @@ process::Output runOnHost(const QStringList& arguments, const Location& folder, 
 
 }  // namespace
 
+Failure failure(const process::Output& ended) {
+    const int status = ended.exit.signal ? 128 + ended.exit.signal : ended.exit.status;  // as a shell tells it
+    const QString said = trimmedText(QByteArrayView(ended.out).first(qMin(ended.out.size(), qsizetype(4096))));
+    QString message = trimmedText(ended.err);
+    if (said.contains("CONFLICT"))
+        message = message.isEmpty() ? said : said + '\n' + message;
+    else if (message.isEmpty())
+        message = said;
+    if (message.isEmpty()) message = fill(say("git exited with status %1", "git 以状态 %1 退出"), status);
+    return {{.text = message, .code = status, .isOutput = true}};
+}
+
 QByteArray runData(const QStringList& arguments, const Location& folder, const RunOptions& options) {
     const std::optional<SSHTarget> host = folder.sshTarget();
     const process::Output result =
         host ? runOnHost(arguments, folder, *host, options) : process::run(localCommand(arguments, folder.path(), options));
     if (result.exit.signal == 0 && options.okStatuses.contains(result.exit.status)) return result.out;
-    throw failure(result.exit, result.out, result.err);
+    throw failure(result);
 }
 
 QString run(const QStringList& arguments, const Location& folder, const RunOptions& options) {
@@ -72,9 +72,12 @@ QList<QStringList> batches(const QStringList& paths, qsizetype costOfEach) {
 bool isRevision(const QString& text) { return !text.isEmpty() && !text.startsWith('-'); }
 
 void checkRevisions(const QStringList& revisions) {
-    static const QStringList selections = {"--all", "--branches", "--remotes", "--tags", "--not"};
+    static const QStringList selections = {"--all", "--branches", "--remotes", "--tags", "--not", "--merges"};
+    const auto isSelection = [](const QString& text) {
+        return selections.contains(text) || text.startsWith("--remotes=") || text.startsWith("--exclude=");
+    };
     for (const QString& revision : revisions)
-        if (!isRevision(revision) && !selections.contains(revision))
+        if (!isRevision(revision) && !isSelection(revision))
             throw Failure{{.text = fill(say("“%1” is no revision.", "“%1”不是一个版本。"), revision), .code = 128}};
 }
 

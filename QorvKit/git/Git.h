@@ -36,6 +36,7 @@ QString run(const QStringList& arguments, const Location& folder, const RunOptio
 
 // Hands on the output as it comes (of a host: all at once), until `onChunk` answers false. The status is for the caller to judge.
 process::Output stream(const QStringList& arguments, const Location& folder, const std::function<bool(QByteArrayView)>& onChunk);
+Failure failure(const process::Output& ended);     // for a status that the caller does not accept
 
 // The first argument of every command that names chosen files, or "app/[id].tsx" also means app/i.tsx.
 inline const char literalPathspecs[] = "--literal-pathspecs";

@@ -60,6 +60,15 @@ QStringList linesOrNone(const QStringList& arguments, const Location& repo) {
     return lines;
 }
 
+// Git sorts by full name, so local branches come first.
+QStringList shortNamesContaining(const QString& revision, const QStringList& folders, const Location& repo) {
+    if (!Git::isRevision(revision)) return {};
+    QStringList names;
+    for (const QString& name : linesOrNone(QStringList{"for-each-ref", "--contains", revision, "--format=%(refname)"} + folders, repo))
+        if (kindOf(name) == Kind::local || !name.endsWith("/HEAD")) names.append(shortRefName(name));
+    return names;
+}
+
 }  // namespace
 
 QString shortRefName(const QString& fullName) {
@@ -103,16 +112,11 @@ QStringList recentCheckouts(int limit, const Location& repo) {
 }
 
 QStringList refsContaining(const QString& revision, const Location& repo) {
-    if (!isRevision(revision)) return {};
-    QStringList local, remote;
-    for (const QString& name :
-         linesOrNone({"for-each-ref", "--contains", revision, "--format=%(refname)", "refs/heads", "refs/remotes"}, repo)) {
-        if (kindOf(name) == Kind::local)
-            local.append(shortRefName(name));
-        else if (!name.endsWith("/HEAD"))
-            remote.append(shortRefName(name));
-    }
-    return local + remote;
+    return shortNamesContaining(revision, {"refs/heads", "refs/remotes"}, repo);
+}
+
+QStringList remoteBranchesContaining(const QString& commit, const Location& repo) {
+    return shortNamesContaining(commit, {"refs/remotes"}, repo);
 }
 
 QSet<QString> unpushedCommits(const QMap<QString, QString>& remotes, const Location& repo) {

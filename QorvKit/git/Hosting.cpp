@@ -1,5 +1,6 @@
 #include "git/Hosting.h"
 
+#include "platform/paths.h"
 #include "platform/text.h"
 
 #include <algorithm>
@@ -34,6 +35,24 @@ std::optional<HostedRepository> parseHostingURL(const QString& url) {
     if (path.endsWith(u".git")) path.chop(4);
     if (host.isEmpty() || !path.contains(u'/')) return {};
     return HostedRepository{host.toString(), path.toString()};
+}
+
+std::optional<QUrl> pullRequestURL(const QString& remoteURL, const QString& branch) {
+    const auto repository = parseHostingURL(remoteURL);
+    if (!repository) return {};
+    const QString host = lower(repository->host);
+    const QString name = percentEncode(pathToBytes(branch), "-._~/");
+    QString page;
+    if (host == "github.com" || host.startsWith("github."))
+        page = "/pull/new/" + name;
+    else if (host.contains("gitlab"))
+        page = "/-/merge_requests/new?merge_request%5Bsource_branch%5D=" + name;
+    else if (host == "bitbucket.org")
+        page = "/pull-requests/new?source=" + name;
+    else
+        return {};
+    const QUrl url("https://" + repository->host + '/' + repository->path + page, QUrl::StrictMode);
+    return url.isValid() ? std::optional(url) : std::nullopt;
 }
 
 }  // namespace Git

@@ -1,26 +1,56 @@
 #include "git/RepoOperation.h"
 
+#include "git/Git.h"
 #include "platform/files.h"
+#include "platform/language.h"
+#include "platform/stop.h"
 #include "platform/text.h"
 #include "remote/HostFiles.h"
 #include "remote/SSHLocation.h"
 #include "remote/SSHSession.h"
 
-namespace qorv::Git {
+namespace qorv {
+
+QString gitCommand(RepoOperation operation) {
+    switch (operation) {
+        case RepoOperation::merge: return "merge";
+        case RepoOperation::rebase: return "rebase";
+        case RepoOperation::cherryPick: return "cherry-pick";
+        case RepoOperation::revert: break;
+    }
+    return "revert";
+}
+
+QString progressTitle(RepoOperation operation) {
+    switch (operation) {
+        case RepoOperation::merge: return say("Merging", "正在合并");
+        case RepoOperation::rebase: return say("Rebasing", "正在变基");
+        case RepoOperation::cherryPick: return say("Cherry-picking", "正在拣选");
+        case RepoOperation::revert: break;
+    }
+    return say("Reverting", "正在还原");
+}
+
+namespace Git {
 
 namespace {
 
-// A rebase comes first: while it stops at a commit, the entries of the others may exist too.
+// A rebase comes first: while it stops at a commit, the entries of the others may exist too. "rebase-apply" alone may also belong
+// to `git am`, which `git rebase` can neither continue nor abort.
 const std::pair<const char*, RepoOperation> traces[] = {
-    {"rebase-merge", RepoOperation::rebase}, {"rebase-apply", RepoOperation::rebase},
+    {"rebase-merge", RepoOperation::rebase}, {"rebase-apply/rebasing", RepoOperation::rebase},
     {"MERGE_HEAD", RepoOperation::merge},    {"CHERRY_PICK_HEAD", RepoOperation::cherryPick},
     {"REVERT_HEAD", RepoOperation::revert},
 };
+
+// Commits still to be picked or reverted. It is the only trace when the user has committed the one that stopped by hand.
+const char todo[] = "sequencer/todo";
 
 // What of the traces exists, asked in one exchange.
 QStringList tracesOnHost(const Location& gitDirectory, const SSHTarget& host) {
     QString command = "cd -- " + quoteShell(hostPath(gitDirectory)) + " && for name in";
     for (const auto& [name, operation] : traces) command += QString(' ') + name;
+    command += QString(' ') + todo;
     try {
         const SSHReply reply = SSHSession::run(command + "; do [ -e \"$name\" ] && echo \"$name\"; done", host);
         return decode(reply.output).split('\n');
@@ -34,9 +64,14 @@ QStringList tracesOnHost(const Location& gitDirectory, const SSHTarget& host) {
 std::optional<RepoOperation> currentOperation(const Location& gitDirectory) {
     const std::optional<SSHTarget> host = gitDirectory.sshTarget();
     const QStringList onHost = host ? tracesOnHost(gitDirectory, *host) : QStringList();
+    const auto exists = [&](const char* name) {
+        return host ? onHost.contains(name) : files::exists(gitDirectory.child(name).path());
+    };
     for (const auto& [name, operation] : traces)
-        if (host ? onHost.contains(name) : files::exists(gitDirectory.child(name).path())) return operation;
-    return {};
+        if (exists(name)) return operation;
+    if (!exists(todo)) return {};
+    const auto next = HostFiles::readRegularFile(gitDirectory.child(todo));
+    return next && next->startsWith("revert") ? RepoOperation::revert : RepoOperation::cherryPick;
 }
 
 std::optional<QString> mergeMessage(const Location& gitDirectory) {
@@ -48,4 +83,20 @@ std::optional<QString> mergeMessage(const Location& gitDirectory) {
     return message.isEmpty() ? std::nullopt : std::optional(message);
 }
 
-}  // namespace qorv::Git
+void continueOperation(RepoOperation operation, const Location& repo) {
+    const Shield shield;
+    runData({gitCommand(operation), "--continue"}, repo);
+}
+
+void skip(RepoOperation operation, const Location& repo) {
+    const Shield shield;
+    runData({gitCommand(operation), "--skip"}, repo);
+}
+
+void abortOperation(RepoOperation operation, const Location& repo) {
+    const Shield shield;
+    runData({gitCommand(operation), "--abort"}, repo);
+}
+
+}  // namespace Git
+}  // namespace qorv

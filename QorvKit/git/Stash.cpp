@@ -1,12 +1,73 @@
 #include "git/Stash.h"
 
 #include "git/Changes.h"
+#include "git/Fields.h"
 #include "git/Git.h"
+#include "git/IndexEntries.h"
+#include "git/Log.h"
+#include "git/WorkingTree.h"
+#include "platform/language.h"
 #include "platform/parallel.h"
+#include "platform/quietly.h"
+#include "platform/stop.h"
+#include "platform/text.h"
 
-namespace qorv::Git {
+namespace qorv {
 
 namespace {
+
+// "On main: half a feature", or "WIP on main: 1a2b3c4 Subject" for a stash without a message of its own.
+struct MessageParts {
+    QString place, text;
+};
+std::optional<MessageParts> partsOf(const QString& message) {
+    for (const QString& start : {u"WIP on "_qs, u"On "_qs}) {
+        const qsizetype end = message.indexOf(": ");
+        if (message.startsWith(start) && end >= start.size())
+            return MessageParts{message.sliced(start.size(), end - start.size()), message.sliced(end + 2)};
+    }
+    return {};
+}
+
+}  // namespace
+
+std::optional<QString> StashEntry::branch() const {
+    const auto parts = partsOf(message);
+    return parts && !parts->place.contains(' ') ? std::optional(parts->place) : std::nullopt;  // "(no branch)"
+}
+
+QString StashEntry::shortMessage() const {
+    const auto parts = partsOf(message);
+    return parts && !parts->text.isEmpty() ? parts->text : message;
+}
+
+namespace Git {
+
+namespace {
+
+QList<StashEntry> list(const Location& repo) {
+    const QByteArray output = runData({"stash", "list", "-z", "--format=%H%x1f%P%x1f%ct%x1f%gs%x1e"}, repo);
+    QList<StashEntry> entries;
+    for (const QByteArrayView record : logRecords(output)) {
+        const auto parts = fields(record, 0x1f, 4);
+        if (parts.size() != 4) continue;
+        const QStringList parents = QString::fromLatin1(parts[1]).split(' ');
+        entries.append({.hash = QString::fromLatin1(parts[0]),
+                        .index = int(entries.size()),
+                        .message = trimmedText(parts[3]),
+                        .date = QDateTime::fromSecsSinceEpoch(parts[2].toLongLong(), Qt::UTC),
+                        .base = parents.first(),
+                        .untracked = parents.size() > 2 ? std::optional(parents[2]) : std::nullopt});
+    }
+    return entries;
+}
+
+// Where it stands now.
+StashEntry locate(const StashEntry& entry, const Location& repo) {
+    for (const StashEntry& listed : list(repo))
+        if (listed.hash == entry.hash) return listed;
+    throw WorkingTree::Failure{{say("That stash is no longer in the list.", "这个 stash 已经不在列表里了。")}};
+}
 
 // They lie in a commit of their own, which holds nothing else.
 QList<FileChange> untrackedFiles(const StashEntry& entry, const Location& repo) {
@@ -17,6 +78,54 @@ QList<FileChange> untrackedFiles(const StashEntry& entry, const Location& repo) 
 }
 
 }  // namespace
+
+QList<StashEntry> stashes(const Location& repo) {
+    return quietly([&] { return list(repo); });
+}
+
+std::optional<StashEntry> stash(const QString& message, bool includeUntracked, const Location& repo) {
+    const QList<StashEntry> before = list(repo);
+    QStringList command = {"stash", "push", "--quiet"};
+    if (includeUntracked) command << "--include-untracked";
+    const QString text = trim(message).toString();
+    if (!text.isEmpty()) command << "--message" << text;
+
+    const Shield shield;
+    runData(command, repo);
+    const QList<StashEntry> after = list(repo);
+    const bool isNew = !after.isEmpty() && (before.isEmpty() || after.first().hash != before.first().hash);
+    return isNew ? std::optional(after.first()) : std::nullopt;
+}
+
+// Git's own way to stage again what was staged, `--index`, forgets what the user has staged since.
+void bringBack(const QString& stash, const Location& repo) {
+    const auto staged = WorkingTree::changesBetween(stash + "^1", stash + "^2", repo);
+    const WorkingTree::IndexEntryMap present = WorkingTree::indexEntries(staged.keys(), repo);
+    WorkingTree::IndexEntryMap again;
+    for (const auto& [path, change] : staged.asKeyValueRange())
+        if (present.value(path) == change.from) again.insert(path, change.to);
+
+    const Shield shield;
+    runData({"stash", "apply", "--quiet", stash}, repo);
+    if (again.isEmpty()) return;
+    WorkingTree::writeIndexEntries(again, repo);
+    runData({"update-index", "-q", "--refresh"}, repo, {.okStatuses = {0, 1}});
+}
+
+void applyStash(const StashEntry& entry, bool pop, const Location& repo) {
+    locate(entry, repo);
+    const Shield shield;
+    bringBack(entry.hash, repo);
+    if (pop) dropStash(entry, repo);
+}
+
+void dropStash(const StashEntry& entry, const Location& repo) {
+    runData({"stash", "drop", "--quiet", fill("stash@{%1}", locate(entry, repo).index)}, repo);
+}
+
+void storeStash(const StashEntry& entry, const Location& repo) {
+    runData({"stash", "store", "--quiet", "--message", entry.message, entry.hash}, repo);
+}
 
 QList<FileChange> stashChanges(const StashEntry& entry, const Location& repo) {
     auto [changes, untracked] = inParallel([&] { return changesSince(entry.base, entry.hash, repo); },
@@ -29,4 +138,5 @@ QList<FileChange> stashChanges(const StashEntry& entry, const Location& repo) {
     return changes;
 }
 
-}  // namespace qorv::Git
+}  // namespace Git
+}  // namespace qorv

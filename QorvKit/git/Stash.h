@@ -15,6 +15,7 @@ std::optional<StashEntry> stash(const QString& message, bool includeUntracked, c
 
 // What was staged is staged again where that is possible. A conflict throws, and the stash keeps the entry.
 void applyStash(const StashEntry& entry, bool pop, const Location& repo);
+void bringBack(const QString& stash, const Location& repo);  // the same for the hash of a stash, in the list or not
 void dropStash(const StashEntry& entry, const Location& repo);
 void storeStash(const StashEntry& entry, const Location& repo);                      // puts a dropped one back
 

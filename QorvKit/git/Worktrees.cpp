@@ -1,6 +1,8 @@
 #include "git/Worktrees.h"
 
 #include "git/Git.h"
+#include "platform/paths.h"
+#include "platform/quietly.h"
 
 namespace qorv::Git {
 
@@ -14,6 +16,14 @@ QList<Worktree> parseWorktrees(const QString& output) {
         if (line.startsWith("prunable")) all.last().isPrunable = true;
     }
     return all;
+}
+
+QSet<QString> checkedOutBranches(const Location& repo) {
+    const QByteArray output = quietly([&] { return runData({"worktree", "list", "--porcelain"}, repo); });
+    QSet<QString> branches;
+    for (const Worktree& worktree : parseWorktrees(pathFromBytes(output)))
+        if (worktree.branch) branches.insert(*worktree.branch);
+    return branches;
 }
 
 void addWorktree(const QString& path, const QString& branch, bool newBranch, const Location& repo) {

@@ -83,6 +83,10 @@ bool writeAll(int descriptor, QByteArrayView bytes) {
 }
 
 void writeAtomic(const QString& path, const QByteArray& bytes, uint mode, Links links) {
+    writeAtomic(path, [&](const Write& write) { write(bytes); }, mode, links);
+}
+
+void writeAtomic(const QString& path, const std::function<void(const Write&)>& produce, uint mode, Links links) {
     const QString place = links == Links::Follow ? behindLinks(path) : path;
     struct stat old;
     const bool exists = lstat(pathToBytes(place).constData(), &old) == 0;
@@ -95,7 +99,10 @@ void writeAtomic(const QString& path, const QByteArray& bytes, uint mode, Links 
         const bool sameOwner = fchown(fresh.descriptor(), old.st_uid, old.st_gid) == 0;
         fchmod(fresh.descriptor(), old.st_mode & (sameOwner ? 07777 : 0777));
     }
-    if (!writeAll(fresh.descriptor(), bytes) || fsync(fresh.descriptor()) != 0) throw notSaved(path);
+    produce([&](QByteArrayView bytes) {
+        if (!writeAll(fresh.descriptor(), bytes)) throw notSaved(path);
+    });
+    if (fsync(fresh.descriptor()) != 0) throw notSaved(path);
     if (rename(fresh.name(), pathToBytes(place).constData()) != 0) throw notSaved(path);
     fresh.keep();
 }

@@ -9,6 +9,7 @@
 #include <QString>
 #include <QStringList>
 
+#include <functional>
 #include <optional>
 #include <vector>
 
@@ -63,6 +64,9 @@ QString stamp(const QString& path);                               // modificatio
 
 // All or nothing. An existing file keeps its owner and mode.
 void writeAtomic(const QString& path, const QByteArray&, uint mode = 0644, Links = Links::Follow);
+// The same for contents that come in pieces. When `produce` throws, nothing has changed.
+using Write = std::function<void(QByteArrayView)>;
+void writeAtomic(const QString& path, const std::function<void(const Write&)>& produce, uint mode = 0644, Links = Links::Follow);
 void createFile(const QString& path, const QByteArray&, uint mode = 0644);      // fails when anything has the name
 // Keeps inode, hard links, owner and mode. Other content than expected gives `Changed` with the bytes found.
 InPlaceResult writeInPlace(const QString& path, const QByteArray& now, const QString& expectedSha256, qint64 limit,

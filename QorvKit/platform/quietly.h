@@ -13,7 +13,7 @@ std::invoke_result_t<F&> quietly(F question) {
     try {
         return question();
     } catch (const Error&) {
-        return {};
+        return std::invoke_result_t<F&>();
     }
 }
 

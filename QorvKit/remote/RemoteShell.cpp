@@ -21,7 +21,7 @@ const QByteArray padding = "# padding: the first two characters of this line are
 // Runs once in each shell. It makes a private folder for the input (i), output (o) and errors (e) of the commands, takes over the
 // search path of the user's login shell, and finds out how this system decodes base64 ($__qv_b) and tells times ($__qv_m).
 const QByteArray bootstrap = padding + R"sh(unset CDPATH
-export LC_ALL=C GIT_OPTIONAL_LOCKS=0 GIT_TERMINAL_PROMPT=0 GIT_PAGER=cat
+export LC_ALL=C GIT_OPTIONAL_LOCKS=0 GIT_TERMINAL_PROMPT=0 GIT_PAGER=cat GIT_EDITOR=true GIT_SEQUENCE_EDITOR=true GIT_MERGE_AUTOEDIT=no
 __qv_d=$(mktemp -d "${TMPDIR:-/tmp}/qorvel.XXXXXX" 2>/dev/null || mktemp -d) || exit 97
 trap 'rm -rf "$__qv_d"' EXIT
 trap 'exit 1' HUP INT TERM PIPE

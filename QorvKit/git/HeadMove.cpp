@@ -1,0 +1,71 @@
+#include "git/HeadMove.h"
+
+#include "git/Git.h"
+#include "git/GitRef.h"
+#include "git/History.h"
+#include "git/Snapshot.h"
+#include "git/Stash.h"
+#include "git/WorkingTree.h"
+#include "platform/language.h"
+#include "platform/stop.h"
+#include "platform/text.h"
+
+namespace qorv::Git {
+
+namespace {
+
+HeadMove resetTo(const QString& commit, ResetMode mode, const Location& repo) {
+    static const QStringList options = {"--soft", "--mixed", "--hard", "--keep"};
+    return moveHead({"reset", "--quiet", options[int(mode)], commit, "--"}, repo);
+}
+
+}  // namespace
+
+HeadMove moveHead(const QStringList& command, const Location& repo) {
+    HeadMove move{.branch = currentBranch(repo), .before = headCommit(repo)};
+    const Shield shield;
+    runData(command, repo);
+    move.after = headCommit(repo);
+    return move;
+}
+
+HeadMove reset(const QString& to, ResetMode mode, const Location& repo) {
+    checkRevisions({to});
+    const auto snapshot = mode == ResetMode::hard ? snapshotBeforeReset(to, repo) : std::nullopt;
+    try {
+        HeadMove move = resetTo(to, mode, repo);
+        move.mode = mode;
+        move.snapshot = snapshot;
+        return move;
+    } catch (Error& error) {
+        // On a full disk it may have got half-way.
+        if (snapshot) {
+            error.text += '\n' + fill(say("Your local changes are kept: git stash apply %1", "你的本地改动仍然保留着：git stash apply %1"),
+                                      *snapshot);
+        }
+        throw;
+    }
+}
+
+void undo(const HeadMove& move, const Location& repo) {
+    if (currentBranch(repo) != move.branch || WorkingTree::head(repo) != move.after)
+        throw WorkingTree::Failure{{say("HEAD has moved since, so it was left alone.", "之后 HEAD 又变了，所以没有撤销。")}};
+    // What only went back in history takes nothing from anybody when it comes forward again.
+    if (!isAncestor(move.after, move.before, repo) && !remoteBranchesContaining(move.after, repo).isEmpty()) {
+        throw WorkingTree::Failure{
+            {say("The new commits have been pushed since, so it was left alone.", "新的提交已经推送到远程，所以没有撤销。")}};
+    }
+    const Shield shield;
+    resetTo(move.before, move.mode == ResetMode::hard ? ResetMode::keep : move.mode, repo);
+    if (!move.snapshot) return;
+    try {
+        bringBack(*move.snapshot, repo);
+    } catch (const Error&) {
+        throw WorkingTree::Failure{
+            {fill(say("The branch is back, but the local changes the reset threw away clash with yours. They are kept: git stash apply %1",
+                      "分支已恢复，但重置时丢弃的本地改动与你现在的改动冲突。它们仍然保留着：git stash apply %1"),
+                  *move.snapshot)}};
+    }
+}
+
+}  // namespace qorv::Git

@@ -1,0 +1,62 @@
+#include "git/History.h"
+
+#include "git/Git.h"
+#include "git/GitRef.h"
+#include "git/Log.h"
+#include "git/WorkingTree.h"
+#include "platform/language.h"
+#include "platform/paths.h"
+#include "platform/quietly.h"
+#include "platform/text.h"
+
+namespace qorv::Git {
+
+QString headCommit(const Location& repo) {
+    if (const auto commit = WorkingTree::head(repo)) return *commit;
+    throw Failure{{.text = say("There is no commit yet.", "还没有提交。"), .code = 128}};
+}
+
+std::optional<QString> currentBranch(const Location& repo) {
+    return quietly([&]() -> std::optional<QString> {
+        return shortRefName(dropLineEnd(pathFromBytes(runData({"symbolic-ref", "--quiet", "HEAD"}, repo))));
+    });
+}
+
+bool isAncestor(const QString& commit, const QString& of, const Location& repo) {
+    return quietly([&] {
+        checkRevisions({commit, of});
+        runData({"merge-base", "--is-ancestor", commit, of}, repo);
+        return true;
+    });
+}
+
+QSet<QString> alreadyPicked(const QStringList& commits, const Location& repo) {
+    QSet<QString> picked;
+    for (const QString& commit : commits.first(qMin(commits.size(), qsizetype(50)))) {
+        if (!isRevision(commit)) continue;
+        const QByteArray answer = quietly([&] { return runData({"cherry", "HEAD", commit, commit + '^'}, repo); });
+        if (answer.startsWith('-')) picked.insert(commit);
+    }
+    return picked;
+}
+
+QList<Commit> log(const QStringList& range, int maxCount, const Location& repo) {
+    return quietly([&] { return logOrThrow(range, maxCount, repo); });
+}
+
+QList<Commit> logOrThrow(const QStringList& range, int maxCount, const Location& repo) {
+    checkRevisions(range);
+    const QStringList arguments = QStringList("log") + recordFormat() + QStringList(fill("--max-count=%1", maxCount));
+    return parseLog(runData(arguments + range + QStringList("--"), repo));
+}
+
+int countCommits(const QStringList& range, const Location& repo) {
+    return quietly([&] { return countCommitsOrThrow(range, repo); });
+}
+
+int countCommitsOrThrow(const QStringList& range, const Location& repo) {
+    checkRevisions(range);
+    return runData(QStringList{"rev-list", "--count"} + range + QStringList("--"), repo).trimmed().toInt();
+}
+
+}  // namespace qorv::Git

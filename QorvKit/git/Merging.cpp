@@ -1,0 +1,34 @@
+#include "git/Merging.h"
+
+#include "git/Git.h"
+#include "git/GitRef.h"
+#include "platform/paths.h"
+#include "platform/quietly.h"
+#include "platform/text.h"
+
+namespace qorv::Git {
+
+namespace {
+
+// Git writes the name into the message of the merge, so it should be the one that people use. It may mean another ref, though:
+// beside a tag "v1", that is no name for the branch.
+QString shortNameIfClear(const QString& target, const Location& repo) {
+    const QString name = shortRefName(target);
+    if (name == target || !isRevision(name)) return target;
+    const QByteArray meant = quietly([&] { return runData({"rev-parse", "--symbolic-full-name", name}, repo); });
+    return dropLineEnd(pathFromBytes(meant)) == target ? name : target;
+}
+
+}  // namespace
+
+Merged merge(const QString& target, bool autostash, const Location& repo) {
+    checkRevisions({target});
+    QStringList command = {"merge", "--no-edit"};
+    if (autostash) command << "--autostash";
+    const HeadMove move = moveHead(command << shortNameIfClear(target, repo), repo);
+    if (move.after == move.before) return {MergeOutcome::upToDate, move};
+    const QString parents = run({"rev-list", "--parents", "--max-count=1", move.after}, repo);
+    return {parents.count(' ') > 1 ? MergeOutcome::merged : MergeOutcome::fastForward, move};
+}
+
+}  // namespace qorv::Git

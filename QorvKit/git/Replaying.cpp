@@ -1,0 +1,47 @@
+#include "git/Replaying.h"
+
+#include "git/Git.h"
+#include "git/History.h"
+#include "platform/language.h"
+
+namespace qorv::Git {
+
+namespace {
+
+QStringList rebaseCommand(bool autostash) {
+    return autostash ? QStringList{"rebase", "--autostash"} : QStringList("rebase");
+}
+
+}  // namespace
+
+HeadMove cherryPick(const QStringList& commits, const Location& repo) {
+    checkRevisions(commits);
+    return moveHead(QStringList("cherry-pick") + commits, repo);
+}
+
+HeadMove revert(const QStringList& commits, const Location& repo) {
+    checkRevisions(commits);
+    return moveHead(QStringList{"revert", "--no-edit"} + commits, repo);
+}
+
+HeadMove rebase(const QString& onto, bool autostash, const Location& repo) {
+    checkRevisions({onto});
+    return moveHead(rebaseCommand(autostash) << onto, repo);
+}
+
+std::optional<QString> dropProblem(const Commit& commit, const Location& repo) {
+    if (commit.parents.size() > 1) return say("Merge commits can't be dropped", "合并提交不能丢弃");
+    if (commit.parents.isEmpty()) return say("The first commit can't be dropped", "第一个提交不能丢弃");
+    if (countCommitsOrThrow({commit.hash, "--not", "HEAD"}, repo) > 0)
+        return say("Only commits of the current branch can be dropped", "只能丢弃当前分支上的提交");
+    if (countCommitsOrThrow({"--merges", commit.hash + "..HEAD"}, repo) > 0)
+        return say("A merge came after it · it can't be dropped here", "它之后有合并提交 · 不能在这里丢弃");
+    return {};
+}
+
+HeadMove dropCommit(const QString& hash, bool autostash, const Location& repo) {
+    checkRevisions({hash});
+    return moveHead(rebaseCommand(autostash) << "--onto" << hash + '^' << hash, repo);
+}
+
+}  // namespace qorv::Git

@@ -1,0 +1,17 @@
+// The files that a hard reset would throw away.
+
+#pragma once
+
+#include "platform/location.h"
+
+#include <QString>
+
+#include <optional>
+
+namespace qorv::Git {
+
+// A stash, though in no list, of all local changes and of the files, unknown to Git, whose places the revision needs. None:
+// nothing would be lost.
+std::optional<QString> snapshotBeforeReset(const QString& revision, const Location& repo);
+
+}  // namespace qorv::Git

@@ -1,0 +1,228 @@
+// Resets, merges, rebases, picked and dropped commits, and taking each of them back.
+
+#include "git/HeadMove.h"
+
+#include "git/Git.h"
+#include "git/LocalChanges.h"
+#include "git/Merging.h"
+#include "git/Replaying.h"
+#include "git/Revisions.h"
+#include "refusal.h"
+#include "sound_repository.h"
+#include "support/sshd.h"
+
+#include <functional>
+
+namespace qorv {
+namespace {
+
+const QString hasMoved = "HEAD has moved since, so it was left alone.";
+const QString wasPushed = "The new commits have been pushed since, so it was left alone.";
+
+class HeadMoves : public testing::Test {
+   protected:
+    QString subjects() const { return repo.git({"log", "--format=%s"}).replace('\n', ' '); }
+    QString refusalToUndo(const HeadMove& move) const {
+        return refusal([&] { Git::undo(move, here); });
+    }
+
+    const test::SoundRepository repo;
+    const Location here = repo.location();
+};
+
+TEST_F(HeadMoves, HardResetGivesBackEverythingItOverwrites) {
+    repo.write(".gitignore", "ignored*\n");
+    repo.write("edited", "1\n");
+    repo.write("deleted", "1\n");
+    const QString first = repo.commit("first");
+    for (const char* name : {"edited", "new", "becomes folder/x", "becomes file"}) repo.write(name, "theirs\n");
+    repo.write("ignored", "theirs\n");
+    repo.git({"add", "--force", "ignored"});
+    const QString second = repo.commit("second");
+    repo.git({"reset", "--quiet", "--hard", first});
+
+    const std::pair<const char*, const char*> mine[] = {{"edited", "on disk\n"},       {"new", "mine\n"},           {"ignored", "mine\n"},
+                                                        {"becomes folder", "mine\n"}, {"becomes file/a", "mine\n"}, {"other", "mine\n"},
+                                                        {"ignored too", "mine\n"},    {"added", "mine\n"}};
+    repo.write("edited", "staged\n");
+    repo.write("added", "mine\n");
+    repo.git({"add", "edited", "added"});
+    repo.remove("deleted");
+    for (const auto& [name, bytes] : mine) repo.write(name, bytes);
+    const QString before = repo.changes();
+
+    const test::Host host;
+    for (const Location& location : {here, host.location(repo.path())}) {
+        const HeadMove move = Git::reset(second, ResetMode::hard, location);
+        EXPECT_EQ(repo.changes(), "?? other");
+        EXPECT_EQ(repo.read("ignored"), "theirs\n");
+        EXPECT_EQ(repo.read("becomes folder/x"), "theirs\n");
+
+        Git::undo(move, location);
+        EXPECT_EQ(repo.head(), first);
+        EXPECT_EQ(repo.changes(), before);
+        EXPECT_EQ(repo.git({"show", ":edited"}), "staged");
+        for (const auto& [name, bytes] : mine) EXPECT_EQ(repo.read(name), bytes) << name;
+    }
+    EXPECT_EQ(repo.git({"stash", "list"}), "");
+}
+
+TEST_F(HeadMoves, HardResetSparesARepositoryInTheWay) {
+    const QString first = repo.commit("first", "file", "1");
+    const QString second = repo.commit("second", "inner", "1");
+    repo.git({"reset", "--quiet", "--hard", first});
+    repo.git({"init", "--quiet", "inner"});
+    repo.write("inner/work", "mine");
+    repo.git({"-C", "inner", "add", "work"});
+    repo.git({"-C", "inner", "commit", "--quiet", "--message=x"});
+    EXPECT_EQ(refusal([&] { Git::reset(second, ResetMode::hard, here); }), "The repository “inner/” is in the way.");
+    EXPECT_EQ(repo.read("inner/work"), "mine");
+}
+
+TEST_F(HeadMoves, ResetKeepsWhatItsModeKeeps) {
+    const QString first = repo.commit("first", "file", "1\n");
+    const QString second = repo.commit("second", "file", "2\n");
+    repo.write("file", "3\n");
+    const std::pair<ResetMode, const char*> modes[] = {{ResetMode::soft, "MM file"}, {ResetMode::mixed, " M file"}};
+    for (const auto& [mode, changes] : modes) {
+        const HeadMove move = Git::reset(first, mode, here);
+        EXPECT_EQ(move, (HeadMove{.branch = "main", .before = second, .after = first, .mode = mode}));
+        EXPECT_EQ(repo.changes(), changes);
+        Git::undo(move, here);
+        EXPECT_EQ(repo.head(), second);
+        EXPECT_EQ(repo.changes(), " M file");
+    }
+    const QString message = refusal([&] { Git::reset(first, ResetMode::keep, here); });
+    EXPECT_TRUE(message.contains("not uptodate")) << qPrintable(message);
+    EXPECT_EQ(repo.head(), second);
+    EXPECT_EQ(repo.read("file"), "3\n");
+}
+
+TEST_F(HeadMoves, AreLeftAloneWhenSomethingHappenedSince) {
+    const test::Repository remote({"--bare"});
+    repo.git({"remote", "add", "origin", remote.path()});
+    const QString first = repo.commit("first", "file", "1\n");
+    const QString second = repo.commit("second", "file", "2\n");
+    const HeadMove back = Git::reset(first, ResetMode::hard, here);
+    repo.git({"switch", "--quiet", "-c", "other"});
+    EXPECT_EQ(refusalToUndo(back), hasMoved);
+    repo.git({"switch", "--quiet", "--detach"});
+    EXPECT_EQ(refusalToUndo(back), hasMoved);
+    repo.git({"switch", "--quiet", "main"});
+    repo.git({"push", "--quiet", "origin", "main"});
+    Git::undo(back, here);                         // the old place is pushed, but nothing is taken from it
+    EXPECT_EQ(repo.head(), second);
+    EXPECT_EQ(refusalToUndo(back), hasMoved);
+
+    repo.git({"reset", "--quiet", "--hard", first});
+    const HeadMove forward = Git::reset(second, ResetMode::hard, here);
+    repo.git({"push", "--quiet", "origin", "main"});
+    EXPECT_EQ(refusalToUndo(forward), wasPushed);
+    EXPECT_EQ(repo.head(), second);
+}
+
+TEST_F(HeadMoves, NameTheChangesThatClashWithNewOnes) {
+    repo.write("other", "1\n");
+    const QString first = repo.commit("first", "file", "1\n");
+    const QString second = repo.commit("second", "other", "2\n");
+    repo.write("file", "thrown away\n");
+    const HeadMove move = Git::reset(first, ResetMode::hard, here);
+    repo.write("file", "newer\n");
+    const QString message = refusalToUndo(move);
+    EXPECT_TRUE(message.startsWith("The branch is back, but")) << qPrintable(message);
+    EXPECT_EQ(repo.head(), second);
+    EXPECT_EQ(repo.read("file"), "newer\n");
+    EXPECT_EQ(repo.git({"show", message.section(' ', -1) + ":file"}), "thrown away");
+}
+
+TEST_F(HeadMoves, NeedACommit) {
+    EXPECT_EQ(refusal([&] { Git::reset("HEAD", ResetMode::mixed, here); }), "There is no commit yet.");
+}
+
+TEST_F(HeadMoves, MergesTellHowTheyWent) {
+    repo.commit("base", "file", "1\n");
+    repo.git({"switch", "--quiet", "-c", "topic"});
+    const QString topic = repo.commit("topic", "topic", "1\n");
+    repo.git({"switch", "--quiet", "main"});
+
+    const Git::Merged forward = Git::merge("refs/heads/topic", false, here);
+    EXPECT_EQ(forward.outcome, Git::MergeOutcome::fastForward);
+    EXPECT_EQ(Git::merge(topic, false, here).outcome, Git::MergeOutcome::upToDate);
+    Git::undo(forward.move, here);
+
+    repo.commit("main", "main", "1\n");
+    repo.write("main", "local\n");
+    const QString main = repo.head();
+    repo.git({"config", "core.editor", "false"});
+    const test::Host host;
+    for (const Location& location : {here, host.location(repo.path())}) {
+        const Git::Merged merged = Git::merge("refs/heads/topic", true, location);
+        EXPECT_EQ(merged.outcome, Git::MergeOutcome::merged);
+        EXPECT_EQ(repo.git({"log", "-1", "--format=%s"}), "Merge branch 'topic'");
+        Git::undo(merged.move, location);
+        EXPECT_EQ(repo.head(), main);
+        EXPECT_EQ(repo.changes(), " M main");
+    }
+    repo.git({"tag", "topic", "main~1"});          // the short name means the tag now
+    EXPECT_EQ(Git::merge("refs/heads/topic", true, here).outcome, Git::MergeOutcome::merged);
+    EXPECT_TRUE(repo.has("topic"));
+}
+
+TEST_F(HeadMoves, ReplayCommitsAndTakeThatBack) {
+    repo.commit("base", "base", "1\n");
+    repo.git({"switch", "--quiet", "-c", "side"});
+    const QString a = repo.commit("a", "a", "1\n"), b = repo.commit("b", "b", "1\n"), c = repo.commit("c", "c", "1\n");
+    repo.git({"switch", "--quiet", "main"});
+    const QString d = repo.commit("d", "d", "1\n"), e = repo.commit("e", "e", "1\n");
+    repo.git({"config", "core.editor", "false"});
+    repo.git({"config", "sequence.editor", "false"});
+
+    const std::pair<std::function<HeadMove(const Location&)>, QString> operations[] = {
+        {[&](const Location& repo) { return Git::cherryPick({a, b, c}, repo); }, "c b a e d base"},
+        {[&](const Location& repo) { return Git::revert({e, d}, repo); }, "Revert \"d\" Revert \"e\" e d base"},
+        {[&](const Location& repo) { return Git::rebase("side", true, repo); }, "e d c b a base"},
+        {[&](const Location& repo) { return Git::dropCommit(d, true, repo); }, "e base"},
+        {[&](const Location& repo) { return Git::dropCommit(e, true, repo); }, "d base"},
+    };
+    repo.write("base", "local\n");
+    const test::Host host;
+    for (const Location& location : {here, host.location(repo.path())}) {
+        for (const auto& [run, expected] : operations) {
+            const HeadMove move = run(location);
+            EXPECT_EQ(subjects(), expected);
+            EXPECT_EQ(repo.changes(), " M base");
+            Git::undo(move, location);
+            EXPECT_EQ(repo.head(), e);
+            EXPECT_EQ(repo.changes(), " M base");
+        }
+    }
+    const QString blocked = refusal([&] { Git::dropCommit(d, false, here); });
+    EXPECT_TRUE(Git::isBlockedByLocalChanges(blocked)) << qPrintable(blocked);
+    EXPECT_EQ(repo.head(), e);
+
+    repo.git({"switch", "--quiet", "--detach"});
+    EXPECT_EQ(Git::revert({e}, here).branch, std::nullopt);
+}
+
+TEST_F(HeadMoves, TellWhyACommitCannotBeDropped) {
+    const QString root = repo.commit("root", "file", "1\n"), plain = repo.commit("plain", "file", "2\n");
+    repo.git({"switch", "--quiet", "-c", "side"});
+    const QString side = repo.commit("side", "side", "1\n");
+    repo.git({"switch", "--quiet", "main"});
+    const QString elsewhere = repo.git({"commit-tree", "-p", root, "-m", "elsewhere", "HEAD^{tree}"});
+    repo.git({"merge", "--quiet", "--no-ff", "side"});
+    const QString merge = repo.head(), last = repo.commit("last", "file", "3\n");
+
+    const std::pair<QString, QString> cases[] = {
+        {merge, "Merge commits can't be dropped"},
+        {root, "The first commit can't be dropped"},
+        {elsewhere, "Only commits of the current branch can be dropped"},
+        {plain, "A merge came after it · it can't be dropped here"},
+        {last, ""},
+    };
+    for (const auto& [hash, problem] : cases) EXPECT_EQ(Git::dropProblem(*Git::commit(hash, here), here).value_or(""), problem);
+    EXPECT_THROW(Git::dropProblem({.hash = QString(40, '1'), .parents = {root}}, here), Git::Failure);
+}
+
+}  // namespace
+}  // namespace qorv

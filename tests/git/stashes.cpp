@@ -1,0 +1,132 @@
+// Putting local changes aside and bringing them back.
+
+#include "git/Stash.h"
+
+#include "platform/paths.h"
+#include "refusal.h"
+#include "sound_repository.h"
+#include "support/sshd.h"
+
+#include <gmock/gmock.h>
+
+namespace qorv {
+namespace {
+
+class Stashes : public testing::Test {
+   protected:
+    Stashes() {
+        for (const char* name : {"a", "b", "c"}) repo.write(name, "1\n");
+        repo.commit("base");
+    }
+    StashEntry stash(const QString& name, const QByteArray& bytes, const QString& message = {}) const {
+        repo.write(name, bytes);
+        return Git::stash(message, false, here).value();
+    }
+
+    const test::SoundRepository repo;
+    const Location here = repo.location();
+};
+
+TEST_F(Stashes, AreListedAndTakenOutByWhatTheyAre) {
+    const test::Host host;
+    const Location there = host.location(repo.path());
+    const StashEntry first = stash("a", "2\n", " half\x1e a\x1f feature: 1\n");
+    const StashEntry second = stash("b", "2\n");
+    const StashEntry third = stash("c", "2\n", "third");
+    EXPECT_EQ(first.message, "On main: half\x1e a\x1f feature: 1");
+    EXPECT_EQ(first.base, repo.head());
+    EXPECT_EQ(first.index, 0);
+    EXPECT_TRUE(second.message.startsWith("WIP on main: ")) << qPrintable(second.message);
+    EXPECT_EQ(Git::stashes(there), Git::stashes(here));
+    ASSERT_EQ(Git::stashes(here).size(), 3);
+    EXPECT_EQ(Git::stashes(here)[2].hash, first.hash);
+
+    Git::applyStash(first, true, there);           // at the position that it had when it was read stands the third one now
+    EXPECT_EQ(repo.changes(), " M a");
+    Git::dropStash(second, there);
+    EXPECT_EQ(refusal([&] { Git::applyStash(second, false, here); }), "That stash is no longer in the list.");
+    Git::storeStash(second, there);
+    const QList<StashEntry> left = Git::stashes(here);
+    ASSERT_EQ(left.size(), 2);
+    EXPECT_EQ(left[0], second);
+    EXPECT_EQ(left[1].hash, third.hash);
+}
+
+TEST_F(Stashes, AreMadeOnlyOfSomething) {
+    const StashEntry older = stash("a", "2\n");
+    EXPECT_EQ(Git::stash("", false, here), std::nullopt);
+    repo.write("new", "1\n");
+    EXPECT_EQ(Git::stash("x", false, here), std::nullopt);
+    EXPECT_EQ(Git::stashes(here), QList{older});
+
+    const auto withNew = Git::stash("x", true, here);
+    ASSERT_TRUE(withNew && withNew->untracked);
+    EXPECT_EQ(repo.changes(), "");
+    Git::applyStash(*withNew, true, here);
+    EXPECT_EQ(repo.changes(), "?? new");
+}
+
+TEST_F(Stashes, KeepApartWhatWasStaged) {
+    const test::Host host;
+    for (const Location& location : {here, host.location(repo.path())}) {
+        repo.write("a", "staged\n");
+        repo.write("new", "staged\n");
+        repo.git({"add", "a", "new"});
+        repo.git({"rm", "--quiet", "--cached", "b"});
+        repo.write("a", "on disk\n");
+        repo.write("new", "on disk\n");
+        const QString before = repo.changes();
+        const auto entry = Git::stash("", false, location);
+        EXPECT_EQ(repo.changes(), "");
+
+        // Something else was staged since, and must stay so.
+        repo.write("c", "staged since\n");
+        repo.git({"add", "c"});
+        repo.write("c", "on disk since\n");
+        Git::applyStash(entry.value(), true, location);
+        EXPECT_EQ(repo.changes(), QString(before).replace("AM new", "MM c\nAM new"));
+        EXPECT_EQ(repo.git({"show", ":a"}), "staged");
+        EXPECT_EQ(repo.git({"show", ":new"}), "staged");
+        EXPECT_EQ(repo.git({"show", ":c"}), "staged since");
+        EXPECT_EQ(repo.read("a"), "on disk\n");
+        EXPECT_TRUE(Git::stashes(here).isEmpty());
+        repo.git({"reset", "--quiet", "--hard"});
+    }
+}
+
+TEST_F(Stashes, StayWhenTheyClash) {
+    const StashEntry entry = stash("a", "2\n");
+    repo.write("a", "3\n");
+    const QString blocked = refusal([&] { Git::applyStash(entry, true, here); });
+    EXPECT_TRUE(blocked.contains("would be overwritten by merge")) << qPrintable(blocked);
+    EXPECT_EQ(repo.read("a"), "3\n");
+
+    repo.commit("changed too");
+    EXPECT_TRUE(refusal([&] { Git::applyStash(entry, true, here); }).contains("CONFLICT"));
+    EXPECT_EQ(repo.changes(), "UU a");
+    EXPECT_EQ(Git::stashes(here), QList{entry});
+}
+
+TEST_F(Stashes, KnowTheirBranch) {
+    struct Case {
+        QString message;
+        std::optional<QString> branch;
+        QString text;
+    };
+    const Case cases[] = {
+        {"WIP on feature/x: 1a2b3c4 Subject: more", "feature/x", "1a2b3c4 Subject: more"},
+        {"On main: half: done", "main", "half: done"},
+        {"On (no branch): x", {}, "x"},
+        {"On main: ", "main", "On main: "},
+        {"On its own", {}, "On its own"},
+        {"Stored: by hand", {}, "Stored: by hand"},
+    };
+    for (const Case& each : cases) {
+        const StashEntry entry{.message = each.message};
+        EXPECT_EQ(entry.branch(), each.branch) << qPrintable(each.message);
+        EXPECT_EQ(entry.shortMessage(), each.text);
+    }
+}
+
+}  // namespace
+}  // namespace qorv
