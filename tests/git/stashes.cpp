@@ -2,7 +2,6 @@
 
 #include "git/Stash.h"
 
-#include "platform/paths.h"
 #include "refusal.h"
 #include "sound_repository.h"
 #include "support/sshd.h"
@@ -105,6 +104,21 @@ TEST_F(Stashes, StayWhenTheyClash) {
     EXPECT_TRUE(refusal([&] { Git::applyStash(entry, true, here); }).contains("CONFLICT"));
     EXPECT_EQ(repo.changes(), "UU a");
     EXPECT_EQ(Git::stashes(here), QList{entry});
+}
+
+TEST_F(Stashes, ShowTheirFiles) {
+    repo.write("file10", "1\n2\n");
+    repo.write("file9", "1\n");
+    repo.write("a", "1\n2\n");
+    const StashEntry entry = Git::stash("", true, here).value();
+    const test::Host host;
+    const QList<FileChange> files = Git::stashChanges(entry, here);
+    ASSERT_EQ(files.size(), 3);
+    EXPECT_EQ(files, Git::stashChanges(entry, host.location(repo.path())));
+    EXPECT_EQ(files[0].kind, FileChange::Kind::modified);
+    EXPECT_EQ(files[1].path, "file9");
+    EXPECT_EQ(files[2].kind, FileChange::Kind::untracked);
+    EXPECT_EQ(files[2].additions, 2);
 }
 
 TEST_F(Stashes, KnowTheirBranch) {

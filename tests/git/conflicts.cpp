@@ -1,0 +1,142 @@
+// Operations that have stopped, and settling what stopped them.
+
+#include "git/Conflicts.h"
+
+#include "git/Git.h"
+#include "git/Replaying.h"
+#include "git/RepoOperation.h"
+#include "refusal.h"
+#include "sound_repository.h"
+#include "support/sshd.h"
+
+#include <gtest/gtest.h>
+
+namespace qorv {
+namespace {
+
+class Conflicts : public testing::Test {
+   protected:
+    const test::SoundRepository repo;
+    const Location here = repo.location(), gitDirectory = here.child(".git");
+};
+
+TEST_F(Conflicts, AreSettledByTakingASide) {
+    const QString odd = "-a [b].txt";
+    repo.write("a b.txt", "untouched\n");
+    repo.write("deleted here", "base\n");
+    repo.write("deleted there", "base\n");
+    repo.commit("files", odd, "base\n");
+    repo.git({"switch", "--quiet", "-c", "side"});
+    repo.write(odd, "theirs\n");
+    repo.write("deleted here", "theirs\n");
+    repo.remove("deleted there");
+    repo.commit("theirs");
+    repo.git({"switch", "--quiet", "main"});
+    repo.write(odd, "ours\n");
+    repo.write("deleted there", "ours\n");
+    repo.remove("deleted here");
+    repo.commit("ours");
+
+    const test::Host host;
+    for (const Location& location : {here, host.location(repo.path())}) {
+        EXPECT_EQ(repo.status({"merge", "side"}), 1);
+        EXPECT_TRUE(Git::hasConflictMarkers(repo.read(odd)));
+        Git::takeSide(ConflictSide::theirs, odd, location);
+        EXPECT_EQ(repo.read(odd), "theirs\n");
+        Git::takeSide(ConflictSide::theirs, "deleted there", location);
+        Git::takeSide(ConflictSide::theirs, "deleted here", location);
+        EXPECT_EQ(repo.changes(), "M  \"-a [b].txt\"\nA  \"deleted here\"\nD  \"deleted there\"");
+
+        repo.write(odd, "edited since\n");
+        EXPECT_EQ(refusal([&] { Git::takeSide(ConflictSide::ours, odd, location); }), "“-a [b].txt” is no longer in conflict.");
+        EXPECT_EQ(repo.read(odd), "edited since\n");
+        repo.write(odd, "theirs\n");
+        Git::abortOperation(RepoOperation::merge, location);
+        EXPECT_EQ(repo.changes(), "");
+    }
+
+    EXPECT_EQ(repo.status({"merge", "side"}), 1);
+    repo.write("a b.txt", "changed\n");
+    repo.write(odd, "both\n");
+    Git::takeSide(ConflictSide::ours, "deleted here", here);
+    Git::markResolved({odd, "deleted there"}, here);
+    EXPECT_EQ(repo.changes(), "M  \"-a [b].txt\"\n M \"a b.txt\"");
+    Git::continueOperation(RepoOperation::merge, here);
+    EXPECT_EQ(Git::currentOperation(gitDirectory), std::nullopt);
+}
+
+TEST_F(Conflicts, LeaveMarkersThatAreFound) {
+    const std::pair<QByteArray, bool> cases[] = {
+        {"<<<<<<< HEAD\n", true}, {"a\n>>>>>>>\r\n", true}, {"a\n<<<<<<<\nb", true}, {"x<<<<<<< HEAD\n", false},
+        {"=======\n", false},     {"a\n>>>>>>>", false},    {"<<<<<<<<\n", false},   {"", false},
+    };
+    for (const auto& [bytes, found] : cases) EXPECT_EQ(Git::hasConflictMarkers(bytes), found) << bytes.constData();
+}
+
+TEST_F(Conflicts, StopOperationsThatGoOnOrBack) {
+    const test::Host host;
+    const Location there = host.location(repo.path());
+    const QString base = repo.commit("base", "file", "1\n");
+    const QString two = repo.commit("two", "file", "2\n"), three = repo.commit("three", "other", "3\n");
+    repo.git({"switch", "--quiet", "-c", "side", base});
+    const QString side = repo.commit("side", "file", "side\n");
+    repo.git({"config", "core.editor", "false"});
+
+    EXPECT_TRUE(refusal([&] { Git::cherryPick({two, three}, there); }).contains("CONFLICT"));
+    EXPECT_EQ(Git::currentOperation(there.child(".git")), RepoOperation::cherryPick);
+    Git::skip(RepoOperation::cherryPick, there);
+    EXPECT_EQ(repo.git({"log", "--format=%s", "-2"}), "three\nside");
+    repo.git({"reset", "--quiet", "--hard", side});
+
+    // The user has settled it in a terminal; the other commit is still to come.
+    EXPECT_THROW(Git::cherryPick({two, three}, here), Git::Failure);
+    repo.commit("by hand", "file", "both\n");
+    EXPECT_FALSE(repo.has(".git/CHERRY_PICK_HEAD"));
+    EXPECT_EQ(Git::currentOperation(gitDirectory), RepoOperation::cherryPick);
+    EXPECT_EQ(Git::currentOperation(there.child(".git")), RepoOperation::cherryPick);
+    Git::continueOperation(RepoOperation::cherryPick, there);
+    EXPECT_EQ(repo.git({"log", "--format=%s", "-3"}), "three\nby hand\nside");
+    EXPECT_EQ(Git::currentOperation(gitDirectory), std::nullopt);
+
+    EXPECT_THROW(Git::revert({side, base}, here), Git::Failure);
+    repo.commit("by hand", "file", "both\n");
+    EXPECT_EQ(Git::currentOperation(gitDirectory), RepoOperation::revert);
+    Git::abortOperation(RepoOperation::revert, here);
+}
+
+TEST_F(Conflicts, StopARebaseInALinkedWorktree) {
+    const test::Folder folder;
+    repo.commit("base", "file", "1\n");
+    repo.git({"branch", "side"});
+    repo.commit("main", "file", "2\n");
+    repo.git({"worktree", "add", "--quiet", folder.path("linked"), "side"});
+    const Location linked = folder.location().child("linked");
+    folder.write("linked/file", "3\n");
+    repo.git({"-C", linked.path(), "commit", "--quiet", "--all", "--message=side"});
+    EXPECT_THROW(Git::rebase("main", false, linked), Git::Failure);
+    const Location own = Location::folder(repo.git({"-C", linked.path(), "rev-parse", "--absolute-git-dir"}));
+    EXPECT_EQ(Git::currentOperation(own), RepoOperation::rebase);
+    EXPECT_EQ(Git::currentOperation(gitDirectory), std::nullopt);
+    folder.write("linked/file", "both\n");
+    Git::markResolved({"file"}, linked);
+    Git::continueOperation(RepoOperation::rebase, linked);
+    EXPECT_EQ(repo.git({"log", "--format=%s", "side"}), "side\nmain\nbase");
+}
+
+TEST_F(Conflicts, OfPatchesBelongToNoRebase) {
+    repo.commit("base", "file", "1\n");
+    const QString change = repo.commit("change", "file", "2\n");
+    const QByteArray patch = repo.git({"format-patch", "--stdout", "-1"}).toUtf8();
+    repo.commit("another", "file", "3\n");
+    repo.write(".git/patch", patch + '\n');
+    EXPECT_NE(repo.status({"am", ".git/patch"}), 0);
+    EXPECT_TRUE(repo.has(".git/rebase-apply"));
+    EXPECT_EQ(Git::currentOperation(gitDirectory), std::nullopt);
+    repo.git({"am", "--abort"});
+    EXPECT_NE(repo.status({"rebase", "--apply", "--onto", change + "~1", change}), 0);
+    EXPECT_EQ(Git::currentOperation(gitDirectory), RepoOperation::rebase);
+    Git::abortOperation(RepoOperation::rebase, here);
+}
+
+}  // namespace
+}  // namespace qorv

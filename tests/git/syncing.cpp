@@ -1,0 +1,167 @@
+// Fetching, pulling and pushing between two clones and the repository that they share.
+
+#include "git/Syncing.h"
+
+#include "git/Git.h"
+#include "git/History.h"
+#include "platform/stop.h"
+#include "refusal.h"
+#include "sound_repository.h"
+#include "support/sshd.h"
+
+#include <gtest/gtest.h>
+#include <sys/stat.h>
+
+#include <thread>
+
+namespace qorv {
+namespace {
+
+using Kind = Git::BranchUpdate::Kind;
+
+class Syncing : public testing::Test {
+   protected:
+    Syncing() {
+        mine.commit("base", "file", "1\n");
+        for (const auto* clone : {&mine, &theirs}) clone->git({"remote", "add", "origin", shared.path()});
+        mine.git({"push", "--quiet", "--set-upstream", "origin", "main"});
+        theirs.git({"pull", "--quiet", "origin", "main"});
+    }
+    QString theyCommit(const QString& name, const QString& branch = "main") const {
+        const QString hash = theirs.commit(name, name, "1\n");
+        theirs.git({"push", "--quiet", "origin", "HEAD:refs/heads/" + branch});
+        return hash;
+    }
+    QString subjects() const { return mine.git({"log", "--format=%s"}).replace('\n', ' '); }
+    QString atRemote(const QString& branch) const { return mine.git({"ls-remote", "origin", "refs/heads/" + branch}).section('\t', 0, 0); }
+
+    const test::SoundRepository mine, theirs, shared{{"--bare"}};
+    const Location here = mine.location();
+};
+
+TEST_F(Syncing, PullsByMergeAndByRebase) {
+    mine.git({"config", "core.editor", "false"});
+    mine.git({"config", "sequence.editor", "false"});
+    const QString own = mine.commit("own", "own", "1\n");
+    theyCommit("theirs");
+    mine.write("file", "local\n");
+
+    const test::Host host;
+    for (const Location& location : {here, host.location(mine.path())}) {
+        Git::fetchUpstream("main", location);
+        EXPECT_EQ(mine.git({"log", "-1", "--format=%s", "origin/main"}), "theirs");
+        EXPECT_TRUE(refusal([&] { Git::pull(PullStrategy::configured, false, location); }).contains("divergent branches"));
+        Git::pull(PullStrategy::merge, false, location);
+        EXPECT_TRUE(subjects().startsWith("Merge branch 'main' of ")) << qPrintable(subjects());
+        mine.git({"reset", "--quiet", "--keep", own});
+
+        EXPECT_TRUE(refusal([&] { Git::pull(PullStrategy::rebase, false, location); }).contains("commit or stash them"));
+        mine.git({"config", "pull.rebase", "interactive"});
+        Git::pull(PullStrategy::configured, true, location);
+        EXPECT_EQ(subjects(), "own theirs base");
+        EXPECT_EQ(mine.changes(), " M file");
+        mine.git({"config", "--unset", "pull.rebase"});
+        mine.git({"reset", "--quiet", "--keep", own});
+    }
+}
+
+TEST_F(Syncing, NeverEndsAPullHalfWay) {
+    theyCommit("theirs");
+    mine.write(".git/hooks/post-merge", "#!/bin/sh\ntouch started\nsleep 0.5\ntouch finished\n");
+    chmod(qPrintable(mine.path(".git/hooks/post-merge")), 0755);
+    const auto stop = std::make_shared<std::atomic<bool>>(false);
+    std::jthread user([&](std::stop_token over) {
+        while (!mine.has("started") && !over.stop_requested()) std::this_thread::sleep_for(std::chrono::milliseconds(5));
+        *stop = true;
+    });
+    const StopScope scope(stop);
+    Git::pull(PullStrategy::configured, false, here);
+    EXPECT_TRUE(mine.has("finished"));
+    EXPECT_THROW(Git::fetchUpstream("main", here), Cancelled);
+}
+
+TEST_F(Syncing, BringsOtherBranchesForward) {
+    const test::Host host;
+    const Location there = host.location(mine.path());
+    mine.git({"branch", "--track", "old", "origin/main"});
+    const QString head = mine.head();
+    EXPECT_EQ(Git::updateBranch("old", there), Git::BranchUpdate());
+    theyCommit("1");
+    theyCommit("2");
+    EXPECT_EQ(Git::updateBranch("old", there), (Git::BranchUpdate{.kind = Kind::updated, .commits = 2}));
+    EXPECT_EQ(mine.head(), head);
+    EXPECT_EQ(mine.changes(), "");
+
+    mine.git({"switch", "--quiet", "old"});
+    mine.commit("3");
+    mine.commit("4");
+    mine.git({"switch", "--quiet", "main"});
+    EXPECT_EQ(Git::updateBranch("old", there), (Git::BranchUpdate{.ahead = 2}));
+    for (const char* name : {"a", "b", "c", "d", "e"}) theyCommit(name);
+    const QString before = mine.git({"rev-parse", "old"});
+    EXPECT_EQ(Git::updateBranch("old", there), (Git::BranchUpdate{.kind = Kind::diverged, .ahead = 2, .behind = 5}));
+    EXPECT_EQ(mine.git({"rev-parse", "old"}), before);
+
+    mine.git({"branch", "--no-track", "alone"});
+    EXPECT_EQ(refusal([&] { Git::updateBranch("alone", here); }), "alone follows no remote branch.");
+    EXPECT_THROW(Git::updateBranch("main", here), Git::Failure);             // Git does not move what is checked out
+}
+
+TEST_F(Syncing, ForgetsBranchesThatAreGone) {
+    theyCommit("x", "gone");
+    Git::fetchAll(here);
+    EXPECT_EQ(mine.status({"rev-parse", "--verify", "--quiet", "origin/gone"}), 0);
+    theirs.git({"push", "--quiet", "origin", "--delete", "gone"});
+    Git::fetchAll(here);
+    EXPECT_EQ(mine.status({"rev-parse", "--verify", "--quiet", "origin/gone"}), 1);
+}
+
+TEST_F(Syncing, PushesExactlyWhatWasSaid) {
+    mine.git({"config", "push.default", "matching"});
+    mine.git({"config", "remote.pushDefault", "elsewhere"});
+    mine.git({"switch", "--quiet", "-c", "work"});
+    const QString hash = mine.commit("work", "work", "1\n");
+    mine.git({"branch", "--force", "main", "work"});
+    const QString main = atRemote("main");
+
+    const test::Host host;
+    const Location there = host.location(mine.path());
+    EXPECT_EQ(Git::outgoingCommits({}, "origin", 50, there).size(), 1);
+    Git::push("work", "origin", "team/work", true, there);
+    EXPECT_EQ(atRemote("team/work"), hash);
+    EXPECT_EQ(atRemote("main"), main);
+    EXPECT_EQ(mine.git({"rev-parse", "--abbrev-ref", "work@{upstream}"}), "origin/team/work");
+    EXPECT_TRUE(Git::outgoingCommits("origin/team/work", {}, 50, there).isEmpty());
+
+    theyCommit("theirs");
+    const QString rejected = refusal([&] { Git::push("work", "origin", "main", false, here); });
+    EXPECT_TRUE(Git::isRejectedPush(rejected)) << qPrintable(rejected);
+    EXPECT_FALSE(Git::isRejectedPush("! [remote rejected] main -> main (hook declined)"));
+    EXPECT_THROW(Git::outgoingCommitsOrThrow("gone", {}, 50, Location::folder("/")), Git::Failure);
+}
+
+TEST_F(Syncing, ForcesOnlyWhatTheUserHasSeen) {
+    const test::Host host;
+    const Location there = host.location(mine.path());
+    mine.git({"switch", "--quiet", "-c", "work"});
+    const QString seen = mine.commit("1", "work", "1\n");
+    EXPECT_EQ(refusal([&] { Git::forcePush("work", seen, there); }), "work follows no remote branch.");
+    Git::push("work", "origin", "feature", true, there);
+    mine.git({"commit", "--quiet", "--amend", "--message=2"});
+    Git::forcePush("work", seen, there);
+    EXPECT_EQ(atRemote("feature"), mine.head());
+
+    theirs.git({"fetch", "--quiet", "origin"});
+    theirs.git({"reset", "--quiet", "--hard", "origin/feature"});
+    const QString newer = theyCommit("newer", "feature");
+    EXPECT_TRUE(refusal([&] { Git::forcePush("work", mine.head(), there); }).contains("stale info"));
+    EXPECT_EQ(atRemote("feature"), newer);
+
+    mine.git({"branch", "--set-upstream-to=origin/main"});
+    EXPECT_EQ(refusal([&] { Git::forcePush("work", seen, here); }), "Qorvel never force-pushes main.");
+    mine.git({"branch", "--set-upstream-to=origin/feature", "main"});
+    EXPECT_EQ(refusal([&] { Git::forcePush("main", newer, here); }), "Qorvel never force-pushes feature.");
+}
+
+}  // namespace
+}  // namespace qorv
