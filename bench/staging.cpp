@@ -115,9 +115,8 @@ int main(int argc, char** argv) {
         WorkingTree::stageLines(lines, start.find("long.txt"), start.repo.location());
     });
 
-    const QStringList deletions = {"diff", "--cached", "--name-only", "--diff-filter=D", "--no-renames", "-z"};
     const QStringList parents = {"rev-list", "--parents", "--max-count=1", "HEAD"};
-    addGit("commit one file", {deletions, {"commit", "--quiet", "--message=x", "--only", "--", "long.txt"}, parents});
+    addGit("commit one file", {{"commit", "--quiet", "--message=x", "--only", "--", "long.txt"}, parents});
     add("commit one file/ours", [](const Changed& start) {
         WorkingTree::commitFiles({start.find("long.txt")}, "x", false, start.repo.location());
     });

@@ -122,14 +122,13 @@ CommitResult finish(const Draft& draft, const QStringList& ticked, qsizetype fil
     return result;
 }
 
-// Whether Git can commit the files by itself. New ones would have to be staged before and, after a failure, taken out again; one
-// that the user stopped tracking would come back; and many take it longer than everything else together.
-bool suitsGit(const QList<FileChange>& changes, const QStringList& paths, const Location& repo) {
-    constexpr qsizetype mostPaths = 300;
-    if (paths.isEmpty()) return true;
-    if (paths.size() > mostPaths) return false;
-    if (std::ranges::any_of(changes, [](const FileChange& change) { return change.kind == FileChange::Kind::untracked; })) return false;
-    return !stagedDeletions(repo).intersects(QSet<QString>(paths.begin(), paths.end()));
+// Whether Git can commit the files by itself. New ones would have to be staged before and, after a failure, taken out again. Of
+// deleted ones it takes whatever stands in their place now, or behind a link. And many take it longer than everything else together.
+bool suitsGit(const QList<FileChange>& changes) {
+    constexpr qsizetype mostFiles = 300;
+    return changes.size() <= mostFiles && std::ranges::all_of(changes, [](const FileChange& change) {
+               return change.kind == FileChange::Kind::modified || change.kind == FileChange::Kind::added;
+           });
 }
 
 // Git refuses to commit a part while it merges, but cannot know that an index of ours is one.
@@ -151,13 +150,12 @@ CommitResult commitStaged(const QString& message, bool amend, const Location& re
 }
 
 CommitResult commitFiles(const QList<FileChange>& changes, const QString& message, bool amend, const Location& repo) {
-    const QStringList paths = touchedPaths(changes);
-    const auto [next, isSuited] =
-        inParallel([&] { return draft(message, amend, repo); }, [&] { return suitsGit(changes, paths, repo); });
+    const Draft next = draft(message, amend, repo);
     if (changes.isEmpty() && !amend) throw Failure{{say("Tick the files to commit first.", "先勾选要提交的文件。")}};
-    if (!isSuited) return commitPartial(changes, {}, message, amend, repo);
+    if (!suitsGit(changes)) return commitPartial(changes, {}, message, amend, repo);
 
     // The option for literal paths would reach the hooks, which name files by patterns.
+    const QStringList paths = touchedPaths(changes);
     QStringList arguments = {"--only", "--"};
     for (const QString& path : paths) arguments += ":(literal)" + path;
     makeCommit(next, arguments, repo);

@@ -35,7 +35,7 @@ struct Record {
     std::optional<Location> directory = {};        // holds the backups
     QList<Location> moreDirectories = {};
     std::optional<IndexSnapshot> index = {};       // put back in place of the two lists above
-    QStringList createdFolders = {};
+    QStringList createdFolders = {};               // to go again when they are empty; a file of `entries` may need their place
 
     void discard() const;                          // deletes the backups; never fails
 };

@@ -1,4 +1,4 @@
-// Throwing local changes away, with a record that brings them back.
+// Throwing local changes of files away, with a record that brings them back.
 
 #pragma once
 
@@ -8,13 +8,13 @@
 
 namespace qorv::WorkingTree {
 
-// What was done can be undone even when a later step failed.
+// Both functions throw only while nothing has changed. After that an error comes with the record of what was done.
 struct RolledBack {
     Record record;
     std::optional<Error> error = {};
 };
 
-// All changes of the files, staged or not.
+// All changes, staged or not. Files that the last commit does not have leave the index and stay on disk.
 RolledBack rollBackToHead(const QList<FileChange>& changes, const Location& repo);
 
 // Staged and conflicted changes go back to the last commit, the others to what is staged.

@@ -6,6 +6,16 @@
 
 namespace qorv::WorkingTree {
 
+namespace {
+
+QSet<QString> pathSet(const QByteArray& output) {
+    QSet<QString> paths;
+    for (const QByteArrayView path : Git::records(output)) paths.insert(pathFromBytes(path));
+    return paths;
+}
+
+}  // namespace
+
 void git(const QStringList& arguments, const QStringList& paths, const Environment& environment, const Location& repo) {
     for (const QStringList& batch : Git::batches(paths))
         Git::runData(QStringList{Git::literalPathspecs} + arguments + QStringList{"--"} + batch, repo, {.environment = environment});
@@ -35,11 +45,19 @@ QSet<QString> knownPaths(const QStringList& paths, const Location& repo) {
     return known;
 }
 
+QSet<QString> headPaths(const QStringList& paths, const Location& repo) {
+    QSet<QString> found;
+    const auto last = head(repo);
+    if (!last) return found;
+    for (const QStringList& batch : Git::batches(paths)) {
+        const QStringList arguments = {Git::literalPathspecs, "ls-tree", "-r", "-z", "--name-only", *last, "--"};
+        found += pathSet(Git::runData(arguments + batch, repo));
+    }
+    return found;
+}
+
 QSet<QString> stagedDeletions(const Location& repo) {
-    const QByteArray output = Git::runData({"diff", "--cached", "--name-only", "--diff-filter=D", "--no-renames", "-z"}, repo);
-    QSet<QString> paths;
-    for (const QByteArrayView path : Git::records(output)) paths.insert(pathFromBytes(path));
-    return paths;
+    return pathSet(Git::runData({"diff", "--cached", "--name-only", "--diff-filter=D", "--no-renames", "-z"}, repo));
 }
 
 }  // namespace qorv::WorkingTree

@@ -125,6 +125,15 @@ TEST_F(Committing, TakesTickedFilesAndNothingElse) {
     expectNoScratchFolder();
 }
 
+TEST_F(Committing, TakesDeletionsWhereSomethingElseStandsNow) {
+    repo.replaceFilesAndFolders();
+    for (const char* name : {"file", "folder/x", "linked/x"}) {
+        commit({name});
+        EXPECT_EQ(committed(), QString("D\t") + name);
+    }
+    EXPECT_EQ(repo.changes(), "?? elsewhere/x\n?? file/in\n?? folder\n?? linked");
+}
+
 TEST_F(Committing, TakesTheFirstCommitAndManyFiles) {
     QList<FileChange> changes;
     for (int i = 0; i < 600; i++) {

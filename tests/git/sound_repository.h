@@ -7,6 +7,7 @@
 #include "support/repository.h"
 
 #include <gtest/gtest.h>
+#include <unistd.h>
 
 namespace qorv::test {
 
@@ -23,6 +24,17 @@ class SoundRepository : public Repository {
     FileChange staged(const QString& path) const { return find(Git::status({}, true, location()).staged, path); }
     FileChange unstaged(const QString& path) const { return find(Git::status({}, true, location()).unstaged, path); }
     QList<FileChange> allChanges() const { return Git::status({}, false, location()).changes; }
+
+    // Commits some files and puts a folder in the place of one, a file in that of a folder, and a link in that of another.
+    void replaceFilesAndFolders() const {
+        for (const char* name : {"file", "folder/x", "linked/x"}) write(name, name);
+        commit("base");
+        for (const char* name : {"file", "folder", "linked"}) remove(name);
+        write("file/in", "x");
+        write("folder", "x");
+        write("elsewhere/x", "same name");
+        EXPECT_EQ(symlink("elsewhere", qPrintable(path("linked"))), 0);
+    }
 
    private:
     static FileChange find(const QList<FileChange>& changes, const QString& path) {

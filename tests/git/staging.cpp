@@ -8,8 +8,6 @@
 #include "sound_repository.h"
 #include "support/sshd.h"
 
-#include <unistd.h>
-
 namespace qorv {
 namespace {
 
@@ -41,17 +39,10 @@ TEST(Staging, TakesNamesAsTheyAre) {
 
 TEST(Staging, FollowsWhatBecameOfFiles) {
     const test::SoundRepository repo;
-    for (const char* name : {"file", "folder/x", "linked/x", "old"}) repo.write(name, name);
-    repo.commit("base");
-    repo.remove("file");
-    repo.write("file/in", "x");
-    repo.remove("folder");
-    repo.write("folder", "x");
+    repo.write("old", "a name of its own");
+    repo.replaceFilesAndFolders();
     repo.git({"mv", "old", "new"});
     repo.git({"reset", "--quiet"});
-    repo.write("elsewhere/x", "same name");
-    repo.remove("linked");
-    ASSERT_EQ(symlink("elsewhere", qPrintable(repo.path("linked"))), 0);
     const QString before = repo.changes();
 
     // One by one as well as together: a row of the list may be staged alone.

@@ -1,0 +1,146 @@
+#include "git/Backups.h"
+
+#include "git/WorkingTree.h"
+#include "platform/files.h"
+#include "platform/language.h"
+#include "platform/numbers.h"
+#include "platform/paths.h"
+#include "platform/stop.h"
+#include "platform/tasks.h"
+#include "platform/text.h"
+#include "remote/SSHLocation.h"
+#include "remote/SSHSession.h"
+
+namespace qorv::WorkingTree {
+
+namespace {
+
+// Inside the Git directory, so that moving a file there copies nothing. What an earlier run left behind goes after a week.
+const QString undoFolderScript = R"sh(h=$(git rev-parse --git-path qorvel-undo) || exit 4
+case $h in /*|[A-Za-z]:[/\\]*) ;; *) h=$PWD/$h;; esac
+mkdir -p -- "$h" && cd -- "$h" || exit 4
+find . ! -name . -prune -mtime +7 -exec rm -rf -- {} + 2>/dev/null
+mktemp -d "$h/XXXXXXXX")sh";
+
+// The folder, the options of `cp`, and the paths.
+const QString copyScript = R"sh(d=%1; i=0
+for f in%3; do
+  if [ -e "$f" ] || [ -L "$f" ]; then cp %2 -- "$f" "$d/$i" && echo 1 || echo e; else echo 0; fi
+  i=$((i+1))
+done)sh";
+
+// One line for each path: time, checksum and size.
+const QString stampScript = R"sh(for f in%1; do
+  if [ -L "$f" ]; then c=$(readlink -- "$f" | cksum)
+  elif [ -f "$f" ]; then c=$(cksum <"$f")
+  elif [ -e "$f" ]; then c='0 0'
+  else echo -; continue; fi
+  printf '%s %s\n' "$($__qv_m "$f" 2>/dev/null || echo 0)" "$c"
+done)sh";
+
+std::optional<Stamp> localStamp(const QString& path) {
+    const auto found = files::info(path);
+    if (!found) return {};
+    return Stamp{.size = found->size, .modified = QDateTime::fromMSecsSinceEpoch(found->mtime / 1'000'000, Qt::UTC)};
+}
+
+std::optional<Stamp> stampIn(const QString& line) {
+    const QStringList words = line.split(' ', Qt::SkipEmptyParts);
+    const auto size = parseInt(words.value(2)), time = parseInt(words.value(0));
+    if (words.size() != 3 || !size || !time) return {};
+    return Stamp{.size = *size, .modified = QDateTime::fromSecsSinceEpoch(*time, Qt::UTC), .checksum = words[1]};
+}
+
+Failure notCopied(const QString& path) { return {{fill(say("“%1” could not be copied.", "无法复制“%1”。"), shownPath(path))}}; }
+
+}  // namespace
+
+QString shellWords(const QStringList& paths) {
+    QString text;
+    for (const QString& path : paths) text += ' ' + quoteShell(path.startsWith('-') ? "./" + path : path);
+    return text;
+}
+
+QStringList runOnHost(const QString& script, qsizetype count, const Location& repo) {
+    const SSHTarget host = repo.sshTarget().value();
+    const SSHReply reply = SSHSession::run("cd -- " + quoteShell(hostPath(repo)) + " || exit 3\n" + script, host);
+    if (reply.status != 0) {
+        const QString said = reply.errorText();
+        throw Failure{{said.isEmpty() ? fill(say("The command failed on %1.", "命令在 %1 上失败了。"), host.address()) : said}};
+    }
+    const QStringList lines = pathFromBytes(reply.output).split('\n', Qt::SkipEmptyParts);
+    if (lines.size() < count) throw Failure{{say("An answer was cut short.", "回复不完整。")}};
+    return lines.first(count);
+}
+
+Location makeUndoFolder(const Location& repo) {
+    const auto host = repo.sshTarget();
+    if (!host) return Location::folder(newLocalFolder());
+    const QString path = runOnHost(undoFolderScript, 1, repo).first();
+    const bool isOurs = (path.startsWith('/') || hasDriveLetterPrefix(path)) && path.contains("/qorvel-undo/");
+    if (!isOurs) {
+        throw Failure{{fill(say("No folder for the copies could be made on %1.", "无法在 %1 上创建存放副本的文件夹。"), host->address())}};
+    }
+    return host->location(path);
+}
+
+QList<std::optional<Location>> copy(const QStringList& paths, const Location& undoFolder, bool contentsOnly, const Location& repo) {
+    QStringList answers;
+    if (repo.isRemote() && !paths.isEmpty()) {
+        const QString script = fill(copyScript, quoteShell(hostPath(undoFolder)), contentsOnly ? "-p" : "-pPR", shellWords(paths));
+        answers = runOnHost(script, paths.size(), repo);
+    }
+    QList<std::optional<Location>> copies;
+    for (qsizetype i = 0; i < paths.size(); i++) {
+        const Location target = undoFolder.child(QString::number(i));
+        const QString source = repo.child(paths[i]).path();
+        const bool exists = repo.isRemote() ? answers[i] != "0" : files::info(source).has_value();
+        if (!exists) {
+            copies.append(std::nullopt);
+            continue;
+        }
+        if (repo.isRemote() && answers[i] != "1") throw notCopied(paths[i]);
+        if (!repo.isRemote()) contentsOnly ? files::copyContents(source, target.path()) : files::copyItem(source, target.path());
+        copies.append(target);
+    }
+    return copies;
+}
+
+QList<std::optional<Stamp>> stamps(const QStringList& paths, const Location& repo) {
+    QList<std::optional<Stamp>> all;
+    if (paths.isEmpty()) return all;
+    if (!repo.isRemote()) {
+        for (const QString& path : paths) all.append(localStamp(repo.child(path).path()));
+        return all;
+    }
+    try {
+        for (const QString& line : runOnHost(fill(stampScript, shellWords(paths)), paths.size(), repo)) all.append(stampIn(line));
+    } catch (const Error&) {
+        all.resize(paths.size());
+    }
+    return all;
+}
+
+void Record::discard() const {
+    const Shield shield;
+    QList<Location> folders = moreDirectories;
+    if (directory) folders.prepend(*directory);
+    for (const Location& folder : folders) {
+        const QString path = hostPath(folder);
+        if (!folder.isRemote()) {
+            try {
+                files::removeItem(path);
+            } catch (const Error&) {               // goes with the folder of this process
+            }
+        } else if (path.contains("/qorvel-undo/")) {         // never one that we have not made
+            runOnWorker(Lane::Work, nullptr, [host = *folder.sshTarget(), path] {
+                try {
+                    SSHSession::run("rm -rf -- " + quoteShell(path), host);
+                } catch (const Error&) {           // swept after a week
+                }
+            });
+        }
+    }
+}
+
+}  // namespace qorv::WorkingTree

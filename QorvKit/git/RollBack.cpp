@@ -1,0 +1,192 @@
+#include "git/RollBack.h"
+
+#include "git/Backups.h"
+#include "git/Fields.h"
+#include "git/Git.h"
+#include "git/Staging.h"
+#include "git/WorkingTree.h"
+#include "platform/files.h"
+#include "platform/language.h"
+#include "platform/paths.h"
+#include "platform/stop.h"
+
+#include <algorithm>
+
+namespace qorv::WorkingTree {
+
+namespace {
+
+using Kind = FileChange::Kind;
+
+Failure nothingToRollBack() { return {{say("Nothing here can be rolled back.", "这里没有可以回滚的内容。")}}; }
+
+// What a roll-back does, worked out before it begins.
+struct Plan {
+    QStringList source;                            // where `git checkout` takes the files from: "HEAD", or nothing for the index
+    QStringList restored, deleted, untracked;      // untracked: out of the index
+    QStringList restageAbsent = {};
+};
+
+// Files and links where a restored file needs a folder. Git would replace them without a word.
+QStringList filesInTheWay(const QStringList& paths, const Location& repo) {
+    QSet<QString> folders;
+    for (const QString& path : paths)
+        for (const QString& folder : ancestorPaths(path)) folders.insert(folder);
+    QStringList found(folders.begin(), folders.end());
+    found.sort();
+    if (found.isEmpty()) return found;
+    if (!repo.isRemote()) {
+        found.removeIf([&](const QString& path) {
+            const auto item = files::info(repo.child(path).path());
+            return !item || item->kind == files::Kind::Folder;
+        });
+        return found;
+    }
+    const QString script = "for f in" + shellWords(found) + "; do if [ -L \"$f\" ] || { [ -e \"$f\" ] && [ ! -d \"$f\" ]; }; then echo 1; else echo 0; fi; done";
+    const QStringList answers = runOnHost(script, found.size(), repo);
+    QStringList inTheWay;
+    for (qsizetype i = 0; i < found.size(); i++)
+        if (answers[i] == "1") inTheWay.append(found[i]);
+    return inTheWay;
+}
+
+QStringList foldersInPlaceOf(const QStringList& files, const QStringList& restored) {
+    QStringList folders;
+    for (const QString& path : restored) {
+        for (const QString& folder : ancestorPaths(path)) {
+            const bool isNew = std::ranges::any_of(files, [&](const QString& file) { return folder == file || isInside(folder, file); });
+            if (isNew && !folders.contains(folder)) folders.prepend(folder);
+        }
+    }
+    return folders;                                // the deepest first
+}
+
+void deleteFiles(const QStringList& paths, const Location& repo) {
+    if (paths.isEmpty()) return;
+    if (repo.isRemote()) {
+        runOnHost("rm -f --" + shellWords(paths), 0, repo);
+    } else {
+        for (const QString& path : paths) files::removeItem(repo.child(path).path());
+    }
+}
+
+Record backUp(const Plan& plan, const QStringList& inTheWay, const Location& repo) {
+    Record record{.root = repo, .restagePresent = plan.untracked, .restageAbsent = plan.restageAbsent, .directory = makeUndoFolder(repo)};
+    const QStringList paths = plan.restored + plan.deleted + inTheWay;
+    try {
+        const auto copies = copy(paths, *record.directory, false, repo);
+        for (qsizetype i = 0; i < paths.size(); i++) record.entries.append({.path = paths[i], .backup = copies[i]});
+    } catch (...) {
+        record.discard();
+        throw;
+    }
+    return record;
+}
+
+RolledBack carryOut(const Plan& plan, const Location& repo) {
+    const QStringList inTheWay = filesInTheWay(plan.restored, repo);
+    RolledBack result{backUp(plan, inTheWay, repo)};
+    const Shield shield;
+    try {
+        git(QStringList("checkout") + plan.source, plan.restored, {}, repo);
+        IndexEntryMap untracked;
+        for (const QString& path : plan.untracked) untracked.insert(path, std::nullopt);
+        writeIndexEntries(untracked, repo);
+        deleteFiles(plan.deleted, repo);
+    } catch (const Error& error) {
+        result.error = error;
+    }
+    const QStringList paths = plan.restored + plan.deleted;
+    const auto after = stamps(paths, repo);
+    for (qsizetype i = 0; i < paths.size(); i++) result.record.entries[i].after = after[i];
+    // Of a file that gave way to a folder there is nothing to stamp: it comes back once the folder is empty again.
+    result.record.createdFolders = foldersInPlaceOf(inTheWay, plan.restored);
+    return result;
+}
+
+Plan planToHead(const QList<FileChange>& changes, const Location& repo) {
+    QStringList paths;
+    for (const FileChange& change : changes) {
+        paths.append(change.path);
+        if (change.oldPath) paths.append(*change.oldPath);
+    }
+    const QSet<QString> committed = headPaths(paths, repo);
+    Plan plan{.source = {"HEAD"}};
+    for (const FileChange& change : changes) {
+        const bool wasRenamed = change.kind == Kind::renamed && change.oldPath && committed.contains(*change.oldPath);
+        if (wasRenamed) {
+            plan.restored.append(*change.oldPath);
+            plan.restageAbsent.append(*change.oldPath);
+        }
+        if (committed.contains(change.path)) {
+            plan.restored.append(change.path);
+        } else {
+            plan.untracked.append(change.path);
+            if (wasRenamed) plan.deleted.append(change.path);
+        }
+    }
+    return plan;
+}
+
+bool isTracked(const FileChange& change) { return change.kind != Kind::untracked && !change.isSubmodule; }
+
+// An unstaged change of kind "added" is a file that is only announced to Git. The index has an empty version of it, which must not
+// take the place of the file.
+bool hasStagedVersion(const FileChange& change) { return isTracked(change) && change.kind != Kind::added; }
+
+// One record for what two others did, the first of which may be missing.
+void append(std::optional<RolledBack>& all, const RolledBack& more) {
+    if (!all) {
+        all = more;
+        return;
+    }
+    Record& record = all->record;
+    record.entries += more.record.entries;
+    if (more.record.directory) record.moreDirectories.append(*more.record.directory);
+    record.moreDirectories += more.record.moreDirectories;
+    if (!all->error) all->error = more.error;
+}
+
+}  // namespace
+
+RolledBack rollBackToHead(const QList<FileChange>& changes, const Location& repo) {
+    QList<FileChange> tracked = changes;
+    tracked.removeIf([](const FileChange& change) { return !isTracked(change); });
+    if (tracked.isEmpty()) throw nothingToRollBack();
+    return carryOut(planToHead(tracked, repo), repo);
+}
+
+RolledBack rollBackByStage(const QList<FileChange>& changes, const Location& repo) {
+    QList<FileChange> toHead, toIndex;
+    QSet<QString> pathsToHead;
+    for (const FileChange& change : changes) {
+        if (!isTracked(change) || (change.stage != FileChange::Stage::staged && change.kind != Kind::conflicted)) continue;
+        toHead.append(change);
+        pathsToHead.insert(change.path);
+    }
+    for (const FileChange& change : changes)
+        if (hasStagedVersion(change) && !pathsToHead.contains(change.path)) toIndex.append(change);
+    if (toHead.isEmpty() && toIndex.isEmpty()) throw nothingToRollBack();
+
+    const QStringList touched = touchedPaths(toHead + toIndex);
+    IndexSnapshot index{.before = indexEntries(touched, repo)};
+    std::optional<RolledBack> done;
+    if (!toIndex.isEmpty()) done = carryOut({.restored = touchedPaths(toIndex)}, repo);
+    if (!toHead.isEmpty()) {
+        try {
+            append(done, rollBackToHead(toHead, repo));
+        } catch (const Error& error) {
+            if (!done) throw;
+            if (!done->error) done->error = error;
+        }
+    }
+    const Shield shield;
+    try {
+        index.after = indexEntries(touched, repo);
+    } catch (const Error&) {                       // undo finds none of the paths in it and says so
+    }
+    done->record.index = index;
+    return *done;
+}
+
+}  // namespace qorv::WorkingTree

@@ -1,0 +1,119 @@
+// Throwing changes away, and what the record keeps of them.
+
+#include "git/RollBack.h"
+
+#include "git/Git.h"
+#include "platform/files.h"
+#include "refusal.h"
+#include "sound_repository.h"
+#include "support/sshd.h"
+
+#include <gmock/gmock.h>
+
+namespace qorv {
+namespace {
+
+using WorkingTree::Entry;
+using WorkingTree::RolledBack;
+
+const QString nothing = "Nothing here can be rolled back.";
+
+const Entry& entryOf(const QString& path, const RolledBack& done) {
+    const auto found = std::ranges::find(done.record.entries, path, &Entry::path);
+    if (found == done.record.entries.end()) throw Error{"no entry of " + path};
+    return *found;
+}
+
+QByteArray backupOf(const QString& path, const RolledBack& done) {
+    return files::read(entryOf(path, done).backup.value().path(), 1000).bytes;
+}
+
+class RollBack : public testing::Test {
+   protected:
+    QList<FileChange> split() const {
+        const RepoStatus status = Git::status({}, true, repo.location());
+        return status.staged + status.unstaged;
+    }
+    const test::SoundRepository repo;
+    const Location here = repo.location();
+};
+
+TEST_F(RollBack, FollowsTheStageOfEachFile) {
+    const test::Host host;
+    for (const char* name : {"both", "unstaged", "it's gone", "old", "half"}) repo.write(name, "base");
+    repo.commit("base");
+    for (const Location& location : {here, host.location(repo.path())}) {
+        for (const char* name : {"both", "half"}) repo.write(name, "staged");
+        repo.write("added", "added");
+        repo.git({"add", "."});
+        repo.git({"mv", "old", "new"});
+        for (const char* name : {"both", "half", "unstaged"}) repo.write(name, "on disk");
+        repo.remove("it's gone");
+        repo.write("announced", "only here");
+        repo.git({"add", "--intent-to-add", "announced"});
+        repo.write("untracked", "only here");
+        QList<FileChange> changes = split();
+        changes.removeIf([](const FileChange& change) { return change.path == "half" && change.stage == FileChange::Stage::staged; });
+
+        const RolledBack done = WorkingTree::rollBackByStage(changes, location);
+        EXPECT_FALSE(done.error);
+        EXPECT_EQ(repo.changes(), " A announced\nM  half\n?? added\n?? untracked");
+        EXPECT_EQ(repo.read("half"), "staged");
+        EXPECT_EQ(repo.read("announced"), "only here");
+        for (const char* name : {"both", "half", "unstaged"}) EXPECT_EQ(backupOf(name, done), "on disk");
+        EXPECT_EQ(backupOf("new", done), "base");
+        EXPECT_EQ(entryOf("new", done).after, std::nullopt);
+        EXPECT_EQ(entryOf("it's gone", done).backup, std::nullopt);
+        EXPECT_TRUE(entryOf("it's gone", done).after);
+        EXPECT_EQ(done.record.index->before.keys(), done.record.index->after.keys());
+        EXPECT_NE(done.record.index->before["new"], std::nullopt);
+
+        const QString backups = done.record.directory->path();
+        done.record.discard();
+        if (!location.isRemote()) EXPECT_FALSE(files::exists(backups));
+        repo.git({"reset", "--quiet", "--hard"});
+        repo.git({"clean", "--quiet", "--force", "-d"});
+    }
+}
+
+TEST_F(RollBack, KeepsWhatStandsInTheWay) {
+    const test::Host host;
+    repo.commit("base", "folder/in/file", "base");
+    repo.write("plain", "base");
+    repo.commit("more");
+    for (const Location& location : {here, host.location(repo.path())}) {
+        repo.remove("folder");
+        repo.write("folder", "never committed");
+        repo.remove("plain");
+        repo.write("plain/new", "never committed");
+        const RolledBack done = WorkingTree::rollBackToHead({repo.change("folder/in/file"), repo.change("plain")}, location);
+        EXPECT_FALSE(done.error);
+        EXPECT_EQ(repo.changes(), "");
+        EXPECT_EQ(backupOf("folder", done), "never committed");
+        EXPECT_EQ(files::read(entryOf("plain", done).backup->child("new").path(), 100).bytes, "never committed");
+        EXPECT_EQ(done.record.createdFolders, QStringList({"folder/in", "folder"}));
+    }
+}
+
+TEST_F(RollBack, TouchesNothingWhenItCannotKnow) {
+    repo.write("new", "x");
+    const FileChange untracked = repo.change("new");
+    EXPECT_EQ(refusal([&] { WorkingTree::rollBackByStage({untracked}, here); }), nothing);
+    EXPECT_EQ(refusal([&] { WorkingTree::rollBackToHead({}, here); }), nothing);
+    repo.git({"add", "new"});
+    const RolledBack done = WorkingTree::rollBackToHead({repo.change("new")}, here);       // before the first commit
+    EXPECT_EQ(done.record.restagePresent, QStringList("new"));
+    EXPECT_EQ(repo.changes(), "?? new");
+
+    repo.commit("base");
+    repo.write("new", "changed");
+    const FileChange change = repo.change("new");
+    const QByteArray branch = repo.read(".git/refs/heads/main");
+    repo.write(".git/refs/heads/main", "");
+    EXPECT_THROW(WorkingTree::rollBackToHead({change}, here), Git::Failure);
+    repo.write(".git/refs/heads/main", branch);
+    EXPECT_EQ(repo.changes(), " M new");
+}
+
+}  // namespace
+}  // namespace qorv
