@@ -234,7 +234,9 @@ Attempt waitUntilIdle(Words) {
 }
 
 Attempt prepareAnswer(Words words) {
-    return {[paths = QProcess::splitCommand(words.rest)] { answerToPanel = paths; }};
+    QStringList paths = QProcess::splitCommand(words.rest);
+    for (auto& path : paths) path = realPath(path);
+    return {[paths] { answerToPanel = paths; }};
 }
 Attempt tellClipboard(Words) {
     return {[] { print(QApplication::clipboard()->text()); }};
@@ -289,7 +291,10 @@ Attempt chooseWindow(Words words) {
     }};
 }
 Attempt quit(Words) {
-    return {[] { QApplication::quit(); }};
+    return {[] {
+        while (auto* popup = QApplication::activePopupWidget()) popup->close();
+        robot::press(&keyTarget(), "⌘Q");
+    }};
 }
 
 const std::map<QString, Attempt (*)(Words)> commands{

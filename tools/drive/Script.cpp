@@ -33,15 +33,16 @@ void Script::start() {
 void Script::read(std::optional<QString> text) {
     if (text) waiting += *text;
     complete |= !text;
-    if (!current) next();
+    if (!current && !failed) next();
 }
 
 void Script::next() {
     current.reset();
     if (!waiting.isEmpty()) {
         number++;
-        line = waiting.takeFirst().trimmed();
-        if (line.isEmpty() || line.startsWith(u'#')) return next();
+        QString text = waiting.takeFirst().trimmed();
+        if (text.isEmpty() || text.startsWith(u'#')) return next();
+        line = text;
         try {
             current = attemptOf(line);
         } catch (const Error& error) {
@@ -77,10 +78,15 @@ void Script::fail(const QString& reason) {
         QString file = QStringLiteral("/tmp/qorvel-drive-%1.png").arg(QCoreApplication::applicationPid());
         if (Screen(*window).picture().save(file)) say("The window as it was: " + file);
     }
-    waiting.clear();
-    QCoreApplication::exit(1);
+    failed = true;
+    QCoreApplication::exit();
 }
 
-bool Script::succeeded() const { return finished || (line == u"quit" && waiting.isEmpty()); }
+int Script::status() const {
+    if (failed) return 1;
+    if (finished || (line == u"quit" && waiting.isEmpty())) return 0;
+    say("The application has ended before the script");
+    return 1;
+}
 
 }  // namespace qorv::drive

@@ -17,7 +17,7 @@ class Script {
     explicit Script(std::chrono::milliseconds pause) : pause(pause) {}
 
     void start();                                  // before the application does
-    bool succeeded() const;                        // once the application has ended
+    int status() const;                            // to end with, once the application has ended
 
    private:
     void read(std::optional<QString> line);        // none: that was the last
@@ -27,7 +27,7 @@ class Script {
 
     const std::chrono::milliseconds pause;         // between two commands, for people who watch
     QStringList waiting;
-    bool complete = false, finished = false;
+    bool complete = false, finished = false, failed = false;
     int number = 0;
     QString line;
     std::optional<Attempt> current;

@@ -143,10 +143,8 @@ int runApplication(Options options) {
 
     int count = int(options.handedOn.size());
     options.handedOn.push_back(nullptr);
-    int status = QorvelApp::run(count, options.handedOn.data());
-    if (status || script.succeeded()) return status;
-    std::cerr << "The application has ended before the script" << std::endl;
-    return 1;
+    QorvelApp::run(count, options.handedOn.data());
+    return script.status();
 }
 
 }  // namespace
