@@ -14,7 +14,7 @@ add_compile_options(
   -U__DEPRECATED  # std::stable_sort of libstdc++ 12 calls what it marks as deprecated itself
   "SHELL:-Xclang -fno-pch-timestamp")
 add_compile_definitions(QT_NO_KEYWORDS QT_NO_CAST_TO_ASCII)
-add_link_options(-fuse-ld=mold)
+add_link_options(-fuse-ld=mold -Wl,--as-needed)
 
 if(QORV_SANITIZE)
   add_compile_options(-fsanitize=address,undefined -fno-omit-frame-pointer -fno-sanitize=vptr)

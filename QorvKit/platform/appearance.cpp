@@ -112,6 +112,8 @@ void setWidgetColors(const WidgetColors& colors) {
     palette.setColor(QPalette::ToolTipText, colors.text);
     palette.setColor(QPalette::Mid, colors.border);
     QApplication::setPalette(palette);
+    palette.setColor(QPalette::Base, colors.window);           // the ground of a menu
+    QApplication::setPalette(palette, "QMenu");
 }
 
 }  // namespace qorv

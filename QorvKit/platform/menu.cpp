@@ -115,7 +115,6 @@ void MainMenu::rebuild() {
     Menu menus = inside->build();
     for (size_t i = 0; i < menus.size(); i++) {
         auto* menu = new QMenu(literal(menus[i].title), inside->bar);
-        fillMenu(*menu, menus[i].items);
         inside->bar->addMenu(menu);
         QObject::connect(menu, &QMenu::aboutToShow, menu, [weak = std::weak_ptr(inside), menu, i] {
             auto bar = weak.lock();

@@ -6,6 +6,7 @@
 #include "platform/style.h"
 
 #include <QLibraryInfo>
+#include <QTimer>
 #include <QTranslator>
 
 #include <clocale>
@@ -35,9 +36,11 @@ std::unique_ptr<QApplication> startPlatform(int& argc, char** argv) {
     QApplication::setQuitOnLastWindowClosed(false);
     if (usesChinese()) translateQt(*app);
     QApplication::setFont(widgetFont(font(13)));
-    for (auto& family : missingFontFamilies()) {
-        qWarning("The font %s is not installed; texts will not look as they should.", qUtf8Printable(family));
-    }
+    QTimer::singleShot(1000, app.get(), [] {       // opens each of them, which the first window need not wait for
+        for (auto& family : missingFontFamilies()) {
+            qWarning("The font %s is not installed; texts will not look as they should.", qUtf8Printable(family));
+        }
+    });
     startInput();
     return app;
 }
