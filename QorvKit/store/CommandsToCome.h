@@ -72,7 +72,6 @@ inline constexpr std::string_view commandsToCome[] = {
     "git.undo",
 
     // Terminals, which also take nav.nextFile and nav.prevFile while one of them has the keyboard
-    "view.terminal",
     "term.new",
     "term.newHome",
     "term.maximize",

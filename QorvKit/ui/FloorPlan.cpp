@@ -45,8 +45,7 @@ View FloorPlanIcon::body() {
     return Drawing([*this](QPainter& painter, QSizeF size) {
         for (const auto& [region, frame] : floorPlanRects(preset, drawn, size, 1.5)) {
             QColor ink = focus && focus != region ? faded(color, 0.4) : color;
-            QRectF box = frame.adjusted(0.5, 0.5, -0.5, -0.5);
-            solid.contains(region) ? fillShape(painter, box, 1.2, ink) : drawBorder(painter, box, 1.2, ink);
+            solid.contains(region) ? fillShape(painter, frame, 1.2, ink) : drawBorder(painter, frame, 1.2, ink);
         }
     });
 }

@@ -5,6 +5,7 @@
 #include "themes/ChromeColors.h"
 #include "ui/DialogView.h"
 #include "ui/PopupCard.h"
+#include "ui/ThemesPage.h"
 
 namespace qorv {
 
@@ -35,8 +36,9 @@ CardSize sizeOf(Popup popup) {
 }
 
 // Each popup's own view.
-View contentOf(Popup popup) {
+View contentOf(Popup popup, AppStore* store) {
     switch (popup) {
+        case Popup::settings: return Scroll(ThemesPage{.store = store}, {.hugsContent = true});
         default: return nothing;
     }
 }
@@ -45,7 +47,7 @@ View contentOf(Popup popup) {
 
 View PopupLayer::body() {
     if (popup == Popup::dialog) return dialog();
-    View content = contentOf(popup);
+    View content = contentOf(popup, store);
     if (popup == Popup::gitGraph || !content) return content;          // the graph has a scrim and a place of its own
     auto size = sizeOf(popup);
     return ZStack(Align::Top, {
@@ -60,7 +62,7 @@ View PopupLayer::dialog() {
     if (!*store->dialog) return nothing;
     auto& request = **store->dialog;
     return ZStack({
-        store->graphUnderDialog ? contentOf(Popup::gitGraph).clickThrough() : nothing,
+        store->graphUnderDialog ? contentOf(Popup::gitGraph, store).clickThrough() : nothing,
         scrim(0.28, [this] { store->answerDialog(false); }),
         popupCard(DialogView{.request = request}.atMost({.width = len(request.width.value_or(440))}), 14)
             .padding(24).keepsTab()
