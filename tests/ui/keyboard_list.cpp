@@ -42,7 +42,7 @@ struct Lists : UiTest {
                 .onLastRowAppear = [this] { test->told << "last"; },
                 .canSelect = [this](const Row& row) { return !test->fixed.contains(row.id); },
                 .menu = [this](const Row& row) { return test->told << "menu " + row.id, Menu{{.title = "Open", .run = [] {}}}; },
-                .dragURLs = [this](const Row& row) { return test->told << "drag " + row.id, QStringList(); },
+                .dragURLs = [this](const Row& row) { return test->told << "drag " + row.id, row.id == "a" ? QStringList("/a") : QStringList(); },
                 .drop = ListDrop<Row>{
                     .outline = [this](const Row& row, const QStringList&) { return test->fixed.contains(row.id) ? std::nullopt : std::optional(row.id); },
                     .perform = [this](const Row& row, const QStringList& paths) { test->told << paths.join(' ') + " on " + row.id; },
@@ -187,7 +187,8 @@ TEST_F(Lists, GiveAndTakeTheirOwnRowsOnly) {
     fixed = "d";
     begin("a b c d");
     robot::drag(window.get(), at("a"), at("a") + QPointF(3, 0));
-    robot::drag(window.get(), at("a"), at("a") + QPointF(30, 0));
+    robot::drag(window.get(), at("b"), at("b") + QPointF(30, 0));  // has nothing to give
+    robot::drag(window.get(), at("a"), at("c"));
     robot::drop(window.get(), at("b"), {"/elsewhere"});
     auto drop = [&](const char* list, const char* to) {
         QPointF target = at(to);
@@ -196,8 +197,7 @@ TEST_F(Lists, GiveAndTakeTheirOwnRowsOnly) {
     };
     drop("others", "b");
     drop("rows", "d");
-    drop("rows", "c");
-    EXPECT_EQ(told, QStringList({"click a", "drag a", "click a", "/a on c"}));
+    EXPECT_EQ(told, QStringList({"click a", "drag b", "click b", "drag a", "/a on c"}));
 }
 
 }  // namespace
