@@ -130,10 +130,6 @@ Plan planToHead(const QList<FileChange>& changes, const Location& repo) {
 
 bool isTracked(const FileChange& change) { return change.kind != Kind::untracked && !change.isSubmodule; }
 
-// An unstaged change of kind "added" is a file that is only announced to Git. The index has an empty version of it, which must not
-// take the place of the file.
-bool hasStagedVersion(const FileChange& change) { return isTracked(change) && change.kind != Kind::added; }
-
 // One record for what two others did, the first of which may be missing.
 void append(std::optional<RolledBack>& all, const RolledBack& more) {
     if (!all) {
@@ -165,7 +161,7 @@ RolledBack rollBackByStage(const QList<FileChange>& changes, const Location& rep
         pathsToHead.insert(change.path);
     }
     for (const FileChange& change : changes)
-        if (hasStagedVersion(change) && !pathsToHead.contains(change.path)) toIndex.append(change);
+        if (isTracked(change) && !isAnnounced(change) && !pathsToHead.contains(change.path)) toIndex.append(change);
     if (toHead.isEmpty() && toIndex.isEmpty()) throw nothingToRollBack();
 
     const QStringList touched = touchedPaths(toHead + toIndex);

@@ -42,9 +42,15 @@ QStringList touchedPaths(const QList<FileChange>& changes) {
     return paths;
 }
 
+bool isAnnounced(const FileChange& change) {
+    return change.worktreeState == u'A' || (change.kind == FileChange::Kind::added && change.stage == FileChange::Stage::unstaged);
+}
+
 IndexSnapshot stage(const QList<FileChange>& changes, const Location& repo) {
     const QStringList paths = touchedPaths(changes);
     IndexSnapshot snapshot{.before = indexEntries(paths, repo)};
+    for (const FileChange& change : changes)
+        if (isAnnounced(change)) snapshot.before[change.path] = std::nullopt;
     const IndexEntryMap madeWay = addToIndex(paths, repo);
     snapshot.before.insert(madeWay);
     snapshot.after = indexEntries(snapshot.before.keys(), repo);
@@ -79,6 +85,7 @@ IndexSnapshot stageLines(const QSet<ChangeLine>& lines, const FileChange& change
     if (!mode) throw Failure{{fill(say("“%1” can only be staged whole.", "“%1”只能整个暂存。"), name)}};
     const IndexEntryMap after = {{change.path, *mode + ',' + storeVersion(*bytes, change.path, keepsBytes, repo)}};
     writeIndexEntries(after, repo);
+    if (isAnnounced(change)) before[change.path] = std::nullopt;
     return {before, after};
 }
 

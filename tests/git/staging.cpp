@@ -97,6 +97,18 @@ TEST(Staging, UnstagesNothingWhenItCannotKnowTheLastCommit) {
     EXPECT_THROW(WorkingTree::head(nothing.location()), Git::Failure);
 }
 
+TEST(Staging, NeverStagesTheEmptyVersionOfAnAnnouncedFile) {
+    const test::SoundRepository repo;
+    repo.write("new", "1\n2\n");
+    repo.git({"add", "--intent-to-add", "new"});
+    const FileChange change = repo.unstaged("new");
+    undo(WorkingTree::stage({change}, repo.location()), repo.location());
+    EXPECT_EQ(repo.changes(), "?? new");
+    repo.git({"add", "--intent-to-add", "new"});
+    undo(WorkingTree::stageLines({{.line = 1, .text = "2"}}, change, repo.location()), repo.location());
+    EXPECT_EQ(repo.changes(), "?? new");
+}
+
 TEST(Staging, LeavesOutWhatHasGoneMeanwhile) {
     const test::SoundRepository repo;
     repo.write("here", "x");
