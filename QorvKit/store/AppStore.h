@@ -39,6 +39,7 @@ class GitGraphModel;
 class ShortcutRecorder;
 class TerminalManager;
 class ViewerModel;
+struct ChangeRow;
 
 namespace Git {
 struct RepositoryProblem;
@@ -231,6 +232,14 @@ class AppStore : public std::enable_shared_from_this<AppStore> {
     void showComparedFile(const FileChange&, const Comparison&, const Project&);
     void showComparisonSelection(const Comparison&, Project&);           // the selected file, or picks one
     void showSelectedComparisonFile(Project&);     // after its list's selection has moved
+
+    // ---- ChangeTargets.cpp: what an action on the list of changes applies to ----
+
+    QList<FileChange> filteredChanges(const Project&) const;             // those that the list's filter shows
+    QList<FileChange> selectedChanges(const Project&) const;
+    QList<FileChange> actionChanges(const ChangeRow&, const Project&) const;   // of a row's menu: the selection, if the row is in it
+    void toggleIncluded(Project&);                 // the selection, for the next commit
+    void toggleIncluded(const ChangeRow&, Project&);                     // the row alone
 
     // ---- Stepping.cpp: to the next file ----
 

@@ -1,11 +1,81 @@
 #include "ui/ProjectPanel.h"
 
+#include "platform/language.h"
+#include "store/AppStore.h"
 #include "themes/ChromeColors.h"
+#include "ui/ChangesList.h"
+#include "ui/IconButton.h"
+#include "ui/LayoutSwitches.h"
+#include "ui/Spinner.h"
+#include "ui/TabButton.h"
+#include "ui/WindowDragArea.h"
 
 namespace qorv {
 
 using namespace view;
+using WindowLayout::Region;
 
-View ProjectPanel::body() { return Fill(chrome().panel); }
+View ProjectPanel::body() {
+    auto& c = chrome();
+    return VStack({.spacing = 0}, {header(), Fill(c.hairline).frame({.height = 1}), content().expand()}).background(c.panel);
+}
+
+View ProjectPanel::content() const {
+    if (project->tab == ProjectTab::log) return nothing;
+    return ChangesList{.project = project};
+}
+
+// ---------------------------------------------------------------------------------------------------- The header
+
+View ProjectPanel::header() const {
+    View row = FirstThatFits(Qt::Horizontal, {buttons(Buttons::All), buttons(Buttons::Refresh), buttons(Buttons::Tabs)})
+        .expandWidth(Align::Left).padding(8, 0).frame({.height = store->titlebarHeight}).clip();
+    return row.background(store->reachesWindowTop(Region::list) ? View(WindowDragArea{}) : nothing);
+}
+
+View ProjectPanel::buttons(Buttons shown) const {
+    bool all = shown == Buttons::All;
+    return HStack({.spacing = 4}, {
+        tabs(),
+        Spacer(),
+        shown >= Buttons::Refresh ? refreshButton() : nothing,
+        all && project->tab == ProjectTab::changes ? commandButton("git.stashes") : nothing,
+        all ? commandButton("view.flat", store->settings.flatList ? "list.bullet" : "list.bullet.indent") : nothing,
+        store->isTopTrailingRegion(Region::list) ? View(LayoutSwitches{}) : nothing,
+    });
+}
+
+View ProjectPanel::tabs() const {
+    auto tab = [this](ProjectTab tab, const QString& title, const char* command, std::optional<int> count) {
+        return TabButton{
+            .title = title,
+            .count = count,
+            .shortcut = store->shortcutLabel(command),
+            .isSelected = project->tab == tab,
+            .action = [this, tab] { store->showTab(tab); },
+        };
+    };
+    auto changes = project->comparison ? project->compareChanges->size() : project->status->changes.size();
+    return Group({
+        tab(ProjectTab::changes, say("Changes", "变更"), "view.changes", int(changes)),
+        tab(ProjectTab::log, say("Log", "历史"), "view.log", {}),
+    });
+}
+
+// Does what the command does; its own symbol can give way to one that shows a state.
+View ProjectPanel::commandButton(const char* id, const QString& symbol) const {
+    auto command = buildCommand(id, *store);
+    if (!command || !command->action) return nothing;
+    return IconButton{
+        .symbol = symbol.isEmpty() ? command->symbol : symbol,
+        .help = store->titleWithShortcut(command->title, id),
+        .action = command->action,
+    };
+}
+
+View ProjectPanel::refreshButton() const {
+    bool busy = project->isRefreshing;
+    return commandButton("git.refresh").opacity(busy ? 0 : 1).overlay(busy ? Spinner{.size = 10}.clickThrough() : nothing);
+}
 
 }  // namespace qorv

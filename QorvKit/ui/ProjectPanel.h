@@ -16,6 +16,15 @@ struct ProjectPanel : Component {
     Provided<AppStore> store = {};
 
     View body();
+
+   private:
+    View content() const;
+    View header() const;
+    enum class Buttons { Tabs, Refresh, All };     // a narrow panel keeps the first
+    View buttons(Buttons shown) const;
+    View tabs() const;
+    View commandButton(const char* command, const QString& symbol = {}) const;
+    View refreshButton() const;
 };
 
 }  // namespace qorv

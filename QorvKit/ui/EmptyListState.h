@@ -1,0 +1,10 @@
+#pragma once
+
+#include "view/view.h"
+
+namespace qorv {
+
+// What stands in the middle of a list without rows; `detail` may be empty.
+View EmptyListState(const QString& symbol, const QString& title, const QString& detail = {});
+
+}  // namespace qorv

@@ -1,0 +1,13 @@
+#pragma once
+
+#include "platform/menu.h"
+
+namespace qorv {
+
+class AppStore;
+class Project;
+
+// The end of the menu of every changed file: opens it elsewhere, or copies its path.
+void addFileItems(Menu&, const QString& path, const Project&, AppStore&);
+
+}  // namespace qorv

@@ -1,0 +1,20 @@
+// Turns while something is being loaded.
+
+#pragma once
+
+#include "platform/tasks.h"
+#include "view/view.h"
+
+namespace qorv {
+
+struct Spinner : Component {
+    double size = 16;
+    State<int> step = 0;
+
+    View body();
+
+   private:
+    Task<> turn();
+};
+
+}  // namespace qorv
