@@ -1,0 +1,76 @@
+#include "app/Leaving.h"
+#include "model/ViewerModel.h"
+#include "platform/tasks.h"
+#include "store/TerminalManager.h"
+#include "store/store_fixture.h"
+
+using namespace qorv;
+using namespace qorv::test;
+
+namespace {
+
+struct LeavingTest : StoreTest {
+    std::shared_ptr<AppStore> other = AppStore::make();
+    bool left = false;
+
+    void leave(Leaving how) {
+        left = false;
+        spawn([this, how] { return askToLeave(how, {store, other}, [this] { left = true; }); });
+    }
+    QStringList asked() const {                    // title and rows
+        if (!store->dialog.peek()) return {};
+        QStringList texts{store->dialog.peek()->title};
+        for (const auto& item : store->dialog.peek()->items) texts.append(item.title);
+        return texts;
+    }
+    bool waitForQuestion() const {
+        return waitFor([&] { return store->dialog.peek().has_value(); });
+    }
+};
+
+}  // namespace
+
+TEST_F(LeavingTest, AsksNothingWithoutNeed) {
+    leave(Leaving::quitting);
+    EXPECT_TRUE(waitFor([&] { return left; }));
+}
+
+TEST_F(LeavingTest, AsksAboutUnsavedEditsFirst) {
+    store->viewer->unsavedTexts.append({.key = "k", .name = "notes.txt", .unsaved = {}});
+    other->viewer->remoteWritesOnTheirWay.append("far.txt");
+    for (const auto& window : {store, other}) {
+        window->terminals->runningPrograms = [] { return QList<DialogRequest::Item>{{.title = "vim"}}; };
+    }
+    leave(Leaving::quitting);
+    EXPECT_FALSE(waitFor([&] { return store->dialog.peek().has_value(); }, std::chrono::milliseconds(200)));
+    other->viewer->remoteWritesOnTheirWay.clear();
+    other->viewer->remoteWritesRefused.append("far.txt");    // while we waited
+    ASSERT_TRUE(waitForQuestion());
+    EXPECT_EQ(asked(), (QStringList{"Quit Qorvel? Your latest changes could not be saved.", "notes.txt", "far.txt"}));
+    store->answerDialog(false);
+    EXPECT_FALSE(left);
+
+    store->viewer->unsavedTexts.clear();
+    leave(Leaving::restarting);
+    ASSERT_TRUE(waitForQuestion());
+    EXPECT_EQ(asked(), (QStringList{"Restart Qorvel? 2 terminals are still running programs.", "vim", "vim"}));
+    store->answerDialog(true);
+    EXPECT_TRUE(left);
+}
+
+// An undo that never ends must not keep the program for ever.
+TEST_F(LeavingTest, WaitsForWritesOnlySoLong) {
+    FakeClock clock;
+    store->isApplyingEdit = true;
+    leave(Leaving::closing);
+    for (int i = 0; i < 290; i++) {
+        QCoreApplication::processEvents();
+        clock.advance(std::chrono::milliseconds(50));
+    }
+    EXPECT_FALSE(left);
+    for (int i = 0; i < 20; i++) {
+        QCoreApplication::processEvents();
+        clock.advance(std::chrono::milliseconds(50));
+    }
+    EXPECT_TRUE(left);
+}

@@ -1,0 +1,111 @@
+#include "app/AppDelegate.h"
+#include "app/AppWindow.h"
+#include "platform/fakes.h"
+#include "platform/robot.h"
+#include "store/AppStore.h"
+#include "support/application.h"
+#include "support/repository.h"
+
+#include <QApplication>
+
+#include <gtest/gtest.h>
+
+#include <QtGui/qpa/qwindowsysteminterface.h>
+
+using namespace qorv;
+using namespace qorv::test;
+
+namespace {
+
+struct AppWindows : testing::Test {
+    FakesScope outside;
+    QApplication& qt = application();
+    const Repository repository;
+    std::shared_ptr<AppDelegate> app = std::make_shared<AppDelegate>();
+
+    AppWindows() { fakes().animation = false; }
+
+    Window& window(size_t index) const { return app->windows().at(index)->window; }
+    bool waitForWindows(size_t count) const {
+        return waitFor([&] { return app->windows().size() == count; });
+    }
+};
+
+}  // namespace
+
+TEST_F(AppWindows, EachFolderHasOne) {
+    repository.write("sub/file.txt", "");
+    app->launch({.arguments = {"sub"}, .folder = repository.path()});
+    EXPECT_FALSE(window(0).isVisible());           // only the folder was asked for
+    ASSERT_TRUE(waitForWindows(2));
+    EXPECT_EQ(window(1).windowTitle(), repository.location().name());
+
+    app->open({.arguments = {}, .folder = "/"});
+    EXPECT_TRUE(window(0).isVisible());
+    EXPECT_TRUE(waitFor([&] { return keyWindow() == &window(0); }));
+    app->open({.arguments = {"."}, .folder = repository.path()});
+    ASSERT_TRUE(waitFor([&] { return keyWindow() == &window(1); }));
+    EXPECT_EQ(app->windows().size(), 2);
+}
+
+TEST_F(AppWindows, TellAboutFoldersWithoutRepositories) {
+    const Folder empty;
+    app->launch({.arguments = {empty.path()}, .folder = "/"});
+    ASSERT_TRUE(waitFor([&] { return app->mainStore().toast.peek().has_value(); }));
+    EXPECT_TRUE(window(0).isVisible());
+    EXPECT_EQ(app->windows().size(), 1);
+}
+
+TEST_F(AppWindows, AreNeverAllHidden) {
+    app->launch({.arguments = {"qorvel://nothing"}, .folder = "/"});
+    EXPECT_TRUE(window(0).isVisible());
+}
+
+// The main one is only hidden and goes on; one of a folder ends, after it was asked about.
+TEST_F(AppWindows, Close) {
+    app->launch({.arguments = {}, .folder = "/"});
+    app->openFolderWindow(repository.path());
+    ASSERT_TRUE(waitForWindows(2));
+    window(0).close();
+    EXPECT_FALSE(window(0).isVisible());
+    app->showMainWindow();
+    EXPECT_TRUE(window(0).isVisible());
+
+    const std::weak_ptr<AppStore> ended = app->windows()[1]->store;
+    ended.lock()->isApplyingEdit = true;           // an undo is under way
+    window(1).close();
+    EXPECT_FALSE(waitFor([&] { return app->windows().size() == 1; }, std::chrono::milliseconds(200)));
+    ended.lock()->isApplyingEdit = false;
+    EXPECT_TRUE(waitForWindows(1));
+    EXPECT_TRUE(waitFor([&] { return ended.expired(); }));
+}
+
+TEST_F(AppWindows, OpenQuickOpenOnADoubleShift) {
+    app->launch({.arguments = {repository.path()}, .folder = "/"});
+    ASSERT_TRUE(waitForWindows(2));
+    const auto& popup = app->windows()[1]->store->popup;
+    FakeClock time;
+    const auto shift = [&](bool down) {
+        QWindowSystemInterface::handleKeyEvent(window(1).windowHandle(), down ? QEvent::KeyPress : QEvent::KeyRelease, Qt::Key_Shift,
+                                               down ? Qt::ShiftModifier : Qt::NoModifier);
+        QCoreApplication::processEvents();
+    };
+    const auto tap = [&](int held, int pause) {
+        shift(true);
+        time.advance(std::chrono::milliseconds(held));
+        shift(false);
+        time.advance(std::chrono::milliseconds(pause));
+    };
+    tap(50, 500);
+    tap(50, 100);                                  // too late for the first
+    EXPECT_FALSE(popup.peek());
+    tap(350, 10);                                  // held, as for a capital letter
+    tap(50, 100);
+    robot::type(&window(1), "a");
+    tap(50, 100);
+    EXPECT_FALSE(popup.peek());
+    tap(50, 100);
+    EXPECT_EQ(popup.peek(), Popup::quickOpen);
+    robot::press(&window(1), "⎋");
+    EXPECT_FALSE(popup.peek());
+}
