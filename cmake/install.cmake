@@ -1,3 +1,4 @@
 include(GNUInstallDirs)
 install(TARGETS qorvel RUNTIME DESTINATION ${CMAKE_INSTALL_BINDIR})
-install(FILES ${CMAKE_SOURCE_DIR}/Qorv/qorvel.desktop DESTINATION ${CMAKE_INSTALL_DATADIR}/applications)
+install(FILES Qorv/qorvel.desktop Qorv/qorvel-folder.desktop DESTINATION ${CMAKE_INSTALL_DATADIR}/applications)
+install(FILES resources/qorvel.svg DESTINATION ${CMAKE_INSTALL_DATADIR}/icons/hicolor/scalable/apps)

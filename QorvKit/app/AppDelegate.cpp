@@ -8,6 +8,7 @@
 #include "platform/files.h"
 #include "platform/language.h"
 #include "platform/prefs.h"
+#include "platform/symbols.h"
 #include "platform/tasks.h"
 #include "remote/SSHConnection.h"
 #include "store/AppStore.h"
@@ -17,6 +18,8 @@
 #include <QApplication>
 
 namespace qorv {
+
+using namespace std::chrono_literals;
 
 AppDelegate::AppDelegate() = default;
 
@@ -64,7 +67,11 @@ void AppDelegate::launch(const StartRequest& request) {
     preferences().onProblem([store = std::weak_ptr(store)](const QString& problem) {
         if (auto kept = store.lock()) kept->showError(say("Preferences", "偏好设置"), Error{problem});
     });
-    spawn([]() -> Task<> { co_await background(sweepTemporaryFolders, Lane::Quiet); });
+    spawn([]() -> Task<> {
+        co_await background(sweepTemporaryFolders, Lane::Quiet);
+        co_await sleepFor(500ms);                  // drawn in seven sizes: the first window comes before that
+        QApplication::setWindowIcon(applicationIcon());
+    });
     open(request);
 }
 
