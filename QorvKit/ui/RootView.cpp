@@ -67,12 +67,12 @@ void LayoutDivider::drag(std::optional<double> moved) {
 
 View RootView::body() {
     auto& c = chrome();
-    View dropMark = Fill(faded(c.accent, 0.08), 12).overlay(Stroke(c.accent, 3, 12, {10, 6})).padding(10).clickThrough();
+    View dropMark = Fill(faded(c.accent, 0.08), 12).overlay(Stroke(c.accent, 3, 12, {10, 6})).padding(10);
     return ZStack(Align::Top, {
         SizeReader([this](QSizeF size) { return regions(size); }),
         *store->popup ? Floating(PopupLayer{.popup = **store->popup}).transition(Transition::Fade).zOrder(10) : nothing,
         *store->toast ? toast().zOrder(20) : nothing,
-        dropTargeted ? Floating(dropMark).zOrder(30) : nothing,
+        dropTargeted ? Floating(dropMark).clickThrough().zOrder(30) : nothing,
     }).background(c.window).dropTarget(folderDrop());
 }
 
@@ -134,7 +134,7 @@ View RootView::toast() {
     View capsule = HStack({.spacing = 12}, {Text(**store->toast).font(pt(12.5), Medium).color(c.textPrimary), button})
         .padding(14, 8).background(c.elevated, Shape::Capsule).border(c.hairline, 1, Shape::Capsule)
         .shadow({.color = QColor(0, 0, 0, 77), .blur = 6, .offset = {0, 4}});
-    return VStack({.spacing = 0}, {Spacer(), Floating(capsule.clickThrough(!action)).transition(Transition::Rise)})
+    return VStack({.spacing = 0}, {Spacer(), Floating(capsule).clickThrough(!action).transition(Transition::Rise)})
         .padding({.left = 24, .right = 24, .bottom = 28});
 }
 

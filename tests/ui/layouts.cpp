@@ -1,0 +1,51 @@
+#include "support.h"
+
+#include "store/TerminalManager.h"
+#include "ui/FloorPlan.h"
+#include "ui/LayoutPicker.h"
+
+namespace qorv {
+namespace {
+
+using namespace view;
+using WindowLayout::Preset;
+using WindowLayout::Region;
+
+struct Layouts : UiTest {};
+
+TEST_F(Layouts, PicturesLeaveGapsOnlyBetweenRegions) {
+    auto frames = floorPlanRects(Preset::standard, allRegions, {150, 94}, 2);
+    EXPECT_EQ(WindowLayout::frame(Region::sidebar, frames), QRectF(0, 0, 23, 94));
+    EXPECT_DOUBLE_EQ(WindowLayout::frame(Region::list, frames)->left(), 25.1);
+}
+
+TEST_F(Layouts, ShowOneRegionAloneAndPutTheRestBack) {
+    store->settings.layout.set(Preset::standard);
+    auto project = std::make_shared<Project>(Location::folder("/gone"));
+    store->projects.modify([&](auto& all) { all.append(project); });
+    store->selectedProjectID.set(project->id);
+    for (auto* visible : {&store->sidebarVisible, &store->listVisible, &store->viewerVisible}) visible->set(true);
+    store->terminals->isVisible.set(false);
+    const auto before = store->visibleRegions();
+    bool closed = false;
+
+    Probe probe(LayoutPicker{.done = [&] { closed = true; }}.provide(store.get()), {500, 400});
+    probe.find("Changes").click(Qt::ControlModifier);
+    EXPECT_EQ(store->visibleRegions(), QSet{Region::list});
+    probe.find("Changes").click(Qt::AltModifier);
+    EXPECT_EQ(store->visibleRegions(), before);
+    probe.find("Diff Only").click();
+    EXPECT_EQ(store->visibleRegions(), QSet{Region::viewer});
+    probe.find("Diff Only").click();
+    EXPECT_EQ(store->visibleRegions(), before);
+    probe.find("Sidebar").click();
+    EXPECT_FALSE(store->visibleRegions().contains(Region::sidebar));
+
+    EXPECT_FALSE(closed);
+    probe.find("Compact").click();
+    EXPECT_TRUE(closed);
+    EXPECT_EQ(store->settings.layout.peek(), Preset::compact);
+}
+
+}  // namespace
+}  // namespace qorv

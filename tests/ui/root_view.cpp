@@ -1,0 +1,84 @@
+#include "support.h"
+
+#include "store/TerminalManager.h"
+#include "support/repository.h"
+#include "ui/RootView.h"
+
+namespace qorv {
+namespace {
+
+using namespace view;
+using WindowLayout::SizeKey;
+
+struct Root : UiTest {
+    Root() {
+        qorv::fakes().animation = false;
+        auto& settings = store->settings;
+        settings.layout.set(WindowLayout::Preset::standard);
+        settings.projectTabs.set(false);
+        for (SizeKey key : WindowLayout::sizeKeys) settings.setSize(WindowLayout::defaultValue(key), key);
+        for (auto* visible : {&store->sidebarVisible, &store->listVisible, &store->viewerVisible}) visible->set(true);
+        store->terminals->isVisible.set(false);
+    }
+    Project& add(const QString& folder) const {
+        auto project = std::make_shared<Project>(Location::folder(folder));
+        store->projects.modify([&](auto& all) { all.append(project); });
+        store->selectedProjectID.set(project->id);
+        return *project;
+    }
+    View root() const { return RootView{}.provide(store.get()); }
+};
+
+TEST_F(Root, SaysWhatStandsInTheWayOfAProject) {
+    Probe probe(root(), {1360, 840});
+    EXPECT_TRUE(probe.has("Welcome to Qorvel"));
+    auto& project = add("/gone");
+    project.needsAccess.set(true);
+    store->gitMissing.set(true);
+    probe.settle();
+    EXPECT_TRUE(probe.has("Qorvel needs Git"));
+    store->gitMissing.set(false);
+    probe.settle();
+    EXPECT_TRUE(probe.has("Qorvel needs access to gone"));
+    EXPECT_FALSE(probe.has("Qorvel needs Git"));
+    project.needsAccess.set(false);
+    probe.settle();
+    EXPECT_FALSE(probe.has("Qorvel needs access to gone"));
+}
+
+TEST_F(Root, DividersStopAtTheirBounds) {
+    add("/gone");
+    Probe probe(root(), {1360, 840});
+    auto width = [&] { return store->settings.size(SizeKey::sidebarWidth); };
+    double before = width();
+    probe.drag({before + 0.5, 300}, {before + 31, 300});
+    EXPECT_EQ(width(), before + 31);               // halves go up
+    probe.drag({width() + 0.5, 300}, {5, 300});
+    EXPECT_EQ(width(), WindowLayout::minimum(SizeKey::sidebarWidth));
+    probe.drag({width() + 0.5, 300}, {1350, 300});
+    EXPECT_EQ(width(), WindowLayout::maximum(SizeKey::sidebarWidth));
+}
+
+TEST_F(Root, ToastsTakeClicksOnlyForTheirButton) {
+    Probe probe(root(), {1360, 840});
+    store->showToast("Done");
+    probe.settle();
+    auto place = probe.find("Done").frame().center();
+    EXPECT_FALSE(probe.host().childAt(place.toPoint()));
+    std::optional<QString> shownWhileRunning = "";
+    store->showToast("Removed", ToastAction{"Undo", [&] { shownWhileRunning = store->toast.peek(); }});
+    probe.settle();
+    probe.find("Undo").click();
+    EXPECT_EQ(shownWhileRunning, std::nullopt);
+}
+
+TEST_F(Root, TakesDroppedFolders) {
+    test::Repository first, second;
+    show(root(), {900, 600});
+    robot::drop(window.get(), {500, 300}, {first.path(), second.path()});
+    ASSERT_TRUE(test::waitFor([&] { return store->projects->size() == 2; }));
+    EXPECT_EQ(store->selectedProject()->key, first.path());
+}
+
+}  // namespace
+}  // namespace qorv
