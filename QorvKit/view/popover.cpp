@@ -36,14 +36,17 @@ class PopoverNode : public Container {
         QSizeF own = card->measure({});
         if (own.width() > most.w || own.height() > most.h) own = card->measure(most);
 
-        // Centred at its edge, moved along it to stay inside the window, on the other side when there is no room on this one.
+        // Centred at its edge, moved along it to stay inside the window; on the other side when there is only room on that one,
+        // and over the view itself when there is none on either.
         QPointF anchor = e.origin();
         double right = horizontally(edge), down = vertically(edge);
         auto beside = [&](double factor, double at, double length, double cardLength, double room) {
-            double before = at - cardLength - margin, after = at + length + margin;
             double last = std::max(margin, room - cardLength - margin);
             if (factor == 0.5) return std::clamp(at + (length - cardLength) / 2, margin, last);
-            return factor == 0 ? (before >= 0 ? before : after) : (after + cardLength <= room ? after : before);
+            double before = at - cardLength - margin, after = at + length + margin;
+            auto fits = [&](double place) { return place >= 0 && place + cardLength <= room; };
+            double wanted = factor == 0 ? before : after, other = factor == 0 ? after : before;
+            return fits(wanted) ? wanted : fits(other) ? other : std::clamp(wanted, margin, last);
         };
         QPointF at(beside(right, anchor.x(), size.width(), own.width(), window.width()),
                    beside(down, anchor.y(), size.height(), own.height(), window.height()));

@@ -3,6 +3,7 @@
 #include "store/TerminalManager.h"
 #include "ui/FloorPlan.h"
 #include "ui/LayoutPicker.h"
+#include "ui/LayoutSwitches.h"
 
 namespace qorv {
 namespace {
@@ -45,6 +46,14 @@ TEST_F(Layouts, ShowOneRegionAloneAndPutTheRestBack) {
     probe.find("Compact").click();
     EXPECT_TRUE(closed);
     EXPECT_EQ(store->settings.layout.peek(), Preset::compact);
+}
+
+TEST_F(Layouts, OpenInsideALowWindow) {
+    View header = VStack({LayoutSwitches{}, Spacer()}).padding({.top = 60});
+    Probe probe(header.provide(store.get()), {600, 380});
+    probe.find("Layout and the parts shown…").click();
+    EXPECT_GE(probe.find("Layout").frame().top(), 0);
+    EXPECT_LE(probe.find("Compact").frame().bottom(), 380);
 }
 
 }  // namespace
