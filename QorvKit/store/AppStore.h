@@ -225,7 +225,8 @@ class AppStore : public std::enable_shared_from_this<AppStore> {
     void showFile(const QString& path, Project&, std::optional<int> line = {});
     void noteRecent(const QString& path, const Project&);
     void revealInTreeIfFollowing(const QString& path, Project&);
-    void revealInFileManager();
+    void revealInFileManager();                    // the viewer's file
+    void revealInFileManager(const QString& path);
 
     // ---- ComparedFiles.cpp: the same while revisions are compared ----
 

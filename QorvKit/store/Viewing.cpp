@@ -4,6 +4,7 @@
 #include "model/ViewerModel.h"
 #include "platform/desktop.h"
 #include "platform/files.h"
+#include "platform/language.h"
 #include "platform/paths.h"
 #include "store/AppStore.h"
 
@@ -265,7 +266,11 @@ void AppStore::revealInTreeIfFollowing(const QString& path, Project& project) {
 void AppStore::revealInFileManager() {
     const auto& shown = viewer->request.peek();
     if (!shown || shown->root.isRemote()) return;
-    showInFileManager({join(shown->root.path(), shown->path)});
+    revealInFileManager(join(shown->root.path(), shown->path));
+}
+
+void AppStore::revealInFileManager(const QString& path) {
+    if (!showInFileManager({path})) showToast(say("No file manager could be opened.", "无法打开文件管理器。"));
 }
 
 }  // namespace qorv

@@ -1,17 +1,14 @@
 #include "ui/ProjectTabItem.h"
 
-#include "platform/clipboard.h"
-#include "platform/desktop.h"
-#include "platform/edition.h"
 #include "platform/language.h"
 #include "platform/paths.h"
 #include "remote/SSHLocation.h"
 #include "store/AppStore.h"
-#include "store/EditorLauncher.h"
 #include "themes/ChromeColors.h"
 #include "ui/PlainButton.h"
 #include "ui/ProjectAvatar.h"
 #include "ui/ProjectCounts.h"
+#include "ui/ProjectMenus.h"
 
 namespace qorv {
 
@@ -109,61 +106,16 @@ QString ProjectTabItem::toolTipText() const {
 // ---------------------------------------------------------------------------------------------------- Menu
 
 Menu ProjectTabItem::menu() const {
-    if (auto* group = std::get_if<TopTab::OfGroup>(&tab.kind)) return groupMenu(*group);
+    if (auto* group = std::get_if<TopTab::OfGroup>(&tab.kind)) return groupMenu(group->path, *store);
     auto* shown = project();
-    return shown ? projectMenu(*shown) : Menu();
-}
-
-namespace {
-
-MenuItem revealItem(const QString& path) {
-    return {.title = say("Show in File Manager", "在文件管理器中显示"), .run = [path] { showInFileManager({path}); }};
-}
-
-MenuItem copyPathItem(const QString& path) {
-    return {.title = say("Copy Path", "复制路径"), .run = [path] { copyText(path); }};
-}
-
-MenuItem asideItem(AppStore* store, const QString& key) {
-    bool aside = store->setAsideProjects->contains(key);
-    return {.title = aside ? say("Move Out of Less Used", "移出不常用") : say("Move to Less Used", "移到不常用"),
-            .run = [store, key, aside] { store->setAside(key, !aside); }};
-}
-
-}  // namespace
-
-Menu ProjectTabItem::projectMenu(Project& project) const {
-    AppStore* store = this->store;
-    auto shown = project.shared_from_this();
-    Menu menu;
-    if (!project.url.isRemote()) {
-        if (edition() == Edition::direct) {
-            menu.push_back({.title = EditorLauncher::openProjectTitle(), .run = [store, shown] { EditorLauncher::openFolder(*store, *shown); }});
-        }
-        menu.push_back(revealItem(project.url.path()));
-    }
-    menu.push_back(copyPathItem(displayLocation(project.url)));
-    menu.push_back({.title = say("Refresh", "刷新"), .run = [store, shown] { store->refreshProject(*shown); }});
+    if (!shown) return {};
+    Menu menu = projectItems(*shown, *store);
     menu.push_back(MenuItem::separator());
-    menu.push_back(asideItem(store, tab.key));
+    menu.push_back(asideItem(tab.key, *store));
     menu.push_back(MenuItem::separator());
-    menu.push_back({.title = say("Remove from Qorvel", "从 Qorvel 中移除"), .run = [store, key = tab.key] { store->removeTab(key); }, .destructive = true});
+    auto remove = weakly(store->shared_from_this(), [store = &*store, key = tab.key] { store->removeTab(key); });
+    menu.push_back({.title = say("Remove from Qorvel", "从 Qorvel 中移除"), .run = remove, .destructive = true});
     return menu;
-}
-
-Menu ProjectTabItem::groupMenu(const TopTab::OfGroup& group) const {
-    AppStore* store = this->store;
-    QString folder = group.path;
-    return {
-        {.title = say("Show Changes of All Repositories", "查看所有仓库的改动"), .run = [store, folder] { store->openGroup(folder); }},
-        revealItem(folder),
-        copyPathItem(folder),
-        {.title = say("Refresh", "刷新"), .run = [store, folder] { store->refreshGroup(folder); }},
-        MenuItem::separator(),
-        asideItem(store, tab.key),
-        {.title = say("Ungroup", "取消分组"), .run = [store, folder] { store->ungroup(folder); }},
-        {.title = say("Remove from Qorvel…", "从 Qorvel 中移除…"), .run = [store, folder] { store->removeTab(folder); }, .destructive = true},
-    };
 }
 
 }  // namespace qorv

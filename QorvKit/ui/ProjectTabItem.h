@@ -27,8 +27,6 @@ struct ProjectTabItem : Component {
     View closeButton();
     QString toolTipText() const;
     Menu menu() const;
-    Menu projectMenu(Project&) const;
-    Menu groupMenu(const TopTab::OfGroup&) const;
 };
 
 QString tabTitle(const TopTab&, const AppStore&);
