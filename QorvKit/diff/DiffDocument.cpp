@@ -34,8 +34,9 @@ DiffDocument::DiffDocument(std::shared_ptr<TextBuffer> leftText, std::shared_ptr
 DiffDocument::DiffDocument(Content shown)
     : left(TextBuffer::empty()), right(TextBuffer::empty()), language(&LanguageSpec::text()), content(std::move(shown)) {}
 
-DiffDocument::Alignment DiffDocument::align(const QList<Hunk>& hunks, int leftCount, int rightCount) {
+DiffDocument::Alignment DiffDocument::align(QList<Hunk> hunks, int leftCount, int rightCount) {
     Alignment result;
+    result.segments.reserve(2 * hunks.size() + 1);
     int left = 0, right = 0;                       // up to here both texts are covered
     auto append = [&](int leftLines, int rightLines, int hunk) {
         Segment segment{result.virtualLineCount, left, leftLines, right, rightLines, hunk};
@@ -45,22 +46,25 @@ DiffDocument::Alignment DiffDocument::align(const QList<Hunk>& hunks, int leftCo
         right += rightLines;
     };
 
-    for (Hunk hunk : hunks) {
+    int kept = 0;                                  // in place: an edit of a large file must not copy all of its changes
+    for (Hunk& hunk : hunks) {
         hunk.leftStart = std::min(std::max(hunk.leftStart, left), leftCount);
         hunk.rightStart = std::min(std::max(hunk.rightStart, right), rightCount);
         hunk.leftCount = std::max(0, std::min(hunk.leftCount, leftCount - hunk.leftStart));
         hunk.rightCount = std::max(0, std::min(hunk.rightCount, rightCount - hunk.rightStart));
         if (hunk.leftCount == 0 && hunk.rightCount == 0) continue;
         if (hunk.leftStart > left || hunk.rightStart > right) append(hunk.leftStart - left, hunk.rightStart - right, -1);
-        append(hunk.leftCount, hunk.rightCount, int(result.hunks.size()));
-        result.hunks.append(std::move(hunk));
+        append(hunk.leftCount, hunk.rightCount, kept);
+        hunks.swapItemsAt(&hunk - hunks.constData(), kept++);
     }
+    hunks.resize(kept);
+    result.hunks = std::move(hunks);
     if (leftCount > left || rightCount > right) append(leftCount - left, rightCount - right, -1);
     return result;
 }
 
-void DiffDocument::realign(const QList<Hunk>& found) {
-    Alignment alignment = align(found, left->lineCount(), right->lineCount());
+void DiffDocument::realign(QList<Hunk> found) {
+    Alignment alignment = align(std::move(found), left->lineCount(), right->lineCount());
     hunks = std::move(alignment.hunks);
     segments = std::move(alignment.segments);
     virtualLineCount = alignment.virtualLineCount;

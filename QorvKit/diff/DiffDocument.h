@@ -44,7 +44,7 @@ class DiffDocument {
         QList<Segment> segments;
         int virtualLineCount = 0;
     };
-    static Alignment align(const QList<Hunk>& hunks, int leftCount, int rightCount);
+    static Alignment align(QList<Hunk> hunks, int leftCount, int rightCount);
 
     // Both texts are there; `hunks` may come from anywhere and are put in order.
     DiffDocument(std::shared_ptr<TextBuffer> left, std::shared_ptr<TextBuffer> right, const QList<Hunk>& hunks,
@@ -53,7 +53,7 @@ class DiffDocument {
 
     bool isText() const { return std::holds_alternative<Text>(content); }
 
-    void realign(const QList<Hunk>& hunks);        // after an edit or a new comparison
+    void realign(QList<Hunk> hunks);               // after an edit or a new comparison
     double rowOfLine(int line, Side side) const;                       // virtual row, with a fraction inside uneven hunks
     std::pair<double, double> linesAtRow(double row) const;            // left and right line, the inverse
     const QList<UnifiedRow>& unifiedRows() const;                      // built on first use

@@ -182,55 +182,39 @@ Replacement EditableText::replace(QStringList& lines, LinePosition from, LinePos
             {from.line + before, removed - before - after, inserted - before - after}};
 }
 
-QList<Hunk> EditableText::adjustHunks(const QList<Hunk>& hunks, const LineEdit& edit) {
+QList<Hunk> EditableText::adjustHunks(QList<Hunk> hunks, const LineEdit& edit) {
     if (edit.removed <= 0 && edit.inserted <= 0) return hunks;
     const int start = edit.start, end = edit.start + edit.removed, growth = edit.inserted - edit.removed;
 
-    auto touches = [&](const Hunk& hunk) {
+    const auto touches = [&](const Hunk& hunk) {
         int from = hunk.rightStart, to = hunk.rightEnd();
         if (hunk.rightCount > 0 && edit.removed > 0) return from < end && start < to;
         if (hunk.rightCount > 0) return from < start && start < to;
         if (edit.removed > 0) return start < from && from < end;
         return from == start;
     };
+    // Those touched lie between those before the edit and those after it.
+    const auto first = std::ranges::find_if(hunks, [&](const Hunk& hunk) { return touches(hunk) || start < hunk.rightEnd(); });
+    const auto after = std::find_if_not(first, hunks.end(), touches);
+    const Hunk* before = first == hunks.begin() ? nullptr : &first[-1];
+    const bool touchesAny = first != after;
 
-    QList<Hunk> before, touched, after;
-    for (const Hunk& hunk : hunks) {
-        if (touches(hunk)) {
-            touched.append(hunk);
-        } else if (start < hunk.rightEnd()) {
-            after.append(hunk);
-            after.last().rightStart += growth;
-        } else {
-            before.append(hunk);
-        }
+    Hunk merged{.leftStart = before ? start + before->leftEnd() - before->rightEnd() : start,
+                .leftCount = edit.removed, .rightStart = start, .rightCount = edit.inserted};
+    if (touchesAny) {
+        const Hunk& last = after[-1];
+        if (start >= first->rightStart) merged.leftStart = first->leftStart;
+        merged.rightStart = std::min(start, first->rightStart);
+        merged.rightCount = std::max(end, last.rightEnd()) - merged.rightStart + growth;
+        merged.leftCount = last.leftEnd() + std::max(0, end - last.rightEnd()) - merged.leftStart;
     }
-
-    Hunk merged;
-    if (touched.isEmpty()) {
-        merged.rightStart = start;
-        merged.rightCount = edit.inserted;
-    } else {
-        merged.rightStart = std::min(start, touched.first().rightStart);
-        merged.rightCount = std::max(end, touched.last().rightEnd()) - merged.rightStart + growth;
-    }
-
-    if (!touched.isEmpty() && start >= touched.first().rightStart)
-        merged.leftStart = touched.first().leftStart;
-    else
-        merged.leftStart = before.isEmpty() ? start : start + before.last().leftEnd() - before.last().rightEnd();
-
-    if (touched.isEmpty()) {
-        merged.leftCount = edit.removed;
-    } else {
-        int beyond = std::max(0, end - touched.last().rightEnd());
-        merged.leftCount = touched.last().leftEnd() + beyond - merged.leftStart;
-    }
-
     merged.leftCount = std::max(0, merged.leftCount);
     merged.rightCount = std::max(0, merged.rightCount);
-    if (merged.leftCount > 0 || merged.rightCount > 0) before.append(merged);
-    return before + after;
+
+    for (auto hunk = after; hunk != hunks.end(); ++hunk) hunk->rightStart += growth;
+    const bool isNothing = merged.leftCount == 0 && merged.rightCount == 0;
+    splice(hunks, first - hunks.begin(), after - first, isNothing ? QList<Hunk>() : QList<Hunk>{merged});
+    return hunks;
 }
 
 QString EditableText::indentUnit(const QStringList& lines) {

@@ -47,7 +47,7 @@ struct EditableText {
     static Replacement replace(QStringList& lines, LinePosition from, LinePosition to, const QString& text);
 
     // Carries hunks over an edit of the right side until the next real comparison; looks at line numbers only.
-    static QList<Hunk> adjustHunks(const QList<Hunk>& hunks, const LineEdit& edit);
+    static QList<Hunk> adjustHunks(QList<Hunk> hunks, const LineEdit& edit);
 
     static QString indentUnit(const QStringList& lines);                    // a tab or some spaces, guessed from the text
     static int displayColumn(const QString& line, int column);              // tabs reach to the next multiple of 4

@@ -51,7 +51,7 @@ EditorSession::Outcome EditorSession::replace(TextPosition from, TextPosition to
     }
 
     Range recoloured = recolour(raw);
-    if (!document->isPlainFile) document->realign(EditableText::adjustHunks(document->hunks, replaced.narrowed));
+    if (!document->isPlainFile) document->realign(EditableText::adjustHunks(std::move(document->hunks), replaced.narrowed));
     ++version;
     validStarts = std::min(validStarts, raw.start + 1);
     return {raw, replaced.narrowed, recoloured, inRows(replaced.end)};

@@ -35,3 +35,5 @@ struct UnifiedRow {
 };
 
 }  // namespace qorv
+
+Q_DECLARE_TYPEINFO(qorv::Hunk, Q_RELOCATABLE_TYPE);
