@@ -76,6 +76,27 @@ QImage paintedPart(const TypesetLine& line, const Margins& margins, double scale
     return picture;
 }
 
+// The part of a picture that is not empty; its offset tells where that lay. A third of a line of code has no ink, and what is
+// copied for every frame has to come from main memory.
+QImage trimmed(const QImage& picture) {
+    const auto isEmpty = [](const QRgb* from, const QRgb* to, int step) {
+        for (; from < to; from += step) {
+            if (*from) return false;
+        }
+        return true;
+    };
+    const auto row = [&](int y) { return reinterpret_cast<const QRgb*>(picture.constScanLine(y)); };
+    const int width = picture.width(), height = picture.height(), across = int(picture.bytesPerLine() / sizeof(QRgb));
+    int top = 0, bottom = height, left = 0, right = width;
+    while (top < bottom && isEmpty(row(top), row(top) + width, 1)) top++;
+    while (top < bottom && isEmpty(row(bottom - 1), row(bottom - 1) + width, 1)) bottom--;
+    while (left < right && isEmpty(row(top) + left, row(top) + left + (bottom - top) * across, across)) left++;
+    while (left < right && isEmpty(row(top) + right - 1, row(top) + right - 1 + (bottom - top) * across, across)) right--;
+    QImage ink = picture.copy(left, top, right - left, bottom - top);
+    ink.setOffset({left, top});
+    return ink;
+}
+
 // Always by way of a picture: on an opaque ground Qt would blend the glyphs differently.
 void drawColumns(QPainter& painter, const PixelGrid& grid, const TypesetLine& line, QPointF baseline, const QColor& color,
                  int from, int to) {
@@ -84,10 +105,12 @@ void drawColumns(QPainter& painter, const PixelGrid& grid, const TypesetLine& li
     from = std::max(from, margins.from);
     to = std::min(to, margins.to);
     if (margins.to - margins.from <= widestPicture) {
-        const QImage whole = perThread<LinePictures>().find(PictureKey{line.id, color.rgba(), grid.scale}, [&] {
-            return paintedPart(line, margins, grid.scale, color, margins.from, margins.to);
+        const QImage ink = perThread<LinePictures>().find(PictureKey{line.id, color.rgba(), grid.scale}, [&] {
+            return trimmed(paintedPart(line, margins, grid.scale, color, margins.from, margins.to));
         });
-        return grid.copy(painter, corner + QPoint(from, 0), whole, {from - margins.from, 0, to - from, margins.height});
+        const QRect wanted = QRect(from - margins.from, 0, to - from, margins.height) & QRect(ink.offset(), ink.size());
+        if (wanted.isEmpty()) return;
+        return grid.copy(painter, corner + QPoint(margins.from, 0) + wanted.topLeft(), ink, wanted.translated(-ink.offset()));
     }
     from = std::max(from, -start.x());
     to = std::min(to, painter.paintEngine()->paintDevice()->width() - start.x());
