@@ -30,9 +30,8 @@ CanvasPainter::CanvasPainter(CodeCanvasView& canvas, QPainter& painter, const QR
 }
 
 void CanvasPainter::paint() {
-    painter.fillRect(dirty, theme.background);
     canvas.buttons.clear();
-    if (!canvas.isText() || canvas.width() <= 1 || canvas.height() <= 1) return;
+    if (!canvas.isText() || canvas.width() <= 1 || canvas.height() <= 1) return painter.fillRect(dirty, theme.background);
     if (canvas.isSideBySide()) {
         paintPane(Side::left);
         paintRibbons();
@@ -55,28 +54,36 @@ CanvasPainter::Change CanvasPainter::changeOf(const Hunk& hunk) const {
 
 // MARK: Rows
 
+// Row by row, ground and text together: what was just filled is still in the processor's cache when the text comes over it. On
+// large screens that is a third of a frame.
 void CanvasPainter::paintPane(Side pane) {
-    const QRectF frame = canvas.paneFrame(pane), textFrame = canvas.textFrame(pane);
+    const QRectF frame = canvas.paneFrame(pane), text = canvas.textFrame(pane);
     if (!frame.intersects(dirty)) return;
     const Rows rows = rowsInSight(pane);
-    const QPointF origin(textFrame.left() + CodeCanvasView::textInset - view.x, 0);
+    const QPointF origin(text.left() + CodeCanvasView::textInset - view.x, 0);
+    const bool isLeft = canvas.isSideBySide() && pane == Side::left;
 
-    painter.setClipRect(frame);
-    for (const Row& row : rows) paintGround(row, frame);
-    paintInsertionMarks(pane, frame);
+    painter.setClipRect(isLeft ? frame.adjusted(text.width(), 0, 0, 0) : frame.adjusted(0, 0, -text.width(), 0));
     for (const Row& row : rows) {
-        paintFocusLine(row, textFrame);
+        paintGround(row, frame);
         paintGutter(row, pane);
         paintFocusBar(row, pane, frame);
     }
-
-    painter.setClipRect(textFrame);
+    painter.setClipRect(text);
     for (const Row& row : rows) {
+        paintGround(row, frame);
+        paintFocusLine(row, text);
         paintHighlights(row, origin);
         paintSelection(row, pane, origin);
+        paintText(row, origin);
     }
-    for (const Row& row : rows) paintText(row, origin);
     if (pane == Side::right) paintCaret(rows, origin);
+
+    painter.setClipRect(frame);
+    const double top = rows.empty() ? frame.bottom() : rows.front().top, bottom = rows.empty() ? top : rows.back().top + rows.back().height;
+    painter.fillRect(QRectF(frame.topLeft(), QPointF(frame.right(), top)) & dirty, theme.background);
+    painter.fillRect(QRectF(QPointF(frame.left(), bottom), frame.bottomRight()) & dirty, theme.background);
+    paintInsertionMarks(pane, frame);
     painter.setClipping(false);
 }
 
@@ -140,13 +147,10 @@ int CanvasPainter::firstHunkInSight() const {
 // MARK: Grounds
 
 void CanvasPainter::paintGround(const Row& row, const QRectF& frame) const {
-    const QRectF band(frame.left(), row.top, frame.width(), row.height);
-    if (row.change != Change::none) {
-        const QColor& color = tintOf(row.change).line;
-        painter.fillRect(band, row.isLeftOut ? faded(color) : color);
-    } else if (row.fold >= 0) {
-        painter.fillRect(band, foldColor(canvas.hoveredFold == row.fold));
-    }
+    const QColor changed = row.change == Change::none ? theme.background : tintOf(row.change).line;
+    painter.fillRect(QRectF(frame.left(), row.top, frame.width(), row.height), row.fold >= 0  ? foldColor(canvas.hoveredFold == row.fold)
+                                                                               : row.isLeftOut ? faded(changed)
+                                                                                               : changed);
 }
 
 QColor CanvasPainter::faded(const QColor& color) const { return blended(withAlpha(theme.background, 0.62), color); }

@@ -11,6 +11,7 @@ void CanvasPainter::paintRibbons() {
     if (!strip.intersects(dirty)) return;
     painter.save();
     painter.setClipRect(strip);
+    painter.fillRect(strip, theme.background);
     painter.setRenderHint(QPainter::Antialiasing);
 
     const auto& hunks = canvas.document->hunks;

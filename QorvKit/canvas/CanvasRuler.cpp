@@ -5,6 +5,8 @@
 #include "canvas/CodeScrollContainer.h"
 #include "platform/shapes.h"
 
+#include <cmath>
+
 namespace qorv {
 
 // MARK: Places
@@ -42,6 +44,7 @@ QColor CanvasPainter::thumbColor(double strength) const {
 void CanvasPainter::paintRuler() {
     const int rows = canvas.canvasRowCount();
     const QRectF column(canvas.width() - CodeCanvasView::rulerWidth, 0, CodeCanvasView::rulerWidth, canvas.height());
+    painter.fillRect(column, theme.background);
     if (rows == 0 || !column.intersects(dirty)) return;
     const double scale = canvas.rulerScale(), most = (canvas.scrollRowCount() + 3) * line;
 
@@ -51,12 +54,14 @@ void CanvasPainter::paintRuler() {
         if (!pending[kind].isEmpty()) painter.fillRect(pending[kind], tints[kind].mark);
         pending[kind] = {};
     };
+    const double ratio = canvas.devicePixelRatioF();           // asked for each change it would cost more than all else
+    const auto aligned = [&](double row) { return std::round(row * scale * ratio) / ratio; };
     auto* layout = canvas.currentWrapLayout();
     for (int i = 0; i < canvas.hunkRows.size(); i++) {
         const Hunk& hunk = canvas.document->hunks[i];
         int first = canvas.hunkRows[i], count = canvas.isUnified() ? hunk.leftCount + hunk.rightCount : std::max(hunk.leftCount, hunk.rightCount);
         if (layout) std::tie(first, count) = layout->rowSpanOfHunk(i, first, *canvas.document);
-        const double top = canvas.pixelAligned(first * scale), bottom = std::max(canvas.pixelAligned((first + count) * scale), top + 2);
+        const double top = aligned(first), bottom = std::max(aligned(first + count), top + 2);
         const size_t kind = size_t(changeOf(hunk));
         if (pending[kind].isEmpty() || top > pending[kind].bottom()) {
             flush(kind);
