@@ -8,6 +8,7 @@
 #include "support/application.h"
 
 #include <QImage>
+#include <QKeyEvent>
 
 #include <benchmark/benchmark.h>
 
@@ -114,17 +115,13 @@ void type(benchmark::State& state) {
     const auto session = EditorSession::open(frames.document, Location::folder("/"), "a.cpp", false);
     canvas.setEditor(session);
     canvas.setWrapsLines(state.range(1));
-    int line = 25'000, column = 0;
+    canvas.placeCaret(25'000, 0);
     std::vector<double> times;
-    for (auto _ : state) {
+    for (int keys = 1; auto _ : state) {
+        const bool breaks = keys++ % 20 == 0;      // now and then Return
+        QKeyEvent press(QEvent::KeyPress, breaks ? Qt::Key_Return : Qt::Key_X, {}, breaks ? "\r" : "x");
         const double start = seconds();
-        const bool breaks = ++column % 20 == 0;    // now and then Return
-        canvas.applyChanges(line, [&] {
-            return CodeCanvasView::replaceText(*session, {line, column}, {line, column}, breaks ? "\n" : "x", EditorSession::Kind::typing, {});
-        });
-        if (breaks) line++, column = 0;
-        canvas.placeCaret(line, column);
-        canvas.revealCaret();
+        QCoreApplication::sendEvent(&canvas, &press);
         frames.paint();
         times.push_back((seconds() - start) * 1000);
     }
