@@ -13,6 +13,7 @@ QList<Component> components() {
         {"Qt", "https://www.qt.io", "The Qt Company Ltd. and other contributors", "LGPL-3"},
         {"ICU", "https://icu.unicode.org", "1991–2022 Unicode, Inc.", "MIT"},
         {"Bootstrap Icons", "https://icons.getbootstrap.com", "2019–2021 The Bootstrap Authors", "MIT"},
+        {"gemoji", "https://github.com/wooorm/gemoji", "2014 Titus Wormer", "MIT"},
         {"Inter", "https://rsms.me/inter", "2016–2022 The Inter Project Authors", "OFL-1.1"},
         {"JetBrains Mono", "https://www.jetbrains.com/lp/mono", "2020 The JetBrains Mono Project Authors", "OFL-1.1"},
         {"STIX", "https://www.stixfonts.org", "2001–2010 STI Pub Companies, 1998–2003 MicroPress, Inc., 1990 Elsevier, Inc.", "OFL-1.1"},

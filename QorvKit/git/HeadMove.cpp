@@ -14,9 +14,16 @@ namespace qorv::Git {
 
 namespace {
 
-HeadMove resetTo(const QString& commit, ResetMode mode, const Location& repo) {
+// A failure names the snapshot: on a full disk, a hard reset may have got half-way.
+HeadMove resetTo(const QString& commit, ResetMode mode, const std::optional<QString>& snapshot, const Location& repo) {
     static const QStringList options = {"--soft", "--mixed", "--hard", "--keep"};
-    return moveHead({"reset", "--quiet", options[int(mode)], commit, "--"}, repo);
+    try {
+        return moveHead({"reset", "--quiet", options[int(mode)], commit, "--"}, repo);
+    } catch (Error& error) {
+        if (snapshot)
+            error.text += fill(say("\nYour local changes are kept: git stash apply %1", "\n你的本地改动仍然保留着：git stash apply %1"), *snapshot);
+        throw;
+    }
 }
 
 }  // namespace
@@ -32,19 +39,10 @@ HeadMove moveHead(const QStringList& command, const Location& repo) {
 HeadMove reset(const QString& to, ResetMode mode, const Location& repo) {
     checkRevisions({to});
     const auto snapshot = mode == ResetMode::hard ? snapshotBeforeReset(to, repo) : std::nullopt;
-    try {
-        HeadMove move = resetTo(to, mode, repo);
-        move.mode = mode;
-        move.snapshot = snapshot;
-        return move;
-    } catch (Error& error) {
-        // On a full disk it may have got half-way.
-        if (snapshot) {
-            error.text += '\n' + fill(say("Your local changes are kept: git stash apply %1", "你的本地改动仍然保留着：git stash apply %1"),
-                                      *snapshot);
-        }
-        throw;
-    }
+    HeadMove move = resetTo(to, mode, snapshot, repo);
+    move.mode = mode;
+    move.snapshot = snapshot;
+    return move;
 }
 
 void undo(const HeadMove& move, const Location& repo) {
@@ -56,7 +54,7 @@ void undo(const HeadMove& move, const Location& repo) {
             {say("The new commits have been pushed since, so it was left alone.", "新的提交已经推送到远程，所以没有撤销。")}};
     }
     const Shield shield;
-    resetTo(move.before, move.mode == ResetMode::hard ? ResetMode::keep : move.mode, repo);
+    resetTo(move.before, move.mode == ResetMode::hard ? ResetMode::keep : move.mode, move.snapshot, repo);
     if (!move.snapshot) return;
     try {
         bringBack(*move.snapshot, repo);

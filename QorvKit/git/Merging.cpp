@@ -2,6 +2,7 @@
 
 #include "git/Git.h"
 #include "git/GitRef.h"
+#include "git/UnknownFiles.h"
 #include "platform/paths.h"
 #include "platform/quietly.h"
 #include "platform/text.h"
@@ -24,7 +25,10 @@ QString shortNameIfClear(const QString& target, const Location& repo) {
 Merged merge(const QString& target, bool autostash, const Location& repo) {
     checkRevisions({target});
     QStringList command = {"merge", "--no-edit"};
-    if (autostash) command << "--autostash";
+    if (autostash) {
+        refuseWhatAStashForgets(repo);
+        command << "--autostash";
+    }
     const HeadMove move = moveHead(command << shortNameIfClear(target, repo), repo);
     if (move.after == move.before) return {MergeOutcome::upToDate, move};
     const QString parents = run({"rev-list", "--parents", "--max-count=1", move.after}, repo);

@@ -2,14 +2,20 @@
 
 #include "git/Git.h"
 #include "git/History.h"
+#include "git/UnknownFiles.h"
 #include "platform/language.h"
 
 namespace qorv::Git {
 
 namespace {
 
-QStringList rebaseCommand(bool autostash) {
-    return autostash ? QStringList{"rebase", "--autostash"} : QStringList("rebase");
+HeadMove runRebase(const QStringList& arguments, bool autostash, const Location& repo) {
+    QStringList command("rebase");
+    if (autostash) {
+        refuseWhatAStashForgets(repo);
+        command << "--autostash";
+    }
+    return moveHead(command + arguments, repo);
 }
 
 }  // namespace
@@ -26,7 +32,7 @@ HeadMove revert(const QStringList& commits, const Location& repo) {
 
 HeadMove rebase(const QString& onto, bool autostash, const Location& repo) {
     checkRevisions({onto});
-    return moveHead(rebaseCommand(autostash) << onto, repo);
+    return runRebase({onto}, autostash, repo);
 }
 
 std::optional<QString> dropProblem(const Commit& commit, const Location& repo) {
@@ -41,7 +47,7 @@ std::optional<QString> dropProblem(const Commit& commit, const Location& repo) {
 
 HeadMove dropCommit(const QString& hash, bool autostash, const Location& repo) {
     checkRevisions({hash});
-    return moveHead(rebaseCommand(autostash) << "--onto" << hash + '^' << hash, repo);
+    return runRebase({"--onto", hash + '^', hash}, autostash, repo);
 }
 
 }  // namespace qorv::Git

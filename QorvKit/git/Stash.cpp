@@ -5,6 +5,7 @@
 #include "git/Git.h"
 #include "git/IndexEntries.h"
 #include "git/Log.h"
+#include "git/UnknownFiles.h"
 #include "git/WorkingTree.h"
 #include "platform/language.h"
 #include "platform/parallel.h"
@@ -84,6 +85,7 @@ QList<StashEntry> stashes(const Location& repo) {
 }
 
 std::optional<StashEntry> stash(const QString& message, bool includeUntracked, const Location& repo) {
+    refuseWhatAStashForgets(repo);
     const QList<StashEntry> before = list(repo);
     QStringList command = {"stash", "push", "--quiet"};
     if (includeUntracked) command << "--include-untracked";

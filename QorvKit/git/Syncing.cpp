@@ -5,6 +5,7 @@
 #include "git/History.h"
 #include "git/Log.h"
 #include "git/Revisions.h"
+#include "git/UnknownFiles.h"
 #include "git/Upstream.h"
 #include "git/WorkingTree.h"
 #include "platform/language.h"
@@ -27,7 +28,8 @@ TrackedRef upstreamOrThrow(const QString& branch, const Location& repo) {
 
 }  // namespace
 
-void fetchAll(const Location& repo) { runData({"fetch", "--all", "--prune", "--quiet"}, repo); }
+// Pruning must not reach tags: those made here, and nowhere else, would go.
+void fetchAll(const Location& repo) { runData({"fetch", "--all", "--prune", "--no-prune-tags", "--quiet"}, repo); }
 
 void fetchUpstream(const QString& branch, const Location& repo) {
     runData({"fetch", "--quiet", "--", upstreamOrThrow(branch, repo).remote}, repo);
@@ -40,7 +42,10 @@ void pull(PullStrategy strategy, bool autostash, const Location& repo) {
         case PullStrategy::merge: command << "--no-rebase" << "--no-edit"; break;
         case PullStrategy::rebase: command << "--rebase"; break;
     }
-    if (autostash) command << "--autostash";
+    if (autostash) {
+        refuseWhatAStashForgets(repo);
+        command << "--autostash";
+    }
     const Shield shield;                           // ended half-way, it leaves the user's changes out of sight
     runData(command, repo);
 }

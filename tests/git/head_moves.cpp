@@ -75,7 +75,7 @@ TEST_F(HeadMoves, HardResetSparesARepositoryInTheWay) {
     repo.write("inner/work", "mine");
     repo.git({"-C", "inner", "add", "work"});
     repo.git({"-C", "inner", "commit", "--quiet", "--message=x"});
-    EXPECT_EQ(refusal([&] { Git::reset(second, ResetMode::hard, here); }), "The repository “inner/” is in the way.");
+    EXPECT_EQ(refusal([&] { Git::reset(second, ResetMode::hard, here); }), "The repository “inner” is in the way.");
     EXPECT_EQ(repo.read("inner/work"), "mine");
 }
 

@@ -106,6 +106,18 @@ TEST_F(Stashes, StayWhenTheyClash) {
     EXPECT_EQ(Git::stashes(here), QList{entry});
 }
 
+TEST_F(Stashes, RefuseWhatGitWouldLose) {
+    repo.remove("a");
+    repo.write("a/new", "mine\n");
+    EXPECT_EQ(refusal([&] { Git::stash("", false, here); }),
+              "“a/new” would be lost: Git still has something of another kind in its place. Stage it first.");
+    repo.git({"add", "--all"});
+    const auto entry = Git::stash("", false, here);
+    EXPECT_EQ(repo.read("a"), "1\n");
+    Git::applyStash(entry.value(), true, here);
+    EXPECT_EQ(repo.read("a/new"), "mine\n");
+}
+
 TEST_F(Stashes, ShowTheirFiles) {
     repo.write("file10", "1\n2\n");
     repo.write("file9", "1\n");

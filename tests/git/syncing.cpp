@@ -107,13 +107,16 @@ TEST_F(Syncing, BringsOtherBranchesForward) {
     EXPECT_THROW(Git::updateBranch("main", here), Git::Failure);             // Git does not move what is checked out
 }
 
-TEST_F(Syncing, ForgetsBranchesThatAreGone) {
+TEST_F(Syncing, ForgetsBranchesThatAreGoneButNoTags) {
+    mine.git({"config", "fetch.pruneTags", "true"});
+    mine.git({"tag", "mine"});
     theyCommit("x", "gone");
     Git::fetchAll(here);
     EXPECT_EQ(mine.status({"rev-parse", "--verify", "--quiet", "origin/gone"}), 0);
     theirs.git({"push", "--quiet", "origin", "--delete", "gone"});
     Git::fetchAll(here);
     EXPECT_EQ(mine.status({"rev-parse", "--verify", "--quiet", "origin/gone"}), 1);
+    EXPECT_EQ(mine.git({"tag"}), "mine");
 }
 
 TEST_F(Syncing, PushesExactlyWhatWasSaid) {

@@ -1,0 +1,23 @@
+// New and ignored files in places that tracked ones need. Git overwrites them without a word, and its stash forgets some.
+
+#pragma once
+
+#include "platform/location.h"
+
+#include <QStringList>
+
+#include <optional>
+
+namespace qorv::Git {
+
+struct UnknownFiles {
+    QStringList sameKind;                          // there is a file of that very name
+    QStringList otherKind;                         // there is a folder, or a file in place of the folder around it
+};
+UnknownFiles unknownFilesInPlaceOf(const std::optional<QString>& revision, const Location& repo);     // none: of the index
+
+// A file replaced by a folder of the same name, or the reverse, is lost in a stash as long as the new files are not added.
+// Throws when there are any.
+void refuseWhatAStashForgets(const Location& repo);
+
+}  // namespace qorv::Git
