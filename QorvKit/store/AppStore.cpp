@@ -186,6 +186,7 @@ void AppStore::wireViewer() {
     viewer->onFileWritten = weakly(shared_from_this(), [this](const Location& root) {
         if (auto project = listedProject(root)) project->refresh();
     });
+    viewer->onOpenAnnotation = weakly(shared_from_this(), [this](const auto& entry) { openAnnotation(entry); });
     viewer->onToast = weakly(shared_from_this(), [this](const QString& message) { showToast(message); });
 }
 

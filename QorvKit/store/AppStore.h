@@ -10,6 +10,7 @@
 
 #pragma once
 
+#include "git/LineAnnotations.h"
 #include "model/Project.h"
 #include "model/ProjectTree.h"
 #include "model/TopTab.h"
@@ -220,6 +221,7 @@ class AppStore : public std::enable_shared_from_this<AppStore> {
     void showCommitFileSelection(Project&);
     void showTreeSelection(Project&);
     void dropBrowsedFile(Project&, bool reload);   // a commit was picked instead
+    void loadCommitDetails(Project&);              // and shows the file that is selected in them
     void commitDetailsLoaded(Project&);
     void openFile(const QString& path, Project&, std::optional<int> line = {});        // from anywhere; selects the project
     void showFile(const QString& path, Project&, std::optional<int> line = {});
@@ -233,6 +235,32 @@ class AppStore : public std::enable_shared_from_this<AppStore> {
     void showComparedFile(const FileChange&, const Comparison&, const Project&);
     void showComparisonSelection(const Comparison&, Project&);           // the selected file, or picks one
     void showSelectedComparisonFile(Project&);     // after its list's selection has moved
+
+    // ---- Comparisons.cpp ----
+
+    void compare(const QString& target, const QString& title, bool forkPoint, Project&);   // with the working tree
+    void compareCommits(const Commit& lower, const Commit& upper, Project&);
+    // The lower and the upper one, when exactly two are selected.
+    static std::optional<std::pair<Commit, Commit>> selectedPair(const QSet<QString>& selection, const QList<Commit>& list);
+    void startComparison(const Comparison&, Project&);
+    void endComparison(Project* = nullptr);        // none: of the selected one
+    void showComparisonCommits(bool otherSide, Project&);                // those that only one side has, in the log
+    void clearLogRange(Project&);                  // back to the whole log
+
+    // ---- History.cpp: of a file or some of its lines, in the log ----
+
+    void showHistory(const HistoryFilter&, Project&, const std::optional<QString>& commit = {});   // which is then selected
+    void showHistoryOfFile(const QString& path, Project&);               // of the working tree
+    void showHistoryOfViewedFile();
+    void showHistoryOfSelection();                 // the lines selected in the viewer
+    void openAnnotation(const LineAnnotations::Entry&);                  // the commit that a line comes from
+    void clearHistory();                           // back to the whole log
+
+    // ---- HistoryMenus.cpp ----
+
+    Menu logCommitMenu(const Commit&, Project&);
+    Menu commitFileMenu(const FileChange&, const Commit&, Project&);
+    void addViewerHistoryItems(Menu&, const Project&);
 
     // ---- ChangeTargets.cpp: what an action on the list of changes applies to ----
 
@@ -382,7 +410,12 @@ class AppStore : public std::enable_shared_from_this<AppStore> {
     std::optional<QString> currentTabKey() const;
     void restoreRemovedProjects(QList<RemovedProject>, const Location& selecting);
 
+    // History.cpp
+    void openLog(Project&, const std::optional<QString>& commit = {});   // from its top, whatever was chosen in it
+    void addToLog(const QString& hash, Project&);
+
     // Viewing.cpp
+    void bringForward(Project&);
     DiffRequest requestForPath(const QString& path, const Project&) const;
     DiffRequest commitRequest(const FileChange&, const Commit&, const Project&) const;
     DiffRequest comparisonRequest(const FileChange&, const Comparison&, const Project&) const;

@@ -59,11 +59,8 @@ inline constexpr std::string_view commandsToCome[] = {
     "git.stash",
     "git.stashes",
 
-    // History and comparisons
-    "git.history",
-    "git.historySelection",
+    // Comparing with a branch, which Quick Open offers
     "git.compare",
-    "git.endCompare",
 
     // Rolling back
     "git.rollback",

@@ -44,6 +44,7 @@ std::optional<Menu> AppStore::viewerContextMenu() {
             EditorLauncher::openFile(*this, file.root, file.path, place.line, place.column);
         }));
     }
+    if (const auto* project = selectedProject()) addViewerHistoryItems(menu, *project);
     menu.push_back(item(say("Select in File Tree", "在文件树中定位"), [this] { locateInTree(); }));
     if (edition() != Edition::appStore && terminals->send)
         menu.push_back(item(say("Insert Path into Terminal", "把路径插入终端"), [this] { insertPathIntoTerminal(); }));

@@ -219,12 +219,11 @@ void AppStore::commitDetailsLoaded(Project& project) {
 void AppStore::dropBrowsedFile(Project& project, bool reload) {
     if (!project.browsedPath.peek()) return;
     project.browsedPath.set({});
-    if (!reload) return showCommitFileSelection(project);
-    project.loadCommitDetails([store = weak_from_this(), weak = project.weak_from_this()] {
-        auto kept = store.lock();
-        auto loaded = weak.lock();
-        if (kept && loaded) kept->commitDetailsLoaded(*loaded);
-    });
+    reload ? loadCommitDetails(project) : showCommitFileSelection(project);
+}
+
+void AppStore::loadCommitDetails(Project& project) {
+    project.loadCommitDetails(weakly(shared_from_this(), [this, &project] { commitDetailsLoaded(project); }));
 }
 
 void AppStore::showTreeSelection(Project& project) {
@@ -233,11 +232,14 @@ void AppStore::showTreeSelection(Project& project) {
     if (id && id->startsWith("f:")) showFile(id->mid(2), project);
 }
 
+void AppStore::bringForward(Project& project) {
+    if (selectedProjectID.peek() == project.id) return;
+    selectedProjectID.set(project.id);
+    saveProjects();
+}
+
 void AppStore::openFile(const QString& path, Project& project, std::optional<int> line) {
-    if (selectedProjectID.peek() != project.id) {
-        selectedProjectID.set(project.id);
-        saveProjects();
-    }
+    bringForward(project);
     showFile(path, project, line);
     revealInTreeIfFollowing(path, project);
 }

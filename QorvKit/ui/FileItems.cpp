@@ -8,7 +8,8 @@
 
 namespace qorv {
 
-void addFileItems(Menu& menu, const QString& path, const Project& project, AppStore& store) {
+Menu fileItems(const QString& path, const Project& project, AppStore& store) {
+    Menu menu;
     EditorLauncher::addMenuItem(store, menu, project.url, path);
     if (!project.url.isRemote()) {
         menu.push_back({.title = say("Show in File Manager", "在文件管理器中显示"),
@@ -16,6 +17,7 @@ void addFileItems(Menu& menu, const QString& path, const Project& project, AppSt
     }
     menu.push_back({.title = say("Copy Path", "复制路径"),
                     .run = weakly(store.shared_from_this(), [&store, path] { store.copyToPasteboard(path); })});
+    return menu;
 }
 
 }  // namespace qorv

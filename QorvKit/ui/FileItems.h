@@ -8,6 +8,6 @@ class AppStore;
 class Project;
 
 // The end of the menu of every changed file: opens it elsewhere, or copies its path.
-void addFileItems(Menu&, const QString& path, const Project&, AppStore&);
+Menu fileItems(const QString& path, const Project&, AppStore&);
 
 }  // namespace qorv

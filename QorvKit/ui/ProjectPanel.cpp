@@ -4,8 +4,10 @@
 #include "store/AppStore.h"
 #include "themes/ChromeColors.h"
 #include "ui/ChangesList.h"
+#include "ui/ComparisonList.h"
 #include "ui/IconButton.h"
 #include "ui/LayoutSwitches.h"
+#include "ui/LogPanel.h"
 #include "ui/Spinner.h"
 #include "ui/TabButton.h"
 #include "ui/WindowDragArea.h"
@@ -21,8 +23,8 @@ View ProjectPanel::body() {
 }
 
 View ProjectPanel::content() const {
-    if (project->tab == ProjectTab::log) return nothing;
-    return ChangesList{.project = project};
+    if (project->tab == ProjectTab::log) return LogPanel{.project = project};
+    return project->comparison ? View(ComparisonList{.project = project}) : View(ChangesList{.project = project});
 }
 
 // ---------------------------------------------------------------------------------------------------- The header

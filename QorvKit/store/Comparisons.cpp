@@ -1,0 +1,103 @@
+// Comparing revisions with each other or with the working tree, in place of the Changes tab's list.
+
+#include "git/Revisions.h"
+#include "platform/language.h"
+#include "store/AppStore.h"
+
+namespace qorv {
+
+void AppStore::compare(const QString& target, const QString& title, bool forkPoint, Project& project) {
+    spawn(shared_from_this(), [=, this, project = project.shared_from_this()]() -> Task<> {
+        std::optional<QString> base;
+        try {
+            base = co_await background([&, repo = project->url] {
+                return forkPoint ? Git::mergeBase("HEAD", target, repo) : Git::resolveCommit(target, repo);
+            });
+        } catch (const Error& error) {
+            co_return showError(say("Couldn't compare", "无法比较"), error);
+        }
+        if (base) co_return startComparison({.target = target, .title = title, .forkPoint = forkPoint, .base = *base}, *project);
+        showToast(fill(forkPoint ? say("%1 and HEAD have no commit in common", "%1 和 HEAD 没有共同的提交")
+                                 : say("No commit named “%1”", "找不到“%1”这个提交"), title));
+    });
+}
+
+void AppStore::compareCommits(const Commit& lower, const Commit& upper, Project& project) {
+    startComparison({.target = lower.hash,
+                     .title = lower.hash.left(7),
+                     .base = lower.hash,
+                     .other = Comparison::End{.target = upper.hash, .title = upper.hash.left(7), .hash = upper.hash}}, project);
+}
+
+std::optional<std::pair<Commit, Commit>> AppStore::selectedPair(const QSet<QString>& selection, const QList<Commit>& list) {
+    if (selection.size() != 2) return {};
+    auto isSelected = [&](const Commit& commit) { return selection.contains(commit.hash); };
+    const auto upper = std::ranges::find_if(list, isSelected);
+    if (upper == list.end()) return {};
+    const auto lower = std::find_if(upper + 1, list.end(), isSelected);
+    return lower == list.end() ? std::nullopt : std::optional(std::pair(*lower, *upper));
+}
+
+void AppStore::startComparison(const Comparison& comparison, Project& project) {
+    if (popup.peek() == Popup::gitGraph || popup.peek() == Popup::quickOpen) closePopup(false);
+    if (&project != selectedProject()) select(project);
+    clearLogRange(project);
+    project.comparison.set(comparison);
+    project.compareCounts.set({});
+    project.compareChanges.set({});
+    project.compareSelectedID.set({});
+    project.compareCollapsed.set({});
+    project.compareError.set({});
+    project.browsedPath.set({});
+    project.tab.set(ProjectTab::changes);
+    project.loadComparison();
+    focusList();
+}
+
+void AppStore::endComparison(Project* given) {
+    auto* project = given ? given : selectedProject();
+    if (!project || !project->comparison.peek()) return;
+    clearLogRange(*project);
+    project->comparison.set({});
+    project->compareCounts.set({});
+    project->compareSelectedID.set({});
+    project->compareError.set({});
+    project->loadComparison();
+    updateViewer();
+}
+
+// ---------------------------------------------------------------------------------------------------- The commits of one side
+
+void AppStore::showComparisonCommits(bool otherSide, Project& project) {
+    const auto comparison = project.comparison.peek();
+    if (!comparison || comparison->stash) return;
+    struct {
+        QString revision, title;
+    } working{"HEAD", project.status.peek().branch.value_or("HEAD")}, target{comparison->target, comparison->title};
+    if (comparison->other) working = {comparison->other->hash, comparison->other->title};
+    const auto& [include, exclude] = otherSide ? std::pair(working, target) : std::pair(target, working);
+
+    project.history.set({});
+    project.historyPaths.clear();
+    project.logRange.set(LogRange{.include = include.revision,
+                                  .exclude = exclude.revision,
+                                  .includeTitle = include.title,
+                                  .excludeTitle = exclude.title,
+                                  .newerSide = otherSide});
+    project.logRefs.set({});
+    project.logAllBranches.set(false);
+    project.logQuery.set({});
+    openLog(project);
+}
+
+void AppStore::clearLogRange(Project& project) {
+    if (!project.logRange.peek()) return;
+    project.logRange.set({});
+    project.commits.set({});
+    project.selectedCommitID.set({});
+    project.loadLog(true, 0, weakly(shared_from_this(), [this, &project] {
+        if (project.tab.peek() == ProjectTab::log) loadCommitDetails(project);
+    }));
+}
+
+}  // namespace qorv

@@ -1,0 +1,70 @@
+// The menus of commits and of their files, and what the viewer's menu says of history.
+
+#include "canvas/CodeScrollContainer.h"
+#include "model/ViewerModel.h"
+#include "platform/language.h"
+#include "store/AppStore.h"
+#include "store/HistoryFilters.h"
+
+namespace qorv {
+
+Menu AppStore::logCommitMenu(const Commit& commit, Project& project) {
+    const auto item = [&](const QString& title, auto run) { return MenuItem{.title = title, .run = weakly(shared_from_this(), run)}; };
+    const auto kept = project.shared_from_this();
+    const QString hash = commit.hash, label = hash.left(7);
+    Menu menu;
+    const auto& selected = project.selectedCommitIDs.peek();
+    const auto pair = selected.contains(hash) ? selectedPair(selected, project.commits.peek()) : std::nullopt;
+    if (pair) {
+        const auto& [lower, upper] = *pair;
+        menu.push_back(item(fill(say("Compare %1 with %2", "比较 %1 与 %2"), lower.hash.left(7), upper.hash.left(7)),
+                            [=, this] { compareCommits(pair->first, pair->second, *kept); }));
+        menu.push_back(MenuItem::separator());
+    }
+    menu.push_back(item(say("Compare with Working Tree", "与工作区比较"), [=, this] { compare(hash, label, false, *kept); }));
+    menu.push_back(MenuItem::separator());
+    menu.push_back(item(say("Copy Hash", "复制哈希"), [=, this] { copyToPasteboard(hash); }));
+    menu.push_back(item(say("Copy Message", "复制提交信息"), [this, subject = commit.subject] { copyToPasteboard(subject); }));
+    return menu;
+}
+
+Menu AppStore::commitFileMenu(const FileChange& file, const Commit& commit, Project& project) {
+    const auto filter = historyOfFile(commitRequest(file, commit, project), project);
+    const auto show = [this, filter, kept = project.shared_from_this()] { showHistory(*filter, *kept); };
+    return {
+        {.title = say("Show History", "查看历史"),
+         .run = weakly(shared_from_this(), show),
+         .enabled = [isThere = filter.has_value()] { return isThere; }},
+        MenuItem::separator(),
+        {.title = say("Copy Path", "复制路径"),
+         .run = weakly(shared_from_this(), [this, path = file.path] { copyToPasteboard(path); })},
+    };
+}
+
+// Whether the lines selected in the viewer have a history; none: there are no such lines.
+static std::optional<bool> selectionHasHistory(const ViewerModel& viewer, const DiffRequest& request, const Project& project) {
+    const auto* canvas = viewer.container ? viewer.container->canvas : nullptr;
+    const auto span = canvas && canvas->selectedText() ? canvas->selectedLineSpan() : std::nullopt;
+    if (!span) return {};
+    const ChosenLines lines{span->side, span->first, span->last};
+    if (areWorkingLines(lines, request)) return !isNotCommitted(request.path, project);
+    return historyOfLines(lines, request, viewer.document.peek().get(), project).has_value();
+}
+
+void AppStore::addViewerHistoryItems(Menu& menu, const Project& project) {
+    const auto& request = viewer->request.peek();
+    if (!request || request->root != project.url) return;
+    const auto add = [&](const QString& title, bool isEnabled, auto run) {
+        menu.push_back({.title = title, .run = weakly(shared_from_this(), run), .enabled = [isEnabled] { return isEnabled; }});
+    };
+    const bool annotates = viewer->annotating.peek();
+    add(say("Annotate with Git Blame", "逐行追溯 (Blame)"), annotates || viewer->annotationRevision(), [this] { viewer->toggleBlame(); });
+    menu.back().checked = annotates;
+    add(say("Show History", "查看历史"), historyOfFile(*request, project).has_value(), [this] { showHistoryOfViewedFile(); });
+    if (const auto hasHistory = selectionHasHistory(*viewer, *request, project)) {
+        add(say("Show History for Selection", "查看所选内容的历史"), *hasHistory, [this] { showHistoryOfSelection(); });
+    }
+    menu.push_back(MenuItem::separator());
+}
+
+}  // namespace qorv

@@ -1,0 +1,13 @@
+#pragma once
+
+#include <QString>
+
+namespace qorv {
+
+// How far an operation has come that has stopped at conflicts. `continues`: it ends by being continued, not by a commit.
+QString conflictStatusText(int count, bool continues);
+
+// "↑3 only on main"
+QString onlyOnText(bool newer, int count, const QString& name);
+
+}  // namespace qorv

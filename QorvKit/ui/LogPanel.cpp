@@ -1,0 +1,9 @@
+#include "ui/LogPanel.h"
+
+namespace qorv {
+
+using namespace view;
+
+View LogPanel::body() { return Spacer(); }
+
+}  // namespace qorv
