@@ -35,6 +35,7 @@
 
 namespace qorv {
 
+enum class ConflictSide;
 class FindInPathModel;
 class GitGraphModel;
 class ShortcutRecorder;
@@ -291,6 +292,11 @@ class AppStore : public std::enable_shared_from_this<AppStore> {
     void insertPathIntoTerminal();                 // with the selected lines
     void findInFiles();                            // the selected text
 
+    // ---- ResolvingConflicts.cpp ----
+
+    void markResolved(const QString& path, Project&);      // as it stands; asks when conflict markers are left in it
+    void takeSide(ConflictSide, const QString& path, Project&);          // the whole file; asks first
+
     // ---- Popups.cpp: toasts, popups and requests for the keyboard ----
 
     void showToast(const QString& message, std::optional<ToastAction> action = {});
@@ -429,6 +435,8 @@ class AppStore : public std::enable_shared_from_this<AppStore> {
     QList<FileChange> listedChanges(const QList<FileChange>&, const Project&) const;
     static void unfold(const QString& path, Observed<QSet<QString>>& collapsed);
     void forgetShownFile(Project&);
+
+    void settleConflict(const QString& path, Project&, std::optional<ConflictSide> side);
 
     // Popups.cpp, Dialogs.cpp
     void hideToast(double seconds);

@@ -1,0 +1,67 @@
+// Settling one file in conflict: as it stands, or with one side's version of it.
+
+#include "git/Conflicts.h"
+#include "model/ViewerModel.h"
+#include "platform/language.h"
+#include "platform/paths.h"
+#include "remote/HostFiles.h"
+#include "store/AppStore.h"
+
+namespace qorv {
+
+void AppStore::markResolved(const QString& path, Project& project) {
+    if (!viewer->saveEdits()) return;
+    spawn(shared_from_this(), [this, path, kept = project.shared_from_this()]() -> Task<> {
+        bool isSettled = co_await background([file = kept->url.child(path)] {
+            const auto bytes = HostFiles::readRegularFile(file);
+            return !bytes || !Git::hasConflictMarkers(*bytes);
+        });
+        if (isSettled) co_return settleConflict(path, *kept, {});
+        presentDialog({
+            .style = DialogRequest::Style::caution,
+            .symbol = "exclamationmark.triangle",
+            .title = fill(say("%1 still has conflict markers", "%1 里还有冲突标记"), shownPath(lastName(path))),
+            .message = say("Lines starting with <<<<<<< or >>>>>>> are still in the file. Mark it as resolved anyway?",
+                           "文件里还有以 <<<<<<< 或 >>>>>>> 开头的行。仍然标记为已解决？"),
+            .confirmTitle = say("Mark as Resolved", "标记为已解决"),
+            .cancelTitle = say("Cancel", "取消"),
+            .onConfirm = weakly(shared_from_this(), [this, path, kept] { settleConflict(path, *kept, {}); }),
+        });
+    });
+}
+
+void AppStore::takeSide(ConflictSide side, const QString& path, Project& project) {
+    bool ours = side == ConflictSide::ours;
+    const QString title = ours ? say("Keep HEAD’s version of %1?", "保留 HEAD 版本的 %1？")
+                               : say("Take the incoming version of %1?", "采用传入版本的 %1？");
+    presentDialog({
+        .style = DialogRequest::Style::caution,
+        .symbol = "arrow.triangle.merge",
+        .title = fill(title, shownPath(lastName(path))),
+        .message = say("The other side’s changes to this file are dropped, and so are edits made to it during the merge.",
+                       "另一边对这个文件的改动会被丢弃，合并过程中对它的编辑也会丢弃。"),
+        .confirmTitle = ours ? say("Keep HEAD’s", "保留 HEAD 的") : say("Take Incoming", "采用传入的"),
+        .cancelTitle = say("Cancel", "取消"),
+        .onConfirm = weakly(shared_from_this(), [=, this, kept = project.shared_from_this()] { settleConflict(path, *kept, side); }),
+    });
+}
+
+void AppStore::settleConflict(const QString& path, Project& project, std::optional<ConflictSide> side) {
+    spawn(shared_from_this(), [this, path, side, kept = project.shared_from_this()]() -> Task<> {
+        const QString name = shownPath(lastName(path));
+        try {
+            co_await background([path, side, repo = kept->url] {
+                side ? Git::takeSide(*side, path, repo) : Git::markResolved({path}, repo);
+            });
+        } catch (const Error& error) {
+            const QString title = side ? fill(say("Could not resolve %1", "无法解决 %1"), name)
+                                       : say("Could not mark it as resolved", "无法标记为已解决");
+            co_return showError(title, error);
+        }
+        kept->refresh();
+        if (side) updateViewer();
+        showToast(fill(side ? say("Resolved %1", "已解决 %1") : say("Marked %1 as resolved", "已将 %1 标记为已解决"), name));
+    });
+}
+
+}  // namespace qorv
