@@ -16,6 +16,12 @@ struct ViewerPanel : Component {
     Provided<AppStore> store = {};
 
     View body();
+
+   private:
+    View titles();
+    View canvas();
+    View cover();
+    View annotation();
 };
 
 }  // namespace qorv

@@ -1,0 +1,50 @@
+#include "ui/ViewerEmptyState.h"
+
+#include "platform/language.h"
+#include "store/AppStore.h"
+#include "themes/ChromeColors.h"
+#include "ui/KeyCaps.h"
+
+namespace qorv {
+
+using namespace view;
+
+static View cleanMark() {
+    auto& c = chrome();
+    return VStack({
+        Symbol("checkmark.seal.fill", pt(34)).color(faded(c.added, 0.85)),
+        Text(say("Working tree clean", "工作区很干净")).font(pt(15), Medium).color(c.textSecondary),
+    });
+}
+
+View ViewerEmptyState::body() {
+    bool isClean = project->hasLoaded && *project->tab == ProjectTab::changes && project->allChanges().isEmpty();
+    auto column = [&](const View& hints) {
+        return VStack({.spacing = 22}, {isClean ? cleanMark() : nothing, hints}).padding(0, 8);
+    };
+    return FirstThatFits(Qt::Vertical, {column(hints()), column(nothing), Gap(0)}).expand();
+}
+
+View ViewerEmptyState::hints() {
+    Views cells;
+    auto add = [&](const QString& title, const QStringList& keys) {
+        if (keys.contains(QString())) return;
+        Views caps;
+        for (const auto& key : keys) {
+            if (!caps.empty()) caps.push_back(Text("/").color(chrome().textTertiary));
+            caps.push_back(KeyCaps(key, 12));
+        }
+        cells.push_back(Text(title).color(chrome().textSecondary));
+        cells.push_back(HStack({.spacing = 5}, caps));
+    };
+    auto key = [this](const char* command) { return store->shortcutLabel(command); };
+    add(say("Search Everywhere", "随处搜索"), {"⇧⇧"});
+    add(say("Go to File", "查找文件"), {key("nav.file")});
+    add(say("Find in Files", "在文件中查找"), {key("nav.findInPath")});
+    add(say("Recent Files", "最近的文件"), {key("nav.recent")});
+    add(say("Next / Previous Difference", "下一处 / 上一处差异"), {key("nav.nextDiff"), key("nav.prevDiff")});
+    add(say("Git Log", "提交历史"), {key("view.log")});
+    return Grid({.spacing = 18, .lineSpacing = 9, .align = Align::Left}, cells).font(pt(13));
+}
+
+}  // namespace qorv
