@@ -4,6 +4,7 @@
 
 #include "platform/location.h"
 
+#include <QList>
 #include <QMap>
 #include <QString>
 #include <QStringList>
@@ -11,6 +12,17 @@
 #include <optional>
 
 namespace qorv::Git {
+
+struct GitRemote {
+    QString name, url;                             // the address to fetch from; empty when it has none
+    std::optional<QString> pushURL = {};           // only when it is another one
+    bool operator==(const GitRemote&) const = default;
+};
+QList<GitRemote> remotes(const Location& repo);    // "origin" first
+
+// What is wrong with a text that is to become one; none: it will do.
+std::optional<QString> validateRemoteName(const QString& name, const QStringList& existing);
+std::optional<QString> validateRemoteURL(const QString& url);
 
 QMap<QString, QString> parseRemoteList(const QString& output);     // `remote -v`: the fetch address by name
 QStringList remoteNames(const Location& repo);                     // empty on failure
