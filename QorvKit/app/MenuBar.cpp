@@ -43,7 +43,7 @@ FixedItem undoItem(AppStore& store) {
     if (typed || isInTerminal(store) || store.undoStack.isEmpty() || !ofFiles || !ofFiles->action) {
         return {say("Undo", "撤销"), keys, [&store] { perform(focusedView(store.window), StandardEdit::Undo); }, [typed] { return typed; }};
     }
-    return {ofFiles->title, keys, ofFiles->action, [&store] { return !store.isApplyingEdit; }};
+    return {ofFiles->title, keys, ofFiles->action, [&store] { return !store.edits.busy(); }};
 }
 
 FixedItem editItem(AppStore& store, const QString& title, const Chord& keys, StandardEdit edit) {

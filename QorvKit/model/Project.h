@@ -121,6 +121,7 @@ class Project : public std::enable_shared_from_this<Project> {
     struct AmendDraft {
         QString before;                            // the message before amending was turned on
         QString filled;                            // the one that it put there
+        QString hash = {};                         // of the commit that has it
         bool operator==(const AmendDraft&) const = default;
     };
     Observed<QString> commitMessage;

@@ -57,13 +57,15 @@ void Project::setIncluded(bool include, const QList<FileChange>& changes) {
     auto lines = excludedLines.peek();
     QList<FileChange> toTrack;                     // Git learns of a new file when it is ticked, and forgets it again
     for (const FileChange& change : changes) {
+        // One that was ticked a moment ago may be on its way to Git, though the status does not show it yet.
+        const bool wasTicked = change.kind == Kind::untracked && overrides.value(change.path);
         if (include == isTickedByDefault(change)) {
             overrides.remove(change.path);
         } else {
             overrides[change.path] = include;
         }
         lines.remove(change.path);
-        if (change.kind == (include ? Kind::untracked : Kind::added)) toTrack.append(change);
+        if (include ? change.kind == Kind::untracked : change.kind == Kind::added || wasTicked) toTrack.append(change);
     }
     if (overrides != commitOverrides.peek()) commitOverrides.set(std::move(overrides));
     if (lines != excludedLines.peek()) excludedLines.set(std::move(lines));

@@ -108,7 +108,7 @@ void AppStore::updateActivity() {
 }
 
 bool AppStore::isWriting() const {
-    return isApplyingEdit || isGroupCommitting.peek() || trackingWork.running() || !viewer->remoteWritesOnTheirWay.isEmpty() ||
+    return edits.busy() || isGroupCommitting.peek() || !viewer->remoteWritesOnTheirWay.isEmpty() ||
            std::ranges::any_of(projects.peek(), [](const auto& project) {
                // What can be cancelled waits for a server; a process that is left behind by us ends it in good order.
                return project->isCommitting.peek() || (project->activity.peek() && !project->activityCancellable.peek());
@@ -148,6 +148,12 @@ void AppStore::attach(const std::shared_ptr<Project>& project) {
     };
     project->showsIgnored = settings.showIgnoredFiles.peek();
     project->usesStagingArea.set(settings.useStagingArea.peek());
+    project->onStage = weakly(shared_from_this(), [this, changed = project.get()](bool stage, const QList<FileChange>& changes) {
+        stageFiles({{changed, changes}}, stage);
+    });
+    project->onTrack = weakly(shared_from_this(), [this, changed = project.get()](bool add, const QList<FileChange>& changes) {
+        setTracked(add, changes, *changed);
+    });
     project->startWatching();
     projects.modify([&](auto& all) { all.append(project); });
 }
@@ -183,6 +189,7 @@ void AppStore::wireViewer() {
         auto store = weak.lock();
         return store ? store->viewerContextMenu() : std::nullopt;
     };
+    viewer->onRevertHunk = weakly(shared_from_this(), [this](int hunk) { rollBackHunk(hunk); });
     viewer->onFileWritten = weakly(shared_from_this(), [this](const Location& root) {
         if (auto project = listedProject(root)) project->refresh();
     });

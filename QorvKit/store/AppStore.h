@@ -14,12 +14,14 @@
 #include "model/Project.h"
 #include "model/ProjectTree.h"
 #include "model/TopTab.h"
+#include "platform/gate.h"
 #include "platform/observe.h"
 #include "platform/timers.h"
 #include "platform/window.h"
 #include "settings/Settings.h"
 #include "settings/WindowLayout.h"
 #include "store/AppCommand.h"
+#include "store/ChangeTargets.h"
 #include "store/DialogRequest.h"
 #include "store/MessageGeneration.h"
 #include "store/Popup.h"
@@ -28,6 +30,7 @@
 #include "store/SingleRepository.h"
 #include "store/ToastAction.h"
 #include "store/UndoItem.h"
+#include "store/UndoableChange.h"
 
 #include <QHash>
 #include <QPointer>
@@ -121,8 +124,7 @@ class AppStore : public std::enable_shared_from_this<AppStore> {
 
     Observed<std::optional<MessageGeneration>> messageGeneration;
     QList<UndoItem> undoStack;                     // the newest last, at most 20
-    bool isApplyingEdit = false;                   // an undoable change, or an undo
-    Job trackingWork;                              // adds files to Git or takes them out
+    Gate edits;                                    // one undoable change, undo or commit at a time
 
     // ---- Set by the program; all may be missing ----
 
@@ -270,6 +272,60 @@ class AppStore : public std::enable_shared_from_this<AppStore> {
     QList<FileChange> actionChanges(const ChangeRow&, const Project&) const;   // of a row's menu: the selection, if the row is in it
     void toggleIncluded(Project&);                 // the selection, for the next commit
     void toggleIncluded(const ChangeRow&, Project&);                     // the row alone
+
+    QList<IgnoreTarget> ignoreTargets(const ChangeRow&, const Project&) const;         // the untracked among them, whole folders first
+
+    // ---- Undo.cpp: changes of files and of the index, and the way back ----
+
+    void change(UndoableChange);                   // as soon as no other one is under way
+    void pushUndo(UndoItem);                       // the oldest of more than 20 is forgotten
+    void showUndoToast();                          // what was done last, and a button that takes it back
+    void undo();
+
+    // ---- Staging.cpp ----
+
+    void stageFiles(const QList<ProjectChanges>&, bool stage);           // in the index of their repositories
+    // By the change's own stage they are staged, or unstaged. The flag only chooses the words.
+    void stageLines(const QSet<ChangeLine>&, const FileChange&, Project&, bool wholeHunk);
+    void setTracked(bool add, const QList<FileChange>&, Project&);       // new files, to follow their ticks
+
+    // ---- Committing.cpp ----
+
+    void commit();                                 // what the selected project includes, or the merge that it is in
+    void undoLastCommit();                         // the one made last in the selected project
+    void revealChanges();                          // with the keyboard in the commit message
+
+    // ---- Amending.cpp: the next commit takes the place of the last one ----
+
+    void setAmend(bool on, Project* = nullptr);    // none: the selected one
+
+    // ---- RollingBack.cpp ----
+
+    void rollBackSelection();                      // where the keyboard is; asks, but for a single change in the viewer
+    void rollBackHighlightedChange();              // in the viewer
+    void rollBackHunk(int hunk);                   // of the viewer's file
+    void confirmRollBack(const QList<FileChange>&, Project&);
+    void rollBack(const QList<ProjectChanges>&);
+
+    // ---- DeletingFiles.cpp: into the Trash, on hosts for good ----
+
+    void deleteSelectedNewFiles();                 // asks
+    void confirmDeleteNewFiles(const QList<FileChange>&, Project&);
+    void deleteNewFiles(const QList<ProjectChanges>&);
+    void confirmDelete(const QString& path, bool isDirectory, Project&);
+    void deleteItem(const QString& path, Project&);
+
+    // ---- IgnoringFiles.cpp ----
+
+    void addIgnoreItems(Menu&, const QList<IgnoreTarget>&, Project&);
+    void addToIgnoreFile(const QList<IgnoreTarget>&, bool exclude, Project&);        // `.gitignore`, or the one of this clone alone
+    void confirmStopTracking(const QString& path, bool isDirectory, Project&);
+    void stopTracking(const QString& path, bool isDirectory, Project&);
+
+    // ---- RenamingFiles.cpp ----
+
+    void askRename(const QString& path, bool isDirectory, Project&);
+    void rename(const QString& from, const QString& to, bool isDirectory, Project&);   // also into another folder
 
     // ---- Stepping.cpp: to the next file ----
 
@@ -437,6 +493,33 @@ class AppStore : public std::enable_shared_from_this<AppStore> {
     void forgetShownFile(Project&);
 
     void settleConflict(const QString& path, Project&, std::optional<ConflictSide> side);
+
+    // Undo.cpp
+    bool isCommitting() const;                     // in any project
+    std::optional<Gate::Hold> tryToEdit();         // none: not now
+    void applyAlone(Gate::Hold, UndoableChange);
+    Task<bool> apply(UndoableChange);
+    void dropStagingUndo(const Project&);
+    QString undoKeys();
+    Task<> takeBack(UndoItem);
+    Task<> restoreAnyway(UndoItem rest);
+    void keepForLater(const UndoItem& rest, const std::optional<Error>&);
+    void noteRestored(const UndoItem::Part&, const QMap<QString, std::optional<WorkingTree::Stamp>>& restored);
+
+    // Committing.cpp, Amending.cpp
+    Task<> commitIncluded(std::shared_ptr<Project>, QString message, std::optional<Project::AmendDraft> amended);
+    Task<> commitMerge(std::shared_ptr<Project>, QString message);
+    void reportOutdatedIndex(const QStringList& paths, Project&);
+    void undoCommit(Project&, const WorkingTree::CommitResult&);
+    static void endAmending(Project&);
+
+    // RollingBack.cpp
+    QList<FileChange> fileActionChanges(const Project&) const;           // of a command: where the keyboard is
+    std::optional<FileChange> viewerChange(const Project&) const;        // the local change that the viewer shows
+    void moveSelection(const QList<FileChange>& leaving, Project&);
+    void rollBackHunkInText(int hunk, Project&);
+
+    void followRename(const QString& from, const QString& to, bool isDirectory, Project&);     // RenamingFiles.cpp
 
     // Popups.cpp, Dialogs.cpp
     void hideToast(double seconds);

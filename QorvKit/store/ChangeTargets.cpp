@@ -1,6 +1,7 @@
 // Which changes of a project's list an action applies to. What the list's filter hides is never touched.
 
 #include "model/ChangeTree.h"
+#include "platform/paths.h"
 #include "store/AppStore.h"
 
 namespace qorv {
@@ -19,6 +20,36 @@ QList<FileChange> AppStore::actionChanges(const ChangeRow& row, const Project& p
     const auto& selected = *project.selectedChangeIDs;
     if (selected.size() > 1 && selected.contains(row.id)) return selectedChanges(project);
     return ChangeTree::changesForRows({row.id}, filteredChanges(project));
+}
+
+// Files below a folder that is there itself need no line of their own.
+QList<IgnoreTarget> AppStore::ignoreTargets(const ChangeRow& row, const Project& project) const {
+    const auto& selected = *project.selectedChangeIDs;
+    const QSet<QString> rows = selected.size() > 1 && selected.contains(row.id) ? selected : QSet<QString>{row.id};
+    const QString inUntracked = "d:unversioned:";
+    QStringList folders, files;
+    for (const QString& id : rows) {
+        if (id.startsWith(inUntracked)) folders.append(id.mid(inUntracked.size()));
+    }
+    for (const FileChange& change : project.allChanges()) {
+        if (change.kind == FileChange::Kind::untracked && rows.contains(ChangeTree::rowID(change))) files.append(change.path);
+    }
+    folders.sort();
+    files.sort();
+
+    QList<IgnoreTarget> targets;
+    const auto isCovered = [&](const QString& path) {
+        return std::ranges::any_of(targets, [&](const auto& target) { return target.isDirectory && isInside(path, target.path); });
+    };
+    for (const QString& folder : folders) {
+        if (!isCovered(folder)) targets.append({folder, true});
+    }
+    for (const QString& file : files) {
+        if (isCovered(file)) continue;
+        const bool isDirectory = file.endsWith('/');       // another repository
+        targets.append({isDirectory ? file.chopped(1) : file, isDirectory});
+    }
+    return targets;
 }
 
 static void tickOrUntick(const QList<FileChange>& changes, Project& project) {

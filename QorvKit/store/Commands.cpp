@@ -252,7 +252,7 @@ constexpr Row table[] = {
     command<"help.keymap">(Group::navigate, {"Keymap…", "快捷键…"}, "keyboard", "⌘/",
         [](auto& store) { store.showPopup(Popup::keymap); }).separated(),
     command<"git.commit">(Group::git, {"Commit…", "提交…"}, "checkmark.circle", "⌘K",
-        [](auto& store) { store.focusCommitOrClearTerminal(); }),
+        [](auto& store) { store.revealChanges(); }),
     command<"git.commitPush">(Group::git, {"Commit and Push…", "提交并推送…"}, "arrow.up.circle", "⌥⌘K",
         [](auto& store) { store.commit(true); }),
     command<"git.amend">(Group::git, {"Amend Last Commit", "修改上次提交 (Amend)"}, "pencil.circle", "",

@@ -31,10 +31,7 @@ inline constexpr std::string_view commandsToCome[] = {
     "help.keymap",
 
     // Committing
-    "git.commit",
     "git.commitPush",
-    "git.amend",
-    "git.undoCommit",
 
     // Written by an AI
     "git.generateMessage",
@@ -61,12 +58,6 @@ inline constexpr std::string_view commandsToCome[] = {
 
     // Comparing with a branch, which Quick Open offers
     "git.compare",
-
-    // Rolling back
-    "git.rollback",
-    "git.rollbackHunk",
-    "git.delete",
-    "git.undo",
 
     // Terminals, which also take nav.nextFile and nav.prevFile while one of them has the keyboard
     "term.new",

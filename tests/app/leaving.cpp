@@ -61,7 +61,7 @@ TEST_F(LeavingTest, AsksAboutUnsavedEditsFirst) {
 // An undo that never ends must not keep the program for ever.
 TEST_F(LeavingTest, WaitsForWritesOnlySoLong) {
     FakeClock clock;
-    store->isApplyingEdit = true;
+    const auto undoing = store->edits.tryEnter();
     leave(Leaving::closing);
     for (int i = 0; i < 290; i++) {
         QCoreApplication::processEvents();

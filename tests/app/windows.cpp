@@ -72,10 +72,10 @@ TEST_F(AppWindows, Close) {
     EXPECT_TRUE(window(0).isVisible());
 
     const std::weak_ptr<AppStore> ended = app->windows()[1]->store;
-    ended.lock()->isApplyingEdit = true;           // an undo is under way
+    auto undoing = ended.lock()->edits.tryEnter();
     window(1).close();
     EXPECT_FALSE(waitFor([&] { return app->windows().size() == 1; }, std::chrono::milliseconds(200)));
-    ended.lock()->isApplyingEdit = false;
+    undoing.reset();
     EXPECT_TRUE(waitForWindows(1));
     EXPECT_TRUE(waitFor([&] { return ended.expired(); }));
 }

@@ -1,0 +1,28 @@
+// What actions on files are given: the changes of one of several repositories, and paths to be ignored.
+
+#pragma once
+
+#include "git/FileChange.h"
+
+#include <QList>
+#include <QString>
+
+namespace qorv {
+
+class Project;
+
+struct ProjectChanges {
+    Project* project;
+    QList<FileChange> changes;
+};
+
+struct IgnoreTarget {
+    QString path;
+    bool isDirectory = false;
+    bool operator==(const IgnoreTarget&) const = default;
+};
+
+// A text for one file, with its name in the place of %1, or for several, with their number.
+QString aboutFiles(const QList<FileChange>& files, const QString& one, const QString& several);
+
+}  // namespace qorv

@@ -1,0 +1,19 @@
+// Why the next commit of a project cannot be made now. None: nothing is in its way.
+
+#pragma once
+
+#include <QString>
+
+#include <optional>
+
+namespace qorv {
+
+class Project;
+
+std::optional<QString> operationInTheWay(const Project&);
+std::optional<QString> nothingToCommit(const Project&);
+std::optional<QString> missingMessage(const Project&);
+
+bool amends(const Project&);                       // while an operation is under way the switch does not count
+
+}  // namespace qorv

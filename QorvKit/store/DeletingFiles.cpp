@@ -1,0 +1,140 @@
+// Files go into the Trash. A host has none: there they are deleted, and a copy is kept as long as the undo can need it.
+
+#include "git/Deleting.h"
+#include "git/WorkingTree.h"
+#include "model/FileTreeIndex.h"
+#include "model/ViewerModel.h"
+#include "platform/language.h"
+#include "platform/paths.h"
+#include "store/AppStore.h"
+#include "store/TerminalManager.h"
+
+namespace qorv {
+
+namespace {
+
+QList<FileChange> newFiles(QList<FileChange> changes) {
+    changes.removeIf([](const FileChange& change) {
+        return change.kind != FileChange::Kind::added && change.kind != FileChange::Kind::untracked;
+    });
+    return changes;
+}
+
+// The same name as a file that is changed, for texts about both.
+FileChange named(const QString& path) { return {.path = path}; }
+
+QString deletedSummary(const QList<FileChange>& files, bool isRemote) {
+    return isRemote ? aboutFiles(files, say("Deleted %1", "已删除 %1"), say("Deleted %1 files", "已删除 %1 个文件"))
+                    : aboutFiles(files, say("Moved %1 to the Trash", "已把 %1 移到废纸篓"), say("Moved %1 files to the Trash", "已把 %1 个文件移到废纸篓"));
+}
+
+QString notDeletedSuffix(qsizetype count, bool isRemote) {
+    if (count == 0) return {};
+    return fill(isRemote ? say(" · %1 could not be deleted", " · %1 个未能删除") : say(" · %1 could not be moved", " · %1 个未能移动"), int(count));
+}
+
+// What a deletion comes to; throws when nothing has gone.
+UndoableChange::Done outcome(const WorkingTree::Deleted& deleted, const QString& firstPath, bool isRemote) {
+    if (deleted.record.entries.isEmpty()) {
+        if (deleted.error) throw *deleted.error;
+        const QString problem = isRemote ? say("“%1” could not be deleted.", "无法删除“%1”。")
+                                         : say("“%1” could not be moved to the Trash.", "“%1”无法移到废纸篓。");
+        throw WorkingTree::Failure{{fill(problem, shownPath(lastName(deleted.notDeleted.value(0, firstPath))))}};
+    }
+    QList<FileChange> files;
+    for (const auto& entry : deleted.record.entries) files.append(named(entry.path));
+    return {deleted.record, deletedSummary(files, isRemote) + notDeletedSuffix(deleted.notDeleted.size(), isRemote), deleted.error};
+}
+
+QString deletionTitle(const QList<FileChange>& files, const Location& repo) {
+    if (!repo.isRemote()) return aboutFiles(files, say("Move “%1” to the Trash?", "把“%1”移到废纸篓？"), say("Move %1 files to the Trash?", "把 %1 个文件移到废纸篓？"));
+    const QString host = repo.sshTarget()->address();
+    if (files.size() == 1) return fill(say("Delete “%1” on %2?", "删除 %2 上的“%1”？"), shownPath(lastName(files.first().path)), host);
+    return fill(say("Delete %1 files on %2?", "删除 %2 上的 %1 个文件？"), int(files.size()), host);
+}
+
+QString deletionButton(const Location& repo) { return repo.isRemote() ? say("Delete", "删除") : say("Move to Trash", "移到废纸篓"); }
+
+}  // namespace
+
+// ---------------------------------------------------------------------------------------------------- New files of the list
+
+void AppStore::deleteSelectedNewFiles() {
+    auto* project = selectedProject();
+    if (!project || terminals->focusedID.peek()) return;
+    const auto chosen = fileActionChanges(*project);
+    if (!newFiles(chosen).isEmpty()) return confirmDeleteNewFiles(chosen, *project);
+    if (chosen.isEmpty()) return showToast(say("Select new files to delete", "先选中要删除的新文件"));
+    const QString keys = shownKeys(shortcutLabel("git.rollback"));
+    showToast(keys.isEmpty() ? say("Only new files can be deleted here", "这里只能删除新增的文件")
+                             : fill(say("Only new files can be deleted here · %1 rolls changes back", "这里只能删除新增的文件 · 修改请用 %1 回滚"), keys));
+}
+
+void AppStore::confirmDeleteNewFiles(const QList<FileChange>& chosen, Project& project) {
+    const auto files = newFiles(chosen);
+    if (files.isEmpty()) return;
+    const auto [items, hidden] = DialogRequest::fileItems(files, 6);
+    const QString message = project.url.isRemote()
+        ? say("New files only. There is no Trash over SSH: %1 brings them back while Qorvel stays open.",
+              "只会删除新增的文件。SSH 上没有废纸篓：Qorvel 退出之前，可以用 %1 恢复。")
+        : say("New files only. They can be taken out of the Trash, or brought back with %1.",
+              "只会移动新增的文件。可以从废纸篓里找回，也可以用 %1 撤销。");
+    presentDialog({
+        .style = DialogRequest::Style::destructive,
+        .symbol = "trash",
+        .title = deletionTitle(files, project.url),
+        .message = fill(message, undoKeys()),
+        .items = items,
+        .hiddenCount = hidden,
+        .confirmTitle = deletionButton(project.url),
+        .cancelTitle = say("Cancel", "取消"),
+        .onConfirm = weakly(shared_from_this(), [this, files, kept = project.shared_from_this()] { deleteNewFiles({{kept.get(), files}}); }),
+    });
+}
+
+void AppStore::deleteNewFiles(const QList<ProjectChanges>& groups) {
+    if (!viewer->saveEdits()) return;
+    int total = 0;
+    bool isRemote = false;
+    QList<UndoableChange::Step> steps;
+    for (const auto& [project, chosen] : groups) {
+        total += int(chosen.size());
+        isRemote |= project->url.isRemote();
+        const auto files = newFiles(chosen);
+        if (files.isEmpty()) continue;
+        moveSelection(files, *project);
+        steps.append({project->shared_from_this(), [files, repo = project->url] {
+            return outcome(WorkingTree::deleteNewFiles(files, repo), files.first().path, repo.isRemote());
+        }});
+    }
+    const QString summary = isRemote ? say("Deleted %1 files in %2 repositories", "已删除 %2 个仓库里的 %1 个文件")
+                                     : say("Moved %1 files in %2 repositories to the Trash", "已把 %2 个仓库里的 %1 个文件移到废纸篓");
+    change({.steps = steps, .failureTitle = say("Could not delete", "删除失败"), .summary = fill(summary, total, int(groups.size()))});
+}
+
+// ---------------------------------------------------------------------------------------------------- Any file or folder of the tree
+
+void AppStore::confirmDelete(const QString& path, bool isDirectory, Project& project) {
+    const auto isBelow = [&](const QString& file) { return file.startsWith(path + '/'); };
+    const auto count = isDirectory && project.treeIndex ? std::ranges::count_if(project.treeIndex->paths, isBelow) : 0;
+    const QString contents = count > 0 ? fill(say("The %1 files in it go too. ", "里面的 %1 个文件也会一起移走。"), int(count)) : QString();
+    const QString wayBack = project.url.isRemote()
+        ? say("There is no Trash over SSH: %1 brings it back while Qorvel stays open.", "SSH 上没有废纸篓：Qorvel 退出之前，可以用 %1 恢复。")
+        : say("It can be taken out of the Trash, or brought back with %1.", "可以从废纸篓里找回，也可以用 %1 撤销。");
+    presentDialog({
+        .style = DialogRequest::Style::destructive,
+        .symbol = "trash",
+        .title = deletionTitle({named(path)}, project.url),
+        .message = contents + fill(wayBack, undoKeys()),
+        .confirmTitle = deletionButton(project.url),
+        .cancelTitle = say("Cancel", "取消"),
+        .onConfirm = weakly(shared_from_this(), [this, path, kept = project.shared_from_this()] { deleteItem(path, *kept); }),
+    });
+}
+
+void AppStore::deleteItem(const QString& path, Project& project) {
+    const auto run = [path, repo = project.url] { return outcome(WorkingTree::deleteItems({path}, repo), path, repo.isRemote()); };
+    change({.steps = {{project.shared_from_this(), run}}, .failureTitle = say("Could not delete", "删除失败")});
+}
+
+}  // namespace qorv

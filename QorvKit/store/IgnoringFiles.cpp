@@ -1,0 +1,65 @@
+// Files that Git is to leave out: by a line in an ignore file, and tracked ones by being forgotten.
+
+#include "git/IgnoreFile.h"
+#include "git/Untracking.h"
+#include "platform/language.h"
+#include "platform/paths.h"
+#include "store/AppStore.h"
+
+namespace qorv {
+
+void AppStore::addIgnoreItems(Menu& menu, const QList<IgnoreTarget>& targets, Project& project) {
+    if (targets.isEmpty()) return;
+    const QString count = targets.size() > 1 ? fill(say(" (%1)", "（%1 项）"), int(targets.size())) : QString();
+    const auto item = [&](const QString& title, bool exclude) {
+        menu.push_back({.title = title + count, .run = weakly(shared_from_this(), [=, this, kept = project.shared_from_this()] {
+            addToIgnoreFile(targets, exclude, *kept);
+        })});
+    };
+    item(say("Add to .gitignore", "添加到 .gitignore"), false);
+    item(say("Add to .git/info/exclude (This Clone Only)", "添加到 .git/info/exclude（仅本机）"), true);
+}
+
+void AppStore::addToIgnoreFile(const QList<IgnoreTarget>& targets, bool exclude, Project& project) {
+    if (targets.isEmpty()) return;
+    const QString file = exclude ? ".git/info/exclude" : ".gitignore";
+    QStringList patterns;
+    for (const auto& target : targets) patterns.append(ignorePattern(target.path, target.isDirectory));
+    const QString summary = patterns.size() == 1 ? fill(say("Added %1 to %2", "已把 %1 添加到 %2"), shownPath(patterns.first()), file)
+                                                 : fill(say("Added %1 paths to %2", "已把 %1 个路径添加到 %2"), int(patterns.size()), file);
+    const auto run = [=, repo = project.url]() -> UndoableChange::Done {
+        const Location place = exclude ? WorkingTree::excludeFile(repo) : repo.child(".gitignore");
+        if (const auto record = WorkingTree::appendPatterns(patterns, place, repo)) return {*record, summary};
+        return {{}, fill(say("Already in %1", "已经在 %1 里了"), file)};
+    };
+    change({.steps = {{project.shared_from_this(), run}}, .failureTitle = fill(say("Could not add to %1", "无法添加到 %1"), file)});
+}
+
+void AppStore::confirmStopTracking(const QString& path, bool isDirectory, Project& project) {
+    presentDialog({
+        .style = DialogRequest::Style::caution,
+        .symbol = "eye.slash",
+        .title = fill(say("Stop tracking “%1”?", "停止跟踪“%1”？"), shownPath(lastName(path))),
+        .message = say("Git stops tracking it and leaves it out with a line in .gitignore. The files stay on disk. Their removal shows in the "
+                       "Changes list: commit it with .gitignore.\n\nWhoever pulls that commit has these files deleted from their copy.",
+                       "Git 将不再跟踪它，并在 .gitignore 里加一行忽略它，磁盘上的文件保留不动。变更列表里会出现这些文件的删除，和 .gitignore "
+                       "一起提交即可。\n\n其他人拉取这次提交后，他们那里的这些文件会被删除。"),
+        .confirmTitle = say("Stop Tracking", "停止跟踪"),
+        .cancelTitle = say("Cancel", "取消"),
+        .onConfirm = weakly(shared_from_this(), [=, this, kept = project.shared_from_this()] { stopTracking(path, isDirectory, *kept); }),
+    });
+}
+
+void AppStore::stopTracking(const QString& path, bool isDirectory, Project& project) {
+    const QString name = shownPath(lastName(path));
+    const auto run = [=, repo = project.url, stagesIgnoreFile = !project.isStaging()]() -> UndoableChange::Done {
+        const auto untracked = WorkingTree::untrack(path, isDirectory, stagesIgnoreFile, repo);
+        if (!untracked) return {{}, fill(say("Git does not track “%1”", "Git 没有跟踪“%1”"), name)};
+        const QString summary = untracked->files == 1 ? fill(say("Stopped tracking %1", "已停止跟踪 %1"), name)
+                                                      : fill(say("Stopped tracking %1 (%2 files)", "已停止跟踪 %1（%2 个文件）"), name, untracked->files);
+        return {untracked->record, summary};
+    };
+    change({.steps = {{project.shared_from_this(), run}}, .failureTitle = fill(say("Could not stop tracking “%1”", "无法停止跟踪“%1”"), name)});
+}
+
+}  // namespace qorv

@@ -1,0 +1,93 @@
+// Renaming a file or folder, or moving it to another one: both give it a new path.
+
+#include "git/Moving.h"
+#include "git/WorkingTree.h"
+#include "model/FileTreeIndex.h"
+#include "platform/language.h"
+#include "platform/paths.h"
+#include "store/AppStore.h"
+
+namespace qorv {
+
+namespace {
+
+TextRange nameIn(const QString& path, bool isDirectory) {
+    const QString name = lastName(path);
+    const QString chosen = isDirectory || stem(path).isEmpty() ? name : stem(path);
+    return {path.size() - name.size(), chosen.size()};
+}
+
+// A test for paths that are taken, by a file or by a folder that holds one. Asked at every key, so it is made once.
+std::function<bool(const QString&)> takenIn(const Project& project) {
+    const QStringList files = project.treeIndex ? project.treeIndex->paths : QStringList();
+    return [files, taken = std::make_shared<std::optional<QSet<QString>>>()](const QString& path) {
+        if (!*taken) {
+            taken->emplace();
+            for (const QString& file : files) {
+                (*taken)->insert(file);
+                for (const QString& folder : ancestorPaths(file)) (*taken)->insert(folder);
+            }
+        }
+        return (*taken)->contains(path);
+    };
+}
+
+// Where a path leads when `from` has become `to`.
+QString followed(const QString& path, const QString& from, const QString& to) {
+    return path == from || path.startsWith(from + '/') ? to + path.mid(from.size()) : path;
+}
+
+}  // namespace
+
+void AppStore::askRename(const QString& path, bool isDirectory, Project& project) {
+    const QString title = isDirectory ? say("Rename folder “%1”", "重命名文件夹“%1”") : say("Rename “%1”", "重命名“%1”");
+    presentDialog({
+        .style = DialogRequest::Style::info,
+        .symbol = "pencil",
+        .title = fill(title, shownPath(lastName(path))),
+        .message = say("Change the folders in the path to move it there.", "改路径里的文件夹，就会移到那里。"),
+        .confirmTitle = say("Rename", "重命名"),
+        .cancelTitle = say("Cancel", "取消"),
+        .input = DialogRequest::Input{
+            .placeholder = say("New path", "新路径"),
+            .text = path,
+            .selection = nameIn(path, isDirectory),
+            .problem = [path, isTaken = takenIn(project)](const QString& typed) { return WorkingTree::validateName(typed, path, isTaken); },
+        },
+        .onSubmit = weakly(shared_from_this(), [=, this, kept = project.shared_from_this()](const QString& typed) {
+            const QString to = WorkingTree::normalizedPath(typed);
+            if (to != path) rename(path, to, isDirectory, *kept);
+        }),
+    });
+}
+
+void AppStore::rename(const QString& from, const QString& to, bool isDirectory, Project& project) {
+    const QString name = shownPath(lastName(to)), folder = parentPath(to);
+    const bool staysInFolder = parentPath(from) == folder;
+    const QString failureTitle = staysInFolder ? say("Could not rename", "无法重命名") : say("Could not move", "无法移动");
+    // Not every caller has a text field that asks this. Whether the path is taken, the disk knows best.
+    if (const auto problem = WorkingTree::validateName(to, from, [](const QString&) { return false; })) return showError(failureTitle, {*problem});
+
+    const QString destination = folder.isEmpty() ? project.name.peek() : shownPath(folder);
+    const QString summary = staysInFolder ? fill(say("Renamed to %1", "已重命名为 %1"), name)
+                                          : fill(say("Moved %1 to %2", "已把 %1 移到 %2"), name, destination);
+    const auto run = [=, repo = project.url]() -> UndoableChange::Done { return {WorkingTree::move(from, to, repo), summary}; };
+    change({.steps = {{project.shared_from_this(), run}},
+            .failureTitle = failureTitle,
+            .then = weakly(shared_from_this(), [=, this, kept = project.shared_from_this()] { followRename(from, to, isDirectory, *kept); })});
+}
+
+// The tree and the viewer go along.
+void AppStore::followRename(const QString& from, const QString& to, bool isDirectory, Project& project) {
+    QSet<QString> expanded;
+    for (const QString& folder : project.treeExpanded.peek()) expanded.insert(followed(folder, from, to));
+    for (const QString& folder : ancestorPaths(to)) expanded.insert(folder);
+    project.treeExpanded.set(expanded);
+    project.treeSelectedID.set((isDirectory ? "d:" : "f:") + to);
+    project.treeRevealToken.set(project.treeRevealToken.peek() + 1);
+    if (const auto& browsed = project.browsedPath.peek(); browsed && followed(*browsed, from, to) != *browsed) {
+        showFile(followed(*browsed, from, to), project);
+    }
+}
+
+}  // namespace qorv

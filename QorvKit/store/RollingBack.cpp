@@ -1,0 +1,195 @@
+// Throwing local changes away: of whole files after a question, of a single change in the viewer at once. All of it can be undone.
+
+#include "git/HunkRollBack.h"
+#include "git/RollBack.h"
+#include "git/WorkingTree.h"
+#include "model/ChangeTree.h"
+#include "model/ViewerModel.h"
+#include "platform/language.h"
+#include "platform/paths.h"
+#include "store/AppStore.h"
+#include "store/TerminalManager.h"
+
+namespace qorv {
+
+namespace {
+
+using Kind = FileChange::Kind;
+using Stage = FileChange::Stage;
+
+QList<FileChange> rollable(QList<FileChange> changes) {
+    changes.removeIf([](const FileChange& change) { return change.kind == Kind::untracked || change.isSubmodule; });
+    return changes;
+}
+
+// What becomes of the files, with the keys that undo it.
+QString consequence(const QList<FileChange>& changes, bool isStaging, const QString& keys) {
+    const auto isStaged = [](const FileChange& change) { return change.stage == Stage::staged; };
+    QString text = changes.size() == 1
+        ? say("Its local changes will be discarded. %1 brings them back.", "本地修改会被丢弃，可以用 %1 撤销。")
+        : say("Their local changes will be discarded. %1 brings them back.", "这些文件的本地修改会被丢弃，可以用 %1 撤销。");
+    if (isStaging) {
+        text = std::ranges::all_of(changes, isStaged)
+            ? say("Staged and unstaged changes are discarded: back to the last commit. %1 brings them back.",
+                  "已暂存和未暂存的修改都会丢弃，回到上次提交的样子。可以用 %1 撤销。")
+            : std::ranges::none_of(changes, isStaged)
+            ? say("Unstaged changes are discarded; what is staged stays. %1 brings them back.", "未暂存的修改会被丢弃，暂存区里的保留。可以用 %1 撤销。")
+            : say("Staged files go back to the last commit, the others to what is staged. %1 brings it all back.",
+                  "已暂存的文件回到上次提交的样子，其余的回到暂存区里的样子。可以用 %1 撤销。");
+    }
+    text = fill(text, keys);
+    const bool hasNew = std::ranges::any_of(changes, [](const FileChange& change) { return change.kind == Kind::added; });
+    return hasNew ? text + ' ' + say("Newly added files stay on disk, unversioned.", "新增的文件会保留在磁盘上，变为未跟踪。") : text;
+}
+
+}  // namespace
+
+// ---------------------------------------------------------------------------------------------------- What a command means
+
+std::optional<FileChange> AppStore::viewerChange(const Project& project) const {
+    const auto& shown = viewer->request.peek();
+    return shown ? project.changeShownBy(*shown) : std::nullopt;
+}
+
+QList<FileChange> AppStore::fileActionChanges(const Project& project) const {
+    if (viewer->isKeyboardInViewer()) {
+        const auto change = viewerChange(project);
+        return change ? QList{*change} : QList<FileChange>();
+    }
+    if (focusedListID() == "tree") {
+        const QString id = project.treeSelectedID.peek().value_or(QString());
+        QList<FileChange> changes = project.allChanges();
+        changes.removeIf([&](const FileChange& change) { return "f:" + change.path != id; });
+        return changes;
+    }
+    if (project.tab.peek() != ProjectTab::changes || project.comparison.peek()) return {};
+    return selectedChanges(project);
+}
+
+// The first row below those that go, else the nearest one above.
+static std::optional<QString> neighbour(const QList<FileChange>& listed, const QSet<QString>& going) {
+    const auto isGoing = [&](qsizetype row) { return going.contains(ChangeTree::rowID(listed[row])); };
+    qsizetype last = listed.size() - 1;
+    while (last >= 0 && !isGoing(last)) last--;
+    if (last < 0) return {};
+    if (last + 1 < listed.size()) return ChangeTree::rowID(listed[last + 1]);
+    while (last >= 0 && isGoing(last)) last--;
+    return last < 0 ? std::nullopt : std::optional(ChangeTree::rowID(listed[last]));
+}
+
+void AppStore::moveSelection(const QList<FileChange>& leaving, Project& project) {
+    if (leaving.isEmpty()) return;
+    QSet<QString> going;
+    for (const auto& change : leaving) going.insert(ChangeTree::rowID(change));
+    const auto selected = project.selectedChangeID.peek();
+    const bool mustMove = selected && (going.contains(*selected) || !selected->startsWith("f:")) && !project.browsedPath.peek();
+    if (const auto next = mustMove ? neighbour(listedChanges(project.allChanges(), project), going) : std::nullopt) {
+        project.selectedChangeID.set(next);
+        followSelectedChange(project);
+    }
+    const auto& shown = project.selectedChangeID.peek();
+    project.selectedChangeIDs.set(shown ? QSet<QString>{*shown} : QSet<QString>());
+}
+
+// ---------------------------------------------------------------------------------------------------- Files
+
+void AppStore::rollBackSelection() {
+    auto* project = selectedProject();
+    if (!project || terminals->focusedID.peek()) return;
+    const auto hunk = viewer->focusedHunk.peek();
+    if (viewer->isKeyboardInViewer() && viewer->canRevertChanges() && hunk) return rollBackHunk(*hunk);
+    const auto changes = rollable(fileActionChanges(*project));
+    if (changes.isEmpty()) return showToast(say("Select changed files to roll back", "先选中要回滚的变更文件"));
+    confirmRollBack(changes, *project);
+}
+
+void AppStore::confirmRollBack(const QList<FileChange>& chosen, Project& project) {
+    const auto changes = rollable(chosen);
+    if (changes.isEmpty()) return;
+    const auto [items, hidden] = DialogRequest::fileItems(changes, 6);
+    presentDialog({
+        .style = DialogRequest::Style::destructive,
+        .symbol = "arrow.uturn.backward",
+        .title = aboutFiles(changes, say("Roll back “%1”?", "回滚“%1”？"), say("Roll back %1 files?", "回滚 %1 个文件？")),
+        .message = consequence(changes, project.isStaging(), undoKeys()),
+        .items = items,
+        .hiddenCount = hidden,
+        .confirmTitle = say("Roll Back", "回滚"),
+        .cancelTitle = say("Cancel", "取消"),
+        .onConfirm = weakly(shared_from_this(), [this, changes, kept = project.shared_from_this()] { rollBack({{kept.get(), changes}}); }),
+    });
+}
+
+void AppStore::rollBack(const QList<ProjectChanges>& groups) {
+    if (!viewer->saveEdits()) return;
+    int total = 0;
+    QList<UndoableChange::Step> steps;
+    for (const auto& [project, chosen] : groups) {
+        total += int(chosen.size());
+        const auto changes = rollable(chosen);
+        if (changes.isEmpty()) continue;
+        QList<FileChange> leaving = changes;
+        leaving.removeIf([](const FileChange& change) { return change.kind != Kind::added; });
+        moveSelection(leaving, *project);
+        const QString summary = aboutFiles(changes, say("Rolled back %1", "已回滚 %1"), say("Rolled back %1 files", "已回滚 %1 个文件"));
+        steps.append({project->shared_from_this(), [=, byStage = project->isStaging(), repo = project->url]() -> UndoableChange::Done {
+            const auto done = byStage ? WorkingTree::rollBackByStage(changes, repo) : WorkingTree::rollBackToHead(changes, repo);
+            return {done.record, summary, done.error};
+        }});
+    }
+    change({.steps = steps,
+            .failureTitle = say("Rollback failed", "回滚失败"),
+            .summary = fill(say("Rolled back %1 files in %2 repositories", "已回滚 %2 个仓库里的 %1 个文件"), total, int(groups.size()))});
+}
+
+// ---------------------------------------------------------------------------------------------------- One change in the viewer
+
+void AppStore::rollBackHighlightedChange() {
+    const auto hunk = viewer->focusedHunk.peek();
+    if (!hunk || !viewer->canRevertChanges()) return showToast(say("No change is highlighted in the diff", "diff 里没有选中的变更"));
+    rollBackHunk(*hunk);
+}
+
+void AppStore::rollBackHunk(int index) {
+    auto* project = selectedProject();
+    const auto& shown = viewer->request.peek();
+    const auto& document = viewer->document.peek();
+    if (!project || !shown || shown->root != project->url || !viewer->canRevertChanges()) return;
+    if (!document || index < 0 || index >= document->hunks.size()) return;
+    auto alone = tryToEdit();
+    if (!alone) return;
+    if (viewer->editor) return rollBackHunkInText(index, *project);
+
+    const QString summary = fill(say("Rolled back a change in %1", "已回滚 %1 里的一处变更"), shownPath(lastName(shown->path)));
+    const auto run = [=, request = *shown, hunk = document->hunks[index]]() -> UndoableChange::Done {
+        const auto record = WorkingTree::rollBackHunk(request, hunk, document->left->lines, document->right->lines);
+        if (record) return {*record, summary};
+        return {{}, say("The file changed on disk · reloaded, nothing rolled back", "文件已在磁盘上变化 · 已重新加载，未做回滚")};
+    };
+    applyAlone(std::move(*alone), {.steps = {{project->shared_from_this(), run}}, .failureTitle = say("Rollback failed", "回滚失败")});
+}
+
+// An edit of the text like any other, which its own undo takes back.
+void AppStore::rollBackHunkInText(int hunk, Project& project) {
+    const DiffRequest request = *viewer->request.peek();
+    if (!viewer->revertHunkInText(hunk)) return;
+    const auto* source = std::get_if<DiffRequest::Worktree>(&request.source);
+    if (viewer->editsMatchBase() && !request.oldPath && source && source->base == "HEAD") {
+        // Nothing of the change is left, so nothing of it stays staged either. The file itself is the editor's.
+        spawn(shared_from_this(), [this, path = request.path, kept = project.shared_from_this()]() -> Task<> {
+            const auto alone = co_await edits.enter();
+            try {
+                co_await background([=, repo = kept->url] { WorkingTree::git({"reset", "-q", "HEAD"}, {path}, {}, repo); });
+            } catch (const Error&) {               // the status then shows what is staged
+            }
+            kept->refresh();
+        });
+    } else {
+        project.refresh();
+    }
+    viewer->focus();
+    showToast(fill(say("Rolled back a change in %1", "已回滚 %1 里的一处变更"), shownPath(lastName(request.path))),
+              ToastAction{say("Undo", "撤销"), [viewer = std::weak_ptr(viewer)] { if (auto kept = viewer.lock()) kept->undoLastEdit(); }});
+}
+
+}  // namespace qorv

@@ -1,0 +1,128 @@
+// What the index holds for the next commit. The repository's own index changes at once, and the lists follow it.
+
+#include "git/Staging.h"
+#include "model/ViewerModel.h"
+#include "platform/language.h"
+#include "platform/paths.h"
+#include "store/AppStore.h"
+
+namespace qorv {
+
+namespace {
+
+using Kind = FileChange::Kind;
+using Stage = FileChange::Stage;
+using WorkingTree::IndexSnapshot;
+
+UndoableChange::Step indexStep(Project& project, const QString& summary, std::function<IndexSnapshot(const Location&)> run) {
+    return {project.shared_from_this(), [repo = project.url, summary, run = std::move(run)]() -> UndoableChange::Done {
+        const IndexSnapshot snapshot = run(repo);
+        if (snapshot.before == snapshot.after) return {};
+        return {WorkingTree::Record{.root = repo, .index = snapshot}, summary};
+    }};
+}
+
+UndoableChange indexChange(const QList<UndoableChange::Step>& steps, const QString& summary, bool isQuiet) {
+    return {.steps = steps, .failureTitle = say("Could not change the staging area", "无法修改暂存区"), .summary = summary, .isQuiet = isQuiet};
+}
+
+// The file differs from what was staged, so the list alone does not show what has become of it.
+bool hasLaterEdits(const FileChange& change) { return change.worktreeState != u' '; }
+
+// Each path once: a file that is staged and changed again stands in the list twice.
+QList<FileChange> movable(const QList<FileChange>& changes, bool stage) {
+    QList<FileChange> picked;
+    QSet<QString> paths;
+    for (const FileChange& change : changes) {
+        if (change.stage != (stage ? Stage::unstaged : Stage::staged) || change.kind == Kind::conflicted) continue;
+        if (paths.contains(change.path)) continue;
+        paths.insert(change.path);
+        picked.append(change);
+    }
+    return picked;
+}
+
+}  // namespace
+
+void AppStore::stageFiles(const QList<ProjectChanges>& groups, bool stage) {
+    QList<ProjectChanges> picked;
+    QList<FileChange> files;
+    bool hasConflict = false;
+    for (const auto& [project, changes] : groups) {
+        hasConflict |= std::ranges::any_of(changes, [](const auto& change) { return change.kind == Kind::conflicted; });
+        const auto movables = movable(changes, stage);
+        if (!movables.isEmpty()) picked.append({project, movables});
+        files += movables;
+    }
+    if (files.isEmpty()) {
+        if (hasConflict) showToast(say("Resolve the conflict, then Mark as Resolved", "先解决冲突，再“标记为已解决”"));
+        return;
+    }
+    auto alone = tryToEdit();
+    if (!alone || (stage && !viewer->saveEdits())) return;
+
+    const QString summary = stage ? aboutFiles(files, say("Staged %1", "已暂存 %1"), say("Staged %1 files", "已暂存 %1 个文件"))
+                                  : aboutFiles(files, say("Unstaged %1", "已取消暂存 %1"), say("Unstaged %1 files", "已取消暂存 %1 个文件"));
+    QList<UndoableChange::Step> steps;
+    for (const auto& [project, changes] : picked) {
+        steps.append(indexStep(*project, summary, [changes, stage](const Location& repo) {
+            return stage ? WorkingTree::stage(changes, repo) : WorkingTree::unstage(changes, repo);
+        }));
+    }
+    const bool isQuiet = stage || std::ranges::none_of(files, hasLaterEdits);
+    applyAlone(std::move(*alone), indexChange(steps, summary, isQuiet));
+}
+
+void AppStore::stageLines(const QSet<ChangeLine>& lines, const FileChange& change, Project& project, bool wholeHunk) {
+    if (lines.isEmpty()) return;
+    auto alone = tryToEdit();
+    if (!alone || !viewer->saveEdits()) return;
+    const bool unstages = change.stage == Stage::staged;
+    const QString summary = wholeHunk
+        ? unstages ? say("Unstaged a change in %1", "已取消暂存 %1 里的一处变更") : say("Staged a change in %1", "已暂存 %1 里的一处变更")
+        : unstages ? say("Unstaged lines of %1", "已取消暂存 %1 的部分行") : say("Staged lines of %1", "已暂存 %1 的部分行");
+    const QString named = aboutFiles({change}, summary, {});
+    const auto step = indexStep(project, named, [=](const Location& repo) { return WorkingTree::stageLines(lines, change, repo); });
+    applyAlone(std::move(*alone), indexChange({step}, named, true));
+}
+
+// ---------------------------------------------------------------------------------------------------- New files and their ticks
+
+// The new files as the list has them now, as long as their ticks still are what was asked for.
+static QList<FileChange> stillWanted(bool ticked, const QList<FileChange>& changes, const Project& project) {
+    QSet<QString> paths;
+    for (const auto& change : changes) paths.insert(change.path);
+    QList<FileChange> now = project.allChanges();
+    now.removeIf([&](const FileChange& change) {
+        const bool isNew = change.kind == Kind::untracked || (!ticked && change.kind == Kind::added);
+        return !isNew || !paths.contains(change.path) || project.isIncluded(change) != ticked;
+    });
+    return now;
+}
+
+static void forgetTicks(const QList<FileChange>& changes, Project& project) {
+    auto overrides = project.commitOverrides.peek();
+    for (const auto& change : changes) overrides.remove(change.path);
+    project.commitOverrides.set(overrides);
+}
+
+// Each tick waits for the one before, so that the last one decides however fast they follow.
+void AppStore::setTracked(bool add, const QList<FileChange>& changes, Project& project) {
+    spawn(shared_from_this(), [this, add, changes, kept = project.shared_from_this()]() -> Task<> {
+        const auto alone = co_await edits.enter();
+        const auto files = stillWanted(add, changes, *kept);
+        if (files.isEmpty()) co_return;
+        if (add && !viewer->saveEdits()) co_return forgetTicks(files, *kept);
+
+        const QString summary = add ? aboutFiles(files, say("Added %1 to Git", "已将 %1 添加到 Git"), say("Added %1 files to Git", "已将 %1 个文件添加到 Git"))
+                                    : aboutFiles(files, say("Took %1 out of Git", "已取消添加 %1"), say("Took %1 files out of Git", "已取消添加 %1 个文件"));
+        const auto step = indexStep(*kept, summary, [add, files](const Location& repo) {
+            return add ? WorkingTree::stage(files, repo) : WorkingTree::unstage(files, repo);
+        });
+        const auto isEditedSince = [](const auto& file) { return file.kind == Kind::added && hasLaterEdits(file); };
+        const bool isQuiet = add || std::ranges::none_of(files, isEditedSince);
+        if (!co_await apply(indexChange({step}, summary, isQuiet))) forgetTicks(files, *kept);
+    });
+}
+
+}  // namespace qorv

@@ -1,0 +1,228 @@
+// Changes of files and of the index, and the way back: each leaves an item on the window's stack, which owns the copies of what
+// was there before. They are deleted only when nothing needs them any more.
+
+#include "git/Undoing.h"
+#include "model/ViewerModel.h"
+#include "platform/keys.h"
+#include "platform/language.h"
+#include "platform/paths.h"
+#include "store/AppStore.h"
+
+namespace qorv {
+
+namespace {
+
+using WorkingTree::Record;
+
+bool isOfIndexOnly(const Record& record) { return record.index && record.entries.isEmpty(); }
+
+void discard(const UndoItem& item) {
+    for (const auto& part : item.parts) {
+        if (!part.record.directory && part.record.moreDirectories.isEmpty()) continue;
+        spawn([record = part.record]() -> Task<> { co_await background([record] { record.discard(); }, Lane::Quiet); });
+    }
+}
+
+// What has become of the parts of an item that is being undone.
+struct Undone {
+    int restored = 0, stale = 0, failed = 0;
+    UndoItem rest;                                 // what was not put back
+    std::optional<Error> error = {};
+
+    void add(const UndoItem::Part& part, const WorkingTree::UndoOutcome& outcome) {
+        restored += int(outcome.restored.size());
+        stale += outcome.stale;
+        failed += outcome.failed;
+        if (!error) error = outcome.error;
+        if (outcome.rest) {
+            rest.parts.append({*outcome.rest, part.projectID});
+        } else {
+            discard({.parts = {part}, .summary = {}});
+        }
+    }
+};
+
+}  // namespace
+
+QString aboutFiles(const QList<FileChange>& files, const QString& one, const QString& several) {
+    return files.size() == 1 ? fill(one, shownPath(lastName(files.first().path))) : fill(several, int(files.size()));
+}
+
+// ---------------------------------------------------------------------------------------------------- Changing
+
+void AppStore::change(UndoableChange what) {
+    if (what.steps.isEmpty()) return;
+    spawn(shared_from_this(), [this, what = std::move(what)]() -> Task<> {
+        const auto alone = co_await edits.enter();
+        if (viewer->saveEdits()) co_await apply(what);
+    });
+}
+
+bool AppStore::isCommitting() const {
+    return std::ranges::any_of(projects.peek(), [](const auto& project) { return project->isCommitting.peek(); });
+}
+
+// Ticks and undos are not queued: whoever clicks again sees what he does. Only a commit may take so long that silence would puzzle.
+std::optional<Gate::Hold> AppStore::tryToEdit() {
+    auto alone = edits.tryEnter();
+    if (!alone && isCommitting()) showToast(say("Wait until the commit is made", "请等提交完成"));
+    return alone;
+}
+
+void AppStore::applyAlone(Gate::Hold alone, UndoableChange what) {
+    spawn(shared_from_this(), [this, alone = std::move(alone), what = std::move(what)]() mutable -> Task<> {
+        const auto inside = std::move(alone);      // ends with the work, not with the handle of the task
+        co_await apply(what);
+    });
+}
+
+// For those who have entered `edits`. A step that fails does not stop the next ones. False: not everything was done.
+Task<bool> AppStore::apply(UndoableChange what) {
+    UndoItem item;
+    QString lastSummary;
+    std::optional<Error> failure;
+    for (const auto& step : what.steps) {
+        std::optional<Error> problem;
+        try {
+            const auto done = co_await background(step.run);
+            problem = done.error;
+            lastSummary = done.summary;
+            if (done.record) {
+                item.summary = item.parts.isEmpty() ? done.summary : what.summary;
+                item.parts.append({*done.record, step.project->id});
+                if (!isOfIndexOnly(*done.record)) step.project->fileIndexStale = step.project->treeForceReload = true;
+            }
+        } catch (const Error& error) {
+            problem = error;
+        }
+        if (!failure) failure = problem;
+        step.project->refresh();
+    }
+
+    const bool leftSomething = !item.parts.isEmpty();
+    if (leftSomething) pushUndo(item);
+    if (failure) {
+        const QString rest = fill(say("Part of it was done. %1 takes that part back.", "有一部分已经完成，按 %1 可以撤销这一部分。"), undoKeys());
+        showError(what.failureTitle, *failure, leftSomething ? std::optional(rest) : std::nullopt);
+        co_return false;
+    }
+    if (!leftSomething) {
+        if (!lastSummary.isEmpty()) showToast(lastSummary);
+        co_return true;
+    }
+    if (!what.isQuiet) showUndoToast();
+    if (what.then) what.then();
+    co_return true;
+}
+
+void AppStore::pushUndo(UndoItem item) {
+    constexpr int most = 20;
+    undoStack.append(std::move(item));
+    while (undoStack.size() > most) discard(undoStack.takeFirst());
+}
+
+// The index that they would put back has been committed.
+void AppStore::dropStagingUndo(const Project& project) {
+    undoStack.removeIf([&](const UndoItem& item) {
+        const bool isStaging = std::ranges::any_of(item.parts, [&](const auto& part) {
+            return part.projectID == project.id && isOfIndexOnly(part.record);
+        });
+        if (isStaging) discard(item);
+        return isStaging;
+    });
+}
+
+// ---------------------------------------------------------------------------------------------------- Undoing
+
+QString AppStore::undoKeys() {
+    const QString label = shortcutLabel("git.undo");
+    return label.isEmpty() ? say("Undo", "“撤销”") : shownKeys(label);
+}
+
+void AppStore::showUndoToast() {
+    if (undoStack.isEmpty()) return;
+    showToast(undoStack.last().summary, ToastAction{say("Undo", "撤销"), weakly(shared_from_this(), [this] { undo(); })});
+}
+
+void AppStore::undo() {
+    if (undoStack.isEmpty() || (edits.busy() && !isCommitting())) return showToast(say("Nothing to undo", "没有可撤销的操作"));
+    auto alone = tryToEdit();
+    if (!alone || !viewer->saveEdits()) return;
+    spawn(shared_from_this(), [this, alone = std::move(*alone), item = undoStack.takeLast()]() mutable -> Task<> {
+        const auto inside = std::move(alone);
+        co_await takeBack(item);
+    });
+}
+
+Task<> AppStore::takeBack(UndoItem item) {
+    Undone undone{.rest = {.parts = {}, .summary = item.summary}};
+    for (const auto& part : item.parts) {
+        const auto outcome = co_await background([record = part.record] { return WorkingTree::undo(record); });
+        undone.add(part, outcome);
+        noteRestored(part, outcome.restored);
+    }
+    if (undone.failed > 0) co_return keepForLater(undone.rest, undone.error);
+    if (undone.stale == 0) co_return showToast(fill(say("Undone · %1", "已撤销 · %1"), item.summary));
+
+    const QString message = undone.restored == 0
+        ? say("Not undone: the files have changed since", "未撤销：这些文件之后又被改过")
+        : fill(say("Undone, except %1 files that have changed since", "已撤销，但有 %1 个文件之后又被改过，保持原样"), undone.stale);
+    if (undone.rest.parts.isEmpty()) co_return showToast(message);
+    showToast(message, ToastAction{say("Restore Anyway", "仍然恢复"), weakly(shared_from_this(), [this, rest = undone.rest] {
+        spawn(shared_from_this(), [this, rest] { return restoreAnyway(rest); });
+    })});
+}
+
+// Over later changes, which can be brought back in their turn.
+Task<> AppStore::restoreAnyway(UndoItem rest) {
+    const auto alone = co_await edits.enter();
+    if (!viewer->saveEdits()) co_return;
+    UndoItem replaced{.parts = {}, .summary = say("Restored the earlier files", "已恢复之前的文件")};
+    Undone undone{.rest = {.parts = {}, .summary = rest.summary}};
+    for (const auto& part : rest.parts) {
+        try {
+            const auto forced = co_await background([record = part.record] { return WorkingTree::undoAnyway(record); });
+            undone.add(part, forced.outcome);
+            replaced.parts.append({forced.replaced, part.projectID});
+            noteRestored(part, forced.outcome.restored);
+        } catch (const Error& error) {
+            undone.failed++;
+            undone.rest.parts.append(part);
+            if (!undone.error) undone.error = error;
+        }
+    }
+    if (!replaced.parts.isEmpty()) pushUndo(replaced);
+    undone.failed > 0 ? keepForLater(undone.rest, undone.error) : showUndoToast();
+}
+
+// A full disk or a host that does not answer: the copies are the only ones there are.
+void AppStore::keepForLater(const UndoItem& rest, const std::optional<Error>& error) {
+    undoStack.append(rest);
+    const QString detail = fill(say("Nothing is lost. %1 tries it again.", "内容没有丢失，按 %1 可以再试一次。"), undoKeys());
+    showError(say("Could not undo everything", "未能全部撤销"), error.value_or(Error()), detail);
+}
+
+// The file is now as the change before has left it, but for its time. That change alone learns the new stamp: for older ones the
+// file is right only after that has been undone as well.
+void AppStore::noteRestored(const UndoItem::Part& part, const QMap<QString, std::optional<WorkingTree::Stamp>>& restored) {
+    for (const auto& [path, stamp] : restored.asKeyValueRange()) {
+        for (auto item = undoStack.rbegin(); item != undoStack.rend(); ++item) {
+            bool isKnown = false;
+            for (auto& older : item->parts) {
+                if (older.record.root != part.record.root) continue;
+                for (auto& entry : older.record.entries) {
+                    if (entry.path != path) continue;
+                    entry.after = stamp;
+                    isKnown = true;
+                }
+            }
+            if (isKnown) break;
+        }
+    }
+    auto* changed = project(part.projectID);
+    if (!changed) return;
+    changed->fileIndexStale = changed->treeForceReload = true;
+    changed->refresh();
+}
+
+}  // namespace qorv
