@@ -4,6 +4,7 @@
 #include "platform/language.h"
 #include "store/AppStore.h"
 #include "ui/ChangedFiles.h"
+#include "ui/CommitPanel.h"
 #include "ui/EmptyListState.h"
 #include "ui/OperationBanner.h"
 #include "ui/SyncBar.h"
@@ -12,7 +13,17 @@ namespace qorv {
 
 using namespace view;
 
-View ChangesList::body() { return VStack({.spacing = 0}, {banner(), files()}); }
+View ChangesList::body() {
+    return SizeReader([this](QSizeF room) { return VStack({.spacing = 0}, {banner(), filesAndComposer(room)}); });
+}
+
+View ChangesList::filesAndComposer(QSizeF room) {
+    if (project->allChanges().isEmpty() && !project->amend) return files();
+    const bool across = store->settings.layout == WindowLayout::Preset::listTop;
+    const CommitPanel composer{.project = project, .columnHeight = room.height(), .across = across, .rowWidth = room.width()};
+    const Views parts{files().expand(), View(composer).id(project->id)};
+    return across ? HStack({.spacing = 0}, parts) : VStack({.spacing = 0}, parts);
+}
 
 View ChangesList::banner() const {
     const auto& status = *project->status;

@@ -19,6 +19,7 @@ struct ChangesList : Component {
 
    private:
     View banner() const;
+    View filesAndComposer(QSizeF room);
     View files();
     View emptyState() const;
 };

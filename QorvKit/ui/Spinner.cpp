@@ -23,7 +23,7 @@ static void drawSpokes(QPainter& painter, double size, int first, const QColor& 
 }
 
 View Spinner::body() {
-    auto draw = [this](QPainter& painter, QSizeF) { drawSpokes(painter, len(size), step, chrome().textSecondary); };
+    auto draw = [this](QPainter& painter, QSizeF) { drawSpokes(painter, len(size), step, color.isValid() ? color : chrome().textSecondary); };
     return Drawing(draw).frame({len(size), len(size)}).label(say("Loading", "正在加载")).task("turn", [this] { return turn(); });
 }
 

@@ -9,6 +9,7 @@ namespace qorv {
 
 struct Spinner : Component {
     double size = 16;
+    QColor color = {};                             // none: that of lesser texts
     State<int> step = 0;
 
     View body();

@@ -1,0 +1,63 @@
+// A window's store with real repositories in which actions change something.
+
+#pragma once
+
+#include "model/ViewerModel.h"
+#include "platform/language.h"
+#include "store/store_fixture.h"
+
+namespace qorv::test {
+
+struct ChangesTest : StoreTest {
+    Repository repository;
+    Project* project = nullptr;
+
+    ChangesTest() { setUsesChinese(false); }
+    ~ChangesTest() override { settle(); }
+
+    void open(const QMap<QString, QByteArray>& committed, const QMap<QString, QByteArray>& changed, bool staging = false) {
+        for (const auto& [name, text] : committed.asKeyValueRange()) repository.write(name, text);
+        if (!committed.isEmpty()) repository.commit("First");
+        for (const auto& [name, text] : changed.asKeyValueRange()) repository.write(name, text);
+        store->settings.useStagingArea.set(staging);
+        project = &StoreTest::open(repository);
+        settle();
+    }
+
+    // Until all that was started has ended, and the last status is there.
+    void settle() const {
+        EXPECT_TRUE(waitFor([&] {
+            const auto isBusy = [](const auto& shown) { return shown->isRefreshing.peek() || shown->isCommitting.peek(); };
+            QCoreApplication::processEvents();
+            return !store->edits.busy() && backgroundCalls() == 0 && std::ranges::none_of(store->projects.peek(), isBusy);
+        }));
+    }
+    void refresh(Project& shown) const {
+        shown.refresh();
+        settle();
+    }
+
+    FileChange change(const QString& path, std::optional<FileChange::Stage> stage = {}) const {
+        for (const auto& change : project->allChanges()) {
+            if (change.path == path && (!stage || change.stage == stage)) return change;
+        }
+        ADD_FAILURE() << "no change of " << path.toStdString();
+        return {};
+    }
+    QString staged() const { return repository.git({"diff", "--cached", "--name-only"}); }
+    QString toast() const { return store->toast.peek().value_or(QString()); }
+    QString dialog() const { return store->dialog.peek() ? store->dialog.peek()->title : QString(); }
+    void pressToastButton() const {
+        ASSERT_TRUE(store->toastAction.peek());
+        const auto action = *store->toastAction.peek();
+        store->dismissToast();
+        action.handler();
+        settle();
+    }
+    void undo() const {
+        store->undo();
+        settle();
+    }
+};
+
+}  // namespace qorv::test

@@ -1,0 +1,175 @@
+#include "changes_fixture.h"
+
+#include "platform/files.h"
+#include "platform/paths.h"
+
+#include <sys/stat.h>
+
+using namespace qorv;
+using namespace qorv::test;
+
+struct Committing : ChangesTest {
+    void commit(const QString& message) const {
+        project->commitMessage.set(message);
+        store->commit();
+        settle();
+    }
+    void addHook(const QString& name, const QByteArray& script) const {
+        repository.write(".git/hooks/" + name, "#!/bin/sh\n" + script);
+        ASSERT_EQ(chmod(pathToBytes(repository.path(".git/hooks/" + name)), 0755), 0);
+    }
+    QString committed() const { return repository.git({"show", "--format=%B", "--name-only", "HEAD"}).simplified(); }
+    QString text(const QString& name) const { return repository.git({"show", "HEAD:" + name}); }
+};
+
+TEST_F(Committing, TakesExactlyWhatIsIncluded) {
+    open({{"a", "1\n"}, {"b", "1\n"}}, {{"a", "2\n"}, {"b", "2\n"}, {"new", "new\n"}});
+    project->setIncluded(false, {change("b")});
+    project->setIncluded(true, {change("new")});
+    settle();
+    commit("Some of it");
+    EXPECT_EQ(committed(), "Some of it a new");
+    EXPECT_EQ(repository.git({"status", "--porcelain"}), " M b");
+    EXPECT_TRUE(toast().startsWith("Committed 2 files · ")) << toast().toStdString();
+    EXPECT_EQ(project->commitMessage.peek(), "");
+
+    store->setUsesStagingArea(true);
+    repository.write("a", "3\n");
+    refresh(*project);
+    store->stageFiles({{project, {change("a")}}}, true);
+    settle();
+    repository.write("a", "4\n");
+    refresh(*project);
+    commit("What is staged");
+    EXPECT_EQ(committed(), "What is staged a");
+    EXPECT_EQ(text("a"), "3");
+}
+
+TEST_F(Committing, LeavesOutPickedLines) {
+    open({{"a", "1\n2\n3\n4\n5\n"}}, {{"a", "one\n2\n3\n4\nfive\n"}});
+    project->excludedLines.set({{"a", {{true, 4, "5"}, {false, 4, "five"}}}});
+    commit("The first line");
+    EXPECT_EQ(text("a"), "one\n2\n3\n4\n5");
+    EXPECT_TRUE(toast().startsWith("Committed 1 file, 1 in part · ")) << toast().toStdString();
+    EXPECT_EQ(project->inclusion(change("a")), Inclusion::on);
+}
+
+TEST_F(Committing, RefusesWithAReason) {
+    open({}, {{"a", "1\n"}});
+    commit("  \n");
+    EXPECT_EQ(toast(), "Write a commit message first");
+    commit("First");
+    EXPECT_EQ(toast(), "Tick the files to commit");
+    project->setIncluded(true, {change("a")});
+    settle();
+    commit("First");                               // of a repository without any
+    EXPECT_EQ(committed(), "First a");
+    repository.makeConflict();
+    refresh(*project);
+    commit("Merge");
+    EXPECT_EQ(toast(), "Resolve the conflicts first");
+}
+
+TEST_F(Committing, KeepsEverythingWhenAHookRefuses) {
+    open({{"a", "1\n"}, {"b", "1\n"}}, {{"a", "2\n"}, {"b", "2\n"}});
+    project->setIncluded(false, {change("b")});
+    addHook("pre-commit", "echo 'no tabs, please' >&2; exit 1\n");
+    commit("Try");
+    EXPECT_EQ(dialog(), "Commit failed");
+    EXPECT_TRUE(store->dialog.peek()->output.value_or("").contains("no tabs, please"));
+    EXPECT_EQ(project->commitMessage.peek(), "Try");
+    EXPECT_FALSE(project->isIncluded(change("b")));
+    EXPECT_EQ(repository.git({"rev-list", "--count", "HEAD"}), "1");
+}
+
+// While a slow hook runs nobody else touches the index, and the user can type the next message.
+TEST_F(Committing, HasTheRepositoryToItself) {
+    open({{"a", "1\n"}, {"b", "1\n"}}, {{"a", "2\n"}, {"b", "2\n"}}, true);
+    addHook("pre-commit", "touch .git/waiting; while [ ! -e .git/go ]; do sleep 0.05; done\n");
+    store->stageFiles({{project, {change("a")}}}, true);
+    settle();
+    project->commitMessage.set("Slow");
+    store->commit();
+    ASSERT_TRUE(waitFor([&] { return files::exists(repository.path(".git/waiting")); }));
+    store->stageFiles({{project, {change("b")}}}, true);
+    EXPECT_EQ(toast(), "Wait until the commit is made");
+    store->undo();
+    store->commit();
+    project->commitMessage.set("Next");
+    repository.write(".git/go", "");
+    settle();
+    EXPECT_EQ(committed(), "Slow a");
+    EXPECT_EQ(repository.git({"rev-list", "--count", "HEAD"}), "2");
+    EXPECT_EQ(project->commitMessage.peek(), "Next");
+    EXPECT_TRUE(store->undoStack.isEmpty());       // the staged version is committed
+}
+
+TEST_F(Committing, IsTakenBackInItsOwnRepository) {
+    open({{"a", "1\n"}}, {{"a", "2\n"}});
+    const Repository other;
+    other.commit("First", "x", "1\n");
+    commit("Mine");
+    const QString theirs = other.head();
+    StoreTest::open(other).lastCommit.set(WorkingTree::CommitResult{.hash = theirs, .isRoot = true});
+    settle();
+    pressToastButton();
+    EXPECT_EQ(other.head(), theirs);
+    EXPECT_EQ(repository.git({"rev-list", "--count", "HEAD"}), "1");
+    EXPECT_EQ(project->commitMessage.peek(), "Mine");
+    EXPECT_EQ(staged(), "a");
+
+    store->select(*project);
+    store->undoLastCommit();
+    EXPECT_EQ(toast(), "No commit made here to undo");
+}
+
+// ---------------------------------------------------------------------------------------------------- Amending
+
+TEST_F(Committing, AmendsTheCommitWhoseMessageWasShown) {
+    open({{"a", "1\n"}}, {{"a", "2\n"}});
+    project->commitMessage.set("Draft");
+    const auto amend = [&](bool on) {
+        store->setAmend(on);
+        settle();
+    };
+    amend(true);
+    EXPECT_EQ(project->commitMessage.peek(), "First");
+    amend(false);
+    EXPECT_EQ(project->commitMessage.peek(), "Draft");
+
+    amend(true);
+    repository.git({"commit", "--quiet", "--allow-empty", "--message", "From a terminal"});
+    const QString theirs = repository.head();
+    commit("Better");
+    EXPECT_EQ(repository.head(), theirs);
+    EXPECT_TRUE(toast().startsWith("There is a newer commit")) << toast().toStdString();
+    EXPECT_TRUE(project->amend.peek());
+    EXPECT_EQ(project->commitMessage.peek(), "From a terminal");
+
+    commit("From the box");
+    EXPECT_EQ(committed(), "From the box a");
+    EXPECT_EQ(repository.git({"rev-list", "--count", "HEAD"}), "2");
+    EXPECT_FALSE(project->amend.peek());
+    pressToastButton();
+    EXPECT_EQ(repository.head(), theirs);
+}
+
+TEST_F(Committing, AmendsNothingWithoutACommit) {
+    open({}, {{"a", "1\n"}});
+    store->setAmend(true);
+    settle();
+    EXPECT_EQ(toast(), "There is no commit to amend yet");
+    EXPECT_FALSE(project->amend.peek());
+}
+
+TEST_F(Committing, ConcludesAMerge) {
+    repository.makeConflict("a");
+    repository.write("a", "both\n");
+    repository.git({"add", "a"});
+    open({}, {});
+    commit("Both");
+    EXPECT_EQ(repository.git({"log", "-1", "--format=%s %p"}).count(' '), 2);
+    EXPECT_TRUE(toast().startsWith("Merge committed · "));
+    store->undoLastCommit();
+    EXPECT_EQ(toast(), "No commit made here to undo");
+}

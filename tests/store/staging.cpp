@@ -1,0 +1,109 @@
+#include "changes_fixture.h"
+
+using namespace qorv;
+using namespace qorv::test;
+
+using Stage = FileChange::Stage;
+
+struct Staging : ChangesTest {
+    void stage(const QList<ProjectChanges>& changes, bool stage = true) const {
+        store->stageFiles(changes, stage);
+        settle();
+    }
+    QString cached() const { return repository.git({"diff", "--cached", "--unified=0"}).section("@@", 2); }
+};
+
+TEST_F(Staging, IsUndoneStepByStep) {
+    open({{"a", "1\n2\n3\n"}, {"b", "1\n"}}, {{"a", "one\n2\nthree\n"}, {"b", "2\n"}}, true);
+    stage({{project, {change("b")}}});
+    EXPECT_EQ(staged(), "b");
+    store->stageLines({{true, 0, "1"}, {false, 0, "one"}}, change("a"), *project, true);
+    settle();
+    EXPECT_EQ(repository.git({"show", ":a"}), "one\n2\n3");
+    store->stageLines({{false, 2, "three"}}, change("a", Stage::unstaged), *project, false);
+    settle();
+    EXPECT_EQ(repository.git({"show", ":a"}), "one\n2\n3\nthree");
+    EXPECT_EQ(store->undoStack.last().summary, "Staged lines of a");
+    undo();
+    EXPECT_EQ(repository.git({"show", ":a"}), "one\n2\n3");
+    undo();
+    EXPECT_EQ(staged(), "b");
+    undo();
+    EXPECT_EQ(staged(), "");
+    EXPECT_EQ(toast(), "Undone · Staged b");
+    undo();
+    EXPECT_EQ(toast(), "Nothing to undo");
+}
+
+TEST_F(Staging, TellsOfAnUnstagedFileThatDiffersOnDisk) {
+    open({{"a", "1\n"}, {"b", "1\n"}}, {{"a", "2\n"}, {"b", "2\n"}}, true);
+    stage({{project, project->allChanges()}});
+    stage({{project, {change("b")}}}, false);
+    EXPECT_EQ(toast(), "");
+    repository.write("a", "3\n");
+    refresh(*project);
+    stage({{project, {change("a", Stage::staged)}}}, false);
+    EXPECT_EQ(toast(), "Unstaged a");
+}
+
+TEST_F(Staging, DoesWhatItCanInSeveralRepositories) {
+    const Repository other;
+    other.commit("First", "x", "1\n");
+    other.write("x", "2\n");
+    open({{"a", "1\n"}}, {{"a", "2\n"}}, true);
+    Project& second = StoreTest::open(other);
+    settle();
+    other.write(".git/index.lock", "");
+    stage({{&second, second.allChanges()}, {project, project->allChanges()}});
+    EXPECT_EQ(dialog(), "Could not change the staging area");
+    EXPECT_TRUE(store->dialog.peek()->message.endsWith("Part of it was done. Ctrl+Z takes that part back."));
+    EXPECT_EQ(staged(), "a");
+    ASSERT_EQ(store->undoStack.size(), 1);
+    undo();
+    EXPECT_EQ(staged(), "");
+}
+
+TEST_F(Staging, LeavesConflictsAlone) {
+    repository.makeConflict("a");
+    repository.write("b", "new\n");
+    open({}, {}, true);
+    stage({{project, {change("a")}}});
+    EXPECT_EQ(toast(), "Resolve the conflict, then Mark as Resolved");
+    stage({{project, project->allChanges()}});
+    EXPECT_EQ(project->status.peek().conflictCount(), 1);
+    EXPECT_TRUE(staged().contains("b"));
+}
+
+// Without the staging area Git learns of a new file when it is ticked. However fast the ticks follow, the last one counts.
+TEST_F(Staging, FollowsTheTicksOfNewFiles) {
+    open({{"a", "1\n"}}, {{"new", "1\n"}, {"other", "1\n"}});
+    const FileChange file = change("new");
+    project->setIncluded(true, {file});
+    settle();
+    EXPECT_EQ(staged(), "new");
+    EXPECT_TRUE(project->isIncluded(change("new")));
+    project->setIncluded(false, {change("new")});
+    settle();
+    EXPECT_EQ(staged(), "");
+
+    project->setIncluded(true, {file});
+    project->setIncluded(false, {file});
+    settle();
+    EXPECT_EQ(staged(), "");
+
+    project->setIncluded(true, {file});
+    ASSERT_TRUE(waitFor([&] { return !staged().isEmpty(); }));     // done, but not yet known to the list
+    project->setIncluded(false, {change("new")});
+    settle();
+    EXPECT_EQ(staged(), "");
+    EXPECT_TRUE(waitFor([&] { return !project->isIncluded(change("new")); }));
+}
+
+TEST_F(Staging, ForgetsTicksThatFailed) {
+    open({{"a", "1\n"}}, {{"new", "1\n"}});
+    repository.write(".git/index.lock", "");
+    project->setIncluded(true, {change("new")});
+    settle();
+    EXPECT_FALSE(dialog().isEmpty());
+    EXPECT_FALSE(project->isIncluded(change("new")));
+}

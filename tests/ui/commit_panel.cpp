@@ -1,0 +1,90 @@
+#include "support.h"
+
+#include "platform/focus.h"
+#include "support/repository.h"
+#include "ui/CommitPanel.h"
+
+#include <QPlainTextEdit>
+
+namespace qorv {
+namespace {
+
+using namespace view;
+
+struct CommitPanels : UiTest {
+    test::Repository repository;
+    std::shared_ptr<Project> project;
+
+    void open() {
+        project = std::make_shared<Project>(repository.location());
+        store->attach(project);
+        store->select(*project);
+        ASSERT_TRUE(test::waitFor([&] { return project->hasLoaded.peek() && !project->isRefreshing.peek(); }));
+        show(View(CommitPanel{.project = project, .columnHeight = 500}).provide(store.get()), {300, 300});
+    }
+    QPlainTextEdit& editor() const { return *window->findChild<QPlainTextEdit*>(); }
+};
+
+TEST_F(CommitPanels, SaysWhatTheNextCommitTakes) {
+    repository.commit("First", "a", "1\n");
+    open();
+    const QString hash = repository.head().left(7);
+    const auto modified = [](const QString& path, FileChange::Kind kind = FileChange::Kind::modified) {
+        return FileChange{.path = path, .kind = kind, .additions = 3, .deletions = 1};
+    };
+    const auto staged = [&](const QString& path) {
+        FileChange change = modified(path);
+        change.stage = FileChange::Stage::staged;
+        return change;
+    };
+    const RepoStatus ticked{.branch = "main", .headOID = repository.head(), .changes = {modified("a"), modified("b"), modified("new", FileChange::Kind::untracked)}};
+    RepoStatus split = ticked, merging = ticked;
+    split.isSplit = true;
+    split.staged = {staged("a")};
+    merging.operation = RepoOperation::merge;
+
+    struct Case {
+        RepoStatus status;
+        bool amend;
+        QString text, button;
+    };
+    const Case cases[]{
+        {ticked, false, "2 of 3 files to commit · 1 in part", "Commit"},
+        {ticked, true, "Amending " + hash + ", adding 2 of 3 files · 1 in part", "Amend Commit"},
+        {split, false, "1 file staged to commit", "Commit"},
+        {split, true, "Amending " + hash + ", adding 1 staged file", "Amend Commit"},
+        {merging, true, "Finishing the merge: what it brought, plus the ticked files", "Commit Merge"},
+    };
+    for (const auto& [status, amend, text, button] : cases) {
+        project->usesStagingArea.set(status.isSplit);
+        project->status.set(status);
+        project->amend.set(amend);
+        project->excludedLines.set({{"a", {{false, 1, "x"}}}});
+        EXPECT_TRUE(has(text)) << text.toStdString();
+        EXPECT_TRUE(has(button)) << button.toStdString();
+        EXPECT_EQ(has("+5"), status.changes == ticked.changes && !status.isSplit);
+    }
+}
+
+TEST_F(CommitPanels, CommitsFromTheKeyboard) {
+    repository.commit("First", "a", "1\n");
+    repository.write("a", "2\n");
+    open();
+    store->revealChanges();
+    ASSERT_TRUE(test::waitFor([&] { return editor().hasFocus(); }));
+    robot::type(window.get(), "Second");
+    press("↩");
+    robot::type(window.get(), "line");
+    EXPECT_EQ(project->commitMessage.peek(), "Second\nline");
+
+    robot::compose("ni");                          // of an input method: its keys are its own
+    EXPECT_EQ(project->commitMessage.peek(), "Second\nline");
+    robot::compose("", "你");
+    press("⌘↩");
+    ASSERT_TRUE(test::waitFor([&] { return !project->isCommitting.peek(); }));
+    EXPECT_EQ(repository.git({"log", "-1", "--format=%B"}).trimmed(), "Second\nline你");
+    EXPECT_TRUE(test::waitFor([&] { return editor().toPlainText().isEmpty(); }));
+}
+
+}  // namespace
+}  // namespace qorv
