@@ -91,7 +91,7 @@ void CodeCanvasView::invalidateLines(const Outcomes& outcomes, int digitsBefore)
 }
 
 void CodeCanvasView::edit(const EditorSession::Edit& change, EditorSession::Kind kind, std::optional<TextPosition> caret) {
-    const Selected before = editorSelection().value_or(Selected{change.from, change.from});
+    const Selected before = *editorSelection();
     applyChanges(std::min(change.from, change.to).row, [&] {
         const auto outcome = editor->edit(change, kind, before);
         if (!caret) caret = outcome.end;
@@ -154,18 +154,18 @@ void CodeCanvasView::select(const Selected& selected) {
     setSelection(rowsOf(Selected{place(selected.anchor), place(selected.head)}));
 }
 
-// Half a line stays above and below the caret, and four characters at its sides.
+// Half a line stays above the caret, room for the sideways bar below it and four characters at its sides.
 void CodeCanvasView::revealCaret() {
     const auto selected = editorSelection();
     if (!container || !selected) return;
     const auto [row, column] = selected->head;
-    const double above = codeFont.lineHeight / 2, beside = 4 * codeFont.charWidth;
+    const double above = codeFont.lineHeight / 2, below = std::max(above, rulerWidth), beside = 4 * codeFont.charWidth;
     const QRectF caret = editorRect(row, column, column), room = textFrame(Side::right);
     QPointF distance;
     if (caret.top() < above)
         distance.setY(caret.top() - above);
-    else if (caret.bottom() + above > height())
-        distance.setY(caret.bottom() + above - height());
+    else if (caret.bottom() + below > height())
+        distance.setY(caret.bottom() + below - height());
     if (!wrapsLines && caret.left() < room.left() + beside)
         distance.setX(caret.left() - room.left() - beside);
     else if (!wrapsLines && caret.left() > room.right() - beside)

@@ -74,6 +74,7 @@ void CodeCanvasView::insertText(QString text, std::optional<TextRange> replaced)
     const auto place = [&](qsizetype column) { return TextPosition{row, int(column)}; };
     const TextPosition from = replaced ? place(replaced->at) : std::min(selected->anchor, selected->head);
     const TextPosition to = replaced ? place(replaced->end()) : std::max(selected->anchor, selected->head);
+    if (text.isEmpty() && from == to) return;
     const bool hasBreak = text.contains(u'\n') || text.contains(u'\r');
     edit(TypingRules::insertion(editor->lines(), from, to, text, editor->indentUnit()), hasBreak ? Kind::other : Kind::typing);
 }

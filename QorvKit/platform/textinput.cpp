@@ -205,7 +205,8 @@ void TextInput::discard() {
 }
 
 void TextInput::caretMoved() {
-    if (inside->widget->hasFocus()) QGuiApplication::inputMethod()->update(Qt::ImQueryInput);
+    // A view may begin or end to be an editor while it has the keyboard. Qt would only ask again when the focus moves.
+    if (inside->widget->hasFocus()) QGuiApplication::inputMethod()->update(Qt::ImQueryInput | Qt::ImEnabled);
 }
 
 }  // namespace qorv

@@ -61,7 +61,7 @@ class TextInput {
     bool composing() const;
     void commit();                                 // before a click, cut, paste, undo or save: keeps the text as typed
     void discard();
-    void caretMoved();                             // after each move: the candidate list follows
+    void caretMoved();                             // after each move, and when editing begins or ends: the candidate list follows
 
    private:
     struct Inside;

@@ -205,6 +205,25 @@ TEST_F(CanvasEditing, ACompositionIsKeptByAClickAndDroppedByEscape) {
     EXPECT_EQ(text(), "haoa\nbni");
 }
 
+// Whoever opens a file while the canvas has the keyboard can type Chinese at once.
+TEST_F(CanvasEditing, InputMethodsHearWhenEditingBegins) {
+    struct Asked : QObject {
+        QList<bool> answers;
+        bool eventFilter(QObject* canvas, QEvent* event) override {
+            if (event->type() != QEvent::InputMethodQuery) return false;
+            auto& query = static_cast<QInputMethodQueryEvent&>(*event);
+            if (query.queries() & Qt::ImEnabled) answers << static_cast<CodeCanvasView*>(canvas)->editor.operator bool();
+            return false;
+        }
+    } asked;
+    edit("a‸");
+    canvas->installEventFilter(&asked);
+    canvas->setEditor(nullptr);
+    canvas->setEditor(session);
+    EXPECT_EQ(asked.answers, QList<bool>({false, true}));
+    canvas->removeEventFilter(&asked);
+}
+
 // Removed lines and the other side can be read and copied, and nothing else happens to the text in their stead.
 TEST_F(CanvasEditing, OnlyTheNewTextIsEdited) {
     for (const auto mode : {CanvasMode::sideBySide, CanvasMode::unified}) {
