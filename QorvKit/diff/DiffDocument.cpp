@@ -1,10 +1,10 @@
 #include "diff/DiffDocument.h"
 
-#include <QCryptographicHash>
+#include "platform/hash.h"
 
 namespace qorv {
 
-QByteArray EditInfo::fingerprintOf(const QByteArray& bytes) { return QCryptographicHash::hash(bytes, QCryptographicHash::Sha256); }
+QByteArray EditInfo::fingerprintOf(const QByteArray& bytes) { return sha256Digest(bytes); }
 
 namespace {
 

@@ -1,6 +1,8 @@
 #include "platform/hash.h"
 #include "platform/process.h"
 
+#include <QCryptographicHash>
+
 #include <gtest/gtest.h>
 
 namespace qorv {
@@ -19,6 +21,12 @@ TEST(Checksum, IsThatOfTheRealProgram) {
 
 TEST(Sha256, IsWrittenInHexadecimal) {
     EXPECT_EQ(sha256(""), "e3b0c44298fc1c149afbf4c8996fb92427ae41e4649b934ca495991b7852b855");
+}
+
+TEST(Sha256, IsRightForEverySizeOfTheLastBlock) {
+    for (QByteArray bytes; bytes.size() < 200; bytes += char(bytes.size() * 31 + 7)) {
+        ASSERT_EQ(sha256Digest(bytes), QCryptographicHash::hash(bytes, QCryptographicHash::Sha256)) << bytes.size();
+    }
 }
 
 }  // namespace

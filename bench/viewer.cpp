@@ -1,0 +1,59 @@
+// What the main thread does for the viewer beside painting: saving what was typed and searching. People go on typing meanwhile.
+
+#include "canvas/CodeScrollContainer.h"
+#include "model/ViewerModel.h"
+#include "platform/prefs.h"
+#include "platform/tasks.h"
+#include "settings/Settings.h"
+#include "support/application.h"
+#include "support/folder.h"
+
+#include <benchmark/benchmark.h>
+
+namespace qorv {
+namespace {
+
+struct OpenFile {
+    explicit OpenFile(int lines) {
+        QByteArray text;
+        for (int i = 0; i < lines; i++) text += "line " + QByteArray::number(i) + " of a long text without any special thing in it\n";
+        folder.write("file.txt", text);
+        container.setAttribute(Qt::WA_DontShowOnScreen);
+        container.resize(1360, 840);
+        container.QWidget::show();
+        viewer->attach(container);
+        viewer->display({.root = folder.location(), .path = "file.txt", .source = DiffRequest::File()});
+        test::waitFor([this] { return !viewer->isLoading && backgroundCalls() == 0; });
+    }
+
+    QApplication& application = test::application();
+    const test::Folder folder;
+    Preferences stored{folder.path("preferences.json")};
+    Settings settings{stored};
+    CodeScrollContainer container;
+    const std::shared_ptr<ViewerModel> viewer = std::make_shared<ViewerModel>(settings);
+};
+
+void save(benchmark::State& state) {
+    OpenFile open(55'000);                         // 3 MB
+    for (auto _ : state) {
+        state.PauseTiming();
+        open.container.canvas->placeCaret(100, 0);
+        open.viewer->editor->edit({{100, 0}, {100, 0}, "x"}, EditorSession::Kind::typing, {});
+        state.ResumeTiming();
+        if (!open.viewer->saveEdits()) state.SkipWithError("not saved");
+    }
+}
+BENCHMARK(save)->Unit(benchmark::kMillisecond)->UseRealTime();
+
+void search(benchmark::State& state) {
+    OpenFile open(100'000);
+    open.viewer->findQuery.set("any");
+    for (auto _ : state) open.viewer->updateSearch(true);
+}
+BENCHMARK(search)->Unit(benchmark::kMillisecond)->UseRealTime();
+
+}  // namespace
+}  // namespace qorv
+
+BENCHMARK_MAIN();
