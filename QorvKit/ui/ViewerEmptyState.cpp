@@ -26,7 +26,8 @@ View ViewerEmptyState::body() {
 }
 
 View ViewerEmptyState::hints() {
-    Views cells;
+    Views names, keyCaps;                          // two columns, each as wide as it needs to be
+    auto line = [](const View& cell) { return cell.frame({.height = len(18)}); };
     auto add = [&](const QString& title, const QStringList& keys) {
         if (keys.contains(QString())) return;
         Views caps;
@@ -34,8 +35,8 @@ View ViewerEmptyState::hints() {
             if (!caps.empty()) caps.push_back(Text("/").color(chrome().textTertiary));
             caps.push_back(KeyCaps(key, 12));
         }
-        cells.push_back(Text(title).color(chrome().textSecondary));
-        cells.push_back(HStack({.spacing = 5}, caps));
+        names.push_back(line(Text(title).color(chrome().textSecondary)));
+        keyCaps.push_back(line(HStack({.spacing = 5}, caps)));
     };
     auto key = [this](const char* command) { return store->shortcutLabel(command); };
     add(say("Search Everywhere", "随处搜索"), {"⇧⇧"});
@@ -44,7 +45,8 @@ View ViewerEmptyState::hints() {
     add(say("Recent Files", "最近的文件"), {key("nav.recent")});
     add(say("Next / Previous Difference", "下一处 / 上一处差异"), {key("nav.nextDiff"), key("nav.prevDiff")});
     add(say("Git Log", "提交历史"), {key("view.log")});
-    return Grid({.spacing = 18, .lineSpacing = 9, .align = Align::Left}, cells).font(pt(13));
+    auto column = [](const Views& cells) { return VStack({.spacing = 9, .align = Align::Left}, cells); };
+    return HStack({.spacing = 18}, {column(names), column(keyCaps)}).font(pt(13));
 }
 
 }  // namespace qorv

@@ -1,0 +1,87 @@
+#include "support.h"
+
+#include "model/ViewerModel.h"
+#include "support/repository.h"
+#include "ui/ViewerHeader.h"
+#include "ui/ViewerPanel.h"
+
+#include <gmock/gmock.h>
+
+#include <QBuffer>
+
+namespace qorv {
+namespace {
+
+using namespace view;
+using testing::ElementsAre;
+
+struct ViewerViews : UiTest {
+    ViewerViews() {
+        qorv::fakes().animation = false;
+        store->settings.unified.set(false);
+        store->settings.wrapLines.set(false);
+    }
+    void show(const QString& path, FileChange::Kind kind = FileChange::Kind::modified) {
+        store->viewer->display({.root = repo.location(), .path = path, .kind = kind, .source = DiffRequest::Worktree{"HEAD"}});
+        test::waitFor([&] { return !store->viewer->isLoading && backgroundCalls() == 0; });
+    }
+    static QByteArray png(int width, int height, Qt::GlobalColor color) {
+        QImage image(width, height, QImage::Format_RGB32);
+        image.fill(color);
+        QByteArray bytes;
+        QBuffer buffer(&bytes);
+        image.save(&buffer, "PNG");
+        return bytes;
+    }
+
+    const test::Repository repo;
+    std::shared_ptr<Project> project = std::make_shared<Project>(repo.location());
+};
+
+TEST_F(ViewerViews, HeadersDropTheLeastImportantFirst) {
+    repo.commit("Begin", "folder/file.txt", "one\ntwo\nthree\n");
+    repo.write("folder/file.txt", "ONE\ntwo\nTHREE\n");
+    show("folder/file.txt");
+    Probe header(ViewerHeader{.project = project}.provide(store.get()), {1000, 38});
+    const QStringList parts = {"differences", "Unified", "Next Difference", "Find in File", "Close File"};
+    QStringList steps;
+    for (int width = 1000; width >= 100; width -= 5) {
+        header.resize({double(width), 38});
+        header.settle();
+        const QString texts = header.texts().join('\n');
+        QStringList shown;
+        for (const QString& part : parts) {
+            if (texts.contains(part)) shown.append(part);
+        }
+        if (steps.isEmpty() || steps.last() != shown.join(", ")) steps.append(shown.join(", "));
+    }
+    EXPECT_THAT(steps, ElementsAre("differences, Unified, Next Difference, Find in File, Close File",
+                                   "Unified, Next Difference, Find in File, Close File", "Next Difference, Find in File, Close File",
+                                   "Find in File, Close File", "Close File"));
+}
+
+TEST_F(ViewerViews, PicturesStandSideBySide) {
+    repo.commit("Begin", "icon.png", png(16, 16, Qt::red));
+    repo.write("icon.png", png(32, 16, Qt::green));
+    repo.write("new.png", "no picture");
+    Probe panel(ViewerPanel{.project = project}.provide(store.get()), {900, 500});
+    const auto seen = [&](const QString& text) {
+        return test::waitFor([&] { return panel.settle(), panel.has(text); }, std::chrono::seconds(5));
+    };
+    show("icon.png");
+    EXPECT_TRUE(seen("16 × 16"));
+    EXPECT_TRUE(panel.has("32 × 16"));
+    EXPECT_TRUE(panel.has("400%"));
+    // Enlarged pixels keep hard edges: the picture has but one colour, up to its last pixel.
+    const auto colorAt = [&](double x) { return panel.picture().pixelColor(int(x), 270); };
+    const double left = panel.find("32 × 16").frame().center().x();
+    EXPECT_TRUE(test::waitFor([&] { return panel.settle(), colorAt(left) == QColor(Qt::green); }));
+
+    show("new.png", FileChange::Kind::untracked);
+    EXPECT_TRUE(seen("Cannot preview this image"));
+    EXPECT_TRUE(panel.has("Working Tree"));
+    EXPECT_FALSE(panel.has("HEAD"));
+}
+
+}  // namespace
+}  // namespace qorv
