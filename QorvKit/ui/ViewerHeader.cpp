@@ -188,16 +188,15 @@ View ViewerHeader::textButtons(bool isPlainFile) {
 
 View ViewerHeader::blameButton() {
     auto& viewer = *store->viewer;
-    bool enabled = viewer.annotating || viewer.annotationRevision();
     View busy = Spinner{.size = 8}.offset(3, 3).clickThrough();
     return IconButton{
         .symbol = "person.text.rectangle",
         .help = say("Annotate with Git Blame", "逐行追溯 (Blame)：每行最后由谁在何时修改"),
         .isActive = viewer.annotating,
         .size = 12.5,
-        .isEnabled = enabled,
+        .isEnabled = viewer.annotating || viewer.annotationRevision(),
         .action = [this] { store->viewer->toggleBlame(); },
-    }.opacity(enabled ? 1 : 0.35).overlay(viewer.isBlaming ? busy : nothing, Align::BottomRight);
+    }.overlay(viewer.isBlaming ? busy : nothing, Align::BottomRight);
 }
 
 View ViewerHeader::findButton() {
