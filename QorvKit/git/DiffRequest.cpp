@@ -173,12 +173,44 @@ Document compareTexts(const DiffRequest& request, std::optional<QByteArray> left
     return document;
 }
 
+// What differs between two versions, as arguments of `git diff`.
+QStringList revisionsOf(const DiffRequest::Source& source) {
+    if (auto* worktree = std::get_if<DiffRequest::Worktree>(&source))
+        return worktree->base.startsWith(':') ? QStringList() : QStringList{worktree->base};
+    if (auto* staged = std::get_if<DiffRequest::Staged>(&source)) return {"--cached", staged->base};
+    const auto& commit = std::get<DiffRequest::Commit>(source);
+    return {commit.parent.value_or(Git::emptyTree(commit.hash)), commit.hash};
+}
+
+// A submodule is no file. What changes is the commit it stands at, or something inside.
+std::optional<QString> submoduleChange(const DiffRequest& request) {
+    QString output;
+    try {
+        const QStringList diff{Git::literalPathspecs, "diff", "--no-color", "--no-ext-diff", "--submodule=short", "--ignore-submodules=none"};
+        output = Git::run(diff + revisionsOf(request.source) + QStringList{"--", request.path}, request.root);
+    } catch (const Error&) {
+        return {};
+    }
+    QStringList commits;
+    bool isDirty = false;
+    for (QString line : output.split('\n')) {
+        if (!line.mid(1).startsWith("Subproject commit ")) continue;
+        isDirty |= line.endsWith("-dirty");
+        commits.append(line.section(' ', 2).first(7));
+    }
+    if (commits.isEmpty()) return {};
+    commits.removeDuplicates();
+    return commits.join(" → ") + (isDirty ? say(" · with uncommitted changes", " · 其中有未提交的修改") : QString());
+}
+
 Document compare(const DiffRequest& request, const Comparison& comparison) {
     using State = SideBytes::State;
     auto [left, right] = inParallel([&] { return comparison.left.read(request.root); }, [&] { return comparison.right.read(request.root); });
     if (left.state == State::failed || right.state == State::failed) return failed(request);
-    if (!left.exists() && !right.exists())
+    if (!left.exists() && !right.exists()) {
+        if (const auto change = submoduleChange(request)) return message(say("Submodule", "子模块"), *change);
         return message(say("Nothing to show", "没有可显示的内容"), say("The file does not exist on either side.", "文件在两侧都不存在。"));
+    }
     // Shown as if it had never been there, the other side would be one big change, and reverting that would empty the file.
     if (comparison.left.isMissing(left) || comparison.right.isMissing(right)) return failed(request);
 

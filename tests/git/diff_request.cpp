@@ -109,8 +109,6 @@ TEST_F(Loading, SaysWhatCannotBeShown) {
     EXPECT_EQ(title("large", worktree, Kind::modified), "File too large to diff: 12.6 MB");
     const QString nothing = "Nothing to show: The file does not exist on either side.";
     EXPECT_EQ(title("gone", DiffRequest::Worktree{":0"}), nothing);
-    repo.git({"update-index", "--add", "--cacheinfo", "160000," + repo.head() + ",submodule"});
-    EXPECT_EQ(title("submodule", staged, Kind::added), nothing);
     setUsesChinese(true);
     EXPECT_EQ(title("large"), "文件过大，无法显示: 12.6 MB");
     setUsesChinese(false);
@@ -119,6 +117,20 @@ TEST_F(Loading, SaysWhatCannotBeShown) {
     EXPECT_EQ(pictures.oldImage, "old");
     EXPECT_EQ(pictures.newImage, "new");
     EXPECT_TRUE(load("picture.PNG")->isPlainFile);
+}
+
+TEST_F(Loading, TellsWhereASubmoduleStands) {
+    const auto stageAt = [&](const QString& commit) { repo.git({"update-index", "--add", "--cacheinfo", "160000," + commit + ",submodule"}); };
+    const QString first = repo.commit("first", "file", "x");
+    stageAt(first);
+    EXPECT_EQ(title("submodule", staged, Kind::added), "Submodule: " + first.first(7));
+    repo.git({"commit", "--quiet", "--message", "second"});
+    const QString second = repo.head();
+    stageAt(second);
+    EXPECT_EQ(title("submodule", staged, Kind::modified), "Submodule: " + first.first(7) + " → " + second.first(7));
+    repo.git({"commit", "--quiet", "--message", "third"});
+    EXPECT_EQ(title("submodule", DiffRequest::Commit{repo.head(), second}, Kind::modified),
+              "Submodule: " + first.first(7) + " → " + second.first(7));
 }
 
 // A repository of a stranger may hold links to anything, and a log may have any size.
