@@ -120,11 +120,12 @@ View AllProjectsList::body() {
 View AllProjectsList::row(const Entry& entry) {
     auto& c = chrome();
     if (entry.isHeading()) {
-        return Text(say("Less Used", "不常用")).font(pt(11), Medium).color(c.textTertiary).padding({.left = 8, .top = 6, .right = 8, .bottom = 2})
-            .expandWidth(Align::Left);
+        return Text(say("Less Used", "不常用")).font(pt(11), Medium).color(c.textTertiary)
+            .padding({.left = 8, .top = 6, .right = 8, .bottom = 2}).expandWidth(Align::Left);
     }
     auto badge = [&](const char* symbol) {
-        return Symbol(symbol, pt(9.5), Medium).color(c.textSecondary).frame({len(20), len(20)}).background(c.chip, len(20) * 0.28);
+        return Symbol(symbol, pt(9.5), Medium).color(c.textSecondary)
+            .frame({len(20), len(20)}).background(c.chip, len(20) * 0.28);
     };
     Project* project = entry.project;
     View picture = !project               ? badge("folder")
@@ -137,7 +138,8 @@ View AllProjectsList::row(const Entry& entry) {
     }) : Text(repositoriesText(entry.members)).lines(1);
     int changes = changeCount(project ? QList{project} : entry.members);
 
-    bool isCurrent = project ? *store->selectedProjectID == project->id && !store->activeGroup() : store->activeGroup() == entry.group;
+    auto activeGroup = store->activeGroup();
+    bool isCurrent = project ? *store->selectedProjectID == project->id && !activeGroup : activeGroup == entry.group;
     QColor ground = isCurrent ? c.selection : *picked == entry.id ? c.hover : QColor(Qt::transparent);
     return HStack({
         picture,

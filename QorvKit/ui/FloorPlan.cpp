@@ -51,10 +51,11 @@ View FloorPlanIcon::body() {
 }
 
 View FloorPlanPicture(Preset preset) {
+    static const QMap<Region, double> shades{
+        {Region::sidebar, 0.32}, {Region::list, 0.48}, {Region::viewer, 0.18}, {Region::terminal, 0.74}};
     return Drawing([preset, ink = chrome().textPrimary](QPainter& painter, QSizeF size) {
         for (const auto& [region, frame] : floorPlanRects(preset, allRegions, size, 2)) {
-            double shade = region == Region::sidebar ? 0.32 : region == Region::list ? 0.48 : region == Region::viewer ? 0.18 : 0.74;
-            fillShape(painter, frame.adjusted(1, 1, -1, -1), 2.5, faded(ink, shade));
+            fillShape(painter, frame.adjusted(1, 1, -1, -1), 2.5, faded(ink, shades[region]));
         }
         drawBorder(painter, QRectF(QPointF(), size), 5, faded(ink, 0.55));
     });

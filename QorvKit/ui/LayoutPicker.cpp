@@ -54,7 +54,8 @@ View PlanCard::body() {
         Text(title).font(pt(12), isSelected ? Semibold : Medium).color(isSelected ? c.textPrimary : c.textSecondary).lines(1),
     }).padding(7).background(isSelected ? c.selection : hovering ? c.hover : QColor(Qt::transparent), 9)
         .border(isSelected ? c.accent : QColor(Qt::transparent), 1.5, 9);
-    return PlainButton{.label = face, .name = title, .shape = 9, .action = action}.onHover(hovering).toolTip(title).selected(isSelected);
+    return PlainButton{.label = face, .name = title, .shape = 9, .action = action}
+        .onHover(hovering).toolTip(title).selected(isSelected);
 }
 
 struct RegionTexts {
@@ -110,10 +111,11 @@ View LayoutPicker::body() {
     auto& c = chrome();
     Preset current = store->settings.layout;
     const QSet onlyViewer{Region::viewer};
+    QString diffTitle = say("Diff Only", "只看 diff");
     SwitchChip diffOnly{
         .icon = {.preset = current, .solid = onlyViewer, .drawn = onlyViewer, .color = {}},
-        .title = say("Diff Only", "只看 diff"),
-        .help = store->titleWithShortcut(say("Diff Only", "只看 diff"), "view.maximize") + say(" · again to put the rest back", " · 再按一次恢复"),
+        .title = diffTitle,
+        .help = store->titleWithShortcut(diffTitle, "view.maximize") + say(" · again to put the rest back", " · 再按一次恢复"),
         .isOn = store->visibleRegions() == onlyViewer,
         .action = [this] { store->toggleMaximize(Region::viewer); },
     };

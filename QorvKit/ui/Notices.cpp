@@ -28,7 +28,8 @@ View notice(const NoticeText& text, Views buttons) {
         VStack({.spacing = 8}, {
             Text(text.title).font(pt(17), Semibold).color(c.textPrimary),
             Text(text.detail).font(pt(12.5)).color(c.textSecondary),
-            Text(text.note).font(pt(12), Regular, Design::Mono).color(c.textSecondary).selectable().padding(10, 5).background(c.chip, 6),
+            Text(text.note).font(pt(12), Regular, Design::Mono).color(c.textSecondary).selectable()
+                .padding(10, 5).background(c.chip, 6),
         }).textAlign(Align::Center).limits({.maxWidth = 440}),
         HStack({.spacing = 10}, std::move(buttons)),
     }).padding(32).expand().background(WindowDragArea{});

@@ -48,13 +48,15 @@ View ProjectTabBar::body() {
         *dragged || !aside.isEmpty() ? lessUsedMenu(aside, drop.onLessUsed) : nothing,
         allProjectsButton(),
     }).padding({.left = 2, .right = 8}).expandWidth().frame({.height = *store->titlebarHeight})
-        .background(c.sidebar).overlay(Fill(c.border).frame({.height = 1}), Align::Bottom).overlay(mark, Align::Left).space(barSpace);
+        .background(c.sidebar).overlay(Fill(c.border).frame({.height = 1}), Align::Bottom).overlay(mark, Align::Left)
+        .space(barSpace);
 }
 
 View ProjectTabBar::tabs(const QList<TopTab>& shown, const std::optional<QString>& active) {
     View row = HStack({.spacing = 4}, {
         ForEach(shown, [&](const TopTab& tab) {
-            return ProjectTabItem{.tab = tab, .isActive = tab.key == active, .isDragged = *dragged && (*dragged)->tab.key == tab.key}
+            bool isDragged = *dragged && (*dragged)->tab.key == tab.key;
+            return ProjectTabItem{.tab = tab, .isActive = tab.key == active, .isDragged = isDragged}
                 .onFrame([this, key = tab.key](QRectF frame) { frames->tabs[key] = frame; }, barSpace)
                 .onDrag([this, tab](const Drag& drag) { this->drag(tab, drag); }, {.space = barSpace, .scrolls = true})
                 .id(tab.key);

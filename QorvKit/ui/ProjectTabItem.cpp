@@ -71,7 +71,8 @@ View ProjectTabItem::status() const {
     auto& c = chrome();
     auto* shown = project();
     if (shown && *shown->errorMessage) {
-        return Symbol("exclamationmark.triangle.fill", pt(11)).color(tones::orange.in(darkAppearance())).toolTip(**shown->errorMessage);
+        return Symbol("exclamationmark.triangle.fill", pt(11)).color(tones::orange.in(darkAppearance()))
+            .toolTip(**shown->errorMessage);
     }
     int changes = changeCount(tab.projects);
     QString arrows = shown ? aheadBehindText(shown->status) : QString();

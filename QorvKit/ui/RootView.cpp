@@ -5,11 +5,11 @@
 #include "themes/ChromeColors.h"
 #include "ui/DividerGrip.h"
 #include "ui/Notices.h"
-#include "ui/PlainButton.h"
 #include "ui/PopupLayer.h"
 #include "ui/ProjectPanel.h"
 #include "ui/ProjectTabBar.h"
 #include "ui/Sidebar.h"
+#include "ui/Toast.h"
 #include "ui/ViewerPanel.h"
 #include "ui/WelcomeView.h"
 
@@ -63,6 +63,15 @@ void LayoutDivider::drag(std::optional<double> moved) {
     settings.setSize(std::round(length), divider.key);
 }
 
+// By itself, so that the panels below are not built anew when it opens.
+struct ShownPopup : Component {
+    Provided<AppStore> store = {};
+
+    View body() {
+        return *store->popup ? Floating(PopupLayer{.popup = **store->popup}).transition(Transition::Fade) : nothing;
+    }
+};
+
 }  // namespace
 
 View RootView::body() {
@@ -70,8 +79,8 @@ View RootView::body() {
     View dropMark = Fill(faded(c.accent, 0.08), 12).overlay(Stroke(c.accent, 3, 12, {10, 6})).padding(10);
     return ZStack(Align::Top, {
         SizeReader([this](QSizeF size) { return regions(size); }),
-        *store->popup ? Floating(PopupLayer{.popup = **store->popup}).transition(Transition::Fade).zOrder(10) : nothing,
-        *store->toast ? toast().zOrder(20) : nothing,
+        ShownPopup{}.zOrder(10),
+        Toast{}.zOrder(20),
         dropTargeted ? Floating(dropMark).clickThrough().zOrder(30) : nothing,
     }).background(c.window).dropTarget(folderDrop());
 }
@@ -105,12 +114,14 @@ View RootView::content(const Placement& layout) {
 
 View RootView::panels(const Placement& layout) {
     auto list = WindowLayout::frame(Region::list, layout.frames), terminal = WindowLayout::frame(Region::terminal, layout.frames);
-    View listed = store->activeGroup() ? note(say("The changes of a whole group come later.", "整个分组的改动稍后提供。"))
-                                       : View(ProjectPanel{.project = store->selectedProject()->shared_from_this()});
+    View listed = ProjectPanel{.project = store->selectedProject()->shared_from_this()};
+    if (store->activeGroup()) {
+        listed = note(say("The changes of a whole group will follow in a later version.", "整个分组的改动将在后续版本提供。"));
+    }
     return Group({
         list ? placed(listed, *list) : nothing,
         viewer(layout),
-        terminal ? placed(note(say("Terminals come later.", "终端稍后提供。")), *terminal) : nothing,
+        terminal ? placed(note(say("Terminals will follow in a later version.", "终端将在后续版本提供。")), *terminal) : nothing,
     });
 }
 
@@ -120,22 +131,6 @@ View RootView::viewer(const Placement& layout) {
     if (shown) *viewerFrame = *shown;
     if (viewerFrame->isEmpty()) *viewerFrame = layout.bounds;
     return placed(ViewerPanel{.project = store->selectedProject()->shared_from_this()}, *viewerFrame).hidden(!shown);
-}
-
-// One line at the foot of the window that reports what was done, perhaps with a button that takes it back.
-View RootView::toast() {
-    auto& c = chrome();
-    auto action = *store->toastAction;
-    auto run = [this, action] {
-        store->dismissToast();
-        action->handler();
-    };
-    View button = action ? View(PlainButton{.label = Text(action->title).font(pt(12.5), Semibold).color(c.accent), .action = run}) : nothing;
-    View capsule = HStack({.spacing = 12}, {Text(**store->toast).font(pt(12.5), Medium).color(c.textPrimary), button})
-        .padding(14, 8).background(c.elevated, Shape::Capsule).border(c.hairline, 1, Shape::Capsule)
-        .shadow({.color = QColor(0, 0, 0, 77), .blur = 6, .offset = {0, 4}});
-    return VStack({.spacing = 0}, {Spacer(), Floating(capsule).clickThrough(!action).transition(Transition::Rise)})
-        .padding({.left = 24, .right = 24, .bottom = 28});
 }
 
 // Files that are dragged from a list of this window are no folders to add.

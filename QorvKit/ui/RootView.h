@@ -21,7 +21,6 @@ struct RootView : Component {
     View content(const WindowLayout::Placement& layout);
     View panels(const WindowLayout::Placement& layout);
     View viewer(const WindowLayout::Placement& layout);
-    View toast();
     view::DropTarget folderDrop();
 };
 

@@ -36,9 +36,14 @@ struct ProjectTabs : UiTest {
 
 TEST_F(ProjectTabs, AreDroppedWhereTheLineStands) {
     QUuid a = QUuid::createUuid(), b = QUuid::createUuid(), c = QUuid::createUuid();
-    QList<TopTab> tabs{{.key = "a", .kind = {}, .roots = {a}, .projects = {}}, {.key = "b", .kind = {}, .roots = {b}, .projects = {}},
-                       {.key = "c", .kind = {}, .roots = {c}, .projects = {}, .aside = true}};
-    TabFrames frames{.tabs = {{"a", {10, 5, 100, 28}}, {"b", {114, 5, 100, 28}}, {"c", {218, 5, 100, 28}}}, .lessUsed = {500, 7, 80, 24}};
+    auto tab = [](const QString& key, const QUuid& root, bool aside = false) {
+        return TopTab{.key = key, .kind = {}, .roots = {root}, .projects = {}, .aside = aside};
+    };
+    const QList tabs{tab("a", a), tab("b", b), tab("c", c, true)};
+    const TabFrames frames{
+        .tabs = {{"a", {10, 5, 100, 28}}, {"b", {114, 5, 100, 28}}, {"c", {218, 5, 100, 28}}},
+        .lessUsed = {500, 7, 80, 24},
+    };
     struct {
         QPointF point;
         TabDrop drop;

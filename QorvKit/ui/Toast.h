@@ -1,0 +1,17 @@
+// The line at the foot of a window that reports what was done, perhaps with a button that takes it back.
+
+#pragma once
+
+#include "view/view.h"
+
+namespace qorv {
+
+class AppStore;
+
+struct Toast : Component {
+    Provided<AppStore> store = {};
+
+    View body();
+};
+
+}  // namespace qorv
