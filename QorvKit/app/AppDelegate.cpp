@@ -125,6 +125,13 @@ void AppDelegate::showAbout() {
         about = std::make_unique<Window>(Window::Options{
             .title = say("About Qorvel", "关于 Qorvel"), .size = {520, 560}, .leastSize = {360, 320}, .background = chrome().window});
         about->setContent(new view::Host(AboutView{}));
+        about->commands = [this](const Chord& keys) -> std::optional<KeyCommand> {
+            if (keys == Chord{"q", Mod::Command}) return KeyCommand{.run = [this] { quit(); }};
+            if (keys == Chord{"w", Mod::Command} || keys == Chord{keyCharacter(Key::Escape), {}}) {
+                return KeyCommand{.run = [this] { about->close(); }};
+            }
+            return {};
+        };
     }
     about->bringForward();
 }
@@ -141,8 +148,8 @@ bool AppDelegate::mayClose(AppWindow& closing) {
     }
     if (&closing == main.get()) return true;       // it is only hidden, and goes on
 
-    if (leaving.running()) return false;
-    leaving = spawn(shared_from_this(), [this, store = closing.store]() -> Task<> {
+    if (closing.leaving.running()) return false;
+    closing.leaving = spawn(shared_from_this(), [this, store = closing.store]() -> Task<> {
         co_await askToLeave(Leaving::closing, {store}, [this, store = std::weak_ptr(store)] {
             for (const auto& window : folderWindows) {
                 if (window->store != store.lock()) continue;

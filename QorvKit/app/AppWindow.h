@@ -3,6 +3,7 @@
 #pragma once
 
 #include "app/MenuBar.h"
+#include "platform/job.h"
 #include "platform/menu.h"
 #include "platform/observe.h"
 #include "platform/window.h"
@@ -22,7 +23,8 @@ class AppWindow {
 
     const std::shared_ptr<AppStore> store;
     Window window;
-    bool closeAgreed = false;                      // the user has been asked
+    Job leaving;                                   // waits for what is being written, and asks
+    bool closeAgreed = false;                      // that is over
 
    private:
     MainMenu menu;

@@ -30,10 +30,12 @@ void AppDelegate::showFolder(SingleRepository folder) {
     for (const auto& open : folderWindows) {
         if (open->store->single->path() == folder.path()) return open->window.bringForward();
     }
-    Window* last = keyWindow();                    // the new one stands beside it, as large
-    const QSizeF size = last && !last->isFullScreen() && !last->isMaximized() ? QSizeF(last->size()) : Window::Options().size;
-    const QString title = lastName(folder.path());
-    folderWindows.push_back(makeWindow(AppStore::make(std::move(folder)), {.title = title, .size = size}));
+    Window::Options options{.title = lastName(folder.path())};
+    for (auto* open : windows()) {                 // as large as the one that it stands beside
+        const bool ordinary = !open->window.isFullScreen() && !open->window.isMaximized();
+        if (&open->window == keyWindow() && ordinary) options.size = open->window.size();
+    }
+    folderWindows.push_back(makeWindow(AppStore::make(std::move(folder)), options));
     auto& made = *folderWindows.back();
     made.store->start();
     made.window.bringForward();

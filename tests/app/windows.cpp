@@ -80,6 +80,18 @@ TEST_F(AppWindows, Close) {
     EXPECT_TRUE(waitFor([&] { return ended.expired(); }));
 }
 
+TEST_F(AppWindows, ObeyTheirOwnKeys) {
+    app->launch({.arguments = {}, .folder = "/"});
+    app->openFolderWindow(repository.path());
+    ASSERT_TRUE(waitForWindows(2));
+    auto& settings = app->mainStore().settings;
+    settings.shortcuts.set({{"view.theme", "⌘,"}});        // from a careless file
+    robot::press(&window(1), "⌘,");
+    EXPECT_EQ(app->windows()[1]->store->popup.peek(), Popup::settings);
+    EXPECT_FALSE(app->mainStore().popup.peek());
+    settings.shortcuts.set({});
+}
+
 TEST_F(AppWindows, OpenQuickOpenOnADoubleShift) {
     app->launch({.arguments = {repository.path()}, .folder = "/"});
     ASSERT_TRUE(waitForWindows(2));
