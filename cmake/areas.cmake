@@ -26,5 +26,7 @@ foreach(area IN LISTS QORV_AREAS)
   set(below qorv_${area})
 endforeach()
 
+set_property(SOURCE ${CMAKE_SOURCE_DIR}/QorvKit/app/AboutView.cpp PROPERTY COMPILE_DEFINITIONS QORV_VERSION="${PROJECT_VERSION}")
+
 add_library(QorvKit INTERFACE)
 target_link_libraries(QorvKit INTERFACE ${below})

@@ -44,6 +44,7 @@ View AboutView::body() {
     View head = VStack({.spacing = len(6)}, {
         Picture(applicationIcon(192)).frame({len(96), len(96)}),
         Text("Qorvel").font(pt(20), Bold).color(c.textPrimary),
+        Text(say("Version ", "版本 ") + QORV_VERSION).font(pt(11)).color(c.textSecondary).selectable(),
         Text(say("Built with open-source software:", "Qorvel 使用了以下开源软件：")).font(pt(11)).color(c.textSecondary).padding({.top = len(10)}),
         ForEach(components, creditOf),
     });

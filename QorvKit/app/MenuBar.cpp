@@ -1,7 +1,6 @@
 #include "app/MenuBar.h"
 
 #include "model/ViewerModel.h"
-#include "platform/edition.h"
 #include "platform/focus.h"
 #include "platform/language.h"
 #include "store/AppStore.h"
@@ -142,9 +141,10 @@ Menu menuBar(AppStore& store, const ProgramActions& program) {
         commands(Group::view),
         commands(Group::navigate),
         commands(Group::git),
+        commands(Group::terminal),
+        {.title = say("Window", "窗口"), .items = windowMenu(store, program)},
     };
-    if (edition() == Edition::direct) bar.push_back(commands(Group::terminal));
-    bar.push_back({.title = say("Window", "窗口"), .items = windowMenu(store, program)});
+    std::erase_if(bar, [](const MenuItem& menu) { return menu.items.empty(); });   // an edition may have no terminals
     return bar;
 }
 

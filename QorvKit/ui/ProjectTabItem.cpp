@@ -33,7 +33,8 @@ View ProjectTabItem::body() {
     };
     // The tab keeps its width when the button comes and goes: a long title is shortened instead, but a short one never.
     View room = ZStack({sized(content(false), 9), sized(content(true, len(96)), 5)}).hidden();
-    View face = room.overlay(sized(content(showsClose), showsClose ? 5 : 9)).frame({.height = len(28)})
+    View face = room.overlay(sized(content(showsClose), showsClose ? 5 : 9))
+        .frame({.height = std::min(len(28), *store->titlebarHeight - 6)})   // large texts grow, the bar does not
         .background(isActive ? c.selection : hovering ? c.hover : QColor(Qt::transparent), 7);
     PlainButton button{
         .label = face,

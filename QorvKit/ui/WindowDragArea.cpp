@@ -1,6 +1,5 @@
 #include "ui/WindowDragArea.h"
 
-#include "platform/language.h"
 #include "platform/window.h"
 
 namespace qorv {
@@ -16,7 +15,7 @@ View WindowDragArea::body() {
     auto zoom = [window](const Click& click) {
         if (click.count == 2 && window()) window()->toggleZoom();
     };
-    View area = Gap(0).expand().onDrag(move).onClick(zoom).label(say("Window", "窗口"));
+    View area = Gap(0).expand().onDrag(move).onClick(zoom).label({});
     return setsArrow ? area.cursor(Cursor::Arrow) : area;
 }
 

@@ -48,6 +48,8 @@ std::optional<Spoken> spokenAs(Element& e) {
     auto& node = e.node();
     auto* selected = node.trait<SelectedTrait>();
     auto* checked = node.trait<CheckedTrait>();
+    // An empty label: there is something to do with the pointer, but nothing to tell, as on the ground of a window's head.
+    if (auto* named = node.trait<LabelTrait>(); named && named->name.isEmpty()) return {};
     QString label = labelOf(e), text = node.text(e);
     bool clickable = isClickable(e);
     if (!clickable && !selected && !checked && label.isEmpty() && text.isEmpty()) return {};

@@ -158,15 +158,18 @@ void Tree::damage(Element& element, const QRectF& part) {
     if (!seen.isEmpty()) surroundings->repaint(surface, seen);
 }
 
-Tree::Covering::Covering(Element& element, bool covers) : element(element), covers(covers) {
+Tree::Covering::Covering(Element& element, bool covers) : element(element), covers(covers), outside(element.tree.covering) {
+    int& covering = element.tree.covering;
+    if (element.node().floats()) covering = 0;     // painted by itself, whatever is painted around it
     if (!covers) return;
-    if (element.tree.covering == 0 && element.placed) element.repaint();
-    element.tree.covering++;
+    if (covering == 0 && element.placed) element.repaint();
+    covering++;
 }
 
 Tree::Covering::~Covering() {
-    if (!covers) return;
-    if (--element.tree.covering == 0) element.repaint();
+    int& covering = element.tree.covering;
+    if (covers && --covering == 0) element.repaint();
+    covering = outside;
 }
 
 // ---------------------------------------------------------------------------------------------------- Removal

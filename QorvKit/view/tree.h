@@ -63,6 +63,7 @@ class Tree {
        private:
         Element& element;
         bool covers;
+        int outside;
     };
 
    private:

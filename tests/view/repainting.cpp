@@ -56,6 +56,7 @@ struct Everything : Component {
                     m->note ? Text("a note that comes and goes").color(Qt::darkGreen) : nothing,
                     HStack({.spacing = 2}, {ForEach(std::views::iota(0, *m->count), [](int i) { return Text(QString::number(i)).id(i); })}),
                     Text("turned").rotated(20).background(Qt::yellow),
+                    Grip{.m = m},
                 }),
             }),
             m->card ? Floating(Text("card").padding(12).background(Qt::white, 8).shadow({.color = Qt::black, .blur = 5})).offset(80 + *m->shift, 60) : nothing,
@@ -65,6 +66,12 @@ struct Everything : Component {
         Model* m;
         int index;
         View body() { return Text(QString("row %1").arg(index)).expand(Align::Left).background(*m->selected == index ? Qt::cyan : Qt::transparent, 5); }
+    };
+    struct Grip : Component {                      // what floats changes together with what it floats out of
+        Model* m;
+        View body() {
+            return Fill(Qt::gray).frame({1, 12}).overlay(Floating(Fill(*m->selected % 2 ? Qt::red : Qt::transparent).frame({9, 12})));
+        }
     };
     struct Part : Component {
         Model* m;

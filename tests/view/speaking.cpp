@@ -19,6 +19,7 @@ TEST_F(Speaking, NamesWhatCanBeClickedAndReadsTheRest) {
         Text("a.txt").checked(std::nullopt).onClick([] {}),
         Text("row").selected(true),
         Text("hidden").hidden(),
+        Gap(10).onClick([] {}).label({}),          // ground that can be dragged
     }), {200, 200});
 
     auto* host = QAccessible::queryAccessibleInterface(&probe.host());
