@@ -19,7 +19,7 @@ View AnnotationCard::placed(QSizeF room) {
     double x = std::min(std::max(room.width() - width - 8, 8.0), std::max(anchor.x() + 4, 8.0));
     double y = anchor.y() + lineHeight + 4;
     if (room.height() < y + usualHeight) y = std::max(anchor.y() - usualHeight - 4, 4.0);
-    return Floating(card().frame({.width = width}).clickThrough()).offset(x, y).expand(Align::TopLeft);
+    return Floating(card().frame({.width = width})).clickThrough().offset(x, y).expand(Align::TopLeft);
 }
 
 View AnnotationCard::card() {

@@ -22,7 +22,7 @@ static View noteCapsule(const QString& text) {
     auto& c = chrome();
     View capsule = Text(text).font(pt(11.5), Medium).color(c.textSecondary).padding(12, 5).background(c.elevated, Shape::Capsule)
         .shadow({.color = QColor(0, 0, 0, 51), .blur = 6, .offset = {0, 2}});
-    return VStack({.spacing = 0}, {Gap(0, 10), Floating(capsule.clickThrough()), Spacer()});
+    return VStack({.spacing = 0}, {Gap(0, 10), Floating(capsule).clickThrough(), Spacer()});
 }
 
 View ViewerPanel::body() {

@@ -1,5 +1,6 @@
 #include "support.h"
 
+#include "canvas/CodeScrollContainer.h"
 #include "model/ViewerModel.h"
 #include "support/repository.h"
 #include "ui/ViewerHeader.h"
@@ -58,6 +59,19 @@ TEST_F(ViewerViews, HeadersDropTheLeastImportantFirst) {
     EXPECT_THAT(steps, ElementsAre("differences, Unified, Next Difference, Find in File, Close File",
                                    "Unified, Next Difference, Find in File, Close File", "Next Difference, Find in File, Close File",
                                    "Find in File, Close File", "Close File"));
+}
+
+TEST_F(ViewerViews, NotesAndBlameCardsLetThePointerThrough) {
+    repo.commit("Begin", "file.txt", "one\n");
+    Probe panel(ViewerPanel{.project = project}.provide(store.get()), {900, 500});
+    show("file.txt");
+    store->viewer->setAnnotationHover(AnnotationHover{{.hash = "0123456789", .summary = "Why"}, {100, 100}});
+    panel.settle();
+    for (const char* text : {"Contents are identical", "Why", "Click to show this commit"}) {
+        const QWidget* below = panel.host().childAt(panel.find(text).frame().center().toPoint());
+        const auto& code = *store->viewer->container;
+        EXPECT_TRUE(below == &code || code.isAncestorOf(below)) << text;
+    }
 }
 
 TEST_F(ViewerViews, PicturesStandSideBySide) {
