@@ -26,6 +26,16 @@ QByteArray blobHead(const QString& name, const Location& repo) {
     return head;
 }
 
+// None: it is larger, or there is none.
+std::optional<QByteArray> blobUpTo(qint64 limit, const QString& name, const Location& repo) {
+    QByteArray bytes;
+    const process::Output ended = Git::stream({"cat-file", "blob", name}, repo, [&](QByteArrayView chunk) {
+        bytes += chunk;
+        return bytes.size() <= limit;
+    });
+    return ended.exit == process::Exit() && bytes.size() <= limit ? std::optional(bytes) : std::nullopt;
+}
+
 // All in one exchange with the host.
 const QString readScript = R"sh(f=%1
 if [ -L "$f" ]; then
@@ -65,6 +75,11 @@ bool SideBytes::isBinary() const {
 SideBytes readBlob(const QString& revision, const QString& path, const Location& repo, qint64 limit) {
     using State = SideBytes::State;
     try {
+        Git::checkRevisions({revision});
+        // One run does for nearly every file, and opening a change waits for it. A host would send even the largest file whole.
+        if (!repo.isRemote()) {
+            if (const auto bytes = blobUpTo(limit, revision + ':' + path, repo)) return {State::read, *bytes, bytes->size()};
+        }
         auto size = Git::blobSize(revision, path, repo);
         if (!size) return {};
         if (*size > limit) return {State::tooLarge, blobHead(revision + ':' + path, repo), *size};
