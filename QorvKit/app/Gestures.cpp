@@ -13,7 +13,8 @@ Gestures::Gestures(std::function<AppStore*(Window*)> storeOf)
 bool Gestures::hear(const InputEvent& event) {
     AppStore* store = storeOf(event.window);
     if (isDoubleShift(event)) {
-        if (store) store->toggleQuickOpen(QuickOpenModel::Scope::all);
+        const auto everywhere = store ? buildCommand("nav.everywhere", *store) : std::nullopt;
+        if (everywhere && everywhere->action) everywhere->action();
         return false;
     }
     bool closes = event.type == InputEvent::KeyDown && event.key == Key::Escape && store && store->popup.peek();

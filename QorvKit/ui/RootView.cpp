@@ -22,8 +22,10 @@ using WindowLayout::Region;
 
 namespace {
 
+// A panel that has too little room keeps its head, and leaves its neighbours alone.
 View placed(const View& view, const QRectF& frame) {
-    return view.frame({std::max(0.0, frame.width()), std::max(0.0, frame.height())}).offset(frame.x(), frame.y());
+    const Extent size{std::max(0.0, frame.width()), std::max(0.0, frame.height())};
+    return view.frame(size, Align::TopLeft).clip().offset(frame.x(), frame.y());
 }
 
 View note(const QString& text) {

@@ -59,6 +59,22 @@ TEST_F(Root, DividersStopAtTheirBounds) {
     EXPECT_EQ(width(), WindowLayout::maximum(SizeKey::sidebarWidth));
 }
 
+// The terminal leaves the viewer no more than its head, and that stands where the viewer begins.
+TEST_F(Root, KeepsTheHeadOfALowPanel) {
+    const test::Repository repository;
+    repository.write("new.txt", "new");
+    store->addFolders({repository.location()});
+    store->settings.layout.set(WindowLayout::Preset::listTop);
+    store->terminals->isVisible.set(true);
+    Probe probe(root(), {880, 420});
+    ASSERT_TRUE(test::waitFor([&] { return probe.has("Working Tree"); }));
+    double header = store->titlebarHeight;
+    auto frames = WindowLayout::frames(WindowLayout::tree(WindowLayout::Preset::listTop), store->visibleRegions(),
+                                       store->settings.layoutSizes(), {0, 0, 880, 420}, header + 1).frames;
+    double top = WindowLayout::frame(WindowLayout::Region::viewer, frames)->top();
+    EXPECT_NEAR(probe.find("Layout and the parts shown…").frame().center().y(), top + header / 2, 1);
+}
+
 TEST_F(Root, ToastsTakeClicksOnlyForTheirButton) {
     Probe probe(root(), {1360, 840});
     store->showToast("Done");
