@@ -151,7 +151,7 @@ void Tree::damage(Element& element, const QRectF& part) {
     QRectF seen = part;
     Element* surface = nullptr;
     for (auto* e = &element; e; e = e->parent) {
-        if (e->node().clips()) seen &= e->bounds();
+        if (e->node().clips() && !surface) seen &= e->bounds();         // what floats is not cut off by what it floats out of
         if (e->node().floats() && !surface) surface = e;
         seen.translate(e->at + e->shift);
     }

@@ -56,7 +56,7 @@ struct Everything : Component {
                     m->note ? Text("a note that comes and goes").color(Qt::darkGreen) : nothing,
                     HStack({.spacing = 2}, {ForEach(std::views::iota(0, *m->count), [](int i) { return Text(QString::number(i)).id(i); })}),
                     Text("turned").rotated(20).background(Qt::yellow),
-                    Grip{.m = m},
+                    Grip{.m = m}.clip(),
                 }),
             }),
             m->card ? Floating(Text("card").padding(12).background(Qt::white, 8).shadow({.color = Qt::black, .blur = 5})).offset(80 + *m->shift, 60) : nothing,
