@@ -4,39 +4,53 @@
 #include "platform/language.h"
 #include "platform/paths.h"
 
+#include <QStringBuilder>
+
 #include <map>
+#include <numeric>
 
 namespace qorv::ChangeTree {
 
 namespace {
 
+using Files = QList<const FileChange*>;
+
 struct Folder {
     std::map<QStringView, Folder> folders;
-    QList<const FileChange*> files;
-    int count = 0;                                 // of all changes below
+    Files files;
+
+    int count() const {                            // of all changes below
+        return std::accumulate(folders.begin(), folders.end(), int(files.size()),
+                               [](int sum, const auto& folder) { return sum + folder.second.count(); });
+    }
 };
 
-Folder folderTree(const QList<FileChange>& changes) {
+QStringView folderOf(QStringView path) {
+    path.chop(fileName(path).size() + path.endsWith('/'));
+    return path.chopped(!path.isEmpty());
+}
+
+Folder folderTree(const Files& files) {
     Folder root;
-    for (const FileChange& change : changes) {
-        Folder* folder = &root;
-        auto names = QStringView(change.path).split('/', Qt::SkipEmptyParts);
-        if (!names.isEmpty()) names.removeLast();
-        for (QStringView name : names) {
-            folder = &folder->folders[name];
-            folder->count++;
+    Folder* folder = &root;
+    QStringView place;                             // of `folder`: files of one folder mostly follow each other
+    for (const FileChange* file : files) {
+        if (const auto next = folderOf(file->path); next != place) {
+            place = next;
+            folder = &root;
+            for (QStringView name : place.tokenize(u'/', Qt::SkipEmptyParts)) folder = &folder->folders[name];
         }
-        folder->files.append(&change);
+        folder->files.append(file);
     }
     return root;
 }
 
 QString sectionKey(const FileChange& change) {
-    if (change.stage == FileChange::Stage::staged) return "staged";
-    return change.kind == FileChange::Kind::untracked ? "unversioned" : "changes";
+    if (change.stage == FileChange::Stage::staged) return QStringLiteral("staged");
+    return change.kind == FileChange::Kind::untracked ? QStringLiteral("unversioned") : QStringLiteral("changes");
 }
 
-void appendFiles(QList<const FileChange*> files, int depth, QList<ChangeRow>& rows) {
+void appendFiles(Files files, int depth, QList<ChangeRow>& rows) {
     sortByName(files, [](const FileChange* change) { return fileName(change->path); });
     for (const FileChange* change : files) rows.append({rowID(*change), depth, *change, true});
 }
@@ -55,10 +69,15 @@ void appendFolder(const Folder& folder, const QString& prefix, int depth, const 
             shown = &only;
         }
         const QString id = prefix + name;
-        rows.append({id, depth, ChangeRow::Directory{name, child->count}, !collapsed.contains(id)});
+        rows.append({id, depth, ChangeRow::Directory{name, child->count()}, !collapsed.contains(id)});
         if (rows.last().isExpanded) appendFolder(*shown, id + '/', depth + 1, collapsed, rows);
     }
     appendFiles(folder.files, depth, rows);
+}
+
+void appendRows(const Files& files, const QString& key, int depth, bool flat, const QSet<QString>& collapsed, QList<ChangeRow>& rows) {
+    if (flat) return appendFiles(files, depth, rows);
+    appendFolder(folderTree(files), "d:" + key + ':', depth, collapsed, rows);
 }
 
 }  // namespace
@@ -68,8 +87,8 @@ QList<ChangeRow> rows(const QList<FileChange>& all, bool flat, const QSet<QStrin
     const QList<FileChange> changes = filtered(all, filter);
     if (!sectioned) return fileRows(changes, "c", 0, flat, collapsed);
 
-    QHash<QString, QList<FileChange>> sections;
-    for (const FileChange& change : changes) sections[sectionKey(change)].append(change);
+    QHash<QString, Files> sections;
+    for (const FileChange& change : changes) sections[sectionKey(change)].append(&change);
     // The titles stay the same whatever the filter hides.
     bool isSplit = std::ranges::any_of(all, [](const FileChange& change) { return change.stage.has_value(); });
     const std::pair<QString, QString> titles[] = {
@@ -79,26 +98,23 @@ QList<ChangeRow> rows(const QList<FileChange>& all, bool flat, const QSet<QStrin
     };
 
     QList<ChangeRow> rows;
+    rows.reserve(changes.size());
     for (const auto& [key, title] : titles) {
-        const QList<FileChange> section = sections.value(key);
+        const Files section = sections.value(key);
         if (section.isEmpty()) continue;
         const QString id = "g:" + key;
         rows.append({id, 0, ChangeRow::Group{title, int(section.size())}, !collapsed.contains(id)});
-        if (rows.last().isExpanded) rows.append(fileRows(section, key, 1, flat, collapsed));
+        if (rows.last().isExpanded) appendRows(section, key, 1, flat, collapsed, rows);
     }
     return rows;
 }
 
 QList<ChangeRow> fileRows(const QList<FileChange>& changes, const QString& key, int depth, bool flat,
                           const QSet<QString>& collapsed) {
+    Files files;
+    for (const FileChange& change : changes) files.append(&change);
     QList<ChangeRow> rows;
-    if (flat) {
-        QList<const FileChange*> files;
-        for (const FileChange& change : changes) files.append(&change);
-        appendFiles(files, depth, rows);
-    } else {
-        appendFolder(folderTree(changes), "d:" + key + ':', depth, collapsed, rows);
-    }
+    appendRows(files, key, depth, flat, collapsed, rows);
     return rows;
 }
 
@@ -124,7 +140,8 @@ QList<FileChange> files(const QList<ChangeRow>& rows) {
 static constexpr QChar stagedMark = u'\1';
 
 QString rowID(const FileChange& change) {
-    return change.stage == FileChange::Stage::staged ? "f:" + (stagedMark + change.path) : "f:" + change.path;
+    const QLatin1String prefix(change.stage == FileChange::Stage::staged ? "f:\1" : "f:");
+    return prefix % change.path;                   // in one piece: lists ask for thousands of them
 }
 
 QString pathOfRow(const QString& fileRowID) { return fileRowID.sliced(fileRowID.startsWith("f:" + QString(stagedMark)) ? 3 : 2); }
@@ -154,8 +171,12 @@ QStringList idsHiding(const QString& path, const QSet<QString>& collapsed) {
 }
 
 QList<FileChange> changesForRows(const QSet<QString>& rowIDs, const QList<FileChange>& changes) {
+    QSet<QStringView> sections, staged, others;
     QHash<QStringView, QList<QStringView>> keysByFolder;
     for (const QString& id : rowIDs) {
+        const QStringView rest = QStringView(id).mid(2);
+        if (id.startsWith("g:")) sections.insert(rest);
+        if (id.startsWith("f:")) rest.startsWith(stagedMark) ? staged.insert(rest.mid(1)) : others.insert(rest);
         if (auto folder = folderID(id)) keysByFolder[folder->path].append(folder->key);
     }
     auto isBelowRow = [&](const FileChange& change, const QString& key) {
@@ -170,7 +191,8 @@ QList<FileChange> changesForRows(const QSet<QString>& rowIDs, const QList<FileCh
     QList<FileChange> found;
     std::ranges::copy_if(changes, std::back_inserter(found), [&](const FileChange& change) {
         const QString key = sectionKey(change);
-        return rowIDs.contains("g:" + key) || rowIDs.contains(rowID(change)) || isBelowRow(change, key);
+        const auto& files = change.stage == FileChange::Stage::staged ? staged : others;
+        return sections.contains(key) || files.contains(change.path) || isBelowRow(change, key);
     });
     return found;
 }
@@ -189,17 +211,16 @@ QHash<QString, Inclusion> inclusions(const QList<FileChange>& changes,
         *row = Inclusion::mixed;
         return false;
     };
+    std::optional<std::tuple<QString, QStringView, Inclusion>> last;
     for (const FileChange& change : changes) {
-        const Inclusion inclusion = inclusionOf(change);
-        const QString key = sectionKey(change);
-        add(rowID(change), inclusion);
-        QString folder = "d:" + key + ':' + change.path;
+        const std::tuple now(sectionKey(change), folderOf(change.path), inclusionOf(change));
+        if (std::exchange(last, now) == now) continue;         // as the file beside it
+        const auto& [section, place, inclusion] = now;
         bool isKnown = false;
-        while (!isKnown && folder.lastIndexOf('/') > 0) {
-            folder.truncate(folder.lastIndexOf('/'));
-            isKnown = add(folder, inclusion);
+        for (QStringView folder = place; !folder.isEmpty() && !isKnown; folder = folderOf(folder)) {
+            isKnown = add("d:" + section + ':' + folder.toString(), inclusion);
         }
-        if (!isKnown) add("g:" + key, inclusion);
+        if (!isKnown) add("g:" + section, inclusion);
     }
     return rows;
 }

@@ -62,8 +62,8 @@ QString pathOfRow(const QString& fileRowID);
 QStringList idsHiding(const QString& path, const QSet<QString>& collapsed);    // to be opened before the path can be seen
 QList<FileChange> changesForRows(const QSet<QString>& rowIDs, const QList<FileChange>&);     // each once, in the order given
 
-// How much of each row goes into the next commit, by id, folded rows included. In one pass: to ask `changesForRows` for each
-// row takes rows × changes. Give it the changes that the filter shows, in a list with sections.
+// How much of each section and folder goes into the next commit, by the row's id, folded rows included. In one pass: to ask
+// `changesForRows` for each row takes rows × changes. Give it the changes that the filter shows, in a list with sections.
 QHash<QString, Inclusion> inclusions(const QList<FileChange>&, const std::function<Inclusion(const FileChange&)>& inclusionOf);
 
 }  // namespace ChangeTree

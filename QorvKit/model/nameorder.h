@@ -16,7 +16,8 @@ inline QStringView fileName(QStringView path) {
 
 template <class List, class Name>
 void sortByName(List& list, Name name) {
-    std::ranges::stable_sort(list, [](QStringView a, QStringView b) { return compareNames(a, b) < 0; }, name);
+    constexpr auto isBefore = [](QStringView a, QStringView b) { return compareNames(a, b) < 0; };
+    if (!std::ranges::is_sorted(list, isBefore, name)) std::ranges::stable_sort(list, isBefore, name);     // it mostly is
 }
 
 }  // namespace qorv

@@ -6,6 +6,18 @@
 
 namespace qorv {
 
+using Kind = FileChange::Kind;
+
+QList<FileChange> rollable(QList<FileChange> changes) {
+    changes.removeIf([](const FileChange& change) { return change.kind == Kind::untracked || change.isSubmodule; });
+    return changes;
+}
+
+QList<FileChange> newFiles(QList<FileChange> changes) {
+    changes.removeIf([](const FileChange& change) { return change.kind != Kind::added && change.kind != Kind::untracked; });
+    return changes;
+}
+
 QList<FileChange> AppStore::filteredChanges(const Project& project) const {
     return ChangeTree::filtered(project.allChanges(), project.filter);
 }
@@ -32,7 +44,7 @@ QList<IgnoreTarget> AppStore::ignoreTargets(const ChangeRow& row, const Project&
         if (id.startsWith(inUntracked)) folders.append(id.mid(inUntracked.size()));
     }
     for (const FileChange& change : project.allChanges()) {
-        if (change.kind == FileChange::Kind::untracked && rows.contains(ChangeTree::rowID(change))) files.append(change.path);
+        if (change.kind == Kind::untracked && rows.contains(ChangeTree::rowID(change))) files.append(change.path);
     }
     folders.sort();
     files.sort();

@@ -22,6 +22,9 @@ struct IgnoreTarget {
     bool operator==(const IgnoreTarget&) const = default;
 };
 
+QList<FileChange> rollable(QList<FileChange>);     // those of them that have an earlier version here; submodules keep their own
+QList<FileChange> newFiles(QList<FileChange>);     // those that no commit has
+
 // A text for one file, with its name in the place of %1, or for several, with their number.
 QString aboutFiles(const QList<FileChange>& files, const QString& one, const QString& several);
 

@@ -13,13 +13,6 @@ namespace qorv {
 
 namespace {
 
-QList<FileChange> newFiles(QList<FileChange> changes) {
-    changes.removeIf([](const FileChange& change) {
-        return change.kind != FileChange::Kind::added && change.kind != FileChange::Kind::untracked;
-    });
-    return changes;
-}
-
 // The same name as a file that is changed, for texts about both.
 FileChange named(const QString& path) { return {.path = path}; }
 

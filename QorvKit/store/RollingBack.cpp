@@ -17,11 +17,6 @@ namespace {
 using Kind = FileChange::Kind;
 using Stage = FileChange::Stage;
 
-QList<FileChange> rollable(QList<FileChange> changes) {
-    changes.removeIf([](const FileChange& change) { return change.kind == Kind::untracked || change.isSubmodule; });
-    return changes;
-}
-
 // What becomes of the files, with the keys that undo it.
 QString consequence(const QList<FileChange>& changes, bool isStaging, const QString& keys) {
     const auto isStaged = [](const FileChange& change) { return change.stage == Stage::staged; };

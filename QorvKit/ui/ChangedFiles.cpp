@@ -3,6 +3,7 @@
 #include "model/ViewerModel.h"
 #include "platform/language.h"
 #include "store/AppStore.h"
+#include "store/HistoryFilters.h"
 #include "ui/ChangeRowView.h"
 #include "ui/EmptyListState.h"
 #include "ui/FileItems.h"
@@ -56,14 +57,16 @@ View ChangedFiles::list(const QList<ChangeRow>& rows) {
     };
 }
 
+// A tick builds only the rows in sight anew: they alone ask for what it changes.
 std::function<View(const ChangeRow&)> ChangedFiles::rowContent() const {
-    QHash<QString, Inclusion> inclusions;
-    if (inclusion) inclusions = ChangeTree::inclusions(ChangeTree::filtered(changes, folders.project->filter), inclusion);
-    return [this, inclusions, flat = *store->settings.flatList, staging = folders.project->isStaging()](const ChangeRow& row) {
+    const auto filtered = ChangeTree::filtered(changes, folders.project->filter);
+    auto ofFolders = std::make_shared<Derived<QHash<QString, Inclusion>>>([this, filtered] { return ChangeTree::inclusions(filtered, inclusion); });
+    return [this, ofFolders, flat = *store->settings.flatList, staging = folders.project->isStaging()](const ChangeRow& row) {
+        auto shown = [&] { return row.file() ? inclusion(*row.file()) : ofFolders->get().value(row.id); };
         return ChangeRowView{
             .row = row,
             .showDirectory = flat,
-            .inclusion = inclusion ? std::optional(inclusions.value(row.id)) : std::nullopt,
+            .inclusion = inclusion ? std::optional(shown()) : std::nullopt,
             .staging = staging,
             .onToggleInclusion = [this, row] { onToggleInclusion(row); },
             .onToggle = [this, row] { folders.toggle(row); },
@@ -94,10 +97,7 @@ void ChangedFiles::showDiff(const ChangeRow& row) const {
 
 // ---------------------------------------------------------------------------------------------------- The menu of a row
 
-static void append(Menu& menu, const Menu& items) {
-    menu.push_back(MenuItem::separator());
-    menu.insert(menu.end(), items.begin(), items.end());
-}
+static void append(Menu& menu, const Menu& items) { menu.insert(menu.end(), items.begin(), items.end()); }
 
 Menu ChangedFiles::menu(const ChangeRow& row) const {
     Menu menu;
@@ -106,13 +106,14 @@ Menu ChangedFiles::menu(const ChangeRow& row) const {
         bool inConflict = change->kind == Kind::conflicted;
         menu.push_back({.title = inConflict ? say("Resolve…", "解决冲突…") : say("Show Diff", "查看差异"),
                         .run = alive([this, row] { showDiff(row); })});
-        bool hasHistory = !inConflict && change->kind != Kind::added && change->kind != Kind::untracked;
+        bool hasHistory = !inConflict && change->kind != Kind::untracked && !isNotCommitted(change->path, *folders.project);
         if (hasHistory) {
             menu.push_back({.title = say("Show History", "查看历史"),
                             .run = alive([this, path = change->path] { store->showHistoryOfFile(path, *folders.project); })});
         }
     }
     if (actions) append(menu, actions(row));
+    menu.push_back(MenuItem::separator());
     append(menu, change ? fileItems(change->path, *folders.project, *store) : folders.items(row));
     return menu;
 }

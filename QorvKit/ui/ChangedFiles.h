@@ -21,7 +21,7 @@ struct ChangedFiles : Component {
     std::function<Inclusion(const FileChange&)> inclusion = {};
     std::function<void(const ChangeRow&)> onToggleInclusion = {};
     std::function<bool(const InputEvent&)> onKey = {};             // keys that only this list has
-    std::function<Menu(const ChangeRow&)> actions = {};            // the same for menus
+    std::function<Menu(const ChangeRow&)> actions = {};            // the same for menus, with the separators around them
     std::function<QStringList(const ChangeRow&)> dragURLs = {};
     Provided<AppStore> store = {};
     view::Alive alive = {};

@@ -10,6 +10,7 @@ namespace qorv {
 
 class AppStore;
 class Project;
+struct ChangeRow;
 
 struct ChangesList : Component {
     std::shared_ptr<Project> project;
@@ -21,6 +22,9 @@ struct ChangesList : Component {
     View banner() const;
     View filesAndComposer(QSizeF room);
     View files();
+    bool handleKey(const InputEvent&) const;
+    Menu actions(const ChangeRow&) const;
+    Menu conflictItems(const QString& path) const;
     View emptyState() const;
 };
 

@@ -27,6 +27,26 @@ View ProjectPanel::content() const {
     return project->comparison ? View(ComparisonList{.project = project}) : View(ChangesList{.project = project});
 }
 
+namespace {
+
+// Stands by itself: it follows every move of the selection.
+struct RollbackButton : Component {
+    std::shared_ptr<Project> project;
+    Provided<AppStore> store = {};
+
+    View body() {
+        const auto targets = rollable(store->selectedChanges(*project));
+        return IconButton{
+            .symbol = "arrow.uturn.backward",
+            .help = store->titleWithShortcut(say("Rollback…", "回滚…"), "git.rollback"),
+            .isEnabled = !targets.isEmpty(),
+            .action = [this, targets] { store->confirmRollBack(targets, *project); },
+        };
+    }
+};
+
+}  // namespace
+
 // ---------------------------------------------------------------------------------------------------- The header
 
 View ProjectPanel::header() const {
@@ -40,6 +60,7 @@ View ProjectPanel::buttons(Buttons shown) const {
     return HStack({.spacing = 4}, {
         tabs(),
         Spacer(),
+        all && project->tab == ProjectTab::changes && !project->comparison ? View(RollbackButton{.project = project}) : nothing,
         shown >= Buttons::Refresh ? refreshButton() : nothing,
         all && project->tab == ProjectTab::changes ? commandButton("git.stashes") : nothing,
         all ? commandButton("view.flat", store->settings.flatList ? "list.bullet" : "list.bullet.indent") : nothing,

@@ -106,7 +106,7 @@ TEST(ChangeTree, KnowsWhatRowsStandFor) {
                 UnorderedElementsAre("g:staged", "d:changes:src", "d:c:src/app"));
 }
 
-TEST(ChangeTree, KnowsTheTicksOfAllRows) {
+TEST(ChangeTree, KnowsTheTicksOfFolders) {
     const QList<std::pair<FileChange, Inclusion>> ticks = {
         {{.path = "a/x/1"}, Inclusion::on},  {{.path = "a/x/2"}, Inclusion::on},
         {{.path = "a/y/1"}, Inclusion::off}, {{.path = "a/x/3"}, Inclusion::off},
@@ -117,11 +117,11 @@ TEST(ChangeTree, KnowsTheTicksOfAllRows) {
     const auto found = ChangeTree::inclusions(changes, [&](const FileChange& asked) {
         return std::ranges::find(ticks, asked, &std::pair<FileChange, Inclusion>::first)->second;
     });
-    for (const char* id : {"g:changes", "d:changes:a", "d:changes:a/x", "d:changes:c", "f:c/1"})
+    for (const char* id : {"g:changes", "d:changes:a", "d:changes:a/x", "d:changes:c"})
         EXPECT_EQ(found.value(id), Inclusion::mixed) << id;
     for (const char* id : {"d:changes:a/y", "d:changes:b", "g:unversioned", "d:unversioned:a"})
         EXPECT_EQ(found.value(id, Inclusion::on), Inclusion::off) << id;
-    EXPECT_EQ(found.size(), 8 + 2 + 5 + 2);
+    EXPECT_EQ(found.size(), 2 + 5 + 2);
 }
 
 TEST(GroupChangeTree, ListsRepositories) {

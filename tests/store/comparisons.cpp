@@ -1,0 +1,115 @@
+#include "model/ViewerModel.h"
+#include "store/store_fixture.h"
+
+using namespace qorv;
+using namespace qorv::test;
+
+// "main" and "side" have changed a file each since they parted; "alone" shares nothing with them.
+struct Comparing : StoreTest {
+    Repository repository;
+    Project* project = nullptr;
+
+    Comparing() {
+        repository.commit("Fork", "base", "1\n");
+        repository.git({"switch", "-qc", "side"});
+        repository.commit("Side", "theirs", "2\n");
+        repository.git({"switch", "-q", "main"});
+        repository.commit("Main", "ours", "3\n");
+        repository.git({"switch", "-q", "--orphan", "alone"});
+        repository.commit("Alone", "alone", "4\n");
+        repository.git({"switch", "-q", "main"});
+        project = &open(repository);
+    }
+
+    QString files() const {
+        QStringList paths;
+        for (const auto& change : project->compareChanges.peek()) paths += change.path;
+        return paths.join(' ');
+    }
+    bool compares(const QString& title, const QString& paths) const {
+        return waitFor([&] {
+            const auto& comparison = project->comparison.peek();
+            return comparison && comparison->title == title && !project->isLoadingCompare.peek() && files() == paths;
+        });
+    }
+    QString log() const {
+        QStringList subjects;
+        for (const auto& commit : project->commits.peek()) subjects += commit.subject;
+        return subjects.join(", ");
+    }
+    bool logs(const QString& subjects) const {
+        return waitFor([&] { return !project->isLoadingLog.peek() && log() == subjects; });
+    }
+    bool says(const QString& text) const {
+        return waitFor([&] { return store->toast.peek() == text; });
+    }
+};
+
+TEST_F(Comparing, BeginsWithABranchItsForkPointOrTwoCommits) {
+    store->popup.set(Popup::quickOpen);
+    project->tab.set(ProjectTab::log);
+    store->compare("refs/heads/side", "side", false, *project);
+    EXPECT_TRUE(compares("side", "ours theirs"));
+    EXPECT_FALSE(store->popup.peek());
+    EXPECT_EQ(project->tab.peek(), ProjectTab::changes);
+    EXPECT_TRUE(waitFor([&] { return store->viewer->request.peek() && store->viewer->request.peek()->path == "ours"; }));
+    EXPECT_EQ(project->compareSelectedID.peek(), "f:ours");
+
+    store->compare("refs/heads/side", "side", true, *project);
+    EXPECT_TRUE(compares("side", "ours"));
+
+    store->showTab(ProjectTab::log);
+    ASSERT_TRUE(logs("Main, Fork"));
+    const auto commits = project->commits.peek();
+    const auto pair = AppStore::selectedPair({commits[0].hash, commits[1].hash}, commits);
+    ASSERT_TRUE(pair);
+    store->compareCommits(pair->first, pair->second, *project);
+    EXPECT_TRUE(compares(commits[1].hash.left(7), "ours"));
+    EXPECT_EQ(project->compareChanges.peek().first().kind, FileChange::Kind::added);       // from the older to the newer
+    EXPECT_FALSE(AppStore::selectedPair({commits[0].hash, "gone"}, commits));
+}
+
+TEST_F(Comparing, RefusesWhatCannotBeCompared) {
+    store->compare("side", "side", false, *project);
+    ASSERT_TRUE(compares("side", "ours theirs"));
+    store->compare("refs/heads/alone", "alone", true, *project);
+    EXPECT_TRUE(says("alone and HEAD have no commit in common"));
+    for (const char* target : {"nowhere", "--all", ""}) {
+        store->compare(target, target, false, *project);
+        EXPECT_TRUE(says(QString("No commit named “%1”").arg(target)));
+    }
+    EXPECT_TRUE(compares("side", "ours theirs"));
+}
+
+TEST_F(Comparing, ListsTheCommitsOfOneSide) {
+    repository.write("side", "a file that is called like the branch\n");
+    store->compare("side", "side", false, *project);
+    ASSERT_TRUE(compares("side", "ours side theirs"));
+    store->showComparisonCommits(true, *project);
+    EXPECT_TRUE(logs("Main"));
+    store->showComparisonCommits(false, *project);
+    EXPECT_TRUE(logs("Side"));
+    EXPECT_EQ(project->logRange.peek()->excludeTitle, "main");
+
+    store->endComparison();
+    EXPECT_TRUE(logs("Main, Fork"));
+    EXPECT_TRUE(!project->comparison.peek() && !project->logRange.peek() && files().isEmpty());
+    EXPECT_EQ(project->tab.peek(), ProjectTab::log);
+}
+
+TEST_F(Comparing, ShowsTheSelectedFile) {
+    store->compare("side", "side", true, *project);
+    ASSERT_TRUE(compares("side", "ours"));
+    repository.write("base", "changed\n");
+    project->refresh();
+    ASSERT_TRUE(compares("side", "base ours"));
+    project->compareSelectedID.set("f:ours");
+    store->showSelectedComparisonFile(*project);
+    EXPECT_EQ(store->viewer->request.peek()->path, "ours");
+    project->compareSelectedID.set("g:changes");   // a section: the file stays
+    store->updateViewer();
+    EXPECT_EQ(store->viewer->request.peek()->path, "ours");
+    project->compareSelectedID.set("f:gone");
+    store->updateViewer();
+    EXPECT_EQ(store->viewer->request.peek()->path, "base");
+}
