@@ -3,6 +3,7 @@
 #include "platform/shapes.h"
 
 #include <QAction>
+#include <QApplication>
 #include <QMenu>
 #include <QPainter>
 #include <QProxyStyle>
@@ -40,23 +41,60 @@ class Style : public QProxyStyle {
         return which == SP_ToolBarHorizontalExtensionButton ? moreIcon() : QProxyStyle::standardIcon(which, option, widget);
     }
 
-    // Fusion's own line is darker than the menu, and so cannot be seen in a dark window.
+    int pixelMetric(PixelMetric metric, const QStyleOption* option, const QWidget* widget) const override {
+        switch (metric) {
+            case PM_MenuHMargin:
+            case PM_MenuVMargin: return 4;
+            case PM_ToolTipLabelFrameWidth: return 5;
+            default: return QProxyStyle::pixelMetric(metric, option, widget);
+        }
+    }
+
+    // Fusion's own lines are darker than what they surround, and so cannot be seen in a dark window.
     void drawPrimitive(PrimitiveElement element, const QStyleOption* option, QPainter* painter, const QWidget* widget) const override {
-        if (element != PE_FrameMenu) return QProxyStyle::drawPrimitive(element, option, painter, widget);
-        painter->setPen(option->palette.color(QPalette::Mid));
-        painter->drawRect(option->rect.adjusted(0, 0, -1, -1));
+        if (element == PE_PanelTipLabel) {
+            painter->fillRect(option->rect, option->palette.color(QPalette::ToolTipBase));
+        } else if (element != PE_FrameMenu) {
+            QProxyStyle::drawPrimitive(element, option, painter, widget);
+        }
+        if (element != PE_PanelMenu && element != PE_FrameMenu && element != PE_PanelTipLabel) return;
+        drawBorder(*painter, option->rect, {}, blended(faded(option->palette.color(QPalette::Text), 0.25), option->palette.color(QPalette::Base)));
     }
 
     void drawControl(ControlElement element, const QStyleOption* option, QPainter* painter, const QWidget* widget) const override {
-        auto* menu = element == CE_MenuItem ? qobject_cast<const QMenu*>(widget) : nullptr;
-        QAction* action = menu ? menu->actionAt(option->rect.center()) : nullptr;
-        if (!action || !action->isEnabled() || !action->property(destructive).toBool()) {
-            return QProxyStyle::drawControl(element, option, painter, widget);
+        auto* item = qstyleoption_cast<const QStyleOptionMenuItem*>(option);
+        if (element == CE_MenuItem && item) return drawItem(*item, *painter, widget);
+        if (element == CE_MenuBarItem && item && item->state & State_Selected) return drawOpenMenu(*item, *painter);
+        QProxyStyle::drawControl(element, option, painter, widget);
+    }
+
+   private:
+    void drawItem(QStyleOptionMenuItem item, QPainter& painter, const QWidget* widget) const {
+        if (item.menuItemType == QStyleOptionMenuItem::Separator) {
+            QRectF line(item.rect.left() + 8, item.rect.center().y(), item.rect.width() - 16, 1);
+            return painter.fillRect(line, faded(item.palette.color(QPalette::Text), 0.12));
         }
-        QStyleOptionMenuItem red = *qstyleoption_cast<const QStyleOptionMenuItem*>(option);
-        bool dark = red.palette.color(QPalette::Window).lightness() < 128;
-        for (auto role : {QPalette::WindowText, QPalette::Text, QPalette::ButtonText}) red.palette.setColor(role, tones::red.in(dark));
-        QProxyStyle::drawControl(element, &red, painter, widget);
+        auto* menu = qobject_cast<const QMenu*>(widget);
+        auto* action = menu ? menu->actionAt(item.rect.center()) : nullptr;
+        bool isEnabled = item.state & State_Enabled, isDark = item.palette.color(QPalette::Window).lightness() < 128;
+        QColor text;
+        if (isEnabled && item.state & State_Selected) {
+            fillShape(painter, item.rect, 5, item.palette.color(QPalette::Highlight));
+            text = item.palette.color(QPalette::HighlightedText);
+        } else if (isEnabled && action && action->property(destructive).toBool()) {
+            text = tones::red.in(isDark);
+        }
+        item.state &= ~State_Selected;
+        if (text.isValid()) {
+            for (auto role : {QPalette::WindowText, QPalette::Text, QPalette::ButtonText}) item.palette.setColor(role, text);
+        }
+        QProxyStyle::drawControl(CE_MenuItem, &item, &painter, widget);
+    }
+
+    void drawOpenMenu(const QStyleOptionMenuItem& item, QPainter& painter) const {
+        fillShape(painter, item.rect.adjusted(0, 1, 0, -2), 5, faded(item.palette.color(QPalette::ButtonText), 0.12));
+        drawItemText(&painter, item.rect.adjusted(0, 1, 0, -3), Qt::AlignCenter | Qt::TextShowMnemonic | Qt::TextSingleLine, item.palette, true,
+                     item.text, QPalette::ButtonText);
     }
 };
 

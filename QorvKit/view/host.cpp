@@ -20,9 +20,11 @@ namespace {
 
 const auto turnEvent = QEvent::Type(QEvent::registerEventType());
 
-// Qt takes anything like <b> for markup.
+// Qt takes anything like <b> for markup, and breaks even short lines of it.
 QString literalTip(const QString& text) {
-    return text.isEmpty() ? text : "<p style='white-space:pre-wrap'>" + text.toHtmlEscaped() + "</p>";
+    if (text.isEmpty()) return text;
+    bool isShort = std::ranges::all_of(text.split('\n'), [](const QString& line) { return line.size() <= 80; });
+    return QStringLiteral("<p style='white-space:%1'>").arg(isShort ? "pre" : "pre-wrap") + text.toHtmlEscaped() + "</p>";
 }
 
 }  // namespace
