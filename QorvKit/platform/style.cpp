@@ -52,13 +52,12 @@ class Style : public QProxyStyle {
 
     // Fusion's own lines are darker than what they surround, and so cannot be seen in a dark window.
     void drawPrimitive(PrimitiveElement element, const QStyleOption* option, QPainter* painter, const QWidget* widget) const override {
-        if (element == PE_PanelTipLabel) {
-            painter->fillRect(option->rect, option->palette.color(QPalette::ToolTipBase));
-        } else if (element != PE_FrameMenu) {
-            QProxyStyle::drawPrimitive(element, option, painter, widget);
-        }
-        if (element != PE_PanelMenu && element != PE_FrameMenu && element != PE_PanelTipLabel) return;
-        drawBorder(*painter, option->rect, {}, blended(faded(option->palette.color(QPalette::Text), 0.25), option->palette.color(QPalette::Base)));
+        const auto& colors = option->palette;
+        bool isTip = element == PE_PanelTipLabel, isFrame = element == PE_FrameMenu;
+        if (isTip) painter->fillRect(option->rect, colors.color(QPalette::ToolTipBase));
+        else if (!isFrame) QProxyStyle::drawPrimitive(element, option, painter, widget);
+        if (!isTip && !isFrame && element != PE_PanelMenu) return;
+        drawBorder(*painter, option->rect, {}, blended(faded(colors.color(QPalette::Text), 0.25), colors.color(QPalette::Base)));
     }
 
     void drawControl(ControlElement element, const QStyleOption* option, QPainter* painter, const QWidget* widget) const override {
@@ -93,8 +92,8 @@ class Style : public QProxyStyle {
 
     void drawOpenMenu(const QStyleOptionMenuItem& item, QPainter& painter) const {
         fillShape(painter, item.rect.adjusted(0, 1, 0, -2), 5, faded(item.palette.color(QPalette::ButtonText), 0.12));
-        drawItemText(&painter, item.rect.adjusted(0, 1, 0, -3), Qt::AlignCenter | Qt::TextShowMnemonic | Qt::TextSingleLine, item.palette, true,
-                     item.text, QPalette::ButtonText);
+        int alignment = Qt::AlignCenter | Qt::TextShowMnemonic | Qt::TextSingleLine;
+        drawItemText(&painter, item.rect.adjusted(0, 1, 0, -3), alignment, item.palette, true, item.text, QPalette::ButtonText);
     }
 };
 
