@@ -38,8 +38,11 @@ View ViewerEmptyState::hints() {
         names.push_back(line(Text(title).color(chrome().textSecondary)));
         keyCaps.push_back(line(HStack({.spacing = 5}, caps)));
     };
-    auto key = [this](const char* command) { return store->shortcutLabel(command); };
-    add(say("Search Everywhere", "随处搜索"), {"⇧⇧"});
+    auto key = [this](const char* id) {            // none: there is nothing behind it
+        auto command = buildCommand(id, *store);
+        return command && command->action ? store->shortcutLabel(id) : QString();
+    };
+    add(say("Search Everywhere", "随处搜索"), {key("nav.everywhere")});
     add(say("Go to File", "查找文件"), {key("nav.file")});
     add(say("Find in Files", "在文件中查找"), {key("nav.findInPath")});
     add(say("Recent Files", "最近的文件"), {key("nav.recent")});
