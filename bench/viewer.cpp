@@ -46,12 +46,13 @@ void save(benchmark::State& state) {
 }
 BENCHMARK(save)->Unit(benchmark::kMillisecond)->UseRealTime();
 
-void search(benchmark::State& state) {
+void search(benchmark::State& state, const QString& text) {
     OpenFile open(100'000);
-    open.viewer->findQuery.set("any");
+    open.viewer->findQuery.set(text);
     for (auto _ : state) open.viewer->updateSearch(true);
 }
-BENCHMARK(search)->Unit(benchmark::kMillisecond)->UseRealTime();
+BENCHMARK_CAPTURE(search, foundOnce, "99999")->Unit(benchmark::kMillisecond)->UseRealTime();
+BENCHMARK_CAPTURE(search, foundInEachLine, "any")->Unit(benchmark::kMillisecond)->UseRealTime();
 
 }  // namespace
 }  // namespace qorv

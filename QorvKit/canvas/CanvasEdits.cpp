@@ -81,7 +81,7 @@ void CodeCanvasView::invalidateLines(const Outcomes& outcomes, int digitsBefore)
     } else if (wrapsLines) {
         wrapStore.reset();
     }
-    if (!matches.isEmpty() || !matchesByLine[1].isEmpty()) setSearchMatches({}, {{}, {}}, -1);
+    if (!matchesByLine.isEmpty()) setSearchMatches({}, {}, -1);
     setFocusLine({});
     if (focusedHunk && *focusedHunk >= document->hunks.size()) setFocusedHunk({});
     ++editCount;

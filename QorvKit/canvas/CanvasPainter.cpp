@@ -204,11 +204,12 @@ void CanvasPainter::paintHighlights(const Row& row, QPointF origin) {
         const int index = number - (side == Side::left ? hunk.leftStart : hunk.rightStart);
         if (index >= 0 && index < words.size()) fillAround(row, origin, words[index], tintOf(row.change).word);
     }
-    const auto& found = canvas.matchesByLine[side == Side::left ? 0 : 1];
-    const auto hits = found.constFind(number);
-    if (hits == found.constEnd() || hitsLeft <= 0) return;
-    hitsLeft -= int(hits->size());
-    fillAround(row, origin, *hits, theme.searchMatch);
+    const auto lineOf = [](const SearchMatch& match) { return std::pair(match.side, match.line); };
+    QList<Range> hits;
+    for (const auto& match : std::ranges::equal_range(canvas.matchesByLine, std::pair(side, number), {}, lineOf)) hits.append(match.range);
+    if (hits.isEmpty() || hitsLeft <= 0) return;
+    hitsLeft -= int(hits.size());
+    fillAround(row, origin, hits, theme.searchMatch);
     if (const auto current = canvas.matches.value(canvas.currentMatch, {.line = -1}); current.side == side && current.line == number) {
         fillAround(row, origin, {current.range}, theme.searchCurrent);
     }

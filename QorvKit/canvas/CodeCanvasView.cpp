@@ -50,7 +50,7 @@ void CodeCanvasView::setDocument(std::shared_ptr<DiffDocument> next, Mode mode, 
     focusedHunk.reset();
     focusLine.reset();
     hoveredFold.reset();
-    setSearchMatches({}, {{}, {}}, -1);
+    setSearchMatches({}, {}, -1);
     document = std::move(next);
     requestedMode = mode;
     wrapStore.startDocument(document.get());
@@ -200,7 +200,7 @@ void CodeCanvasView::setFocusLine(std::optional<SourceLine> line) {
     if (assign(focusLine, line)) update();
 }
 
-void CodeCanvasView::setSearchMatches(QList<SearchMatch> found, QList<QMap<int, QList<Range>>> byLine, int current) {
+void CodeCanvasView::setSearchMatches(QList<SearchMatch> found, QList<SearchMatch> byLine, int current) {
     matches = std::move(found);
     matchesByLine = std::move(byLine);
     currentMatch = current;

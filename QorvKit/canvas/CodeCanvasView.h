@@ -25,7 +25,6 @@
 #include "themes/CanvasTheme.h"
 #include "themes/CodeFont.h"
 
-#include <QMap>
 #include <QWidget>
 
 #include <memory>
@@ -77,9 +76,9 @@ class CodeCanvasView : public QWidget, public KeyView, public TextClient {
     QList<ConflictBlock> conflicts;
     std::optional<LineAnnotations> annotations;    // of the right side
 
-    QList<SearchMatch> matches;
+    QList<SearchMatch> matches;                    // what one steps through
     int currentMatch = -1;                         // into `matches`
-    QList<QMap<int, QList<Range>>> matchesByLine = {{}, {}};       // left and right
+    QList<SearchMatch> matchesByLine;              // all that is marked: the left lines, then the right ones
 
     QList<int> hunkRows;                           // the first canvas row of each change; none where one side stands alone
 
@@ -110,7 +109,7 @@ class CodeCanvasView : public QWidget, public KeyView, public TextClient {
     void setAnnotations(std::optional<LineAnnotations> blame);
     void setFocusedHunk(std::optional<int> hunk);
     void setFocusLine(std::optional<SourceLine> line);
-    void setSearchMatches(QList<SearchMatch> matches, QList<QMap<int, QList<Range>>> byLine, int current);
+    void setSearchMatches(QList<SearchMatch> matches, QList<SearchMatch> byLine, int current);
     void setCurrentMatch(int match);
     void setEditor(std::shared_ptr<EditorSession> session);
     void setSelection(std::optional<TextSelection> selection);             // opens the fold below its head

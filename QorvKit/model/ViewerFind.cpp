@@ -7,55 +7,41 @@
 #include <QStringMatcher>
 
 #include <algorithm>
+#include <iterator>
 
 namespace qorv {
 
 namespace {
 
-using ByLine = QMap<int, QList<Range>>;
-
 // One after another, never overlapping.
-QList<Range> occurrences(const QStringMatcher& matcher, const QString& line) {
-    QList<Range> found;
+QList<SearchMatch> occurrences(const QStringMatcher& matcher, const QStringList& lines, Side side) {
+    QList<SearchMatch> found;
     const int length = int(matcher.pattern().size());
-    for (qsizetype at = matcher.indexIn(line); at >= 0; at = matcher.indexIn(line, at + length)) {
-        found.append({int(at), int(at) + length});
-    }
-    return found;
-}
-
-ByLine occurrencesByLine(const QStringMatcher& matcher, const QStringList& lines) {
-    ByLine found;
     for (int line = 0; line < lines.size(); ++line) {
-        const QList<Range> ranges = occurrences(matcher, lines[line]);
-        if (!ranges.isEmpty()) found.insert(found.end(), line, ranges);
+        const QString& text = lines[line];
+        for (qsizetype at = matcher.indexIn(text); at >= 0; at = matcher.indexIn(text, at + length)) {
+            found.append({side, line, {int(at), int(at) + length}});
+        }
     }
     return found;
 }
 
 // What one steps through, from top to bottom. An unchanged line stands on both sides and counts once.
-QList<SearchMatch> inOrder(const ByLine& left, const ByLine& right, const DiffDocument& document) {
-    struct Placed {
-        double row;
-        SearchMatch match;
-    };
-    QList<Placed> placed;
-    const auto add = [&](Side side, int line, const QList<Range>& ranges) {
-        const double row = document.rowOfLine(line, side) + (side == Side::right ? 0.5 : 0);
-        for (const Range& range : ranges) placed.append({row, {side, line, range}});
-    };
+QList<SearchMatch> inOrder(const QList<SearchMatch>& left, const QList<SearchMatch>& right, const DiffDocument& document) {
+    QList<SearchMatch> changed;
+    auto next = left.begin();
     for (const Hunk& hunk : document.hunks) {
-        for (auto at = left.lowerBound(hunk.leftStart); at != left.end() && at.key() < hunk.leftEnd(); ++at) {
-            add(Side::left, at.key(), at.value());
-        }
+        next = std::ranges::lower_bound(next, left.end(), hunk.leftStart, {}, &SearchMatch::line);
+        for (; next != left.end() && next->line < hunk.leftEnd(); ++next) changed.append(*next);
     }
-    const auto firstOnRight = placed.size();
-    for (const auto& [line, ranges] : right.asKeyValueRange()) add(Side::right, line, ranges);
-    const auto place = [](const Placed& one) { return std::pair(one.row, one.match.range.from); };
-    std::ranges::inplace_merge(placed, placed.begin() + firstOnRight, {}, place);
+    if (changed.isEmpty()) return right;
 
+    const auto place = [&](const SearchMatch& match) {
+        return std::pair(document.rowOfLine(match.line, match.side) + (match.side == Side::right ? 0.5 : 0), match.range.from);
+    };
     QList<SearchMatch> matches;
-    for (const Placed& one : placed) matches.append(one.match);
+    matches.reserve(changed.size() + right.size());
+    std::ranges::merge(changed, right, std::back_inserter(matches), {}, place, place);
     return matches;
 }
 
@@ -74,17 +60,17 @@ void ViewerModel::showFindBar() {
 
 void ViewerModel::closeFindBar() {
     findVisible.set(false);
-    showMatches({}, {{}, {}}, -1);
+    showMatches({}, {}, -1);
     focus();
 }
 
 void ViewerModel::updateSearch(bool reveal) {
-    if (!container || !*document || !document->isText() || findQuery->isEmpty()) return showMatches({}, {{}, {}}, -1);
+    if (!container || !*document || !document->isText() || findQuery->isEmpty()) return showMatches({}, {}, -1);
 
     const auto cases = *findQuery == lower(*findQuery) ? Qt::CaseInsensitive : Qt::CaseSensitive;
     const QStringMatcher matcher(*findQuery, cases);
-    const ByLine left = document->isPlainFile ? ByLine() : occurrencesByLine(matcher, document->left->lines);
-    const ByLine right = occurrencesByLine(matcher, document->right->lines);
+    const auto left = document->isPlainFile ? QList<SearchMatch>() : occurrences(matcher, document->left->lines, Side::left);
+    const auto right = occurrences(matcher, document->right->lines, Side::right);
     const QList<SearchMatch> matches = inOrder(left, right, **document);
 
     const int top = topRow();
@@ -92,11 +78,11 @@ void ViewerModel::updateSearch(bool reveal) {
         return container->canvas->rowOfLine(match.line, match.side) >= top;
     });
     const int first = matches.isEmpty() ? -1 : 0;
-    showMatches(matches, {left, right}, next == matches.end() ? first : int(next - matches.begin()));
+    showMatches(matches, left + right, next == matches.end() ? first : int(next - matches.begin()));
     if (reveal) revealMatch();
 }
 
-void ViewerModel::showMatches(const QList<SearchMatch>& matches, const QList<QMap<int, QList<Range>>>& byLine, int current) {
+void ViewerModel::showMatches(const QList<SearchMatch>& matches, const QList<SearchMatch>& byLine, int current) {
     findCount.set(int(matches.size()));
     findIndex.set(current + 1);
     if (container) container->canvas->setSearchMatches(matches, byLine, current);

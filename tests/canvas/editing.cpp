@@ -307,7 +307,7 @@ TEST_F(CanvasEditing, WhatStandsBesideTheTextMovesAlong) {
     blame.entries = {{.label = "Ada"}, {.label = "Bo"}};
     blame.lines = {0, 0, 0, 1, 1, 1};
     canvas->setAnnotations(blame);
-    canvas->setSearchMatches({{Side::right, 0, {0, 4}}}, {{}, {{0, {{0, 4}}}}}, 0);
+    canvas->setSearchMatches({{Side::right, 0, {0, 4}}}, {{Side::right, 0, {0, 4}}}, 0);
     canvas->placeCaret(2, 6);
     press(u"↩ ↩");
     EXPECT_EQ(canvas->annotations->lines, QList<int>({0, 0, 0, -1, -1, 1, 1, 1}));

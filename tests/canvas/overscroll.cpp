@@ -114,6 +114,14 @@ TEST_F(InContainer, TheWheelLeadsToTheNextFile) {
     EXPECT_FALSE(container->overscrollHint);
 }
 
+TEST_F(InContainer, TheWheelWithCtrlZooms) {
+    show(numbered(" ", 40), CanvasMode::single);
+    robot::scroll(window.get(), {300, 200}, {0, -1}, Mod::Command);
+    ASSERT_EQ(owner.told.size(), 1);
+    EXPECT_TRUE(owner.told[0].startsWith("magnify -"));
+    EXPECT_EQ(canvas->scrollOrigin.y(), 0);
+}
+
 TEST_F(InContainer, FingersPullTheContentPastItsEndAndItComesBack) {
     FakeClock clock;
     show(numbered(" ", 40), CanvasMode::sideBySide);

@@ -123,7 +123,7 @@ TEST_F(Showing, FindsTextOnBothSides) {
     for (const SearchMatch& match : canvas->matches) order.append({match.side, match.line});
     EXPECT_THAT(order, ElementsAre(std::pair(Side::right, 0), std::pair(Side::left, 1), std::pair(Side::right, 1),
                                    std::pair(Side::right, 1)));
-    EXPECT_EQ(canvas->matchesByLine[0].size(), 2);         // the unchanged line is marked there too
+    EXPECT_EQ(canvas->matchesByLine.size(), 5);            // the unchanged line is marked on the left too
     viewer->stepFindMatch(-1);
     EXPECT_EQ(viewer->findIndex, 4);
     viewer->stepFindMatch(1);
