@@ -29,7 +29,7 @@ View placed(const View& view, const QRectF& frame) {
 }
 
 View note(const QString& text) {
-    return Text(text).font(pt(12.5)).color(chrome().textTertiary).padding(16).expand().background(chrome().panel);
+    return Text(text).font(pt(12.5)).color(chrome().textTertiary).textAlign(Align::Center).padding(16).expand().background(chrome().panel);
 }
 
 // The line between two regions, which changes the length that one of them has in the preferences.
