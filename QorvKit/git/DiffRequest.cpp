@@ -193,7 +193,7 @@ std::optional<QString> submoduleChange(const DiffRequest& request) {
     }
     QStringList commits;
     bool isDirty = false;
-    for (QString line : output.split('\n')) {
+    for (const QString& line : output.split('\n')) {
         if (!line.mid(1).startsWith("Subproject commit ")) continue;
         isDirty |= line.endsWith("-dirty");
         commits.append(line.section(' ', 2).first(7));
