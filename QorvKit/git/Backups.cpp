@@ -29,19 +29,29 @@ for f in%3; do
   i=$((i+1))
 done)sh";
 
-// One line for each path: time, checksum and size.
-const QString stampScript = R"sh(for f in%1; do
-  if [ -L "$f" ]; then c=$(readlink -- "$f" | cksum)
-  elif [ -f "$f" ]; then c=$(cksum <"$f")
-  elif [ -e "$f" ]; then c='0 0'
-  else echo -; continue; fi
-  printf '%s %s\n' "$($__qv_m "$f" 2>/dev/null || echo 0)" "$c"
-done)sh";
-
 std::optional<Stamp> localStamp(const QString& path) {
     const auto found = files::info(path);
     if (!found) return {};
     return Stamp{.size = found->size, .modified = QDateTime::fromMSecsSinceEpoch(found->mtime / 1'000'000, Qt::UTC)};
+}
+
+Failure notCopied(const QString& path) { return {{fill(say("“%1” could not be copied.", "无法复制“%1”。"), shownPath(path))}}; }
+
+}  // namespace
+
+// Time, checksum and size. Of a link the checksum is that of the path in it.
+const QString stampFunction = R"sh(qv_stamp() {
+  if [ -L "$1" ]; then set -- "$1" "$(readlink -- "$1" | cksum)"
+  elif [ -f "$1" ]; then set -- "$1" "$(cksum <"$1")"
+  elif [ -e "$1" ]; then set -- "$1" '0 0'
+  else echo -; return; fi
+  echo "$($__qv_m "$1" 2>/dev/null || echo 0) $2"
+}
+)sh";
+
+QString stampLine(const std::optional<Stamp>& stamp) {
+    if (!stamp) return "-";
+    return fill("%1 %2 %3", stamp->modified.toSecsSinceEpoch(), stamp->checksum.value_or("0"), stamp->size);
 }
 
 std::optional<Stamp> stampIn(const QString& line) {
@@ -50,10 +60,6 @@ std::optional<Stamp> stampIn(const QString& line) {
     if (words.size() != 3 || !size || !time) return {};
     return Stamp{.size = *size, .modified = QDateTime::fromSecsSinceEpoch(*time, Qt::UTC), .checksum = words[1]};
 }
-
-Failure notCopied(const QString& path) { return {{fill(say("“%1” could not be copied.", "无法复制“%1”。"), shownPath(path))}}; }
-
-}  // namespace
 
 QString shellWords(const QStringList& paths) {
     QString text;
@@ -113,11 +119,8 @@ QList<std::optional<Stamp>> stamps(const QStringList& paths, const Location& rep
         for (const QString& path : paths) all.append(localStamp(repo.child(path).path()));
         return all;
     }
-    try {
-        for (const QString& line : runOnHost(fill(stampScript, shellWords(paths)), paths.size(), repo)) all.append(stampIn(line));
-    } catch (const Error&) {
-        all.resize(paths.size());
-    }
+    const QString script = stampFunction + "for f in" + shellWords(paths) + "; do qv_stamp \"$f\"; done";
+    for (const QString& line : runOnHost(script, paths.size(), repo)) all.append(stampIn(line));
     return all;
 }
 

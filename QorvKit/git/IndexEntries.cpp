@@ -27,22 +27,37 @@ void removeFromIndex(const QStringList& paths, const Location& repo, const Envir
     Git::runData({"update-index", "--force-remove", "-z", "--stdin"}, repo, {.environment = environment, .input = joined(paths)});
 }
 
-// Calls `visit` with each path and its entry; none for the sides of a conflict. No paths: the whole index.
+// Calls `visit` with each path, its mode, its object and its stage: "0", or a side of a conflict. No paths: the whole index.
 void forEachEntry(const QStringList& paths, const Location& repo, const Environment& environment, const auto& visit) {
     QStringList arguments = {Git::literalPathspecs, "ls-files", "--stage", "-z"};
     if (!paths.isEmpty()) arguments += QStringList{"--"} + paths;
     const QByteArray output = Git::runData(arguments, repo, {.environment = environment});
     for (const QByteArrayView record : Git::records(output)) {
-        // "100644 <object> 0", a tab and the path. The numbers 1 to 3 are the sides of a conflict.
+        // "100644 <object> 0", a tab and the path.
         const auto halves = Git::fields(record, '\t', 2);
         const auto words = Git::fields(halves[0], ' ');
-        if (halves.size() == 2 && words.size() == 3 && words[2] == "0") visit(pathFromBytes(halves[1]), words[0], words[1]);
+        if (halves.size() == 2 && words.size() == 3) visit(pathFromBytes(halves[1]), words[0], words[1], words[2]);
     }
 }
 
 IndexEntryMap allEntries(const Location& repo, const Environment& environment) {
     IndexEntryMap entries;
-    forEachEntry({}, repo, environment, [&](const QString& path, auto mode, auto object) { entries.insert(path, entry(mode, object)); });
+    forEachEntry({}, repo, environment, [&](const QString& path, auto mode, auto object, auto stage) {
+        if (stage == "0") entries.insert(path, entry(mode, object));
+    });
+    return entries;
+}
+
+// Every path is a key. `read` puts what the index has into the value, side by side.
+IndexEntryMap entriesOf(const QStringList& paths, const Location& repo, const Environment& environment, const auto& read) {
+    IndexEntryMap entries;
+    if (paths.isEmpty()) return entries;
+    for (const QString& path : paths) entries.insert(path, std::nullopt);
+    const QStringList asked = paths.size() <= fewPaths ? paths : QStringList();
+    forEachEntry(asked, repo, environment, [&](const QString& path, auto mode, auto object, auto stage) {
+        const auto found = entries.find(path);
+        if (found != entries.end()) read(*found, mode, object, stage);
+    });
     return entries;
 }
 
@@ -77,15 +92,18 @@ QMap<QString, EntryChange> parseRaw(const QByteArray& output) {
 }  // namespace
 
 IndexEntryMap indexEntries(const QStringList& paths, const Location& repo, const Environment& environment) {
-    IndexEntryMap entries;
-    if (paths.isEmpty()) return entries;
-    for (const QString& path : paths) entries.insert(path, std::nullopt);
-
-    forEachEntry(paths.size() <= fewPaths ? paths : QStringList(), repo, environment, [&](const QString& path, auto mode, auto object) {
-        const auto asked = entries.find(path);
-        if (asked != entries.end()) *asked = entry(mode, object);
+    return entriesOf(paths, repo, environment, [](auto& found, auto mode, auto object, auto stage) {
+        if (stage == "0") found = entry(mode, object);
     });
-    return entries;
+}
+
+IndexEntryMap indexState(const QStringList& paths, const Location& repo) {
+    return entriesOf(paths, repo, {}, [](auto& found, auto mode, auto object, auto stage) {
+        if (stage == "0")
+            found = entry(mode, object);
+        else
+            found = (found ? *found + ' ' : QString()) + *entry(mode, object) + ',' + QString::fromLatin1(stage);
+    });
 }
 
 void writeIndexEntries(const IndexEntryMap& entries, const Location& repo, const Environment& environment) {
@@ -97,8 +115,10 @@ void writeIndexEntries(const IndexEntryMap& entries, const Location& repo, const
             removed += path;
             continue;
         }
-        written += QString(*entry).replace(',', ' ').toLatin1() + '\t' + pathToBytes(path) + '\0';
-        nameLength = entry->size() - entry->indexOf(',') - 1;
+        const QStringList sides = entry->split(' ');
+        for (QString side : sides) written += side.replace(',', ' ').toLatin1() + '\t' + pathToBytes(path) + '\0';
+        if (sides.first().count(',') == 2) removed += path;        // a conflict takes no place that is taken
+        nameLength = entry->section(',', 1, 1).section(' ', 0, 0).size();
     }
     if (written.isEmpty()) {
         if (!removed.isEmpty()) removeFromIndex(removed, repo, environment);

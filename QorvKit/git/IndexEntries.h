@@ -25,6 +25,10 @@ struct IndexSnapshot {
 
 IndexEntryMap indexEntries(const QStringList& paths, const Location& repo, const Environment& environment = {});   // every path is a key
 
+// The same for undo: a path in conflict has all its sides, "100644,<object>,1 100644,<object>,2", and writing them brings the
+// conflict back.
+IndexEntryMap indexState(const QStringList& paths, const Location& repo);
+
 // All of them or, when it throws, none. A path without an entry leaves the index; its file stays.
 void writeIndexEntries(const IndexEntryMap& entries, const Location& repo, const Environment& environment = {});
 

@@ -38,13 +38,13 @@ std::optional<int> takeNearest(FreeRows& rows, const ChangeLine& line) {
 // Puts byte lines together. One that lacks its ending gets it as soon as another follows.
 class Composition {
    public:
-    Composition(const Sides& sides) {
-        for (const QByteArray* bytes : {&sides.newBytes, &sides.oldBytes}) {
-            if (!bytes->contains('\n')) continue;
-            ending = bytes->contains("\r\n") ? "\r\n" : "\n";
+    Composition(const QByteArray& oldBytes, const QByteArray& newBytes) {
+        for (const QByteArray* version : {&newBytes, &oldBytes}) {
+            if (!version->contains('\n')) continue;
+            ending = version->contains("\r\n") ? "\r\n" : "\n";
             break;
         }
-        bytes.reserve(sides.newBytes.size());
+        bytes.reserve(newBytes.size());
     }
     void append(QByteArrayView line) {
         if (!bytes.isEmpty() && !bytes.endsWith('\n')) bytes += ending;
@@ -122,7 +122,7 @@ std::optional<QByteArray> compose(const Sides& sides, const QSet<ChangeLine>& ex
         (line.removed ? kept : dropped)[line.line] = true;
     }
 
-    Composition result(sides);
+    Composition result(sides.oldBytes, sides.newBytes);
     int oldAt = 0, newAt = 0;
     for (const Hunk& hunk : sides.hunks) {
         const int unchanged = hunk.rightStart - newAt;
@@ -138,6 +138,17 @@ std::optional<QByteArray> compose(const Sides& sides, const QSet<ChangeLine>& ex
     }
     if (oldLines.size() - oldAt != newLines.size() - newAt) return {};
     for (; newAt < newLines.size(); newAt++) result.append(newLines[newAt]);
+    return result.bytes;
+}
+
+std::optional<QByteArray> revertingHunk(const Hunk& hunk, const QByteArray& oldBytes, const QByteArray& newBytes) {
+    const QList<QByteArrayView> oldLines = byteLines(oldBytes), newLines = byteLines(newBytes);
+    const bool isCounted = hunk.leftStart >= 0 && hunk.leftCount >= 0 && hunk.rightStart >= 0 && hunk.rightCount >= 0;
+    if (!isCounted || hunk.leftEnd() > oldLines.size() || hunk.rightEnd() > newLines.size()) return {};
+    Composition result(oldBytes, newBytes);
+    for (const QByteArrayView line : newLines.first(hunk.rightStart)) result.append(line);
+    for (const QByteArrayView line : oldLines.sliced(hunk.leftStart, hunk.leftCount)) result.append(line);
+    for (const QByteArrayView line : newLines.sliced(hunk.rightEnd())) result.append(line);
     return result.bytes;
 }
 

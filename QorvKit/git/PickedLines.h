@@ -34,6 +34,9 @@ CarriedLines remap(const QSet<ChangeLine>& lines, const QStringList& oldText, co
 // The new version with the changes of some lines taken back. None when a line or a hunk does not fit, and for UTF-16.
 std::optional<QByteArray> compose(const Sides&, const QSet<ChangeLine>& excluded);
 
+// The new version with the lines of the old one in place of the hunk's. None when it does not fit.
+std::optional<QByteArray> revertingHunk(const Hunk& hunk, const QByteArray& oldBytes, const QByteArray& newBytes);
+
 bool isUTF16(const QByteArray&);                   // by its mark. Its lines cannot be cut as bytes
 
 }  // namespace qorv::WorkingTree

@@ -30,11 +30,9 @@ struct Entry {
 struct Record {
     Location root;                                 // of the repository; all paths are below it
     QList<Entry> entries = {};
-    QStringList restagePresent = {};               // undo stages these again when they exist then,
-    QStringList restageAbsent = {};                // and these when they do not
     std::optional<Location> directory = {};        // holds the backups
     QList<Location> moreDirectories = {};
-    std::optional<IndexSnapshot> index = {};       // put back in place of the two lists above
+    std::optional<IndexSnapshot> index = {};       // of the paths whose entries the change may have touched
     QStringList createdFolders = {};               // to go again when they are empty; a file of `entries` may need their place
 
     void discard() const;                          // deletes the backups; never fails

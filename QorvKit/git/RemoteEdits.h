@@ -16,31 +16,20 @@ struct RemovedRemote {
     struct Setting {
         QString key;
         std::optional<QString> value;              // none: a key without "=", which means true
-        bool operator==(const Setting&) const = default;
     };
     struct Ref {
-        QString name, target;                      // the target is an object, or another ref
-        bool isSymbolic = false;
-        bool operator==(const Ref&) const = default;
-    };
-    struct Tracking {
-        QString branch;
-        std::optional<QString> merge;
-        bool tracked = false, pushedTo = false;
-        bool operator==(const Tracking&) const = default;
+        QString name, object, target;              // the target is another ref, or empty
     };
     QString name;
-    QList<Setting> settings = {};
+    QList<Setting> settings = {};                  // of branches that follow it too, in their order
     QList<Ref> refs = {};
-    QList<Tracking> tracking = {};
-    bool wasPushDefault = false;
-    bool operator==(const RemovedRemote&) const = default;
 };
 
 void addRemote(const QString& name, const QString& url, const Location& repo);
 void setRemoteURL(const QString& name, const QString& url, const Location& repo);      // for fetching
 void renameRemote(const QString& from, const QString& to, const Location& repo);
 RemovedRemote removeRemote(const QString& name, const Location& repo);
+// Refuses when there is a remote of that name again. What has been set up anew since stays as it is.
 void restoreRemote(const RemovedRemote& remote, const Location& repo);
 
 }  // namespace qorv::Git

@@ -24,7 +24,6 @@ Failure nothingToRollBack() { return {{say("Nothing here can be rolled back.", "
 struct Plan {
     QStringList source;                            // where `git checkout` takes the files from: "HEAD", or nothing for the index
     QStringList restored, deleted, untracked;      // untracked: out of the index
-    QStringList restageAbsent = {};
 };
 
 // Files and links where a restored file needs a folder. Git would replace them without a word.
@@ -70,8 +69,24 @@ void deleteFiles(const QStringList& paths, const Location& repo) {
     }
 }
 
+// What the index has of all that a roll-back changes there. Where a file comes back, Git drops staged files of a folder.
+IndexEntryMap indexBefore(const QStringList& paths, const Location& repo) {
+    IndexEntryMap entries = indexState(paths, repo);
+    QSet<QString> missing;
+    for (const auto& [path, entry] : entries.asKeyValueRange())
+        if (!entry) missing.insert(path);
+    if (missing.isEmpty()) return entries;
+    QStringList below = trackedPaths(".", repo);
+    below.removeIf([&missing](const QString& path) {
+        return std::ranges::none_of(ancestorPaths(path), [&missing](const QString& folder) { return missing.contains(folder); });
+    });
+    entries.insert(indexState(below, repo));
+    return entries;
+}
+
 Record backUp(const Plan& plan, const QStringList& inTheWay, const Location& repo) {
-    Record record{.root = repo, .restagePresent = plan.untracked, .restageAbsent = plan.restageAbsent, .directory = makeUndoFolder(repo)};
+    const IndexSnapshot index{.before = indexBefore(plan.restored + plan.untracked + inTheWay, repo)};
+    Record record{.root = repo, .directory = makeUndoFolder(repo), .index = index};
     const QStringList paths = plan.restored + plan.deleted + inTheWay;
     try {
         const auto copies = copy(paths, *record.directory, false, repo);
@@ -83,22 +98,34 @@ Record backUp(const Plan& plan, const QStringList& inTheWay, const Location& rep
     return record;
 }
 
+void change(const Plan& plan, const Location& repo) {
+    git(QStringList("checkout") + plan.source, plan.restored, {}, repo);
+    IndexEntryMap untracked;
+    for (const QString& path : plan.untracked) untracked.insert(path, std::nullopt);
+    writeIndexEntries(untracked, repo);
+    deleteFiles(plan.deleted, repo);
+}
+
+// Without this part of the record, undo finds everything changed and keeps the copies.
+void noteResult(Record& record, const QStringList& paths) {
+    const auto after = stamps(paths, record.root);
+    for (qsizetype i = 0; i < paths.size(); i++) record.entries[i].after = after[i];
+    record.index->after = indexState(record.index->before.keys(), record.root);
+}
+
 RolledBack carryOut(const Plan& plan, const Location& repo) {
     const QStringList inTheWay = filesInTheWay(plan.restored, repo);
     RolledBack result{backUp(plan, inTheWay, repo)};
     const Shield shield;
-    try {
-        git(QStringList("checkout") + plan.source, plan.restored, {}, repo);
-        IndexEntryMap untracked;
-        for (const QString& path : plan.untracked) untracked.insert(path, std::nullopt);
-        writeIndexEntries(untracked, repo);
-        deleteFiles(plan.deleted, repo);
-    } catch (const Error& error) {
-        result.error = error;
-    }
-    const QStringList paths = plan.restored + plan.deleted;
-    const auto after = stamps(paths, repo);
-    for (qsizetype i = 0; i < paths.size(); i++) result.record.entries[i].after = after[i];
+    const auto attempt = [&result](const auto& step) {
+        try {
+            step();
+        } catch (const Error& error) {
+            if (!result.error) result.error = error;
+        }
+    };
+    attempt([&] { change(plan, repo); });
+    attempt([&] { noteResult(result.record, plan.restored + plan.deleted); });
     // Of a file that gave way to a folder there is nothing to stamp: it comes back once the folder is empty again.
     result.record.createdFolders = foldersInPlaceOf(inTheWay, plan.restored);
     return result;
@@ -114,10 +141,7 @@ Plan planToHead(const QList<FileChange>& changes, const Location& repo) {
     Plan plan{.source = {"HEAD"}};
     for (const FileChange& change : changes) {
         const bool wasRenamed = change.kind == Kind::renamed && change.oldPath && committed.contains(*change.oldPath);
-        if (wasRenamed) {
-            plan.restored.append(*change.oldPath);
-            plan.restageAbsent.append(*change.oldPath);
-        }
+        if (wasRenamed) plan.restored.append(*change.oldPath);
         if (committed.contains(change.path)) {
             plan.restored.append(change.path);
         } else {
@@ -139,7 +163,9 @@ void append(std::optional<RolledBack>& all, const RolledBack& more) {
     Record& record = all->record;
     record.entries += more.record.entries;
     if (more.record.directory) record.moreDirectories.append(*more.record.directory);
-    record.moreDirectories += more.record.moreDirectories;
+    record.index->before.insert(more.record.index->before);
+    record.index->after.insert(more.record.index->after);
+    record.createdFolders += more.record.createdFolders;
     if (!all->error) all->error = more.error;
 }
 
@@ -164,24 +190,15 @@ RolledBack rollBackByStage(const QList<FileChange>& changes, const Location& rep
         if (isTracked(change) && !isAnnounced(change) && !pathsToHead.contains(change.path)) toIndex.append(change);
     if (toHead.isEmpty() && toIndex.isEmpty()) throw nothingToRollBack();
 
-    const QStringList touched = touchedPaths(toHead + toIndex);
-    IndexSnapshot index{.before = indexEntries(touched, repo)};
     std::optional<RolledBack> done;
     if (!toIndex.isEmpty()) done = carryOut({.restored = touchedPaths(toIndex)}, repo);
-    if (!toHead.isEmpty()) {
-        try {
-            append(done, rollBackToHead(toHead, repo));
-        } catch (const Error& error) {
-            if (!done) throw;
-            if (!done->error) done->error = error;
-        }
-    }
-    const Shield shield;
+    if (toHead.isEmpty()) return *done;
     try {
-        index.after = indexEntries(touched, repo);
-    } catch (const Error&) {                       // undo finds none of the paths in it and says so
+        append(done, rollBackToHead(toHead, repo));
+    } catch (const Error& error) {
+        if (!done) throw;
+        if (!done->error) done->error = error;
     }
-    done->record.index = index;
     return *done;
 }
 

@@ -48,18 +48,18 @@ bool isAnnounced(const FileChange& change) {
 
 IndexSnapshot stage(const QList<FileChange>& changes, const Location& repo) {
     const QStringList paths = touchedPaths(changes);
-    IndexSnapshot snapshot{.before = indexEntries(paths, repo)};
+    IndexSnapshot snapshot{.before = indexState(paths, repo)};
     for (const FileChange& change : changes)
         if (isAnnounced(change)) snapshot.before[change.path] = std::nullopt;
     const IndexEntryMap madeWay = addToIndex(paths, repo);
     snapshot.before.insert(madeWay);
-    snapshot.after = indexEntries(snapshot.before.keys(), repo);
+    snapshot.after = indexState(snapshot.before.keys(), repo);
     return snapshot;
 }
 
 IndexSnapshot unstage(const QList<FileChange>& changes, const Location& repo) {
     const QStringList paths = touchedPaths(changes);
-    IndexSnapshot snapshot{.before = indexEntries(paths, repo)};
+    IndexSnapshot snapshot{.before = indexState(paths, repo)};
     snapshot.after = snapshot.before;
     snapshot.after.insert(resetIndex(paths, repo));
     return snapshot;

@@ -45,6 +45,10 @@ QSet<QString> knownPaths(const QStringList& paths, const Location& repo) {
     return known;
 }
 
+QStringList trackedPaths(const QString& path, const Location& repo) {
+    return pathSet(Git::runData({Git::literalPathspecs, "ls-files", "-z", "--cached", "--", path}, repo)).values();
+}
+
 QSet<QString> headPaths(const QStringList& paths, const Location& repo) {
     QSet<QString> found;
     const auto last = head(repo);

@@ -30,6 +30,7 @@ std::optional<QString> head(const Location& repo);
 
 // Those of the given paths that the index or the disk knows, ignored files and folders above files included.
 QSet<QString> knownPaths(const QStringList& paths, const Location& repo);
+QStringList trackedPaths(const QString& path, const Location& repo);       // the files that the index has there, or below
 QSet<QString> headPaths(const QStringList& paths, const Location& repo);    // the files that the last commit has there, or below
 QSet<QString> stagedDeletions(const Location& repo);         // with the old paths of staged renames
 

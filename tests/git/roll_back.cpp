@@ -102,7 +102,7 @@ TEST_F(RollBack, TouchesNothingWhenItCannotKnow) {
     EXPECT_EQ(refusal([&] { WorkingTree::rollBackToHead({}, here); }), nothing);
     repo.git({"add", "new"});
     const RolledBack done = WorkingTree::rollBackToHead({repo.change("new")}, here);       // before the first commit
-    EXPECT_EQ(done.record.restagePresent, QStringList("new"));
+    EXPECT_TRUE(done.record.index->before["new"]);
     EXPECT_EQ(repo.changes(), "?? new");
 
     repo.commit("base");

@@ -4,10 +4,15 @@
 
 #include "git/FileChange.h"
 #include "git/RepoStatus.h"
+#include "platform/files.h"
+#include "platform/paths.h"
+#include "platform/text.h"
 #include "support/repository.h"
 
 #include <gtest/gtest.h>
 #include <unistd.h>
+
+#include <algorithm>
 
 namespace qorv::test {
 
@@ -18,6 +23,13 @@ class SoundRepository : public Repository {
 
     // " M file", one change a line.
     QString changes() const { return git({"-c", "core.quotePath=false", "status", "--porcelain", "--untracked-files=all"}); }
+
+    // All that an undo must bring back: the index with its conflicts, and each file with its bytes and mode.
+    QString state() const {
+        QString text = git({"-c", "core.quotePath=false", "ls-files", "--stage"}) + '\n' + changes();
+        addFiles("", text);
+        return text;
+    }
 
     // What the program's own lists would hand to an operation. A change that is not there fails the test.
     FileChange change(const QString& path) const { return find(Git::status({}, false, location()).changes, path); }
@@ -37,6 +49,22 @@ class SoundRepository : public Repository {
     }
 
    private:
+    void addFiles(const QString& folder, QString& text) const {
+        auto entries = files::list(path(folder)).value();
+        std::ranges::sort(entries, {}, &files::Entry::name);
+        for (const files::Entry& entry : entries) {
+            const QString name = folder + entry.name;
+            if (name == ".git" || name.endsWith("/.git")) continue;
+            if (entry.kind == files::Kind::Folder) {
+                addFiles(name + '/', text);
+                continue;
+            }
+            const auto link = files::linkTarget(path(name));
+            const QString mode = link ? "link" : QString::number(files::info(path(name))->mode & 0777, 8);
+            text += fill("\n%1 %2: %3", mode, name, link ? *link : pathFromBytes(read(name)));
+        }
+    }
+
     static FileChange find(const QList<FileChange>& changes, const QString& path) {
         for (const FileChange& change : changes)
             if (change.path == path) return change;

@@ -1,0 +1,26 @@
+#include "git/Configuration.h"
+
+#include "git/Fields.h"
+#include "git/Git.h"
+#include "platform/paths.h"
+
+namespace qorv::Git {
+
+QList<ConfigEntry> configEntries(const QString& sections, const QString& scope, const Location& repo) {
+    QStringList arguments = {"config", "-z", "--get-regexp", "^(" + sections + ")\\."};
+    if (!scope.isEmpty()) arguments.insert(1, scope);
+    const QByteArray output = runData(arguments, repo, {.okStatuses = {0, 1}});
+    QList<ConfigEntry> entries;
+    for (const QByteArrayView record : records(output)) {
+        const auto halves = fields(record, '\n', 2);
+        const QString key = pathFromBytes(halves[0]);
+        const qsizetype first = key.indexOf('.'), last = key.lastIndexOf('.');
+        ConfigEntry entry{.section = key.first(first), .subsection = key.sliced(first, last - first), .variable = key.sliced(last + 1)};
+        if (first < last) entry.subsection = entry.subsection.sliced(1);
+        if (halves.size() == 2) entry.value = pathFromBytes(halves[1]);
+        entries.append(entry);
+    }
+    return entries;
+}
+
+}  // namespace qorv::Git

@@ -1,0 +1,24 @@
+// The settings of a repository, as `git config -z` lists them.
+
+#pragma once
+
+#include "platform/location.h"
+
+#include <QList>
+#include <QString>
+
+#include <optional>
+
+namespace qorv::Git {
+
+struct ConfigEntry {
+    QString section, subsection, variable;         // "branch.feature.x.merge": the middle may hold dots, and its case counts
+    std::optional<QString> value;                  // none: a key without "=", which means true
+
+    QString key() const { return section + '.' + (subsection.isEmpty() ? "" : subsection + '.') + variable; }
+};
+
+// The entries whose keys begin with one of the sections, in order. `scope` is empty for all files that Git reads, or "--local".
+QList<ConfigEntry> configEntries(const QString& sections, const QString& scope, const Location& repo);
+
+}  // namespace qorv::Git

@@ -1,0 +1,154 @@
+#include "git/Deleting.h"
+
+#include "git/Backups.h"
+#include "git/Fields.h"
+#include "git/Git.h"
+#include "git/Staging.h"
+#include "git/WorkingTree.h"
+#include "platform/files.h"
+#include "platform/language.h"
+#include "platform/paths.h"
+#include "platform/stop.h"
+#include "platform/text.h"
+#include "platform/trash.h"
+#include "remote/SSHLocation.h"
+
+#include <algorithm>
+
+namespace qorv::WorkingTree {
+
+namespace {
+
+void note(const Error& error, Deleted& done) {
+    if (!done.error) done.error = error;
+}
+
+void moveToTrash(const QStringList& paths, Deleted& done) {
+    for (const QString& path : paths) {
+        const QString item = done.record.root.child(path).path();
+        if (!files::info(item)) continue;
+        try {
+            done.record.entries.append({.path = path, .backup = Location::folder(putInTrash(item)), .moved = true});
+        } catch (const Error& error) {
+            done.notDeleted.append(path);
+            note(error, done);
+        }
+    }
+}
+
+const QString moveScript = R"sh(trap '' HUP; i=0
+for f in%2; do
+  if [ -e "$f" ] || [ -L "$f" ]; then mv -- "$f" %1/"$i" && echo 1 || echo e; else echo 0; fi
+  i=$((i+1))
+done)sh";
+
+// For each path whether it was moved ("1"), is still there ("e") or never was ("0").
+QStringList moveThere(const QStringList& paths, const Location& folder, Deleted& done) {
+    try {
+        const QString script = fill(moveScript, quoteShell(hostPath(folder)), shellWords(paths));
+        return runOnHost(script, paths.size(), done.record.root);
+    } catch (const Error& error) {
+        note(error, done);
+    }
+    // Some may have gone before the connection did, and the folder has the only copies. If nobody can tell, the record names
+    // all: undo finds out which are still in their places.
+    QStringList names;
+    for (qsizetype i = 0; i < paths.size(); i++) names.append(QString::number(i));
+    QStringList answers;
+    try {
+        for (const auto& stamp : stamps(names, folder)) answers.append(stamp ? "1" : "e");
+    } catch (const Error&) {
+        answers = QStringList(paths.size(), "1");
+    }
+    return answers;
+}
+
+void moveIntoRecord(const QStringList& paths, Deleted& done) {
+    const Location folder = makeUndoFolder(done.record.root);
+    done.record.directory = folder;
+    const QStringList answers = moveThere(paths, folder, done);
+    for (qsizetype i = 0; i < paths.size(); i++) {
+        if (answers[i] == "1") done.record.entries.append({.path = paths[i], .backup = folder.child(QString::number(i)), .moved = true});
+        if (answers[i] == "e") done.notDeleted.append(paths[i]);
+    }
+    if (!done.notDeleted.isEmpty()) {
+        const QString text = say("“%1” could not be moved.", "无法移动“%1”。");
+        note({fill(text, shownPath(done.notDeleted.first()))}, done);
+    }
+}
+
+// Those at the paths, or below, that the last commit does not have.
+IndexEntryMap stagedAdditions(const QStringList& paths, const Location& repo) {
+    const QSet<QString> wanted(paths.begin(), paths.end());
+    const auto isWanted = [&wanted](const QString& path) {
+        return wanted.contains(path) ||
+               std::ranges::any_of(ancestorPaths(path), [&wanted](const QString& folder) { return wanted.contains(folder); });
+    };
+    IndexEntryMap added;
+    for (const auto& [path, change] : stagedChanges(head(repo), repo).asKeyValueRange())
+        if (!change.from && change.to && isWanted(path)) added.insert(path, change.to);
+    return added;
+}
+
+// A file that was only announced has an empty version in the index, which nobody has staged.
+void forgetAnnounced(IndexEntryMap& added, const Location& repo) {
+    if (added.isEmpty()) return;
+    const QByteArray announced = Git::runData({"diff", "--name-only", "--no-renames", "--diff-filter=A", "-z"}, repo);
+    for (const QByteArrayView path : Git::records(announced)) {
+        const auto found = added.find(pathFromBytes(path));
+        if (found != added.end()) *found = std::nullopt;
+    }
+}
+
+}  // namespace
+
+Deleted deleteItems(const QStringList& paths, const Location& repo) {
+    Deleted done{.record = {.root = repo}};
+    if (paths.isEmpty()) return done;
+    IndexSnapshot index{.before = stagedAdditions(paths, repo)};
+    for (const QString& path : index.before.keys()) index.after.insert(path, std::nullopt);
+    const IndexEntryMap gone = index.after;
+    forgetAnnounced(index.before, repo);
+
+    const Shield shield;
+    if (repo.isRemote())
+        moveIntoRecord(paths, done);
+    else
+        moveToTrash(paths, done);
+    // What stays on disk stays in the index too.
+    const auto isLeft = [&done](const QString& path) {
+        return std::ranges::any_of(done.notDeleted, [&path](const QString& left) { return path == left || isInside(path, left); });
+    };
+    for (const QString& path : gone.keys()) {
+        if (!isLeft(path)) continue;
+        index.before.remove(path);
+        index.after.remove(path);
+    }
+    if (index.after.isEmpty()) return done;
+    done.record.index = index;
+    try {
+        writeIndexEntries(index.after, repo);
+    } catch (const Error& error) {
+        note(error, done);
+    }
+    return done;
+}
+
+Deleted deleteNewFiles(const QList<FileChange>& changes, const Location& repo) {
+    QList<FileChange> fresh = changes;
+    fresh.removeIf([](const FileChange& change) {
+        return change.kind != FileChange::Kind::added && change.kind != FileChange::Kind::untracked;
+    });
+    QStringList paths = touchedPaths(fresh), kept;
+    const QSet<QString> committed = headPaths(paths, repo);
+    paths.removeIf([&](const QString& path) {
+        if (!committed.contains(path)) return false;
+        kept.append(path);
+        return true;
+    });
+    Deleted done = deleteItems(paths, repo);
+    done.notDeleted = kept + done.notDeleted;
+    return done;
+}
+
+}  // namespace qorv::WorkingTree

@@ -1,0 +1,14 @@
+// Folders of a working tree that come and go with its files, here or on a host.
+
+#pragma once
+
+#include "platform/location.h"
+
+#include <QStringList>
+
+namespace qorv::WorkingTree {
+
+void makeFolder(const QString& path, const Location& repo);              // with those above; "" is there already
+void removeEmptyFolders(const QStringList& paths, const Location& repo);           // each is tried once, in order; never fails
+
+}  // namespace qorv::WorkingTree

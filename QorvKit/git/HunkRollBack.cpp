@@ -1,0 +1,65 @@
+#include "git/HunkRollBack.h"
+
+#include "diff/EditableText.h"
+#include "git/Files.h"
+#include "git/Git.h"
+#include "git/PickedLines.h"
+#include "git/Rewriting.h"
+#include "git/SideBytes.h"
+#include "git/WorkingTree.h"
+#include "platform/hash.h"
+#include "platform/language.h"
+#include "platform/paths.h"
+#include "platform/quietly.h"
+#include "platform/text.h"
+
+namespace qorv::WorkingTree {
+
+namespace {
+
+// None: there is no such file.
+std::optional<QByteArray> readFile(const Location& file) {
+    const SideBytes contents = readWorkingFile(file, LinkContents::None, HostFiles::mostBytes);
+    if (contents.state == SideBytes::State::absent) return {};
+    if (contents.state == SideBytes::State::read) return contents.bytes;
+    throw Failure{{fill(say("“%1” could not be read.", "无法读取“%1”。"), shownPath(file.name()))}};
+}
+
+// The base as Git would write it to the disk: with its line endings, its encoding and all that filters do.
+QByteArray baseOnDisk(const QString& base, const DiffRequest& request) {
+    const QString name = base + ':' + request.oldPath.value_or(request.path);
+    return Git::runData({"cat-file", "--filters", "--path=" + request.path, name}, request.root);
+}
+
+bool reads(const QByteArray& bytes, const QStringList& lines) {
+    return EditableText::splitLines(EditableText::decodeString(bytes)) == lines && byteLines(bytes).size() == lines.size();
+}
+
+// A file that is as in the last commit again need not stay staged.
+void resetEntry(Record& record, const QString& path) {
+    const IndexEntryMap before = indexState({path}, record.root);
+    const IndexEntryMap after = resetIndex({path}, record.root);
+    if (!after.isEmpty()) record.index = {before, after};
+}
+
+}  // namespace
+
+HunkResult rollBackHunk(const DiffRequest& request, const Hunk& hunk, const QStringList& left, const QStringList& right) {
+    const auto* source = std::get_if<DiffRequest::Worktree>(&request.source);
+    if (!source) throw Failure{{say("Only local changes can be rolled back.", "只有本地变更可以回滚。")}};
+    const auto stored = Git::blobOrNone(source->base, request.oldPath.value_or(request.path), request.root);
+    const auto onDisk = readFile(request.root.child(request.path));
+    if (!stored || !onDisk) return {};
+    if (isUTF16(*stored) || isUTF16(*onDisk))
+        throw Failure{{say("UTF-16 files can only be rolled back as a whole.", "UTF-16 文件只能整个回滚。")}};
+    if (!reads(*stored, left) || !reads(*onDisk, right)) return {};
+
+    const QByteArray base = baseOnDisk(source->base, request);
+    const auto bytes = revertingHunk(hunk, base, *onDisk);
+    if (byteLines(base).size() != left.size() || !bytes || *bytes == *onDisk) return {};
+    auto record = rewrite(request.path, request.root, *bytes, HostFiles::Expected::checksum(posixChecksum(*onDisk)), request.root);
+    if (record && !request.oldPath && *bytes == base && source->base == "HEAD") quietly([&] { resetEntry(*record, request.path); });
+    return record;
+}
+
+}  // namespace qorv::WorkingTree

@@ -1,0 +1,272 @@
+#include "git/Undoing.h"
+
+#include "git/Backups.h"
+#include "git/Folders.h"
+#include "git/WorkingTree.h"
+#include "platform/files.h"
+#include "platform/language.h"
+#include "platform/paths.h"
+#include "platform/stop.h"
+#include "platform/text.h"
+#include "platform/trash.h"
+#include "remote/SSHLocation.h"
+
+#include <algorithm>
+
+namespace qorv::WorkingTree {
+
+namespace {
+
+// What became of one entry.
+struct Fate {
+    enum class Kind { restored, changed, copyGone, failed };
+    Kind kind = Kind::failed;
+    std::optional<Stamp> now = {};
+    std::optional<Error> error = {};
+};
+
+Fate failed(const Error& error) { return {.kind = Fate::Kind::failed, .error = error}; }
+
+Fate copyGone(const Entry& entry) {
+    const QString text = fill(say("The copy of “%1” no longer exists.", "“%1”的副本已经不在了。"), shownPath(entry.path));
+    return {.kind = Fate::Kind::copyGone, .error = Error{text}};
+}
+
+void putBackHere(const Entry& entry, const QString& target, bool isTaken) {
+    if (!entry.backup) {
+        if (isTaken) files::removeItem(target);
+        return;
+    }
+    const QString backup = entry.backup->path();
+    if (isTaken) {
+        files::replaceItem(backup, target);
+    } else if (entry.moved) {
+        takeBack(backup, target);
+    } else {
+        files::makeFolders(parentPath(target));
+        files::copyItem(backup, target);
+    }
+    // Build tools go by the time, and the old one may be older than what they made of the file meanwhile.
+    if (!entry.moved && files::info(target)->kind == files::Kind::File) files::touch(target);
+}
+
+Fate undoHere(const Entry& entry, const Location& root) {
+    const auto stampNow = [&] { return stamps({entry.path}, root).first(); };
+    const auto now = stampNow();
+    if (!now && !entry.backup) return {.kind = Fate::Kind::restored};
+    if (now != entry.after) return {.kind = Fate::Kind::changed};
+    if (entry.backup && !files::info(entry.backup->path())) return copyGone(entry);
+    try {
+        putBackHere(entry, root.child(entry.path).path(), now.has_value());
+        return {.kind = Fate::Kind::restored, .now = stampNow()};
+    } catch (const Error& error) {
+        return failed(error);
+    }
+}
+
+// Answers with a line for each call of `u`, which takes a path, its stamp after the change, the backup and whether that is the item
+// itself. It survives a lost connection, and what an earlier attempt has put back counts as such.
+const QString undoFunctions = R"sh(trap '' HUP
+exists() { [ -e "$1" ] || [ -L "$1" ]; }
+is_back() {
+  if [ -z "$3" ]; then ! exists "$1"
+  elif [ "$4" = 1 ]; then exists "$1" && ! exists "$3" && [ -d "${3%/*}" ]
+  else
+    exists "$1" && exists "$3" || return
+    set -- "$(qv_stamp "$1")" "$(qv_stamp "$3")"
+    [ "${1#* }" = "${2#* }" ] && [ "${1#* }" != '0 0' ]
+  fi
+}
+replace() {
+  case $1 in */*) t=${1%/*};; *) t=.;; esac
+  t=$(mktemp -d "$t/.qorvel-XXXXXX") || return
+  cp -pPR -- "$2" "$t/new" && if [ -d "$1" ] || [ -d "$2" ]; then
+    mv -- "$1" "$t/old" && { mv -- "$t/new" "$1" || { mv -- "$t/old" "$1"; false; }; }
+  else
+    mv -f -- "$t/new" "$1"
+  fi
+  set -- $?
+  rm -rf -- "$t"
+  return "$1"
+}
+put_back() {
+  if [ -z "$3" ]; then rm -f -- "$1"; return; fi
+  if exists "$1"; then replace "$1" "$3" || return
+  else
+    case $1 in */*) mkdir -p -- "${1%/*}" || return;; esac
+    if [ "$4" = 1 ]; then mv -n -- "$3" "$1" && ! exists "$3"; return; fi
+    cp -pPR -- "$3" "$1" || { rm -rf -- "$1"; return 1; }
+  fi
+  [ -L "$1" ] || touch -- "$1"
+}
+u() {
+  if [ "$(qv_stamp "$1")" != "$2" ]; then
+    if is_back "$@"; then echo "r $(qv_stamp "$1")"; else echo s; fi
+  elif [ -n "$3" ] && ! exists "$3"; then echo g
+  elif e=$(put_back "$@" 2>&1); then echo "r $(qv_stamp "$1")"
+  else echo "f $(printf %s "$e" | head -n 1)"; fi
+}
+)sh";
+
+QString undoCall(const Entry& entry) {
+    const QString backup = entry.backup ? hostPath(*entry.backup) : QString();
+    return "u" + shellWords({entry.path}) + ' ' + quoteShell(stampLine(entry.after)) + ' ' + quoteShell(backup) + (entry.moved ? " 1\n" : " 0\n");
+}
+
+QList<Fate> undoThere(const QList<Entry>& entries, const Location& root) {
+    QString script = stampFunction + undoFunctions;
+    for (const Entry& entry : entries) script += undoCall(entry);
+    QStringList answers;
+    try {
+        answers = runOnHost(script, entries.size(), root);
+    } catch (const Error& error) {
+        return QList<Fate>(entries.size(), failed(error));
+    }
+    QList<Fate> fates;
+    for (qsizetype i = 0; i < entries.size(); i++) {
+        const QString rest = answers[i].sliced(qMin(answers[i].size(), 2));
+        switch (answers[i][0].unicode()) {
+            case u'r': fates.append({.kind = Fate::Kind::restored, .now = stampIn(rest)}); break;
+            case u's': fates.append({.kind = Fate::Kind::changed}); break;
+            case u'g': fates.append(copyGone(entries[i])); break;
+            default: fates.append(failed({.text = rest, .isOutput = true}));
+        }
+    }
+    return fates;
+}
+
+// Git writes the way to its folder into each submodule, so only Git can move one.
+bool holdsSubmodule(const Entry& entry, const Record& record) {
+    if (!entry.moved || !record.index) return false;
+    for (const auto& [path, state] : record.index->before.asKeyValueRange())
+        if (state && state->startsWith("160000,") && (path == entry.path || isInside(path, entry.path))) return true;
+    return false;
+}
+
+Fate moveBackWithGit(const Entry& entry, const Location& root) {
+    try {
+        const QString place = relativePath(entry.backup->path(), root.path());
+        const auto now = stamps({entry.path, place}, root);
+        if (now[0]) return {.kind = Fate::Kind::changed};
+        if (!now[1]) return copyGone(entry);
+        makeFolder(parentPath(entry.path), root);
+        git({"mv"}, {place, entry.path}, {}, root);
+        return {.kind = Fate::Kind::restored, .now = stamps({entry.path}, root).first()};
+    } catch (const Error& error) {
+        return failed(error);
+    }
+}
+
+// Gathers what the steps tell. A path counts once, be it for its file, for what the index had of it, or for both.
+class Report {
+   public:
+    explicit Report(const Record& record) : rest(record) { rest.entries.clear(); }
+
+    void add(const Entry& entry, const Fate& fate) {
+        note(fate.error);
+        if (fate.kind == Fate::Kind::restored) {
+            outcome.restored.insert(entry.path, fate.now);
+            return;
+        }
+        (fate.kind == Fate::Kind::failed ? failedPaths : stalePaths).insert(entry.path);
+        if (fate.kind != Fate::Kind::copyGone) rest.entries.append(entry);
+    }
+    void addStaleIndex(const QString& path) {
+        stalePaths.insert(path);
+        keepsIndex = true;
+    }
+    void addFailedIndex(const Error& error) {
+        note(error);
+        for (const QString& path : rest.index->before.keys()) failedPaths.insert(path);
+        keepsIndex = true;
+    }
+    UndoOutcome result() {
+        outcome.failed = int(failedPaths.size());
+        outcome.stale = int((stalePaths - failedPaths).size());
+        if (!rest.entries.isEmpty() || keepsIndex) outcome.rest = rest;
+        return outcome;
+    }
+
+   private:
+    void note(const std::optional<Error>& error) {
+        if (error && !outcome.error) outcome.error = error;
+    }
+
+    UndoOutcome outcome;
+    Record rest;
+    QSet<QString> stalePaths, failedPaths;
+    bool keepsIndex = false;
+};
+
+void undoFiles(const QList<Entry>& entries, const Record& record, Report& report) {
+    QList<Entry> plain;
+    for (const Entry& entry : entries) {
+        if (holdsSubmodule(entry, record))
+            report.add(entry, moveBackWithGit(entry, record.root));
+        else if (record.root.isRemote())
+            plain.append(entry);
+        else
+            report.add(entry, undoHere(entry, record.root));
+    }
+    if (plain.isEmpty()) return;
+    const QList<Fate> fates = undoThere(plain, record.root);
+    for (qsizetype i = 0; i < plain.size(); i++) report.add(plain[i], fates[i]);
+}
+
+void undoIndex(const Record& record, Report& report) {
+    if (!record.index) return;
+    const auto& [before, after] = *record.index;
+    try {
+        const IndexEntryMap now = indexState(before.keys(), record.root);
+        IndexEntryMap wanted;
+        for (const auto& [path, entry] : before.asKeyValueRange()) {
+            if (now[path] == entry) continue;
+            if (after.contains(path) && now[path] == after[path])
+                wanted.insert(path, entry);
+            else
+                report.addStaleIndex(path);
+        }
+        writeIndexEntries(wanted, record.root);
+    } catch (const Error& error) {
+        report.addFailedIndex(error);
+    }
+}
+
+}  // namespace
+
+UndoOutcome undo(const Record& record) {
+    const Shield shield;
+    Report report(record);
+    // A file that gave way to one of the created folders can only follow them.
+    QList<Entry> first, last;
+    for (const Entry& entry : record.entries) (record.createdFolders.contains(entry.path) ? last : first).append(entry);
+    undoFiles(first, record, report);
+    removeEmptyFolders(record.createdFolders, record.root);
+    undoFiles(last, record, report);
+    undoIndex(record, report);
+    return report.result();
+}
+
+ForcedUndo undoAnyway(const Record& rest) {
+    QStringList paths;
+    for (const Entry& entry : rest.entries) paths.append(entry.path);
+    Record accepted = rest, replaced{.root = rest.root};
+    if (!paths.isEmpty()) {
+        const auto present = stamps(paths, rest.root);
+        replaced.directory = makeUndoFolder(rest.root);
+        const auto copies = copy(paths, *replaced.directory, false, rest.root);
+        for (qsizetype i = 0; i < paths.size(); i++) {
+            accepted.entries[i].after = present[i];
+            replaced.entries.append({.path = paths[i], .backup = copies[i]});
+        }
+    }
+    if (rest.index) {
+        accepted.index->after = indexState(rest.index->before.keys(), rest.root);
+        replaced.index = {accepted.index->after, rest.index->before};
+    }
+    const UndoOutcome outcome = undo(accepted);
+    for (Entry& entry : replaced.entries) entry.after = outcome.restored.value(entry.path);
+    return {outcome, replaced};
+}
+
+}  // namespace qorv::WorkingTree

@@ -1,0 +1,246 @@
+// Whatever the program does to files can be undone, here and on hosts, and nothing that others did since is lost by it.
+
+#include "git/Undoing.h"
+
+#include "git/Deleting.h"
+#include "git/HunkRollBack.h"
+#include "git/Moving.h"
+#include "git/RollBack.h"
+#include "git/Staging.h"
+#include "git/Untracking.h"
+#include "refusal.h"
+#include "sound_repository.h"
+#include "support/disks.h"
+#include "support/sshd.h"
+
+#include <gmock/gmock.h>
+
+#include <functional>
+
+namespace qorv {
+namespace {
+
+using WorkingTree::Record;
+using WorkingTree::UndoOutcome;
+
+void expectUndone(const UndoOutcome& outcome) {
+    EXPECT_EQ(outcome.stale, 0);
+    EXPECT_EQ(outcome.failed, 0);
+    EXPECT_FALSE(outcome.rest);
+    EXPECT_FALSE(outcome.error) << qPrintable(outcome.error->text);
+}
+
+class Undoing : public testing::Test {
+   protected:
+    // Does something here and over SSH, and takes it back both times.
+    void expectReturn(const std::function<Record(const Location&)>& action) const {
+        const test::Host host;
+        const QString before = repo.state();
+        for (const Location& location : {repo.location(), host.location(repo.path())}) {
+            SCOPED_TRACE(location.isRemote() ? "there" : "here");
+            const Record record = action(location);
+            EXPECT_NE(repo.state(), before);
+            expectUndone(WorkingTree::undo(record));
+            EXPECT_EQ(repo.state(), before);
+            record.discard();
+        }
+    }
+
+    // One of everything that the list of changes can show.
+    void changeAll() const {
+        for (const char* name : {"edited", "staged", "both", "gone", "-old", "it's *", "place/of/file", "plain"}) repo.write(name, name);
+        repo.makeConflict("fight");
+        for (const char* name : {"staged", "both", "added"}) repo.write(name, "staged");
+        repo.git({"add", "staged", "both", "added"});
+        repo.git({"mv", "--", "-old", "-new"});
+        for (const char* name : {"edited", "both", "added", "-new", "it's *", "untracked/x"}) repo.write(name, "on disk");
+        for (const char* name : {"gone", "place", "plain"}) repo.remove(name);
+        repo.write("place", "a file now");
+        repo.write("plain/x", "a folder now");
+        EXPECT_EQ(symlink("nowhere", qPrintable(repo.path("untracked/link"))), 0);
+    }
+
+    const test::SoundRepository repo;
+    const Location here = repo.location();
+};
+
+TEST_F(Undoing, BringsRolledBackFilesBack) {
+    changeAll();
+    expectReturn([&](const Location& location) {
+        const auto done = WorkingTree::rollBackToHead(repo.allChanges(), location);
+        EXPECT_FALSE(done.error);
+        EXPECT_EQ(repo.changes(), "?? added\n?? untracked/link\n?? untracked/x");
+        return done.record;
+    });
+    expectReturn([&](const Location& location) {
+        const RepoStatus status = Git::status({}, true, here);
+        const auto done = WorkingTree::rollBackByStage(status.staged + status.unstaged, location);
+        EXPECT_FALSE(done.error);
+        return done.record;
+    });
+}
+
+TEST_F(Undoing, BringsDeletedFilesBack) {
+    changeAll();
+    expectReturn([&](const Location& location) {
+        const auto done = WorkingTree::deleteNewFiles(repo.allChanges(), location);
+        EXPECT_FALSE(done.error);
+        EXPECT_FALSE(repo.has("added") || repo.has("untracked/link") || repo.has("place"));
+        EXPECT_TRUE(repo.has("edited"));
+        return done.record;
+    });
+    expectReturn([&](const Location& location) {
+        const auto done = WorkingTree::deleteItems({"untracked", "added", "it's *", "never there"}, location);
+        EXPECT_EQ(done.record.entries.size(), 3);
+        EXPECT_TRUE(done.notDeleted.isEmpty());
+        EXPECT_EQ(repo.git({"ls-files", "added", "it's *"}), "it's *");
+        return done.record;
+    });
+}
+
+TEST_F(Undoing, MovesThingsBack) {
+    changeAll();
+    const auto moved = [&](const QString& from, const QString& to) {
+        expectReturn([&](const Location& location) {
+            const Record record = WorkingTree::move(from, to, location);
+            EXPECT_TRUE(repo.has(to));
+            EXPECT_FALSE(repo.has(from));
+            return record;
+        });
+        EXPECT_FALSE(repo.has("a/b"));
+    };
+    repo.write("folder/kept", "x");
+    repo.write("folder/gone", "x");
+    repo.git({"add", "folder"});
+    repo.remove("folder/gone");
+    moved("both", "a/b/it's");
+    moved("folder", "a/b/folder");
+    moved("untracked", "a/b/c");
+    moved("fight", "FIGHT");
+}
+
+TEST_F(Undoing, MovesSubmodulesBack) {
+    const test::Repository other;
+    other.commit("base", "file", "x");
+    repo.git({"-c", "protocol.file.allow=always", "submodule", "--quiet", "add", other.path(), "lib/sub"});
+    repo.commit("base");
+    expectReturn([&](const Location& location) {
+        const Record record = WorkingTree::move("lib", "a/lib", location);
+        EXPECT_EQ(repo.git({"submodule", "status"}).section(' ', 2, 2), "a/lib/sub");
+        return record;
+    });
+    EXPECT_EQ(repo.changes(), "");
+}
+
+TEST_F(Undoing, TracksAgainWhatWasForgotten) {
+    changeAll();
+    repo.write("folder/[a]", "x");
+    repo.write("folder/b", "x");
+    repo.git({"add", "folder"});
+    for (const bool stages : {false, true}) {
+        expectReturn([&](const Location& location) {
+            const auto done = WorkingTree::untrack("folder", true, stages, location);
+            EXPECT_EQ(done->files, 2);
+            EXPECT_TRUE(done->gitignoreIsNew);
+            EXPECT_FALSE(repo.changes().contains("folder"));
+            EXPECT_EQ(repo.changes().contains("A  .gitignore"), stages);
+            return done->record;
+        });
+    }
+    EXPECT_FALSE(WorkingTree::untrack("untracked", true, true, here));
+}
+
+TEST_F(Undoing, BringsAHunkBack) {
+    repo.write(".gitattributes", "* text eol=crlf\n");
+    repo.commit("base", "file", "1\r\n2\r\n3\r\n4");
+    repo.write("file", "1\r\ntwo\r\n3\r\nfour\r\n");
+    const QStringList left = {"1", "2", "3", "4"}, right = {"1", "two", "3", "four"};
+    const Hunk hunk{1, 1, 1, 1};
+    DiffRequest request{.root = here, .path = "file", .source = DiffRequest::Worktree{"HEAD"}};
+    expectReturn([&](const Location& location) {
+        request.root = location;
+        const auto record = WorkingTree::rollBackHunk(request, hunk, left, right);
+        EXPECT_EQ(repo.read("file"), "1\r\n2\r\n3\r\nfour\r\n");
+        return record.value();
+    });
+
+    request.root = here;
+    repo.git({"add", "file"});
+    WorkingTree::rollBackHunk(request, hunk, left, right).value().discard();
+    EXPECT_FALSE(WorkingTree::rollBackHunk(request, hunk, left, right));             // no longer what was shown
+    WorkingTree::rollBackHunk(request, {3, 1, 3, 1}, left, {"1", "2", "3", "four"}).value().discard();
+    EXPECT_EQ(repo.changes(), "");                 // the last difference is gone, from the index too
+    EXPECT_EQ(repo.read("file"), "1\r\n2\r\n3\r\n4");
+}
+
+TEST_F(Undoing, LeavesAloneWhatChangedSince) {
+    const test::Host host;
+    repo.write("a", "base");
+    repo.write("b", "base");
+    repo.commit("base");
+    for (const Location& location : {here, host.location(repo.path())}) {
+        for (const char* name : {"a", "b"}) repo.write(name, "mine");
+        const auto done = WorkingTree::rollBackToHead(repo.allChanges(), location);
+        repo.write("a", "theirs");
+        const UndoOutcome outcome = WorkingTree::undo(done.record);
+        EXPECT_EQ(outcome.restored.keys(), QStringList("b"));
+        EXPECT_EQ(outcome.stale, 1);
+        EXPECT_EQ(outcome.failed, 0);
+        EXPECT_EQ(repo.read("a"), "theirs");
+
+        const auto forced = WorkingTree::undoAnyway(outcome.rest.value());
+        expectUndone(forced.outcome);
+        EXPECT_EQ(repo.read("a"), "mine");
+        expectUndone(WorkingTree::undo(forced.replaced));
+        EXPECT_EQ(repo.read("a"), "theirs");
+    }
+}
+
+TEST_F(Undoing, FinishesWhenTheHostAnswersAgain) {
+    const test::Host host;
+    const Location there = host.location(repo.path());
+    changeAll();
+    const QString before = repo.state();
+    const auto deleted = WorkingTree::deleteItems({"untracked", "both"}, there);
+    const auto done = WorkingTree::rollBackToHead(repo.allChanges(), there);
+    host.refuseLogins();
+    host.cutConnections();
+    const UndoOutcome nothing = WorkingTree::undo(done.record);
+    EXPECT_TRUE(nothing.restored.isEmpty());
+    EXPECT_EQ(nothing.stale, 0);
+    EXPECT_GT(nothing.failed, 0);
+    EXPECT_TRUE(nothing.error);
+    EXPECT_THROW(WorkingTree::deleteItems({"edited"}, there), Error);
+    host.acceptLogins();
+    expectUndone(WorkingTree::undo(nothing.rest.value()));
+    expectUndone(WorkingTree::undo(done.record));  // as after an answer that got lost on its way
+    expectUndone(WorkingTree::undo(deleted.record));
+    EXPECT_EQ(repo.state(), before);
+}
+
+TEST_F(Undoing, NeedsRoomOnTheDisk) {
+    if (!test::canMount()) GTEST_SKIP();
+    const test::SmallDisk disk(4 << 20);
+    const Location place = disk.location();
+    const auto git = [&](const QStringList& arguments) { repo.git(QStringList{"-C", disk.path()} + arguments); };
+    const QByteArray large(1 << 20, 'x');
+    git({"init", "--quiet"});
+    disk.write("file", "base");
+    git({"add", "."});
+    git({"commit", "--quiet", "--message=base"});
+    disk.write("file", large);
+    const auto done = WorkingTree::rollBackToHead({{.path = "file"}}, place);
+    ASSERT_FALSE(done.error);
+    disk.fill();
+    const UndoOutcome full = WorkingTree::undo(done.record);
+    EXPECT_GT(full.failed, 0);
+    EXPECT_EQ(disk.read("file"), "base");
+    EXPECT_EQ(refusal([&] { WorkingTree::move("file", "moved", place); }).isEmpty(), false);
+    EXPECT_EQ(disk.read("file"), "base");
+    disk.remove("filler");
+    expectUndone(WorkingTree::undo(full.rest.value()));
+    EXPECT_EQ(disk.read("file"), large);
+}
+
+}  // namespace
+}  // namespace qorv
