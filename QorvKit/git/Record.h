@@ -25,6 +25,7 @@ struct Entry {
     std::optional<Location> backup = {};           // what it was before; none: there was no such file
     bool moved = false;                            // the backup is the item itself, not a copy
     std::optional<Stamp> after = {};               // once the change was made; none: no such file any more
+    bool isOnlyCopy = false;                       // what the change left is nowhere else, so that undo must not delete it
 };
 
 struct Record {

@@ -21,7 +21,7 @@ namespace {
 struct Fate {
     enum class Kind { restored, changed, copyGone, failed };
     Kind kind = Kind::failed;
-    std::optional<Stamp> now = {};
+    std::optional<Stamp> now = {}, before = {};
     std::optional<Error> error = {};
 };
 
@@ -32,7 +32,10 @@ Fate copyGone(const Entry& entry) {
     return {.kind = Fate::Kind::copyGone, .error = Error{text}};
 }
 
-void putBackHere(const Entry& entry, const QString& target, bool isTaken) {
+std::optional<Stamp> stampHere(const QString& path) { return stamps({lastName(path)}, Location::folder(parentPath(path))).first(); }
+
+void putBackHere(const Entry& entry, const QString& target) {
+    const bool isTaken = files::info(target).has_value();
     if (!entry.backup) {
         if (isTaken) files::removeItem(target);
         return;
@@ -50,31 +53,42 @@ void putBackHere(const Entry& entry, const QString& target, bool isTaken) {
     if (!entry.moved && files::info(target)->kind == files::Kind::File) files::touch(target);
 }
 
+void putBackKeeping(const Entry& entry, const QString& target) {
+    const QString kept = putInTrash(target);
+    try {
+        putBackHere(entry, target);
+    } catch (const Error&) {
+        takeBack(kept, target);
+        throw;
+    }
+}
+
 Fate undoHere(const Entry& entry, const Location& root) {
-    const auto stampNow = [&] { return stamps({entry.path}, root).first(); };
-    const auto now = stampNow();
+    const QString target = root.child(entry.path).path();
+    const auto now = stampHere(target);
     if (!now && !entry.backup) return {.kind = Fate::Kind::restored};
     if (now != entry.after) return {.kind = Fate::Kind::changed};
-    if (entry.backup && !files::info(entry.backup->path())) return copyGone(entry);
+    const auto before = entry.backup ? stampHere(entry.backup->path()) : std::nullopt;
+    if (entry.backup && !before) return copyGone(entry);
     try {
-        putBackHere(entry, root.child(entry.path).path(), now.has_value());
-        return {.kind = Fate::Kind::restored, .now = stampNow()};
+        now && entry.isOnlyCopy ? putBackKeeping(entry, target) : putBackHere(entry, target);
+        return {.kind = Fate::Kind::restored, .now = stampHere(target), .before = before};
     } catch (const Error& error) {
         return failed(error);
     }
 }
 
-// Answers with a line for each call of `u`, which takes a path, its stamp after the change, the backup and whether that is the item
-// itself. It survives a lost connection, and what an earlier attempt has put back counts as such.
+// Answers with a line for each call of `u`, which takes a path, its stamp after the change, the backup, whether that is the item
+// itself, and where to keep what is there now, if anywhere. It survives a lost connection, and what an earlier attempt has put back
+// counts as such.
 const QString undoFunctions = R"sh(trap '' HUP
 exists() { [ -e "$1" ] || [ -L "$1" ]; }
 is_back() {
   if [ -z "$3" ]; then ! exists "$1"
   elif [ "$4" = 1 ]; then exists "$1" && ! exists "$3" && [ -d "${3%/*}" ]
   else
-    exists "$1" && exists "$3" || return
-    set -- "$(qv_stamp "$1")" "$(qv_stamp "$3")"
-    [ "${1#* }" = "${2#* }" ] && [ "${1#* }" != '0 0' ]
+    a=$(qv_stamp "$1"); b=$(qv_stamp "$3")
+    exists "$1" && [ "${a#* }" = "${b#* }" ] && { [ "${a#* }" != '0 0' ] || diff -r -- "$1" "$3" >/dev/null 2>&1; }
   fi
 }
 replace() {
@@ -99,26 +113,44 @@ put_back() {
   fi
   [ -L "$1" ] || touch -- "$1"
 }
+put_back_keeping() {
+  mv -- "$1" "$5" || return
+  put_back "$@" || { mv -- "$5" "$1"; return 1; }
+}
 u() {
+  b=$(qv_stamp "$3")
   if [ "$(qv_stamp "$1")" != "$2" ]; then
-    if is_back "$@"; then echo "r $(qv_stamp "$1")"; else echo s; fi
-  elif [ -n "$3" ] && ! exists "$3"; then echo g
-  elif e=$(put_back "$@" 2>&1); then echo "r $(qv_stamp "$1")"
-  else echo "f $(printf %s "$e" | head -n 1)"; fi
+    if is_back "$@"; then echo "r $(qv_stamp "$1"),$b"; else echo s; fi
+    return
+  fi
+  if [ -n "$3" ] && [ "$b" = - ]; then echo g; return; fi
+  p=put_back; [ -n "$5" ] && exists "$1" && p=put_back_keeping
+  if e=$($p "$@" 2>&1); then echo "r $(qv_stamp "$1"),$b"; else echo "f $(printf %s "$e" | head -n 1)"; fi
 }
 )sh";
 
-QString undoCall(const Entry& entry) {
+QString undoCall(const Entry& entry, const QString& keptAs) {
     const QString backup = entry.backup ? hostPath(*entry.backup) : QString();
-    return "u" + shellWords({entry.path}) + ' ' + quoteShell(stampLine(entry.after)) + ' ' + quoteShell(backup) + (entry.moved ? " 1\n" : " 0\n");
+    const QString words[] = {stampLine(entry.after), backup, entry.moved ? "1" : "0", keptAs};
+    QString call = "u" + shellWords({entry.path});
+    for (const QString& word : words) call += ' ' + quoteShell(word);
+    return call + '\n';
+}
+
+// What is kept stays in a folder of its own, which no record names, until folders of that age are swept.
+QString undoScript(const QList<Entry>& entries, const Location& root) {
+    const bool keeps = std::ranges::any_of(entries, &Entry::isOnlyCopy);
+    const QString folder = keeps ? hostPath(makeUndoFolder(root)) : QString();
+    QString script = stampFunction + undoFunctions;
+    for (qsizetype i = 0; i < entries.size(); i++)
+        script += undoCall(entries[i], entries[i].isOnlyCopy ? fill("%1/%2", folder, i) : QString());
+    return script;
 }
 
 QList<Fate> undoThere(const QList<Entry>& entries, const Location& root) {
-    QString script = stampFunction + undoFunctions;
-    for (const Entry& entry : entries) script += undoCall(entry);
     QStringList answers;
     try {
-        answers = runOnHost(script, entries.size(), root);
+        answers = runOnHost(undoScript(entries, root), entries.size(), root);
     } catch (const Error& error) {
         return QList<Fate>(entries.size(), failed(error));
     }
@@ -126,7 +158,9 @@ QList<Fate> undoThere(const QList<Entry>& entries, const Location& root) {
     for (qsizetype i = 0; i < entries.size(); i++) {
         const QString rest = answers[i].sliced(qMin(answers[i].size(), 2));
         switch (answers[i][0].unicode()) {
-            case u'r': fates.append({.kind = Fate::Kind::restored, .now = stampIn(rest)}); break;
+            case u'r':
+                fates.append({.kind = Fate::Kind::restored, .now = stampIn(rest.section(',', 0, 0)), .before = stampIn(rest.section(',', 1))});
+                break;
             case u's': fates.append({.kind = Fate::Kind::changed}); break;
             case u'g': fates.append(copyGone(entries[i])); break;
             default: fates.append(failed({.text = rest, .isOutput = true}));
@@ -151,7 +185,7 @@ Fate moveBackWithGit(const Entry& entry, const Location& root) {
         if (!now[1]) return copyGone(entry);
         makeFolder(parentPath(entry.path), root);
         git({"mv"}, {place, entry.path}, {}, root);
-        return {.kind = Fate::Kind::restored, .now = stamps({entry.path}, root).first()};
+        return {.kind = Fate::Kind::restored, .now = stamps({entry.path}, root).first(), .before = now[1]};
     } catch (const Error& error) {
         return failed(error);
     }
@@ -166,6 +200,7 @@ class Report {
         note(fate.error);
         if (fate.kind == Fate::Kind::restored) {
             outcome.restored.insert(entry.path, fate.now);
+            outcome.before.insert(entry.path, fate.before);
             return;
         }
         (fate.kind == Fate::Kind::failed ? failedPaths : stalePaths).insert(entry.path);
@@ -247,6 +282,12 @@ UndoOutcome undo(const Record& record) {
     return report.result();
 }
 
+void follow(Entry& older, const UndoOutcome& outcome) {
+    // Edited in between: the older undo replaces a version that only the newer change had kept.
+    if (older.after != outcome.before.value(older.path)) older.isOnlyCopy = true;
+    older.after = outcome.restored.value(older.path);
+}
+
 ForcedUndo undoAnyway(const Record& rest) {
     QStringList paths;
     for (const Entry& entry : rest.entries) paths.append(entry.path);
@@ -257,7 +298,8 @@ ForcedUndo undoAnyway(const Record& rest) {
         const auto copies = copy(paths, *replaced.directory, false, rest.root);
         for (qsizetype i = 0; i < paths.size(); i++) {
             accepted.entries[i].after = present[i];
-            replaced.entries.append({.path = paths[i], .backup = copies[i]});
+            accepted.entries[i].isOnlyCopy = false;
+            replaced.entries.append({.path = paths[i], .backup = copies[i], .isOnlyCopy = true});
         }
     }
     if (rest.index) {

@@ -42,7 +42,8 @@ TEST(Remotes, ComeBackWhole) {
         repo.git({"remote", "set-head", name, "main"});
     }
     repo.git({"checkout", "--quiet", "-b", "feature.x", "team/feature.x"});
-    repo.git({"checkout", "--quiet", "-b", "main", "team/a/main"});
+    repo.git({"config", "branch.main.remote", "team/a"});
+    repo.git({"config", "branch.main.merge", "refs/heads/main"});
     repo.git({"config", "branch.main.pushRemote", "team"});
     repo.git({"config", "remote.pushDefault", "team"});
     repo.git({"config", "--add", "remote.team.fetch", "+refs/notes/*:refs/notes/*"});

@@ -9,6 +9,7 @@
 #include "git/Staging.h"
 #include "git/Untracking.h"
 #include "refusal.h"
+#include "remote/SSHConnection.h"
 #include "sound_repository.h"
 #include "support/disks.h"
 #include "support/sshd.h"
@@ -196,6 +197,32 @@ TEST_F(Undoing, LeavesAloneWhatChangedSince) {
     }
 }
 
+TEST_F(Undoing, GoesBackThroughSeveralChanges) {
+    const test::Host host;
+    repo.commit("base", "a", "base");
+    for (const Location& location : {here, host.location(repo.path())}) {
+        const auto rollBack = [&](const QByteArray& edit) {
+            repo.write("a", edit);
+            return WorkingTree::rollBackToHead(repo.allChanges(), location).record;
+        };
+        Record first = rollBack("one"), second = rollBack("two");
+        const UndoOutcome outcome = WorkingTree::undo(second);
+        EXPECT_EQ(repo.read("a"), "two");
+        WorkingTree::follow(first.entries.first(), outcome);
+        expectUndone(WorkingTree::undo(first));
+        EXPECT_EQ(repo.read("a"), "one");
+    }
+    // Nothing else had the other edit any more.
+    const auto keeps = [](const QString& folder, const QString& name) {
+        const auto entries = files::list(folder).value();
+        return std::ranges::any_of(entries, [&](const files::Entry& entry) {
+            return files::read(folder + '/' + entry.name + name, 100).bytes == "two";
+        });
+    };
+    EXPECT_TRUE(keeps(qEnvironmentVariable("XDG_DATA_HOME") + "/Trash/files", ""));
+    EXPECT_TRUE(keeps(repo.path(".git/qorvel-undo"), "/0"));
+}
+
 TEST_F(Undoing, FinishesWhenTheHostAnswersAgain) {
     const test::Host host;
     const Location there = host.location(repo.path());
@@ -212,6 +239,7 @@ TEST_F(Undoing, FinishesWhenTheHostAnswersAgain) {
     EXPECT_TRUE(nothing.error);
     EXPECT_THROW(WorkingTree::deleteItems({"edited"}, there), Error);
     host.acceptLogins();
+    SSHConnection::connection(*there.sshTarget()).clearFailure();
     expectUndone(WorkingTree::undo(nothing.rest.value()));
     expectUndone(WorkingTree::undo(done.record));  // as after an answer that got lost on its way
     expectUndone(WorkingTree::undo(deleted.record));

@@ -15,16 +15,16 @@ TEST(IgnoreFiles, GetLinesAndLoseThemAgain) {
     const test::Host host;
     const test::SoundRepository repo;
     repo.commit("base", "file", "x");
-    repo.write("a b", "x");
+    repo.write("it's", "x");
     repo.git({"worktree", "add", "--quiet", "../" + repo.location().name() + "-second"});
     const QString second = repo.path() + "-second";
     for (const Location& location : {repo.location(), host.location(repo.path())}) {
         for (const Location& file : {location.child(".gitignore"), WorkingTree::excludeFile(location)}) {
-            const auto record = WorkingTree::appendPatterns({"/a b", ignorePattern(".gitignore", false)}, file, location);
+            const auto record = WorkingTree::appendPatterns({"/it's", ignorePattern(".gitignore", false)}, file, location);
             EXPECT_EQ(repo.changes(), "");
-            EXPECT_FALSE(WorkingTree::appendPatterns({"/a b"}, file, location));
+            EXPECT_FALSE(WorkingTree::appendPatterns({"/it's"}, file, location));
             EXPECT_FALSE(WorkingTree::undo(record.value()).rest);
-            EXPECT_EQ(repo.changes(), "?? a b");
+            EXPECT_EQ(repo.changes(), "?? it's");
         }
         const QString shared = WorkingTree::excludeFile(location).path();
         EXPECT_EQ(shared, repo.path(".git/info/exclude"));
