@@ -175,4 +175,6 @@ IndexEntryMap resetIndex(const QStringList& paths, const Location& repo) {
     return entries;
 }
 
+void refreshIndex(const Location& repo) { Git::runData({"update-index", "-q", "--refresh"}, repo, {.okStatuses = {0, 1}}); }
+
 }  // namespace qorv::WorkingTree

@@ -48,4 +48,8 @@ QMap<QString, EntryChange> changesBetween(const QString& from, const QString& to
 // Makes the index agree with the last commit for these paths. Answers with the entries that it wrote.
 IndexEntryMap resetIndex(const QStringList& paths, const Location& repo);
 
+// Lets the index learn the times of files whose contents it knows. Without that some commands take a file that was saved
+// unchanged for a changed one, and others read it each time.
+void refreshIndex(const Location& repo);
+
 }  // namespace qorv::WorkingTree

@@ -2,7 +2,6 @@
 
 #include "git/Backups.h"
 #include "git/Folders.h"
-#include "git/Git.h"
 #include "git/WorkingTree.h"
 #include "platform/files.h"
 #include "platform/language.h"
@@ -53,8 +52,7 @@ void moveWithEntries(const QString& from, const QString& to, const IndexEntryMap
         renameItem(to, from, repo);
         throw;
     }
-    // The new entries know no file times yet, so that every look at the repository would read these files.
-    Git::runData({"update-index", "-q", "--refresh"}, repo, {.okStatuses = {0, 1}});
+    quietly([&] { refreshIndex(repo); });
 }
 
 // Only Git can move a submodule: the way to its folder is written in it, and `.gitmodules` names its place.

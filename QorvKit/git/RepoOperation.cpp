@@ -1,6 +1,7 @@
 #include "git/RepoOperation.h"
 
 #include "git/Git.h"
+#include "git/IndexEntries.h"
 #include "platform/files.h"
 #include "platform/language.h"
 #include "platform/stop.h"
@@ -95,6 +96,7 @@ void skip(RepoOperation operation, const Location& repo) {
 
 void abortOperation(RepoOperation operation, const Location& repo) {
     const Shield shield;
+    WorkingTree::refreshIndex(repo);
     runData({gitCommand(operation), "--abort"}, repo);
 }
 

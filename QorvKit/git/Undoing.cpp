@@ -6,6 +6,7 @@
 #include "platform/files.h"
 #include "platform/language.h"
 #include "platform/paths.h"
+#include "platform/quietly.h"
 #include "platform/stop.h"
 #include "platform/text.h"
 #include "platform/trash.h"
@@ -261,7 +262,9 @@ void undoIndex(const Record& record, Report& report) {
             else
                 report.addStaleIndex(path);
         }
+        if (wanted.isEmpty()) return;
         writeIndexEntries(wanted, record.root);
+        quietly([&] { refreshIndex(record.root); });
     } catch (const Error& error) {
         report.addFailedIndex(error);
     }

@@ -46,6 +46,9 @@ class TerminalManager;
 class ViewerModel;
 struct ChangeRow;
 
+namespace WorkingTree {
+struct UndoOutcome;
+}
 namespace Git {
 struct RepositoryProblem;
 }
@@ -504,7 +507,7 @@ class AppStore : public std::enable_shared_from_this<AppStore> {
     Task<> takeBack(UndoItem);
     Task<> restoreAnyway(UndoItem rest);
     void keepForLater(const UndoItem& rest, const std::optional<Error>&);
-    void noteRestored(const UndoItem::Part&, const QMap<QString, std::optional<WorkingTree::Stamp>>& restored);
+    void noteRestored(const UndoItem::Part&, const WorkingTree::UndoOutcome&);
 
     // Committing.cpp, Amending.cpp
     Task<> commitIncluded(std::shared_ptr<Project>, QString message, std::optional<Project::AmendDraft> amended);

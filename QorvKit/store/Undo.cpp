@@ -159,7 +159,7 @@ Task<> AppStore::takeBack(UndoItem item) {
     for (const auto& part : item.parts) {
         const auto outcome = co_await background([record = part.record] { return WorkingTree::undo(record); });
         undone.add(part, outcome);
-        noteRestored(part, outcome.restored);
+        noteRestored(part, outcome);
     }
     if (undone.failed > 0) co_return keepForLater(undone.rest, undone.error);
     if (undone.stale == 0) co_return showToast(fill(say("Undone · %1", "已撤销 · %1"), item.summary));
@@ -184,7 +184,7 @@ Task<> AppStore::restoreAnyway(UndoItem rest) {
             const auto forced = co_await background([record = part.record] { return WorkingTree::undoAnyway(record); });
             undone.add(part, forced.outcome);
             replaced.parts.append({forced.replaced, part.projectID});
-            noteRestored(part, forced.outcome.restored);
+            noteRestored(part, forced.outcome);
         } catch (const Error& error) {
             undone.failed++;
             undone.rest.parts.append(part);
@@ -204,15 +204,15 @@ void AppStore::keepForLater(const UndoItem& rest, const std::optional<Error>& er
 
 // The file is now as the change before has left it, but for its time. That change alone learns the new stamp: for older ones the
 // file is right only after that has been undone as well.
-void AppStore::noteRestored(const UndoItem::Part& part, const QMap<QString, std::optional<WorkingTree::Stamp>>& restored) {
-    for (const auto& [path, stamp] : restored.asKeyValueRange()) {
+void AppStore::noteRestored(const UndoItem::Part& part, const WorkingTree::UndoOutcome& outcome) {
+    for (const QString& path : outcome.restored.keys()) {
         for (auto item = undoStack.rbegin(); item != undoStack.rend(); ++item) {
             bool isKnown = false;
             for (auto& older : item->parts) {
                 if (older.record.root != part.record.root) continue;
                 for (auto& entry : older.record.entries) {
                     if (entry.path != path) continue;
-                    entry.after = stamp;
+                    WorkingTree::follow(entry, outcome);
                     isKnown = true;
                 }
             }

@@ -19,6 +19,7 @@
 #include "platform/files.h"
 #include "platform/paths.h"
 #include "platform/text.h"
+#include "remote/SSHConnection.h"
 #include "support/disks.h"
 #include "support/random_text.h"
 #include "support/sshd.h"
@@ -95,7 +96,8 @@ class Chaos {
         const Action actions[] = {
             {"write", [this] { write(anyName()); }},
             {"write", [this] { write(anyName()); }},
-            {"write", [this] { write(anyName()); }},
+            {"edit", [this] { write(existingName()); }},
+            {"edit", [this] { write(existingName()); }},
             {"delete outside", [this] { deleteOutside(existingName()); }},
             {"stage", [this] { keep(WorkingTree::stage(someChanges(false), repo)); }},
             {"unstage", [this] { keep(WorkingTree::unstage(Git::status({}, true, here).staged, repo)); }},
@@ -202,6 +204,7 @@ class Chaos {
     }
 
     void undoCommit() {
+        if (upTo(3, random)) return;               // or little would ever be committed
         const QString head = Git::run({"rev-parse", "HEAD"}, here).trimmed();
         WorkingTree::undoCommit({.hash = head}, repo);
     }
@@ -226,18 +229,25 @@ class Chaos {
         if (!stashes.isEmpty()) Git::applyStash(stashes[upTo(int(stashes.size()) - 1, random)], true, repo);
     }
 
+    // Sometimes there is room for a few files, so that work ends half-way.
+    void fillDisk() {
+        disk->fill();
+        const QString filler = disk->path("filler");
+        EXPECT_EQ(truncate(qPrintable(filler), files::info(filler)->size - 4096 * upTo(8, random)), 0);
+    }
     void disturbed(const std::function<void()>& work) {
-        const bool isFull = disk && upTo(4, random) == 0;
+        const bool isFull = disk && upTo(5, random) == 0;
         std::thread cut;
-        if (isFull) disk->fill();
+        if (isFull) fillDisk();
+        if (isFull) story += " (full)";
+        if (host) SSHConnection::connection(*repo.sshTarget()).clearFailure();
         if (host && upTo(4, random) == 0) {
+            story += " (cut)";
             cut = std::thread([this, wait = upTo(80'000, random)] {
                 std::this_thread::sleep_for(std::chrono::microseconds(wait));
                 host->cutConnections();
             });
-            story += " (cut)";
         }
-        if (isFull) story += " (full)";
         work();
         if (cut.joinable()) cut.join();
         while (host && isBusy(here.path())) std::this_thread::sleep_for(5ms);          // what was begun there goes on without us
