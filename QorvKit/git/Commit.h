@@ -22,3 +22,5 @@ struct Commit {
 };
 
 }  // namespace qorv
+
+Q_DECLARE_TYPEINFO(qorv::Commit, Q_RELOCATABLE_TYPE);  // lists of 50,000 grow without touching each

@@ -45,3 +45,5 @@ struct GraphRow {
 };
 
 }  // namespace qorv
+
+Q_DECLARE_TYPEINFO(qorv::GraphRow, Q_RELOCATABLE_TYPE);

@@ -4,12 +4,16 @@
 
 namespace qorv {
 
-LogGraph::LogGraph(QList<GraphRow> laidOut) : rows(std::move(laidOut)) {
-    index.reserve(rows.size());
-    for (int row = 0; row < int(rows.size()); row++) {
-        lanes = std::max(lanes, rows[row].width);
-        index.insert(rows[row].commit.hash, row);
-    }
+LogGraph::LogGraph(const QList<GraphRow>& laidOut) {
+    rows.reserve(laidOut.size());
+    index.reserve(laidOut.size());
+    for (const GraphRow& row : laidOut) append(row);
+}
+
+void LogGraph::append(GraphRow row) {
+    lanes = std::max(lanes, row.width);
+    index.insert(row.commit.hash, int(rows.size()));
+    rows.append(std::move(row));
 }
 
 int LogGraph::visibleLanes(int total, double width, double laneWidth) {

@@ -13,6 +13,7 @@
 #include "git/DiffRequest.h"
 #include "git/FileHistory.h"
 #include "git/Inclusion.h"
+#include "git/GraphLayout.h"
 #include "git/LogGraph.h"
 #include "git/RepoStatus.h"
 #include "model/Comparison.h"
@@ -179,6 +180,7 @@ class Project : public std::enable_shared_from_this<Project> {
 
     // From the top, or the next page. `then` is not called when another load takes its place.
     void loadLog(bool reset, int minimum = 0, std::function<void()> then = {});
+    void searchLog(const QString& text);           // loads it once the typing has paused
     void loadLogAuthors();                         // once for each choice of branches and HEAD
     void setLogAuthor(const std::optional<LogAuthor>&);
     void toggleLogRef(const QString& fullName);
@@ -250,6 +252,7 @@ class Project : public std::enable_shared_from_this<Project> {
     Task<std::optional<QStringList>> listFiles();
 
     void appendLogPage(Git::FileHistory page);
+    std::optional<int> logPlace(const QString& hash) const;
     void loadUnpushed();
     void showRefs(const QStringList& refs, bool all);
 
@@ -278,15 +281,17 @@ class Project : public std::enable_shared_from_this<Project> {
     Timer treeFlash;
 
     struct Graph {
-        QList<Commit> commits;                     // the very list that it was made of
-        LogGraph graph;
+        GraphLayout layout;                        // goes on where the last page ended
+        LogGraph log;
     };
     TaskSlot logTask;
+    Timer logSearch;
     int logDepth = 0;                              // where the next page begins; a search may have found more commits than that
     TaskSlot unpushedTask;
     TaskSlot authorsTask;
     std::optional<QString> logAuthorsKey;          // what the authors were loaded for
-    mutable std::optional<Graph> lastGraph;
+    mutable Graph graph;
+    mutable QHash<QString, int> logPlaces;         // of the commits in the log
 
     TaskSlot detailsTask;
     TaskSlot branchesTask;

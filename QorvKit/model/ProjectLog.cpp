@@ -66,6 +66,7 @@ FileHistory loadPage(const LogRequest& request) {
 void Project::loadLog(bool reset, int minimum, std::function<void()> then) {
     if (isLoadingLog.peek() && !reset) return;
     isLoadingLog.set(true);
+    if (reset) logSearch.stop();
     LogRequest request{.repo = url,
                        .query = logQuery.peek(),
                        .revisions = logRevisions(),
@@ -80,6 +81,8 @@ void Project::loadLog(bool reset, int minimum, std::function<void()> then) {
         hasMoreCommits.set(page.commits.size() >= request.count);
         if (reset) {
             historyPaths = std::move(page.paths);
+            logPlaces.clear();
+            graph = {};
             commits.set(std::move(page.commits));
         } else {
             appendLogPage(std::move(page));
@@ -101,10 +104,28 @@ void Project::appendLogPage(FileHistory page) {
     for (auto path = page.paths.cbegin(); path != page.paths.cend(); ++path) {
         if (!historyPaths.contains(path.key())) historyPaths[path.key()] = path.value();
     }
-    QSet<QString> known;
-    for (const Commit& commit : commits.peek()) known.insert(commit.hash);
-    page.commits.removeIf([&](const Commit& commit) { return known.contains(commit.hash); });
+    page.commits.removeIf([this](const Commit& commit) { return logPlace(commit.hash).has_value(); });
     if (!page.commits.isEmpty()) commits.modify([&](QList<Commit>& all) { all += page.commits; });
+}
+
+// What is on its way no longer fits the text, and neither would a next page.
+void Project::searchLog(const QString& text) {
+    if (text == logQuery.peek()) return;
+    logQuery.set(text);
+    logTask.cancel();
+    isLoadingLog.set(true);
+    logSearch = after(std::chrono::milliseconds(250), weakly(shared_from_this(), [this] { loadLog(true); }));
+}
+
+// Counted on from where it ended, or anew when the list has become another one.
+std::optional<int> Project::logPlace(const QString& hash) const {
+    const QList<Commit>& all = *commits;
+    const auto fits = [&](qsizetype place) { return logPlaces.value(all[place].hash, -1) == place; };
+    const qsizetype counted = logPlaces.size();
+    if (counted > all.size() || (counted > 0 && !(fits(0) && fits(counted - 1)))) logPlaces.clear();
+    for (qsizetype place = logPlaces.size(); place < all.size(); place++) logPlaces.insert(all[place].hash, int(place));
+    const auto found = logPlaces.find(hash);
+    return found == logPlaces.end() ? std::nullopt : std::optional(*found);
 }
 
 void Project::loadUnpushed() {
@@ -180,27 +201,28 @@ std::optional<QString> Project::logRefsTitle() const {
 
 std::optional<LogGraph> Project::logGraph() const {
     if (*history || *logAuthor || !trimBlanks(*logQuery).isEmpty() || commits->isEmpty()) return {};
-    if (!lastGraph || !lastGraph->commits.isSharedWith(*commits)) {
-        lastGraph = {*commits, LogGraph(GraphRow::layout(*commits))};
-    }
-    return lastGraph->graph;
+    const QList<GraphRow>& rows = graph.log.rows;
+    const bool goesOn = rows.size() <= commits->size() && (rows.isEmpty() || rows.first().commit.hash == commits->first().hash);
+    if (!goesOn) graph = {};
+    for (qsizetype i = rows.size(); i < commits->size(); i++) graph.log.append(graph.layout.next(commits->at(i)));
+    return graph.log;
 }
 
 std::optional<Commit> Project::selectedCommit() const {
-    if (!*selectedCommitID) return {};
-    for (const Commit& commit : *commits) {
-        if (commit.hash == **selectedCommitID) return commit;
-    }
-    return {};
+    const auto place = *selectedCommitID ? logPlace(**selectedCommitID) : std::nullopt;
+    return place ? std::optional(commits->at(*place)) : std::nullopt;
 }
 
 QList<Commit> Project::selectedCommits() const {
-    if (selectedCommitIDs->size() < 2) return {};
-    QList<Commit> selected;
-    for (const Commit& commit : *commits) {
-        if (selectedCommitIDs->contains(commit.hash)) selected.append(commit);
+    QList<int> places;
+    for (const QString& hash : *selectedCommitIDs) {
+        if (const auto place = logPlace(hash)) places.append(*place);
     }
-    return selected.size() < 2 ? QList<Commit>() : selected;
+    if (places.size() < 2) return {};
+    std::ranges::sort(places);
+    QList<Commit> selected;
+    for (const int place : places) selected.append(commits->at(place));
+    return selected;
 }
 
 }  // namespace qorv

@@ -92,7 +92,8 @@ void AppStore::showBrowsedFile(Project& project) {
 }
 
 void AppStore::showCommitFile(Project& project) {
-    if (project.commits.peek().isEmpty() && !project.isLoadingLog.peek()) project.loadLog(true);
+    const bool isUnread = project.commits.peek().isEmpty() && project.hasMoreCommits.peek();     // not simply empty
+    if (isUnread && !project.isLoadingLog.peek()) project.loadLog(true);
     auto commit = project.selectedCommit();
     if (auto id = project.selectedCommitFileID.peek(); commit && id) {
         for (const auto& file : project.commitFiles.peek()) {

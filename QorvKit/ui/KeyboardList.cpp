@@ -25,9 +25,18 @@ QSet<QString> rangeOf(const QStringList& ids, const std::optional<QString>& from
     return {first, first + std::abs(end - begin) + 1};
 }
 
+// Stands by itself, so that a move of the selection does not build the list anew.
+struct SelectionFollower : Component {
+    Binding<std::optional<QString>> selection;
+    Action onMove;
+
+    View body() { return Gap(0).onChange(selection.get(), [this] { onMove(); }); }
+};
+
 }  // namespace
 
 View KeyboardRows::body() {
+    contents->clear();
     KeyCatcher keys{
         .focus = focus,
         .focusToken = focusToken,
@@ -50,7 +59,7 @@ View KeyboardRows::body() {
                  .onScroll = onScroll})
         .dropTarget(dropTarget())
         .background(keys, Align::TopLeft)
-        .onChange(selection.get(), [this] { selectionChanged(); })
+        .background(SelectionFollower{.selection = selection, .onMove = [this] { selectionChanged(); }})
         // The rows to scroll to may come with the same turn.
         .onChange(revealToken, [this, reveal] { onMain(alive(reveal)); });
 }
@@ -62,7 +71,7 @@ View KeyboardRows::row(int index) {
     QColor ground = !isSelected ? QColor(Qt::transparent) : hasKeyboard ? c.selection : c.hover;
     View outline = Stroke(c.accent, 1.5, 6).background(faded(c.accent, 0.1), 6).padding(6, 0).clickThrough();
 
-    return content(index, isSelected, hasKeyboard)
+    return contentOf(index, isSelected)
         .frame({.height = len(rowHeight)}).expandWidth(Align::Left)
         .background(Fill(ground, 6).padding(6, 0))
         .overlay(*outlined == key ? outline : nothing)
@@ -75,10 +84,26 @@ View KeyboardRows::row(int index) {
         .selected(isSelected).provide(&keyOwner);
 }
 
+View KeyboardRows::contentOf(int index, bool isSelected) {
+    constexpr int most = 400;                      // more than any window shows
+    if (contents->size() > most) std::erase_if(*contents, [&](auto& row) { return std::abs(row.first - index) > most / 4; });
+    auto& kept = (*contents)[index];
+    const bool isFocused = hasKeyboard;
+    if (!kept || kept->isSelected != isSelected || kept->isFocused != isFocused) {
+        const auto make = [this, index, isSelected, isFocused] { return content(index, isSelected, isFocused); };
+        kept.reset(new Content{isSelected, isFocused, make});
+    }
+    return kept->view.get();
+}
+
+// Looked for on both sides of where it was last: it seldom moves far, and there may be 50,000 rows.
 std::optional<int> KeyboardRows::current() const {
     auto selected = selection.get();
-    for (int i = 0; selected && i < count; i++) {
-        if (id(i) == *selected) return i;
+    const int from = std::min(*lastPlace, count - 1);
+    for (int step = 0; selected && step < count; step++) {
+        for (int row : {from - step, from + step}) {
+            if (row >= 0 && row < count && id(row) == *selected) return *lastPlace = row;
+        }
     }
     return {};
 }

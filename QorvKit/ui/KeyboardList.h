@@ -27,6 +27,7 @@
 #include <QSet>
 
 #include <optional>
+#include <unordered_map>
 
 namespace qorv {
 
@@ -71,6 +72,13 @@ struct KeyboardRows : Component {
     State<bool> hasKeyboard = false;
     State<std::optional<QString>> outlined = {};   // the row that would receive what is dropped
     State<std::optional<QString>> anchor = {};     // the fixed end of a range
+    view::Own<int> lastPlace = {};                 // of the current row
+    // What the owner shows in a row: made again only when something that it has read changes, not with every selected row.
+    struct Content {
+        bool isSelected, isFocused;
+        Derived<View> view;
+    };
+    view::Own<std::unordered_map<int, std::unique_ptr<Content>>> contents = {};
     view::ListFocus focus = {};
     KeyOwner keyOwner = {};
     view::Scroller scroller = {};
@@ -80,6 +88,7 @@ struct KeyboardRows : Component {
 
    private:
     View row(int index);
+    View contentOf(int index, bool isSelected);
     std::optional<int> current() const;
     QStringList ids() const;
 

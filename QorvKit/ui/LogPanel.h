@@ -1,4 +1,4 @@
-// The commits of a project, and what the selected ones changed.
+// The log of a project: its commits, what narrows them down, and what the selected ones changed.
 
 #pragma once
 
@@ -14,8 +14,22 @@ class Project;
 struct LogPanel : Component {
     std::shared_ptr<Project> project;
     Provided<AppStore> store = {};
+    State<std::optional<double>> detailsWidthStart = {};
 
     View body();
+
+   private:
+    View header() const;
+    View historyChip() const;
+    View authorChip() const;
+    View refsChip() const;
+    View content();
+    View emptyState() const;
+    View detailsBelow(QSizeF size);
+    View detailsBeside(QSizeF size);
+    void resizeDetails(std::optional<double> right, double shown, double most);
+    void showBranchMenu() const;
+    void begin() const;
 };
 
 }  // namespace qorv

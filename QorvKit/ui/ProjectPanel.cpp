@@ -23,7 +23,7 @@ View ProjectPanel::body() {
 }
 
 View ProjectPanel::content() const {
-    if (project->tab == ProjectTab::log) return LogPanel{.project = project};
+    if (project->tab == ProjectTab::log) return View(LogPanel{.project = project}).id(project->id);
     return project->comparison ? View(ComparisonList{.project = project}) : View(ChangesList{.project = project});
 }
 

@@ -57,6 +57,31 @@ TEST(ProjectLog, LoadsPageAfterPage) {
     EXPECT_EQ(project->commits.peek().size(), 300);
 }
 
+// As if it had been laid out at once.
+TEST(ProjectLog, GoesOnWithTheGraphOfTheLastPage) {
+    const Repository repo;
+    commitMany(repo, 150);
+    repo.git({"checkout", "-q", "-b", "side"});
+    repo.git({"commit", "--allow-empty", "-m", "side"});
+    repo.git({"checkout", "-q", "main"});
+    commitMany(repo, 150);
+    repo.git({"merge", "--no-edit", "side"});
+    const auto project = projectOf(repo.location());
+    project->loadLog(true);
+    ASSERT_TRUE(logLoaded(*project));
+    EXPECT_EQ(project->logGraph()->rows.size(), 200);
+    project->loadLog(false);
+    ASSERT_TRUE(logLoaded(*project));
+    EXPECT_EQ(project->logGraph(), LogGraph(GraphRow::layout(project->commits.peek())));
+    EXPECT_EQ(project->logGraph()->lanes, 2);
+
+    project->selectedCommitID.set(project->commits.peek()[250].hash);
+    EXPECT_EQ(project->selectedCommit(), project->commits.peek()[250]);
+    project->commits.modify([](auto& commits) { commits.removeFirst(); });
+    EXPECT_EQ(project->selectedCommit(), project->commits.peek()[249]);
+    EXPECT_EQ(project->logGraph()->rows.size(), 301);
+}
+
 // The first page also has the commits of an author with such a name; they must not push others out of the next one.
 TEST(ProjectLog, MissesNothingBetweenThePagesOfASearch) {
     const Repository repo;
@@ -85,6 +110,22 @@ TEST(ProjectLog, ShowsOnlyTheLatestOfSeveralLoads) {
     EXPECT_EQ(subjects(project->commits.peek()), QStringList("Fix one"));
     EXPECT_EQ(told, QStringList("second"));
     EXPECT_FALSE(project->logGraph());
+}
+
+// While somebody types, what is on its way and the next page belong to another text.
+TEST(ProjectLog, SearchesOnceTheTypingPauses) {
+    const Repository repo;
+    commitMany(repo, 250, "A", "fix it");
+    commitMany(repo, 10, "A", "other");
+    const auto project = projectOf(repo.location());
+    project->loadLog(true);
+    ASSERT_TRUE(logLoaded(*project));
+    project->loadLog(false);
+    for (auto text : {"o", "ot", "oth"}) project->searchLog(text);
+    project->loadLog(false);
+    EXPECT_EQ(project->logQuery.peek(), "oth");
+    ASSERT_TRUE(logLoaded(*project));
+    EXPECT_EQ(project->commits.peek().size(), 10);
 }
 
 TEST(ProjectLog, NarrowsDownToRevisionsAndAuthors) {

@@ -1,0 +1,17 @@
+// Who wrote a commit, as a small disc: the picture, else the initial on two colours that are always the same for a name.
+
+#pragma once
+
+#include "view/view.h"
+
+namespace qorv {
+
+struct AuthorAvatar : Component {
+    QString name, email;
+    bool github;                                   // ask the service for a picture
+    double size;                                   // at interface size 13
+
+    View body();
+};
+
+}  // namespace qorv

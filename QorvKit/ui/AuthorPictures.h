@@ -1,0 +1,33 @@
+// The pictures of authors, from the service that hosts their repositories. They are kept for a week; whatever fails leaves an
+// author without one. Main thread.
+
+#pragma once
+
+#include "platform/answer.h"
+#include "platform/observe.h"
+
+#include <QHash>
+#include <QImage>
+#include <QSet>
+
+#include <optional>
+
+namespace qorv {
+
+class AuthorPictures {
+   public:
+    static AuthorPictures& shared();
+
+    std::optional<QImage> image(const QString& email) const;
+    void request(const QString& email);            // each address once in the life of the program
+
+   private:
+    Task<> load(QString address);
+    Task<QByteArray> download(QString address);
+
+    Observed<QHash<QString, QImage>> images;       // by address, trimmed and in lower case
+    QSet<QString> asked;
+    std::optional<Shared<QString>> placeholder;    // the fingerprint of what the service sends for strangers
+};
+
+}  // namespace qorv

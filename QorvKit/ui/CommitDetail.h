@@ -1,0 +1,46 @@
+// What the selected commits say and what they changed, below the log or beside it.
+
+#pragma once
+
+#include "model/ChangeTree.h"
+#include "settings/Settings.h"
+#include "view/view.h"
+
+#include <memory>
+
+namespace qorv {
+
+class AppStore;
+class Project;
+struct Commit;
+
+struct CommitDetail : Component {
+    std::shared_ptr<Project> project;
+    double height;                                 // that the pane has
+    Provided<AppStore> store = {};
+    State<double> shownMessage = 0, wholeMessage = 0;      // heights
+    State<std::optional<double>> dragStart = {};
+
+    View body();
+
+   private:
+    View message(const Commit&, double room);
+    View header(const Commit&) const;
+    View copyButton(const QString& hash) const;
+    View divider(double most);
+    void resizeMessage(std::optional<double> down, double most);
+    View files(const QList<ChangeRow>& rows) const;
+    bool handleKey(const InputEvent&, const ChangeRow* current) const;
+    void open(const ChangeRow&) const;
+};
+
+// How the height below the tabs is shared between the message and so many rows of files.
+struct MessageRoom {
+    double height;
+    int rows;
+
+    double most() const;                           // that the divider can give the message
+    double shown(Settings::LogDetails, std::optional<double> chosen) const;
+};
+
+}  // namespace qorv

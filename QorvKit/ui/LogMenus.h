@@ -1,0 +1,21 @@
+// What the log can be narrowed down to.
+
+#pragma once
+
+#include "git/GitRef.h"
+#include "git/LogAuthor.h"
+#include "platform/menu.h"
+
+#include <memory>
+
+namespace qorv {
+
+class Project;
+
+Menu authorMenu(const QList<LogAuthor>& authors, const std::optional<LogAuthor>& me, const std::optional<LogAuthor>& current,
+                const std::function<void(const std::optional<LogAuthor>&)>& pick);
+Menu branchFilterMenu(const std::shared_ptr<Project>&, const QList<GitRef>& refs);
+
+QString shownName(const LogAuthor&);               // the address of somebody without a name
+
+}  // namespace qorv

@@ -1,0 +1,130 @@
+#include "support.h"
+
+#include "platform/files.h"
+#include "platform/hash.h"
+#include "platform/images.h"
+#include "platform/paths.h"
+#include "ui/AuthorPictures.h"
+#include "ui/CommitBranchesLine.h"
+#include "ui/CommitHoverCard.h"
+#include "ui/CommitMessageView.h"
+#include "ui/RefLabels.h"
+
+namespace qorv {
+namespace {
+
+using namespace view;
+using test::waitFor;
+
+struct CommitViews : UiTest {};
+
+QList<RefLabel> labels(int count) {
+    QList<RefLabel> all;
+    for (int i = 0; i < count; i++) all << RefLabel{.ref = QString("refs/heads/branch%1").arg(i), .name = QString("branch%1").arg(i)};
+    return all;
+}
+
+TEST_F(CommitViews, LabelsGiveWayToACountAndToTheSubject) {
+    const QString subject = QString("A long subject").repeated(20);
+    const struct {
+        int labels;
+        QString subject;
+        double width;
+        QStringList expected;
+    } cases[] = {
+        {5, "Short", 400, {"branch0", "branch1", "branch2", "+2"}}, {5, subject, 300, {"branch0", "branch1", "+3"}},
+        {5, subject, 200, {"branch0", "+4"}},                       {2, subject, 120, {"branch0", "+1"}},
+        {1, subject, 40, {"branch0"}},
+    };
+    for (const auto& [count, text, width, expected] : cases) {
+        Probe probe(LabelsAndSubject(RefLabels(labels(count), 5), Text(text).lines(1), 5), {width, 20});
+        EXPECT_EQ(probe.texts(), expected + QStringList(text)) << count << ' ' << width;
+        const QRectF frame = probe.find(text).frame();
+        if (text == subject) EXPECT_GE(frame.width(), width / 2 - 1);
+        EXPECT_LE(frame.right(), width + 1);
+    }
+}
+
+TEST_F(CommitViews, AuthorPicturesAreFetchedOnceAWeek) {
+    const QByteArray picture = pngBytes(QImage(2, 2, QImage::Format_RGB32)), placeholder = pngBytes(QImage(3, 3, QImage::Format_RGB32));
+    QStringList asked;
+    qorv::fakes().fetch = [&](QString address, Fetch) -> Task<QByteArray> {
+        asked << address.section("email=", 1);
+        co_await nextTurn();
+        co_return address.contains("known") ? picture : placeholder;
+    };
+    const auto request = [&](const char* email) {
+        AuthorPictures pictures;
+        pictures.request(email);
+        pictures.request(QString(email) + ' ');
+        waitFor([] { return backgroundCalls() > 0; }, std::chrono::milliseconds(200));
+        waitFor([&] { return backgroundCalls() == 0; });
+        waitFor([&] { return pictures.image(email).has_value(); }, std::chrono::milliseconds(300));
+        return pictures.image(email).has_value();
+    };
+    EXPECT_TRUE(request("Known+me@x"));
+    EXPECT_EQ(asked, (QStringList{"known%2Bme@x&s=64", "nobody@invalid&s=64"}));
+    EXPECT_FALSE(request("stranger@x"));
+    asked.clear();
+    EXPECT_TRUE(request("known+ME@x"));            // as after a new start
+    EXPECT_FALSE(request("stranger@x"));
+    EXPECT_FALSE(request("no address"));
+    EXPECT_EQ(asked, QStringList());
+
+    const QString file = join(cacheFolder(), "avatars/" + sha256("known+me@x"));
+    files::setTime(file, files::info(file)->mtime - 7 * 86'400'000'000'000);
+    EXPECT_TRUE(request("known+me@x"));
+    EXPECT_EQ(asked.size(), 2);
+}
+
+// The widgets that float above the windows.
+int cards() {
+    return int(std::ranges::count_if(QApplication::topLevelWidgets(), [](QWidget* widget) {
+        return widget->isVisible() && widget->windowType() == Qt::ToolTip;
+    }));
+}
+
+TEST_F(CommitViews, TheHoverCardBelongsToTheLastRow) {
+    show(Text("Rows"));
+    robot::move(window.get(), {50, 50});
+    qorv::fakes().appActive = true;
+    auto& card = CommitHoverCard::shared();
+    const Commit first{.hash = "a1", .subject = "First"}, second{.hash = "b2", .subject = "Second"};
+    const auto hover = [&](const Commit& commit, bool on) { card.hover(commit, {}, on, Settings::AuthorAvatars::letters, false); };
+    hover(first, true);
+    hover(second, true);
+    hover(first, false);                           // told after the pointer has come to the second
+    EXPECT_TRUE(waitFor([] { return cards() == 1; }));
+    press("↓");
+    EXPECT_EQ(cards(), 0);
+
+    hover(second, true);
+    EXPECT_TRUE(waitFor([] { return cards() == 1; }));
+    hover(second, false);
+    EXPECT_EQ(cards(), 0);
+}
+
+TEST_F(CommitViews, TellsTheBodyOfAMessage) {
+    EXPECT_EQ(messageBody("Subject\r\n\r\nBody\r\n"), "Body");
+    EXPECT_EQ(messageBody("\nSubject\nstill\n\n\n one\n\ntwo\n"), "one\n\ntwo");
+    EXPECT_EQ(messageBody("Subject\n"), "");
+}
+
+TEST_F(CommitViews, ListsTheBranchesOfACommit) {
+    const auto text = [](const std::optional<QStringList>& branches) {
+        return Probe(CommitBranchesLine(branches, false), {600, 40}).texts().value(0);
+    };
+    EXPECT_EQ(text({}), "Reading branches…");
+    EXPECT_EQ(text(QStringList()), "On no branch");
+    EXPECT_EQ(text(QStringList{"a", "b"}), "a, b");
+    EXPECT_EQ(text(QStringList{"a", "b", "c", "d", "e", "f", "g"}), "a, b, c, d, e, f and 1 more");
+}
+
+TEST_F(CommitViews, KnowsALongMessage) {
+    EXPECT_FALSE(isLongMessage(QString("x\n").repeated(79)));
+    EXPECT_TRUE(isLongMessage(QString("x\n").repeated(80)));
+    EXPECT_TRUE(isLongMessage(QString(4001, 'x')));
+}
+
+}  // namespace
+}  // namespace qorv

@@ -1,0 +1,154 @@
+#include "support.h"
+
+#include "support/repository.h"
+#include "ui/CommitDetail.h"
+#include "ui/LogMenus.h"
+#include "ui/LogPanel.h"
+#include "view/focus.h"
+
+#include <gmock/gmock.h>
+
+namespace qorv {
+namespace {
+
+using namespace view;
+using test::waitFor;
+using LogDetails = Settings::LogDetails;
+
+struct Log : UiTest {
+    Log() {
+        qorv::fakes().animation = false;
+        auto& settings = store->settings;
+        settings.logDetails.set(LogDetails::all);
+        settings.layout.set(WindowLayout::Preset::standard);
+        settings.flatList.set(false);
+        settings.authorAvatars.set(Settings::AuthorAvatars::letters);
+        repo.commit("Begin", "src/one.txt", "1\n");
+        repo.git({"branch", "old"});
+        repo.commit("Add two files", "src/two.txt", "2\n");
+        repo.git({"commit", "--allow-empty", "-m", "Mend :bug: the log", "--author=Somebody <some@body>"});
+    }
+    View panel() {
+        project = std::make_shared<Project>(repo.location());
+        store->projects.modify([&](auto& all) { all.append(project); });
+        store->selectedProjectID.set(project->id);
+        project->tab.set(ProjectTab::log);
+        return View(LogPanel{.project = project}).provide(store.get());
+    }
+    bool shows(const QStringList& expected) {
+        return waitFor([&] {
+            QStringList subjects;
+            for (const Commit& commit : project->commits.peek()) subjects << commit.subject;
+            return subjects == expected && !project->isLoadingLog.peek();
+        });
+    }
+    QString shownFile() const { return project->selectedCommitFileID.peek().value_or("-"); }
+
+    test::Repository repo;
+    std::shared_ptr<Project> project;
+};
+
+TEST_F(Log, LeadsFromACommitToItsFilesAndBack) {
+    show(panel(), {420, 700});
+    ASSERT_TRUE(waitFor([&] { return has("Mend 🐛 the log") && has("main"); }));
+    store->focusList();
+    ASSERT_TRUE(waitFor([&] { return focusedList(window.get()).has_value(); }));
+    press("↓");
+    ASSERT_TRUE(waitFor([&] { return has("two.txt"); }));
+    EXPECT_EQ(shownFile(), "f:src/two.txt");
+
+    press("→");                                    // into the files
+    ASSERT_TRUE(waitFor([&] { return press("↑"), shownFile() == "d:c:src"; }));
+    press("←");                                    // closes the folder
+    ASSERT_TRUE(waitFor([&] { return !has("two.txt"); }));
+    press("←");                                    // back to the commits
+    ASSERT_TRUE(waitFor([&] { return press("↓"), project->selectedCommit()->subject == "Begin"; }));
+
+    press("⇧↑");
+    ASSERT_TRUE(waitFor([&] { return has("2 commits picked: what they changed together"); }));
+    ASSERT_TRUE(waitFor([&] { return project->commitFiles.peek().size() == 2; }));
+}
+
+TEST_F(Log, NarrowsDownByTextAuthorAndBranch) {
+    Probe probe(panel(), {420, 700});
+    const QStringList all{"Mend :bug: the log", "Add two files", "Begin"};
+    ASSERT_TRUE(shows(all));
+    for (auto text : {"t", "tw", "two"}) project->searchLog(text);
+    EXPECT_TRUE(shows({"Add two files"}));
+    project->searchLog("");
+    EXPECT_TRUE(shows(all));
+
+    const auto clear = [&](const QString& chip, const QString& button) {
+        probe.settle();
+        EXPECT_TRUE(probe.has(chip));
+        probe.find(button).click();
+        EXPECT_FALSE(probe.has(button));
+        EXPECT_TRUE(shows(all));
+    };
+    project->setLogAuthor(LogAuthor{"", "some@body"});
+    EXPECT_TRUE(shows({all.first()}));
+    clear("Author: some@body", "All authors");
+    project->toggleLogRef("refs/heads/old");
+    EXPECT_TRUE(shows({"Begin"}));
+    clear("old", "Back to the current branch");
+
+    project->searchLog("nothing like that");
+    EXPECT_TRUE(shows({}));
+    probe.settle();
+    EXPECT_TRUE(probe.has("No commits"));
+}
+
+QStringList titles(const Menu& menu) {
+    QStringList all;
+    for (const auto& item : menu) all << (item.isSeparator() ? "-" : item.checked ? "✓" + item.title : item.title);
+    return all;
+}
+
+TEST_F(Log, OffersTheBusiestAuthorsAndTheLatestBranches) {
+    const LogAuthor me{"Me", "me@x", 3};
+    QList<LogAuthor> authors;
+    for (int i = 0; i < 31; i++) authors << LogAuthor{QString("A%1").arg(i), QString("a%1@x").arg(i), 40 - i};
+    std::optional<LogAuthor> picked;
+    const auto menu = authorMenu(authors, me, LogAuthor{"a", "A1@X", 7}, [&](auto author) { picked = author; });
+    EXPECT_THAT(titles(menu).first(7), testing::ElementsAre("All Authors", "-", "Me (Me)", "-", "A0  ·  40", "✓A1  ·  39", "A2  ·  38"));
+    EXPECT_EQ(menu.back().title, "1 more: type a name in the search field");
+    EXPECT_FALSE(menu.back().enabled());
+    menu[2].run();
+    EXPECT_EQ(picked, me);
+    EXPECT_EQ(titles(authorMenu({}, {}, {}, {})), (QStringList{"✓All Authors", "Reading the authors…"}));
+
+    project = std::make_shared<Project>(Location::folder("/x"));
+    project->logRefs.set({"refs/heads/a&b"});
+    const QList<GitRef> refs{{.name = "refs/heads/a&b", .shortName = "a&b"}, {.name = "refs/tags/v1", .shortName = "v1", .kind = GitRef::Kind::tag}};
+    EXPECT_EQ(titles(branchFilterMenu(project, refs)), (QStringList{"Current Branch", "All Branches", "-", "Local Branches", "✓a&b"}));
+}
+
+TEST_F(Log, SharesTheDetailsBetweenMessageAndFiles) {
+    const struct {
+        double height;
+        int rows;
+        LogDetails details;
+        std::optional<double> chosen;
+        double expected;
+    } cases[] = {
+        {400, 5, LogDetails::all, {}, 235},    {400, 5, LogDetails::all, 500, 307}, {400, 1, LogDetails::all, 500, 331},
+        {400, 40, LogDetails::all, {}, 200},   {400, 5, LogDetails::all, 10, 36},   {72, 5, LogDetails::message, {}, 36},
+        {400, 5, LogDetails::message, 50, 342},
+    };
+    for (const auto& [height, rows, details, chosen, expected] : cases) {
+        EXPECT_EQ((MessageRoom{.height = height, .rows = rows}.shown(details, chosen)), expected) << height << ' ' << rows;
+    }
+}
+
+TEST_F(Log, MakesNoMessageHigherThanItsText) {
+    Probe probe(panel(), {420, 700});
+    ASSERT_TRUE(waitFor([&] { return probe.settle(), probe.has("two.txt") || !project->commitBody.peek().isEmpty(); }));
+    probe.settle();
+    probe.find("Divider", 1).drag({0, 100});
+    const auto height = store->settings.logMessageHeight.peek();
+    ASSERT_TRUE(height);
+    EXPECT_LE(*height, 40);
+}
+
+}  // namespace
+}  // namespace qorv
