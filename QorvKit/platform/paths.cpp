@@ -55,7 +55,9 @@ QString shownPath(QStringView path) {
         if (carriesByte(path, i)) shown[i] = QChar::ReplacementCharacter;
         if (unit < 0x20) shown[i] = QChar(0x2400 + unit);              // the pictures of the control characters
         if (unit == 0x7F) shown[i] = QChar(0x2421);
-        if (unit > 0x7F && isControl(unit)) shown[i] = QChar::ReplacementCharacter;
+        // What turns the direction of text hides the end of a name.
+        const bool turnsText = (unit >= 0x202A && unit <= 0x202E) || (unit >= 0x2066 && unit <= 0x2069);
+        if (turnsText || (unit > 0x7F && isControl(unit))) shown[i] = QChar::ReplacementCharacter;
     }
     return shown;
 }

@@ -11,7 +11,7 @@ View StatBadge(std::optional<int> additions, std::optional<int> deletions, doubl
         return lines.value_or(0) > 0 ? Text(QString::fromUtf8(sign) + QString::number(*lines)).color(color) : nothing;
     };
     return HStack({.spacing = 5}, {count("+", additions, chrome().added), count("−", deletions, chrome().removed)})
-        .font(pt(size), Medium, Design::Mono).lines(1);
+        .font(pt(size), Medium, Design::Mono).lines(1).rigid();
 }
 
 }  // namespace qorv

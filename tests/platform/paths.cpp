@@ -19,6 +19,7 @@ TEST(Paths, KeepEveryByte) {
     }
     EXPECT_EQ(pathFromBytes("ä中"), u"ä中"_qs);
     EXPECT_EQ(shownPath(pathFromBytes("caf\xE9\n")), u"caf\uFFFD␊"_qs);
+    EXPECT_EQ(shownPath(u"a\u202Etxt.exe"), u"a\uFFFDtxt.exe"_qs);
 }
 
 TEST(Paths, AreStandardisedByTextAlone) {
