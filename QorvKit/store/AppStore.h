@@ -504,6 +504,7 @@ class AppStore : public std::enable_shared_from_this<AppStore> {
     Task<bool> apply(UndoableChange);
     void dropStagingUndo(const Project&);
     QString undoKeys();
+    void undo(const QUuid& item);
     Task<> takeBack(UndoItem);
     Task<> restoreAnyway(UndoItem rest);
     void keepForLater(const UndoItem& rest, const std::optional<Error>&);

@@ -18,6 +18,10 @@ QList<FileChange> newFiles(QList<FileChange> changes) {
     return changes;
 }
 
+QString aboutFiles(const QList<FileChange>& files, const QString& one, const QString& several) {
+    return files.size() == 1 ? fill(one, shownPath(lastName(files.first().path))) : fill(several, int(files.size()));
+}
+
 QList<FileChange> AppStore::filteredChanges(const Project& project) const {
     return ChangeTree::filtered(project.allChanges(), project.filter);
 }

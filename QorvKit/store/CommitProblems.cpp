@@ -4,6 +4,8 @@
 #include "platform/language.h"
 #include "platform/text.h"
 
+#include <algorithm>
+
 namespace qorv {
 
 bool amends(const Project& project) { return project.amend && !project.status->operation; }
@@ -19,7 +21,8 @@ std::optional<QString> operationInTheWay(const Project& project) {
 }
 
 std::optional<QString> nothingToCommit(const Project& project) {
-    if (project.status->operation || project.amend || !project.includedChanges().isEmpty()) return {};
+    if (project.status->operation || project.amend) return {};
+    if (std::ranges::any_of(project.allChanges(), [&](const auto& change) { return project.isIncluded(change); })) return {};
     return project.isStaging() ? say("Stage the files to commit first", "先暂存要提交的文件") : say("Tick the files to commit", "先勾选要提交的文件");
 }
 

@@ -17,15 +17,13 @@ namespace {
 using WorkingTree::CommitResult;
 using WorkingTree::PartialFile;
 
-QString shortHash(const QString& hash) { return hash.first(std::min<qsizetype>(7, hash.size())); }
-
 // "Committed 3 files, 1 in part · 1a2b3c4"
 QString report(const CommitResult& commit, int inPart) {
     const QString files = commit.fileCount == 1 ? say("1 file", "1 个文件") : fill(say("%1 files", "%1 个文件"), commit.fileCount);
     const QString what = inPart > 0 ? fill(say("%1, %2 in part", "%1（%2 个部分提交）"), files, inPart) : files;
-    const QString hash = shortHash(commit.hash);
+    const QString hash = commit.hash.left(7);
     if (!commit.amended) return hash.isEmpty() ? fill(say("Committed %1", "已提交 %1"), what) : fill(say("Committed %1 · %2", "已提交 %1 · %2"), what, hash);
-    const QString before = shortHash(*commit.amended);
+    const QString before = commit.amended->left(7);
     if (commit.fileCount == 0) return fill(say("Amended %1 · now %2", "已修改 %1 · 现为 %2"), before, hash);
     return fill(say("Amended %1 with %2 · now %3", "已修改 %1，加入 %2 · 现为 %3"), before, what, hash);
 }
@@ -116,11 +114,8 @@ Task<> AppStore::commitIncluded(std::shared_ptr<Project> project, QString messag
     });
 
     project->lastCommit.set(commit);
-    if (isStaging) {
-        dropStagingUndo(*project);
-    } else {
-        forgetExcludedLines(files.all, *project);
-    }
+    dropStagingUndo(*project);
+    if (!isStaging) forgetExcludedLines(files.all, *project);
     if (amended) endAmending(*project);
     replaceMessage(message, amended ? amended->before : QString(), *project);
     refreshAfterCommit(*project);
@@ -138,7 +133,7 @@ Task<> AppStore::commitMerge(std::shared_ptr<Project> project, QString message) 
     project->excludedLines.set({});
     replaceMessage(message, {}, *project);
     refreshAfterCommit(*project);
-    showToast(fill(say("Merge committed · %1", "合并已提交 · %1"), shortHash(commit.hash)));
+    showToast(fill(say("Merge committed · %1", "合并已提交 · %1"), commit.hash.left(7)));
 }
 
 // Another program kept the index locked after Git had made the commit.
@@ -185,7 +180,7 @@ void AppStore::undoCommit(Project& project, const CommitResult& commit) {
         if (failure) co_return showError(say("Could not undo the commit", "无法撤销提交"), *failure);
         if (trim(kept->commitMessage.peek()).isEmpty()) kept->commitMessage.set(commit.message);
         refreshAfterCommit(*kept);
-        showToast(commit.amended ? fill(say("Amend undone · %1 is back; what it added is staged", "已撤销修改 · %1 已恢复，新加入的改动在暂存区"), shortHash(*commit.amended))
+        showToast(commit.amended ? fill(say("Amend undone · %1 is back; what it added is staged", "已撤销修改 · %1 已恢复，新加入的改动在暂存区"), commit.amended->left(7))
                                  : say("Commit undone · the changes are back in the list", "已撤销提交 · 改动已放回列表"));
     });
 }

@@ -123,9 +123,7 @@ void AppStore::rollBack(const QList<ProjectChanges>& groups) {
         total += int(chosen.size());
         const auto changes = rollable(chosen);
         if (changes.isEmpty()) continue;
-        QList<FileChange> leaving = changes;
-        leaving.removeIf([](const FileChange& change) { return change.kind != Kind::added; });
-        moveSelection(leaving, *project);
+        moveSelection(changes, *project);
         const QString summary = aboutFiles(changes, say("Rolled back %1", "已回滚 %1"), say("Rolled back %1 files", "已回滚 %1 个文件"));
         steps.append({project->shared_from_this(), [=, byStage = project->isStaging(), repo = project->url]() -> UndoableChange::Done {
             const auto done = byStage ? WorkingTree::rollBackByStage(changes, repo) : WorkingTree::rollBackToHead(changes, repo);

@@ -5,7 +5,6 @@
 #include "model/ViewerModel.h"
 #include "platform/keys.h"
 #include "platform/language.h"
-#include "platform/paths.h"
 #include "store/AppStore.h"
 
 namespace qorv {
@@ -43,10 +42,6 @@ struct Undone {
 };
 
 }  // namespace
-
-QString aboutFiles(const QList<FileChange>& files, const QString& one, const QString& several) {
-    return files.size() == 1 ? fill(one, shownPath(lastName(files.first().path))) : fill(several, int(files.size()));
-}
 
 // ---------------------------------------------------------------------------------------------------- Changing
 
@@ -141,14 +136,22 @@ QString AppStore::undoKeys() {
 
 void AppStore::showUndoToast() {
     if (undoStack.isEmpty()) return;
-    showToast(undoStack.last().summary, ToastAction{say("Undo", "撤销"), weakly(shared_from_this(), [this] { undo(); })});
+    // When the button is pressed, the tick of a file may lie on top of it.
+    showToast(undoStack.last().summary, ToastAction{say("Undo", "撤销"), weakly(shared_from_this(), [this, id = undoStack.last().id] {
+        undo(id);
+    })});
 }
 
-void AppStore::undo() {
-    if (undoStack.isEmpty() || (edits.busy() && !isCommitting())) return showToast(say("Nothing to undo", "没有可撤销的操作"));
+void AppStore::undo() { undo(undoStack.isEmpty() ? QUuid() : undoStack.last().id); }
+
+void AppStore::undo(const QUuid& id) {
+    const auto found = std::ranges::find(undoStack, id, &UndoItem::id);
+    if (found == undoStack.end() || (edits.busy() && !isCommitting())) return showToast(say("Nothing to undo", "没有可撤销的操作"));
     auto alone = tryToEdit();
     if (!alone || !viewer->saveEdits()) return;
-    spawn(shared_from_this(), [this, alone = std::move(*alone), item = undoStack.takeLast()]() mutable -> Task<> {
+    const UndoItem item = *found;
+    undoStack.erase(found);
+    spawn(shared_from_this(), [this, alone = std::move(*alone), item]() mutable -> Task<> {
         const auto inside = std::move(alone);
         co_await takeBack(item);
     });

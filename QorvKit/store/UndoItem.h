@@ -15,6 +15,7 @@ struct UndoItem {
     };
     QList<Part> parts;
     QString summary;
+    QUuid id = QUuid::createUuid();                // by which its toast finds it
 };
 
 }  // namespace qorv

@@ -20,8 +20,6 @@ namespace {
 
 constexpr double leastHeight = 96, leastWidth = 260;
 
-QString shortHash(const QString& hash) { return hash.left(7); }
-
 // What the next commit would take.
 struct Summary {
     QString text;
@@ -31,7 +29,7 @@ struct Summary {
 QString describe(const Project& project, int count, int inPart) {
     const bool isStaging = project.isStaging();
     const int total = int(project.allChanges().size());
-    const QString hash = shortHash(project.status->headOID.value_or(QString()));
+    const QString hash = project.status->headOID.value_or(QString()).left(7);
     const QString partly = inPart > 0 ? fill(say(" · %1 in part", " · %1 个部分提交"), inPart) : QString();
     if (project.status->operation == RepoOperation::merge) {
         return isStaging ? say("Finishing the merge: what is staged", "完成合并：提交暂存区里的内容")
@@ -50,17 +48,21 @@ QString describe(const Project& project, int count, int inPart) {
 }
 
 Summary summary(const Project& project) {
-    const auto included = project.includedChanges();
+    const auto& excluded = *project.excludedLines;
+    const bool isStaging = project.isStaging();
     Summary sum;
-    int inPart = 0;
-    for (const auto& change : included) {
+    int count = 0, inPart = 0;
+    for (const auto& changes = project.allChanges(); const FileChange& change : changes) {
+        if (!project.isIncluded(change)) continue;
+        count++;
         sum.additions += change.additions.value_or(0);
         sum.deletions += change.deletions.value_or(0);
-        if (project.isStaging() || !project.excludedLines->contains(change.path)) continue;
+        const auto lines = isStaging ? excluded.end() : excluded.find(change.path);
+        if (lines == excluded.end()) continue;
         inPart++;
-        for (const auto& line : project.excludedLines->value(change.path)) (line.removed ? sum.deletions : sum.additions)--;
+        for (const auto& line : *lines) (line.removed ? sum.deletions : sum.additions)--;
     }
-    return {describe(project, int(included.size()), inPart), std::max(0, sum.additions), std::max(0, sum.deletions)};
+    return {describe(project, count, inPart), std::max(0, sum.additions), std::max(0, sum.deletions)};
 }
 
 QString commitKeys() { return shownKeys("⌘↩"); }
@@ -69,6 +71,45 @@ QString commitHelp(const Project& project) {
     const QString help = amends(project) ? say("Replace the last commit (%1)", "替换上一次提交 (%1)")
         : project.isStaging() ? say("Commit what is staged (%1)", "提交暂存区里的内容 (%1)") : say("Commit the ticked files (%1)", "提交勾选的文件 (%1)");
     return fill(help, commitKeys());
+}
+
+// These two stand by themselves: the first counts thousands of changes and must not do so at every key that is typed.
+
+struct NextCommit : Component {
+    std::shared_ptr<Project> project;
+
+    View body() {
+        const auto next = summary(*project);
+        return HStack({
+            Text(next.text).font(pt(11)).color(chrome().textTertiary).lines(1),
+            Spacer(4),
+            StatBadge(next.additions, next.deletions, 11).rigid(),
+        }).limits({.minHeight = len(15)});         // the same with nothing to count
+    }
+};
+
+struct CommitButton : Component {
+    std::shared_ptr<Project> project;
+    Action action;
+
+    View body();
+};
+
+View CommitButton::body() {
+    auto& c = chrome();
+    const bool isMerge = project->status->operation == RepoOperation::merge;
+    const QString title = isMerge ? say("Commit Merge", "提交合并") : amends(*project) ? say("Amend Commit", "修改提交") : say("Commit", "提交");
+    auto problem = operationInTheWay(*project);
+    if (!problem) problem = nothingToCommit(*project);
+    if (!problem) problem = missingMessage(*project);
+    const bool canCommit = !problem && !project->isCommitting;
+    View face = HStack({.spacing = 6}, {
+        project->isCommitting ? View(Spinner{.size = 12, .color = c.onAccent}) : nothing,
+        Text(title).font(pt(12), Semibold),
+        Text(commitKeys().replace(shownKeys("↩"), "↩")).font(pt(10), Medium, Design::Rounded).opacity(0.65),
+    }).lines(1).color(c.onAccent).padding(11, 0).frame({.height = len(24)}).rigid().background(faded(c.accent, canCommit ? 1 : 0.38), 6);
+    return PlainButton{.label = face, .name = title, .isEnabled = canCommit, .action = action}
+        .toolTip(problem.value_or(commitHelp(*project)));
 }
 
 }  // namespace
@@ -107,22 +148,13 @@ void CommitPanel::dragWidth(std::optional<double> moved) {
 // ---------------------------------------------------------------------------------------------------- Contents
 
 View CommitPanel::composer() {
-    return VStack({.spacing = 7, .align = Align::Left}, {header(), warning(), messageBox()}).padding({.left = 10, .top = 7, .right = 10, .bottom = 10});
-}
-
-View CommitPanel::header() const {
-    const auto next = summary(*project);
-    return HStack({
-        Text(next.text).font(pt(11)).color(chrome().textTertiary).lines(1),
-        Spacer(4),
-        StatBadge(next.additions, next.deletions, 11).rigid(),
-    }).limits({.minHeight = len(15)});            // the same with nothing to count
+    return VStack({.spacing = 7, .align = Align::Left}, {View(NextCommit{.project = project}), warning(), messageBox()}).padding({.left = 10, .top = 7, .right = 10, .bottom = 10});
 }
 
 View CommitPanel::warning() const {
     if (!amends(*project) || project->amendPushedTo->isEmpty()) return nothing;
     const QString text = fill(say("%1 is already on %2 · it can then only be pushed by force", "%1 已推送到 %2 · 修改后只能强制推送"),
-                              shortHash(project->status->headOID.value_or(QString())), project->amendPushedTo->first());
+                              project->status->headOID.value_or(QString()).left(7), project->amendPushedTo->first());
     return HStack({.spacing = 5}, {Symbol("exclamationmark.triangle.fill", pt(11)), Text(text).font(pt(11)).lines(2)}).color(chrome().warning);
 }
 
@@ -144,7 +176,9 @@ View CommitPanel::messageBox() {
     return across ? box.expand() : box.frame({.height = std::min(mostHeight(), store->settings.commitBoxHeight.get())}).expandWidth();
 }
 
-View CommitPanel::buttons() const { return HStack({amendSwitch(), undoButton(), Spacer(4), commitButton()}); }
+View CommitPanel::buttons() const {
+    return HStack({amendSwitch(), undoButton(), Spacer(4), View(CommitButton{.project = project, .action = [this] { store->commit(); }})});
+}
 
 View CommitPanel::amendSwitch() const {
     const auto& status = *project->status;
@@ -162,7 +196,7 @@ View CommitPanel::amendSwitch() const {
 View CommitPanel::undoButton() const {
     const auto& last = *project->lastCommit;
     if (!last) return nothing;
-    const QString title = fill(say("Undo %1", "撤销 %1"), shortHash(last->hash));
+    const QString title = fill(say("Undo %1", "撤销 %1"), last->hash.left(7));
     const QString help = last->amended ? say("Undo the amend; the replaced commit comes back", "撤销这次修改，被替换的提交会恢复")
                                        : say("Undo the commit just made; its changes come back to the list", "撤销刚才的提交，改动会回到列表里");
     const View symbol = Symbol("arrow.uturn.backward", pt(9.5), Semibold);
@@ -174,23 +208,6 @@ View CommitPanel::undoButton() const {
         button(HStack({.spacing = 4}, {symbol, Text(title).font(pt(11.5)).lines(1)}), help),
         button(symbol, title + " · " + help),
     });
-}
-
-View CommitPanel::commitButton() const {
-    auto& c = chrome();
-    const bool isMerge = project->status->operation == RepoOperation::merge;
-    const QString title = isMerge ? say("Commit Merge", "提交合并") : amends(*project) ? say("Amend Commit", "修改提交") : say("Commit", "提交");
-    auto problem = operationInTheWay(*project);
-    if (!problem) problem = nothingToCommit(*project);
-    if (!problem) problem = missingMessage(*project);
-    const bool canCommit = !problem && !project->isCommitting;
-    View face = HStack({.spacing = 6}, {
-        project->isCommitting ? View(Spinner{.size = 12, .color = c.onAccent}) : nothing,
-        Text(title).font(pt(12), Semibold),
-        Text(shownKeys("⌘↩").replace(shownKeys("↩"), "↩")).font(pt(10), Medium, Design::Rounded).opacity(0.65),
-    }).lines(1).color(c.onAccent).padding(11, 0).frame({.height = len(24)}).rigid().background(faded(c.accent, canCommit ? 1 : 0.38), 6);
-    return PlainButton{.label = face, .name = title, .isEnabled = canCommit, .action = [this] { store->commit(); }}
-        .toolTip(problem.value_or(commitHelp(*project)));
 }
 
 }  // namespace qorv

@@ -30,13 +30,11 @@ struct CommitPanel : Component {
     void dragWidth(std::optional<double> moved);
 
     View composer();
-    View header() const;
     View warning() const;
     View messageBox();
     View buttons() const;
     View amendSwitch() const;
     View undoButton() const;
-    View commitButton() const;
 };
 
 }  // namespace qorv

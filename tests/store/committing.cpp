@@ -45,6 +45,18 @@ TEST_F(Committing, TakesExactlyWhatIsIncluded) {
     EXPECT_EQ(text("a"), "3");
 }
 
+// Its own button does that. The undo of a tick would take the new file out of Git again, and the next commit would delete it.
+TEST_F(Committing, IsNotUndoneByTheKeyForFiles) {
+    open({{"a", "1\n"}}, {{"new", "new\n"}});
+    project->setIncluded(true, {change("new")});
+    settle();
+    commit("New");
+    undo();
+    EXPECT_EQ(toast(), "Nothing to undo");
+    EXPECT_EQ(repository.git({"status", "--porcelain"}), "");
+    EXPECT_EQ(committed(), "New new");
+}
+
 TEST_F(Committing, LeavesOutPickedLines) {
     open({{"a", "1\n2\n3\n4\n5\n"}}, {{"a", "one\n2\n3\n4\nfive\n"}});
     project->excludedLines.set({{"a", {{true, 4, "5"}, {false, 4, "five"}}}});
@@ -80,6 +92,20 @@ TEST_F(Committing, KeepsEverythingWhenAHookRefuses) {
     EXPECT_EQ(project->commitMessage.peek(), "Try");
     EXPECT_FALSE(project->isIncluded(change("b")));
     EXPECT_EQ(repository.git({"rev-list", "--count", "HEAD"}), "1");
+}
+
+// Else the next commit would take this one back.
+TEST_F(Committing, BringsTheIndexUpToDateOnceItIsFree) {
+    open({{"a", "1\n"}}, {{"a", "2\n"}});
+    addHook("post-commit", "touch .git/index.lock\n");
+    project->setIncluded(true, {change("a")});
+    project->excludedLines.set({{"a", {{true, 0, "1"}}}});           // so that the commit is made from an index of its own
+    commit("Locked");
+    ASSERT_EQ(dialog(), "The commit was made, but the index is locked");
+    repository.remove(".git/index.lock");
+    store->answerDialog(true);
+    settle();
+    EXPECT_EQ(staged(), "");
 }
 
 // While a slow hook runs nobody else touches the index, and the user can type the next message.

@@ -1,0 +1,139 @@
+// Deleting, ignoring and renaming files.
+
+#include "changes_fixture.h"
+#include "model/ChangeTree.h"
+
+#include <gmock/gmock.h>
+
+using namespace qorv;
+using namespace qorv::test;
+using testing::ElementsAre;
+
+struct ChangingFiles : ChangesTest {
+    QString status() const { return repository.git({"status", "--porcelain"}); }
+    QString ignored(const QString& path) const { return repository.git({"check-ignore", path}); }
+};
+
+TEST_F(ChangingFiles, DeletesNewFilesIntoTheTrash) {
+    open({{"a", "1\n"}}, {{"a", "2\n"}, {"new", "new\n"}, {"staged", "staged\n"}});
+    repository.git({"add", "staged"});
+    refresh(*project);
+    project->selectedChangeID.set("f:a");
+    store->deleteSelectedNewFiles();
+    EXPECT_EQ(toast(), "Only new files can be deleted here · Ctrl+Alt+Z rolls changes back");
+
+    store->confirmDeleteNewFiles(project->allChanges(), *project);
+    EXPECT_EQ(dialog(), "Move 2 files to the Trash?");
+    store->answerDialog(true);
+    settle();
+    EXPECT_EQ(status(), " M a");
+    EXPECT_EQ(toast(), "Moved 2 files to the Trash");
+    pressToastButton();
+    EXPECT_EQ(status(), " M a\nA  staged\n?? new");
+    EXPECT_EQ(repository.read("new"), "new\n");
+}
+
+TEST_F(ChangingFiles, DeletesAnythingOfTheTree) {
+    open({{"sub/a", "1\n"}, {"sub/b", "1\n"}}, {});
+    project->reloadTree();
+    ASSERT_TRUE(waitFor([&] { return project->treeIndex != nullptr; }));
+    store->confirmDelete("sub", true, *project);
+    EXPECT_EQ(store->dialog.peek()->message, "The 2 files in it go too. It can be taken out of the Trash, or brought back with Ctrl+Z.");
+    store->answerDialog(true);
+    settle();
+    EXPECT_FALSE(repository.has("sub"));
+    EXPECT_EQ(toast(), "Moved sub to the Trash");
+    undo();
+    EXPECT_EQ(status(), "");
+}
+
+TEST_F(ChangingFiles, IgnoresNamesAsTheyAre) {
+    open({{"a", "1\n"}}, {{"x*y", ""}, {"blank ", ""}, {"line\n!secret", ""}, {"secret", ""}, {"build/x", ""}});
+    QList<IgnoreTarget> targets;
+    for (const auto& change : project->allChanges()) targets.append({change.path});
+    store->addToIgnoreFile(targets, true, *project);
+    settle();
+    EXPECT_EQ(toast(), "Added 5 paths to .git/info/exclude");
+    EXPECT_EQ(status(), "");
+    EXPECT_EQ(repository.status({"check-ignore", "xzy"}), 1);
+    store->addToIgnoreFile({{"secret"}}, true, *project);
+    settle();
+    EXPECT_EQ(toast(), "Already in .git/info/exclude");
+    undo();
+    EXPECT_EQ(project->allChanges().size(), 5);
+
+    store->addToIgnoreFile({{"build", true}}, false, *project);
+    settle();
+    EXPECT_EQ(toast(), "Added /build/ to .gitignore");
+    EXPECT_EQ(repository.read(".gitignore"), "/build/\n");
+}
+
+TEST_F(ChangingFiles, FindsWhatCanBeIgnored) {
+    open({{"t/a", "1\n"}}, {{"t/a", "2\n"}, {"a/x", ""}, {"a/b/y", ""}, {"b", ""}});
+    const auto targets = [&](const QSet<QString>& selected, const QString& clicked) {
+        project->selectedChangeIDs.set(selected);
+        QStringList found;
+        for (const auto& target : store->ignoreTargets({.id = clicked, .kind = ChangeRow::Group{}}, *project)) {
+            found.append(target.path + (target.isDirectory ? "/" : ""));
+        }
+        return found;
+    };
+    EXPECT_THAT(targets({"d:unversioned:a", "d:unversioned:a/b", "f:a/x", "f:b", "f:t/a", "d:changes:t"}, "f:b"), ElementsAre("a/", "b"));
+    EXPECT_THAT(targets({"f:a/x", "f:b"}, "f:a/b/y"), ElementsAre("a/b/y"));
+    EXPECT_TRUE(targets({}, "f:t/a").isEmpty());
+}
+
+TEST_F(ChangingFiles, StopsTrackingAndKeepsTheFiles) {
+    open({{"logs/a", "1\n"}, {"logs/b", "1\n"}, {".gitignore", "x\n"}}, {});
+    store->confirmStopTracking("logs", true, *project);
+    store->answerDialog(true);
+    settle();
+    EXPECT_EQ(toast(), "Stopped tracking logs (2 files)");
+    EXPECT_TRUE(repository.has("logs/a"));
+    EXPECT_EQ(ignored("logs/a"), "logs/a");
+    undo();
+    EXPECT_EQ(status(), "");
+    store->stopTracking("none", false, *project);
+    settle();
+    EXPECT_EQ(toast(), "Git does not track “none”");
+}
+
+// ---------------------------------------------------------------------------------------------------- Renaming
+
+TEST_F(ChangingFiles, RenamesWithTheTreeAndTheViewer) {
+    open({{"src/sub/a.txt", "1\n"}, {"src/b.tar.gz", "1\n"}}, {});
+    project->treeExpanded.set({"src", "src/sub"});
+    store->openFile("src/sub/a.txt", *project);
+    project->reloadTree();
+    ASSERT_TRUE(waitFor([&] { return project->treeIndex != nullptr; }));
+
+    store->askRename("src/b.tar.gz", false, *project);
+    const auto& input = *store->dialog.peek()->input;
+    EXPECT_EQ(input.selection, (TextRange{4, 5}));
+    EXPECT_FALSE(input.problemWith("src/other"));
+    EXPECT_TRUE(input.problemWith("src/sub"));     // a folder of that name is there
+    store->answerDialog(true, "./src/b.tar.gz/");  // the same as before
+    settle();
+    EXPECT_TRUE(store->undoStack.isEmpty());
+
+    store->rename("src", "lib/new", true, *project);
+    settle();
+    EXPECT_EQ(toast(), "Moved new to lib");
+    EXPECT_EQ(project->treeExpanded.peek(), (QSet<QString>{"lib", "lib/new", "lib/new/sub"}));
+    EXPECT_EQ(project->treeSelectedID.peek(), "d:lib/new");
+    EXPECT_EQ(project->browsedPath.peek(), "lib/new/sub/a.txt");
+    undo();
+    EXPECT_EQ(status(), "");
+}
+
+TEST_F(ChangingFiles, RenamesOntoNothingThatExists) {
+    open({{"README.md", "1\n"}, {"readme.md", "2\n"}}, {});
+    store->rename("README.md", "readme.md", false, *project);
+    settle();
+    EXPECT_EQ(dialog(), "Could not rename");
+    EXPECT_EQ(repository.read("readme.md"), "2\n");
+    store->rename("README.md", "../outside", false, *project);
+    settle();
+    EXPECT_EQ(dialog(), "Could not move");
+    EXPECT_TRUE(repository.has("README.md"));
+}

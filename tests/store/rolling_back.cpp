@@ -1,0 +1,173 @@
+#include "canvas/CodeScrollContainer.h"
+#include "changes_fixture.h"
+#include "remote/SSHConnection.h"
+#include "support/sshd.h"
+
+using namespace qorv;
+using namespace qorv::test;
+
+struct RollingBack : ChangesTest {
+    void confirm() const {
+        store->answerDialog(true);
+        settle();
+    }
+};
+
+TEST_F(RollingBack, AsksAndIsUndone) {
+    QMap<QString, QByteArray> before, after;
+    for (char name = 'a'; name <= 'h'; name++) {
+        before[QString(QChar(name))] = "1\n";
+        after[QString(QChar(name))] = "2\r\n";
+    }
+    open(before, after);
+    repository.write("new", "new\n");
+    refresh(*project);
+    store->confirmRollBack(project->allChanges(), *project);
+    ASSERT_EQ(dialog(), "Roll back 8 files?");
+    EXPECT_EQ(store->dialog.peek()->items.size(), 6);
+    EXPECT_EQ(store->dialog.peek()->hiddenCount, 2);
+    EXPECT_EQ(store->dialog.peek()->message, "Their local changes will be discarded. Ctrl+Z brings them back.");
+    confirm();
+    EXPECT_EQ(repository.git({"status", "--porcelain"}), "?? new");
+    EXPECT_EQ(toast(), "Rolled back 8 files");
+    pressToastButton();
+    for (const auto& [name, text] : after.asKeyValueRange()) EXPECT_EQ(repository.read(name), text);
+}
+
+TEST_F(RollingBack, SaysWhatHappensToTheIndex) {
+    open({{"a", "1\n"}, {"b", "1\n"}}, {{"a", "2\n"}, {"b", "2\n"}}, true);
+    store->stageFiles({{project, {change("a")}}}, true);
+    settle();
+    const auto message = [&](const QList<FileChange>& changes) {
+        store->confirmRollBack(changes, *project);
+        return store->dialog.peek()->message.section(' ', 0, 1);
+    };
+    EXPECT_EQ(message({change("a")}), "Staged and");
+    EXPECT_EQ(message({change("b")}), "Unstaged changes");
+    EXPECT_EQ(message(project->allChanges()), "Staged files");
+    confirm();
+    EXPECT_EQ(repository.git({"status", "--porcelain"}), "");
+    undo();
+    EXPECT_EQ(staged(), "a");
+    EXPECT_EQ(repository.read("b"), "2\n");
+}
+
+// The selection goes to the next row of what stays, so that the viewer does not jump to the top.
+TEST_F(RollingBack, MovesTheSelectionOffRowsThatLeave) {
+    open({{"a", "1\n"}, {"c", "1\n"}}, {{"a", "2\n"}, {"b", "new\n"}, {"c", "2\n"}});
+    repository.git({"add", "b"});
+    refresh(*project);
+    project->selectedChangeID.set("f:b");
+    store->rollBack({{project, {change("b")}}});
+    EXPECT_EQ(project->selectedChangeID.peek(), "f:c");
+    settle();
+    EXPECT_EQ(repository.git({"status", "--porcelain"}), " M a\n M c\n?? b");
+}
+
+// ---------------------------------------------------------------------------------------------------- One change in the viewer
+
+struct RollingBackHunks : RollingBack {
+    CodeScrollContainer container;
+
+    void show() {
+        open({{"a", "1\n2\n3\n4\n5\n6\n7\n8\n9\n"}}, {{"a", "one\n2\n3\n4\n5\n6\n7\n8\nnine\n"}});
+        container.resize(800, 600);
+        store->viewer->attach(container);
+        store->updateViewer();
+        ASSERT_TRUE(waitFor([&] { return store->viewer->canRevertChanges() && store->viewer->editor; }));
+    }
+};
+
+TEST_F(RollingBackHunks, AreEditsOfTheText) {
+    show();
+    store->rollBackHunk(0);
+    settle();
+    EXPECT_EQ(repository.read("a"), "1\n2\n3\n4\n5\n6\n7\n8\nnine\n");
+    EXPECT_TRUE(store->undoStack.isEmpty());
+    pressToastButton();
+    EXPECT_EQ(repository.read("a"), "one\n2\n3\n4\n5\n6\n7\n8\nnine\n");
+}
+
+TEST_F(RollingBackHunks, UnstageTheLastOfAFile) {
+    show();
+    repository.git({"add", "a"});
+    store->rollBackHunk(0);
+    settle();
+    ASSERT_TRUE(waitFor([&] { return store->viewer->hunkCount.peek() == 1; }));
+    store->rollBackHunk(0);
+    settle();
+    EXPECT_EQ(repository.git({"status", "--porcelain"}), "");
+}
+
+// ---------------------------------------------------------------------------------------------------- The undo stack
+
+struct UndoStack : RollingBack {
+    void rollBack(const QString& name) const {
+        refresh(*project);
+        store->rollBack({{project, {change(name)}}});
+        settle();
+    }
+};
+
+TEST_F(UndoStack, GoesBackThroughSeveralChangesOfAFile) {
+    open({{"a", "1\n"}}, {{"a", "2\n"}});
+    rollBack("a");
+    repository.write("a", "3\n");
+    rollBack("a");
+    undo();
+    EXPECT_EQ(repository.read("a"), "3\n");
+    repository.git({"checkout", "a"});             // by somebody else: what was there when the first undo began
+    undo();
+    EXPECT_EQ(repository.read("a"), "1\n");
+    EXPECT_EQ(toast(), "Not undone: the files have changed since");
+    pressToastButton();
+    EXPECT_EQ(repository.read("a"), "2\n");
+    pressToastButton();                            // and back once more
+    EXPECT_EQ(repository.read("a"), "1\n");
+}
+
+// Six seconds are long: the button means what its text says, whatever was done since.
+TEST_F(UndoStack, IsReachedFromTheMessageThatTellsOfAChange) {
+    open({{"a", "1\n"}, {"b", "1\n"}}, {{"a", "2\n"}, {"b", "2\n"}}, true);
+    rollBack("a");
+    store->stageFiles({{project, {change("b")}}}, true);
+    settle();
+    pressToastButton();
+    EXPECT_EQ(repository.git({"status", "--porcelain"}), " M a\nM  b");
+}
+
+TEST_F(UndoStack, KeepsTwenty) {
+    open({{"a", "1\n"}}, {});
+    for (int i = 0; i < 21; i++) store->pushUndo({.parts = {}, .summary = QString::number(i)});
+    EXPECT_EQ(store->undoStack.size(), 20);
+    EXPECT_EQ(store->undoStack.first().summary, "1");
+}
+
+// The only copies of what was there lie on the host: they must outlive an undo that could not reach it.
+TEST_F(UndoStack, KeepsItsCopiesWhileTheHostIsGone) {
+    const Host host;
+    repository.commit("First", "a", "1\n");
+    repository.write("a", "2\n");
+    repository.write("new", "new\n");
+    auto remote = std::make_shared<Project>(host.location(repository.path()));
+    store->attach(remote);
+    store->select(*remote);
+    ASSERT_TRUE(waitFor([&] { return remote->status.peek().changes.size() == 2; }));
+    project = remote.get();
+    settle();
+    store->deleteNewFiles({{project, {change("new")}}});
+    settle();
+    EXPECT_EQ(toast(), "Deleted new");
+    ASSERT_FALSE(repository.has("new"));
+
+    host.refuseLogins();
+    host.cutConnections();
+    undo();
+    EXPECT_EQ(dialog(), "Could not undo everything");
+    ASSERT_EQ(store->undoStack.size(), 1);
+    host.acceptLogins();
+    SSHConnection::connection(host.target()).clearFailure();
+    undo();
+    EXPECT_EQ(repository.read("new"), "new\n");
+    EXPECT_TRUE(store->undoStack.isEmpty());
+}
