@@ -9,6 +9,8 @@
 
 #include <benchmark/benchmark.h>
 
+#include <ctime>
+
 namespace qorv {
 namespace {
 
@@ -57,14 +59,20 @@ struct Log {
     QImage image{panelSize.toSize(), QImage::Format_RGB32};
 };
 
-// Also tells the slowest of all frames, since that is the one that is seen.
+double workedSeconds() {
+    timespec time{};
+    clock_gettime(CLOCK_THREAD_CPUTIME_ID, &time);
+    return double(time.tv_sec) + double(time.tv_nsec) / 1e9;
+}
+
+// Also tells the slowest of all frames, since that is the one that is seen; without the time that other programs took.
 void eachFrame(benchmark::State& state, Log& log, const std::function<void(int)>& act) {
     double slowest = 0;
     for (int i = 0; auto _ : state) {
-        const double begin = seconds();
+        const double begin = workedSeconds();
         act(i++);
         log.paint();
-        slowest = std::max(slowest, seconds() - begin);
+        slowest = std::max(slowest, workedSeconds() - begin);
     }
     state.counters["slowest ms"] = slowest * 1000;
 }

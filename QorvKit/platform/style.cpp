@@ -9,6 +9,8 @@
 #include <QProxyStyle>
 #include <QStyleOptionMenuItem>
 
+#include <algorithm>
+
 namespace qorv {
 
 namespace {
@@ -46,8 +48,36 @@ class Style : public QProxyStyle {
             case PM_MenuHMargin:
             case PM_MenuVMargin: return 4;
             case PM_ToolTipLabelFrameWidth: return 5;
+            case PM_ScrollBarExtent: return 12;
             default: return QProxyStyle::pixelMetric(metric, option, widget);
         }
+    }
+
+    // Scroll bars look like those of painted lists: a thumb without a track or buttons.
+    QRect subControlRect(ComplexControl control, const QStyleOptionComplex* option, SubControl part, const QWidget* widget) const override {
+        auto* bar = qstyleoption_cast<const QStyleOptionSlider*>(option);
+        if (control != CC_ScrollBar || !bar) return QProxyStyle::subControlRect(control, option, part, widget);
+        const bool isUpright = bar->orientation == Qt::Vertical;
+        const int length = isUpright ? bar->rect.height() : bar->rect.width();
+        const double shown = double(bar->pageStep) / std::max(1, bar->maximum - bar->minimum + bar->pageStep);
+        const int thumb = std::min(length, std::max(24, int(length * shown)));
+        const int at = sliderPositionFromValue(bar->minimum, bar->maximum, bar->sliderPosition, length - thumb, bar->upsideDown);
+        const auto between = [&](int from, int to) {
+            return isUpright ? QRect(0, from, bar->rect.width(), to - from) : QRect(from, 0, to - from, bar->rect.height());
+        };
+        switch (part) {
+            case SC_ScrollBarGroove: return between(0, length);
+            case SC_ScrollBarSlider: return between(at, at + thumb);
+            case SC_ScrollBarSubPage: return between(0, at);
+            case SC_ScrollBarAddPage: return between(at + thumb, length);
+            default: return {};
+        }
+    }
+
+    void drawComplexControl(ComplexControl control, const QStyleOptionComplex* option, QPainter* painter, const QWidget* widget) const override {
+        if (control != CC_ScrollBar) return QProxyStyle::drawComplexControl(control, option, painter, widget);
+        const QRect thumb = subControlRect(control, option, SC_ScrollBarSlider, widget);
+        fillShape(*painter, thumb.adjusted(3, 3, -3, -3), Shape::Capsule, QColor(128, 128, 128, 160));
     }
 
     // Fusion's own lines are darker than what they surround, and so cannot be seen in a dark window.

@@ -27,10 +27,9 @@ using LogDetails = Settings::LogDetails;
 static double leastMessage() { return len(36); }
 static double tabsHeight() { return len(28); }
 
-double MessageRoom::most() const {
-    const int kept = rows < 2 ? 1 : 2;
-    return std::max(leastMessage(), height - len(37) - kept * len(24) - 8);
-}
+double MessageRoom::files() const { return (rows < 2 ? 1 : 2) * len(24) + 8; }
+
+double MessageRoom::most() const { return std::max(leastMessage(), height - len(37) - files()); }
 
 double MessageRoom::shown(LogDetails details, std::optional<double> chosen) const {
     if (details == LogDetails::message) return std::max(leastMessage(), height - len(58));
@@ -52,7 +51,7 @@ View CommitDetail::body() {
         View(tabs).frame({.height = tabsHeight()}),
         commit && details != LogDetails::files ? message(*commit, room.shown(details, settings.logMessageHeight)) : nothing,
         commit && details == LogDetails::all ? divider(room.most()) : nothing,
-        details == LogDetails::message ? Spacer() : files(rows),
+        details == LogDetails::message ? Spacer() : files(rows).limits({.minHeight = room.files()}),
     });
 }
 
@@ -69,7 +68,7 @@ View CommitDetail::message(const Commit& commit, double room) {
         header(commit),
         View(text).id(commit.hash),
         isOne ? CommitBranchesLine(project->commitBranches, project->unpushed->contains(commit.hash)) : nothing,
-    }).padding(14, 8);
+    }).padding(14, 8).priority(1);
 }
 
 View CommitDetail::header(const Commit& commit) const {

@@ -39,6 +39,7 @@ struct MessageRoom {
     double height;
     int rows;
 
+    double files() const;                          // that one or two rows of them always keep
     double most() const;                           // that the divider can give the message
     double shown(Settings::LogDetails, std::optional<double> chosen) const;
 };

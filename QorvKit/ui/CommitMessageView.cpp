@@ -25,7 +25,7 @@ class LongText : public QPlainTextEdit {
         viewport()->setAutoFillBackground(false);
     }
 
-    void update(const QString& text, double bottom) {
+    void update(const QString& text) {
         auto& c = chrome();
         QPalette colors = palette();
         colors.setColor(QPalette::Base, Qt::transparent);
@@ -34,10 +34,9 @@ class LongText : public QPlainTextEdit {
         colors.setColor(QPalette::HighlightedText, c.onAccent);
         if (colors != palette()) setPalette(colors);
         if (const QFont wanted = widgetFont(qorv::font(pt(12))); font() != wanted) setFont(wanted);
-        setViewportMargins(0, 0, 0, int(bottom));
         if (shown == text) return;
         shown = text;
-        setPlainText(text);
+        setPlainText(text + '\n');                 // which keeps its last line out of the faded edge
     }
 
    protected:
@@ -67,14 +66,14 @@ View CommitMessageView::shortText() const {
 }
 
 View CommitMessageView::longText() const {
-    const auto tell = [this] {
+    const auto tell = [this](QRectF frame) {
         wholeHeight.set(unbounded);
-        shownHeight.set(room);
+        shownHeight.set(frame.height());
     };
     const QColor panel = chrome().panel;
     View fade = Floating(Fill(Gradient{.from = faded(panel, 0), .to = panel, .down = true}).frame({.height = fadedLength()}).clickThrough());
-    return Hosted<LongText>([] { return new LongText; }, [this](LongText& field) { field.update(text, fadedLength()); })
-        .frame({.height = room}).overlay(fade, Align::Bottom).onAppear(tell).onChange(room, tell);
+    return Hosted<LongText>([] { return new LongText; }, [this](LongText& field) { field.update(text); })
+        .atMost({.height = room}).overlay(fade, Align::Bottom).onFrame(tell);
 }
 
 }  // namespace qorv

@@ -8,6 +8,7 @@
 #include "ui/CommitBranchesLine.h"
 #include "ui/CommitHoverCard.h"
 #include "ui/CommitMessageView.h"
+#include "ui/GraphLanes.h"
 #include "ui/RefLabels.h"
 
 namespace qorv {
@@ -43,6 +44,17 @@ TEST_F(CommitViews, LabelsGiveWayToACountAndToTheSubject) {
         if (text == subject) EXPECT_GE(frame.width(), width / 2 - 1);
         EXPECT_LE(frame.right(), width + 1);
     }
+}
+
+TEST_F(CommitViews, TheGraphOpensTheMenuOfAChipOrOfItsCommit) {
+    QStringList asked;
+    GraphLanes lanes{.row = {.commit = {.hash = "a"}}, .lanes = 1, .menu = [&](const std::optional<QList<RefLabel>>& chip) {
+        asked << (chip ? chip->first().name : "commit");
+        return Menu();
+    }, .chips = {{labels(1), {60, 10, 40, 14}}}};
+    Probe probe(lanes, {200, 44});
+    for (QPointF place : {QPointF(59, 8), QPointF(80, 20), QPointF(57, 8), QPointF(10, 20)}) probe.host().pointer().contextMenu(place, nullptr);
+    EXPECT_EQ(asked, (QStringList{"branch0", "branch0", "commit", "commit"}));
 }
 
 TEST_F(CommitViews, AuthorPicturesAreFetchedOnceAWeek) {
