@@ -9,13 +9,17 @@
 
 namespace qorv::Git {
 
-const QSet<QString>& protectedBranches() {
-    static const QSet<QString> names = {"main", "master"};
-    return names;
-}
+namespace {
 
 bool hasForbiddenRefCharacter(const QString& name) {
     return std::ranges::any_of(name, [](QChar c) { return c < u' ' || c == QChar(0x7f) || QStringView(u" ~^:?*[\\").contains(c); });
+}
+
+}  // namespace
+
+const QSet<QString>& protectedBranches() {
+    static const QSet<QString> names = {"main", "master"};
+    return names;
 }
 
 std::optional<QString> validateBranchName(const QString& typed, const QSet<QString>& existing) {

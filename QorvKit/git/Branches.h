@@ -15,7 +15,6 @@ const QSet<QString>& protectedBranches();          // are never force-pushed and
 
 // The problem with a name that the user types; none: fine.
 std::optional<QString> validateBranchName(const QString& name, const QSet<QString>& existing);
-bool hasForbiddenRefCharacter(const QString& name);
 
 // A missing upstream is no failure: the branch then follows none.
 void createBranch(const QString& name, const QString& at, const std::optional<QString>& upstream, const Location& repo);

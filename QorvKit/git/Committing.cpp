@@ -104,7 +104,7 @@ QStringList updateIndex(const QStringList& ticked, const std::optional<QString>&
             outdated = entries.keys();
             writeIndexEntries(entries, repo);
             // Else every later status reads these files again.
-            Git::runData({"update-index", "-q", "--refresh"}, repo, {.okStatuses = {0, 1}});
+            refreshIndex(repo);
             return {};
         } catch (const Error& error) {
             const bool isLocked = error.text.contains("index.lock");

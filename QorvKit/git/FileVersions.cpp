@@ -54,7 +54,9 @@ QByteArray readFromDisk(const FileChange& change, const Refusals& refusals, cons
 
 // What the user's attributes have Git do with a file before it stores it, besides line endings.
 struct Conversions {
-    bool recodes = false, filters = false;
+    bool recodes = false;                          // its text, from another encoding
+    bool filters = false;                          // through a program: Git may keep ciphertext, or only a pointer to the contents
+    bool expands = false;                          // "$Id$"
 };
 Conversions conversionsOf(const QString& path, const Location& repo) {
     const QByteArray output = Git::runData({"check-attr", "-z", "working-tree-encoding", "filter", "ident", "--", path}, repo);
@@ -62,7 +64,7 @@ Conversions conversionsOf(const QString& path, const Location& repo) {
     Conversions found;
     for (size_t i = 0; i + 2 < all.size(); i += 3) {
         if (all[i + 2] == "unspecified" || all[i + 2] == "unset") continue;
-        (all[i + 1] == "working-tree-encoding" ? found.recodes : found.filters) = true;
+        (all[i + 1] == "filter" ? found.filters : all[i + 1] == "ident" ? found.expands : found.recodes) = true;
     }
     return found;
 }
@@ -88,11 +90,11 @@ Sides compared(const QByteArray& oldBytes, const QByteArray& newBytes, const Fil
 FileVersions againstDisk(const auto& stored, const FileChange& change, const Refusals& refusals, const Location& repo) {
     const QByteArray onDisk = readFromDisk(change, refusals, repo);
     const auto [kept, conversions] = inParallel(stored, [&] { return conversionsOf(change.path, repo); });
-    // Lines of both versions in one file would be lines in two encodings.
-    if (conversions.recodes) throw Failure{{refusals.onlyWhole}};
+    // Lines of both versions in one file would not go together.
+    if (conversions.recodes || conversions.filters) throw Failure{{refusals.onlyWhole}};
     // Git never converts the endings of a file that was stored with CR LF, but would do so with bytes that have no history.
     return {.sides = compared(Git::withEndingsOnDisk(kept, onDisk, change.path, repo), onDisk, change, refusals),
-            .keepsBytes = kept.contains("\r\n") && !conversions.filters};
+            .keepsBytes = kept.contains("\r\n") && !conversions.expands};
 }
 
 }  // namespace
@@ -111,8 +113,11 @@ FileVersions versionsToStage(const FileChange& change, const Location& repo) {
     if (change.stage != FileChange::Stage::staged)
         return againstDisk([&] { return isNew(change) ? QByteArray() : staged(); }, change, refusals, repo);
 
-    const QByteArray committed = isNew(change) ? QByteArray() : readStored("HEAD", change.oldPath.value_or(change.path), refusals, repo);
-    return {compared(committed, change.kind == Kind::deleted ? QByteArray() : staged(), change, refusals), true};
+    const auto [before, after, conversions] = inParallel(
+        [&] { return isNew(change) ? QByteArray() : readStored("HEAD", change.oldPath.value_or(change.path), refusals, repo); },
+        [&] { return change.kind == Kind::deleted ? QByteArray() : staged(); }, [&] { return conversionsOf(change.path, repo); });
+    if (conversions.filters) throw Failure{{refusals.onlyWhole}};
+    return {compared(before, after, change, refusals), true};
 }
 
 QString storeVersion(const QByteArray& bytes, const QString& path, bool keepsBytes, const Location& repo) {

@@ -14,7 +14,8 @@ struct FileVersions {
     bool keepsBytes = false;                       // whatever Git converts in other files, it stores this one as it is
 };
 
-// Both refuse, with a `Failure`, files whose lines cannot be picked: links, submodules, UTF-16.
+// Both refuse, with a `Failure`, files whose lines cannot be picked: links, submodules, UTF-16, and what
+// Git keeps in another form than the disk has it.
 FileVersions versionsToCommit(const FileChange& change, const Location& repo);         // the last commit and the disk
 FileVersions versionsToStage(const FileChange& change, const Location& repo);          // or, of a staged change, commit and index
 

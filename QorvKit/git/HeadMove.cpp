@@ -3,6 +3,7 @@
 #include "git/Git.h"
 #include "git/GitRef.h"
 #include "git/History.h"
+#include "git/IndexEntries.h"
 #include "git/Snapshot.h"
 #include "git/Stash.h"
 #include "git/WorkingTree.h"
@@ -17,6 +18,7 @@ namespace {
 // A failure names the snapshot: on a full disk, a hard reset may have got half-way.
 HeadMove resetTo(const QString& commit, ResetMode mode, const std::optional<QString>& snapshot, const Location& repo) {
     static const QStringList options = {"--soft", "--mixed", "--hard", "--keep"};
+    if (mode == ResetMode::keep) WorkingTree::refreshIndex(repo);
     try {
         return moveHead({"reset", "--quiet", options[int(mode)], commit, "--"}, repo);
     } catch (Error& error) {

@@ -37,9 +37,8 @@ bool reads(const QByteArray& bytes, const QStringList& lines) {
 
 // A file that is as in the last commit again need not stay staged.
 void resetEntry(Record& record, const QString& path) {
-    const IndexEntryMap before = indexState({path}, record.root);
-    const IndexEntryMap after = resetIndex({path}, record.root);
-    if (!after.isEmpty()) record.index = {before, after};
+    const IndexSnapshot step = resetIndex({path}, record.root);
+    if (step.before != step.after) record.index = step;
 }
 
 }  // namespace

@@ -5,6 +5,8 @@
 #include "git/WorkingTree.h"
 #include "platform/paths.h"
 
+#include <algorithm>
+
 namespace qorv::WorkingTree {
 
 namespace {
@@ -75,6 +77,20 @@ QStringList goneBehindLinks(const QStringList& paths, const Location& repo, cons
     return without(paths, without(paths, gone));
 }
 
+// Those that the index does not have and that are no files on disk: gone, or folders, whose files have paths of their own.
+QStringList foldersAndAbsent(const QStringList& paths, const IndexEntryMap& index, const Location& repo, const Environment& environment) {
+    QStringList unknown = paths;
+    unknown.removeIf([&index](const QString& path) { return index.contains(path); });
+    QStringList onDisk;
+    for (const QStringList& batch : Git::batches(unknown)) {
+        const QStringList arguments = {Git::literalPathspecs, "ls-files", "--others", "-z", "--"};
+        const QByteArray output = Git::runData(arguments + batch, repo, {.environment = environment});
+        for (const QByteArrayView record : Git::records(output))
+            onDisk.append(pathFromBytes(record.endsWith('/') ? record.chopped(1) : record));   // a repository ends so
+    }
+    return without(unknown, onDisk);
+}
+
 const QStringList rawFormat = {"--raw", "-z", "--no-abbrev", "--no-renames", "--ignore-submodules=none"};
 
 QMap<QString, EntryChange> parseRaw(const QByteArray& output) {
@@ -140,13 +156,13 @@ IndexEntryMap addToIndex(const QStringList& paths, const Location& repo, const E
         add(paths, {});
         return {};
     } catch (const Git::Failure& failure) {
-        const bool hasLink = failure.text.contains("beyond a symbolic link");
-        if (!hasLink && !failure.text.contains("both a file and as a directory")) throw;
+        const char* const complaints[] = {"beyond a symbolic link", "both a file and as a directory", "is a directory"};
+        if (std::ranges::none_of(complaints, [&](const char* text) { return failure.text.contains(text); })) throw;
     }
 
     const IndexEntryMap before = allEntries(repo, environment);
     const QStringList gone = goneBehindLinks(paths, repo, environment);
-    add(without(paths, gone), {"--replace"});
+    add(without(paths, gone + foldersAndAbsent(paths, before, repo, environment)), {"--replace"});
     if (!gone.isEmpty()) removeFromIndex(gone, repo, environment);
     IndexEntryMap madeWay = before;
     for (const QString& path : allEntries(repo, environment).keys() + paths) madeWay.remove(path);
@@ -164,15 +180,32 @@ QMap<QString, EntryChange> changesBetween(const QString& from, const QString& to
     return parseRaw(Git::runData(QStringList{"diff-tree", "-r"} + rawFormat + QStringList{from, to}, repo));
 }
 
-IndexEntryMap resetIndex(const QStringList& paths, const Location& repo) {
+IndexSnapshot resetIndex(const QStringList& paths, const Location& repo) {
     const QMap<QString, EntryChange> staged = stagedChanges(head(repo), repo);
-    IndexEntryMap entries;
+    IndexSnapshot step{.before = indexState(paths, repo)};
+    IndexEntryMap written;
+    QSet<QString> files, folders;                  // that come back
     for (const QString& path : paths) {
         const auto found = staged.find(path);
-        if (found != staged.end()) entries.insert(path, found->from);
+        if (found == staged.end()) continue;
+        written.insert(path, found->from);
+        if (!found->from || found->to) continue;
+        files.insert(path);
+        for (const QString& folder : ancestorPaths(path)) folders.insert(folder);
     }
-    writeIndexEntries(entries, repo);
-    return entries;
+    // New files in the place of a folder, or below one that was a file, have to make way.
+    for (const auto& [path, change] : staged.asKeyValueRange()) {
+        if (files.isEmpty()) break;
+        if (change.from || written.contains(path)) continue;
+        const auto isFile = [&files](const QString& folder) { return files.contains(folder); };
+        if (!folders.contains(path) && std::ranges::none_of(ancestorPaths(path), isFile)) continue;
+        step.before.insert(path, change.to);
+        written.insert(path, std::nullopt);
+    }
+    writeIndexEntries(written, repo);
+    step.after = step.before;
+    step.after.insert(written);
+    return step;
 }
 
 void refreshIndex(const Location& repo) { Git::runData({"update-index", "-q", "--refresh"}, repo, {.okStatuses = {0, 1}}); }

@@ -45,8 +45,8 @@ struct EntryChange {
 QMap<QString, EntryChange> stagedChanges(const std::optional<QString>& commit, const Location& repo);
 QMap<QString, EntryChange> changesBetween(const QString& from, const QString& to, const Location& repo);     // commits or trees
 
-// Makes the index agree with the last commit for these paths. Answers with the entries that it wrote.
-IndexEntryMap resetIndex(const QStringList& paths, const Location& repo);
+// Makes the index agree with the last commit for these paths. The answer also covers others that made way.
+IndexSnapshot resetIndex(const QStringList& paths, const Location& repo);
 
 // Lets the index learn the times of files whose contents it knows. Without that some commands take a file that was saved
 // unchanged for a changed one, and others read it each time.

@@ -122,7 +122,24 @@ bool convertsLineEndings(const QString& path, const Location& repo) {
 
 QByteArray withEndingsOnDisk(const QByteArray& stored, const QByteArray& onDisk, const QString& path, const Location& repo) {
     if (!onDisk.contains("\r\n") || stored.contains("\r\n") || !convertsLineEndings(path, repo)) return stored;
-    return QByteArray(stored).replace("\n", "\r\n");
+    if (onDisk.count("\r\n") == onDisk.count('\n')) return QByteArray(stored).replace("\n", "\r\n");
+
+    // A file with both endings, as after pasting a few lines: those that are the same but for the ending come from the disk.
+    const auto hunks = diff(stored, QByteArray(onDisk).replace("\r\n", "\n"), false);
+    if (!hunks) return stored;
+    const QList<QByteArrayView> storedLines = byteLines(stored), lines = byteLines(onDisk);
+    QByteArray text;
+    qsizetype at = 0;
+    const auto copyUntil = [&](qsizetype end) {
+        for (; at < end; at++) text += lines[at];
+    };
+    for (const Hunk& hunk : *hunks) {
+        copyUntil(hunk.rightStart);
+        for (int line = hunk.leftStart; line < hunk.leftEnd(); line++) text += storedLines[line];
+        at = hunk.rightEnd();
+    }
+    copyUntil(lines.size());
+    return text;
 }
 
 }  // namespace qorv::Git

@@ -91,6 +91,7 @@ void continueOperation(RepoOperation operation, const Location& repo) {
 
 void skip(RepoOperation operation, const Location& repo) {
     const Shield shield;
+    WorkingTree::refreshIndex(repo);
     runData({gitCommand(operation), "--skip"}, repo);
 }
 

@@ -43,7 +43,9 @@ QStringList touchedPaths(const QList<FileChange>& changes) {
 }
 
 bool isAnnounced(const FileChange& change) {
-    return change.worktreeState == u'A' || (change.kind == FileChange::Kind::added && change.stage == FileChange::Stage::unstaged);
+    // The last two: it looks like a file that is gone or has a twin. Git compares no other new file with those.
+    const bool isNewOnDisk = QStringView(u"ARC").contains(change.worktreeState);
+    return isNewOnDisk || (change.kind == FileChange::Kind::added && change.stage == FileChange::Stage::unstaged);
 }
 
 IndexSnapshot stage(const QList<FileChange>& changes, const Location& repo) {
@@ -57,13 +59,7 @@ IndexSnapshot stage(const QList<FileChange>& changes, const Location& repo) {
     return snapshot;
 }
 
-IndexSnapshot unstage(const QList<FileChange>& changes, const Location& repo) {
-    const QStringList paths = touchedPaths(changes);
-    IndexSnapshot snapshot{.before = indexState(paths, repo)};
-    snapshot.after = snapshot.before;
-    snapshot.after.insert(resetIndex(paths, repo));
-    return snapshot;
-}
+IndexSnapshot unstage(const QList<FileChange>& changes, const Location& repo) { return resetIndex(touchedPaths(changes), repo); }
 
 IndexSnapshot stageLines(const QSet<ChangeLine>& lines, const FileChange& change, const Location& repo) {
     const bool unstages = change.stage == FileChange::Stage::staged;
@@ -83,7 +79,10 @@ IndexSnapshot stageLines(const QSet<ChangeLine>& lines, const FileChange& change
     const std::optional<QString> entry = before.value(change.path);
     const auto mode = ordinaryMode(entry ? *entry : modeOutsideIndex(change, repo));
     if (!mode) throw Failure{{fill(say("“%1” can only be staged whole.", "“%1”只能整个暂存。"), name)}};
-    const IndexEntryMap after = {{change.path, *mode + ',' + storeVersion(*bytes, change.path, keepsBytes, repo)}};
+    const auto [object, now] = inParallel([&] { return storeVersion(*bytes, change.path, keepsBytes, repo); },
+                                          [&] { return indexEntries({change.path}, repo); });
+    if (now != before) throw hasChanged;           // another window or a terminal has staged more of the file meanwhile
+    const IndexEntryMap after = {{change.path, *mode + ',' + object}};
     writeIndexEntries(after, repo);
     if (isAnnounced(change)) before[change.path] = std::nullopt;
     return {before, after};

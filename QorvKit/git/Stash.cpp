@@ -111,7 +111,7 @@ void bringBack(const QString& stash, const Location& repo) {
     runData({"stash", "apply", "--quiet", stash}, repo);
     if (again.isEmpty()) return;
     WorkingTree::writeIndexEntries(again, repo);
-    runData({"update-index", "-q", "--refresh"}, repo, {.okStatuses = {0, 1}});
+    WorkingTree::refreshIndex(repo);
 }
 
 void applyStash(const StashEntry& entry, bool pop, const Location& repo) {

@@ -11,6 +11,7 @@
 #include "sound_repository.h"
 #include "support/sshd.h"
 
+#include <filesystem>
 #include <functional>
 
 namespace qorv {
@@ -133,6 +134,15 @@ TEST_F(HeadMoves, NameTheChangesThatClashWithNewOnes) {
     EXPECT_EQ(repo.head(), second);
     EXPECT_EQ(repo.read("file"), "newer\n");
     EXPECT_EQ(repo.git({"show", message.section(' ', -1) + ":file"}), "thrown away");
+}
+
+TEST_F(HeadMoves, AreUndoneThoughAFileWasSavedUnchanged) {
+    const QString first = repo.commit("first", "file", "1\n");
+    const QString second = repo.commit("second", "file", "2\n");
+    const HeadMove move = Git::reset(first, ResetMode::keep, here);
+    std::filesystem::last_write_time(qPrintable(repo.path("file")), {});
+    Git::undo(move, here);
+    EXPECT_EQ(repo.head(), second);
 }
 
 TEST_F(HeadMoves, NeedACommit) {

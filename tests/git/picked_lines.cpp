@@ -155,6 +155,18 @@ TEST_P(PickedLinesOf, StayOutOfACommit) {
 INSTANTIATE_TEST_SUITE_P(EveryForm, PickedLinesOf, testing::ValuesIn(forms),
                          [](const auto& info) { return QString(info.param.name).remove(' ').toStdString(); });
 
+// Someone has pasted a line from elsewhere into a file whose endings Git converts.
+TEST(PickedLines, OfFilesWithBothEndingsStayInOrder) {
+    const test::SoundRepository repo;
+    repo.write(".git/info/attributes", "* text=auto\n");
+    repo.commit("base", "file", "a\nb\nc\nd");
+    repo.write("file", "a\nB\nX\r\nc\nd");
+    stageLines({added(2, "X")}, repo.unstaged("file"), repo.location());
+    EXPECT_EQ(repo.git({"show", ":file"}), "a\nb\nX\nc\nd");
+    stageLines({removed(1, "b"), added(1, "B")}, repo.unstaged("file"), repo.location());
+    EXPECT_EQ(repo.changes(), "M  file");
+}
+
 TEST(PickedLines, OfNewAndDeletedFilesAreStaged) {
     const test::SoundRepository repo;
     const Location here = repo.location();
@@ -195,13 +207,14 @@ TEST(PickedLines, OfFilesOnHostsAreStagedAndCommitted) {
 TEST(PickedLines, AreRefusedWhereTheyMakeNoSense) {
     const test::SoundRepository repo;
     const Location here = repo.location();
-    for (const char* name : {"edited", "wide", "recoded"}) repo.write(name, "1\n2\n");
-    repo.write(".git/info/attributes", "recoded working-tree-encoding=GB18030\n");
+    for (const char* name : {"edited", "wide", "recoded", "pointer"}) repo.write(name, "1\n2\n");
+    repo.write(".git/info/attributes", "recoded working-tree-encoding=GB18030\npointer filter=lfs\n");
     ASSERT_EQ(symlink("nowhere", qPrintable(repo.path("link"))), 0);
     repo.commit("base");
     repo.write("edited", "1\nchanged again\n3\n");
     repo.write("wide", "\xff\xfe" "1\n");
     repo.write("recoded", "1\n\xc4\xe3\n");
+    repo.write("pointer", "1\nchanged\n");
     repo.remove("link");
     ASSERT_EQ(symlink("elsewhere", qPrintable(repo.path("link"))), 0);
 
@@ -212,6 +225,7 @@ TEST(PickedLines, AreRefusedWhereTheyMakeNoSense) {
         {"edited", "“edited” changed. Look at it again.", "“edited” changed after its lines were picked. Look at it again before committing."},
         {"wide", "UTF-16 files can only be staged whole.", "UTF-16 files can only be committed whole."},
         {"recoded", "“recoded” can only be staged whole.", "“recoded” can only be committed whole."},
+        {"pointer", "“pointer” can only be staged whole.", "“pointer” can only be committed whole."},
         {"link", "“link” can only be staged whole.", "“link” can only be committed whole."},
     };
     for (const auto& [name, toStage, toCommit] : cases) {
@@ -220,6 +234,8 @@ TEST(PickedLines, AreRefusedWhereTheyMakeNoSense) {
         EXPECT_EQ(refusal([&] { commitPartial({}, {{repo.change(name), picked}}, "x", false, here); }), toCommit);
     }
     EXPECT_EQ(repo.changes(), before);
+    repo.git({"add", "pointer"});
+    EXPECT_EQ(refusal([&] { stageLines({added(1, "changed")}, repo.staged("pointer"), here); }), "“pointer” can only be staged whole.");
 }
 
 }  // namespace

@@ -76,6 +76,16 @@ TEST_F(RollBack, FollowsTheStageOfEachFile) {
     }
 }
 
+TEST_F(RollBack, NeverEmptiesAnAnnouncedFileThatLooksRenamed) {
+    repo.commit("base", "old", "a text long enough to be known again\n");
+    repo.git({"mv", "old", "new"});
+    repo.git({"reset", "--quiet"});
+    repo.git({"add", "--intent-to-add", "new"});
+    ASSERT_EQ(repo.changes(), " R old -> new");
+    EXPECT_EQ(refusal([&] { WorkingTree::rollBackByStage(split(), here); }), nothing);
+    EXPECT_EQ(repo.read("new"), "a text long enough to be known again\n");
+}
+
 TEST_F(RollBack, KeepsWhatStandsInTheWay) {
     const test::Host host;
     repo.commit("base", "folder/in/file", "base");
