@@ -71,6 +71,7 @@ Environment withOwnSettings(Environment environment, const std::optional<QString
         // A cloned folder may look like a bare repository whose configuration names programs to run.
         {"safe.bareRepository", "explicit"},
         {"log.showSignature", "false"},
+        {"log.showRoot", "true"},                  // or the history of a file lacks its first commit
         {"i18n.logOutputEncoding", "UTF-8"},
     };
     if (proxy) settings.push_back({"http.proxy", *proxy});
@@ -110,6 +111,7 @@ process::Spawn localCommand(const QStringList& arguments, const QString& folder,
     environment["GIT_EDITOR"] = "true";            // takes the message that Git has prepared, and a rebase as it is
     environment["GIT_SEQUENCE_EDITOR"] = "true";
     environment["GIT_MERGE_AUTOEDIT"] = "no";
+    environment["GIT_FLUSH"] = "0";                // else it sends every commit by itself
     environment["LC_ALL"] = "C";
     for (const auto& [name, value] : run.environment) environment[name] = value;
 

@@ -10,11 +10,7 @@ namespace qorv::Git {
 
 namespace {
 
-// Callers narrow a history down by author; every other option may come from a hostile revision.
-void checkExtra(const QStringList& extra) {
-    for (const QString& argument : extra)
-        if (!argument.startsWith("--author=") && argument != "--fixed-strings") checkRevisions({argument});
-}
+bool selectsAuthor(const QString& argument) { return argument.startsWith("--author=") || argument == "--fixed-strings"; }
 
 // "<record>\0\n<path>\0"; a commit may come without a path.
 FileHistory parseHistory(QByteArrayView output) {
@@ -29,11 +25,9 @@ FileHistory parseHistory(QByteArrayView output) {
     return history;
 }
 
-// While it follows a file, Git looks for its former name only in the commits that it shows. So the search is a run of its own,
-// for all names that the file ever had.
-QSet<QString> matchingHashes(const QString& text, const QStringList& extra, const QStringList& names, const Location& repo) {
-    const QByteArray output =
-        runLog(QStringList{"--format=%H", "-i", "--fixed-strings", "--grep=" + text} + extra + QStringList("--") + names, repo);
+QSet<QString> matchingHashes(const QStringList& filter, const QStringList& revisions, const QStringList& names,
+                             const Location& repo) {
+    const QByteArray output = runLog(QStringList("--format=%H") + filter + revisions + QStringList("--") + names, repo);
     QSet<QString> hashes;
     for (const QByteArrayView hash : records(output, '\n')) hashes.insert(QString::fromLatin1(hash));
     return hashes;
@@ -41,20 +35,26 @@ QSet<QString> matchingHashes(const QString& text, const QStringList& extra, cons
 
 }  // namespace
 
+// While it follows a file, Git looks for its former name only in the commits that it shows. So it has to show all of them, from
+// the latest on, and what narrows the history down is a run of its own, for all names that the file ever had.
 FileHistory fileHistory(const QString& path, int skip, int limit, const QString& query, const QStringList& extra,
                         const Location& repo) {
-    checkExtra(extra);
+    QStringList filter, revisions;
+    for (const QString& argument : extra) (selectsAuthor(argument) ? filter : revisions).append(argument);
+    checkRevisions(revisions);
     const QString text = trimBlanks(query).toString();
+    if (!text.isEmpty()) filter += {"-i", "--fixed-strings", "--grep=" + text};
+
     QStringList arguments = {"--format=%x1e%H%x1f%P%x1f%an%x1f%ae%x1f%at%x1f%D%x1f%s", "--decorate=full", "--follow",
                              "--name-only", "-z"};
-    if (text.isEmpty()) arguments += {fill("--skip=%1", skip), fill("--max-count=%1", limit)};
-    FileHistory history = parseHistory(runLog(arguments + extra + QStringList{"--", path}, repo));
-    if (text.isEmpty()) return history;
-
-    QStringList names = history.paths.values() + QStringList(path);
-    names.removeDuplicates();
-    const QSet<QString> matching = matchingHashes(text, extra, names, repo);
-    history.commits.removeIf([&](const Commit& commit) { return !matching.contains(commit.hash); });
+    if (filter.isEmpty()) arguments.append(fill("--max-count=%1", skip + limit));
+    FileHistory history = parseHistory(runLog(arguments + revisions + QStringList{"--", path}, repo));
+    if (!filter.isEmpty()) {
+        QStringList names = history.paths.values() + QStringList(path);
+        names.removeDuplicates();
+        const QSet<QString> matching = matchingHashes(filter, revisions, names, repo);
+        history.commits.removeIf([&](const Commit& commit) { return !matching.contains(commit.hash); });
+    }
     history.commits = history.commits.mid(skip, limit);
     return history;
 }

@@ -25,13 +25,16 @@ TEST(FileHistory, FollowsOneFileThroughItsNames) {
         return Git::fileHistory(path, skip, limit, query, extra, repo.location());
     };
     EXPECT_TRUE(history("a", 0, 10, "").commits.isEmpty());
+    repo.git({"config", "log.showRoot", "false"});
 
     const QByteArray text = "1\n2\n3\n4\n5\n6\n7\n8\n";
     const QString latin1 = pathFromBytes("\xe9.tsx");
     const QString first = repo.commit("Add the page", latin1, text);
     repo.commit("Other page", "app/i.tsx", "i\n");
     repo.git({"mv", latin1, "app/[id].tsx"});
-    const QString moved = repo.commit("move");
+    repo.commit("move");
+    repo.git({"commit", "--quiet", "--amend", "--no-edit", "--author=Mover <m@example.org>"});
+    const QString moved = repo.head();
     repo.commit("Mend the page", "app/[id].tsx", text + "9\n");
     repo.commit("Mend the other PAGE", "app/d.tsx", "d\n");
     repo.commit("Paint the page", "app/[id].tsx", text);
@@ -41,6 +44,9 @@ TEST(FileHistory, FollowsOneFileThroughItsNames) {
     EXPECT_EQ(all.paths.value(first), latin1);
     EXPECT_EQ(all.paths.value(moved), "app/[id].tsx");
     EXPECT_THAT(subjects(history("app/[id].tsx", 1, 2, "").commits), testing::ElementsAre("Mend the page", "move"));
+    EXPECT_THAT(subjects(history("app/[id].tsx", 3, 2, "").commits), testing::ElementsAre("Add the page"));
+    EXPECT_THAT(subjects(history("app/[id].tsx", 0, 5, "", {"--fixed-strings", "--author=<ada@example.org>"}).commits),
+                testing::ElementsAre("Paint the page", "Mend the page", "Add the page"));
     EXPECT_THAT(subjects(history("app/[id].tsx", 1, 5, " PAGE ").commits), testing::ElementsAre("Mend the page", "Add the page"));
     EXPECT_THAT(subjects(history("app/[id].tsx", 0, 5, "", {"--fixed-strings", "--author=<nobody>"}).commits),
                 testing::ElementsAre());

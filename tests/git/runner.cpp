@@ -95,10 +95,10 @@ TEST(Runner, StillReachesBareRepositoriesThatAreMeant) {
 TEST(Command, AddsOurSettingsToThoseOfTheUser) {
     const Environment environment = Git::withOwnSettings(
         {{"GIT_CONFIG_COUNT", "1"}, {"GIT_CONFIG_KEY_0", "user.name"}, {"GIT_CONFIG_VALUE_0", "Me"}}, "http://me:secret@proxy");
-    EXPECT_EQ(environment.at("GIT_CONFIG_COUNT"), "5");
+    const QString last = QString::number(environment.at("GIT_CONFIG_COUNT").toInt() - 1);
     EXPECT_EQ(environment.at("GIT_CONFIG_KEY_0"), "user.name");
-    EXPECT_EQ(environment.at("GIT_CONFIG_KEY_4"), "http.proxy");
-    EXPECT_EQ(environment.at("GIT_CONFIG_VALUE_4"), "http://me:secret@proxy");
+    EXPECT_EQ(environment.at("GIT_CONFIG_KEY_" + last), "http.proxy");
+    EXPECT_EQ(environment.at("GIT_CONFIG_VALUE_" + last), "http://me:secret@proxy");
 }
 
 // Everybody on the machine can read argument lists.
