@@ -31,7 +31,8 @@ std::optional<GrepHit> readHit(QByteArrayView record) {
 }
 
 QStringList grepArguments(const QString& pattern, const GrepOptions& options) {
-    QStringList arguments = {"grep", "-n", "--column", "-I", "--untracked", "--null", "--no-color"};
+    QStringList arguments = {"grep", "-n", "--column", "-I", "--untracked", "--null", "--no-color",
+                             "--no-recurse-submodules"};    // cannot be had together with untracked files
     arguments << (options.regex ? "-E" : "-F");
     if (!options.caseSensitive) arguments << "-i";
     if (options.wholeWord) arguments << "-w";
@@ -84,8 +85,7 @@ void grep(const QString& pattern, const GrepOptions& options, const Location& re
     const QStringList arguments = grepArguments(pattern, options);
     HitReader reader(limit, onHits);
     const process::Output end = stream(arguments, repo, [&](QByteArrayView chunk) { return reader.read(chunk); });
-    if (!reader.foundAny() && end.exit.status > 1)
-        throw Failure{{.text = trimmedText(end.err), .code = end.exit.status, .isOutput = true}};
+    if (!reader.foundAny() && (end.exit.signal || end.exit.status > 1)) throw failure(end);
 }
 
 }  // namespace qorv::Git

@@ -30,6 +30,7 @@ TEST(Grep, FollowsItsOptions) {
     repo.commit("first", "a.md", "Hello (World)\r\nnothing\nsay hello\n");
     repo.write("src/b.json", "helloes\n");
     repo.write("binary", QByteArray("hello\0", 6));
+    repo.git({"config", "submodule.recurse", "true"});
 
     const QList<GrepHit> all = found("hello", {}, repo);
     ASSERT_EQ(all.size(), 3);
