@@ -19,6 +19,23 @@ bool meansNothingToList(const Failure& failure) {
     return false;
 }
 
+// Reads the commits while Git is still looking for the next ones, which hides most of what reading them costs.
+QList<Commit> commitsOf(const QStringList& arguments, const Location& repo) {
+    QList<Commit> commits;
+    QByteArray pending;                            // from an unfinished record on; a NUL ends each
+    const process::Output end = stream(QStringList("log") + arguments, repo, [&](QByteArrayView chunk) {
+        pending += chunk;
+        const qsizetype whole = pending.lastIndexOf('\0') + 1;
+        commits += parseLog(QByteArrayView(pending).first(whole));
+        pending.remove(0, whole);
+        return true;
+    });
+    if (end.exit == process::Exit()) return commits;
+    const Failure problem = failure(end);
+    if (!meansNothingToList(problem)) throw problem;
+    return {};
+}
+
 void appendMissing(QList<Commit>& commits, QList<Commit> more) {
     QSet<QString> known;
     for (const Commit& commit : commits) known.insert(commit.hash);
@@ -62,7 +79,7 @@ QList<Commit> filteredLog(int skip, int maxCount, const QString& query, const QS
     if (author || !text.isEmpty()) arguments << "--fixed-strings";
     if (author) arguments << "--author=" + author->authorPattern();
     if (!text.isEmpty()) arguments += {"-i", "--grep=" + text};
-    QList<Commit> commits = parseLog(runLog(arguments + revisions + QStringList("--"), repo));
+    QList<Commit> commits = commitsOf(arguments + revisions + QStringList("--"), repo);
     if (text.isEmpty() || skip != 0) return commits;
 
     if (isObjectName(text.toUtf8())) {
@@ -85,7 +102,7 @@ QList<Commit> filteredLog(int skip, int maxCount, const QString& query, const QS
 QList<Commit> logWithBodies(const QStringList& revisions, int maxCount, const Location& repo) {
     checkRevisions(revisions);
     const QStringList page = {fill("--max-count=%1", maxCount), "--date-order"};
-    return parseLog(runLog(recordFormatWithBodies() + page + revisions + QStringList("--"), repo));
+    return commitsOf(recordFormatWithBodies() + page + revisions + QStringList("--"), repo);
 }
 
 QString message(const QString& revision, const Location& repo) {

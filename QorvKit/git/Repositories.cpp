@@ -66,10 +66,12 @@ QStringList nestedRepositories(const QString& repository) {
                                                  [&] { return untrackedFolders(repository, true); });
     QStringList found;
     for (const QString& folder : untracked) {
+        QStringList below;
         if (hasGitEntry(folder))
-            found.append(folder);
+            below.append(folder);
         else
-            scan(folder, 2, found);
+            scan(folder, 2, below);
+        found += below;
     }
     for (const QString& folder : ignored)
         if (hasGitEntry(folder)) found.append(folder);
