@@ -1,8 +1,5 @@
 #include "platform/socket.h"
 
-#include "platform/language.h"
-#include "platform/text.h"
-
 #include <netdb.h>
 #include <netinet/in.h>
 #include <netinet/tcp.h>
@@ -21,13 +18,9 @@ namespace qorv {
 
 namespace {
 
-[[noreturn]] void fail(const QString& sentence, int code) {
-    throw Error{sentence + QStringLiteral(": ") + QString::fromLocal8Bit(strerror(code)), code};
-}
-
-[[noreturn]] void failBroken(int code) {
-    if (code == EAGAIN) throw Error{say("The other side does not answer", "对方没有响应"), ETIMEDOUT};
-    fail(say("The connection broke", "连接中断"), code);
+[[noreturn]] void fail(int code) {
+    if (code == EAGAIN) code = ETIMEDOUT;          // what a socket with a limit means by it
+    throw Error{QString::fromLocal8Bit(strerror(code)), code};
 }
 
 bool writeAll(int out, QByteArrayView bytes, bool toSocket) {
@@ -55,7 +48,7 @@ Socket Socket::connect(const QString& host, int port) {
     wanted.ai_socktype = SOCK_STREAM;
     addrinfo* found = nullptr;
     if (int problem = getaddrinfo(host.toUtf8().constData(), QByteArray::number(port).constData(), &wanted, &found)) {
-        throw Error{fill(say("Could not find %1: %2", "找不到 %1：%2"), host, gai_strerror(problem)), problem};
+        throw Error{QString::fromLocal8Bit(gai_strerror(problem)), problem};
     }
     std::unique_ptr<addrinfo, decltype(&freeaddrinfo)> addresses(found, freeaddrinfo);
     int problem = 0;
@@ -68,7 +61,7 @@ Socket Socket::connect(const QString& host, int port) {
         }
         problem = errno;
     }
-    fail(fill(say("Could not connect to %1", "无法连接 %1"), host), problem);
+    fail(problem);
 }
 
 void Socket::setLimit(std::chrono::milliseconds limit) {
@@ -83,13 +76,13 @@ QByteArray Socket::read(qsizetype most) {
     do {
         count = recv(handle(), bytes.data(), most, 0);
     } while (count < 0 && errno == EINTR);
-    if (count < 0) failBroken(errno);
+    if (count < 0) fail(errno);
     bytes.truncate(count);
     return bytes;
 }
 
 void Socket::write(QByteArrayView bytes) {
-    if (!writeAll(handle(), bytes, true)) failBroken(errno);
+    if (!writeAll(handle(), bytes, true)) fail(errno);
 }
 
 void Socket::endWriting() { shutdown(handle(), SHUT_WR); }
