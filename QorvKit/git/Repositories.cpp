@@ -3,6 +3,7 @@
 #include "git/Fields.h"
 #include "git/Git.h"
 #include "platform/files.h"
+#include "platform/language.h"
 #include "platform/parallel.h"
 #include "platform/paths.h"
 #include "platform/stop.h"
@@ -156,6 +157,9 @@ std::optional<RepositoryProblem> unsafeDirectoryHint(const QString& message, con
         if (!first.isEmpty()) break;
     }
     if (first.isEmpty() || first.contains(u"not a git repository")) return {};
+    // Git blames a setting that the user has never made: it is ours.
+    if (first.contains(u"safe.bareRepository"))
+        return RepositoryProblem{say("This is a bare repository: it has no files to work on.", "这是裸仓库，没有可供操作的文件。")};
 
     RepositoryProblem problem{.message = first.toString()};
     for (const QString prefix : {"fatal: ", "error: "})

@@ -76,9 +76,10 @@ TEST(RepositoryProblem, IsReadFromWhatGitSays) {
     // Nor is it offered for a name that would press keys when the command is pasted.
     EXPECT_FALSE(Git::unsafeDirectoryHint(dubious, Location::folder("/srv/\x15x"))->command);
 
-    const Repository repo;
+    const Repository repo, bare({"--bare"});
     const Folder folder;
     EXPECT_FALSE(Git::repositoryProblem(repo.location()));
+    EXPECT_EQ(Git::repositoryProblem(bare.location())->message, "This is a bare repository: it has no files to work on.");
     EXPECT_FALSE(Git::repositoryProblem(folder.location()));
     repo.write(".git/config", "nonsense [");
     EXPECT_TRUE(Git::repositoryProblem(repo.location()));
