@@ -134,6 +134,15 @@ TEST_F(Committing, TakesDeletionsWhereSomethingElseStandsNow) {
     EXPECT_EQ(repo.changes(), "?? elsewhere/x\n?? file/in\n?? folder\n?? linked");
 }
 
+TEST_F(Committing, TakesEverythingThoughFilesAndFoldersChangedPlaces) {
+    repo.replaceFilesAndFolders();
+    repo.write("staged", "x");
+    repo.git({"add", "staged"});
+    WorkingTree::commitFiles(repo.allChanges(), "All", false, here);
+    EXPECT_EQ(repo.changes(), "");
+    EXPECT_EQ(repo.git({"show", "HEAD:staged"}), "x");
+}
+
 TEST_F(Committing, TakesTheFirstCommitAndManyFiles) {
     QList<FileChange> changes;
     for (int i = 0; i < 600; i++) {

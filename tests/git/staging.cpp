@@ -63,6 +63,22 @@ TEST(Staging, FollowsWhatBecameOfFiles) {
     EXPECT_EQ(repo.changes(), before);
 }
 
+TEST(Staging, KeepsStagedFilesThatMakeWay) {
+    const test::SoundRepository repo;
+    repo.commit("base", "place", "1");
+    repo.remove("place");
+    repo.write("place/in", "staged");
+    repo.git({"add", "--all"});
+    repo.write("place/in", "on disk");
+    const QString before = repo.changes();
+    const FileChange gone = repo.staged("place");
+    undo(WorkingTree::stage({gone}, repo.location()), repo.location());      // nothing left to do, and a folder stands there
+    EXPECT_EQ(repo.changes(), before);
+    undo(WorkingTree::unstage({gone}, repo.location()), repo.location());
+    EXPECT_EQ(repo.changes(), before);
+    EXPECT_EQ(repo.git({"show", ":place/in"}), "staged");
+}
+
 TEST(Staging, WorksBeforeTheFirstCommitAndWithManyFiles) {
     for (const char* format : {"--object-format=sha1", "--object-format=sha256"}) {
         const test::SoundRepository repo({format});
