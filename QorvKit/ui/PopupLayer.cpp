@@ -50,10 +50,13 @@ View PopupLayer::body() {
     View content = contentOf(popup, store);
     if (popup == Popup::gitGraph || !content) return content;          // the graph has a scrim and a place of its own
     auto size = sizeOf(popup);
+    // Until a field in it asks for the keyboard: what is typed must not reach the lists below.
+    KeyCatcher keys{.focus = focus, .name = "popup", .onKey = [](const InputEvent&) { return false; }, .takesTab = false};
+    content = content.onAppear([this] { focus.take(); });
     return ZStack(Align::Top, {
         scrim(0.22, [this] { store->closePopup(true); }),
         // Never larger than the window: lists and previews in it give way.
-        popupCard(content.atMost({len(size.width), size.height}), 14)
+        popupCard(content.atMost({len(size.width), size.height}).background(keys), 14)
             .padding({.left = 24, .top = size.top, .right = 24, .bottom = 24}).keepsTab(),
     }).onExit([this] { store->closePopup(true); });
 }

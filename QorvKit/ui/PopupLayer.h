@@ -3,6 +3,7 @@
 #pragma once
 
 #include "store/Popup.h"
+#include "view/focus.h"
 #include "view/view.h"
 
 namespace qorv {
@@ -12,6 +13,7 @@ class AppStore;
 struct PopupLayer : Component {
     Popup popup;
     Provided<AppStore> store = {};
+    view::ListFocus focus = {};
 
     View body();
 

@@ -82,6 +82,17 @@ TEST_F(Dialogs, KeepTheTabKeyInside) {
     EXPECT_TRUE((*store->dialog)->option->isOn);
 }
 
+TEST_F(Dialogs, LeaveNoKeyToTheListsBelowLikeAnyPopup) {
+    begin();
+    store->showPopup(Popup::settings);
+    host->settle();
+    EXPECT_EQ(focusName(window.get()), "popup");
+    press("⇥");
+    EXPECT_EQ(focusedView(window.get())->accessibleName(), "Light Mode");
+    press("⎋");
+    EXPECT_EQ(focusName(window.get()), "list");
+}
+
 TEST_F(Dialogs, GoToTheFieldAtFault) {
     begin();
     auto request = [&] {
