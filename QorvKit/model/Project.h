@@ -143,6 +143,7 @@ class Project : public std::enable_shared_from_this<Project> {
     Observed<QSet<QString>> treeExpanded;          // paths of folders
     Observed<QString> treeFilter;
     Observed<QList<Fuzzy::Ranked>> treeMatches;
+    Observed<bool> isFilteringTree = false;        // `treeMatches` are still those of the filter before
     Observed<int> treeVersion = 0;                 // counts the indexes
     Observed<bool> isLoadingTree = false;          // the first one is being made
     Observed<int> treeRevealToken = 0;             // grows to ask the panel to scroll to the selected row

@@ -125,12 +125,11 @@ QList<TreeRow> Project::treeRows() const {
 void Project::applyTreeFilter() {
     treeFilterTask.cancel();
     const QString text = trimBlanks(treeFilter.peek()).toString();
-    if (text.isEmpty() || !treeIndex) {
-        treeMatches.set({});
-        return;
-    }
+    isFilteringTree.set(!text.isEmpty() && treeIndex);
+    if (!isFilteringTree.peek()) return treeMatches.set({});
     treeFilterTask.replace(weak_from_this(), [this, text, paths = treeIndex->paths]() -> Task<> {
         treeMatches.set(co_await background([&] { return Fuzzy::rankCancellable(text, paths, mostMatches); }));
+        isFilteringTree.set(false);
         const QList<Fuzzy::Ranked>& matches = treeMatches.peek();
         const auto isSelected = [&](const Fuzzy::Ranked& match) { return rowID(match.path) == treeSelectedID.peek(); };
         if (std::ranges::any_of(matches, isSelected)) co_return;
@@ -141,9 +140,8 @@ void Project::applyTreeFilter() {
 bool Project::revealInTree(const QString& path, bool flash) {
     if (treeIndex && !treeIndex->paths.contains(path)) return false;
     if (!treeFilter.peek().isEmpty()) {
-        treeFilterTask.cancel();
         treeFilter.set({});
-        treeMatches.set({});
+        applyTreeFilter();
     }
     QSet<QString> expanded = treeExpanded.peek();
     for (const QString& folder : ancestorPaths(path)) expanded.insert(folder);

@@ -1,5 +1,8 @@
 #include "store/TerminalManager.h"
 
+#include "platform/language.h"
+#include "platform/shellword.h"
+#include "platform/text.h"
 #include "settings/Settings.h"
 #include "store/AppStore.h"
 
@@ -12,6 +15,15 @@ TerminalManager::TerminalManager() {
         settings.terminalVisible.set(isVisible.peek());
         settings.save();
     });
+}
+
+void TerminalManager::insertPath(const QString& path, Project& project, const QString& lines) {
+    // Quotes do not help: a terminal takes control characters for keys, so a cloned repository could run a command.
+    if (canBeTyped(path)) return send(shellWord(path) + lines + ' ', project);
+    if (auto window = store.lock()) {
+        window->showToast(say("This file's name holds control characters and can't be typed into a terminal",
+                              "这个文件的名称含有控制字符，不能输入到终端里"));
+    }
 }
 
 void TerminalManager::toggle() {

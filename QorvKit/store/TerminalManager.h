@@ -30,6 +30,9 @@ class TerminalManager {
     // A row for each tab in which a program runs, which closing the window would end. None: there are no terminals.
     std::function<QList<DialogRequest::Item>()> runningPrograms;
 
+    // Types the path as one word, perhaps with lines of the file. Refuses names that a terminal would take for keys.
+    void insertPath(const QString& path, Project&, const QString& lines = {});
+
     void toggle();
     void hide();
 };

@@ -4,7 +4,6 @@
 #include "platform/edition.h"
 #include "platform/language.h"
 #include "platform/paths.h"
-#include "platform/shellword.h"
 #include "store/AppStore.h"
 #include "store/EditorLauncher.h"
 #include "store/FindInPathModel.h"
@@ -79,18 +78,13 @@ void AppStore::insertPathIntoTerminal() {
     auto* project = selectedProject();
     const auto& shown = viewer->request.peek();
     if (!project || !shown || shown->root != project->url || !terminals->send) return;
-    // A terminal takes control characters for keys, also inside quotes: a cloned repository could run a command.
-    if (!canBeTyped(shown->path)) {
-        return showToast(say("This file's name holds control characters and can't be typed into a terminal",
-                             "这个文件的名称含有控制字符，不能输入到终端里"));
-    }
-    QString text = shellWord(shown->path);
+    QString lines;
     auto* canvas = canvasOf(*viewer);
-    if (const auto lines = canvas ? canvas->selectedLineRange() : std::nullopt) {
-        text += ':' + QString::number(lines->first);
-        if (lines->second != lines->first) text += '-' + QString::number(lines->second);
+    if (const auto selected = canvas ? canvas->selectedLineRange() : std::nullopt) {
+        lines = ':' + QString::number(selected->first);
+        if (selected->second != selected->first) lines += '-' + QString::number(selected->second);
     }
-    terminals->send(text + ' ', *project);
+    terminals->insertPath(shown->path, *project, lines);
 }
 
 void AppStore::findInFiles() {

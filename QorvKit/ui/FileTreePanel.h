@@ -1,7 +1,8 @@
-// The files of a project as a tree, below the projects in the sidebar.
+// The files of a project as a tree, below the projects in the sidebar, with a filter for all of them.
 
 #pragma once
 
+#include "model/TreeRow.h"
 #include "view/view.h"
 
 #include <memory>
@@ -16,6 +17,12 @@ struct FileTreePanel : Component {
     Provided<AppStore> store = {};
 
     View body();
+
+   private:
+    View head(const QList<TreeRow>& rows);
+    View files(const QList<TreeRow>& rows);
+    Menu followMenu() const;
+    void filterChanged(const QString& before);
 };
 
 }  // namespace qorv
