@@ -43,7 +43,7 @@ Items unsavedEdits(const AppStore& store) {
 }
 
 Items runningPrograms(const AppStore& store) {
-    return store.terminals->runningPrograms ? store.terminals->runningPrograms() : Items();
+    return store.terminals->runningPrograms ? store.terminals->runningPrograms(nullptr) : Items();
 }
 
 DialogRequest aboutUnsaved(Leaving how, const Items& edits) {

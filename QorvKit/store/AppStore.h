@@ -171,6 +171,7 @@ class AppStore : public std::enable_shared_from_this<AppStore> {
     // ---- RemovingProjects.cpp: off the list; nothing on disk changes ----
 
     void remove(Project&);                         // with the worktrees that were added for it
+    void confirmRemove(Project&);                  // asks only when programs run in its terminals
     void confirmRemoveGroup(const QString& folder, const QList<Project*>& members);
 
     // ---- LinkedWorktrees.cpp ----
@@ -453,6 +454,10 @@ class AppStore : public std::enable_shared_from_this<AppStore> {
     std::shared_ptr<Project> addProject(const Location&);                // and reads it
     void showRepositoryProblem(const Git::RepositoryProblem&);
 
+    // RemovingProjects.cpp
+    void endingPrograms(const QList<Project*>& leaving, Action remove);
+    void removeGroup(const QString& folder, const QList<QUuid>& members);
+
     Task<int> findNestedRepositories(std::shared_ptr<Project> outer);    // NestedRepositories.cpp; adds them
 
     // LinkedWorktrees.cpp
@@ -473,6 +478,7 @@ class AppStore : public std::enable_shared_from_this<AppStore> {
         int index;                                 // where it stood in the list
     };
     std::optional<QString> currentTabKey() const;
+    void removeRepositories(const TopTab&);
     void restoreRemovedProjects(QList<RemovedProject>, const Location& selecting);
 
     // History.cpp

@@ -2,6 +2,7 @@
 #include "platform/paths.h"
 #include "remote/SSHLocation.h"
 #include "store/AppStore.h"
+#include "store/TerminalManager.h"
 
 namespace qorv {
 
@@ -26,6 +27,48 @@ void AppStore::remove(Project& project) {
     saveProjects();
 }
 
+// The terminals of a project go with it, and so does what runs in them.
+void AppStore::endingPrograms(const QList<Project*>& leaving, Action remove) {
+    QList<DialogRequest::Item> programs;
+    for (const auto& project : projects.peek()) {
+        const bool goesAlong = project->isDerived.peek() && std::ranges::any_of(leaving, [&](auto* repository) {
+            return project->worktreeOf.peek() == repository->id;
+        });
+        if (terminals->runningPrograms && (goesAlong || leaving.contains(project.get()))) programs += terminals->runningPrograms(project.get());
+    }
+    if (programs.isEmpty()) return remove();
+    const bool isOne = programs.size() == 1;
+    presentDialog({
+        .style = DialogRequest::Style::caution,
+        .symbol = "terminal",
+        .title = isOne ? say("Close this terminal?", "关闭这个终端？") : say("Close these terminals?", "关闭这些终端？"),
+        .message = isOne ? say("This program is still running and will be terminated.", "这个程序仍在运行，关闭终端会终止它。")
+                         : say("These programs are still running and will be terminated.", "这些程序仍在运行，关闭终端会终止它们。"),
+        .items = programs,
+        .confirmTitle = isOne ? say("Close Terminal", "关闭终端") : say("Close Terminals", "关闭终端"),
+        .cancelTitle = say("Cancel", "取消"),
+        .onConfirm = std::move(remove),
+    });
+}
+
+void AppStore::confirmRemove(Project& project) {
+    endingPrograms({&project}, weakly(shared_from_this(), [this, kept = project.shared_from_this()] { remove(*kept); }));
+}
+
+void AppStore::removeGroup(const QString& folder, const QList<QUuid>& members) {
+    QList<Project*> leaving;
+    for (const auto& id : members) {
+        if (auto* project = this->project(id)) leaving.append(project);
+    }
+    endingPrograms(leaving, weakly(shared_from_this(), [this, folder, members] {
+        for (const auto& id : members) {
+            auto* project = this->project(id);
+            if (project && !project->isDerived.peek()) remove(*project);
+        }
+        ungroup(folder);
+    }));
+}
+
 void AppStore::confirmRemoveGroup(const QString& folder, const QList<Project*>& members) {
     QList<int> indices;
     for (const auto* member : members) indices.append(indexOf(member->id));
@@ -47,13 +90,7 @@ void AppStore::confirmRemoveGroup(const QString& folder, const QList<Project*>& 
         .hiddenCount = int(qMax(0, items.size() - mostShown)),
         .confirmTitle = say("Remove", "移除"),
         .cancelTitle = say("Cancel", "取消"),
-        .onConfirm = weakly(shared_from_this(), [this, folder, leaving] {
-            for (const auto& id : leaving) {
-                auto* project = this->project(id);
-                if (project && !project->isDerived.peek()) remove(*project);
-            }
-            ungroup(folder);
-        }),
+        .onConfirm = weakly(shared_from_this(), [this, folder, leaving] { removeGroup(folder, leaving); }),
     });
 }
 

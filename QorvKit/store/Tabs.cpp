@@ -101,26 +101,33 @@ void AppStore::removeTab(const QString& key) {
     if (auto* group = std::get_if<TopTab::OfGroup>(&tab->kind)) {
         return confirmRemoveGroup(group->path, tab->projects.first(group->members.size()));
     }
+    endingPrograms(tab->projects, weakly(shared_from_this(), [this, key] {
+        const auto tabs = topTabs();
+        auto tab = std::ranges::find(tabs, key, &TopTab::key);
+        if (tab != tabs.end()) removeRepositories(*tab);
+    }));
+}
 
+void AppStore::removeRepositories(const TopTab& tab) {
     QList<std::shared_ptr<Project>> leaving;       // worktrees that the window added by itself go with their repositories
     QList<RemovedProject> removed;
     for (int i = 0; i < projects->size(); i++) {
         const auto& project = projects->at(i);
-        if (!tab->projects.contains(project.get()) || project->isDerived) continue;
+        if (!tab.projects.contains(project.get()) || project->isDerived) continue;
         leaving.append(project);
         removed.append({project->url, i});
     }
-    const Location shown = tab->projects.first()->url;
-    const QString name = tab->projects.first()->name;
+    const Location shown = tab.projects.first()->url;
+    const QString name = tab.projects.first()->name;
 
     // Its neighbour comes first, so that no other tab is shown in between.
-    if (key == currentTabKey()) {
+    if (tab.key == currentTabKey()) {
         const auto visible = visibleTopTabs();
-        auto at = std::ranges::find(visible, key, &TopTab::key) - visible.begin();
+        auto at = std::ranges::find(visible, tab.key, &TopTab::key) - visible.begin();
         if (visible.size() > 1) selectTab(visible[at + 1 < visible.size() ? at + 1 : at - 1].key);
     }
     for (const auto& project : leaving) remove(*project);
-    tabPicks.remove(key);
+    tabPicks.remove(tab.key);
 
     const int others = int(removed.size()) - 1;
     const QString text = others == 0 ? say("Removed %1 from Qorvel", "已从 Qorvel 中移除 %1")

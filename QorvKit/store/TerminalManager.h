@@ -27,8 +27,9 @@ class TerminalManager {
 
     // Types into the terminal of a project, without a new line. None: there are no terminals.
     std::function<void(const QString& text, Project&)> send;
-    // A row for each tab in which a program runs, which closing the window would end. None: there are no terminals.
-    std::function<QList<DialogRequest::Item>()> runningPrograms;
+    // A row for each tab in which a program runs, which closing the window would end: of one project, or of all. None: there
+    // are no terminals.
+    std::function<QList<DialogRequest::Item>(const Project* onlyOf)> runningPrograms;
 
     // Types the path as one word, perhaps with lines of the file. Refuses names that a terminal would take for keys.
     void insertPath(const QString& path, Project&, const QString& lines = {});

@@ -85,7 +85,7 @@ Menu ProjectRow::menu() const {
     menu.back().enabled = [can = canMoveDown] { return can; };
     if (depth == 0) menu.push_back(asideItem(project->key, *store));
     menu.push_back(MenuItem::separator());
-    menu.push_back(item(say("Remove from Qorvel", "从 Qorvel 中移除"), [](auto& store, auto& project) { store.remove(project); }));
+    menu.push_back(item(say("Remove from Qorvel", "从 Qorvel 中移除"), [](auto& store, auto& project) { store.confirmRemove(project); }));
     menu.back().destructive = true;
     return menu;
 }

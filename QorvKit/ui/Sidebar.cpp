@@ -172,8 +172,9 @@ static double clampedListHeight(double height, double most) {
 double Sidebar::listHeight(double sidebar, double most) const {
     if (const auto& chosen = *store->settings.projectsHeight) return clampedListHeight(*chosen, most);
     const auto [main, aside] = store->splitSetAside(store->sidebarLines());
+    const bool isFolded = store->setAsideFolded && search.get().value_or(QString()).trimmed().isEmpty();
     return naturalListHeight({
-        .lines = int(main.size() + (store->setAsideFolded ? 0 : aside.size())),
+        .lines = int(main.size() + (isFolded ? 0 : aside.size())),
         .divider = aside.isEmpty() ? 0 : setAsideDividerHeight() + projectLineSpacing,
         .leastLines = 2.5,
         .sidebar = sidebar,

@@ -39,7 +39,7 @@ TEST_F(LeavingTest, AsksAboutUnsavedEditsFirst) {
     store->viewer->unsavedTexts.append({.key = "k", .name = "notes.txt", .unsaved = {}});
     other->viewer->remoteWritesOnTheirWay.append("far.txt");
     for (const auto& window : {store, other}) {
-        window->terminals->runningPrograms = [] { return QList<DialogRequest::Item>{{.title = "vim"}}; };
+        window->terminals->runningPrograms = [](auto*) { return QList<DialogRequest::Item>{{.title = "vim"}}; };
     }
     leave(Leaving::quitting);
     EXPECT_FALSE(waitFor([&] { return store->dialog.peek().has_value(); }, std::chrono::milliseconds(200)));

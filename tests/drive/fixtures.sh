@@ -57,6 +57,23 @@ history() {
     commit app "Commit of mine"
 }
 
+# "work" with three repositories, of which "api" has a worktree beside it and "site" a submodule; and "app" with a conflict.
+workspace() {
+    conflict
+    local name
+    for name in api site theme; do
+        git init --quiet "work/$name"
+        mkdir -p "work/$name/src/pages"
+        seq 1 20 >"work/$name/src/pages/index.txt"
+        echo "$name" >"work/$name/README.md"
+        commit "work/$name" "Begin $name"
+    done
+    git -C work/api worktree add --quiet -b fix ../../api-fix
+    git -C work/site -c protocol.file.allow=always submodule --quiet add ../theme vendor/theme 2>/dev/null
+    commit work/site "Take the theme in"
+    echo more >>work/api/README.md
+}
+
 # "app" in the middle of a merge that has stopped at a conflict.
 conflict() {
     git init --quiet app

@@ -1,6 +1,7 @@
 #include "git/Git.h"
 #include "platform/clipboard.h"
 #include "platform/language.h"
+#include "store/TerminalManager.h"
 #include "store/store_fixture.h"
 
 #include <gmock/gmock.h>
@@ -196,4 +197,33 @@ TEST_F(RemovedGroup, TakesAllThatStandsInIt) {
     store->answerDialog(true);
     EXPECT_THAT(keys(), ElementsAre("/b"));
     EXPECT_TRUE(store->projectGroups.peek().isEmpty());
+}
+
+// Whichever way a project leaves, its terminals end with it.
+TEST_F(RemovedGroup, AsksBeforeItEndsPrograms) {
+    setUsesChinese(false);
+    addAll({"/g/a", "/g/a/nested", "/b", "/worktree"});
+    const auto all = store->projects.peek();
+    all[3]->worktreeOf.set(all[2]->id);
+    all[3]->isDerived.set(true);
+    store->projectGroups.set({"/g"});
+    store->terminals->runningPrograms = [&](const Project* project) {
+        return project == all[1].get() || project == all[3].get() ? QList<DialogRequest::Item>{{.title = "vim"}}
+                                                                  : QList<DialogRequest::Item>();
+    };
+    const auto asks = [&] { return store->dialog.peek() && store->dialog.peek()->title == "Close this terminal?"; };
+    store->confirmRemove(*all[2]);                 // its worktree leaves, too
+    ASSERT_TRUE(asks());
+    store->answerDialog(false);
+    EXPECT_EQ(keys().size(), 4);
+    store->removeTab("/b");
+    ASSERT_TRUE(asks());
+    store->answerDialog(true);
+    EXPECT_THAT(keys(), ElementsAre("/g/a", "/g/a/nested"));
+
+    store->removeTab("/g");
+    store->answerDialog(true);
+    ASSERT_TRUE(asks());
+    store->answerDialog(true);
+    EXPECT_THAT(keys(), ElementsAre());
 }

@@ -22,6 +22,7 @@ struct FileTreeTest : UiTest {
         store->selectedProjectID.set(project->id);
         project->refresh();
         show(FileTreePanel{.project = project}.provide(store.get()), {240, 600});
+        store->window = window.get();
         ASSERT_TRUE(test::waitFor([&] { return project->treeIndex != nullptr; }));
         store->focusTree();
         ASSERT_TRUE(test::waitFor([&] { return store->focusedListID() == "tree"; }));
@@ -85,14 +86,15 @@ TEST_F(FileTreeTest, IsFilteredByTyping) {
 // The file name would cancel what is being typed in the terminal, and run a command.
 TEST_F(FileTreeTest, TypesNoControlCharactersIntoTerminals) {
     test::Repository repository;
-    repository.write("a\x03\rrm -rf x", "1");
+    const QString keys = "a\x03\rrm -rf x";
+    repository.write(keys, "1");
     repository.write("it's.txt", "1");
     QStringList typed;
     store->terminals->send = [&](const QString& text, Project&) { typed += text; };
     open(repository);
     choose("it's.txt", "Insert Path into Terminal");
     EXPECT_EQ(typed.size(), 1);
-    choose(shownPath("a\x03\rrm -rf x"), "Insert Path into Terminal");
+    choose(shownPath(keys), "Insert Path into Terminal");
     EXPECT_EQ(typed.size(), 1);
     EXPECT_TRUE(*store->toast);
 }

@@ -141,10 +141,12 @@ TEST_F(SidebarTest, FindsProjectsByKeyboard) {
     open();
     robot::type(window.get(), "  ");
     EXPECT_TRUE(has("old") || has("app"));         // blanks search for nothing
+    robot::type(window.get(), "vendor");
+    EXPECT_TRUE(has("vendor/zlib"));               // though its parent is folded
+    press("⌘A");
     robot::type(window.get(), "src app");
     EXPECT_FALSE(has("lib"));
-    EXPECT_TRUE(has("app"));
-    EXPECT_TRUE(has("vendor/zlib"));               // found by its path, though its parent is folded
+    EXPECT_FALSE(has("vendor/zlib"));
     press("↑");
     EXPECT_EQ(selected(), "/src/app");
     press("↩");
