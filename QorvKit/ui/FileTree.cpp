@@ -9,6 +9,7 @@
 #include "store/TerminalManager.h"
 #include "ui/KeyboardList.h"
 #include "ui/TreePathBar.h"
+#include "ui/TreeRowActions.h"
 #include "ui/TreeRowView.h"
 
 namespace qorv {
@@ -71,6 +72,7 @@ View FileTree::body() {
         .dragURLs = [this](const TreeRow& row) {
             return project->url.isRemote() ? QStringList() : QStringList{join(project->url.path(), row.path)};
         },
+        .drop = dropping(),
         .content = [content](const TreeRow& row, bool, bool) -> View { return content(row); },
     };
     TreePathBar path{
@@ -85,9 +87,29 @@ View FileTree::body() {
     return VStack({.spacing = 0}, {isFiltering || rows.isEmpty() ? nothing : View(path), list});
 }
 
+// Files are moved into the folder that they are dropped on, or on a file of.
+ListDrop<TreeRow> FileTree::dropping() {
+    return {
+        .outline = [this](const TreeRow& row, const QStringList& files) -> std::optional<QString> {
+            if (!moveOnto(row, files, *project)) return {};
+            const QString folder = row.isDirectory ? row.path : parentPath(row.path);
+            return folder.isEmpty() ? folder : "d:" + folder;
+        },
+        .perform = [this](const TreeRow& row, const QStringList& files) {
+            if (auto move = moveOnto(row, files, *project)) store->rename(move->from, move->to, move->isDirectory, *project);
+        },
+    };
+}
+
 // ---------------------------------------------------------------------------------------------------- Keys
 
 bool FileTree::handleKey(const InputEvent& event, const TreeRow* current) {
+    const bool renames = event.key == Key::F2 || (event.key == Key::F6 && event.mods & Mod::Shift);
+    const bool deletes = event.key == Key::Delete || (event.key == Key::Backspace && event.mods & Mod::Command);
+    if (renames || deletes) {
+        if (current && isOnDisk(*current)) renames ? rename(*current) : remove(*current);
+        return true;
+    }
     switch (event.key) {
         case Key::Return:
             if (current) current->isDirectory ? toggle(*current) : open(*current);
@@ -152,32 +174,70 @@ void FileTree::open(const TreeRow& row) {
     buildCommand("nav.showDiff", *store)->action();
 }
 
+void FileTree::rename(const TreeRow& row) { store->askRename(row.path, row.isDirectory, *project); }
+void FileTree::remove(const TreeRow& row) { store->confirmDelete(row.path, row.isDirectory, *project); }
+
+// ---------------------------------------------------------------------------------------------------- The menu of a row
+
+MenuItem FileTree::item(const QString& title, const TreeRow& row, std::function<void(const TreeRow&)> run) {
+    return {.title = title, .run = alive([row, run] { run(row); })};
+}
+
 Menu FileTree::menu(const TreeRow& row) {
-    const auto item = [&](const QString& title, auto run) { return MenuItem{.title = title, .run = alive([row, run] { run(row); })}; };
-    const bool isLocal = !project->url.isRemote();
-    Menu menu;
-    if (row.isDirectory) {
-        menu.push_back(item(row.isExpanded ? say("Collapse", "折叠") : say("Expand", "展开"), [this](auto& row) { toggle(row); }));
-        menu.push_back(item(say("Collapse All", "全部折叠"), [this](auto&) { project->treeExpanded.set({}); }));
-    } else {
-        menu.push_back(item(say("Open", "打开"), [this](auto& row) { open(row); }));
-        EditorLauncher::addMenuItem(*store, menu, project->url, row.path);
-        if (edition() == Edition::direct && store->terminals->send) {
-            menu.push_back(item(say("Insert Path into Terminal", "把路径插入终端"), [this](auto& row) {
-                store->terminals->insertPath(row.path, *project);
-            }));
-        }
+    Menu menu = row.isDirectory ? folderItems(row) : fileItems(row);
+    const auto append = [&](const QString& title, auto run) { menu.push_back(item(title, row, run)); };
+    if (isOnDisk(row)) {
+        menu.push_back(MenuItem::separator());
+        append(say("Rename…", "重命名…"), [this](auto& row) { rename(row); });
+        menu.back().keys = "⇧F6";
+        append(say("Delete…", "删除…"), [this](auto& row) { remove(row); });
+        menu.back().keys = "⌘⌫";
     }
     menu.push_back(MenuItem::separator());
-    if (isLocal) {
-        menu.push_back(item(say("Show in File Manager", "在文件管理器中显示"), [this](auto& row) {
-            store->revealInFileManager(join(project->url.path(), row.path));
-        }));
+    if (auto target = ignoreTarget(row, *project)) {
+        store->addIgnoreItems(menu, {*target}, *project);
+    } else if (canStopTracking(row, *project)) {
+        append(say("Stop Tracking and Add to .gitignore…", "停止跟踪并添加到 .gitignore…"), [this](auto& row) {
+            store->confirmStopTracking(row.path, row.isDirectory, *project);
+        });
     }
-    menu.push_back(item(say("Copy Path", "复制路径"), [this](auto& row) { store->copyToPasteboard(row.path); }));
+    menu.push_back(MenuItem::separator());
+    const bool isLocal = !project->url.isRemote();
+    if (isLocal) {
+        append(say("Show in File Manager", "在文件管理器中显示"), [this](auto& row) {
+            store->revealInFileManager(join(project->url.path(), row.path));
+        });
+    }
+    append(say("Copy Path", "复制路径"), [this](auto& row) { store->copyToPasteboard(row.path); });
     if (edition() == Edition::direct && isLocal) {
         menu.push_back(MenuItem::separator());
-        menu.push_back(item(EditorLauncher::openProjectTitle(), [this](auto&) { EditorLauncher::openFolder(*store, *project); }));
+        append(EditorLauncher::openProjectTitle(), [this](auto&) { EditorLauncher::openFolder(*store, *project); });
+    }
+    return menu;
+}
+
+Menu FileTree::folderItems(const TreeRow& row) {
+    return {
+        item(row.isExpanded ? say("Collapse", "折叠") : say("Expand", "展开"), row, [this](auto& row) { toggle(row); }),
+        item(say("Collapse All", "全部折叠"), row, [this](auto&) { project->treeExpanded.set({}); }),
+    };
+}
+
+Menu FileTree::fileItems(const TreeRow& row) {
+    const auto* change = row.change ? &*row.change : nullptr;
+    Menu menu{item(say("Open", "打开"), row, [this](auto& row) { open(row); })};
+    EditorLauncher::addMenuItem(*store, menu, project->url, row.path);
+    if (!row.isIgnored && (!change || (change->kind != FileChange::Kind::added && change->kind != FileChange::Kind::untracked))) {
+        menu.push_back(item(say("Show History", "查看历史"), row, [this](auto& row) { store->showHistoryOfFile(row.path, *project); }));
+    }
+    if (edition() == Edition::direct && store->terminals->send) {
+        menu.push_back(item(say("Insert Path into Terminal", "把路径插入终端"), row, [this](auto& row) {
+            store->terminals->insertPath(row.path, *project);
+        }));
+    }
+    if (change && change->kind != FileChange::Kind::untracked && !change->isSubmodule) {
+        menu.push_back(MenuItem::separator());
+        menu.push_back(item(say("Rollback…", "回滚…"), row, [this](auto& row) { store->confirmRollBack({*row.change}, *project); }));
     }
     return menu;
 }

@@ -4,6 +4,7 @@
 
 #include "model/TreeRow.h"
 #include "platform/input.h"
+#include "platform/menu.h"
 #include "view/view.h"
 
 #include <memory>
@@ -12,6 +13,9 @@ namespace qorv {
 
 class AppStore;
 class Project;
+
+template <class Row>
+struct ListDrop;
 
 struct FileTree : Component {
     std::shared_ptr<Project> project;
@@ -27,6 +31,7 @@ struct FileTree : Component {
     struct Guide;
     std::optional<Guide> guide() const;
 
+    ListDrop<TreeRow> dropping();
     bool handleKey(const InputEvent&, const TreeRow* current);
     bool editFilter(const InputEvent&);
     void stepOut(const TreeRow&);
@@ -34,7 +39,13 @@ struct FileTree : Component {
 
     void toggle(const TreeRow&);
     void open(const TreeRow&);
+    void rename(const TreeRow&);
+    void remove(const TreeRow&);
+
+    MenuItem item(const QString& title, const TreeRow&, std::function<void(const TreeRow&)> run);
     Menu menu(const TreeRow&);
+    Menu folderItems(const TreeRow&);
+    Menu fileItems(const TreeRow&);
 };
 
 // Whether a key types a part of a path, and so goes to the filter: letters and digits of any script, ".", "_", "-" and "/".

@@ -5,6 +5,7 @@
 #include "support/repository.h"
 #include "ui/FileTree.h"
 #include "ui/FileTreePanel.h"
+#include "ui/TreeRowActions.h"
 #include "ui/TreeRowView.h"
 
 #include <QMenu>
@@ -28,16 +29,20 @@ struct FileTreeTest : UiTest {
         ASSERT_TRUE(test::waitFor([&] { return store->focusedListID() == "tree"; }));
     }
     QString selected() const { return project->treeSelectedID.peek().value_or("none"); }
-    void choose(const QString& row, const QString& item) {
+    // The titles of a row's menu, of which one may be chosen.
+    QStringList menu(const QString& row, const QString& chosen = {}) const {
         robot::click(window.get(), at(row), 1, {}, Qt::RightButton);
-        ASSERT_TRUE(test::waitFor([] { return QApplication::activePopupWidget(); }));
+        EXPECT_TRUE(test::waitFor([] { return QApplication::activePopupWidget(); })) << row.toStdString();
         auto* menu = QApplication::activePopupWidget();
-        const auto actions = menu->actions();
-        auto found = std::ranges::find(actions, item, &QAction::text);
-        ASSERT_NE(found, actions.end());
-        (*found)->trigger();
+        if (!menu) return {};
+        QStringList titles;
+        for (auto* action : menu->actions()) {
+            titles += action->text();
+            if (action->text() == chosen) action->trigger();
+        }
         menu->close();
         QApplication::processEvents();
+        return titles;
     }
     std::shared_ptr<Project> project;
 };
@@ -92,11 +97,91 @@ TEST_F(FileTreeTest, TypesNoControlCharactersIntoTerminals) {
     QStringList typed;
     store->terminals->send = [&](const QString& text, Project&) { typed += text; };
     open(repository);
-    choose("it's.txt", "Insert Path into Terminal");
+    menu("it's.txt", "Insert Path into Terminal");
     EXPECT_EQ(typed.size(), 1);
-    choose(shownPath(keys), "Insert Path into Terminal");
+    menu(shownPath(keys), "Insert Path into Terminal");
     EXPECT_EQ(typed.size(), 1);
     EXPECT_TRUE(*store->toast);
+}
+
+TEST_F(FileTreeTest, OffersWhatFitsEachFile) {
+    test::Repository repository;
+    for (auto* file : {".gitignore", "changed.txt", "gone.txt", "same.txt", "mixed/old.txt"}) repository.write(file, "*.log\n");
+    repository.commit("Files");
+    repository.write("changed.txt", "2");
+    repository.remove("gone.txt");
+    for (auto* file : {"new.txt", "mixed/new.txt", "fresh/new.txt", "debug.log"}) repository.write(file, "2");
+    store->settings.showIgnoredFiles.set(true);
+    open(repository);
+    project->showsIgnored = true;
+    project->treeForceReload = true;
+    project->reloadTree();
+    ASSERT_TRUE(test::waitFor([&] { return has("debug.log"); }));
+
+    const QStringList telling{"Show History", "Rollback…", "Rename…", "Add to .gitignore", "Stop Tracking and Add to .gitignore…"};
+    const std::pair<const char*, QStringList> cases[] = {
+        {"same.txt", {telling[0], telling[2], telling[4]}},
+        {"changed.txt", {telling[0], telling[1], telling[2], telling[4]}},
+        {"gone.txt", {telling[0], telling[1]}},
+        {"new.txt", {telling[2], telling[3]}},
+        {"debug.log", {telling[2]}},
+        {".gitignore", {telling[0], telling[2]}},
+        {"fresh", {telling[2], telling[3]}},
+        {"mixed", {telling[2], telling[4]}},
+    };
+    for (const auto& [row, expected] : cases) {
+        auto offered = menu(row);
+        offered.removeIf([&](const QString& title) { return !telling.contains(title); });
+        EXPECT_EQ(offered, expected) << row;
+    }
+    store->settings.showIgnoredFiles.set(false);
+}
+
+TEST_F(FileTreeTest, AsksForNewNamesButNotOfDeletedFiles) {
+    test::Repository repository;
+    repository.write("a.txt", "1");
+    repository.write("b.txt", "1");
+    repository.commit("Files");
+    repository.remove("a.txt");
+    open(repository);
+    press("↓");
+    for (auto* keys : {"F2", "⇧F6", "⌦", "⌘⌫"}) press(keys);
+    EXPECT_FALSE(*store->dialog);
+    press("↓");
+    for (auto* keys : {"F2", "⇧F6", "⌦", "⌘⌫"}) {
+        press(keys);
+        EXPECT_TRUE(*store->dialog) << keys;
+        store->answerDialog(false);
+    }
+}
+
+// What is dropped on a file goes into its folder.
+TEST_F(FileTreeTest, TakesDroppedFilesIntoFolders) {
+    test::Repository repository;
+    for (auto* file : {"lib/x/deep.txt", "lib/other.txt", "src/a.txt", "top.txt"}) repository.write(file, "1");
+    repository.commit("Files");
+    open(repository);
+    const TreeRow src{.path = "src", .isDirectory = true}, inSrc{.path = "src/a.txt"}, inLib{.path = "lib/x", .isDirectory = true},
+        top{.path = "top.txt"};
+    const struct {
+        TreeRow row;
+        QStringList dropped;
+        QString moved;
+    } cases[] = {
+        {src, {"top.txt"}, "top.txt src/top.txt"},
+        {inSrc, {"lib", "top.txt"}, "lib/ src/lib"},               // only the first
+        {top, {"src/a.txt"}, "src/a.txt a.txt"},
+        {src, {"src/a.txt"}, ""},
+        {inSrc, {"src"}, ""},
+        {inLib, {"lib"}, ""},
+        {src, {"../elsewhere.txt", "lib/other.txt"}, "lib/other.txt src/other.txt"},
+    };
+    for (const auto& [row, dropped, moved] : cases) {
+        QStringList files;
+        for (const auto& file : dropped) files += standardPath(join(project->url.path(), file));
+        const auto move = moveOnto(row, files, *project);
+        EXPECT_EQ(move ? move->from + (move->isDirectory ? "/ " : " ") + move->to : QString(), moved) << dropped.join(" ").toStdString();
+    }
 }
 
 TEST_F(FileTreeTest, MovesDeepTreesInLess) {
