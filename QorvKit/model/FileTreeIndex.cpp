@@ -120,7 +120,9 @@ QList<TreeRow> FileTreeIndex::rows(const QSet<QString>& expanded, const QList<Fi
         listing.changes.insert(change.path, &change);
         for (auto folder = folderOf(change.path); !folder.isEmpty(); folder = folderOf(folder)) listing.changedBelow[folder]++;
     }
+    listing.rows.reserve(rowCount);
     appendRows(all.front(), 0, listing);
+    rowCount = listing.rows.size();
     return listing.rows;
 }
 
@@ -142,17 +144,13 @@ void FileTreeIndex::appendRows(Folder& folder, int depth, Listing& listing) {
         });
         if (listing.rows.last().isExpanded) appendRows(*shown, depth + 1, listing);
     }
-    for (int file : folder.files) {
-        const QString& path = paths[file];
-        const FileChange* change = listing.changes.value(path);
-        listing.rows.append({
-            .id = "f:" + path,
-            .path = path,
-            .name = fileName(path).toString(),
-            .depth = depth,
-            .change = change ? std::optional(*change) : std::nullopt,
-            .isIgnored = file >= ignoredFrom,
-        });
+    const bool mayHaveChanged = folder.path.isEmpty() || listing.changedBelow.contains(folder.path);
+    for (const TreeRow& file : folder.fileRows) {
+        listing.rows.append(file);
+        TreeRow& row = listing.rows.last();
+        row.depth = depth;
+        if (const auto* change = mayHaveChanged ? listing.changes.value(row.path) : nullptr)
+            row.change = std::make_shared<const FileChange>(*change);
     }
 }
 
@@ -161,6 +159,12 @@ void FileTreeIndex::sort(Folder& folder) {
     folder.isSorted = true;
     sortByName(folder.folders, [](const Folder* child) { return fileName(child->path); });
     sortByName(folder.files, [this](int file) { return fileName(paths[file]); });
+    folder.fileRows.clear();
+    for (int file : folder.files) {
+        const QString& path = paths[file];
+        folder.fileRows.push_back(
+            {.id = "f:" + path, .path = path, .name = fileName(path).toString(), .isIgnored = file >= ignoredFrom});
+    }
 }
 
 QList<TreeRow> FileTreeIndex::matchRows(const QList<Fuzzy::Ranked>& matches, const QList<FileChange>& changes,
@@ -176,7 +180,7 @@ QList<TreeRow> FileTreeIndex::matchRows(const QList<Fuzzy::Ranked>& matches, con
             .id = "f:" + match.path,
             .path = match.path,
             .name = fileName(match.path).toString(),
-            .change = change ? std::optional(*change) : std::nullopt,
+            .change = change ? std::make_shared<const FileChange>(*change) : nullptr,
             .positions = match.positions,
             .isIgnored = ignored.contains(match.path),
         });

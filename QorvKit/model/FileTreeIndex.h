@@ -42,6 +42,7 @@ class FileTreeIndex {
         QString path;                              // empty for the root
         std::vector<Folder*> folders = {};
         std::vector<int> files = {};               // places in `paths`
+        std::vector<TreeRow> fileRows = {};        // made when they are first shown, without what may change
         bool isSorted = false;
         bool isIgnored = false;                    // as a whole
         bool needsListing = false;                 // its contents are still to be read from disk
@@ -62,6 +63,7 @@ class FileTreeIndex {
     std::deque<Folder> all;                        // the root first; they never move
     QHash<QStringView, Folder*> byPath;
     std::vector<Folder*> listedFolders;            // those read from disk
+    qsizetype rowCount = 0;                        // when they were last asked for
 };
 
 }  // namespace qorv

@@ -4,6 +4,8 @@
 
 #include "git/FileChange.h"
 
+#include <memory>
+
 namespace qorv {
 
 struct TreeRow {
@@ -13,7 +15,7 @@ struct TreeRow {
     int depth = 0;
     bool isDirectory = false;
     bool isExpanded = false;
-    std::optional<FileChange> change = {};         // of a file
+    std::shared_ptr<const FileChange> change = {}; // of a file; few have one, and there are many rows
     int changedBelow = 0;                          // changes anywhere inside the folder
     QList<int> positions = {};                     // what the filter found, as offsets into the path's UTF-8 form
     bool isIgnored = false;

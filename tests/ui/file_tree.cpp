@@ -37,7 +37,7 @@ struct FileTreeTest : UiTest {
         if (!menu) return {};
         QStringList titles;
         for (auto* action : menu->actions()) {
-            titles += action->text();
+            titles += action->text().section('\t', 0, 0);                    // without its keys
             if (action->text() == chosen) action->trigger();
         }
         menu->close();
