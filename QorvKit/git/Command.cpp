@@ -104,15 +104,17 @@ bool isNetworkCommand(const QStringList& arguments) {
 }
 
 process::Spawn localCommand(const QStringList& arguments, const QString& folder, const RunOptions& run) {
-    Environment environment = processEnvironment(needsLoginPath(subcommand(arguments)) ? 5 : 0);
+    const std::optional<QString> command = subcommand(arguments);
+    Environment environment = processEnvironment(needsLoginPath(command) ? 5 : 0);
     environment["GIT_OPTIONAL_LOCKS"] = "0";
     environment["GIT_TERMINAL_PROMPT"] = "0";
     environment["GIT_PAGER"] = "cat";
     environment["GIT_EDITOR"] = "true";            // takes the message that Git has prepared, and a rebase as it is
     environment["GIT_SEQUENCE_EDITOR"] = "true";
     environment["GIT_MERGE_AUTOEDIT"] = "no";
-    environment["GIT_FLUSH"] = "0";                // else it sends every commit by itself
     environment["LC_ALL"] = "C";
+    // Else these send every commit by itself. Others may start hooks, whose own Git must answer at once.
+    if (command == "log" || command == "rev-list") environment["GIT_FLUSH"] = "0";
     for (const auto& [name, value] : run.environment) environment[name] = value;
 
     const std::optional<QString> proxy = currentProxy();
