@@ -84,6 +84,7 @@ Environment withOwnSettings(Environment environment, const std::optional<QString
         count++;
     }
     environment["GIT_CONFIG_COUNT"] = QString::number(count);
+    environment["GIT_DIFF_OPTS"] = "";             // would add unchanged lines to a comparison, whatever the arguments say
     return environment;
 }
 

@@ -59,7 +59,7 @@ TEST(LineDiff, HeedsNoSettingsOfTheUser) {
     home.write("config", "[diff]\n interHunkContext = 3\n external = false\n noprefix = true\n algorithm = patience\n"
                          "[color]\n ui = always\n[core]\n autocrlf = true\n attributesFile = " + pathToBytes(home.path("attributes")) + "\n");
     home.write("attributes", "* text eol=lf -diff\n");
-    const Environment settings = {{"GIT_CONFIG_GLOBAL", home.path("config")}, {"GIT_EXTERNAL_DIFF", "false"}};
+    const Environment settings = {{"GIT_CONFIG_GLOBAL", home.path("config")}, {"GIT_EXTERNAL_DIFF", "false"}, {"GIT_DIFF_OPTS", "-u3"}};
     EXPECT_EQ(Git::diff("1\n2\n3\n", "a\n2\nb\n", false, settings), (QList<Hunk>{{0, 1, 0, 1}, {2, 1, 2, 1}}));
     EXPECT_EQ(Git::diff("1\r\n2\r\n", "1\n2\r\n", false, settings), (QList<Hunk>{{0, 1, 0, 1}}));
     EXPECT_EQ(Git::diff("1\n  2\n", "1\n2\n", true, settings), QList<Hunk>());
