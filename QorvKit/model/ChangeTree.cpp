@@ -100,7 +100,7 @@ QList<ChangeRow> rows(const QList<FileChange>& all, bool flat, const QSet<QStrin
     QList<ChangeRow> rows;
     rows.reserve(changes.size());
     for (const auto& [key, title] : titles) {
-        const Files section = sections.value(key);
+        const Files& section = sections[key];
         if (section.isEmpty()) continue;
         const QString id = "g:" + key;
         rows.append({id, 0, ChangeRow::Group{title, int(section.size())}, !collapsed.contains(id)});

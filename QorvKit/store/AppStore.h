@@ -271,7 +271,6 @@ class AppStore : public std::enable_shared_from_this<AppStore> {
 
     // ---- ChangeTargets.cpp: what an action on the list of changes applies to ----
 
-    QList<FileChange> filteredChanges(const Project&) const;             // those that the list's filter shows
     QList<FileChange> selectedChanges(const Project&) const;
     QList<FileChange> actionChanges(const ChangeRow&, const Project&) const;   // of a row's menu: the selection, if the row is in it
     void toggleIncluded(Project&);                 // the selection, for the next commit

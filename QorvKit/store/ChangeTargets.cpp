@@ -22,20 +22,20 @@ QString aboutFiles(const QList<FileChange>& files, const QString& one, const QSt
     return files.size() == 1 ? fill(one, shownPath(lastName(files.first().path))) : fill(several, int(files.size()));
 }
 
-QList<FileChange> AppStore::filteredChanges(const Project& project) const {
-    return ChangeTree::filtered(project.allChanges(), project.filter);
+static QList<FileChange> changesIn(const QSet<QString>& rows, const Project& project) {
+    return ChangeTree::filtered(ChangeTree::changesForRows(rows, project.allChanges()), project.filter);
 }
 
 QList<FileChange> AppStore::selectedChanges(const Project& project) const {
     QSet<QString> rows = project.selectedChangeIDs;
     if (const auto& shown = *project.selectedChangeID) rows.insert(*shown);
-    return ChangeTree::changesForRows(rows, filteredChanges(project));
+    return changesIn(rows, project);
 }
 
 QList<FileChange> AppStore::actionChanges(const ChangeRow& row, const Project& project) const {
     const auto& selected = *project.selectedChangeIDs;
     if (selected.size() > 1 && selected.contains(row.id)) return selectedChanges(project);
-    return ChangeTree::changesForRows({row.id}, filteredChanges(project));
+    return changesIn({row.id}, project);
 }
 
 // Files below a folder that is there itself need no line of their own.
@@ -76,7 +76,7 @@ static void tickOrUntick(const QList<FileChange>& changes, Project& project) {
 void AppStore::toggleIncluded(Project& project) { tickOrUntick(selectedChanges(project), project); }
 
 void AppStore::toggleIncluded(const ChangeRow& row, Project& project) {
-    tickOrUntick(ChangeTree::changesForRows({row.id}, filteredChanges(project)), project);
+    tickOrUntick(changesIn({row.id}, project), project);
 }
 
 }  // namespace qorv

@@ -29,8 +29,8 @@ struct ChangedFiles : Component {
     View body();
 
    private:
-    View list(const QList<ChangeRow>& rows);
-    std::function<View(const ChangeRow&)> rowContent() const;
+    View list(const QList<ChangeRow>& rows, const QList<FileChange>& shown);
+    std::function<View(const ChangeRow&)> rowContent(const QList<FileChange>& shown) const;
     bool handleKey(const InputEvent&, const ChangeRow* current, const QList<ChangeRow>& rows) const;
     void open(const ChangeRow&) const;
     void showDiff(const ChangeRow&) const;
