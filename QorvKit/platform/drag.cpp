@@ -21,7 +21,7 @@ std::optional<RowDrag> running;
 
 // The icons as a pile, the first one on top.
 QPixmap pile(const std::vector<QPixmap>& icons) {
-    constexpr int most = 4, step = 4;
+    constexpr int most = 5, step = 4;
     if (icons.empty()) return {};
     int count = std::min<int>(most, icons.size());
     double ratio = icons[0].devicePixelRatio();

@@ -22,6 +22,12 @@ std::optional<Spoken> spokenAs(Element&);          // none: it says nothing by i
 QString textInside(const Element&);                // of all texts that can be seen, joined by spaces
 QString labelOf(const Element&);
 
+// A widget that shows nothing and only has the keys of a painted control or list: it speaks for that, in a list for the selected
+// row. A name of its own comes first.
+struct KeysOfPainted {
+    virtual ~KeysOfPainted() = default;
+};
+
 class Host;
 void offerToAssistiveTools();                      // every host from now on
 void tellAssistiveTools(Host&);                    // that other things are to be seen

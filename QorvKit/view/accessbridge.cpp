@@ -10,6 +10,16 @@ namespace qorv::view {
 
 namespace {
 
+QAccessible::Role roleOf(Role role) {
+    switch (role) {
+        case Role::Button: return QAccessible::Button;
+        case Role::CheckBox: return QAccessible::CheckBox;
+        case Role::Item: return QAccessible::ListItem;
+        case Role::Text: break;
+    }
+    return QAccessible::StaticText;
+}
+
 // One spoken view. Its handle tells when the view has gone; Qt deletes it with the host's other interfaces.
 class SpokenInterface : public QAccessibleInterface, public QAccessibleActionInterface {
    public:
@@ -36,13 +46,7 @@ class SpokenInterface : public QAccessibleInterface, public QAccessibleActionInt
     }
     QAccessible::Role role() const override {
         auto now = said();
-        switch (now ? now->role : Role::Text) {
-            case Role::Button: return QAccessible::Button;
-            case Role::CheckBox: return QAccessible::CheckBox;
-            case Role::Item: return QAccessible::ListItem;
-            case Role::Text: break;
-        }
-        return QAccessible::StaticText;
+        return roleOf(now ? now->role : Role::Text);
     }
     QAccessible::State state() const override {
         QAccessible::State state;
@@ -133,13 +137,58 @@ class HostInterface : public QAccessibleWidget {
     mutable int turn = -1;
 };
 
+class KeysInterface : public QAccessibleWidget {
+   public:
+    explicit KeysInterface(QWidget& keys) : QAccessibleWidget(&keys, QAccessible::Client) {}
+
+    QString text(QAccessible::Text kind) const override {
+        const QString own = QAccessibleWidget::text(kind);
+        const auto control = served();
+        if (kind != QAccessible::Name || !control || own == control->name) return own;
+        return own.isEmpty() ? control->name : control->selected ? own + ", " + control->name : own;
+    }
+    QAccessible::Role role() const override {
+        const auto control = served();
+        return control && control->role != Role::Text ? roleOf(control->role) : QAccessible::Client;
+    }
+
+   private:
+    // Around the widget, or before it: it is the background of what it serves.
+    std::optional<Spoken> served() const {
+        auto* host = dynamic_cast<Host*>(widget()->parentWidget());
+        Element* at = host ? host->elementOf(widget()) : nullptr;
+        while (at && at->children.size() < 2) at = at->parent;
+        if (!at) return {};
+        for (auto* around = at; around; around = around->parent) {
+            if (auto control = spokenAs(*around)) return control;
+        }
+        const std::vector<Spoken> inside = spoken(*at);
+        auto found = std::ranges::find_if(inside, &Spoken::selected);
+        if (found == inside.end()) found = std::ranges::find(inside, Role::Button, &Spoken::role);
+        return found == inside.end() ? std::nullopt : std::optional(*found);
+    }
+};
+
+// The keyboard has stayed, but what it is at has another name: the arrow keys have led to another row.
+void tellOfKeyboard(const Host& host) {
+    static QString last;
+    auto* focused = host.window()->focusWidget();
+    if (!dynamic_cast<KeysOfPainted*>(focused) || focused->parentWidget() != &host) return;
+    const QString name = QAccessible::queryAccessibleInterface(focused)->text(QAccessible::Name);
+    if (std::exchange(last, name) == name) return;
+    QAccessibleEvent event(focused, QAccessible::NameChanged);
+    QAccessible::updateAccessibility(&event);
+}
+
 }  // namespace
 
 void offerToAssistiveTools() {
     static bool once = [] {
         QAccessible::installFactory([](const QString&, QObject* object) -> QAccessibleInterface* {
-            auto* host = dynamic_cast<Host*>(object);          // all classes without moc are "QWidget" by name
-            return host ? new HostInterface(*host) : nullptr;
+            // All classes without moc are "QWidget" by name.
+            if (auto* host = dynamic_cast<Host*>(object)) return new HostInterface(*host);
+            if (dynamic_cast<KeysOfPainted*>(object)) return new KeysInterface(*static_cast<QWidget*>(object));
+            return nullptr;
         });
         return true;
     }();
@@ -150,6 +199,7 @@ void tellAssistiveTools(Host& host) {
     if (!QAccessible::isActive()) return;
     QAccessibleEvent event(&host, QAccessible::ObjectReorder);
     QAccessible::updateAccessibility(&event);
+    tellOfKeyboard(host);
 }
 
 }  // namespace qorv::view

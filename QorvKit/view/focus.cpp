@@ -4,6 +4,7 @@
 #include "platform/keytable.h"
 #include "platform/tasks.h"
 #include "platform/timers.h"
+#include "view/access.h"
 #include "view/node.h"
 
 #include <QKeyEvent>
@@ -37,7 +38,7 @@ void ListFocus::take() const {
 
 namespace {
 
-class Catcher : public QWidget, public KeyView {
+class Catcher : public QWidget, public KeyView, public KeysOfPainted {
    public:
     Catcher() {
         setAttribute(Qt::WA_TransparentForMouseEvents);

@@ -2,6 +2,7 @@
 
 #include "support.h"
 #include "view/access.h"
+#include "view/focus.h"
 
 #include <QAccessible>
 
@@ -40,6 +41,27 @@ TEST_F(Speaking, NamesWhatCanBeClickedAndReadsTheRest) {
     EXPECT_TRUE(host->child(4)->state().selected);
     host->child(1)->actionInterface()->doAction(QAccessibleActionInterface::pressAction());
     EXPECT_EQ(pressed, 1);
+}
+
+TEST_F(Speaking, TellsWhatHasTheKeyboard) {
+    KeyCatcher keys{.name = {}, .onKey = [](const InputEvent&) { return false; }};
+    KeyCatcher named = keys;
+    named.spoken = "Themes";
+    Probe probe(VStack({
+        Text("Commit").onClick([] {}).background(keys),
+        Text("Fetch").background(keys).checked(true),
+        VStack({Text("one").selected(false), Text("two").selected(true)}).background(keys),
+        VStack({Text("light").selected(true), Text("dark").selected(false)}).background(named),
+    }), {200, 200});
+
+    QStringList told;
+    for (auto* widget : probe.host().findChildren<QWidget*>()) {
+        auto* spoken = QAccessible::queryAccessibleInterface(widget);
+        told << spoken->text(QAccessible::Name) + " " + QString::number(spoken->role());
+    }
+    auto expected = [](const char* name, QAccessible::Role role) { return QString(name) + " " + QString::number(role); };
+    EXPECT_EQ(told, QStringList({expected("Commit", QAccessible::Button), expected("Fetch", QAccessible::CheckBox),
+                                 expected("two", QAccessible::ListItem), expected("Themes, light", QAccessible::ListItem)}));
 }
 
 }  // namespace
