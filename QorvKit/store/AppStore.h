@@ -485,6 +485,7 @@ class AppStore : public std::enable_shared_from_this<AppStore> {
     void addToLog(const QString& hash, Project&);
 
     // Viewing.cpp
+    void readSelected(Project&);
     void bringForward(Project&);
     DiffRequest requestForPath(const QString& path, const Project&) const;
     DiffRequest commitRequest(const FileChange&, const Commit&, const Project&) const;
@@ -549,6 +550,8 @@ class AppStore : public std::enable_shared_from_this<AppStore> {
     void setTerminalShell(const QString& command); // Preferences.cpp
 
     TaskSlot goneFile;                             // looks whether the browsed file still exists
+    Timer selectionTimer;
+    double selectedAt = -1;                        // in `seconds()`
     Timer toastTimer;
     Timer memoryTimer;
     QPointer<QWidget> responderBeforePopup;

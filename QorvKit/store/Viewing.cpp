@@ -10,6 +10,8 @@
 
 namespace qorv {
 
+using namespace std::chrono_literals;
+
 // ---------------------------------------------------------------------------------------------------- Requests
 
 static const FileChange* changeAt(const QString& path, const QList<FileChange>& changes) {
@@ -178,8 +180,18 @@ void AppStore::select(Project& project) {
         saveProjects();
     }
     updateDormancy();
-    project.refresh();
+    readSelected(project);
     updateViewer();
+}
+
+// A held arrow key runs through dozens of projects: of those only the one where it stops is read.
+void AppStore::readSelected(Project& project) {
+    constexpr auto pause = 150ms;
+    const double now = seconds();
+    if (now - std::exchange(selectedAt, now) > std::chrono::duration<double>(pause).count()) return project.refresh();
+    selectionTimer = after(pause, [this] {
+        if (auto* selected = selectedProject()) selected->refresh();
+    });
 }
 
 void AppStore::showTab(ProjectTab tab) {

@@ -128,3 +128,15 @@ TEST_F(Sidebar, FindsProjectsByNameAndPlace) {
     for (const auto& row : store->sidebarRows({2, 77})) rows.append(at(row.index).key);
     EXPECT_EQ(rows, (QStringList{"/src/app", "/src/app/plugins/apptests"}));
 }
+
+TEST_F(Sidebar, ReadsOnlyWhereAHeldKeyStops) {
+    FakeClock clock;
+    addAll({"/a", "/b", "/c"});
+    for (int i = 0; i < 3; i++) store->select(at(i));
+    const auto isRead = [&](int i) { return at(i).isRefreshing.peek() || at(i).hasLoaded.peek(); };
+    EXPECT_TRUE(isRead(0));
+    EXPECT_FALSE(isRead(2));
+    clock.advance(std::chrono::seconds(1));
+    EXPECT_FALSE(isRead(1));
+    EXPECT_TRUE(isRead(2));
+}
