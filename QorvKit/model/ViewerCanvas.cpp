@@ -14,6 +14,8 @@ constexpr double pinchOfOneStep = 0.18;
 
 }  // namespace
 
+CodeCanvasView* ViewerModel::canvas() const { return container ? container->canvas : nullptr; }
+
 void ViewerModel::attach(CodeScrollContainer& next) {
     container = &next;
     CodeCanvasView& canvas = *next.canvas;

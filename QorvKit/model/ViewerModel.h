@@ -46,6 +46,7 @@ class ViewerModel final : public CodeCanvasDelegate, public std::enable_shared_f
 
     Settings& settings;
     QPointer<CodeScrollContainer> container;       // that was attached last
+    CodeCanvasView* canvas() const;                // in it; none while nothing is attached
 
     // ---- What is shown (ViewerModel.cpp) ----
 

@@ -148,6 +148,9 @@ void AppStore::attach(const std::shared_ptr<Project>& project) {
     };
     project->showsIgnored = settings.showIgnoredFiles.peek();
     project->usesStagingArea.set(settings.useStagingArea.peek());
+    project->onInclusionChanged = weakly(shared_from_this(), [this, changed = project.get()] {
+        if (changed == selectedProject()) updateViewerExclusions();
+    });
     project->onStage = weakly(shared_from_this(), [this, changed = project.get()](bool stage, const QList<FileChange>& changes) {
         stageFiles({{changed, changes}}, stage);
     });
@@ -190,6 +193,8 @@ void AppStore::wireViewer() {
         return store ? store->viewerContextMenu() : std::nullopt;
     };
     viewer->onRevertHunk = weakly(shared_from_this(), [this](int hunk) { rollBackHunk(hunk); });
+    viewer->onToggleCommitHunk = weakly(shared_from_this(), [this](int hunk) { toggleHunkInclusion(hunk); });
+    viewer->onDocumentChanged = weakly(shared_from_this(), [this] { viewerDocumentChanged(); });
     viewer->onFileWritten = weakly(shared_from_this(), [this](const Location& root) {
         if (auto project = listedProject(root)) project->refresh();
     });

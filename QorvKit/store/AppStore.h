@@ -45,6 +45,7 @@ class ShortcutRecorder;
 class TerminalManager;
 class ViewerModel;
 struct ChangeRow;
+struct PickableChange;
 
 namespace WorkingTree {
 struct UndoOutcome;
@@ -292,6 +293,13 @@ class AppStore : public std::enable_shared_from_this<AppStore> {
     void stageLines(const QSet<ChangeLine>&, const FileChange&, Project&, bool wholeHunk);
     void setTracked(bool add, const QList<FileChange>&, Project&);       // new files, to follow their ticks
 
+    // ---- PickingLines.cpp: hunks and lines of the viewer's file, for the next commit ----
+
+    void toggleHunkInclusion(int hunk);
+    bool addInclusionItems(Menu&, Project&);       // for the selected lines or the change that was clicked; false: none
+    void updateViewerExclusions();                 // shows what is left out
+    void viewerDocumentChanged();                  // lines that are left out move along with their texts
+
     // ---- Committing.cpp ----
 
     void commit();                                 // what the selected project includes, or the merge that it is in
@@ -528,6 +536,12 @@ class AppStore : public std::enable_shared_from_this<AppStore> {
     std::optional<FileChange> viewerChange(const Project&) const;        // the local change that the viewer shows
     void moveSelection(const QList<FileChange>& leaving, Project&);
     void rollBackHunkInText(int hunk, Project&);
+
+    // PickingLines.cpp
+    QSet<ChangeLine> selectedChangeLines(const PickableChange&) const;
+    void includeLines(bool include, const QSet<ChangeLine>&, Project&);
+
+    void addChangeItems(Menu&, Project&);          // ViewedFile.cpp
 
     void followRename(const QString& from, const QString& to, bool isDirectory, Project&);     // RenamingFiles.cpp
 

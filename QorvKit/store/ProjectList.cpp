@@ -132,6 +132,7 @@ void AppStore::projectDidRefresh(Project& project) {
     if (&project != selectedProject()) return;
     if (sidebarVisible.peek()) project.reloadTree();
     updateViewer();
+    updateViewerExclusions();
 }
 
 }  // namespace qorv

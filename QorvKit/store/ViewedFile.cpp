@@ -11,8 +11,6 @@
 
 namespace qorv {
 
-static CodeCanvasView* canvasOf(const ViewerModel& viewer) { return viewer.container ? viewer.container->canvas : nullptr; }
-
 // ---------------------------------------------------------------------------------------------------- The context menu
 
 // Cut, Copy and Paste as far as they make sense now.
@@ -27,16 +25,38 @@ static Menu editItems(CodeCanvasView& canvas) {
     return items;
 }
 
+// For the local change that is shown, if it is one.
+void AppStore::addChangeItems(Menu& menu, Project& project) {
+    const auto change = viewerChange(project);
+    if (!change) return;
+    const auto add = [&](const QString& title, auto run) {
+        menu.push_back({.title = title, .run = weakly(shared_from_this(), [run, kept = project.shared_from_this()] { run(*kept); })});
+    };
+    const auto hunk = viewer->canvas() ? viewer->canvas()->contextHunk : std::nullopt;
+    if (hunk && viewer->canRevertChanges()) {
+        add(say("Rollback This Change", "回滚这一处变更"), [this, hunk](Project&) { rollBackHunk(*hunk); });
+    }
+    if (!rollable({*change}).isEmpty()) {
+        add(say("Rollback File…", "回滚整个文件…"), [this, change](Project& kept) { confirmRollBack({*change}, kept); });
+    }
+    if (!newFiles({*change}).isEmpty()) {
+        add(say("Delete File…", "删除文件…"), [this, change](Project& kept) { confirmDeleteNewFiles({*change}, kept); });
+    }
+    menu.push_back(MenuItem::separator());
+    if (addInclusionItems(menu, project)) menu.push_back(MenuItem::separator());
+}
+
 std::optional<Menu> AppStore::viewerContextMenu() {
     const auto& shown = viewer->request.peek();
     if (!shown) return {};
-    auto* canvas = canvasOf(*viewer);
+    auto* canvas = viewer->canvas();
     const auto item = [this](const QString& title, auto run) {
         return MenuItem{.title = title, .run = weakly(shared_from_this(), run)};
     };
 
     Menu menu = canvas ? editItems(*canvas) : Menu();
     menu.push_back(MenuItem::separator());
+    if (auto* project = selectedProject()) addChangeItems(menu, *project);
     if (edition() != Edition::appStore && !shown->root.isRemote()) {
         auto place = canvas ? canvas->contextEditorLocation.value_or(canvas->editorLocation()) : LinePosition{1, 1};
         menu.push_back(item(EditorLauncher::openInTitle(), [this, file = *shown, place] {
@@ -60,7 +80,7 @@ void AppStore::copyPath(bool withLine) {
     const auto& shown = viewer->request.peek();
     if (!shown) return;
     QString text = shown->path;
-    if (auto* canvas = canvasOf(*viewer); canvas && withLine) text += ':' + QString::number(canvas->anchorLine());
+    if (auto* canvas = viewer->canvas(); canvas && withLine) text += ':' + QString::number(canvas->anchorLine());
     copyText(text);
     showToast(fill(say("Copied %1", "已复制 %1"), shownPath(text)));
 }
@@ -79,7 +99,7 @@ void AppStore::insertPathIntoTerminal() {
     const auto& shown = viewer->request.peek();
     if (!project || !shown || shown->root != project->url || !terminals->send) return;
     QString lines;
-    auto* canvas = canvasOf(*viewer);
+    auto* canvas = viewer->canvas();
     if (const auto selected = canvas ? canvas->selectedLineRange() : std::nullopt) {
         lines = ':' + QString::number(selected->first);
         if (selected->second != selected->first) lines += '-' + QString::number(selected->second);
@@ -89,7 +109,7 @@ void AppStore::insertPathIntoTerminal() {
 
 void AppStore::findInFiles() {
     if (!selectedProject()) return;
-    auto* canvas = canvasOf(*viewer);
+    auto* canvas = viewer->canvas();
     auto text = canvas ? canvas->selectedText() : std::nullopt;
     if (text && (text->isEmpty() || text->contains('\n'))) text.reset();
     finder->open(text);

@@ -82,9 +82,9 @@ TEST_F(ViewedFile, HasAMenuOfItsOwn) {
     show("a.txt");
     EXPECT_THAT(menu().first(3), ElementsAre("Cut", "Copy", ""));
     copyText("x");
-    EXPECT_THAT(menu(), ElementsAre("Cut", "Copy", "Paste", "", "Open in Editor…", "Annotate with Git Blame", "Show History", "",
-                                    "Select in File Tree", "Insert Path into Terminal", "Show in File Manager", "", "Copy Path",
-                                    "Copy Path with Line Number"));
+    EXPECT_THAT(menu(), ElementsAre("Cut", "Copy", "Paste", "", "Delete File…", "", "Open in Editor…", "Annotate with Git Blame",
+                                    "Show History", "", "Select in File Tree", "Insert Path into Terminal", "Show in File Manager", "",
+                                    "Copy Path", "Copy Path with Line Number"));
 }
 
 TEST_F(ViewedFile, IsFoundInTheTree) {

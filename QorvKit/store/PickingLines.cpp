@@ -1,0 +1,82 @@
+// Hunks and single lines of the change in the viewer: which of them the next commit takes.
+
+#include "canvas/CodeCanvasView.h"
+#include "model/PickableChange.h"
+#include "model/ViewerModel.h"
+#include "platform/language.h"
+#include "store/AppStore.h"
+
+namespace qorv {
+
+void AppStore::toggleHunkInclusion(int hunk) {
+    auto* project = selectedProject();
+    const auto shown = project ? PickableChange::shownIn(*viewer, *project) : std::nullopt;
+    if (!shown || hunk < 0 || hunk >= shown->document->hunks.size()) return;
+    if (project->isStaging()) return stageLines(shown->linesOfHunk(hunk), shown->change, *project, true);
+    project->toggleHunk(hunk, *shown);
+}
+
+void AppStore::includeLines(bool include, const QSet<ChangeLine>& lines, Project& project) {
+    const auto shown = PickableChange::shownIn(*viewer, project);
+    if (!shown) return;
+    if (!project.isStaging()) return project.includeLines(include, lines, *shown);
+    // Only across: what is staged already cannot be staged again.
+    if (include != project.isIncluded(shown->change)) stageLines(lines, shown->change, project, false);
+}
+
+void AppStore::updateViewerExclusions() {
+    auto* canvas = viewer->canvas();
+    if (!canvas || viewer->isLoading.peek()) return;
+    auto* project = selectedProject();
+    const auto shown = project ? PickableChange::shownIn(*viewer, *project) : std::nullopt;
+    canvas->setCommitTicks(shown ? std::optional(project->commitTicks(shown->change)) : std::nullopt);
+}
+
+void AppStore::viewerDocumentChanged() {
+    auto* project = selectedProject();
+    const auto shown = project ? PickableChange::shownIn(*viewer, *project) : std::nullopt;
+    if (shown && project->excludedLines.peek().contains(shown->change.path)) project->moveExcludedLines(*shown);
+    updateViewerExclusions();
+}
+
+// ---------------------------------------------------------------------------------------------------- In the viewer's menu
+
+// Whoever has only placed the caret has selected no line.
+QSet<ChangeLine> AppStore::selectedChangeLines(const PickableChange& shown) const {
+    const auto* canvas = viewer->canvas();
+    return canvas && canvas->selectedText() ? shown.linesAt(canvas->selectedSourceLines()) : QSet<ChangeLine>();
+}
+
+bool AppStore::addInclusionItems(Menu& menu, Project& project) {
+    const auto shown = PickableChange::shownIn(*viewer, project);
+    if (!shown) return false;
+    const bool isStaging = project.isStaging(), isIncluded = project.isIncluded(shown->change);
+    const auto leftOut = project.leftOutLines(*shown);
+    const auto count = menu.size();
+
+    if (const auto lines = selectedChangeLines(*shown); !lines.isEmpty()) {
+        const auto add = [&](bool include, const QString& title) {
+            menu.push_back({.title = title, .run = weakly(shared_from_this(), [=, this, kept = project.shared_from_this()] {
+                includeLines(include, lines, *kept);
+            })});
+        };
+        if (isStaging) {
+            add(!isIncluded, isIncluded ? say("Unstage Selected Lines", "取消暂存选中的行") : say("Stage Selected Lines", "暂存选中的行"));
+            return true;
+        }
+        if (lines.intersects(leftOut)) add(true, say("Include Selected Lines in Commit", "提交选中的行"));
+        if (!leftOut.contains(lines)) add(false, say("Exclude Selected Lines from Commit", "不提交选中的行"));
+        return menu.size() > count;
+    }
+
+    const auto hunk = viewer->canvas() ? viewer->canvas()->contextHunk : std::nullopt;
+    if (!hunk || *hunk >= shown->document->hunks.size()) return false;
+    const QString title = isStaging
+        ? isIncluded ? say("Unstage This Change", "取消暂存这一处变更") : say("Stage This Change", "暂存这一处变更")
+        : leftOut.contains(shown->linesOfHunk(*hunk)) ? say("Include This Change in Commit", "提交这一处变更")
+                                                      : say("Exclude This Change from Commit", "不提交这一处变更");
+    menu.push_back({.title = title, .run = weakly(shared_from_this(), [this, hunk] { toggleHunkInclusion(*hunk); })});
+    return true;
+}
+
+}  // namespace qorv
