@@ -35,6 +35,12 @@ void AppStore::copyToPasteboard(const QString& text) {
 
 // ---------------------------------------------------------------------------------------------------- Popups
 
+// Fades in and out. One popup takes the place of another at once.
+static void put(std::optional<Popup> next, Observed<std::optional<Popup>>& popup) {
+    if (next.has_value() == popup.peek().has_value()) return popup.set(next);
+    view::animate({.spring = false, .seconds = 0.1}, [&] { popup.set(next); });
+}
+
 void AppStore::showPopup(Popup next) {
     if (!popup.peek()) responderBeforePopup = focusedView(window);
     if (popup.peek() == Popup::dialog && next != Popup::dialog) cancelDialog();
@@ -45,7 +51,7 @@ void AppStore::showPopup(Popup next) {
     } else if (popup.peek() == Popup::gitGraph) {
         graphUnderDialog.set(true);
     }
-    popup.set(next);
+    put(next, popup);
 }
 
 void AppStore::closePopup(bool restoreFocus) {
@@ -54,7 +60,7 @@ void AppStore::closePopup(bool restoreFocus) {
     Action cancel = popup.peek() == Popup::dialog && dialog.peek() ? dialog.peek()->onCancel : Action();
     graphUnderDialog.set(false);
     dialog.set({});
-    popup.set(backToGraph ? std::optional(Popup::gitGraph) : std::nullopt);
+    put(backToGraph ? std::optional(Popup::gitGraph) : std::nullopt, popup);
 
     if (backToGraph) {
         gitGraph->focusGraph();
