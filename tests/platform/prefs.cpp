@@ -91,6 +91,7 @@ TEST_F(PreferencesFile, DamagedIsSetAsideAndToldOnce) {
 
 TEST(Preferences, AFullDiskIsToldOnceAndLosesNothing) {
     if (!test::canMount()) GTEST_SKIP() << "needs the right to mount";
+    test::application();
     test::SmallDisk disk(256 << 10);
     disk.write("preferences.json", R"({"a": 1})");
     disk.fill();

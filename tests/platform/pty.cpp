@@ -121,9 +121,10 @@ TEST_F(Terminal, EndsThoughSomebodyKeepsItOpen) {
 TEST_F(Terminal, ClosingItHangsUp) {
     startShell({"-i"});
     pty->send("echo \"<$$>\"; sleep 60\n");
+    int shell = 0;                                 // the typed line may be echoed before it has run
+    EXPECT_TRUE(waitFor([&] { return (shell = seen.sliced(seen.lastIndexOf('<') + 1).split('>')[0].toInt()); }));
     EXPECT_TRUE(waitFor([&] { return pty->foregroundProgram() == "sleep"; }));
-    int shell = seen.sliced(seen.lastIndexOf('<') + 1).split('>')[0].toInt();
-    EXPECT_EQ(kill(shell, 0), 0);
+    ASSERT_EQ(kill(shell, 0), 0);
     pty = nullptr;
     EXPECT_TRUE(waitFor([&] { return kill(shell, 0) != 0; }));
     EXPECT_EQ(exits, 0);
