@@ -75,8 +75,12 @@ BENCHMARK(walkThroughTree)->Unit(benchmark::kMillisecond);
 
 void openWholeTree(benchmark::State& state) {
     Scene scene;
-    for (int i = 0; auto _ : state) {
-        scene.project().treeExpanded.set(i++ % 2 ? scene.folders : QSet<QString>());
+    for (auto _ : state) {
+        state.PauseTiming();
+        scene.project().treeExpanded.set({});
+        scene.frame();
+        state.ResumeTiming();
+        scene.project().treeExpanded.set(scene.folders);
         scene.frame();
     }
 }
