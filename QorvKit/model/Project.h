@@ -238,7 +238,7 @@ class Project : public std::enable_shared_from_this<Project> {
     Task<> prefillMergeMessage(std::optional<RepoOperation> now);
     void markLogStale();
     Task<> watchGitFolders();
-    void watchAgain();
+    void watchAgain(bool wasAway);
     void startPolling();
     void heardChange(bool gitStateChanged);
     std::function<void(bool)> teller();            // calls it from the watcher's thread

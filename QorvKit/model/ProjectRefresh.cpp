@@ -42,7 +42,7 @@ Task<> Project::reload() {
     } catch (const Error& error) {
         problem = error.text;
     }
-    if (hadFailed && !problem) watchAgain();
+    if (!problem) watchAgain(hadFailed);
     errorMessage.set(problem);
     hasLoaded.set(true);
     isRefreshing.set(false);
@@ -58,6 +58,7 @@ Task<> Project::reload() {
 }
 
 Task<> Project::readStatus() {
+    if (watch && watch->lostRoot()) gitDirectory.reset();                // what is there now may be another repository
     if (!gitDirectory) {
         gitDirectory = co_await background([repo = url] { return Git::gitDirectory(repo); });
         co_await watchGitFolders();
@@ -114,9 +115,10 @@ void Project::stopWatching() {
     pollTimer = {};
 }
 
-// A folder that was gone, or on a disk that was, has come back.
-void Project::watchAgain() {
-    if (!watch || watch->complete()) return;
+// A folder that was gone, or on a disk that was, has come back. Another may have taken its place before anybody missed it.
+void Project::watchAgain(bool wasAway) {
+    const auto isOver = [&](const auto& old) { return old && (old->lostRoot() || (wasAway && !old->complete())); };
+    if (!isOver(watch) && !isOver(gitWatch)) return;
     stopWatching();
     startWatching();
 }

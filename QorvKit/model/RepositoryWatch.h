@@ -27,6 +27,7 @@ class RepositoryWatch {
     RepositoryWatch(const GitFolders& folders, Heard heard);
 
     bool complete() const { return watch.complete(); }                   // false: poll
+    bool lostRoot() const { return watch.lostRoot(); }                   // watch anew once the repository can be read again
 
    private:
     FolderWatch watch;

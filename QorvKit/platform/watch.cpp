@@ -26,6 +26,7 @@ struct FolderWatch::Inside {
     std::recursive_mutex calls;                    // held while one of them runs
     bool gone = false;                             // under it
     std::atomic<bool> complete = true;
+    std::atomic<bool> lostRoot = false;
     qint64 since = 0;                              // nanoseconds, as files count them
 
     // The rest belongs to the watcher's thread.
@@ -160,6 +161,7 @@ class Watcher {
             tell(place.owner, place.path);
             if (mask & (IN_IGNORED | IN_MOVE_SELF)) {
                 remove(place.owner, place.path);
+                place.owner->lostRoot = true;
                 becomeIncomplete(place.owner);
             }
         } else if (mask & IN_IGNORED) {
@@ -261,5 +263,7 @@ FolderWatch::~FolderWatch() {
 }
 
 bool FolderWatch::complete() const { return inside->complete; }
+
+bool FolderWatch::lostRoot() const { return inside->lostRoot; }
 
 }  // namespace qorv

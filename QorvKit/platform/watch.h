@@ -28,6 +28,7 @@ class FolderWatch {
     FolderWatch& operator=(const FolderWatch&) = delete;
 
     bool complete() const;                         // false: a root is missing or the system gives no more watches. Poll then.
+    bool lostRoot() const;                         // one went away or was replaced: only a new watch finds it again
 
     struct Inside;
 

@@ -7,6 +7,7 @@
 
 #include <gmock/gmock.h>
 
+#include <filesystem>
 #include <fstream>
 
 #include <sys/resource.h>
@@ -170,6 +171,23 @@ TEST(Refresh, KeepsWhatItKnowsWhenAFolderIsAway) {
     EXPECT_FALSE(watched.project->errorMessage.peek());
     watched.repo.write("newer.txt", "3\n");
     EXPECT_TRUE(waitFor([&] { return watched.project->status.peek().changes.size() == 2; }, 2s));
+}
+
+TEST(Refresh, FollowsTheFolderThatTookTheOldPlace) {
+    const test::Folder place;
+    Repository main;
+    main.commit("First", "file.txt", "1\n");
+    main.git({"worktree", "add", "-b", "side", place.path("here")});
+    main.git({"clone", "-q", main.path(), place.path("next")});
+    Watched watched(Location::folder(place.path("here")));
+
+    std::filesystem::rename(place.path("here").toStdString(), place.path("old").toStdString());
+    std::filesystem::rename(place.path("next").toStdString(), place.path("here").toStdString());
+    EXPECT_TRUE(waitFor([&] { return watched.project->status.peek().branch == "main"; }, 2s));
+    EXPECT_EQ(watched.project->gitDirectory->path(), place.path("here/.git"));
+    pass(1500ms);
+    place.write("here/new.txt", "2\n");
+    EXPECT_TRUE(waitFor([&] { return paths(watched.project->status.peek().changes) == QStringList("new.txt"); }, 2s));
 }
 
 TEST(Refresh, OffersTheMessageOfAMerge) {
