@@ -14,6 +14,7 @@
 #include "store/AppStore.h"
 #include "view/host.h"
 
+#include <QAccessible>
 #include <QAction>
 #include <QApplication>
 #include <QClipboard>
@@ -199,7 +200,8 @@ Attempt tellValue(Words) {
         QVariant whole = widget.property("plainText");
         QInputMethodQueryEvent line(Qt::ImSurroundingText);
         QCoreApplication::sendEvent(&widget, &line);
-        print((whole.isValid() ? whole : line.value(Qt::ImSurroundingText)).toString());
+        const QVariant text = whole.isValid() ? whole : line.value(Qt::ImSurroundingText);
+        print(text.isValid() ? text.toString() : QAccessible::queryAccessibleInterface(&widget)->text(QAccessible::Name));
     }};
 }
 
