@@ -36,16 +36,15 @@ void ViewerModel::setAnnotationHover(const std::optional<AnnotationHover>& hover
 
 std::optional<ViewerModel::BlameTarget> ViewerModel::annotationRevision() const {
     using Kind = FileChange::Kind;
-    if (!*request || !*document || !document->isText() || isLoading) return {};
-    const DiffRequest& shown = **request;
-    if (std::holds_alternative<DiffRequest::Staged>(shown.source)) return {};
-    if (const auto* commit = std::get_if<DiffRequest::Commit>(&shown.source))
-        return shown.kind == Kind::deleted ? std::nullopt : std::optional(BlameTarget{shown.path, commit->hash});
-    if (std::holds_alternative<DiffRequest::Worktree>(shown.source)) {
-        const bool isUncommitted = shown.kind == Kind::untracked || (shown.kind == Kind::added && comparesLocalChange(shown));
-        if (isUncommitted || shown.kind == Kind::deleted) return {};
+    if (!*shown || !*document || !document->isText()) return {};
+    if (std::holds_alternative<DiffRequest::Staged>(shown->source)) return {};
+    if (const auto* commit = std::get_if<DiffRequest::Commit>(&shown->source))
+        return shown->kind == Kind::deleted ? std::nullopt : std::optional(BlameTarget{shown->path, commit->hash});
+    if (std::holds_alternative<DiffRequest::Worktree>(shown->source)) {
+        const bool isUncommitted = shown->kind == Kind::untracked || (shown->kind == Kind::added && comparesLocalChange(**shown));
+        if (isUncommitted || shown->kind == Kind::deleted) return {};
     }
-    return BlameTarget{shown.path, {}};
+    return BlameTarget{shown->path, {}};
 }
 
 void ViewerModel::annotateSoon() {
@@ -53,14 +52,14 @@ void ViewerModel::annotateSoon() {
 }
 
 void ViewerModel::annotate(Report report) {
-    if (!annotating || !*request || !*document || !container) return;
+    if (!annotating || !*shown || !*document || !container) return;
     CodeCanvasView& canvas = *container->canvas;
     const auto target = annotationRevision();
     if (!target) {
         blameTask.cancel();
         canvas.setAnnotations({});
         isBlaming.set(false);
-        const bool isNew = request->kind == FileChange::Kind::added || request->kind == FileChange::Kind::untracked;
+        const bool isNew = shown->kind == FileChange::Kind::added || shown->kind == FileChange::Kind::untracked;
         if (report == Report::Yes && isNew) toast(say("Not committed yet · nothing to annotate", "这个文件还没有提交过 · 没有可追溯的记录"));
         return;
     }
@@ -69,7 +68,7 @@ void ViewerModel::annotate(Report report) {
     const int lineCount = document->right->lineCount();
     if (!canvas.annotations && annotationColumns) canvas.setAnnotations(emptyColumn(*annotationColumns, lineCount));
     isBlaming.set(true);
-    blameTask.replace(weak_from_this(), [=, this, root = request->root, shown = *document, edits = canvas.editCount]() -> Task<> {
+    blameTask.replace(weak_from_this(), [=, this, root = shown->root, blamed = *document, edits = canvas.editCount]() -> Task<> {
         const auto column = co_await background([=]() -> std::optional<LineAnnotations> {
             try {
                 return LineAnnotations(Git::blame(target->path, target->revision, root), lineCount);
@@ -77,7 +76,7 @@ void ViewerModel::annotate(Report report) {
                 return {};
             }
         });
-        if (shown != *document || !container) co_return;   // the next document asks for itself
+        if (blamed != *document || !container) co_return;   // the next document asks for itself
         isBlaming.set(false);
         if (container->canvas->editCount != edits) co_return;          // lines have moved; the next save asks again
         if (column) annotationColumns = column->columns;

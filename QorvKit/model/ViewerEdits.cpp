@@ -81,8 +81,7 @@ void ViewerModel::refreshConflicts() {
 }
 
 bool ViewerModel::showsConflicts() const {
-    return *request && request->kind == FileChange::Kind::conflicted &&
-           std::holds_alternative<DiffRequest::Worktree>(request->source);
+    return *shown && shown->kind == FileChange::Kind::conflicted && std::holds_alternative<DiffRequest::Worktree>(shown->source);
 }
 
 void ViewerModel::undoLastEdit() {

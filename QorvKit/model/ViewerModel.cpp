@@ -56,6 +56,7 @@ void ViewerModel::display(const DiffRequest& next, std::optional<int> line, bool
     if (!isFile(**request)) {
         if (comparesSameTexts(**request, next)) {
             request.set(next);
+            shown.set(next);
             updateRevertButtons();
             documentChanged();
         }
@@ -102,6 +103,7 @@ void ViewerModel::apply(const std::shared_ptr<DiffDocument>& next, bool keepPosi
     endEditing();
 
     document.set(next);
+    shown.set(request);
     isLoading.set(false);
     hunkCount.set(int(next->hunks.size()));
     loadMilliseconds.set(next->loadMilliseconds);
@@ -132,6 +134,7 @@ void ViewerModel::close() {
     request.set({});
     endEditing();
     document.set({});
+    shown.set({});
     isLoading.set(false);
     hunkCount.set(0);
     focusedHunk.set({});

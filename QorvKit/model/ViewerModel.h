@@ -52,6 +52,7 @@ class ViewerModel final : public CodeCanvasDelegate, public std::enable_shared_f
 
     Observed<std::optional<DiffRequest>> request;  // shown or being loaded
     Observed<std::shared_ptr<DiffDocument>, Always> document;            // the previous one until the next is there
+    Observed<std::optional<DiffRequest>> shown;    // what the document was loaded for: whoever names the text reads this one
     Observed<bool> isLoading = false;
     Observed<double> loadMilliseconds = 0;
     Observed<std::optional<QString>> baseStamp;    // stands for the other side of the comparison, as the store last heard

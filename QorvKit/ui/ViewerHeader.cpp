@@ -55,7 +55,7 @@ View ViewerHeader::row(Room room) {
     return HStack({
         subject(room),
         Spacer(8),
-        *store->viewer->request ? buttons(room) : nothing,
+        *store->viewer->shown ? buttons(room) : nothing,
         carriesSwitches ? View(LayoutSwitches{}) : nothing,
     });
 }
@@ -65,13 +65,13 @@ View ViewerHeader::row(Room room) {
 View ViewerHeader::subject(Room room) {
     auto& c = chrome();
     auto& viewer = *store->viewer;
-    const auto& request = *viewer.request;
-    if (!request) return Text(project->name).font(pt(13), Medium).color(c.textSecondary).lines(1);
+    const auto& shown = *viewer.shown;
+    if (!shown) return Text(project->name).font(pt(13), Medium).color(c.textSecondary).lines(1);
 
     bool all = room != Room::CloseOnly;
     return HStack({
-        FileIcon(request->path, 13),
-        all ? View(PathLabel{.request = *request, .milliseconds = viewer.loadMilliseconds}) : nothing,
+        FileIcon(shown->path, 13),
+        all ? View(PathLabel{.request = *shown, .milliseconds = viewer.loadMilliseconds}) : nothing,
         viewer.isDirty ? unsavedMark() : nothing,
         all && *viewer.readOnlyReason ? readOnlyBadge(**viewer.readOnlyReason) : nothing,
         all ? statistics(room) : nothing,

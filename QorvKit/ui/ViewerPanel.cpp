@@ -28,12 +28,12 @@ static View noteCapsule(const QString& text) {
 View ViewerPanel::body() {
     auto& c = chrome();
     auto& viewer = *store->viewer;
-    const auto& request = *viewer.request;
-    bool inConflict = request && request->root == project->url && viewer.showsConflicts();
+    const auto& shown = *viewer.shown;
+    bool inConflict = shown && shown->root == project->url && viewer.showsConflicts();
     return VStack({.spacing = 0}, {
         ViewerHeader{.project = project},
         Fill(c.hairline).frame({.height = 1}),
-        inConflict ? View(ConflictBar{.project = project, .path = request->path}) : nothing,
+        inConflict ? View(ConflictBar{.project = project, .path = shown->path}) : nothing,
         viewer.findVisible ? View(FindBar{}) : nothing,
         titles(),
         ZStack({canvas(), cover(), annotation()}),
@@ -64,11 +64,10 @@ View ViewerPanel::canvas() {
 View ViewerPanel::cover() {
     auto& viewer = *store->viewer;
     auto covering = [](const View& page) { return Floating(page.expand().background(chrome().window)); };
-    if (!*viewer.request) return covering(ViewerEmptyState{.project = project});
+    if (!*viewer.shown) return covering(ViewerEmptyState{.project = project});
 
     viewer.diffRevision.get();                     // a new comparison may change the note
     const auto& document = *viewer.document;
-    if (!document) return nothing;
     if (auto* image = std::get_if<DiffDocument::Image>(&document->content)) {
         return covering(ImageDiffView{
             .oldImage = image->oldImage,
