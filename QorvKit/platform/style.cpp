@@ -83,6 +83,7 @@ class Style : public QProxyStyle {
     // Fusion's own lines are darker than what they surround, and so cannot be seen in a dark window.
     void drawPrimitive(PrimitiveElement element, const QStyleOption* option, QPainter* painter, const QWidget* widget) const override {
         const auto& colors = option->palette;
+        if (element == PE_IndicatorCheckBox || element == PE_IndicatorRadioButton) return drawTick(*option, *painter);
         bool isTip = element == PE_PanelTipLabel, isFrame = element == PE_FrameMenu;
         if (isTip) painter->fillRect(option->rect, colors.color(QPalette::ToolTipBase));
         else if (!isFrame) QProxyStyle::drawPrimitive(element, option, painter, widget);
@@ -118,6 +119,17 @@ class Style : public QProxyStyle {
             for (auto role : {QPalette::WindowText, QPalette::Text, QPalette::ButtonText}) item.palette.setColor(role, text);
         }
         QProxyStyle::drawControl(CE_MenuItem, &item, &painter, widget);
+    }
+
+    // Only menus have any: the boxes of our own lists are painted elsewhere.
+    static void drawTick(const QStyleOption& option, QPainter& painter) {
+        if (!(option.state & State_On)) return;
+        const QPointF middle = QRectF(option.rect).center();
+        painter.save();
+        painter.setRenderHint(QPainter::Antialiasing);
+        painter.setPen(pen(option.palette.color(QPalette::Text), 1.5));
+        painter.drawPolyline(QPolygonF({middle + QPointF(-4, 0), middle + QPointF(-1, 3), middle + QPointF(4, -3.5)}));
+        painter.restore();
     }
 
     void drawOpenMenu(const QStyleOptionMenuItem& item, QPainter& painter) const {

@@ -2,6 +2,7 @@
 
 #include "model/ViewerModel.h"
 #include "platform/edition.h"
+#include "platform/keys.h"
 #include "platform/language.h"
 #include "platform/paths.h"
 #include "store/AppStore.h"
@@ -189,9 +190,9 @@ Menu FileTree::menu(const TreeRow& row) {
     if (isOnDisk(row)) {
         menu.push_back(MenuItem::separator());
         append(say("Rename…", "重命名…"), [this](auto& row) { rename(row); });
-        menu.back().keys = "⇧F6";
+        menu.back().keys = shownKeys("⇧F6");
         append(say("Delete…", "删除…"), [this](auto& row) { remove(row); });
-        menu.back().keys = "⌘⌫";
+        menu.back().keys = shownKeys("⌘⌫");
     }
     menu.push_back(MenuItem::separator());
     if (auto target = ignoreTarget(row, *project)) {
