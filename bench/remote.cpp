@@ -71,7 +71,7 @@ class GenerousProxy {
         port = ntohs(address.sin_port);
         thread = std::thread([this, bytes] {
             Socket client(Descriptor(accept(listener.get(), nullptr, nullptr)));
-            while (!client.read(1000).endsWith("\r\n\r\n")) {}
+            for (QByteArray request; !request.endsWith("\r\n\r\n");) request += client.read(1000);
             client.write("HTTP/1.0 200 OK\r\n\r\n");
             const QByteArray piece(1'000'000, 'x');
             for (qint64 sent = 0; sent < bytes; sent += piece.size()) client.write(piece);
