@@ -29,7 +29,7 @@ QList<FileChange> manyChanges(int count, const QString& word) {
 
 void makeIndex(benchmark::State& state) {
     const QStringList paths = manyPaths(100'000, "file");
-    for (auto _ : state) FileTreeIndex(paths, {}, {});
+    for (auto _ : state) FileTreeIndex(paths, {});
 }
 BENCHMARK(makeIndex)->Unit(benchmark::kMillisecond);
 
@@ -41,7 +41,7 @@ void showTree(benchmark::State& state) {
         for (qsizetype slash = path.indexOf('/'); slash >= 0; slash = path.indexOf('/', slash + 1))
             expanded.insert(path.first(slash));
     }
-    FileTreeIndex index(paths, {}, {});
+    FileTreeIndex index(paths, {});
     for (auto _ : state) benchmark::DoNotOptimize(index.rows(expanded, changes));
 }
 BENCHMARK(showTree)->Unit(benchmark::kMillisecond);

@@ -32,7 +32,7 @@ struct Scene {
         QStringList paths;
         for (int i = 0; i < 10'000; i++) paths += QString("src/part%1/group%2/file%3.cpp").arg(i / 1000).arg(i / 50 % 20).arg(i);
         Project& first = *store->projects->first();
-        first.treeIndex = std::make_shared<FileTreeIndex>(paths, QStringList(), std::nullopt);
+        first.treeIndex = std::make_shared<FileTreeIndex>(paths, QStringList());
         for (const auto& path : paths) {
             for (const auto& folder : ancestorPaths(path)) folders.insert(folder);
         }

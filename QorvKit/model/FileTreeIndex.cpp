@@ -1,6 +1,7 @@
 #include "model/FileTreeIndex.h"
 
 #include "model/nameorder.h"
+#include "platform/files.h"
 #include "platform/paths.h"
 
 namespace qorv {
@@ -15,9 +16,7 @@ struct FileTreeIndex::Listing {
 
 static QStringView folderOf(QStringView path) { return path.first(std::max<qsizetype>(0, path.lastIndexOf('/'))); }
 
-FileTreeIndex::FileTreeIndex(const QStringList& listed, const QStringList& ignoredListing,
-                             const std::optional<QString>& rootFolder)
-    : rootFolder(rootFolder) {
+FileTreeIndex::FileTreeIndex(const QStringList& listed, const QStringList& ignoredListing) {
     paths.reserve(listed.size());
     Folder* folder = &all.emplace_back();
     byPath.insert(folder->path, folder);
@@ -69,47 +68,56 @@ void FileTreeIndex::addIgnoredFile(Folder& folder, const QString& path) {
 
 // ----------------------------------------------------------------------------------------------- Ignored folders on disk
 
-QSet<QString> FileTreeIndex::knownNames(const Folder& folder) const {
-    QSet<QString> names;
-    for (const Folder* child : folder.folders) names.insert(fileName(child->path).toString());
-    for (int file : folder.files) names.insert(fileName(paths[file]).toString());
-    return names;
+FileTreeIndex::FoldersOnDisk FileTreeIndex::read(const QStringList& folders, const std::optional<QString>& rootFolder) {
+    FoldersOnDisk found;
+    for (const QString& folder : folders) {
+        Names& names = found[folder];
+        if (!rootFolder) continue;
+        const QString place = join(*rootFolder, folder);
+        for (const files::Entry& entry : files::list(place).value_or(std::vector<files::Entry>())) {
+            if (entry.name == ".git") continue;
+            names[entry.name] = entry.kind == files::Kind::Folder ||
+                                (entry.kind == files::Kind::Link && files::isFolder(join(place, entry.name)));
+        }
+    }
+    return found;
 }
 
-std::vector<files::Entry> FileTreeIndex::entriesOnDisk(const Folder& folder) const {
-    if (!rootFolder) return {};
-    auto entries = files::list(join(*rootFolder, folder.path)).value_or(std::vector<files::Entry>());
-    std::erase_if(entries, [](const files::Entry& entry) { return entry.name == ".git"; });
-    return entries;
+QStringList FileTreeIndex::unread(const QSet<QString>& expanded) const {
+    QStringList folders;
+    for (const QString& path : expanded) {
+        const Folder* folder = byPath.value(path);
+        if (folder && folder->needsListing) folders.append(path);
+    }
+    return folders;
 }
 
-void FileTreeIndex::readFromDisk(Folder& folder) {
-    if (!folder.needsListing || !rootFolder) return;
-    folder.needsListing = false;
-    folder.isSorted = false;
-    listedFolders.push_back(&folder);
+void FileTreeIndex::add(const FoldersOnDisk& found) {
+    for (auto listing = found.cbegin(); listing != found.cend(); ++listing) {
+        Folder* folder = byPath.value(listing.key());
+        if (!folder || !folder->needsListing) continue;
+        folder->needsListing = false;
+        folder->isSorted = false;
+        onDisk.insert(listing.key(), listing.value());
+        addNames(listing.value(), *folder);
+    }
+}
+
+void FileTreeIndex::addNames(const Names& names, Folder& folder) {
     // A file may have been added to Git between its two lists.
-    const QSet<QString> known = knownNames(folder);
-    for (const files::Entry& entry : entriesOnDisk(folder)) {
-        if (known.contains(entry.name)) continue;
-        const QString path = folder.path + '/' + entry.name;
-        bool isFolder =
-            entry.kind == files::Kind::Folder || (entry.kind == files::Kind::Link && files::isFolder(join(*rootFolder, path)));
-        if (isFolder) {
+    QSet<QStringView> known;
+    for (const Folder* child : folder.folders) known.insert(fileName(child->path));
+    for (int file : folder.files) known.insert(fileName(paths[file]));
+    for (auto name = names.cbegin(); name != names.cend(); ++name) {
+        if (known.contains(name.key())) continue;
+        const QString path = folder.path + '/' + name.key();
+        if (*name) {
             Folder& child = addFolder(folder, path);
             child.isIgnored = child.needsListing = true;
         } else {
             addIgnoredFile(folder, path);
         }
     }
-}
-
-bool FileTreeIndex::listedFoldersChanged() const {
-    return std::ranges::any_of(listedFolders, [this](const Folder* folder) {
-        QSet<QString> names;
-        for (const files::Entry& entry : entriesOnDisk(*folder)) names.insert(entry.name);
-        return names != knownNames(*folder);
-    });
 }
 
 // ------------------------------------------------------------------------------------------------------------------ Rows
@@ -127,7 +135,6 @@ QList<TreeRow> FileTreeIndex::rows(const QSet<QString>& expanded, const QList<Fi
 }
 
 void FileTreeIndex::appendRows(Folder& folder, int depth, Listing& listing) {
-    readFromDisk(folder);
     sort(folder);
     for (Folder* child : folder.folders) {
         Folder* shown = child;                     // a chain of folders with nothing else in them takes one row

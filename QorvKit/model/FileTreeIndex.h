@@ -1,14 +1,18 @@
 // All files of a repository as a tree. It is made on a worker from Git's flat lists, which costs little: a folder is sorted when
-// it is first shown, and one that Git ignores is read from disk when it is first opened. From then on the main thread alone
-// uses it. When the lists change a new index takes its place.
+// it is first shown. From then on the main thread alone uses it. When the lists change a new index takes its place.
+//
+// Git does not look into folders that it ignores as a whole. They stay empty until somebody reads them from disk, on a worker,
+// since one may hold a hundred thousand files or lie on a disk that does not answer:
+//
+//     index.add(FileTreeIndex::read(index.unread(expanded), root));
 
 #pragma once
 
 #include "model/Fuzzy.h"
 #include "model/TreeRow.h"
-#include "platform/files.h"
 
 #include <QHash>
+#include <QMap>
 #include <QSet>
 #include <QStringList>
 
@@ -19,19 +23,24 @@ namespace qorv {
 
 class FileTreeIndex {
    public:
-    // An entry that ends in "/" is a whole folder: ignored, or another repository. Without a root folder, as on a
-    // host, such folders stay empty.
-    FileTreeIndex(const QStringList& paths, const QStringList& ignoredListing, const std::optional<QString>& rootFolder);
+    // An entry that ends in "/" is a whole folder: ignored, or another repository.
+    FileTreeIndex(const QStringList& paths, const QStringList& ignoredListing);
     FileTreeIndex(const FileTreeIndex&) = delete;
     FileTreeIndex& operator=(const FileTreeIndex&) = delete;
 
     QStringList paths;                             // of all known files, the ignored ones last
     QSet<QString> ignoredFiles;
 
-    // The visible rows, each folder's folders before its files. May read ignored folders from disk.
+    // The visible rows, each folder's folders before its files.
     QList<TreeRow> rows(const QSet<QString>& expanded, const QList<FileChange>& changes);
-    // Whether an ignored folder that was read holds other names by now.
-    bool listedFoldersChanged() const;
+
+    using Names = QMap<QString, bool>;             // in one folder; whether each is a folder itself
+    using FoldersOnDisk = QMap<QString, Names>;
+    // An entry for each. What cannot be read is empty, and so is everything without a root folder, as on a host. Blocks.
+    static FoldersOnDisk read(const QStringList& folders, const std::optional<QString>& rootFolder);
+    QStringList unread(const QSet<QString>& expanded) const;             // the next ones; there may be more inside them
+    void add(const FoldersOnDisk&);
+    FoldersOnDisk onDisk;                          // all that was added
 
     // What the filter found, in its order.
     static QList<TreeRow> matchRows(const QList<Fuzzy::Ranked>& matches, const QList<FileChange>& changes,
@@ -52,17 +61,13 @@ class FileTreeIndex {
     Folder& folderAt(QStringView path);
     Folder& addFolder(Folder& parent, const QString& path);
     void addIgnoredFile(Folder&, const QString& path);
-    QSet<QString> knownNames(const Folder&) const;
-    std::vector<files::Entry> entriesOnDisk(const Folder&) const;
-    void readFromDisk(Folder&);
+    void addNames(const Names&, Folder&);
     void sort(Folder&);
     void appendRows(Folder&, int depth, Listing&);
 
-    std::optional<QString> rootFolder;
     qsizetype ignoredFrom = 0;                        // from here on `paths` are ignored
     std::deque<Folder> all;                        // the root first; they never move
     QHash<QStringView, Folder*> byPath;
-    std::vector<Folder*> listedFolders;            // those read from disk
     qsizetype rowCount = 0;                        // when they were last asked for
 };
 

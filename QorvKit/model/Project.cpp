@@ -25,6 +25,7 @@ Project::Project(const Location& location)
     tab.didSet([this](ProjectTab old) {
         if (tab.peek() != old) viewerClosed.set(false);
     });
+    treeExpanded.didSet([this](const auto&) { readOpenFolders(); });
     const auto inclusionChanged = [this](const auto&) {
         if (onInclusionChanged) onInclusionChanged();
     };

@@ -144,7 +144,7 @@ class Project : public std::enable_shared_from_this<Project> {
     Observed<QString> treeFilter;
     Observed<QList<Fuzzy::Ranked>> treeMatches;
     Observed<bool> isFilteringTree = false;        // `treeMatches` are still those of the filter before
-    Observed<int> treeVersion = 0;                 // counts the indexes
+    Observed<int> treeVersion = 0;                 // grows whenever the index changes
     Observed<bool> isLoadingTree = false;          // the first one is being made
     Observed<int> treeRevealToken = 0;             // grows to ask the panel to scroll to the selected row
     Observed<std::optional<QString>> treeFlashID;
@@ -250,6 +250,8 @@ class Project : public std::enable_shared_from_this<Project> {
     bool isTreeOutdated() const;
     Task<> reloadTreeOnce();
     Task<> rebuildTree(QStringList files, QStringList ignored);
+    void readOpenFolders();
+    std::optional<QString> treeRoot() const;
     Task<std::optional<QStringList>> listFiles();
 
     void appendLogPage(Git::FileHistory page);
@@ -274,6 +276,7 @@ class Project : public std::enable_shared_from_this<Project> {
 
     TaskSlot treeTask;
     TaskSlot treeFilterTask;
+    TaskSlot openFoldersTask;
     bool treeReloadQueued = false;
     std::optional<QString> treeStamp;              // of the status that the index was made for
     QStringList treeFiles;                         // what the index was made of

@@ -79,13 +79,35 @@ Task<> Project::reloadTreeOnce() {
 }
 
 Task<> Project::rebuildTree(QStringList files, QStringList ignored) {
-    if (treeIndex && files == treeFiles && ignored == treeIgnored && !treeIndex->listedFoldersChanged()) co_return;
-    const std::optional<QString> folder = url.isRemote() ? std::nullopt : std::optional(url.path());
-    treeIndex = co_await background([=] { return std::make_shared<FileTreeIndex>(files, ignored, folder); });
+    if (treeIndex && files == treeFiles && ignored == treeIgnored) {
+        const bool isSame = co_await background([before = treeIndex->onDisk, root = treeRoot()] {
+            return FileTreeIndex::read(before.keys(), root) == before;
+        });
+        if (isSame) co_return;
+    }
+    treeIndex = co_await background([=, root = treeRoot(), expanded = treeExpanded.peek()] {
+        auto index = std::make_shared<FileTreeIndex>(files, ignored);
+        for (QStringList next; !(next = index->unread(expanded)).isEmpty();) index->add(FileTreeIndex::read(next, root));
+        return index;
+    });
     treeFiles = files;
     treeIgnored = ignored;
     treeVersion.set(treeVersion.peek() + 1);
     if (!treeFilter.peek().isEmpty()) applyTreeFilter();
+    readOpenFolders();
+}
+
+std::optional<QString> Project::treeRoot() const { return url.isRemote() ? std::nullopt : std::optional(url.path()); }
+
+// Those that were opened since the index was made.
+void Project::readOpenFolders() {
+    if (!treeIndex || treeIndex->unread(treeExpanded.peek()).isEmpty()) return;
+    openFoldersTask.replace(weak_from_this(), [this, index = treeIndex]() -> Task<> {
+        for (QStringList next; !(next = index->unread(treeExpanded.peek())).isEmpty();) {
+            index->add(co_await background([next, root = treeRoot()] { return FileTreeIndex::read(next, root); }));
+            treeVersion.set(treeVersion.peek() + 1);
+        }
+    });
 }
 
 Task<QStringList> Project::loadFileIndex() {

@@ -26,7 +26,7 @@ QStringList shown(const QList<TreeRow>& rows) {
 }
 
 QStringList shown(const QStringList& paths, const QSet<QString>& expanded = {}, const QList<FileChange>& changes = {}) {
-    return shown(FileTreeIndex(paths, {}, {}).rows(expanded, changes));
+    return shown(FileTreeIndex(paths, {}).rows(expanded, changes));
 }
 
 TEST(FileTree, SortsFoldersBeforeFiles) {
@@ -36,7 +36,7 @@ TEST(FileTree, SortsFoldersBeforeFiles) {
 }
 
 TEST(FileTree, JoinsChainsOfFolders) {
-    FileTreeIndex index({"src/main/res/logo.png", "README"}, {}, {});
+    FileTreeIndex index({"src/main/res/logo.png", "README"}, {});
     EXPECT_THAT(shown(index.rows({}, {})), ElementsAre("src/main/res/", "README"));
     EXPECT_EQ(index.rows({}, {}).first().id, "d:src/main/res");
     EXPECT_THAT(shown(index.rows({"src/main/res"}, {})), ElementsAre("src/main/res/", "  logo.png", "README"));
@@ -49,35 +49,38 @@ TEST(FileTree, CountsChangesBelowFolders) {
                 ElementsAre("a/ 2", "  b/ 1", "  d.txt *", "x/", "top *"));
 }
 
-TEST(FileTree, ReadsIgnoredFoldersWhenTheyAreOpened) {
+// As a project does it.
+QStringList shownWithIgnored(FileTreeIndex& index, const QSet<QString>& expanded, const std::optional<QString>& root) {
+    for (QStringList next; !(next = index.unread(expanded)).isEmpty();) index.add(FileTreeIndex::read(next, root));
+    return shown(index.rows(expanded, {}));
+}
+
+TEST(FileTree, TakesIgnoredFoldersFromDisk) {
     const test::Folder root;
     root.write("build/out/a.o", "");
     root.write("build/late.txt", "");
     root.write("build/.git/config", "");
     symlink("gone", root.path("build/broken").toUtf8());
-    FileTreeIndex index({"main.c", "build/late.txt"}, {"build/", "logs/x.log"}, root.path());
-    EXPECT_THAT(shown(index.rows({}, {})), ElementsAre("build/ #", "logs/", "main.c"));
-    root.write("build/new", "");
-    EXPECT_FALSE(index.listedFoldersChanged());    // nobody has seen the folder yet
+    symlink("out", root.path("build/link").toUtf8());
+    FileTreeIndex index({"main.c", "build/late.txt"}, {"build/", "logs/x.log"});
+    EXPECT_THAT(shownWithIgnored(index, {}, root.path()), ElementsAre("build/ #", "logs/", "main.c"));
+    EXPECT_THAT(index.onDisk, IsEmpty());
 
-    EXPECT_THAT(shown(index.rows({"build", "logs"}, {})),
-                ElementsAre("build/ #", "  out/ #", "  broken #", "  late.txt", "  new #", "logs/", "  x.log #", "main.c"));
-    EXPECT_THAT(index.ignoredFiles, testing::UnorderedElementsAre("logs/x.log", "build/broken", "build/new"));
-    EXPECT_FALSE(index.listedFoldersChanged());
-    root.write("build/out/b.o", "");
-    EXPECT_FALSE(index.listedFoldersChanged());
-    root.remove("build/new");
-    EXPECT_TRUE(index.listedFoldersChanged());
+    EXPECT_THAT(shownWithIgnored(index, {"build", "build/out", "logs"}, root.path()),
+                ElementsAre("build/ #", "  link/ #", "  out/ #", "    a.o #", "  broken #", "  late.txt", "logs/", "  x.log #", "main.c"));
+    EXPECT_THAT(index.ignoredFiles, testing::UnorderedElementsAre("logs/x.log", "build/broken", "build/out/a.o"));
+    EXPECT_EQ(FileTreeIndex::read(index.onDisk.keys(), root.path()), index.onDisk);
+    root.remove("build/out/a.o");
+    EXPECT_NE(FileTreeIndex::read(index.onDisk.keys(), root.path()), index.onDisk);
 
-    FileTreeIndex remote({"main.c"}, {"build/"}, {});
-    EXPECT_THAT(shown(remote.rows({"build"}, {})), ElementsAre("build/ #", "main.c"));
+    FileTreeIndex remote({"main.c"}, {"build/"});
+    EXPECT_THAT(shownWithIgnored(remote, {"build"}, {}), ElementsAre("build/ #", "main.c"));
 }
 
 TEST(FileTree, ShowsAnotherRepositoryAsAFolder) {
-    const test::Folder root;
-    root.write("nested/x", "");
-    FileTreeIndex index({"nested/", "y"}, {}, root.path());
-    EXPECT_THAT(index.paths, ElementsAre("y"));
+    FileTreeIndex index({"nested/", "y"}, {});
+    index.add({{"nested", {{"x", false}}}});
+    EXPECT_THAT(index.paths, ElementsAre("y", "nested/x"));
     EXPECT_THAT(shown(index.rows({"nested"}, {{.path = "nested/"}})), ElementsAre("nested/ 1 #", "  x #", "y"));
 }
 
@@ -91,7 +94,7 @@ TEST(FileTree, ListsMatchesInTheirOrder) {
 }
 
 TEST(FileTree, FindsTheFoldersAroundARow) {
-    const auto rows = FileTreeIndex({"lib/x", "src/b", "src/app/a", "src/app/b"}, {}, {}).rows({"lib", "src", "src/app"}, {});
+    const auto rows = FileTreeIndex({"lib/x", "src/b", "src/app/a", "src/app/b"}, {}).rows({"lib", "src", "src/app"}, {});
     ASSERT_THAT(shown(rows), ElementsAre("lib/", "  x", "src/", "  app/", "    a", "    b", "  b"));
     EXPECT_THAT(shown(ancestorRows(5, rows)), ElementsAre("src/", "  app/"));
     EXPECT_THAT(shown(ancestorRows(6, rows)), ElementsAre("src/"));

@@ -69,6 +69,21 @@ TEST(ProjectFiles, ShowIgnoredOnesOnDemand) {
     EXPECT_TRUE(browsed.reload());
 }
 
+TEST(ProjectFiles, InIgnoredFoldersAreReadWhenTheseAreOpened) {
+    Browsed browsed;
+    Project& project = *browsed.project;
+    browsed.repo.write("x.log/in/a.txt", "1\n");
+    project.showsIgnored = true;
+    ASSERT_TRUE(browsed.reload());
+    project.treeExpanded.set({"x.log", "x.log/in"});
+    EXPECT_TRUE(waitFor([&] { return browsed.rows().contains("f:x.log/in/a.txt"); }));
+
+    EXPECT_FALSE(browsed.reload());
+    browsed.repo.write("x.log/in/b.txt", "1\n");
+    ASSERT_TRUE(browsed.reload());
+    EXPECT_TRUE(browsed.rows().contains("f:x.log/in/b.txt"));            // at once: the folder does not close in between
+}
+
 TEST(ProjectFiles, AreFilteredAndRevealed) {
     Browsed browsed;
     Project& project = *browsed.project;
