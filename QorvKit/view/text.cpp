@@ -31,9 +31,10 @@ struct Content {
             here.back().at = first + moved;
             here.back().length = last - first;
         };
-        qsizetype tail = shown.size() - kept - 1;  // after the "…"
+        qsizetype head = std::min(kept + 1, shown.size());         // a "…" looks like the first letter that it stands for
+        qsizetype tail = shown.size() - kept - 1;
         for (auto& span : spans) {
-            add(span, from, from + kept, -from);
+            add(span, from, from + head, -from);
             if (shown.size() > kept) add(span, from + length - tail, from + length, shown.size() - from - length);
         }
         return TextLine(shown, font, std::move(here), shaping);

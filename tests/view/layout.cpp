@@ -73,6 +73,17 @@ TEST_F(LayoutTest, WrapsTextIntoItsHeight) {
     }
 }
 
+TEST_F(LayoutTest, ShortensTextInTheColorOfItsParts) {
+    const StyledText red{{.text = QString(60, u'x'), .color = Qt::red}};
+    for (auto mode : {Qt::ElideLeft, Qt::ElideMiddle, Qt::ElideRight}) {
+        Probe probe(Text(red).elide(mode).frame({100, 30}).background(Qt::white), {100, 30});
+        const QImage picture = probe.picture();
+        for (int x = 0; x < 100; x++) {
+            for (int y = 0; y < 30; y++) ASSERT_EQ(picture.pixelColor(x, y).red(), 255) << mode << " at " << x << ", " << y;
+        }
+    }
+}
+
 TEST_F(LayoutTest, ReadersKnowTheirSizeAndFollowIt) {
     int builds = 0;
     Probe probe(SizeReader([&](QSizeF size) { return builds++, Text(QString::number(size.width())); }).padding(10), {100, 50});
