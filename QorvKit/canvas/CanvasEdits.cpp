@@ -81,6 +81,11 @@ void CodeCanvasView::invalidateLines(const Outcomes& outcomes, int digitsBefore)
     } else if (wrapsLines) {
         wrapStore.reset();
     }
+    if (delegate) {
+        QList<LineEdit> edits;
+        for (const EditorSession::Outcome& outcome : outcomes) edits.append(outcome.change);
+        delegate->linesReplaced(edits);
+    }
     if (!matchesByLine.isEmpty()) setSearchMatches({}, {}, -1);
     setFocusLine({});
     if (focusedHunk && *focusedHunk >= document->hunks.size()) setFocusedHunk({});

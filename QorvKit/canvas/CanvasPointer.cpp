@@ -287,9 +287,12 @@ void CodeCanvasView::setHoveredAnnotation(std::optional<int> line) {
     delegate->hoverAnnotation(entry, {paneFrame(Side::right).left() + blameWidth(), screenY(*line)});
 }
 
+// The key that opens menus means the caret's change, else the highlighted one, wherever the pointer is.
 void CodeCanvasView::contextMenuEvent(QContextMenuEvent* event) {
-    const QPointF point = event->pos();
-    contextHunk = hunkAt(point);
+    const bool isFromKey = event->reason() == QContextMenuEvent::Keyboard, hasCaret = editorSelection().has_value();
+    const QPointF point = isFromKey && hasCaret ? caretRect().center() : event->pos();
+    contextHunk = isFromKey && !hasCaret ? std::nullopt : hunkAt(point);
+    if (isFromKey && !contextHunk) contextHunk = focusedHunk;
     contextEditorLocation = editorLocationAt(point);
     const auto menu = delegate ? delegate->contextMenu() : std::nullopt;
     if (menu) popUp(*menu, this, point);

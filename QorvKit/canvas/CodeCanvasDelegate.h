@@ -2,6 +2,7 @@
 
 #pragma once
 
+#include "diff/EditableText.h"
 #include "git/ConflictBlock.h"
 #include "git/LineAnnotations.h"
 #include "platform/menu.h"
@@ -28,6 +29,7 @@ class CodeCanvasDelegate {
     virtual void applyConflictChoice(int block, ConflictChoice choice) = 0;
     virtual void cancelOperation() = 0;            // Escape
     virtual void canvasDidEdit() = 0;              // after each change of the text made in the canvas
+    virtual void linesReplaced(const QList<LineEdit>& edits) = 0;          // of the right text, one after another, by whatever
     virtual void magnify(double delta) = 0;        // a pinch, or the wheel with Command: 0.1 is a tenth larger
 
    protected:

@@ -115,7 +115,8 @@ class Project : public std::enable_shared_from_this<Project> {
     QSet<ChangeLine> leftOutLines(const PickableChange&) const;        // all, when the file is not ticked
     void toggleHunk(int hunk, const PickableChange&);
     void includeLines(bool include, const QSet<ChangeLine>&, const PickableChange&);
-    void moveExcludedLines(const PickableChange&);                     // along with their texts, after an edit
+    void moveExcludedLines(const PickableChange&);                     // along with their texts, after a new comparison
+    void moveExcludedLines(const QString& path, const QList<LineEdit>&, const QStringList& newText);   // with each edit
 
     // ---- Writing the commit ----
 

@@ -116,7 +116,20 @@ void Project::moveExcludedLines(const PickableChange& shown) {
     const QString& path = shown.change.path;
     const QSet<ChangeLine> lines = excludedLines.peek().value(path);
     const DiffDocument& document = *shown.document;
-    setExcludedLines(path, WorkingTree::remap(lines, document.left->lines, document.right->lines, document.hunks).lines);
+    auto [found, lost] = WorkingTree::remap(lines, document.left->lines, document.right->lines, document.hunks);
+    if (lost > 0) {                                // rewritten elsewhere: without its new half the old one would come back beside it
+        QList<SourceLine> old;
+        for (const ChangeLine& line : found) {
+            if (line.removed) old.append({Side::left, line.line});
+        }
+        found.unite(shown.linesAt(old));
+    }
+    setExcludedLines(path, found);
+}
+
+void Project::moveExcludedLines(const QString& path, const QList<LineEdit>& edits, const QStringList& newText) {
+    const QSet<ChangeLine> lines = excludedLines.peek().value(path);
+    if (!lines.isEmpty()) setExcludedLines(path, WorkingTree::follow(lines, edits, newText));
 }
 
 void Project::setExcludedLines(const QString& path, const QSet<ChangeLine>& lines) {

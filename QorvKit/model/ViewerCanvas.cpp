@@ -43,6 +43,7 @@ void ViewerModel::attach(CodeScrollContainer& next) {
         beginEditing({});                          // it was loaded while there was no canvas
     refreshConflicts();
     if (*document) landWhenLaidOut();
+    documentChanged();                             // for this canvas it has
 }
 
 void ViewerModel::configureOverscroll() {
@@ -79,6 +80,10 @@ void ViewerModel::focusChangeForRevert(CodeCanvasView&, int hunk) {
 
 void ViewerModel::toggleCommitHunk(int hunk) {
     if (onToggleCommitHunk) onToggleCommitHunk(hunk);
+}
+
+void ViewerModel::linesReplaced(const QList<LineEdit>& edits) {
+    if (onLinesReplaced) onLinesReplaced(edits);
 }
 
 void ViewerModel::cancelOperation() {

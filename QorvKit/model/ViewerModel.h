@@ -119,6 +119,7 @@ class ViewerModel final : public CodeCanvasDelegate, public std::enable_shared_f
     void applyConflictChoice(int block, ConflictChoice choice) override;
     void cancelOperation() override;
     void canvasDidEdit() override;
+    void linesReplaced(const QList<LineEdit>& edits) override;
     void magnify(double delta) override;
 
     // ---- Editing and saving (ViewerSaving.cpp, ViewerSession.cpp) ----
@@ -177,6 +178,7 @@ class ViewerModel final : public CodeCanvasDelegate, public std::enable_shared_f
     std::function<void(int hunk)> onRevertHunk;
     std::function<void(int hunk)> onToggleCommitHunk;
     std::function<void()> onDocumentChanged;       // another document, request or comparison
+    std::function<void(const QList<LineEdit>&)> onLinesReplaced;         // of the edited text; its comparison follows later
     std::function<void(const Location& root)> onFileWritten;
     std::function<void(const LineAnnotations::Entry&)> onOpenAnnotation;
 

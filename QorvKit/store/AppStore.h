@@ -299,6 +299,7 @@ class AppStore : public std::enable_shared_from_this<AppStore> {
     bool addInclusionItems(Menu&, Project&);       // for the selected lines or the change that was clicked; false: none
     void updateViewerExclusions();                 // shows what is left out
     void viewerDocumentChanged();                  // lines that are left out move along with their texts
+    void viewerLinesReplaced(const QList<LineEdit>&);                    // and stay left out while they are edited
 
     // ---- Committing.cpp ----
 

@@ -35,8 +35,16 @@ void AppStore::updateViewerExclusions() {
 void AppStore::viewerDocumentChanged() {
     auto* project = selectedProject();
     const auto shown = project ? PickableChange::shownIn(*viewer, *project) : std::nullopt;
-    if (shown && project->excludedLines.peek().contains(shown->change.path)) project->moveExcludedLines(*shown);
+    const bool hasTicks = shown && !project->isStaging();      // the index is no place to look for what they leave out
+    if (hasTicks && project->excludedLines.peek().contains(shown->change.path)) project->moveExcludedLines(*shown);
     updateViewerExclusions();
+}
+
+void AppStore::viewerLinesReplaced(const QList<LineEdit>& edits) {
+    auto* project = selectedProject();
+    const auto& shown = viewer->request.peek();
+    if (!project || !shown || shown->root != project->url || !viewer->editor) return;
+    project->moveExcludedLines(shown->path, edits, viewer->editor->lines());
 }
 
 // ---------------------------------------------------------------------------------------------------- In the viewer's menu

@@ -20,6 +20,7 @@ void AppStore::setUsesStagingArea(bool on) {
         project->selectedChangeIDs.set({});
         project->refresh();
     }
+    updateViewerExclusions();
     showToast(on ? say("Using the staging area: a tick stages, Commit takes what is staged",
                        "使用暂存区：勾选即暂存，提交的是暂存区里的内容")
                  : say("Not using the staging area: ticks pick what to commit", "不使用暂存区：勾选决定提交哪些内容"));

@@ -33,6 +33,17 @@ changes() {
     commit lib "Begin the library"
 }
 
+# "app" with several changes in each file: of the lines 3, 4, 9 and 12 in "list.txt", which has no newline at its end, and the
+# same with CR LF in "dos.txt"; "new.txt" is new.
+lines() {
+    git init --quiet app
+    seq 1 12 | head -c -1 >app/list.txt
+    seq 1 12 | sed 's/$/\r/' >app/dos.txt
+    commit app "Count to twelve"
+    sed -i -e 's/^3/three/' -e 's/^4/four/' -e 's/^9/nine/' -e 's/^12/twelve/' app/*.txt
+    printf 'a\nb\nc\n' >app/new.txt
+}
+
 # "app" with merged and open branches, a tag and a remote, to which it is one commit ahead and one behind.
 history() {
     git init --quiet --bare remote.git

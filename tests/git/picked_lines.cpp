@@ -52,6 +52,25 @@ TEST(PickedLines, AreFoundAgain) {
     }
 }
 
+TEST(PickedLines, StayPickedWhileTheyAreEdited) {
+    const QStringList text = {"0", "1", "2", "3", "4", "5", "6"};
+    const struct {
+        const char* edit;
+        QList<LineEdit> edits;
+        QSet<ChangeLine> picked, followed;
+    } cases[] = {
+        {"lines above", {{0, 0, 2}}, {added(2, "x"), removed(2, "y")}, {added(4, "x"), removed(2, "y")}},
+        {"a line just below", {{3, 0, 1}}, {added(2, "x")}, {added(2, "x")}},
+        {"typed in it", {{2, 1, 1}}, {added(2, "x"), added(3, "y")}, {added(2, "2"), added(3, "y")}},
+        {"split in two", {{2, 1, 2}}, {added(2, "x")}, {added(2, "2"), added(3, "3")}},
+        {"deleted", {{2, 1, 0}}, {added(2, "x"), added(3, "y")}, {added(2, "y")}},
+        {"joined with one that is not picked", {{2, 2, 1}}, {added(2, "x")}, {added(2, "x")}},
+        {"indented with others", {{1, 1, 1}, {2, 1, 1}, {3, 1, 1}}, {added(2, "x")}, {added(2, "2")}},
+        {"typed in, then moved", {{2, 1, 1}, {0, 0, 3}}, {added(2, "x")}, {added(5, "5")}},
+    };
+    for (const auto& [edit, edits, picked, followed] : cases) EXPECT_EQ(follow(picked, edits, text), followed) << edit;
+}
+
 TEST(PickedLines, MakeAFile) {
     const struct {
         QByteArray before, after;

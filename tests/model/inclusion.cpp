@@ -118,6 +118,15 @@ TEST(Inclusion, KeepsLinesLeftOutWhereTheirTextGoes) {
     EXPECT_EQ(project.excludedLines.peek()["modified"], (QSet<ChangeLine>{{false, 5, "d"}}));
 }
 
+// Else the commit would hold "b" and its new version, one below the other.
+TEST(Inclusion, LeavesOutWhatALeftOutLineWasRewrittenTo) {
+    Ticked ticked;
+    Project& project = *ticked.project;
+    project.toggleHunk(0, twoHunks());
+    project.moveExcludedLines(shown({"a", "b", "c"}, {"a", "BB", "c", "d"}, {{1, 1, 1, 1}, {3, 0, 3, 1}}));
+    EXPECT_EQ(project.excludedLines.peek()["modified"], (QSet<ChangeLine>{{true, 1, "b"}, {false, 1, "BB"}}));
+}
+
 TEST(Inclusion, PicksBothHalvesOfAChangedLine) {
     const PickableChange change = twoHunks();
     const QSet<ChangeLine> both = {{true, 1, "b"}, {false, 1, "B"}};

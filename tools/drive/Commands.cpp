@@ -186,6 +186,7 @@ Attempt choose(Words words) {
 }
 
 Attempt pressKeys(Words words) {
+    if (words.rest.toLower() == "menu") return {[] { robot::pressMenuKey(&keyTarget()); }};
     return {[keys = notationOf(words.rest)] { robot::press(&keyTarget(), keys); }};
 }
 Attempt typeText(Words words) {
