@@ -27,8 +27,8 @@ std::optional<QString> currentProxy() {
 
 // These start hooks, editors or filters of the user, who expects his search path there.
 bool needsLoginPath(const std::optional<QString>& name) {
-    static const QSet<QString> commands = {"add",    "am",   "checkout", "cherry-pick", "clone",  "commit",       "hash-object", "merge",
-                                           "pull",   "push", "rebase",   "revert",      "switch", "update-index", "worktree"};
+    static const QSet<QString> commands = {"add",   "am",   "checkout", "cherry-pick", "clone",  "commit", "commit-own-index", "hash-object",
+                                           "merge", "pull", "push",     "rebase",      "revert", "switch", "update-index",     "worktree"};
     return name && commands.contains(*name);
 }
 

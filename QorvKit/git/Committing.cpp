@@ -50,10 +50,32 @@ bool wasMade(const Draft& draft, const Location& repo) {
     }
 }
 
+// Commits from an index of our own. Git reads it once more after the hooks, when this program may have ended or lost the host: an
+// index that is gone by then counts as empty, and the commit would delete every file. So it belongs to the shell that runs Git.
+// Once nobody listens to that any more, it also brings the repository's own index up to date.
+const char commitFromOwnIndex[] = R"sh(alias.commit-own-index=!run() {
+    own=$(mktemp -d "${TMPDIR:-/tmp}/qorvel.XXXXXX") || exit
+    trap 'rm -rf "$own"' EXIT
+    trap 'exit 1' HUP INT TERM
+    mv "${GIT_INDEX_FILE%/*}" "$own/commit" || exit
+    last=$(git rev-parse --verify --quiet HEAD || git hash-object -t tree /dev/null)
+    GIT_INDEX_FILE=$own/commit/index git commit "$@" || exit
+    trap '' PIPE
+    echo 2>/dev/null && exit
+    unset GIT_INDEX_FILE
+    for try in 1 2 3 4 5 6 7 8 9; do               # somebody may have it locked
+        git diff-tree -r -z --name-only --no-renames "$last" HEAD |
+            git --literal-pathspecs reset --quiet --pathspec-from-file=- --pathspec-file-nul && exit
+        sleep 1
+    done
+}; run)sh";
+
 // Runs `git commit`, and throws only when there is no commit then.
 void makeCommit(const Draft& draft, const QStringList& arguments, const Location& repo, const Environment& environment = {}) {
     // The message is UTF-8, whatever encoding the user's other commits are in.
-    QStringList command = {"-c", "i18n.commitEncoding=UTF-8", "commit", "--quiet", "--file=-"};
+    QStringList command = {"-c", "i18n.commitEncoding=UTF-8"};
+    command += environment.contains("GIT_INDEX_FILE") ? QStringList{"-c", commitFromOwnIndex, "commit-own-index"} : QStringList("commit");
+    command += {"--quiet", "--file=-"};
     if (draft.amends) command += "--amend";
     try {
         Git::runData(command + arguments, repo, {.environment = environment, .input = pathToBytes(draft.message) + '\n'});

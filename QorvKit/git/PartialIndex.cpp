@@ -22,7 +22,7 @@ QString storeWithout(const PartialFile& file, const Location& repo) {
     if (!bytes) {
         throw Failure{{fill(say("“%1” changed after its lines were picked. Look at it again before committing.",
                                 "“%1”在选好行之后又改过了。请再看一眼再提交。"),
-                            lastName(file.change.path))}};
+                            shownPath(lastName(file.change.path)))}};
     }
     return storeVersion(*bytes, file.change.path, keepsBytes, repo);
 }
@@ -75,7 +75,7 @@ PartialIndex buildPartialIndex(const QList<FileChange>& whole, const QList<Parti
     for (const auto& [path, object] : objects.asKeyValueRange()) {
         const std::optional<QString> entry = added[path] ? added[path] : committed[path];
         const auto mode = entry ? ordinaryMode(*entry) : "100644";
-        if (!mode) throw Failure{{fill(say("“%1” can only be committed whole.", "“%1”只能整个提交。"), lastName(path))}};
+        if (!mode) throw Failure{{fill(say("“%1” can only be committed whole.", "“%1”只能整个提交。"), shownPath(lastName(path)))}};
         entries.insert(path, *mode + ',' + object);
     }
     writeIndexEntries(entries, repo, index.environment);

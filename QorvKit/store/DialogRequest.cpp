@@ -11,8 +11,8 @@ std::optional<QString> DialogRequest::Input::problemWith(const QString& typed) c
 DialogRequest::FileItems DialogRequest::fileItems(const QList<FileChange>& changes, int limit) {
     FileItems result;
     for (const auto& change : changes.first(qMin(qsizetype(limit), changes.size()))) {
-        result.items.append({.title = lastName(change.path),
-                             .detail = parentPath(change.path),
+        result.items.append({.title = shownPath(lastName(change.path)),
+                             .detail = shownPath(parentPath(change.path)),
                              .path = change.path,
                              .kind = change.kind});
     }

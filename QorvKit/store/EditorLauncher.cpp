@@ -125,7 +125,7 @@ void openFile(AppStore& store, const Location& root, const QString& path, int li
     if (root.isRemote())
         return store.showToast(say("A file on another computer can't be opened in an editor here", "另一台电脑上的文件不能在这里用编辑器打开"));
     const QString file = join(root.path(), path);
-    if (!files::exists(file)) return store.showToast(fill(say("%1 is not in the working tree", "工作区里没有 %1"), lastName(path)));
+    if (!files::exists(file)) return store.showToast(fill(say("%1 is not in the working tree", "工作区里没有 %1"), shownPath(lastName(path))));
     const auto editor = chosenEditor();
     if (!editor)
         return chooseEditor(store, weakly(store.shared_from_this(), [=, &store] { openFile(store, root, path, line, column); }));

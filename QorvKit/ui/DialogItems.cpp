@@ -1,6 +1,7 @@
 #include "ui/DialogItems.h"
 
 #include "platform/language.h"
+#include "platform/paths.h"
 #include "themes/ChromeColors.h"
 #include "ui/ChangeMark.h"
 #include "ui/FileIcon.h"
@@ -60,7 +61,7 @@ View itemRow(const DialogRequest::Item& item, const std::function<void(int)>& pe
     }).padding({.left = 12, .right = item.actions.isEmpty() ? 12.0 : 6.0})
         .frame({.height = len(30)})
         .background(item.isHeader ? faded(c.textPrimary, 0.04) : QColor(Qt::transparent))
-        .toolTip(item.path.value_or(item.detail));
+        .toolTip(item.path ? shownPath(*item.path) : item.detail);
 }
 
 View separator(double inset) { return Fill(chrome().hairline).frame({.height = 1}).padding({.left = inset}); }

@@ -15,6 +15,7 @@
 
 #include <gmock/gmock.h>
 #include <sys/stat.h>
+#include <sys/wait.h>
 
 #include <thread>
 
@@ -23,6 +24,11 @@ namespace {
 
 using Kind = FileChange::Kind;
 using WorkingTree::CommitResult;
+
+void waitUntil(const std::function<bool()>& done) {
+    for (int i = 0; i < 3000 && !done(); i++) std::this_thread::sleep_for(std::chrono::milliseconds(10));
+    ASSERT_TRUE(done());
+}
 
 class Committing : public testing::Test {
    protected:
@@ -221,7 +227,7 @@ TEST_F(Committing, SurvivesACancelDuringTheLastHook) {
     const QList<FileChange> changes = {repo.change("file")};
     const auto stop = std::make_shared<std::atomic<bool>>(false);
     std::thread user([&] {
-        while (!repo.has(".git/reached")) std::this_thread::sleep_for(std::chrono::milliseconds(5));
+        waitUntil([&] { return repo.has(".git/reached"); });
         *stop = true;
     });
     const CommitResult result = [&] {
@@ -231,6 +237,24 @@ TEST_F(Committing, SurvivesACancelDuringTheLastHook) {
     user.join();
     EXPECT_EQ(result.hash, repo.head());
     EXPECT_EQ(repo.changes(), "");
+}
+
+// Git reads the index again after the hook. Without one it would commit that all files are gone.
+TEST_F(Committing, EndsInGoodOrderWithoutTheProgram) {
+    repo.commit("base", "file", "1");
+    hook("pre-commit", "touch .git/reached\nwhile [ ! -e .git/go-on ]; do sleep 0.01; done\n");
+    repo.write("new", "1");
+    const pid_t program = fork();
+    if (program == 0) {
+        commit({"new"});
+        _exit(1);
+    }
+    waitUntil([&] { return repo.has(".git/reached"); });
+    kill(program, SIGKILL);
+    waitpid(program, nullptr, 0);
+    files::removeItem(processTemporaryFolder());
+    repo.write(".git/go-on", "");
+    waitUntil([&] { return committed() == "A\tnew" && repo.changes().isEmpty(); });
 }
 
 TEST_F(Committing, TellsWhenTheIndexIsLocked) {
