@@ -52,8 +52,14 @@ bool wasMade(const Draft& draft, const Location& repo) {
 
 // Commits from an index of our own. Git reads it once more after the hooks, when this program may have ended or lost the host: an
 // index that is gone by then counts as empty, and the commit would delete every file. So it belongs to the shell that runs Git.
-// Once nobody listens to that any more, it also brings the repository's own index up to date.
+// Once nobody listens to that any more, it also brings the repository's own index up to date. While that is locked, there is no
+// commit, just as without an index of our own.
 const char commitFromOwnIndex[] = R"sh(alias.commit-own-index=!run() {
+    lock=$(git rev-parse --git-path index.lock)
+    if [ -e "$lock" ]; then
+        echo "Another program is using the repository, or has crashed there. In that case, remove this file: $lock" >&2
+        exit 128
+    fi
     own=$(mktemp -d "${TMPDIR:-/tmp}/qorvel.XXXXXX") || exit
     trap 'rm -rf "$own"' EXIT
     trap 'exit 1' HUP INT TERM

@@ -113,6 +113,18 @@ void noteResult(Record& record, const QStringList& paths) {
     record.index->after = indexState(record.index->before.keys(), record.root);
 }
 
+// Git may refuse before it touches anything, as while the index is locked.
+bool hasChangedNothing(const Record& record) {
+    if (record.index->before != record.index->after) return false;
+    QStringList copies;
+    for (qsizetype i = 0; i < record.entries.size(); i++) copies.append(QString::number(i));
+    try {
+        return std::ranges::equal(record.entries, stamps(copies, *record.directory), {}, &Entry::after);
+    } catch (const Error&) {
+        return false;
+    }
+}
+
 RolledBack carryOut(const Plan& plan, const Location& repo) {
     const QStringList inTheWay = filesInTheWay(plan.restored, repo);
     RolledBack result{backUp(plan, inTheWay, repo)};
@@ -128,6 +140,10 @@ RolledBack carryOut(const Plan& plan, const Location& repo) {
     attempt([&] { noteResult(result.record, plan.restored + plan.deleted); });
     // Of a file that gave way to a folder there is nothing to stamp: it comes back once the folder is empty again.
     result.record.createdFolders = foldersInPlaceOf(inTheWay, plan.restored);
+    if (result.error && hasChangedNothing(result.record)) {
+        result.record.discard();
+        throw *result.error;
+    }
     return result;
 }
 

@@ -8,6 +8,10 @@
 
 namespace qorv {
 
+bool canHaveCommit(const Project& project) {
+    return project.amend || project.status->operation == RepoOperation::merge || !project.allChanges().isEmpty();
+}
+
 bool amends(const Project& project) { return project.amend && !project.status->operation; }
 
 std::optional<QString> operationInTheWay(const Project& project) {

@@ -14,6 +14,7 @@ std::optional<QString> operationInTheWay(const Project&);
 std::optional<QString> nothingToCommit(const Project&);
 std::optional<QString> missingMessage(const Project&);
 
+bool canHaveCommit(const Project&);                // a merge wants one even when it has changed nothing
 bool amends(const Project&);                       // while an operation is under way the switch does not count
 
 }  // namespace qorv

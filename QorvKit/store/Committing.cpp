@@ -196,7 +196,7 @@ void AppStore::revealChanges() {
         project->browsedPath.set({});
         updateViewer();
     }
-    if (project->allChanges().isEmpty() && !project->amend.peek()) return showToast(say("Nothing to commit", "没有可提交的改动"));
+    if (!canHaveCommit(*project)) return showToast(say("Nothing to commit", "没有可提交的改动"));
     commitFocusRequestedAt = seconds();
     commitFocusToken.set(commitFocusToken.peek() + 1);
 }

@@ -4,6 +4,7 @@
 #include "platform/keys.h"
 #include "platform/language.h"
 #include "store/AppStore.h"
+#include "store/CommitProblems.h"
 #include "ui/ChangedFiles.h"
 #include "ui/CommitPanel.h"
 #include "ui/EmptyListState.h"
@@ -19,7 +20,7 @@ View ChangesList::body() {
 }
 
 View ChangesList::filesAndComposer(QSizeF room) {
-    if (project->allChanges().isEmpty() && !project->amend) return files();
+    if (!canHaveCommit(*project)) return files();
     const bool across = store->settings.layout == WindowLayout::Preset::listTop;
     const CommitPanel composer{.project = project, .columnHeight = room.height(), .across = across, .rowWidth = room.width()};
     const Views parts{files().expand(), View(composer).id(project->id)};

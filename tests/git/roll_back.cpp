@@ -122,6 +122,9 @@ TEST_F(RollBack, TouchesNothingWhenItCannotKnow) {
     repo.write(".git/refs/heads/main", "");
     EXPECT_THROW(WorkingTree::rollBackToHead({change}, here), Git::Failure);
     repo.write(".git/refs/heads/main", branch);
+    repo.write(".git/index.lock", "");
+    EXPECT_NE(refusal([&] { WorkingTree::rollBackToHead({change}, here); }), "");
+    repo.remove(".git/index.lock");
     EXPECT_EQ(repo.changes(), " M new");
 }
 
