@@ -39,13 +39,15 @@ Failure notCopied(const QString& path) { return {{fill(say("“%1” could not b
 
 }  // namespace
 
-// Time, checksum and size. Of a link the checksum is that of the path in it.
+// Time, checksum and size. Of a link the checksum is that of the path in it. No process is started that can be spared: they are
+// what thousands of files wait for.
 const QString stampFunction = R"sh(qv_stamp() {
-  if [ -L "$1" ]; then set -- "$1" "$(readlink -- "$1" | cksum)"
-  elif [ -f "$1" ]; then set -- "$1" "$(cksum <"$1")"
-  elif [ -e "$1" ]; then set -- "$1" '0 0'
-  else echo -; return; fi
-  echo "$($__qv_m "$1" 2>/dev/null || echo 0) $2"
+  if [ -L "$1" ]; then s=$(readlink -- "$1" | cksum)
+  elif [ -f "$1" ]; then s=$(cksum <"$1")
+  elif [ -e "$1" ]; then s='0 0'
+  else s=-; return; fi
+  m=$($__qv_m "$1" 2>/dev/null)
+  s="${m:-0} $s"
 }
 )sh";
 
@@ -119,7 +121,7 @@ QList<std::optional<Stamp>> stamps(const QStringList& paths, const Location& rep
         for (const QString& path : paths) all.append(localStamp(repo.child(path).path()));
         return all;
     }
-    const QString script = stampFunction + "for f in" + shellWords(paths) + "; do qv_stamp \"$f\"; done";
+    const QString script = stampFunction + "for f in" + shellWords(paths) + "; do qv_stamp \"$f\"; echo \"$s\"; done";
     for (const QString& line : runOnHost(script, paths.size(), repo)) all.append(stampIn(line));
     return all;
 }

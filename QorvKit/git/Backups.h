@@ -14,7 +14,7 @@ QList<std::optional<Location>> copy(const QStringList& paths, const Location& un
 
 QList<std::optional<Stamp>> stamps(const QStringList& paths, const Location& repo);    // none: nothing there
 
-// For scripts that compare stamps on the host: qv_stamp prints the one of a path as a line, "-" where nothing is.
+// For scripts that compare stamps on the host: qv_stamp puts the one of a path into $s as a line, "-" where nothing is.
 extern const QString stampFunction;
 QString stampLine(const std::optional<Stamp>& stamp);
 std::optional<Stamp> stampIn(const QString& line);

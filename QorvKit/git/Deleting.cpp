@@ -77,16 +77,17 @@ void moveIntoRecord(const QStringList& paths, Deleted& done) {
     }
 }
 
+bool isAtOrBelow(const QString& path, const QSet<QString>& items) {
+    return items.contains(path) ||
+           std::ranges::any_of(ancestorPaths(path), [&items](const QString& folder) { return items.contains(folder); });
+}
+
 // Those at the paths, or below, that the last commit does not have.
 IndexEntryMap stagedAdditions(const QStringList& paths, const Location& repo) {
-    const QSet<QString> wanted(paths.begin(), paths.end());
-    const auto isWanted = [&wanted](const QString& path) {
-        return wanted.contains(path) ||
-               std::ranges::any_of(ancestorPaths(path), [&wanted](const QString& folder) { return wanted.contains(folder); });
-    };
+    const QSet<QString> items(paths.begin(), paths.end());
     IndexEntryMap added;
     for (const auto& [path, change] : stagedChanges(head(repo), repo).asKeyValueRange())
-        if (!change.from && change.to && isWanted(path)) added.insert(path, change.to);
+        if (!change.from && change.to && isAtOrBelow(path, items)) added.insert(path, change.to);
     return added;
 }
 
@@ -105,10 +106,8 @@ void forgetAnnounced(IndexEntryMap& added, const Location& repo) {
 Deleted deleteItems(const QStringList& paths, const Location& repo) {
     Deleted done{.record = {.root = repo}};
     if (paths.isEmpty()) return done;
-    IndexSnapshot index{.before = stagedAdditions(paths, repo)};
-    for (const QString& path : index.before.keys()) index.after.insert(path, std::nullopt);
-    const IndexEntryMap gone = index.after;
-    forgetAnnounced(index.before, repo);
+    IndexEntryMap added = stagedAdditions(paths, repo);
+    forgetAnnounced(added, repo);
 
     const Shield shield;
     if (repo.isRemote())
@@ -116,13 +115,12 @@ Deleted deleteItems(const QStringList& paths, const Location& repo) {
     else
         moveToTrash(paths, done);
     // What stays on disk stays in the index too.
-    const auto isLeft = [&done](const QString& path) {
-        return std::ranges::any_of(done.notDeleted, [&path](const QString& left) { return path == left || isInside(path, left); });
-    };
-    for (const QString& path : gone.keys()) {
-        if (!isLeft(path)) continue;
-        index.before.remove(path);
-        index.after.remove(path);
+    const QSet<QString> left(done.notDeleted.begin(), done.notDeleted.end());
+    IndexSnapshot index;
+    for (const auto& [path, entry] : added.asKeyValueRange()) {
+        if (isAtOrBelow(path, left)) continue;
+        index.before.insert(path, entry);
+        index.after.insert(path, std::nullopt);
     }
     if (index.after.isEmpty()) return done;
     done.record.index = index;

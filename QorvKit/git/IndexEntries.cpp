@@ -208,6 +208,10 @@ IndexSnapshot resetIndex(const QStringList& paths, const Location& repo) {
     return step;
 }
 
+void writeFilesFromIndex(const QStringList& paths, const Location& repo) {
+    if (!paths.isEmpty()) Git::runData({"checkout-index", "--force", "--index", "-z", "--stdin"}, repo, {.input = joined(paths)});
+}
+
 void refreshIndex(const Location& repo) { Git::runData({"update-index", "-q", "--refresh"}, repo, {.okStatuses = {0, 1}}); }
 
 }  // namespace qorv::WorkingTree

@@ -48,6 +48,9 @@ QMap<QString, EntryChange> changesBetween(const QString& from, const QString& to
 // Makes the index agree with the last commit for these paths. The answer also covers others that made way.
 IndexSnapshot resetIndex(const QStringList& paths, const Location& repo);
 
+// Replaces whatever stands in their places.
+void writeFilesFromIndex(const QStringList& paths, const Location& repo);
+
 // Lets the index learn the times of files whose contents it knows. Without that some commands take a file that was saved
 // unchanged for a changed one, and others read it each time.
 void refreshIndex(const Location& repo);

@@ -22,7 +22,7 @@ Failure nothingToRollBack() { return {{say("Nothing here can be rolled back.", "
 
 // What a roll-back does, worked out before it begins.
 struct Plan {
-    QStringList source;                            // where `git checkout` takes the files from: "HEAD", or nothing for the index
+    bool toHead = false;                           // else to what is staged
     QStringList restored, deleted, untracked;      // untracked: out of the index
 };
 
@@ -98,11 +98,10 @@ Record backUp(const Plan& plan, const QStringList& inTheWay, const Location& rep
     return record;
 }
 
-void change(const Plan& plan, const Location& repo) {
-    git(QStringList("checkout") + plan.source, plan.restored, {}, repo);
-    IndexEntryMap untracked;
-    for (const QString& path : plan.untracked) untracked.insert(path, std::nullopt);
-    writeIndexEntries(untracked, repo);
+// By way of the index, since `git checkout` compares each path that it is given with every file there is.
+void change(const Plan& plan, const IndexEntryMap& before, const Location& repo) {
+    if (plan.toHead) resetIndex(before.keys(), repo);
+    writeFilesFromIndex(plan.restored, repo);
     deleteFiles(plan.deleted, repo);
 }
 
@@ -136,7 +135,7 @@ RolledBack carryOut(const Plan& plan, const Location& repo) {
             if (!result.error) result.error = error;
         }
     };
-    attempt([&] { change(plan, repo); });
+    attempt([&] { change(plan, result.record.index->before, repo); });
     attempt([&] { noteResult(result.record, plan.restored + plan.deleted); });
     // Of a file that gave way to a folder there is nothing to stamp: it comes back once the folder is empty again.
     result.record.createdFolders = foldersInPlaceOf(inTheWay, plan.restored);
@@ -154,7 +153,7 @@ Plan planToHead(const QList<FileChange>& changes, const Location& repo) {
         if (change.oldPath) paths.append(*change.oldPath);
     }
     const QSet<QString> committed = headPaths(paths, repo);
-    Plan plan{.source = {"HEAD"}};
+    Plan plan{.toHead = true};
     for (const FileChange& change : changes) {
         const bool wasRenamed = change.kind == Kind::renamed && change.oldPath && committed.contains(*change.oldPath);
         if (wasRenamed) plan.restored.append(*change.oldPath);

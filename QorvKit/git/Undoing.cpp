@@ -85,30 +85,27 @@ Fate undoHere(const Entry& entry, const Location& root) {
 const QString undoFunctions = R"sh(trap '' HUP
 exists() { [ -e "$1" ] || [ -L "$1" ]; }
 is_back() {
-  if [ -z "$3" ]; then ! exists "$1"
-  elif [ "$4" = 1 ]; then exists "$1" && ! exists "$3" && [ -d "${3%/*}" ]
-  else
-    a=$(qv_stamp "$1"); b=$(qv_stamp "$3")
-    exists "$1" && [ "${a#* }" = "${b#* }" ] && { [ "${a#* }" != '0 0' ] || diff -r -- "$1" "$3" >/dev/null 2>&1; }
+  if [ -z "$3" ]; then [ "$now" = - ]
+  elif [ "$4" = 1 ]; then [ "$now" != - ] && [ "$b" = - ] && [ -d "${3%/*}" ]
+  else [ "$now" != - ] && [ "${now#* }" = "${b#* }" ] && { [ "${b#* }" != '0 0' ] || diff -r -- "$1" "$3" >/dev/null 2>&1; }
   fi
 }
 replace() {
-  case $1 in */*) t=${1%/*};; *) t=.;; esac
-  t=$(mktemp -d "$t/.qorvel-XXXXXX") || return
-  cp -pPR -- "$2" "$t/new" && if [ -d "$1" ] || [ -d "$2" ]; then
-    mv -- "$1" "$t/old" && { mv -- "$t/new" "$1" || { mv -- "$t/old" "$1"; false; }; }
-  else
-    mv -f -- "$t/new" "$1"
+  case $1 in */*) t=${1%/*}/.qorvel-$$;; *) t=.qorvel-$$;; esac
+  if ! cp -pPR -- "$2" "$t"; then rm -rf -- "$t"; return 1; fi
+  if [ ! -d "$1" ] && [ ! -d "$2" ]; then mv -f -- "$t" "$1" && return; rm -f -- "$t"; return 1; fi
+  if mv -- "$1" "$t.old"; then
+    if mv -- "$t" "$1"; then rm -rf -- "$t.old"; return; fi
+    mv -- "$t.old" "$1"
   fi
-  set -- $?
   rm -rf -- "$t"
-  return "$1"
+  return 1
 }
 put_back() {
   if [ -z "$3" ]; then rm -f -- "$1"; return; fi
   if exists "$1"; then replace "$1" "$3" || return
   else
-    case $1 in */*) mkdir -p -- "${1%/*}" || return;; esac
+    case $1 in */*) [ -d "${1%/*}" ] || mkdir -p -- "${1%/*}" || return;; esac
     if [ "$4" = 1 ]; then mv -n -- "$3" "$1" && ! exists "$3"; return; fi
     cp -pPR -- "$3" "$1" || { rm -rf -- "$1"; return 1; }
   fi
@@ -119,14 +116,18 @@ put_back_keeping() {
   put_back "$@" || { mv -- "$5" "$1"; return 1; }
 }
 u() {
-  b=$(qv_stamp "$3")
-  if [ "$(qv_stamp "$1")" != "$2" ]; then
-    if is_back "$@"; then echo "r $(qv_stamp "$1"),$b"; else echo s; fi
+  qv_stamp "$1"; now=$s
+  qv_stamp "$3"; b=$s
+  if [ "$now" != "$2" ]; then
+    if is_back "$@"; then echo "r $now,$b"; else echo s; fi
     return
   fi
   if [ -n "$3" ] && [ "$b" = - ]; then echo g; return; fi
-  p=put_back; [ -n "$5" ] && exists "$1" && p=put_back_keeping
-  if e=$($p "$@" 2>&1); then echo "r $(qv_stamp "$1"),$b"; else echo "f $(printf %s "$e" | head -n 1)"; fi
+  p=put_back; [ -n "$5" ] && [ "$now" != - ] && p=put_back_keeping
+  if e=$($p "$@" 2>&1); then
+    [ "$4" = 1 ] && [ "$now" = - ] || qv_stamp "$1"
+    echo "r $s,$b"
+  else echo "f $(printf %s "$e" | head -n 1)"; fi
 }
 )sh";
 
@@ -171,11 +172,12 @@ QList<Fate> undoThere(const QList<Entry>& entries, const Location& root) {
 }
 
 // Git writes the way to its folder into each submodule, so only Git can move one.
-bool holdsSubmodule(const Entry& entry, const Record& record) {
-    if (!entry.moved || !record.index) return false;
+QStringList submodulesIn(const Record& record) {
+    QStringList paths;
+    if (!record.index) return paths;
     for (const auto& [path, state] : record.index->before.asKeyValueRange())
-        if (state && state->startsWith("160000,") && (path == entry.path || isInside(path, entry.path))) return true;
-    return false;
+        if (state && state->startsWith("160000,")) paths.append(path);
+    return paths;
 }
 
 Fate moveBackWithGit(const Entry& entry, const Location& root) {
@@ -235,9 +237,15 @@ class Report {
 };
 
 void undoFiles(const QList<Entry>& entries, const Record& record, Report& report) {
+    const QStringList submodules = submodulesIn(record);
+    const auto holdsSubmodule = [&submodules](const Entry& entry) {
+        return entry.moved && std::ranges::any_of(submodules, [&entry](const QString& path) {
+            return path == entry.path || isInside(path, entry.path);
+        });
+    };
     QList<Entry> plain;
     for (const Entry& entry : entries) {
-        if (holdsSubmodule(entry, record))
+        if (holdsSubmodule(entry))
             report.add(entry, moveBackWithGit(entry, record.root));
         else if (record.root.isRemote())
             plain.append(entry);
