@@ -203,6 +203,16 @@ std::optional<QString> submoduleChange(const DiffRequest& request) {
     return commits.join(" → ") + (isDirty ? say(" · with uncommitted changes", " · 其中有未提交的修改") : QString());
 }
 
+bool shareLines(const QByteArray& left, const QByteArray& right) {
+    const auto first = [](const QByteArray& text) { return QByteArrayView(text).first(text.indexOf('\n') + 1); };
+    if (first(left) == first(right) && left.contains('\n')) return true;
+    constexpr qsizetype looked = 1000;
+    QSet<QByteArrayView> lines;
+    for (QByteArrayView line : byteLines(left))
+        if (lines.size() < looked && !line.trimmed().isEmpty()) lines.insert(line);
+    return std::ranges::any_of(byteLines(right), [&](QByteArrayView line) { return lines.contains(line); });
+}
+
 Document compare(const DiffRequest& request, const Comparison& comparison) {
     using State = SideBytes::State;
     auto [left, right] = inParallel([&] { return comparison.left.read(request.root); }, [&] { return comparison.right.read(request.root); });
@@ -213,6 +223,12 @@ Document compare(const DiffRequest& request, const Comparison& comparison) {
     }
     // Shown as if it had never been there, the other side would be one big change, and reverting that would empty the file.
     if (comparison.left.isMissing(left) || comparison.right.isMissing(right)) return failed(request);
+    // Git may keep a file in another form. Reverting a change would write that to the disk.
+    const bool isWorkingFile = std::holds_alternative<DiffRequest::Worktree>(request.source);
+    if (isWorkingFile && left.state == State::read && right.state == State::read && !shareLines(left.bytes, right.bytes)) {
+        const auto& [revision, path, exists, mustExist] = comparison.left;
+        left = readBlobForDisk(revision, path, request.path, request.root, limitFor(path)).value_or(left);
+    }
 
     bool tooLarge = left.state == State::tooLarge || right.state == State::tooLarge;
     if (isPicture(request.path) && !tooLarge) return std::make_shared<DiffDocument>(DiffDocument::Image{left.ifRead(), right.ifRead()});

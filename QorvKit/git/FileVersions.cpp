@@ -1,7 +1,6 @@
 #include "git/FileVersions.h"
 
 #include "diff/EditableText.h"
-#include "git/Fields.h"
 #include "git/Files.h"
 #include "git/Git.h"
 #include "git/LineDiff.h"
@@ -52,23 +51,6 @@ QByteArray readFromDisk(const FileChange& change, const Refusals& refusals, cons
     return *bytes;
 }
 
-// What the user's attributes have Git do with a file before it stores it, besides line endings.
-struct Conversions {
-    bool recodes = false;                          // its text, from another encoding
-    bool filters = false;                          // through a program: Git may keep ciphertext, or only a pointer to the contents
-    bool expands = false;                          // "$Id$"
-};
-Conversions conversionsOf(const QString& path, const Location& repo) {
-    const QByteArray output = Git::runData({"check-attr", "-z", "working-tree-encoding", "filter", "ident", "--", path}, repo);
-    const auto all = Git::records(output);
-    Conversions found;
-    for (size_t i = 0; i + 2 < all.size(); i += 3) {
-        if (all[i + 2] == "unspecified" || all[i + 2] == "unset") continue;
-        (all[i + 1] == "filter" ? found.filters : all[i + 1] == "ident" ? found.expands : found.recodes) = true;
-    }
-    return found;
-}
-
 Sides compared(const QByteArray& oldBytes, const QByteArray& newBytes, const FileChange& change, const Refusals& refusals) {
     if (isUTF16(oldBytes) || isUTF16(newBytes)) throw Failure{{refusals.isUTF16}};
     Sides sides{.oldBytes = oldBytes, .newBytes = newBytes};
@@ -89,7 +71,7 @@ Sides compared(const QByteArray& oldBytes, const QByteArray& newBytes, const Fil
 // `stored` reads the version that Git keeps.
 FileVersions againstDisk(const auto& stored, const FileChange& change, const Refusals& refusals, const Location& repo) {
     const QByteArray onDisk = readFromDisk(change, refusals, repo);
-    const auto [kept, conversions] = inParallel(stored, [&] { return conversionsOf(change.path, repo); });
+    const auto [kept, conversions] = inParallel(stored, [&] { return Git::conversionsOf(change.path, repo); });
     // Lines of both versions in one file would not go together.
     if (conversions.recodes || conversions.filters) throw Failure{{refusals.onlyWhole}};
     // Git never converts the endings of a file that was stored with CR LF, but would do so with bytes that have no history.
@@ -115,7 +97,7 @@ FileVersions versionsToStage(const FileChange& change, const Location& repo) {
 
     const auto [before, after, conversions] = inParallel(
         [&] { return isNew(change) ? QByteArray() : readStored("HEAD", change.oldPath.value_or(change.path), refusals, repo); },
-        [&] { return change.kind == Kind::deleted ? QByteArray() : staged(); }, [&] { return conversionsOf(change.path, repo); });
+        [&] { return change.kind == Kind::deleted ? QByteArray() : staged(); }, [&] { return Git::conversionsOf(change.path, repo); });
     if (conversions.filters) throw Failure{{refusals.onlyWhole}};
     return {compared(before, after, change, refusals), true};
 }

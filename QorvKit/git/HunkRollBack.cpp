@@ -51,9 +51,8 @@ HunkResult rollBackHunk(const DiffRequest& request, const Hunk& hunk, const QStr
     if (!stored || !onDisk) return {};
     if (isUTF16(*stored) || isUTF16(*onDisk))
         throw Failure{{say("UTF-16 files can only be rolled back as a whole.", "UTF-16 文件只能整个回滚。")}};
-    if (!reads(*stored, left) || !reads(*onDisk, right)) return {};
-
     const QByteArray base = baseOnDisk(source->base, request);
+    if (!(reads(*stored, left) || reads(base, left)) || !reads(*onDisk, right)) return {};
     const auto bytes = revertingHunk(hunk, base, *onDisk);
     if (byteLines(base).size() != left.size() || !bytes || *bytes == *onDisk) return {};
     auto record = rewrite(request.path, request.root, *bytes, HostFiles::Expected::checksum(posixChecksum(*onDisk)), request.root);

@@ -1,6 +1,7 @@
 #include "git/LineDiff.h"
 
 #include "diff/EditableText.h"
+#include "git/Fields.h"
 #include "git/Git.h"
 #include "platform/files.h"
 #include "platform/language.h"
@@ -109,6 +110,17 @@ std::optional<QList<Hunk>> parseHunks(QByteArrayView output) {
         hunks.append({left.start, left.count, right.start, right.count});
     }
     return hunks;
+}
+
+Conversions conversionsOf(const QString& path, const Location& repo) {
+    const QByteArray output = runData({"check-attr", "-z", "working-tree-encoding", "filter", "ident", "--", path}, repo);
+    const auto all = records(output);
+    Conversions found;
+    for (size_t i = 0; i + 2 < all.size(); i += 3) {
+        if (all[i + 2] == "unspecified" || all[i + 2] == "unset") continue;
+        (all[i + 1] == "filter" ? found.filters : all[i + 1] == "ident" ? found.expands : found.recodes) = true;
+    }
+    return found;
 }
 
 bool convertsLineEndings(const QString& path, const Location& repo) {

@@ -24,6 +24,14 @@ QString identityNote(bool sameBytes, bool ignoreWhitespace);
 // The hunks of a unified difference without context; none when it says that the files are binary.
 std::optional<QList<Hunk>> parseHunks(QByteArrayView output);
 
+// What the user's attributes have Git do with a file before it stores it, besides line endings.
+struct Conversions {
+    bool recodes = false;                          // its text, from another encoding
+    bool filters = false;                          // through a program: Git may keep ciphertext, or only a pointer to the contents
+    bool expands = false;                          // "$Id$"
+};
+Conversions conversionsOf(const QString& path, const Location& repo);
+
 // Whether Git stores LF for the CR LF of this file, so that a stored version differs from the working tree's in every line.
 bool convertsLineEndings(const QString& path, const Location& repo);
 

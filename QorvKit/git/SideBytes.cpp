@@ -2,6 +2,7 @@
 
 #include "git/Files.h"
 #include "git/Git.h"
+#include "git/LineDiff.h"
 #include "platform/files.h"
 #include "platform/numbers.h"
 #include "platform/paths.h"
@@ -86,6 +87,22 @@ SideBytes readBlob(const QString& revision, const QString& path, const Location&
         return {State::read, Git::blob(revision, path, repo), *size};
     } catch (const Error&) {
         return {State::failed};
+    }
+}
+
+std::optional<SideBytes> readBlobForDisk(const QString& revision, const QString& path, const QString& place, const Location& repo,
+                                         qint64 limit) {
+    using State = SideBytes::State;
+    try {
+        const Git::Conversions conversions = Git::conversionsOf(place, repo);
+        if (!conversions.recodes && !conversions.filters) return {};
+        // What lies on a server only is not fetched for a look.
+        const QByteArray bytes = Git::runData({"cat-file", "--filters", "--path=" + place, revision + ':' + path}, repo,
+                                              {.environment = {{"GIT_LFS_SKIP_SMUDGE", "1"}}});
+        if (bytes.size() > limit) return SideBytes{State::tooLarge, bytes.first(probedBytes), bytes.size()};
+        return SideBytes{State::read, bytes, bytes.size()};
+    } catch (const Error&) {
+        return {};
     }
 }
 

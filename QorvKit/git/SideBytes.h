@@ -25,6 +25,9 @@ struct SideBytes {
 
 // A version that Git keeps. The revision ":0" is the index.
 SideBytes readBlob(const QString& revision, const QString& path, const Location& repo, qint64 limit);
+// The same as Git would write it to `place` in the working tree; none where it keeps no other encoding, ciphertext or pointer.
+std::optional<SideBytes> readBlobForDisk(const QString& revision, const QString& path, const QString& place, const Location& repo,
+                                         qint64 limit);
 
 // A file of the working tree. What Git keeps of a symbolic link is the path that it holds, so that is what compares.
 enum class LinkContents {

@@ -183,6 +183,21 @@ TEST_F(Loading, ReadsConvertedLineEndingsAsGitDoes) {
     EXPECT_EQ(load("plain", worktree, Kind::modified)->hunks[0].leftCount, 2);
 }
 
+// Else the change would be the whole file, and reverting it would write what only Git is to see.
+TEST_F(Loading, ReadsWhatFiltersKeepAsItStandsOnDisk) {
+    repo.git({"config", "filter.up.clean", "tr a-z A-Z"});
+    repo.git({"config", "filter.up.smudge", "tr A-Z a-z"});
+    repo.write(".gitattributes", "*.up filter=up\n");
+    repo.write("a.up", "one\ntwo\n");
+    repo.commit("first");
+    repo.write("a.up", "one\n2\n");
+    const auto document = load("a.up", worktree, Kind::modified);
+    ASSERT_EQ(document->hunks.size(), 1);
+    EXPECT_EQ(document->hunks[0].leftStart, 1);
+    EXPECT_EQ(document->left->lines[1], "two");
+    EXPECT_EQ(load("a.up", DiffRequest::Commit{"HEAD", {}})->right->lines[1], "TWO");
+}
+
 TEST_F(Loading, TellsWhyAFileCannotBeEdited) {
     repo.write("fine", QByteArray(6000, 'x'));
     repo.write("long", QByteArray(6001, 'x'));
