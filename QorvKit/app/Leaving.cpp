@@ -34,8 +34,9 @@ Items unsavedEdits(const AppStore& store) {
     QStringList names;
     if (!viewer.saveEdits() && viewer.request.peek()) names.append(lastName(viewer.request.peek()->path));
     for (const auto& text : viewer.unsavedTexts) names.append(text.name);
-    names += viewer.remoteWritesRefused + viewer.remoteWritesOnTheirWay;
-    names.removeDuplicates();
+    for (const auto& name : viewer.remoteWritesRefused + viewer.remoteWritesOnTheirWay) {
+        if (!names.contains(name)) names.append(name);                   // a refused text is also kept above
+    }
 
     Items items;
     for (const auto& name : names) items.append({.title = name, .symbol = "doc.text"});

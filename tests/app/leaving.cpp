@@ -36,7 +36,9 @@ TEST_F(LeavingTest, AsksNothingWithoutNeed) {
 }
 
 TEST_F(LeavingTest, AsksAboutUnsavedEditsFirst) {
-    store->viewer->unsavedTexts.append({.key = "k", .name = "notes.txt", .unsaved = {}});
+    for (const QString folder : {"a/", "b/"}) {
+        store->viewer->unsavedTexts.append({.key = folder + "notes.txt", .name = "notes.txt", .unsaved = {}});
+    }
     other->viewer->remoteWritesOnTheirWay.append("far.txt");
     for (const auto& window : {store, other}) {
         window->terminals->runningPrograms = [](auto*) { return QList<DialogRequest::Item>{{.title = "vim"}}; };
@@ -46,7 +48,7 @@ TEST_F(LeavingTest, AsksAboutUnsavedEditsFirst) {
     other->viewer->remoteWritesOnTheirWay.clear();
     other->viewer->remoteWritesRefused.append("far.txt");    // while we waited
     ASSERT_TRUE(waitForQuestion());
-    EXPECT_EQ(asked(), (QStringList{"Quit Qorvel? Your latest changes could not be saved.", "notes.txt", "far.txt"}));
+    EXPECT_EQ(asked(), (QStringList{"Quit Qorvel? Your latest changes could not be saved.", "notes.txt", "notes.txt", "far.txt"}));
     store->answerDialog(false);
     EXPECT_FALSE(left);
 
