@@ -72,7 +72,7 @@ class Project : public std::enable_shared_from_this<Project> {
     std::optional<Location> gitDirectory;          // found by the first refresh
     Observed<bool> usesStagingArea = false;        // copied from the preferences by the store
     bool needsRefreshWhenVisible = false;          // a change was heard of while nobody could see the window
-    bool logStale = false;                         // load the log again as soon as a refresh ends while it shows
+    bool logStale = false;                         // see `reloadStaleLog`
 
     void refresh();                                // at once; while one runs, one more follows it
     void scheduleRefresh();                        // a little later, once for a whole burst of changes
@@ -182,6 +182,7 @@ class Project : public std::enable_shared_from_this<Project> {
 
     // From the top, or the next page. `then` is not called when another load takes its place.
     void loadLog(bool reset, int minimum = 0, std::function<void()> then = {});
+    void reloadStaleLog();                         // if it shows, and Git's state has changed since it was loaded
     void searchLog(const QString& text);           // loads it once the typing has paused
     void loadLogAuthors();                         // once for each choice of branches and HEAD
     void setLogAuthor(const std::optional<LogAuthor>&);

@@ -66,7 +66,10 @@ FileHistory loadPage(const LogRequest& request) {
 void Project::loadLog(bool reset, int minimum, std::function<void()> then) {
     if (isLoadingLog.peek() && !reset) return;
     isLoadingLog.set(true);
-    if (reset) logSearch.stop();
+    if (reset) {
+        logSearch.stop();
+        logStale = false;
+    }
     LogRequest request{.repo = url,
                        .query = logQuery.peek(),
                        .revisions = logRevisions(),
@@ -97,6 +100,11 @@ void Project::loadLog(bool reset, int minimum, std::function<void()> then) {
         }
         if (then) then();
     });
+}
+
+// As far as it was loaded: who has scrolled down stays there.
+void Project::reloadStaleLog() {
+    if (logStale && tab.peek() == ProjectTab::log) loadLog(true, int(commits.peek().size()));
 }
 
 // New commits may have pushed some of the last page into this one.

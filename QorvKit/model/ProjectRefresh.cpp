@@ -48,10 +48,7 @@ Task<> Project::reload() {
     isRefreshing.set(false);
     lastRefresh = seconds();
 
-    if (logStale && tab.peek() == ProjectTab::log) {
-        logStale = false;
-        loadLog(true, int(commits.peek().size()));                       // who has scrolled down stays there
-    }
+    reloadStaleLog();
     if (comparison.peek() && !comparison.peek()->other) loadComparison();
     if (onRefreshed) onRefreshed(*this);
     if (std::exchange(refreshQueued, false)) scheduleRefresh();

@@ -202,6 +202,7 @@ void AppStore::showTab(ProjectTab tab) {
     if (project->tab.peek() != tab) {
         project->tab.set(tab);
         project->browsedPath.set({});
+        project->reloadStaleLog();
         updateViewer();
     }
     focusList();

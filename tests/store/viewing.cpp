@@ -105,6 +105,19 @@ TEST_F(Viewing, ShowsFilesOfTheSelectedCommit) {
     }
 }
 
+TEST_F(Viewing, FindsTheLogAsGitHasItNow) {
+    openWith({"a.txt"});
+    const auto opensWith = [&](int commits) {
+        store->showTab(ProjectTab::log);
+        return waitFor([&] { return project->commits.peek().size() == commits; });
+    };
+    EXPECT_TRUE(opensWith(1));
+    store->showTab(ProjectTab::changes);
+    repository.git({"commit", "-qam", "Second"});
+    EXPECT_TRUE(waitFor([&] { return project->status.peek().changes.isEmpty(); }));
+    EXPECT_TRUE(opensWith(2));
+}
+
 TEST_F(Viewing, StaysClosedUntilAFileIsPicked) {
     openWith({"a.txt", "b.txt"});
     store->openFile("same.txt", *project);
