@@ -199,6 +199,7 @@ class Project : public std::enable_shared_from_this<Project> {
     // ---- Details of the selected commits ----
 
     Observed<QList<FileChange>> commitFiles;
+    std::optional<QString> commitFilesOf;          // until those of the selected one are there: the hash of the one before
     Observed<QString> commitBody;                  // the whole message; of several commits a line each
     Observed<std::optional<QStringList>> commitBranches;               // that contain it; none: not known yet
     using CombinedFiles = std::optional<QMap<QString, Git::CombinedFile>>;

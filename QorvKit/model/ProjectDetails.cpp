@@ -55,6 +55,7 @@ Task<bool> Project::loadSeveralCommits(QList<Commit> selected) {
 }
 
 void Project::showCommitFiles(QList<FileChange> files, QString message, CombinedFiles together) {
+    commitFilesOf = selectedCommitID.peek();
     commitFiles.set(std::move(files));
     commitBody.set(std::move(message));
     combined.set(std::move(together));

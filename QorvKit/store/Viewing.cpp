@@ -102,10 +102,10 @@ void AppStore::showCommitFile(Project& project) {
             if (ChangeTree::rowID(file) == *id) return viewer->display(commitRequest(file, *commit, project));
         }
     }
-    // While the files of another commit are on their way, the last one's stays.
+    // What is shown stays until it is known what comes next.
     const auto& shown = viewer->request.peek();
-    bool stays = commit && shown && shown->root == project.url && std::holds_alternative<DiffRequest::Commit>(shown->source);
-    if (!stays) viewer->close();
+    bool isReading = project.isLoadingLog.peek() || (commit && project.commitFilesOf != commit->hash);
+    if (!isReading || !shown || shown->root != project.url) viewer->close();
 }
 
 void AppStore::showSelectedChange(Project& project) {

@@ -36,6 +36,7 @@ struct DetailsFollower : Component {
             .onChange(project->selectedCommitIDs, [this, load](const QSet<QString>& old) {
                 if (old.size() > 1 || project->selectedCommitIDs.peek().size() > 1) load();
             })
+            .onChange(project->isLoadingLog, [this] { store->showCommitFileSelection(*project); })
             .onChange(project->selectedCommitFileID, [this] { store->showCommitFileSelection(*project); })
             .onChange(project->logRevisions(), [this] { project->loadLogAuthors(); })
             .onChange(project->status->headOID, [this] { project->loadLogAuthors(); });
