@@ -222,14 +222,19 @@ struct Stack : Container {
         double left = room - spacing * double(list.size() - 1);
         for (int i = 0; i < parts.size();) {
             int end = i;
-            double leastOfRank = 0;
-            for (; end < parts.size() && parts[end].priority == parts[i].priority; end++) leastOfRank += parts[end].least;
+            double leastOfRank = 0, mostOfRank = 0;
+            for (; end < parts.size() && parts[end].priority == parts[i].priority; end++) {
+                leastOfRank += parts[end].least;
+                mostOfRank += parts[end].least + parts[end].give;
+            }
             double leastOfLower = leastOfRest - leastOfRank;
+            bool isAmple = mostOfRank <= left - leastOfLower + 0.01;         // equal shares could still cut the largest one
             for (; i < end; i++) {
                 auto& part = parts[i];
                 leastOfRest -= part.least;
                 double equal = (left - leastOfLower) / (end - i);
-                offers[part.index] = std::max(part.least, std::min(equal, left - leastOfRest));
+                double wanted = isAmple ? std::max(equal, part.least + part.give) : equal;
+                offers[part.index] = std::max(part.least, std::min(wanted, left - leastOfRest));
                 left -= length(list[part.index], offers[part.index], across(offer));
             }
         }

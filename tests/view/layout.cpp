@@ -22,6 +22,7 @@ TEST_F(LayoutTest, SharesTheRoomOfAStack) {
     const Case cases[] = {
         {"equal shares", HStack({.spacing = 10}, {box("a", 0, 500), box("b", 0, 500)}), {{0, 45}, {55, 45}}},
         {"the small one leaves more", HStack({.spacing = 0}, {box("a", 0, 500), box("b", 0, 20)}), {{0, 80}, {80, 20}}},
+        {"room for all, not in equal shares", HStack({.spacing = 0}, {box("a", 40, 60), box("b", 0, 30)}), {{5, 60}, {65, 30}}},
         {"least widths hold", HStack({.spacing = 0}, {box("a", 0, 500), box("b", 70, 500)}), {{0, 30}, {30, 70}}},
         {"priority first", HStack({.spacing = 0}, {box("a", 10, 500), box("b", 0, 80).priority(1)}), {{0, 20}, {20, 80}}},
         {"a spacer last", HStack({.spacing = 0}, {box("a", 0, 30), Spacer(), box("b", 0, 30)}), {{0, 30}, {70, 30}}},
