@@ -57,6 +57,17 @@ Distance distance(const QDateTime& date, const QDateTime& now) {
 
 bool isDate(const QDateTime& date) { return date.isValid() && date.toMSecsSinceEpoch() > 0; }
 
+icu::Locale userLocale() {
+    const std::string chosen = std::setlocale(LC_TIME, nullptr);
+    const bool isPlain = chosen == "C" || chosen == "POSIX" || chosen.starts_with("C.");
+    return isPlain ? icu::Locale::getUS() : icu::Locale::createCanonical(chosen.c_str());
+}
+
+QString written(const QDateTime& date, const icu::DateFormat& format) {
+    icu::UnicodeString result;
+    return fromIcu(format.format(UDate(date.toMSecsSinceEpoch()), result));
+}
+
 }  // namespace
 
 QString relativeDateText(const QDateTime& date, const QDateTime& relativeTo, bool chinese, DateStyle style) {
@@ -81,15 +92,14 @@ QString absoluteDateText(const QDateTime& date, bool chinese, const QTimeZone& z
 }
 
 QString dateTime(const QDateTime& date) {
-    static const std::unique_ptr<icu::DateFormat> format = [] {
-        const std::string chosen = std::setlocale(LC_TIME, nullptr);
-        const bool isPlain = chosen == "C" || chosen == "POSIX" || chosen.starts_with("C.");
-        const icu::Locale locale = isPlain ? icu::Locale::getUS() : icu::Locale::createCanonical(chosen.c_str());
-        return std::unique_ptr<icu::DateFormat>(
-            icu::DateFormat::createDateTimeInstance(icu::DateFormat::kMedium, icu::DateFormat::kShort, locale));
-    }();
-    icu::UnicodeString result;
-    return fromIcu(format->format(UDate(date.toMSecsSinceEpoch()), result));
+    static const std::unique_ptr<icu::DateFormat> format(
+        icu::DateFormat::createDateTimeInstance(icu::DateFormat::kMedium, icu::DateFormat::kShort, userLocale()));
+    return written(date, *format);
+}
+
+QString dateOnly(const QDateTime& date) {
+    static const std::unique_ptr<icu::DateFormat> format(icu::DateFormat::createDateInstance(icu::DateFormat::kMedium, userLocale()));
+    return written(date, *format);
 }
 
 QString isoDay(const QDateTime& date) { return date.toLocalTime().date().toString(Qt::ISODate); }

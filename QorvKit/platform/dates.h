@@ -17,6 +17,7 @@ QString relativeDateText(const QDateTime& date, const QDateTime& relativeTo, boo
 // "Nov 14, 2023 22:13", "2023年11月14日 22:13"; empty for 1970 and before.
 QString absoluteDateText(const QDateTime&, bool chinese, const QTimeZone& = QTimeZone::systemTimeZone());
 QString dateTime(const QDateTime&);                // in the user's locale: "Nov 14, 2023, 10:13 PM"
+QString dateOnly(const QDateTime&);                // "Nov 14, 2023"
 QString isoDay(const QDateTime&);                  // "2023-11-14" in local time, whatever the locale
 
 }  // namespace qorv

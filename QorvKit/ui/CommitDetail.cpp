@@ -79,15 +79,18 @@ View CommitDetail::header(const Commit& commit) const {
                         .github = avatars == Settings::AuthorAvatars::github && project->onGitHub,
                         .size = 14};
     const QString several = fill(say("%1 commits picked: what they changed together", "选中了 %1 个提交：合在一起的改动"), count);
-    View one = Group({
-        avatars == Settings::AuthorAvatars::off ? nothing : View(avatar),
-        Text(commit.author),
-        Text(dateTime(commit.date)).priority(1),
-        Spacer(4),
-        copyButton(commit.hash),
-    });
-    return HStack({.spacing = 6}, {count < 2 ? one : Text(several)}).font(pt(11)).color(chrome().textTertiary).lines(1)
-        .expandWidth(Align::Left);
+    const auto one = [&](const QString& date) {
+        return HStack({.spacing = 6}, {
+            avatars == Settings::AuthorAvatars::off ? nothing : View(avatar),
+            Text(commit.author),
+            Text(date).priority(1),
+            Spacer(4),
+            copyButton(commit.hash),
+        });
+    };
+    // Who it was matters more than the time of day.
+    View line = count < 2 ? FirstThatFits(Qt::Horizontal, {one(dateTime(commit.date)), one(dateOnly(commit.date))}) : Text(several);
+    return line.font(pt(11)).color(chrome().textTertiary).lines(1).expandWidth(Align::Left);
 }
 
 View CommitDetail::copyButton(const QString& hash) const {
