@@ -96,9 +96,7 @@ Menu ChangesList::conflictItems(const QString& path) const {
 // ---------------------------------------------------------------------------------------------------- Without changes
 
 View ChangesList::emptyState() const {
-    if (const auto& error = *project->errorMessage) {
-        return EmptyListState("exclamationmark.triangle", say("Could not read repository", "无法读取仓库"), *error);
-    }
+    if (const auto& error = *project->errorMessage) return UnreadableState(*error);
     if (!project->hasLoaded) return Spacer();
     const QString log = shownKeys(store->shortcutLabel("view.log"));
     const QString hint = log.isEmpty() ? say("Nothing to compare.", "没有改动。")

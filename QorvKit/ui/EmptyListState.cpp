@@ -1,5 +1,6 @@
 #include "ui/EmptyListState.h"
 
+#include "platform/language.h"
 #include "themes/ChromeColors.h"
 
 namespace qorv {
@@ -13,6 +14,10 @@ View EmptyListState(const QString& symbol, const QString& title, const QString& 
         Text(title).font(pt(13), Medium).color(c.textSecondary),
         detail.isEmpty() ? nothing : Text(detail).font(pt(11.5)).color(c.textTertiary).textAlign(Align::Center).lines(4),
     }).padding(24).expand();
+}
+
+View UnreadableState(const QString& error) {
+    return EmptyListState("exclamationmark.triangle", say("Could not read repository", "无法读取仓库"), error);
 }
 
 }  // namespace qorv

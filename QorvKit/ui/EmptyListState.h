@@ -6,5 +6,6 @@ namespace qorv {
 
 // What stands in the middle of a list without rows; `detail` may be empty.
 View EmptyListState(const QString& symbol, const QString& title, const QString& detail = {});
+View UnreadableState(const QString& error);        // of a repository
 
 }  // namespace qorv

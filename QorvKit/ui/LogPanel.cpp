@@ -155,6 +155,7 @@ View LogPanel::content() {
 }
 
 View LogPanel::emptyState() const {
+    if (const auto& error = *project->errorMessage) return UnreadableState(*error);
     const QString noMatch = project->logQuery->isEmpty() ? QString() : say("Nothing matches the search.", "没有符合搜索条件的提交。");
     if (const auto& history = *project->history) {
         return EmptyListState("clock", history->lines ? say("No commits changed these lines", "没有提交改动过这些行")
@@ -165,7 +166,7 @@ View LogPanel::emptyState() const {
         return EmptyListState("checkmark.circle", fill(say("No commits only on %1", "没有只在 %1 上的提交"), range->includeTitle),
                               noMatch.isEmpty() ? all : noMatch);
     }
-    return EmptyListState("clock", say("No commits", "没有提交"));
+    return EmptyListState("clock", say("No commits", "没有提交"), noMatch);
 }
 
 View LogPanel::detailsBelow(QSizeF size) {

@@ -18,7 +18,8 @@ static View cleanMark() {
 }
 
 View ViewerEmptyState::body() {
-    bool isClean = project->hasLoaded && *project->tab == ProjectTab::changes && project->allChanges().isEmpty();
+    bool isKnown = project->hasLoaded && !*project->errorMessage;
+    bool isClean = isKnown && *project->tab == ProjectTab::changes && project->allChanges().isEmpty();
     auto column = [&](const View& hints) {
         return VStack({.spacing = 22}, {isClean ? cleanMark() : nothing, hints}).padding(0, 8);
     };

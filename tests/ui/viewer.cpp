@@ -61,6 +61,30 @@ TEST_F(ViewerViews, HeadersDropTheLeastImportantFirst) {
                                    "Find in File, Close File", "Close File"));
 }
 
+TEST_F(ViewerViews, HeadersNameTheTextBelowThemWhileTheNextOneLoads) {
+    repo.write("a.txt", "one\n");
+    repo.write("b.txt", "two\n");
+    Probe panel(ViewerPanel{.project = project}.provide(store.get()), {900, 500});
+    show("a.txt", FileChange::Kind::untracked);
+    const auto first = store->viewer->document.peek();
+    store->viewer->display({.root = repo.location(), .path = "b.txt", .source = DiffRequest::File()});
+    panel.settle();
+    EXPECT_EQ(panel.has("a.txt"), store->viewer->document.peek() == first);
+    test::waitFor([&] { return !store->viewer->isLoading; });
+    panel.settle();
+    EXPECT_TRUE(panel.has("b.txt") && !panel.has("a.txt"));
+}
+
+TEST_F(ViewerViews, OnlyWhatWasReadIsCalledClean) {
+    Probe panel(ViewerPanel{.project = project}.provide(store.get()), {900, 500});
+    project->hasLoaded.set(true);
+    panel.settle();
+    EXPECT_TRUE(panel.has("Working tree clean"));
+    project->errorMessage.set("not a repository");
+    panel.settle();
+    EXPECT_FALSE(panel.has("Working tree clean"));
+}
+
 TEST_F(ViewerViews, NotesAndBlameCardsLetThePointerThrough) {
     repo.commit("Begin", "file.txt", "one\n");
     Probe panel(ViewerPanel{.project = project}.provide(store.get()), {900, 500});
