@@ -27,8 +27,7 @@ View GroupRow::body() {
         VStack({.spacing = 1, .align = Align::Left}, {
             Text(shownPath(lastName(folder))).font(pt(13), Medium).color(c.textPrimary),
             Text(repositoriesText(projects)).font(pt(11)).color(c.textSecondary),
-        }).lines(1),
-        Spacer(4),
+        }).lines(1).expandWidth(Align::Left),
         changes > 0 ? CountBadge(changes, isSelected).toolTip(say("Changes in its repositories", "其中各仓库的改动")) : nothing,
     }, isSelected, hovering, [this] { store->openGroup(folder); })
         .toolTip(shownPath(folder)).contextMenu([this] { return menu(); });

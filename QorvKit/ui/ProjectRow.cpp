@@ -26,8 +26,7 @@ View ProjectRow::body() {
         VStack({.spacing = 1, .align = Align::Left}, {
             Text(shownPath(title)).font(pt(13), Medium).color(chrome().textPrimary).lines(1),
             BranchLabel{.project = project},
-        }),
-        Spacer(4),
+        }).expandWidth(Align::Left),
         remoteMark(),
         state(int(project->status->changes.size()) + folded),
     }, isSelected, hovering, [this] { store->select(*project); })
