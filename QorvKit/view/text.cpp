@@ -1,5 +1,5 @@
-// Painted text. It keeps its typeset lines from build to build, wraps into the height it is given and is shortened only when
-// it is painted.
+// Painted text. It keeps its typeset lines from build to build, wraps into the height it is given and is shortened where that
+// is not enough.
 
 #include "view/text.h"
 
@@ -65,6 +65,12 @@ struct Kept : Memory {
     struct Lines {
         std::vector<TextRange> ranges;             // in the text
         std::vector<TextLine> lines;
+
+        double width() const {
+            double widest = 0;
+            for (auto& line : lines) widest = std::max(widest, line.width());
+            return widest;
+        }
     } own;                                         // between the text's own line breaks
     QSizeF natural;
     TextRange selected;
@@ -87,11 +93,8 @@ struct Kept : Memory {
         lineHeight = sizes.height();
         ascent = sizes.ascent;
         own = {content.text.contains(u'\n') ? wrap(content.text, content.font, unbounded) : whole(), {}};
-        natural = QSizeF(0, lineHeight * double(own.ranges.size()));
-        for (auto& range : own.ranges) {
-            own.lines.push_back(content.line(range));
-            natural.setWidth(std::max(natural.width(), own.lines.back().width()));
-        }
+        for (auto& range : own.ranges) own.lines.push_back(content.line(range));
+        natural = QSizeF(own.width(), lineHeight * double(own.ranges.size()));
         selected = {};
         wrapped = {};
         shown = {};
@@ -106,7 +109,8 @@ struct Kept : Memory {
 
     const Lines& linesFor(double width, int most, Qt::TextElideMode mode) {
         if (natural.width() <= width + 0.01 && int(own.lines.size()) <= most) return own;
-        if (shown.width == width && shown.most == most && shown.mode == mode) return shown.lines;
+        bool stillFits = shown.width == width || (most == 1 && shown.width > width && shown.lines.width() <= width + 0.01);
+        if (stillFits && shown.most == most && shown.mode == mode) return shown.lines;
         shown = {width, most, mode, {}};
         shown.lines.ranges = most == 1 ? whole() : wrap(content.text, content.font, width, most);
         for (auto& range : shown.lines.ranges) shown.lines.lines.push_back(content.shortened(range, width, mode));
@@ -126,7 +130,9 @@ class TextNode : public Node {
         int most = mostLines(e, offer.h);
         double height = kept.lineHeight * std::min<double>(most, double(kept.own.lines.size()));
         if (offer.w == natural || kept.natural.width() <= offer.w) return {kept.natural.width(), height};
-        if (most == 1 || offer.w == 0) return {offer.w, kept.lineHeight};
+        if (offer.w <= 0) return {offer.w, kept.lineHeight};
+        // What follows a shortened text stands as close to it as to a whole one.
+        if (most == 1) return {std::min(offer.w, kept.linesFor(offer.w, 1, *e.style->elide).width()), kept.lineHeight};
         return {offer.w, kept.lineHeight * std::min(most, kept.linesAt(offer.w))};
     }
 
