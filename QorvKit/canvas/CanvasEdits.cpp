@@ -159,23 +159,29 @@ void CodeCanvasView::select(const Selected& selected) {
     setSelection(rowsOf(Selected{place(selected.anchor), place(selected.head)}));
 }
 
-// Half a line stays above the caret, room for the sideways bar below it and four characters at its sides.
+// Half a line stays above the caret, and room for the sideways bar below it.
 void CodeCanvasView::revealCaret() {
     const auto selected = editorSelection();
     if (!container || !selected) return;
     const auto [row, column] = selected->head;
-    const double above = codeFont.lineHeight / 2, below = std::max(above, rulerWidth), beside = 4 * codeFont.charWidth;
-    const QRectF caret = editorRect(row, column, column), room = textFrame(Side::right);
-    QPointF distance;
+    const double above = codeFont.lineHeight / 2, below = std::max(above, rulerWidth);
+    const QRectF caret = editorRect(row, column, column);
     if (caret.top() < above)
-        distance.setY(caret.top() - above);
+        scrollRightText(caret.top() - above);
     else if (caret.bottom() + below > height())
-        distance.setY(caret.bottom() + below - height());
-    if (!wrapsLines && caret.left() < room.left() + beside)
-        distance.setX(caret.left() - room.left() - beside);
-    else if (!wrapsLines && caret.left() > room.right() - beside)
-        distance.setX(caret.left() - room.right() + beside);
-    if (!distance.isNull()) scrollRightText(distance);
+        scrollRightText(caret.bottom() + below - height());
+    revealColumns(Side::right, row, {column, column});
+}
+
+// Four characters stay at their sides. Where there is no room for all, they begin at the left.
+void CodeCanvasView::revealColumns(Side side, int line, const Range& columns) {
+    if (!container || wrapsLines) return;
+    const double beside = 4 * codeFont.charWidth, seen = scrollOrigin.x() - textInset, room = textFrame(side).width();
+    const double first = caretPoint(side, line, columns.from).x() - beside, last = caretPoint(side, line, columns.to).x() + beside;
+    if (first < seen || last - first > room)
+        container->scrollToX(first + textInset);
+    else if (last > seen + room)
+        container->scrollToX(last + textInset - room);
 }
 
 int CodeCanvasView::editorColumn(int line, double x) { return columnAtX(Side::right, line, 0, x); }

@@ -196,18 +196,18 @@ CodeCanvasView::Viewport CodeCanvasView::viewportAt(QPointF origin) {
 
 // Side by side a scrolled distance moves each pane by another one; one may even rest while the other goes on. So the way is
 // searched for.
-void CodeCanvasView::scrollRightText(QPointF distance) {
-    double near = scrollOrigin.y(), far = near + distance.y();
-    if (isSideBySide() && distance.y() != 0) {
-        const bool isDown = distance.y() > 0;
-        const double wanted = viewport().rightY + distance.y();
+void CodeCanvasView::scrollRightText(double distance) {
+    double near = scrollOrigin.y(), far = near + distance;
+    if (isSideBySide()) {
+        const bool isDown = distance > 0;
+        const double wanted = viewport().rightY + distance;
         far = isDown ? container->farthestY() : 0;
         while (std::abs(far - near) > 0.25) {
             const double middle = (near + far) / 2, reached = viewportAt({scrollOrigin.x(), middle}).rightY;
             ((isDown ? reached >= wanted : reached <= wanted) ? far : near) = middle;
         }
     }
-    container->scrollBy({distance.x(), far - scrollOrigin.y()});
+    container->scrollBy({0, far - scrollOrigin.y()});
 }
 
 }  // namespace qorv

@@ -240,7 +240,7 @@ void CanvasPainter::paintText(const Row& row, QPointF origin) {
     for (int index = 0; index < count; index++) {
         const auto part = canvas.subrowOf(side, number, index, text);
         const QPointF baseline(origin.x() - part.shift, row.top + index * line + font.baseline);
-        text.drawPart(painter, baseline, theme.text, part.from, part.isLast ? text.length() : part.to);
+        part.text.drawPart(painter, baseline, theme.text, part.from - part.start, part.isLast ? part.text.length() : part.to - part.start);
     }
 }
 

@@ -4,6 +4,7 @@
 #include "canvas/WordRange.h"
 #include "platform/focus.h"
 #include "platform/numbers.h"
+#include "platform/text.h"
 
 #include <QContextMenuEvent>
 #include <QMouseEvent>
@@ -171,13 +172,22 @@ void CodeCanvasView::press(QPointF point, int clicks, Mods mods) {
     pressText(point, clicks, mods);
 }
 
+// A caret goes to the nearer edge of a character, which may be the start of the next one.
+int CodeCanvasView::characterBelow(QPointF point, Side pane, TextPosition nearest) {
+    const auto [side, line] = *sourceLine(pane, nearest.row);
+    const QPointF edge = caretPoint(side, line, nearest.column);
+    if (nearest.column == 0 || textFrame(pane).left() + textInset + edge.x() - viewport().x <= point.x()) return nearest.column;
+    const int before = int(characterStart(rowText(pane, nearest.row), nearest.column - 1));
+    return caretPoint(side, line, before).y() == edge.y() ? before : nearest.column;       // else it ends the screen row above
+}
+
 void CodeCanvasView::pressText(QPointF point, int clicks, Mods mods) {
     const Side pane = paneAt(point);
     const auto at = textPositionAt(pane, point);
     if (!at) return setSelection({});
     if (clicks >= 2) {
         const QString text = rowText(pane, at->row);
-        const auto [from, to] = clicks == 2 ? wordRange(text, at->column) : std::pair(0, int(text.size()));
+        const auto [from, to] = clicks == 2 ? wordRange(text, characterBelow(point, pane, *at)) : std::pair(0, int(text.size()));
         return setSelection(TextSelection{pane, {at->row, from}, {at->row, to}});
     }
     const bool extends = mods & Mod::Shift && selection && selection->pane == pane;
@@ -203,10 +213,16 @@ void CodeCanvasView::drag(QPointF point) {
         case Gesture::selecting: break;
     }
     if (!selection) return;
+    const Side pane = selection->pane;
+    const QRectF text = textFrame(pane);
+    const bool isBeside = point.x() < text.left() || point.x() > text.right();
     const double beyond = point.y() < 0 ? point.y() : std::max(point.y() - height(), 0.0);
     if (beyond != 0 && container) container->scrollBy({0, std::clamp(beyond, -fastestDrag, fastestDrag)});
-    dragAgain = beyond != 0 ? after(50ms, [this, point] { drag(point); }) : Timer();       // while the pointer rests out there
-    if (const auto at = textPositionAt(selection->pane, point)) setSelection(TextSelection{selection->pane, selection->anchor, *at});
+    dragAgain = beyond != 0 || isBeside ? after(50ms, [this, point] { drag(point); }) : Timer();       // while the pointer rests out there
+    const auto at = textPositionAt(pane, point);
+    if (!at) return;
+    setSelection(TextSelection{pane, selection->anchor, *at});
+    if (const auto source = sourceLine(pane, at->row); isBeside && source) revealColumns(source->side, source->line, {at->column, at->column});
 }
 
 CodeCanvasView::Gesture CodeCanvasView::letGo() {

@@ -21,24 +21,28 @@ const QString& textOf(const DiffDocument& document, Side side, int line) {
 
 }  // namespace
 
-TextLine CodeCanvasView::typesetLine(Side side, int line) const {
+TextLine CodeCanvasView::typesetLine(Side side, int line, Range columns) const {
     if (!document) return {};
     const TextBuffer& buffer = side == Side::left ? *document->left : *document->right;
     const QString text = WrapLayout::shownText(textOf(*document, side, line));
+    columns.to = std::min(columns.to, int(text.size()));
     std::vector<Span> colours;
+    const auto colour = [&](int from, int to, const QColor& color) {
+        from = std::max(from, columns.from);
+        to = std::min(to, columns.to);
+        if (from < to) colours.push_back({.at = from - columns.from, .length = to - from, .colour = color});
+    };
     if (line >= 0 && line < buffer.spans.size()) {
         colours.reserve(buffer.spans[line].size());
         for (const SyntaxSpan& span : buffer.spans[line]) {
-            if (span.kind == TokenKind::plain || span.start >= text.size()) continue;
-            colours.push_back({.at = span.start, .length = std::min<qsizetype>(span.length, text.size() - span.start),
-                               .colour = theme.syntax[int(span.kind)]});
+            if (span.kind != TokenKind::plain) colour(span.start, span.start + span.length, theme.syntax[int(span.kind)]);
         }
     }
     // The ground of the current search result is bright in every theme, light ink would vanish on it.
     if (const auto found = matches.value(currentMatch, {.line = -1}); theme.isDark && found.side == side && found.line == line) {
-        colours.push_back({.at = found.range.from, .length = found.range.length(), .colour = theme.background});
+        colour(found.range.from, found.range.to, theme.background);
     }
-    return {text, codeFont.font, std::move(colours), codeShaping};
+    return {QStringView(text).sliced(columns.from, columns.length()), codeFont.font, std::move(colours), codeShaping};
 }
 
 TextLine CodeCanvasView::foldLabel(int count) const {
@@ -49,11 +53,17 @@ TextLine CodeCanvasView::foldLabel(int count) const {
 QList<float> CodeCanvasView::glyphPositions(const QString& text, int length) const {
     const TextLine line(text, codeFont.font, {}, codeShaping);
     QList<float> positions(length + 1);
+    double end = 0;
     for (const TextRange& character : characters(text)) {
-        positions[character.at] = float(line.x(character.at));
-        for (qsizetype inside = character.at + 1; inside < character.end(); inside++) positions[inside] = -float(line.x(character.end()));
+        positions[character.at] = float(end);
+        if (line.runsBothWays()) {                 // only the room that it takes counts
+            for (const Stretch& stretch : line.stretches(character)) end += stretch.to - stretch.from;
+        } else {
+            end = line.x(character.end());
+        }
+        for (qsizetype inside = character.at + 1; inside < character.end(); inside++) positions[inside] = -float(end);
     }
-    positions[length] = float(line.width());
+    positions[length] = float(end);
     return positions;
 }
 
@@ -70,7 +80,7 @@ double CodeCanvasView::hangingIndent(Side side, int line) const {
 
 CodeCanvasView::Subrow CodeCanvasView::subrowOf(Side side, int line, int index, const TextLine& typeset) {
     const auto* layout = currentWrapLayout();
-    Subrow row{.from = 0, .to = int(WrapLayout::shownLength(textOf(*document, side, line)))};
+    Subrow row{.text = typeset, .to = int(WrapLayout::shownLength(textOf(*document, side, line)))};
     if (!layout) return row;
     const auto [from, to] = layout->columnsOfSubrow(index, line, side);
     row.isLast = to == INT_MAX;
@@ -79,6 +89,11 @@ CodeCanvasView::Subrow CodeCanvasView::subrowOf(Side side, int line, int index, 
     if (from > 0) {
         row.indent = hangingIndent(side, line);
         row.shift = typeset.x(from) - row.indent;
+    }
+    if (typeset.runsBothWays() && (from > 0 || !row.isLast)) {
+        row.text = typesetLine(side, line, {from, to});
+        row.start = from;
+        row.shift = -row.indent;
     }
     return row;
 }
@@ -93,13 +108,13 @@ QPointF CodeCanvasView::caretPoint(Side side, int line, int column) {
     const auto* layout = currentWrapLayout();
     const int index = layout ? layout->subrowOfColumn(column, line, side) : 0;
     const Subrow row = subrowOf(side, line, index, typeset);
-    return {std::max(row.indent, typeset.x(std::min(column, row.to)) - row.shift), index * codeFont.lineHeight};
+    return {std::max(row.indent, row.x(std::min(column, row.to))), index * codeFont.lineHeight};
 }
 
 int CodeCanvasView::columnAtX(Side side, int line, int subrow, double x) {
     const TextLine typeset = typesetLine(side, line);
     const Subrow row = subrowOf(side, line, std::clamp(subrow, 0, subrowCount(side, line) - 1), typeset);
-    const int column = std::clamp(int(typeset.index(x + row.shift)), row.from, row.to);
+    const int column = std::clamp(row.start + int(row.text.index(x + row.shift)), row.from, row.to);
     if (column < row.to || row.isLast) return column;
     // The place behind the last character is the start of the next screen row.
     return std::max(row.from, int(characterStart(textOf(*document, side, line), row.to - 1)));
@@ -113,8 +128,9 @@ QList<QRectF> CodeCanvasView::rangeRects(Side side, int line, const QList<Range>
         for (const Range& range : ranges) {
             const int from = std::max(range.from, row.from), to = std::min(range.to, row.to);
             if (from >= to) continue;
-            const double left = typeset.x(from) - row.shift, right = typeset.x(to) - row.shift;
-            if (left < right) rects.append({left, index * codeFont.lineHeight, right - left, codeFont.lineHeight});
+            for (const Stretch& part : row.text.stretches({from - row.start, to - from})) {
+                if (!part.isEmpty()) rects.append({part.from - row.shift, index * codeFont.lineHeight, part.to - part.from, codeFont.lineHeight});
+            }
         }
     }
     return rects;

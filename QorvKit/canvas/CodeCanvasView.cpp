@@ -95,7 +95,7 @@ void CodeCanvasView::keepLineInPlace(int rightLine, const std::function<void()>&
     change();
     if (!container || rightLine >= rowCount(Side::right)) return;
     const double moved = screenY(rightLine) - before;
-    if (std::abs(moved) >= 0.5) scrollRightText({0, moved});
+    if (std::abs(moved) >= 0.5) scrollRightText(moved);
 }
 
 double CodeCanvasView::screenY(int rightLine) {

@@ -27,6 +27,7 @@
 
 #include <QWidget>
 
+#include <limits>
 #include <memory>
 #include <optional>
 #include <utility>
@@ -172,7 +173,7 @@ class CodeCanvasView : public QWidget, public KeyView, public TextClient {
 
     // MARK: Typeset lines (CanvasText.cpp)
 
-    TextLine typesetLine(Side side, int line) const;                       // in its colours; cheap to ask for again
+    TextLine typesetLine(Side side, int line, Range columns = {0, std::numeric_limits<int>::max()}) const;     // in its colours
     TextLine foldLabel(int count) const;
     QList<float> glyphPositions(const QString& text, int length) const;    // see WrapLayout::unitBreaks
     std::optional<QList<int>> wrapBreaks(Side side, int line, double width);
@@ -246,6 +247,7 @@ class CodeCanvasView : public QWidget, public KeyView, public TextClient {
     void placeCaret(int line, int column);
     void select(LinePosition anchor, LinePosition head);
     void revealCaret();
+    void revealColumns(Side side, int line, const Range& columns);         // sideways only
     void moveVertically(int lines, bool extending);
     int editorColumn(int line, double x);
     QRectF editorRect(int line, int from, int to);
@@ -303,16 +305,20 @@ class CodeCanvasView : public QWidget, public KeyView, public TextClient {
     std::optional<TextSelection> rowsOf(const std::optional<Selected>& selection) const;
     double screenY(int rightLine);                 // the height at which it stands
     Viewport viewportAt(QPointF origin);
-    void scrollRightText(QPointF distance);
+    void scrollRightText(double distance);
     double leftWidth() const;                      // of the left pane
     void restCaret();                              // it moved: solid for a while
     void blinkCaret();
 
-    // One screen row of a wrapped line: its columns, and how its text has moved there from the place in the whole line.
+    // One screen row of a wrapped line: its columns, and the text they are drawn from. That is the whole line, moved to the left
+    // by `shift`; or the row alone where text runs both ways, since each row is ordered for itself.
     struct Subrow {
+        TextLine text;
+        int start = 0;                             // the column at which `text` begins
         int from = 0, to = 0;
         double indent = 0, shift = 0;
         bool isLast = true;
+        double x(int column) const { return text.x(column - start) - shift; }
     };
     Subrow subrowOf(Side side, int line, int index, const TextLine& typeset);
     int subrowCount(Side side, int line);
@@ -320,6 +326,7 @@ class CodeCanvasView : public QWidget, public KeyView, public TextClient {
     void setHoveredAnnotation(std::optional<int> line);
     void press(QPointF point, int clicks, Mods mods);
     void pressText(QPointF point, int clicks, Mods mods);
+    int characterBelow(QPointF point, Side pane, TextPosition nearest);
     void drag(QPointF point);
     void release(QPointF point);
     void settleClick();

@@ -68,6 +68,11 @@ struct Shaping {
     bool operator==(const Shaping&) const = default;
 };
 
+struct Stretch {                                   // from left to right
+    double from = 0, to = 0;
+    bool isEmpty() const { return from >= to; }
+};
+
 struct TypesetLine;
 
 // One typeset line; immutable and cheap to copy. Line breaks inside it are drawn as spaces.
@@ -84,6 +89,8 @@ class TextLine {
 
     double x(qsizetype index) const;               // inside a character: its start
     qsizetype index(double x) const;               // the nearest edge of a character
+    bool runsBothWays() const;                     // some of it runs to the left, so places do not grow with the index
+    std::vector<Stretch> stretches(TextRange) const;   // what a range covers, from left to right: several parts in such a line
 
     void draw(QPainter&, QPointF baseline, const QColor&) const;
     // The same line, clipped to [x(from), x(to)).

@@ -156,6 +156,9 @@ qsizetype TextLine::index(double x) const {
     return x - *before <= *after - x ? before - edges.begin() : after - edges.begin();
 }
 
+bool TextLine::runsBothWays() const { return !line->ascending; }
+std::vector<Stretch> TextLine::stretches(TextRange range) const { return line->stretchesOf(range); }
+
 void TextLine::draw(QPainter& painter, QPointF baseline, const QColor& color) const {
     if (length() == 0) return;
     if (const auto grid = PixelGrid::below(painter)) {

@@ -15,6 +15,39 @@ namespace {
 // Qt finds the place of a character by adding up all before it, so long lines are shaped in parts.
 constexpr qsizetype longestPart = 256;
 
+// Letters that join, stack or carry marks, and emoji made of several characters: glyph by glyph they could not be read.
+bool needsShaping(QStringView text) {
+    return std::ranges::any_of(text.toUcs4(), [](char32_t c) {
+        switch (QChar::script(c)) {
+            case QChar::Script_Common: return (c >= 0x1F1E6 && c <= 0x1F1FF) || (c >= 0x1F3FB && c <= 0x1F3FF);    // flags, skin tones
+            case QChar::Script_Hangul: return c < 0x1200;
+            case QChar::Script_Latin:
+            case QChar::Script_Greek:
+            case QChar::Script_Cyrillic:
+            case QChar::Script_Armenian:
+            case QChar::Script_Georgian:
+            case QChar::Script_Han:
+            case QChar::Script_Hiragana:
+            case QChar::Script_Katakana:
+            case QChar::Script_Bopomofo: return false;
+            default: return true;
+        }
+    });
+}
+
+bool runsToLeft(QStringView text) {
+    return std::ranges::any_of(text.toUcs4(), [](char32_t c) {
+        switch (QChar::direction(c)) {
+            case QChar::DirR:
+            case QChar::DirAL:
+            case QChar::DirRLE:
+            case QChar::DirRLO:
+            case QChar::DirRLI: return true;
+            default: return false;
+        }
+    });
+}
+
 struct Typesetter {
     QStringView text;
     const Font& font;
@@ -37,12 +70,13 @@ struct Typesetter {
                 moveToNextTab();
             } else {
                 const qsizetype end = partEnd(at);
-                shape(at, end);
+                place(at, end);
                 at = end;
             }
         }
         line.edges.back() = line.width;
         line.ascending = std::is_sorted(line.edges.begin(), line.edges.end());
+        if (line.ascending) line.stretches.clear();
         for (const Span& span : spans) addBands(span);
     }
 
@@ -84,6 +118,27 @@ struct Typesetter {
         return start > 0 ? from + start : end;
     }
 
+    void place(qsizetype from, qsizetype end) {
+        const Font& used = !spans.empty() && fontSpans[from] ? *fontSpans[from]->font : font;
+        if (placeSigns(from, end, used)) return;
+        if (shaping.ligatures) return shape(from, end, used, true);
+
+        // Shaping would make ligatures of code, so only those words get it that need it. What runs to the left is ordered as a whole.
+        const bool isOrdered = runsToLeft(text.sliced(from, end - from));
+        const auto wordEnd = [&](qsizetype at) {
+            const qsizetype space = isOrdered ? -1 : text.indexOf(u' ', at);
+            return space >= 0 && space < end ? space + 1 : end;
+        };
+        const auto isShaped = [&](qsizetype at) { return needsShaping(text.sliced(at, wordEnd(at) - at)); };
+        while (from < end) {
+            const bool shaped = isShaped(from);
+            qsizetype next = wordEnd(from);
+            while (next < end && isShaped(next) == shaped) next = wordEnd(next);
+            if (shaped || !placeSigns(from, next, used)) shape(from, next, used, shaped);
+            from = next;
+        }
+    }
+
     // Most of all code: one glyph after the other, without a question to anybody.
     bool placeSigns(qsizetype from, qsizetype end, const Font& used) {
         const auto isSign = [](QChar c) { return c >= u' ' && c <= u'~'; };
@@ -104,11 +159,9 @@ struct Typesetter {
         return true;
     }
 
-    void shape(qsizetype from, qsizetype end) {
-        const Font& used = !spans.empty() && fontSpans[from] ? *fontSpans[from]->font : font;
-        if (placeSigns(from, end, used)) return;
+    void shape(qsizetype from, qsizetype end, const Font& used, bool joins) {
         const double scale = used.size / shapingSize;
-        QTextLayout layout(withoutBreaks(text.sliced(from, end - from)), shapingFont(used, scale));
+        QTextLayout layout(withoutBreaks(text.sliced(from, end - from)), shapingFont(used, scale, joins));
         prepareLayout(layout, faceOf(used), QTextOption::NoWrap);
         layout.beginLayout();
         QTextLine shaped = layout.createLine();
@@ -118,6 +171,10 @@ struct Typesetter {
         const auto isEdge = [&](qsizetype at) { return at == from || layout.isValidCursorPosition(int(at - from)); };
         for (qsizetype at = from; at < end; at++) {        // inside a character Qt answers its end
             line.edges[at] = isEdge(at) ? line.width + shaped.cursorToX(int(at - from)) * scale : line.edges[at - 1];
+        }
+        if (runsToLeft(text.sliced(from, end - from))) {
+            line.stretches.resize(text.size());
+            for (qsizetype at = from; at < end; at++) line.stretches[at] = stretchOf(shaped.glyphRuns(int(at - from), 1), scale);
         }
         for (qsizetype at = from; at < end;) {
             const qsizetype next = colorEnd(at, end, isEdge);
@@ -129,6 +186,18 @@ struct Typesetter {
         line.width += shaped.naturalTextWidth() * scale;
     }
 
+    Stretch stretchOf(const QList<QGlyphRun>& runs, double scale) const {
+        Stretch stretch;
+        for (const QGlyphRun& run : runs) {
+            const auto places = run.positions(), advances = run.rawFont().advancesForGlyphIndexes(run.glyphIndexes());
+            for (qsizetype i = 0; i < places.size(); i++) {
+                const double left = line.width + places[i].x() * scale, right = left + advances[i].x() * scale;
+                stretch = stretch.isEmpty() ? Stretch{left, right} : Stretch{std::min(stretch.from, left), std::max(stretch.to, right)};
+            }
+        }
+        return stretch;
+    }
+
     static QString withoutBreaks(QStringView part) {
         QString result = part.toString();
         for (QChar& c : result) {
@@ -137,10 +206,10 @@ struct Typesetter {
         return result;
     }
 
-    QFont shapingFont(const Font& used, double scale) const {
+    QFont shapingFont(const Font& used, double scale, bool joins) const {
         QFont result = faceOf(used).font;
         // Without shaping the fall-back for Chinese and emoji stays.
-        if (!shaping.ligatures) result.setStyleStrategy(QFont::StyleStrategy(result.styleStrategy() | QFont::PreferNoShaping));
+        if (!joins) result.setStyleStrategy(QFont::StyleStrategy(result.styleStrategy() | QFont::PreferNoShaping));
         if (shaping.letterSpacing != 0) result.setLetterSpacing(QFont::AbsoluteSpacing, shaping.letterSpacing / scale);
         return result;
     }
@@ -174,16 +243,17 @@ struct Typesetter {
     void addBands(const Span& span) {
         const TextRange range = inside(span);
         if (range.length == 0) return;
-        const auto [from, to] = std::minmax(line.edges[range.at], line.edges[range.end()]);
-        if (span.background.isValid()) {
-            line.bands.push_back({from, to, -line.ascent, line.ascent + line.descent, span.background, true});
-        }
         const Font& used = span.font ? *span.font : font;
         const Face& face = faceOf(used);
         const double scale = used.size / shapingSize, thickness = face.raw.lineThickness() * scale;
-        if (span.underline) line.bands.push_back({from, to, face.raw.underlinePosition() * scale, thickness, span.colour});
         const double middle = -(face.sizes.xHeight * used.size + thickness) / 2;
-        if (span.strike) line.bands.push_back({from, to, middle, thickness, span.colour});
+        for (const auto [from, to] : line.stretchesOf(range)) {
+            if (span.background.isValid()) {
+                line.bands.push_back({from, to, -line.ascent, line.ascent + line.descent, span.background, true});
+            }
+            if (span.underline) line.bands.push_back({from, to, face.raw.underlinePosition() * scale, thickness, span.colour});
+            if (span.strike) line.bands.push_back({from, to, middle, thickness, span.colour});
+        }
     }
 };
 
@@ -206,6 +276,24 @@ struct KnownLines {
 };
 
 }  // namespace
+
+std::vector<Stretch> TypesetLine::stretchesOf(TextRange range) const {
+    const qsizetype from = std::clamp<qsizetype>(range.at, 0, edges.size() - 1), to = std::clamp<qsizetype>(range.end(), from, edges.size() - 1);
+    if (ascending) return {{edges[from], edges[to]}};
+    std::vector<Stretch> units, parts;
+    for (qsizetype at = from; at < to; at++) {
+        const Stretch unit = stretches[at].isEmpty() ? Stretch{edges[at], edges[at + 1]} : stretches[at];
+        if (!unit.isEmpty()) units.push_back(unit);
+    }
+    std::ranges::sort(units, {}, &Stretch::from);
+    for (const Stretch& unit : units) {
+        if (parts.empty() || unit.from > parts.back().to + 0.01)
+            parts.push_back(unit);
+        else
+            parts.back().to = std::max(parts.back().to, unit.to);
+    }
+    return parts;
+}
 
 std::shared_ptr<const TypesetLine> typeset(QStringView text, const Font& font, const std::vector<Span>& spans,
                                            const Shaping& shaping) {

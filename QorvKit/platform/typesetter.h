@@ -28,8 +28,11 @@ struct TypesetLine {
     double above = 0, below = 0, beside = 0;       // how far glyphs may reach, fall-back fonts included
     std::vector<double> edges = {0};               // the x of each position; inside a character that of its start
     bool ascending = true;                         // the edges; false with text that runs to the left
+    std::vector<Stretch> stretches;                // of each unit that has one of its own, only in such lines
     std::vector<GlyphGroup> groups;
     std::vector<Band> bands;
+
+    std::vector<Stretch> stretchesOf(TextRange) const;             // see TextLine
 };
 
 // The last few thousand lines are kept, by each thread for itself.

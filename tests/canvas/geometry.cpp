@@ -68,6 +68,23 @@ TEST_F(CanvasGeometry, PanesKeepRoomForText) {
     }
 }
 
+TEST_F(CanvasGeometry, TextThatRunsToTheLeftIsMarkedAndWrapped) {
+    const QString line = u"x = שלום עולם, hello سلام "_qs.repeated(12);
+    for (const bool wraps : {false, true}) {
+        canvas->setWrapsLines(wraps);
+        show({"+" + line}, CanvasMode::single);
+        double marked = 0;
+        for (const QRectF& rect : canvas->rangeRects(Side::right, 0, {{0, int(line.size())}})) {
+            marked += rect.width();
+            if (wraps) EXPECT_LE(rect.right(), canvas->wrapWidth(Side::right) + canvas->codeFont.charWidth + 1);
+        }
+        EXPECT_NEAR(marked, canvas->typesetLine(Side::right, 0).width(), wraps ? 20 : 1);
+        const auto word = canvas->rangeRects(Side::right, 0, {{4, 8}});
+        ASSERT_EQ(word.size(), 1);
+        EXPECT_NEAR(word[0].width(), widthOf(u"שלום", canvas->codeFont.font), 0.5);
+    }
+}
+
 // Pasting one line may make a file have such a line; what lies behind the cut must stay out of reach.
 TEST_F(CanvasGeometry, NothingBehindTheCutOfALongLineIsHit) {
     const QString tail = u"😀"_qs.repeated(4000);

@@ -22,6 +22,8 @@ TEST_F(CanvasPointing, SelectsByClicksAndDrags) {
     auto* w = window.get();
     click(w, pointOf(Side::right, 0, 2), 2);
     EXPECT_EQ(canvas->selection, selected(0, 0, 0, 7));
+    click(w, pointOf(Side::right, 0, 7) - QPointF(2, 0), 2);
+    EXPECT_EQ(canvas->selection, selected(0, 0, 0, 7)) << "the end of a word belongs to it";
     click(w, pointOf(Side::left, 0, 7) + QPointF(2, 0), 2);
     EXPECT_EQ(canvas->selection, selected(0, 7, 0, 8, Side::left));
     click(w, pointOf(Side::right, 1, 2), 3);
@@ -44,6 +46,15 @@ TEST_F(CanvasPointing, ADragOutsideScrolls) {
     const double reached = canvas->scrollOrigin.y();
     clock.advance(std::chrono::seconds(1));
     EXPECT_EQ(canvas->scrollOrigin.y(), reached) << "it goes on after the release";
+}
+
+TEST_F(CanvasPointing, ADragBesideLongLinesScrollsSideways) {
+    show({" " + u"word "_qs.repeated(100), " short"}, CanvasMode::single);
+    robot::drag(window.get(), pointOf(Side::right, 0, 3), {775, pointOf(Side::right, 0, 0).y()});
+    EXPECT_GT(canvas->scrollOrigin.x(), 0);
+    container->scrollToX(0);
+    robot::drag(window.get(), pointOf(Side::right, 1, 3), {775, pointOf(Side::right, 1, 0).y()});
+    EXPECT_EQ(canvas->scrollOrigin.x(), 0) << "there is nothing more to select";
 }
 
 TEST_F(CanvasPointing, EscapeEndsADrag) {

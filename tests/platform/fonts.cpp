@@ -102,6 +102,27 @@ TEST_F(Fonts, CodeLooksTheSameWhateverStandsBesideIt) {
     }
 }
 
+// Without ligatures, letters still join and an emoji is one picture.
+TEST_F(Fonts, CodeKeepsCharactersTogether) {
+    const Shaping shaping{.ligatures = false};
+    const Font code = font(12, Weight::Regular, Design::Mono);
+    const auto widthOfCode = [&](const char* text) { return TextLine(QString::fromUtf8(text), code, {}, shaping).width(); };
+    for (const char* emoji : {"👨‍👩‍👧‍👦", "👍🏽", "🇩🇪"}) EXPECT_NEAR(widthOfCode(emoji), widthOfCode("👍"), 0.01) << emoji;
+    const QString joined = u"سلام"_qs;
+    EXPECT_EQ(drawn(TextLine(joined, code, {}, shaping)), drawn(TextLine(joined, code)));
+
+    const QString signs = "a != b -> c";
+    const TextLine plain(signs, code, {}, shaping), beside(signs + u" 👍🏽"_qs, code, {}, shaping);
+    const auto part = [&](const TextLine& line) {
+        QImage image(300, 40, QImage::Format_RGB32);
+        image.fill(Qt::white);
+        QPainter painter(&image);
+        line.drawPart(painter, {10, 25}, Qt::black, 0, signs.size());
+        return image;
+    };
+    EXPECT_EQ(part(plain), part(beside));
+}
+
 TEST_F(Fonts, TextIsShownAsItIsWritten) {
     EXPECT_NE(drawn(TextLine(u"icon 1x2.png", font(13))), drawn(TextLine(u"icon 1×2.png", font(13))));
     const TextLine arrow(u"->", font(13));
