@@ -82,6 +82,10 @@ void ViewerModel::updateSearch(bool reveal) {
     if (reveal) revealMatch();
 }
 
+void ViewerModel::searchAgain() {
+    if (findVisible) updateSearch(false);
+}
+
 void ViewerModel::showMatches(const QList<SearchMatch>& matches, const QList<SearchMatch>& byLine, int current) {
     findCount.set(int(matches.size()));
     findIndex.set(current + 1);
@@ -102,6 +106,7 @@ void ViewerModel::revealMatch() {
     if (canvas.currentMatch < 0) return;
     const SearchMatch match = canvas.matches[canvas.currentMatch];
     canvas.revealLine(match.line, match.side);
+    canvas.revealColumns(match.side, match.line, match.range);
     const int row = canvas.rowOfLine(match.line, match.side);
     if (!container->isRowVisible(row, 2, 4)) container->scrollToRow(row, true, 0.4);
     detachedFromFocus = true;

@@ -121,7 +121,7 @@ void ViewerModel::apply(const std::shared_ptr<DiffDocument>& next, bool keepPosi
         landWhenLaidOut();
     else if (formerHunk && *formerHunk < hunkCount)
         setFocusedHunk(formerHunk);
-    if (findVisible && !findQuery->isEmpty()) updateSearch(false);
+    searchAgain();
     documentChanged();
 }
 
@@ -212,6 +212,7 @@ void ViewerModel::showLine(int line, double fraction) {
     canvas.placeCaret(line, 0);
     canvas.setFocusLine(SourceLine{Side::right, line});
     canvas.revealLine(line, Side::right);
+    container->scrollToX(0);
     container->scrollToRow(canvas.rowOfLine(line, Side::right), false, fraction);
     detachedFromFocus = true;
 }

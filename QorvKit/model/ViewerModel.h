@@ -205,6 +205,7 @@ class ViewerModel final : public CodeCanvasDelegate, public std::enable_shared_f
     std::optional<int> nextChange(int direction) const;
     void stepPastEdge(int direction);
     bool stepToNeighbourFile(int direction);
+    void searchAgain();                            // after the text has changed
     void showMatches(const QList<SearchMatch>& matches, const QList<SearchMatch>& byLine, int current);
     void revealMatch();
     void keepLineInView(const std::function<void(CodeCanvasView&)>& change);

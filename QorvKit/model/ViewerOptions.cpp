@@ -23,7 +23,7 @@ void ViewerModel::toggleUnified() {
         container->syncContentSize();
         if (*focusedHunk) container->scrollToRow(container->canvas->hunkRows.value(**focusedHunk), false, 0.25);
     }
-    if (findVisible) updateSearch(false);
+    searchAgain();
 }
 
 void ViewerModel::toggleIgnoreWhitespace() {

@@ -63,8 +63,9 @@ void ViewerModel::compareSoon() {
 }
 
 void ViewerModel::compareAgain() {
-    if (!editor || document->isPlainFile) return;
+    if (!editor) return;
     if (editor->marked) return compareSoon();
+    if (document->isPlainFile) return searchAgain();
     const EditedText text{document->left->lines, editor->lines(), editor->format,
                           editor->crlf,          editor->base,    editor->ignoreWhitespace};
     diffTask.replace(weak_from_this(), [this, text, session = editor, version = editor->version]() -> Task<> {
@@ -83,7 +84,7 @@ void ViewerModel::applyHunks(const QList<Hunk>& hunks, const std::optional<QStri
     hunksChanged();
     diffRevision.set(diffRevision + 1);
     documentChanged();
-    if (findVisible && !findQuery->isEmpty()) updateSearch(false);
+    searchAgain();
 }
 
 void ViewerModel::hunksChanged() {

@@ -50,6 +50,7 @@ void ViewerModel::focusChange(int hunk) {
     setFocusedHunk(hunk);
     detachedFromFocus = false;
     container->canvas->placeCaret(document->hunks[hunk].rightStart, 0);
+    container->scrollToX(0);
     container->scrollToRow(container->canvas->hunkRows.value(hunk), true, 0.25);
 }
 

@@ -133,6 +133,21 @@ TEST_F(Showing, FindsTextOnBothSides) {
     EXPECT_EQ(viewer->findQuery.peek(), "foo");
 }
 
+TEST_F(Showing, BringsFindingsIntoViewAndKeepsThemWhileTyping) {
+    repo.write("a", "one\n" + QByteArray("word ").repeated(300) + "needle\n");
+    show(file(repo, "a"));
+    viewer->findVisible.set(true);
+    viewer->findQuery.set("needle");
+    viewer->updateSearch(true);
+    EXPECT_GT(canvas->scrollOrigin.x(), 1000);
+    viewer->stepFindMatch(1);
+    type("needle ", 0);
+    EXPECT_TRUE(canvas->matches.isEmpty());
+    pass(std::chrono::milliseconds(200));
+    EXPECT_EQ(canvas->matches.size(), 2);
+    EXPECT_EQ(viewer->findCount, 2);
+}
+
 TEST_F(Showing, FollowsWhatHappensOutside) {
     changeLines("a", {10, 100, 190});
     viewer->setBaseStamp("one");
