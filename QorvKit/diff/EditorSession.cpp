@@ -80,7 +80,7 @@ std::pair<EditorSession::Outcome, EditorSession::Change> EditorSession::apply(co
     LinePosition from = EditableText::clampPosition(inLines(std::min(edit.from, edit.to)), lines());
     LinePosition to = EditableText::clampPosition(inLines(std::max(edit.from, edit.to)), lines());
     Change change{.from = inRows(from), .removedEnd = inRows(to), .removed = EditableText::textBetween(lines(), from, to)};
-    if (crlf) change.removedEndings = crlf->mid(from.line, to.line - from.line);
+    if (crlf) change.removedEndings = crlf->mid(from.line, to.line - from.line + 1);
     Outcome outcome = replace(change.from, change.removedEnd, edit.text);
     change.insertedEnd = outcome.end;
     change.inserted = EditableText::textBetween(lines(), from, inLines(outcome.end));
@@ -146,6 +146,19 @@ void EditorSession::setFinalNewline(bool present) {
     ++version;
 }
 
+void EditorSession::setEndings(int line, const QList<bool>& areCRLF) {
+    if (areCRLF.isEmpty() || undoStack.isEmpty()) return;
+    Change& change = undoStack.last().changes.last();
+    if (!crlf) {
+        const bool all = format.newline == QLatin1String("\r\n");
+        crlf = QList<bool>(lines().size(), all);
+        change.removedEndings.fill(all, change.removedEnd.row - change.from.row + 1);
+    }
+    splice(*crlf, line, areCRLF.size(), areCRLF);
+    change.insertedEndings = crlf->mid(change.from.row, change.insertedEnd.row - change.from.row + 1);
+    ++version;
+}
+
 // MARK: Undo
 
 void EditorSession::push(Group group) {
@@ -184,7 +197,10 @@ std::pair<QList<EditorSession::Outcome>, EditorSession::Selection> EditorSession
     Group group = redoStack.takeLast();
     groupOpen = false;
     QList<Outcome> outcomes;
-    for (const Change& change : group.changes) outcomes.append(replace(change.from, change.removedEnd, change.inserted));
+    for (const Change& change : group.changes) {
+        outcomes.append(replace(change.from, change.removedEnd, change.inserted));
+        if (crlf) splice(*crlf, change.from.row, change.insertedEndings.size(), change.insertedEndings);
+    }
     if (group.storage) setStorage(group.storage->second);
     if (group.finalNewline) format.finalNewline = group.finalNewline->after;
     undoStack.append(group);

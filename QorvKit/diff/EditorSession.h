@@ -28,7 +28,8 @@ class EditorSession {
     struct Change {
         TextPosition from, removedEnd, insertedEnd;
         QString removed, inserted;
-        QList<bool> removedEndings = {};           // in a file with mixed endings, those that were removed; true: CR LF
+        // In a file with mixed endings those that went, and those that came where `setEndings` chose them; true: CR LF.
+        QList<bool> removedEndings = {}, insertedEndings = {};
     };
 
     struct FinalNewline {
@@ -123,7 +124,10 @@ class EditorSession {
     void revertToConfirmed();                      // a host refused the write
     void refreshConfirmed(const QByteArray& bytes);
 
+    // Both belong to the last step of undo.
     void setFinalNewline(bool present);
+    void setEndings(int line, const QList<bool>& areCRLF);                 // of lines that the last change has inserted
+
     Outcome setMarkedText(const QString& text, TextPosition at);
 
     int lineOffset(int line);                      // UTF-16 offsets in the whole text, one unit a line break

@@ -27,11 +27,6 @@ EditorSession::Edit replacingLines(const QStringList& text, int start, int count
     return {endOf(start - 1), endOf(end - 1), {}};
 }
 
-bool endsWithNewline(const QByteArray& bytes) {
-    const auto text = EditableText::decode(bytes);
-    return text ? text->format.finalNewline : bytes.endsWith('\n');
-}
-
 }  // namespace
 
 // The canvas has no open composition.
@@ -56,9 +51,11 @@ bool ViewerModel::revertHunkInText(int index) {
     if (index >= document->hunks.size()) return false;
     const Hunk hunk = document->hunks[index];
     const QStringList& left = document->left->lines;
+    const auto base = editor->base ? EditableText::decode(*editor->base) : std::nullopt;
     const bool reachesEnd = hunk.rightEnd() >= editor->lines().size() || hunk.leftEnd() >= left.size();
     applyEdit(replacingLines(editor->lines(), hunk.rightStart, hunk.rightCount, left.mid(hunk.leftStart, hunk.leftCount)));
-    if (reachesEnd && editor->base) editor->setFinalNewline(endsWithNewline(*editor->base));
+    if (base && base->crlf) editor->setEndings(hunk.rightStart, base->crlf->mid(hunk.leftStart, hunk.leftCount));
+    if (reachesEnd && editor->base) editor->setFinalNewline(base ? base->format.finalNewline : editor->base->endsWith('\n'));
     updateDirty();
     return saveEdits();
 }

@@ -33,6 +33,23 @@ TEST_F(Edits, AreComparedAnew) {
     EXPECT_EQ(viewer->document->note, "Contents are identical");
 }
 
+TEST_F(Edits, TakeChangesBackWithTheirLineEndings) {
+    const QByteArray base = "1\r\n2\n3\r\n4\r\n5\n6\r\n";
+    repo.commit("first", "a", base);
+    for (const char* now : {"1\r\n3\r\n4\r\n5\n6\r\n", "1\r\ntwo\r\n3\r\n4\r\n5\n6\r\n", "1\r\n2\n3\r\n4\r\n"}) {
+        repo.write("a", now);
+        viewer->open(change("a"));
+        settle();
+        EXPECT_TRUE(viewer->revertHunkInText(0));
+        EXPECT_EQ(repo.read("a"), base);
+        viewer->undoLastEdit();
+        EXPECT_EQ(repo.read("a"), now);
+        canvas->redo();
+        EXPECT_TRUE(viewer->saveEdits());
+        EXPECT_EQ(repo.read("a"), base);
+    }
+}
+
 TEST_F(Edits, TakeAnyChangeBack) {
     const QByteArray base = "1\n2\n3\n4\n5";
     repo.commit("first", "a", base);
