@@ -71,7 +71,7 @@ View ViewerHeader::subject(Room room) {
     bool all = room != Room::CloseOnly;
     return HStack({
         FileIcon(shown->path, 13),
-        all ? View(PathLabel{.request = *shown, .milliseconds = viewer.loadMilliseconds}) : nothing,
+        PathLabel{.request = *shown, .milliseconds = viewer.loadMilliseconds},
         viewer.isDirty ? unsavedMark() : nothing,
         all && *viewer.readOnlyReason ? readOnlyBadge(**viewer.readOnlyReason) : nothing,
         all ? statistics(room) : nothing,

@@ -50,6 +50,7 @@ TEST_F(ViewerViews, HeadersDropTheLeastImportantFirst) {
         header.resize({double(width), 38});
         header.settle();
         const QString texts = header.texts().join('\n');
+        EXPECT_TRUE(texts.contains("file.txt")) << width;
         QStringList shown;
         for (const QString& part : parts) {
             if (texts.contains(part)) shown.append(part);
