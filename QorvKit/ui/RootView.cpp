@@ -4,6 +4,7 @@
 #include "store/AppStore.h"
 #include "themes/ChromeColors.h"
 #include "ui/DividerGrip.h"
+#include "ui/LayoutSwitches.h"
 #include "ui/Notices.h"
 #include "ui/PopupLayer.h"
 #include "ui/ProjectPanel.h"
@@ -28,8 +29,11 @@ View placed(const View& view, const QRectF& frame) {
     return view.frame(size, Align::TopLeft).clip().offset(frame.x(), frame.y());
 }
 
-View note(const QString& text) {
-    return Text(text).font(pt(12.5)).color(chrome().textTertiary).textAlign(Align::Center).padding(16).expand().background(chrome().panel);
+// In place of a whole region: without its switches nobody would find back from a window that shows little else.
+View note(const QString& text, Region region, const AppStore& store) {
+    View switches = HStack({LayoutSwitches{}}).padding({.right = 8}).frame({.height = *store.titlebarHeight});
+    return Text(text).font(pt(12.5)).color(chrome().textTertiary).textAlign(Align::Center).padding(16).expand().background(chrome().panel)
+        .overlay(store.isTopTrailingRegion(region) ? switches : nothing, Align::TopRight);
 }
 
 // The line between two regions, which changes the length that one of them has in the preferences.
@@ -118,12 +122,14 @@ View RootView::panels(const Placement& layout) {
     auto list = WindowLayout::frame(Region::list, layout.frames), terminal = WindowLayout::frame(Region::terminal, layout.frames);
     View listed = ProjectPanel{.project = store->selectedProject()->shared_from_this()};
     if (store->activeGroup()) {
-        listed = note(say("The changes of a whole group will follow in a later version.", "整个分组的改动将在后续版本提供。"));
+        listed = note(say("The changes of a whole group will follow in a later version.", "整个分组的改动将在后续版本提供。"),
+                      Region::list, *store);
     }
+    View terminals = note(say("Terminals will follow in a later version.", "终端将在后续版本提供。"), Region::terminal, *store);
     return Group({
         list ? placed(listed, *list) : nothing,
         viewer(layout),
-        terminal ? placed(note(say("Terminals will follow in a later version.", "终端将在后续版本提供。")), *terminal) : nothing,
+        terminal ? placed(terminals, *terminal) : nothing,
     });
 }
 
