@@ -18,11 +18,10 @@ constexpr int mostFoldContext = 20;
 void ViewerModel::toggleUnified() {
     settings.unified.set(!settings.unified);
     settings.save();
-    if (container) {
-        container->canvas->setMode(canvasMode());
-        container->syncContentSize();
-        if (*focusedHunk) container->scrollToRow(container->canvas->hunkRows.value(**focusedHunk), false, 0.25);
-    }
+    const auto rowOfFocus = [this] { return container->canvas->hunkRows.value(**focusedHunk); };
+    const bool seesFocus = container && *focusedHunk && container->isRowVisible(rowOfFocus(), 0, 0);
+    keepLineInView([this](CodeCanvasView& canvas) { canvas.setMode(canvasMode()); });
+    if (seesFocus) container->scrollToRow(rowOfFocus(), false, 0.25);
     searchAgain();
 }
 
@@ -47,13 +46,17 @@ void ViewerModel::toggleWrapLines() {
     keepLineInView([this](CodeCanvasView& canvas) { canvas.setWrapsLines(settings.wrapLines); });
 }
 
-// The line at the selection, else the one that the eye is on, is in sight before and after.
+// The line at the selection, else the one that the eye is on, is in sight before and after. Who has scrolled away from the
+// selection goes on reading where he is.
 void ViewerModel::keepLineInView(const std::function<void(CodeCanvasView&)>& change) {
     if (!container) return;
-    const int line = container->canvas->anchorLine() - 1;
-    change(*container->canvas);
+    CodeCanvasView& canvas = *container->canvas;
+    const int anchor = canvas.anchorLine() - 1;
+    const bool seesAnchor = container->isRowVisible(canvas.rowOfLine(anchor, Side::right), 0, 0);
+    const int line = seesAnchor ? anchor : canvas.topVisibleLine().first;
+    change(canvas);
     container->syncContentSize();
-    container->scrollToRow(container->canvas->rowOfLine(line, Side::right), false, 0.3);
+    container->scrollToRow(canvas.rowOfLine(line, Side::right), false, seesAnchor ? 0.3 : 0);
 }
 
 void ViewerModel::adjustFontSize(double step) {

@@ -173,6 +173,17 @@ TEST_F(Showing, FollowsWhatHappensOutside) {
     EXPECT_EQ(viewer->document.peek(), shown);
 }
 
+TEST_F(Showing, WhoReadsOnIsNotSentBackByAnotherView) {
+    changeLines("a", {10, 100});
+    show(change("a"));
+    container->scrollToRow(150, false, 0);
+    const int line = canvas->topVisibleLine().first;
+    for (auto toggle : {&ViewerModel::toggleUnified, &ViewerModel::toggleWrapLines, &ViewerModel::toggleUnified}) {
+        (viewer.get()->*toggle)();
+        EXPECT_EQ(canvas->topVisibleLine().first, line);
+    }
+}
+
 TEST_F(Showing, KeepsEditedTextWhenAnotherListAsksForTheFile) {
     changeLines("a", {10});
     show(change("a"));
