@@ -87,16 +87,18 @@ ProjectList::Content ProjectList::content() const {
 }
 
 View ProjectList::body() {
-    const auto content = this->content();
-    View rows = VStack({.spacing = projectLineSpacing}, {
-        ForEach(content.entries, [&](const auto& entry) {
-            return row(entry, content).frame({.height = entry.height()}).opacity(*dragged == entry.id ? 0.45 : 1).id(entry.id);
-        }),
-    });
+    const auto content = std::make_shared<const Content>(this->content());
+    const auto& entries = content->entries;
     View none = Text(say("No projects match", "没有匹配的项目")).font(pt(12)).color(chrome().textTertiary);
-    return Scroll(rows.overlay(dropLine(), Align::TopLeft).onDrag([this](const Drag& drag) { return this->drag(drag); }, {.scrolls = true}),
-                  {.insets = {.left = 8, .right = 8, .bottom = 6}, .scroller = scroller})
-        .overlay(!query.isEmpty() && content.entries.isEmpty() ? none : nothing)
+    return List({.count = int(entries.size()),
+                 .id = [content](int index) { return content->entries[index].id; },
+                 .row = [this, content](int index) { return row(content->entries[index], *content); },
+                 .margin = {.left = 8, .right = 8, .bottom = 6 - projectLineSpacing},
+                 .scroller = scroller,
+                 .heightOf = [content](int index) { return content->entries[index].height() + projectLineSpacing; }})
+        .overlay(dropLine(), Align::TopLeft).clip()
+        .onDrag([this](const Drag& drag) { return this->drag(drag); }, {.scrolls = true})
+        .overlay(!query.isEmpty() && entries.isEmpty() ? none : nothing)
         .provide(&keyOwner)
         .onChange(revealToken, [this] { reveal(); })
         .onChange(*store->selectedProjectID, [this] { reveal(); });
@@ -107,6 +109,11 @@ void ProjectList::reveal() {
 }
 
 View ProjectList::row(const ProjectListEntry& entry, const Content& content) const {
+    return line(entry, content).frame({.height = entry.height()}).opacity(*dragged == entry.id ? 0.45 : 1)
+        .padding({.bottom = projectLineSpacing});
+}
+
+View ProjectList::line(const ProjectListEntry& entry, const Content& content) const {
     if (!entry.line) {
         return SetAsideDivider{
             .count = content.asideCount,
@@ -151,19 +158,19 @@ View ProjectList::projectRow(const ProjectTree::Row& row, const Content& content
 
 View ProjectList::dropLine() const {
     if (!*dragged || !drop->lineY) return nothing;
-    return Fill(chrome().accent, 1).frame({.height = 2}).padding(2, 0).offset(0, *drop->lineY - 1).clickThrough();
+    return Fill(chrome().accent, 1).frame({.height = 2}).padding(10, 0).offset(0, *drop->lineY - 1 - scroller.offset()).clickThrough();
 }
 
-// Places are those in the list's content, wherever it is scrolled to.
 bool ProjectList::drag(const Drag& drag) {
+    const double above = scroller.offset();        // of the content, where the lines have their places
     if (!*dragged) {
         const auto entries = content().entries;
-        auto* entry = tabKey || !query.isEmpty() ? nullptr : entryAt(drag.start.y(), entries);
+        auto* entry = tabKey || !query.isEmpty() ? nullptr : entryAt(drag.start.y() + above, entries);
         if (!entry || !entry->line || entry->isNested()) return false;
         dragged = entry->id;
     }
     const auto content = this->content();
-    drop = content.layout().dropAt(drag.place.y());
+    drop = content.layout().dropAt(drag.place.y() + above);
     if (drag.state == Drag::Moved) return true;
 
     auto entry = std::ranges::find(content.entries, *dragged.peek(), &ProjectListEntry::id);

@@ -27,6 +27,7 @@ struct ProjectList : Component {
     struct Content;
     Content content() const;
     View row(const ProjectListEntry&, const Content&) const;
+    View line(const ProjectListEntry&, const Content&) const;
     View groupRow(const ProjectTree::Group&) const;
     View projectRow(const ProjectTree::Row&, const Content&) const;
     View dropLine() const;

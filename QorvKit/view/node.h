@@ -70,6 +70,7 @@ class Node {
     virtual bool isSolid(const Element&) const { return false; }   // it paints in its frame, so the pointer meets it there
     virtual std::optional<Shape> outline() const { return {}; }    // of what it fills or clips, for shadows; none: the child's
 
+    virtual bool scrolls() const { return false; }                 // a part of its content is seen at a time
     virtual bool scroll(Element&, QPointF distance) const { return false; }        // false: cannot, somebody around it may
     virtual QWidget* widget(const Element&) const { return nullptr; }              // a real one that stands in its frame
 

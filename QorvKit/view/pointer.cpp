@@ -164,7 +164,12 @@ void Pointer::beginDrag(QPointF point) {
         if (auto* handler = handlerOf<DragTrait>(e); handler && moved >= handler->options.least) {
             drag = e;
             drag->known = true;
-            if (handler->options.scrolls) scrolling = every(std::chrono::milliseconds(16), {}, [this] { scrollAlong(); });
+            if (handler->options.scrolls) {
+                scrolled = pressed;
+                while (scrolled && !scrolled->node().scrolls()) scrolled = scrolled->parent;
+                if (scrolled) scrolled->known = true;
+                scrolling = every(std::chrono::milliseconds(16), {}, [this] { scrollAlong(); });
+            }
             return tellDrag(Drag::Moved, point);
         }
         auto* source = handlerOf<DragsOutTrait>(e);
@@ -183,10 +188,10 @@ void Pointer::scrollAlong() {
     Tree::Handling handling(tree);
     if (!drag) return scrolling.stop();
     double zone = len(24), step = len(8);
-    for (auto* e = drag->parent; e; e = e->parent) {
+    for (auto* e = scrolled; e; e = e->parent) {
         QRectF frame = e->frameInWindow();
         double up = place.y() < frame.top() + zone ? step : place.y() > frame.bottom() - zone ? -step : 0;
-        if (up == 0 || !e->node().clips() || !e->node().scroll(*e, {0, up})) continue;
+        if (up == 0 || !e->node().scroll(*e, {0, up})) continue;
         tree.turn();                               // only now does the view under the pointer stand elsewhere
         if (drag) tellDrag(Drag::Moved, place);
         return;
@@ -245,7 +250,7 @@ void Pointer::showCursor(Element* under) {
 void Pointer::forget(Element& element) {
     if (drag == &element) tellDrag(Drag::Cancelled, place);
     std::erase(hovered, &element);
-    for (auto** held : {&surface, &pressed, &drag, &target, &dropped}) {
+    for (auto** held : {&surface, &pressed, &drag, &scrolled, &target, &dropped}) {
         if (*held == &element) *held = nullptr;
     }
 }

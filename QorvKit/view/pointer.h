@@ -69,6 +69,7 @@ class Pointer {
     QPointF pressedAt;
     int count = 0;
     Element* drag = nullptr;
+    Element* scrolled = nullptr;                   // by a drag that comes near its edges
     Timer scrolling;
     Element* target = nullptr;                     // of what is held over it
     Element* dropped = nullptr;                    // of what was let go this turn

@@ -79,6 +79,7 @@ class Scrolling : public Node {
         }
     }
 
+    bool scrolls() const override { return true; }
     bool scroll(Element& e, QPointF distance) const override {
         double way = upright ? distance.y() : distance.x();
         auto* input = currentEvent();

@@ -145,7 +145,7 @@ class DragHandler {
 struct DragOptions {
     double least = 5;                              // points of movement before it begins
     Id space = {};                                 // an ancestor's .space(name): places count from there
-    bool scrolls = false;                          // the scroll view around moves while the pointer is near its edges
+    bool scrolls = false;                          // the scroll view around the press moves while the pointer is near its edges
 };
 
 // Files, or rows of a list, that are held over the view or let go on it.
