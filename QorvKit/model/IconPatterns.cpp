@@ -108,30 +108,39 @@ struct IconPatterns::Part {
 
 IconPatterns::IconPatterns(const QString& root) : root(root), rootName(lower(lastName(root))) {}
 
+// Few of the folders that a pattern leads to exist, so the many names in them are tried only there.
 QStringList IconPatterns::files(const QString& pattern) {
+    const QString whole = lower(pattern);
+    qsizetype names = whole.lastIndexOf('/') + 1;
+    const qsizetype open = whole.indexOf('{', names), close = whole.indexOf('}', names);
+    if (close >= 0 && (open < 0 || close < open)) names = close + 1;       // "{a/,b/}c": the folders end with their brace
+    const QStringList ends = expandBraces(whole.sliced(names));
+
     QStringList found;
-    for (const QString& plain : expandBraces(lower(pattern))) found += matches(plain);
+    for (const QString& start : expandBraces(whole.first(names))) {
+        QStringList parts = start.split('/');
+        const QString name = parts.takeLast();
+        QStringList folders = {""};
+        for (const QString& part : parts) folders = matches(part, folders, false);
+        if (folders.isEmpty()) continue;
+        for (const QString& end : ends) found += matches(name + end, folders, true);
+    }
     return found;
 }
 
-QStringList IconPatterns::matches(const QString& plainPattern) {
+// Files, or folders with a "/" at their end, that stand in any of these folders.
+QStringList IconPatterns::matches(const QString& name, const QStringList& folders, bool wantsFiles) {
     constexpr int mostFollowed = 64;
     checkStop();
-    const QStringList parts = plainPattern.split('/', Qt::SkipEmptyParts);
-    QStringList reached = {""};
-    for (int i = 0; i < parts.size(); i++) {
-        bool isLast = i == parts.size() - 1;
-        const Part part(parts[i], rootName);
-        QStringList next;
-        for (const QString& folder : reached) {
-            int followed = 0;
-            for (const Entry& entry : entries(folder)) {
-                if (entry.isFolder == isLast || !part.accepts(entry)) continue;
-                next += folder + entry.name + (isLast ? "" : "/");
-                if (++followed == mostFollowed) break;
-            }
+    const Part part(name, rootName);
+    QStringList reached;
+    for (const QString& folder : folders) {
+        int followed = 0;
+        for (const Entry& entry : entries(folder)) {
+            if (entry.isFolder == wantsFiles || !part.accepts(entry)) continue;
+            reached += folder + entry.name + (wantsFiles ? "" : "/");
+            if (++followed == mostFollowed) break;
         }
-        reached = next;
     }
     return reached;
 }

@@ -32,7 +32,7 @@ class IconPatterns {
     struct Part;
 
     const std::vector<Entry>& entries(const QString& folder);
-    QStringList matches(const QString& plainPattern);
+    QStringList matches(const QString& name, const QStringList& folders, bool wantsFiles);
 
     QString root, rootName;
     QHash<QString, std::vector<Entry>> listings;   // by path below the root, "" or "a/b/"
