@@ -57,20 +57,15 @@ Face makeFace(const Font& font) {
     face.font = widgetFont(font);
     face.font.setPixelSize(int(shapingSize));
     const QRawFont raw = face.raw = QRawFont::fromFont(face.font);
-    for (size_t i = 0; i < face.signs.size(); i++) {
-        const auto glyphs = raw.glyphIndexesForString(QChar(u' ' + char16_t(i)));
-        const auto advances = raw.advancesForGlyphIndexes(glyphs);
-        if (!advances.isEmpty()) face.signs[i] = {glyphs.first(), advances.first().x() / shapingSize};
-    }
     face.sizes = {
         .ascent = raw.ascent() / shapingSize,
         .descent = raw.descent() / shapingSize,
         .leading = raw.leading() / shapingSize,
         .xHeight = raw.xHeight() / shapingSize,
         .capHeight = raw.capHeight() / shapingSize,
-        .advanceOfW = face.signs['W' - ' '].width,
+        .advanceOfW = face.sign(u'W').width,
     };
-    face.space = face.signs[0].width;
+    face.space = face.sign(u' ').width;
     return face;
 }
 
@@ -80,6 +75,12 @@ struct Faces {
 };
 
 }  // namespace
+
+Face::Sign Face::readSign(QChar c) const {
+    const auto glyphs = raw.glyphIndexesForString(c);
+    const auto advances = raw.advancesForGlyphIndexes(glyphs);
+    return advances.isEmpty() ? Sign() : Sign{glyphs.first(), advances.first().x() / shapingSize};
+}
 
 QFont widgetFont(const Font& font) {
     QFont result;

@@ -8,6 +8,7 @@
 #include <QTextLayout>
 
 #include <array>
+#include <optional>
 
 namespace qorv {
 
@@ -21,9 +22,17 @@ struct Face {                                      // one family, weight and sla
     double space = 0;                              // the width of a space in it
     struct Sign {
         quint32 glyph = 0;
-        double width = 0;
+        double width = 0;                          // in a font of one pixel
     };
-    std::array<Sign, 95> signs;                    // from the space to "~", in a font of one pixel
+    static bool isSign(QChar c) { return c >= u' ' && c <= u'~'; }
+    const Sign& sign(QChar c) const {
+        auto& known = signs[c.unicode() - u' '];
+        return known ? *known : *(known = readSign(c));
+    }
+
+   private:
+    Sign readSign(QChar) const;
+    mutable std::array<std::optional<Sign>, 95> signs;             // each read when it is first needed: that is slow
 };
 const Face& faceOf(const Font&);                   // of the calling thread; stays until it ends
 

@@ -19,11 +19,12 @@ QString withoutMaker(const QString& family) { return family.endsWith(']') ? fami
 // The family that is really used when `name` is asked for. Whether a name is known says little: letter case is ignored there.
 QString resolvedFamily(const QString& name) { return withoutMaker(QFontInfo(QFont(name)).family()); }
 
-QString firstPresent(std::initializer_list<const char*> names) {
+// Else the one that stands for `kind`. Opens none of them where it can: the first window waits for this.
+QString firstPresent(std::initializer_list<const char*> names, const char* kind) {
     for (const char* name : names) {
-        if (resolvedFamily(name) == name) return name;
+        if (QFontDatabase::hasFamily(name)) return name;
     }
-    return resolvedFamily(*names.begin());
+    return resolvedFamily(kind);
 }
 
 // "JetBrains Mono Light" is a weight of "JetBrains Mono" under a name of its own.
@@ -59,13 +60,20 @@ std::optional<Font> fontForFamily(const QString& exactName, double size) {
 }
 
 QString shownFamily(Design design) {
-    static const QString interface = firstPresent({"Inter"});
-    static const QString mono = firstPresent({"JetBrains Mono", "DejaVu Sans Mono", "Liberation Mono", "monospace"});
-    static const QString math = firstPresent({"STIX Two Math", "STIX Math", "STIX", "Times New Roman", "Liberation Serif"});
     switch (design) {
-        case Design::Mono: return mono;
-        case Design::Math: return math;
-        default: return interface;
+        case Design::Mono: {
+            static const QString mono = firstPresent({"JetBrains Mono", "DejaVu Sans Mono", "Liberation Mono"}, "monospace");
+            return mono;
+        }
+        case Design::Math: {
+            static const QString math =
+                firstPresent({"STIX Two Math", "STIX Math", "STIX", "Times New Roman", "Liberation Serif"}, "serif");
+            return math;
+        }
+        default: {
+            static const QString interface = firstPresent({"Inter"}, "sans-serif");
+            return interface;
+        }
     }
 }
 
@@ -88,7 +96,7 @@ QStringList monospacedFontFamilies() {
 QStringList missingFontFamilies() {
     QStringList missing;
     for (const char* family : {"Inter", "JetBrains Mono", "Noto Color Emoji", "Noto Sans CJK SC"}) {
-        if (resolvedFamily(family) != family) missing.append(family);
+        if (!QFontDatabase::hasFamily(family)) missing.append(family);
     }
     return missing;
 }

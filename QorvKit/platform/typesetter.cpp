@@ -141,14 +141,14 @@ struct Typesetter {
 
     // Most of all code: one glyph after the other, without a question to anybody.
     bool placeSigns(qsizetype from, qsizetype end, const Font& used) {
-        const auto isSign = [](QChar c) { return c >= u' ' && c <= u'~'; };
-        if (shaping.ligatures || shaping.letterSpacing != 0 || !std::ranges::all_of(text.sliced(from, end - from), isSign)) return false;
+        if (shaping.ligatures || shaping.letterSpacing != 0) return false;
+        if (!std::ranges::all_of(text.sliced(from, end - from), Face::isSign)) return false;
         const Face& face = faceOf(used);
         for (qsizetype at = from; at < end;) {
             const qsizetype next = colorEnd(at, end, [](qsizetype) { return true; });
             GlyphGroup group{face.raw, used.size, colorOf(at), QList<quint32>(next - at), QList<QPointF>(next - at)};
             for (qsizetype i = 0; at < next; i++, at++) {
-                const Face::Sign& sign = face.signs[text[at].unicode() - u' '];
+                const Face::Sign& sign = face.sign(text[at]);
                 line.edges[at] = line.width;
                 group.glyphs[i] = sign.glyph;
                 group.places[i] = {line.width, 0};
