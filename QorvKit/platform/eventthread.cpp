@@ -12,9 +12,13 @@ EventThread::EventThread() : epoll(epoll_create1(EPOLL_CLOEXEC)), wake(eventfd(0
 }
 
 void EventThread::post(std::function<void()> call) {
-    std::lock_guard lock(mutex);
-    posted.push_back(std::move(call));
-    eventfd_write(wake.get(), 1);
+    bool isFirst;                                  // the others are taken along
+    {
+        std::lock_guard lock(mutex);
+        isFirst = posted.empty();
+        posted.push_back(std::move(call));
+    }
+    if (isFirst) eventfd_write(wake.get(), 1);
 }
 
 void EventThread::after(std::chrono::milliseconds delay, std::function<void()> call) {
