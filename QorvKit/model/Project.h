@@ -1,7 +1,7 @@
 // One repository as one window shows it. It follows the disk by itself, and every panel of the window reads its fields; a view
 // that has read an `Observed` one is built anew when that changes. What is loaded arrives later, and only if it is still wanted.
 //
-// The window's store makes a project, sets its callbacks, then calls `startWatching` and `refresh`. Main thread only.
+// The window's store makes a project, sets its callbacks, then calls `refresh`. Main thread only.
 
 #pragma once
 
@@ -74,7 +74,7 @@ class Project : public std::enable_shared_from_this<Project> {
     bool needsRefreshWhenVisible = false;          // a change was heard of while nobody could see the window
     bool logStale = false;                         // see `reloadStaleLog`
 
-    void refresh();                                // at once; while one runs, one more follows it
+    void refresh();                                // at once; while one runs, one more follows it. Also begins to watch
     void scheduleRefresh();                        // a little later, once for a whole burst of changes
     void startWatching();
     void stopWatching();

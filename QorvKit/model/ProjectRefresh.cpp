@@ -16,6 +16,7 @@ void Project::refresh() {
         refreshQueued = true;
         return;
     }
+    startWatching();
     isRefreshing.set(true);
     needsRefreshWhenVisible = false;
     spawn(weak_from_this(), [this] { return reload(); });

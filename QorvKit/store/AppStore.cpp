@@ -157,7 +157,6 @@ void AppStore::attach(const std::shared_ptr<Project>& project) {
     project->onTrack = weakly(shared_from_this(), [this, changed = project.get()](bool add, const QList<FileChange>& changes) {
         setTracked(add, changes, *changed);
     });
-    project->startWatching();
     projects.modify([&](auto& all) { all.append(project); });
 }
 

@@ -142,7 +142,7 @@ class AppStore : public std::enable_shared_from_this<AppStore> {
     void updateActivity();                         // whenever the window appears or disappears, or the program comes to the front
     void windowWillClose();                        // ends everything that the window runs
     void checkGit();                               // looks for it again, and reads all projects once it is there
-    void attach(const std::shared_ptr<Project>&);  // appends it; neither refreshes it nor saves the list
+    void attach(const std::shared_ptr<Project>&);  // appends it; neither reads nor watches it yet, nor saves the list
     Project* selectedProject() const;
     Project* project(const QUuid& id) const;
 

@@ -27,7 +27,6 @@ void AppStore::grantAccess(Project& project) {
             if (!waiting->needsAccess.peek() || !covers(waiting->url.path())) continue;
             waiting->needsAccess.set(false);
             waiting->errorMessage.set({});
-            waiting->startWatching();
             waiting->refresh();
         }
         updateViewer();

@@ -275,7 +275,6 @@ void AppStore::updateDormancy() {
         if (sleeps) {
             project.stopWatching();
         } else {
-            project.startWatching();
             project.refresh();
         }
     }
