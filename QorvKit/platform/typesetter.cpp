@@ -21,6 +21,7 @@ bool needsShaping(QStringView text) {
         switch (QChar::script(c)) {
             case QChar::Script_Common: return (c >= 0x1F1E6 && c <= 0x1F1FF) || (c >= 0x1F3FB && c <= 0x1F3FF);    // flags, skin tones
             case QChar::Script_Hangul: return c < 0x1200;
+            case QChar::Script_Hebrew: return QChar::category(c) == QChar::Mark_NonSpacing;
             case QChar::Script_Latin:
             case QChar::Script_Greek:
             case QChar::Script_Cyrillic:
@@ -33,6 +34,18 @@ bool needsShaping(QStringView text) {
             default: return true;
         }
     });
+}
+
+// -1: to the left, 1: to the right, 0: that of its neighbours.
+int naturalWay(QChar c) {
+    switch (c.direction()) {
+        case QChar::DirR:
+        case QChar::DirAL: return -1;
+        case QChar::DirL:
+        case QChar::DirEN:
+        case QChar::DirAN: return 1;
+        default: return 0;
+    }
 }
 
 bool runsToLeft(QStringView text) {
@@ -172,10 +185,7 @@ struct Typesetter {
         for (qsizetype at = from; at < end; at++) {        // inside a character Qt answers its end
             line.edges[at] = isEdge(at) ? line.width + shaped.cursorToX(int(at - from)) * scale : line.edges[at - 1];
         }
-        if (runsToLeft(text.sliced(from, end - from))) {
-            line.stretches.resize(text.size());
-            for (qsizetype at = from; at < end; at++) line.stretches[at] = stretchOf(shaped.glyphRuns(int(at - from), 1), scale);
-        }
+        if (runsToLeft(text.sliced(from, end - from))) addStretches(shaped, from, end, scale);
         for (qsizetype at = from; at < end;) {
             const qsizetype next = colorEnd(at, end, isEdge);
             for (const QGlyphRun& run : shaped.glyphRuns(int(at - from), int(next - at))) {
@@ -184,6 +194,26 @@ struct Typesetter {
             at = next;
         }
         line.width += shaped.naturalTextWidth() * scale;
+    }
+
+    // Among others that run the same way, a character reaches to the edge of the next. Where the way turns, Qt may answer with
+    // either end, so the glyphs are asked; for all of them that would take far too long.
+    void addStretches(const QTextLine& shaped, qsizetype from, qsizetype end, double scale) {
+        line.stretches.resize(text.size());
+        const auto way = [&](qsizetype at) {
+            const double step = at >= from && at + 1 < end ? line.edges[at + 1] - line.edges[at] : 0;
+            return step < 0 ? -1 : step > 0 ? 1 : 0;
+        };
+        for (qsizetype at = from; at < end; at++) {
+            const int natural = naturalWay(text[at]), own = way(at);
+            const bool isAmongOthers = own != 0 && own == way(at - 1) && own == way(at + 1) && (natural == 0 || natural == own);
+            if (isAmongOthers) {
+                const auto [left, right] = std::minmax(line.edges[at], line.edges[at + 1]);
+                line.stretches[at] = {left, right};
+            } else {
+                line.stretches[at] = stretchOf(shaped.glyphRuns(int(at - from), 1), scale);
+            }
+        }
     }
 
     Stretch stretchOf(const QList<QGlyphRun>& runs, double scale) const {
@@ -280,10 +310,11 @@ struct KnownLines {
 std::vector<Stretch> TypesetLine::stretchesOf(TextRange range) const {
     const qsizetype from = std::clamp<qsizetype>(range.at, 0, edges.size() - 1), to = std::clamp<qsizetype>(range.end(), from, edges.size() - 1);
     if (ascending) return {{edges[from], edges[to]}};
+    const auto unitAt = [&](qsizetype at) { return stretches[at].isEmpty() ? Stretch{edges[at], edges[at + 1]} : stretches[at]; };
+    if (to == from + 1) return {unitAt(from)};
     std::vector<Stretch> units, parts;
     for (qsizetype at = from; at < to; at++) {
-        const Stretch unit = stretches[at].isEmpty() ? Stretch{edges[at], edges[at + 1]} : stretches[at];
-        if (!unit.isEmpty()) units.push_back(unit);
+        if (const Stretch unit = unitAt(at); !unit.isEmpty()) units.push_back(unit);
     }
     std::ranges::sort(units, {}, &Stretch::from);
     for (const Stretch& unit : units) {

@@ -123,6 +123,18 @@ TEST_F(Fonts, CodeKeepsCharactersTogether) {
     EXPECT_EQ(part(plain), part(beside));
 }
 
+TEST_F(Fonts, PartsThatRunToTheLeftAreFound) {
+    const Font code = font(12, Weight::Regular, Design::Mono);
+    const QString text = u"ab אב 12 גדהו, x שת"_qs;
+    const TextLine line(text, code, {}, {.ligatures = false});
+    ASSERT_TRUE(line.runsBothWays());
+    const auto place = [&](QChar c) { return line.stretches({text.indexOf(c), 1}).at(0).from; };
+    const QString seen = u"abוהדג12באxתש"_qs;             // from left to right
+    for (qsizetype i = 1; i < seen.size(); i++) EXPECT_LT(place(seen[i - 1]), place(seen[i])) << i;
+    EXPECT_EQ(line.stretches({0, text.size()}).size(), 1);
+    EXPECT_EQ(line.stretches({1, 4}).size(), 2) << "b and the first letter after it are apart";
+}
+
 TEST_F(Fonts, TextIsShownAsItIsWritten) {
     EXPECT_NE(drawn(TextLine(u"icon 1x2.png", font(13))), drawn(TextLine(u"icon 1×2.png", font(13))));
     const TextLine arrow(u"->", font(13));
