@@ -64,9 +64,10 @@ struct TaskWatcher : Hooks::Watcher {              // its end cancels the task
         auto* trait = element.node().trait<TaskTrait>();
         if (!trait || key == trait->key || !element.isShown()) return;
         key = trait->key;
-        slot.replace(trait->fn);
+        slot.replace(life, trait->fn);
     }
     std::optional<Id> key;
+    std::shared_ptr<void> life = std::make_shared<char>();     // without it no task begins that was only started
     TaskSlot slot;
 };
 

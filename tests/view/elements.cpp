@@ -229,6 +229,10 @@ TEST_F(Elements, RunTheirTaskWhileTheyAreShown) {
         key.set(next);
         probe.settle();
     }
+    for (auto next : {"gone before it began", ""}) {
+        key.set(next);
+        probe.settle();
+    }
     test::waitFor([&] { return told.size() == 4; });
     EXPECT_EQ(told, QStringList({"begin a", "end a", "begin b", "end b"}));
 }
