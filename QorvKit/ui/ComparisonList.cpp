@@ -36,7 +36,7 @@ View ComparisonList::files() {
 }
 
 View ComparisonList::emptyState() const {
-    if (project->isLoadingCompare) return View(Spinner{}).expand();
+    if (project->isLoadingCompare) return Busy{.isBusy = true}.expand();
     if (const auto& error = *project->compareError) return EmptyListState("exclamationmark.triangle", *error);
     const auto& comparison = **project->comparison;
     const QString detail = comparison.other

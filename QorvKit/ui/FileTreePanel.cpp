@@ -15,7 +15,7 @@ using namespace view;
 
 View FileTreePanel::body() {
     const auto rows = project->treeRows();
-    return VStack({.spacing = 0}, {head(rows), project->treeIndex ? files(rows) : *project->isLoadingTree ? Spinner{}.expand() : Spacer()})
+    return VStack({.spacing = 0}, {head(rows), project->treeIndex ? files(rows) : Busy{.isBusy = project->isLoadingTree}.expand()})
         .onAppear([this] { project->reloadTree(); })
         .onChange(*project->treeFilter, [this](const QString& before) { filterChanged(before); });
 }

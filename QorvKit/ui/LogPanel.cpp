@@ -148,7 +148,7 @@ View LogPanel::refsChip() const {
 // ---------------------------------------------------------------------------------------------------- Commits and details
 
 View LogPanel::content() {
-    if (project->commits->isEmpty()) return project->isLoadingLog ? View(Spinner{}).expand() : emptyState();
+    if (project->commits->isEmpty()) return project->isLoadingLog ? Busy{.isBusy = true}.expand() : emptyState();
     return SizeReader([this](QSizeF size) {
         return store->settings.layout == WindowLayout::Preset::listTop ? detailsBeside(size) : detailsBelow(size);
     });

@@ -97,8 +97,7 @@ View ProjectPanel::commandButton(const char* id, const QString& symbol) const {
 }
 
 View ProjectPanel::refreshButton() const {
-    bool busy = project->isRefreshing;
-    return commandButton("git.refresh").opacity(busy ? 0 : 1).overlay(busy ? Spinner{.size = 10}.clickThrough() : nothing);
+    return Busy{.isBusy = project->isRefreshing, .content = commandButton("git.refresh"), .size = 10};
 }
 
 }  // namespace qorv

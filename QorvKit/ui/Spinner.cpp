@@ -34,4 +34,17 @@ Task<> Spinner::turn() {
     }
 }
 
+View Busy::body() {
+    bool spins = isBusy && lasts;
+    return ZStack({content ? content.opacity(spins ? 0 : 1) : nothing, spins ? Spinner{.size = size}.clickThrough() : nothing})
+        .task(isBusy ? "busy" : "idle", [this] { return wait(); });
+}
+
+Task<> Busy::wait() {
+    lasts = false;
+    if (!isBusy) co_return;
+    co_await sleepFor(std::chrono::milliseconds(200));
+    lasts = true;
+}
+
 }  // namespace qorv

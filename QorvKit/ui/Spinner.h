@@ -18,4 +18,17 @@ struct Spinner : Component {
     Task<> turn();
 };
 
+// Gives way to a spinner while something is being loaded, but not for a moment: that would only flicker.
+struct Busy : Component {
+    bool isBusy;
+    View content = {};
+    double size = 16;
+    State<bool> lasts = false;
+
+    View body();
+
+   private:
+    Task<> wait();
+};
+
 }  // namespace qorv
