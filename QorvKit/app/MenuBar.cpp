@@ -42,7 +42,7 @@ FixedItem undoItem(AppStore& store) {
     if (typed || isInTerminal(store) || store.undoStack.isEmpty() || !ofFiles || !ofFiles->action) {
         return {say("Undo", "撤销"), keys, [&store] { perform(focusedView(store.window), StandardEdit::Undo); }, [typed] { return typed; }};
     }
-    return {ofFiles->title, keys, ofFiles->action, [&store] { return !store.edits.busy(); }};
+    return {ofFiles->title, keys, ofFiles->action, [&store] { return store.canUndo(); }};
 }
 
 FixedItem editItem(AppStore& store, const QString& title, const Chord& keys, StandardEdit edit) {

@@ -38,7 +38,8 @@ void AppStore::setAmend(bool on, Project* of) {
         return showToast(fill(say("A %1 is in progress · finish it first", "正在进行 %1 · 请先完成它"), gitCommand(*operation)));
     }
     spawn(shared_from_this(), [this, kept = project->shared_from_this()]() -> Task<> {
-        const auto alone = co_await edits.enter(); // a commit of ours would be the last one by the time the message is there
+        // A commit of ours would be the last one by the time the message is there.
+        const auto alone = co_await EditGate::enter({kept->url});
         std::optional<LastCommit> last;
         try {
             last = co_await background([repo = kept->url] { return lastCommit(repo); });

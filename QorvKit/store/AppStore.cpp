@@ -108,10 +108,10 @@ void AppStore::updateActivity() {
 }
 
 bool AppStore::isWriting() const {
-    return edits.busy() || isGroupCommitting.peek() || !viewer->remoteWritesOnTheirWay.isEmpty() ||
+    return isGroupCommitting.peek() || !viewer->remoteWritesOnTheirWay.isEmpty() ||
            std::ranges::any_of(projects.peek(), [](const auto& project) {
                // What can be cancelled waits for a server; a process that is left behind by us ends it in good order.
-               return project->isCommitting.peek() || (project->activity.peek() && !project->activityCancellable.peek());
+               return EditGate::isBusy(project->url) || project->isCommitting.peek() || (project->activity.peek() && !project->activityCancellable.peek());
            });
 }
 

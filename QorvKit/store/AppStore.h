@@ -14,7 +14,6 @@
 #include "model/Project.h"
 #include "model/ProjectTree.h"
 #include "model/TopTab.h"
-#include "platform/gate.h"
 #include "platform/observe.h"
 #include "platform/timers.h"
 #include "platform/window.h"
@@ -23,6 +22,7 @@
 #include "store/AppCommand.h"
 #include "store/ChangeTargets.h"
 #include "store/DialogRequest.h"
+#include "store/EditGate.h"
 #include "store/MessageGeneration.h"
 #include "store/Popup.h"
 #include "store/QuickOpenModel.h"
@@ -128,7 +128,6 @@ class AppStore : public std::enable_shared_from_this<AppStore> {
 
     Observed<std::optional<MessageGeneration>> messageGeneration;
     QList<UndoItem> undoStack;                     // the newest last, at most 20
-    Gate edits;                                    // one undoable change, undo or commit at a time
 
     // ---- Set by the program; all may be missing ----
 
@@ -284,6 +283,7 @@ class AppStore : public std::enable_shared_from_this<AppStore> {
     void change(UndoableChange);                   // as soon as no other one is under way
     void pushUndo(UndoItem);                       // the oldest of more than 20 is forgotten
     void showUndoToast();                          // what was done last, and a button that takes it back
+    bool canUndo() const;                          // now
     void undo();
 
     // ---- Staging.cpp ----
@@ -513,9 +513,9 @@ class AppStore : public std::enable_shared_from_this<AppStore> {
     void settleConflict(const QString& path, Project&, std::optional<ConflictSide> side);
 
     // Undo.cpp
-    bool isCommitting() const;                     // in any project
-    std::optional<Gate::Hold> tryToEdit();         // none: not now
-    void applyAlone(Gate::Hold, UndoableChange);
+    bool isCommitting(const QList<Location>& repositories) const;        // in any of them
+    std::optional<EditGate::Hold> tryToEdit(const QList<Location>& repositories);              // none: not now
+    void applyAlone(EditGate::Hold, UndoableChange);
     Task<bool> apply(UndoableChange);
     void dropStagingUndo(const Project&);
     QString undoKeys();

@@ -84,7 +84,7 @@ void AppStore::commit() {
     project->isCommitting.set(true);
     spawn(shared_from_this(), [this, kept = project->shared_from_this(), isMerge, message, amended]() -> Task<> {
         const auto ended = guard(kept, [kept = kept.get()] { kept->isCommitting.set(false); });
-        const auto alone = co_await edits.enter(); // nothing may be staged or taken back while Git commits
+        const auto alone = co_await EditGate::enter({kept->url});        // nothing may be staged or taken back while Git commits
         if (!viewer->saveEdits()) co_return;
         std::optional<Error> failure;
         try {
@@ -139,7 +139,7 @@ Task<> AppStore::commitMerge(std::shared_ptr<Project> project, QString message) 
 // Another program kept the index locked after Git had made the commit.
 void AppStore::reportOutdatedIndex(const QStringList& paths, Project& project) {
     const auto update = [this, paths, kept = project.shared_from_this()]() -> Task<> {
-        const auto alone = co_await edits.enter();
+        const auto alone = co_await EditGate::enter({kept->url});
         try {
             co_await background([paths, repo = kept->url] { WorkingTree::resetIndex(paths, repo); });
             co_return kept->refresh();
@@ -169,7 +169,7 @@ void AppStore::undoLastCommit() {
 
 void AppStore::undoCommit(Project& project, const CommitResult& commit) {
     spawn(shared_from_this(), [this, commit, kept = project.shared_from_this()]() -> Task<> {
-        const auto alone = co_await edits.enter();
+        const auto alone = co_await EditGate::enter({kept->url});
         std::optional<Error> failure;
         try {
             co_await background([commit, repo = kept->url] { WorkingTree::undoCommit(commit, repo); });

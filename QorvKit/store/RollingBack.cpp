@@ -149,7 +149,7 @@ void AppStore::rollBackHunk(int index) {
     const auto& document = viewer->document.peek();
     if (!project || !shown || shown->root != project->url || !viewer->canRevertChanges()) return;
     if (!document || index < 0 || index >= document->hunks.size()) return;
-    auto alone = tryToEdit();
+    auto alone = tryToEdit({project->url});
     if (!alone) return;
     if (viewer->editor) return rollBackHunkInText(index, *project);
 
@@ -169,8 +169,8 @@ void AppStore::rollBackHunkInText(int hunk, Project& project) {
     const auto* source = std::get_if<DiffRequest::Worktree>(&request.source);
     if (viewer->editsMatchBase() && !request.oldPath && source && source->base == "HEAD") {
         // Nothing of the change is left, so nothing of it stays staged either. The file itself is the editor's.
-        spawn(shared_from_this(), [this, path = request.path, kept = project.shared_from_this()]() -> Task<> {
-            const auto alone = co_await edits.enter();
+        spawn(shared_from_this(), [path = request.path, kept = project.shared_from_this()]() -> Task<> {
+            const auto alone = co_await EditGate::enter({kept->url});
             try {
                 co_await background([=, repo = kept->url] { WorkingTree::git({"reset", "-q", "HEAD"}, {path}, {}, repo); });
             } catch (const Error&) {               // the status then shows what is staged

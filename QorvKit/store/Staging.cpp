@@ -58,7 +58,9 @@ void AppStore::stageFiles(const QList<ProjectChanges>& groups, bool stage) {
         if (hasConflict) showToast(say("Resolve the conflict, then Mark as Resolved", "先解决冲突，再“标记为已解决”"));
         return;
     }
-    auto alone = tryToEdit();
+    QList<Location> repositories;
+    for (const auto& group : picked) repositories.append(group.project->url);
+    auto alone = tryToEdit(repositories);
     if (!alone || (stage && !viewer->saveEdits())) return;
 
     const QString summary = stage ? aboutFiles(files, say("Staged %1", "已暂存 %1"), say("Staged %1 files", "已暂存 %1 个文件"))
@@ -75,7 +77,7 @@ void AppStore::stageFiles(const QList<ProjectChanges>& groups, bool stage) {
 
 void AppStore::stageLines(const QSet<ChangeLine>& lines, const FileChange& change, Project& project, bool wholeHunk) {
     if (lines.isEmpty()) return;
-    auto alone = tryToEdit();
+    auto alone = tryToEdit({project.url});
     if (!alone || !viewer->saveEdits()) return;
     const bool unstages = change.stage == Stage::staged;
     const QString summary = wholeHunk
@@ -109,7 +111,7 @@ static void forgetTicks(const QList<FileChange>& changes, Project& project) {
 // Each tick waits for the one before, so that the last one decides however fast they follow.
 void AppStore::setTracked(bool add, const QList<FileChange>& changes, Project& project) {
     spawn(shared_from_this(), [this, add, changes, kept = project.shared_from_this()]() -> Task<> {
-        const auto alone = co_await edits.enter();
+        const auto alone = co_await EditGate::enter({kept->url});
         const auto files = stillWanted(add, changes, *kept);
         if (files.isEmpty()) co_return;
         if (add && !viewer->saveEdits()) co_return forgetTicks(files, *kept);

@@ -15,6 +15,18 @@ using WorkingTree::Record;
 
 bool isOfIndexOnly(const Record& record) { return record.index && record.entries.isEmpty(); }
 
+QList<Location> repositoriesOf(const UndoItem& item) {
+    QList<Location> all;
+    for (const auto& part : item.parts) all.append(part.record.root);
+    return all;
+}
+
+QList<Location> repositoriesOf(const UndoableChange& change) {
+    QList<Location> all;
+    for (const auto& step : change.steps) all.append(step.project->url);
+    return all;
+}
+
 void discard(const UndoItem& item) {
     for (const auto& part : item.parts) {
         if (!part.record.directory && part.record.moreDirectories.isEmpty()) continue;
@@ -48,23 +60,25 @@ struct Undone {
 void AppStore::change(UndoableChange what) {
     if (what.steps.isEmpty()) return;
     spawn(shared_from_this(), [this, what = std::move(what)]() -> Task<> {
-        const auto alone = co_await edits.enter();
+        const auto alone = co_await EditGate::enter(repositoriesOf(what));
         if (viewer->saveEdits()) co_await apply(what);
     });
 }
 
-bool AppStore::isCommitting() const {
-    return std::ranges::any_of(projects.peek(), [](const auto& project) { return project->isCommitting.peek(); });
+bool AppStore::isCommitting(const QList<Location>& repositories) const {
+    return std::ranges::any_of(projects.peek(), [&](const auto& project) {
+        return project->isCommitting.peek() && repositories.contains(project->url);
+    });
 }
 
 // Ticks and undos are not queued: whoever clicks again sees what he does. Only a commit may take so long that silence would puzzle.
-std::optional<Gate::Hold> AppStore::tryToEdit() {
-    auto alone = edits.tryEnter();
-    if (!alone && isCommitting()) showToast(say("Wait until the commit is made", "请等提交完成"));
+std::optional<EditGate::Hold> AppStore::tryToEdit(const QList<Location>& repositories) {
+    auto alone = EditGate::tryEnter(repositories);
+    if (!alone && isCommitting(repositories)) showToast(say("Wait until the commit is made", "请等提交完成"));
     return alone;
 }
 
-void AppStore::applyAlone(Gate::Hold alone, UndoableChange what) {
+void AppStore::applyAlone(EditGate::Hold alone, UndoableChange what) {
     spawn(shared_from_this(), [this, alone = std::move(alone), what = std::move(what)]() mutable -> Task<> {
         const auto inside = std::move(alone);      // ends with the work, not with the handle of the task
         co_await apply(what);
@@ -142,12 +156,18 @@ void AppStore::showUndoToast() {
     })});
 }
 
+bool AppStore::canUndo() const {
+    return !undoStack.isEmpty() && std::ranges::none_of(repositoriesOf(undoStack.last()), EditGate::isBusy);
+}
+
 void AppStore::undo() { undo(undoStack.isEmpty() ? QUuid() : undoStack.last().id); }
 
 void AppStore::undo(const QUuid& id) {
     const auto found = std::ranges::find(undoStack, id, &UndoItem::id);
-    if (found == undoStack.end() || (edits.busy() && !isCommitting())) return showToast(say("Nothing to undo", "没有可撤销的操作"));
-    auto alone = tryToEdit();
+    const auto repositories = found == undoStack.end() ? QList<Location>() : repositoriesOf(*found);
+    auto alone = tryToEdit(repositories);
+    const bool isNothing = found == undoStack.end() || (!alone && !isCommitting(repositories));
+    if (isNothing) return showToast(say("Nothing to undo", "没有可撤销的操作"));
     if (!alone || !viewer->saveEdits()) return;
     const UndoItem item = *found;
     undoStack.erase(found);
@@ -178,7 +198,7 @@ Task<> AppStore::takeBack(UndoItem item) {
 
 // Over later changes, which can be brought back in their turn.
 Task<> AppStore::restoreAnyway(UndoItem rest) {
-    const auto alone = co_await edits.enter();
+    const auto alone = co_await EditGate::enter(repositoriesOf(rest));
     if (!viewer->saveEdits()) co_return;
     UndoItem replaced{.parts = {}, .summary = say("Restored the earlier files", "已恢复之前的文件")};
     Undone undone{.rest = {.parts = {}, .summary = rest.summary}};

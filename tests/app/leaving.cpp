@@ -60,10 +60,10 @@ TEST_F(LeavingTest, AsksAboutUnsavedEditsFirst) {
     EXPECT_TRUE(left);
 }
 
-// An undo that never ends must not keep the program for ever.
+// A commit that never ends must not keep the program for ever.
 TEST_F(LeavingTest, WaitsForWritesOnlySoLong) {
     FakeClock clock;
-    const auto undoing = store->edits.tryEnter();
+    store->isGroupCommitting.set(true);
     leave(Leaving::closing);
     for (int i = 0; i < 290; i++) {
         QCoreApplication::processEvents();

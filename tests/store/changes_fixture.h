@@ -29,7 +29,7 @@ struct ChangesTest : StoreTest {
         EXPECT_TRUE(waitFor([&] {
             const auto isBusy = [](const auto& shown) { return shown->isRefreshing.peek() || shown->isCommitting.peek(); };
             QCoreApplication::processEvents();
-            return !store->edits.busy() && backgroundCalls() == 0 && std::ranges::none_of(store->projects.peek(), isBusy);
+            return !store->isWriting() && backgroundCalls() == 0 && std::ranges::none_of(store->projects.peek(), isBusy);
         }));
     }
     void refresh(Project& shown) const {

@@ -108,7 +108,7 @@ TEST_F(Committing, BringsTheIndexUpToDateOnceItIsFree) {
     EXPECT_EQ(staged(), "");
 }
 
-// While a slow hook runs nobody else touches the index, and the user can type the next message.
+// While a slow hook runs nobody else touches the index, the user can type the next message, and work in other repositories goes on.
 TEST_F(Committing, HasTheRepositoryToItself) {
     open({{"a", "1\n"}, {"b", "1\n"}}, {{"a", "2\n"}, {"b", "2\n"}}, true);
     addHook("pre-commit", "touch .git/waiting; while [ ! -e .git/go ]; do sleep 0.05; done\n");
@@ -122,12 +122,20 @@ TEST_F(Committing, HasTheRepositoryToItself) {
     store->undo();
     store->commit();
     project->commitMessage.set("Next");
+
+    const Repository other;
+    other.write("new", "1\n");
+    auto& elsewhere = StoreTest::open(other);
+    elsewhere.setIncluded(true, elsewhere.allChanges());
+    EXPECT_TRUE(waitFor([&] { return other.git({"diff", "--cached", "--name-only"}) == "new"; }));
+
     repository.write(".git/go", "");
     settle();
     EXPECT_EQ(committed(), "Slow a");
     EXPECT_EQ(repository.git({"rev-list", "--count", "HEAD"}), "2");
     EXPECT_EQ(project->commitMessage.peek(), "Next");
-    EXPECT_TRUE(store->undoStack.isEmpty());       // the staged version is committed
+    ASSERT_EQ(store->undoStack.size(), 1);         // what is committed can no longer be unstaged
+    EXPECT_EQ(store->undoStack.first().summary, "Staged new");
 }
 
 TEST_F(Committing, IsTakenBackInItsOwnRepository) {
