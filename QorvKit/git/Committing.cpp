@@ -52,8 +52,8 @@ bool wasMade(const Draft& draft, const Location& repo) {
 
 // Commits from an index of our own. Git reads it once more after the hooks, when this program may have ended or lost the host: an
 // index that is gone by then counts as empty, and the commit would delete every file. So it belongs to the shell that runs Git.
-// Once nobody listens to that any more, it also brings the repository's own index up to date. While that is locked, there is no
-// commit, just as without an index of our own.
+// That also brings the repository's own index up to date when nobody listens any more, which on a host it cannot know: there it
+// writes into a file. While that index is locked, there is no commit, just as with `git commit` alone.
 const char commitFromOwnIndex[] = R"sh(alias.commit-own-index=!run() {
     lock=$(git rev-parse --git-path index.lock)
     if [ -e "$lock" ]; then
@@ -64,16 +64,20 @@ const char commitFromOwnIndex[] = R"sh(alias.commit-own-index=!run() {
     trap 'rm -rf "$own"' EXIT
     trap 'exit 1' HUP INT TERM
     mv "${GIT_INDEX_FILE%/*}" "$own/commit" || exit
+    GIT_INDEX_FILE=$own/commit/index
     last=$(git rev-parse --verify --quiet HEAD || git hash-object -t tree /dev/null)
-    GIT_INDEX_FILE=$own/commit/index git commit "$@" || exit
+    git diff-index --cached --name-only --no-renames -z "$last" >"$own/paths"
+    git commit "$@" || exit
     trap '' PIPE
-    echo 2>/dev/null && exit
+    [ ! -f /dev/stdout ] && echo 2>/dev/null && exit
+    [ -s "$own/paths" ] || exit 0                  # without paths, all would be unstaged
     unset GIT_INDEX_FILE
-    for try in 1 2 3 4 5 6 7 8 9; do               # somebody may have it locked
-        git diff-tree -r -z --name-only --no-renames "$last" HEAD |
-            git --literal-pathspecs reset --quiet --pathspec-from-file=- --pathspec-file-nul && exit
+    for try in 1 2 3 4; do
+        git --literal-pathspecs reset --quiet --pathspec-from-file="$own/paths" --pathspec-file-nul 2>/dev/null
+        [ $? = 128 ] || break                      # somebody has it locked
         sleep 1
     done
+    exit 0
 }; run)sh";
 
 // Runs `git commit`, and throws only when there is no commit then.

@@ -273,7 +273,7 @@ class Project : public std::enable_shared_from_this<Project> {
     std::optional<RepositoryWatch::GitFolders> gitFolders;
     Timer pollTimer;
     int pollTicks = 0;
-    bool refreshQueued = false;
+    bool refreshQueued = false, changedMeanwhile = false;      // while a refresh runs
     Timer scheduledRefresh;
     double lastRefresh = -std::numeric_limits<double>::infinity();     // when it ended, in `seconds()`
 

@@ -1,5 +1,5 @@
 // How a project follows the disk. Changes come in bursts: the first is told at once, then a short delay gathers what follows,
-// and whatever comes while a refresh runs costs one more.
+// and whatever comes while a refresh runs costs one more: at once when the user has done something, else after the delay.
 
 #include "git/Repositories.h"
 #include "model/Project.h"
@@ -27,7 +27,9 @@ void Project::scheduleRefresh() {
     const double sinceLast = seconds() - lastRefresh;
     const auto delay = std::chrono::milliseconds(sinceLast < 0.75 ? int(1000 * (1 - sinceLast)) : 250);
     scheduledRefresh = after(delay, weakly(shared_from_this(), [this] {
-        if (isVisibleProvider()) {
+        if (isRefreshing.peek()) {
+            changedMeanwhile = true;
+        } else if (isVisibleProvider()) {
             refresh();
         } else {
             needsRefreshWhenVisible = true;
@@ -52,7 +54,8 @@ Task<> Project::reload() {
     reloadStaleLog();
     if (comparison.peek() && !comparison.peek()->other) loadComparison();
     if (onRefreshed) onRefreshed(*this);
-    if (std::exchange(refreshQueued, false)) scheduleRefresh();
+    if (std::exchange(changedMeanwhile, false)) scheduleRefresh();
+    if (std::exchange(refreshQueued, false)) refresh();
 }
 
 Task<> Project::readStatus() {

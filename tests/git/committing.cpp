@@ -243,18 +243,24 @@ TEST_F(Committing, SurvivesACancelDuringTheLastHook) {
 TEST_F(Committing, EndsInGoodOrderWithoutTheProgram) {
     repo.commit("base", "file", "1");
     hook("pre-commit", "touch .git/reached\nwhile [ ! -e .git/go-on ]; do sleep 0.01; done\n");
-    repo.write("new", "1");
-    const pid_t program = fork();
-    if (program == 0) {
-        commit({"new"});
-        _exit(1);
+    const test::Host host;
+    for (const auto& [name, place] : {std::pair("here", here), std::pair("there", host.location(repo.path()))}) {
+        repo.write(name, "1");
+        const QList<FileChange> changes = {repo.change(name)};
+        const pid_t program = fork();
+        if (program == 0) {
+            WorkingTree::commitFiles(changes, "Alone", false, place);
+            _exit(1);
+        }
+        waitUntil([&] { return repo.has(".git/reached"); });
+        kill(program, SIGKILL);
+        waitpid(program, nullptr, 0);
+        files::removeItem(processTemporaryFolder());
+        repo.write(".git/go-on", "");
+        waitUntil([&, name = name] { return committed() == QString("A\t") + name && repo.changes().isEmpty(); });
+        repo.remove(".git/reached");
+        repo.remove(".git/go-on");
     }
-    waitUntil([&] { return repo.has(".git/reached"); });
-    kill(program, SIGKILL);
-    waitpid(program, nullptr, 0);
-    files::removeItem(processTemporaryFolder());
-    repo.write(".git/go-on", "");
-    waitUntil([&] { return committed() == "A\tnew" && repo.changes().isEmpty(); });
 }
 
 TEST_F(Committing, TellsWhenTheIndexIsLocked) {

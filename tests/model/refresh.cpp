@@ -135,10 +135,7 @@ TEST(Refresh, WatchesAGitFolderElsewhere) {
 TEST(Refresh, FollowsARunningOneByASingleOther) {
     Watched watched;
     for (int i = 0; i < 4; i++) watched.project->refresh();
-    pass(900ms);
-    EXPECT_EQ(watched.refreshes, 1);
-    pass(700ms);
-    EXPECT_EQ(watched.refreshes, 2);
+    EXPECT_TRUE(waitFor([&] { return watched.refreshes == 2; }, 900ms));         // at once: the user waits for what he did
     pass(1200ms);
     EXPECT_EQ(watched.refreshes, 2);
 }
