@@ -244,6 +244,7 @@ TEST_F(Committing, EndsInGoodOrderWithoutTheProgram) {
     repo.commit("base", "file", "1");
     hook("pre-commit", "touch .git/reached\nwhile [ ! -e .git/go-on ]; do sleep 0.01; done\n");
     const test::Host host;
+    const QString temporary = processTemporaryFolder();
     for (const auto& [name, place] : {std::pair("here", here), std::pair("there", host.location(repo.path()))}) {
         repo.write(name, "1");
         const QList<FileChange> changes = {repo.change(name)};
@@ -255,7 +256,8 @@ TEST_F(Committing, EndsInGoodOrderWithoutTheProgram) {
         waitUntil([&] { return repo.has(".git/reached"); });
         kill(program, SIGKILL);
         waitpid(program, nullptr, 0);
-        files::removeItem(processTemporaryFolder());
+        const auto left = files::list(temporary).value();
+        for (const auto& entry : left) files::removeItem(join(temporary, entry.name));
         repo.write(".git/go-on", "");
         waitUntil([&, name = name] { return committed() == QString("A\t") + name && repo.changes().isEmpty(); });
         repo.remove(".git/reached");
