@@ -31,7 +31,7 @@ View placed(const View& view, const QRectF& frame) {
 
 // In place of a whole region: without its switches nobody would find back from a window that shows little else.
 View note(const QString& text, Region region, const AppStore& store) {
-    View switches = HStack({LayoutSwitches{}}).padding({.right = 8}).frame({.height = *store.titlebarHeight});
+    View switches = View(LayoutSwitches{}).padding({.right = 8}).frame({.height = *store.titlebarHeight});
     return Text(text).font(pt(12.5)).color(chrome().textTertiary).textAlign(Align::Center).padding(16).expand().background(chrome().panel)
         .overlay(store.isTopTrailingRegion(region) ? switches : nothing, Align::TopRight);
 }
