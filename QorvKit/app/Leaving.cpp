@@ -43,6 +43,15 @@ Items unsavedEdits(const AppStore& store) {
     return items;
 }
 
+// Hooks can take longer than anybody waits. When nobody takes in what they print, they end, and so does the commit.
+Items unfinishedCommits(const AppStore& store) {
+    Items items;
+    for (const auto& project : store.projects.peek()) {
+        if (project->isCommitting.peek()) items.append({.title = project->name.peek(), .symbol = "checkmark.circle"});
+    }
+    return items;
+}
+
 Items runningPrograms(const AppStore& store) {
     return store.terminals->runningPrograms ? store.terminals->runningPrograms(nullptr) : Items();
 }
@@ -55,6 +64,19 @@ DialogRequest aboutUnsaved(Leaving how, const Items& edits) {
         .title = words.question + say(" Your latest changes could not be saved.", "最近的修改没能保存。"),
         .message = words.leaving + say(" discards them.", "会丢弃这些修改。"),
         .items = edits,
+        .confirmTitle = fill(say("%1 Anyway", "仍然%1"), words.leave),
+        .cancelTitle = say("Cancel", "取消"),
+    };
+}
+
+DialogRequest aboutCommits(Leaving how, const Items& commits) {
+    const auto words = wordsOf(how);
+    return {
+        .style = DialogRequest::Style::caution,
+        .symbol = "exclamationmark.triangle",
+        .title = words.question + say(" A commit is still being made.", "还有提交正在进行。"),
+        .message = words.leaving + say(" may stop it, and its message would be lost.", "可能会中断提交，提交说明也会丢失。"),
+        .items = commits,
         .confirmTitle = fill(say("%1 Anyway", "仍然%1"), words.leave),
         .cancelTitle = say("Cancel", "取消"),
     };
@@ -82,6 +104,7 @@ Task<> finishWriting(QList<std::shared_ptr<AppStore>> stores) {
     for (const auto& store : stores) {
         store->viewer->saveEdits();
         store->viewer->remoteWritesRefused.clear();        // only what is refused from now on is to be told
+        if (!unfinishedCommits(*store).isEmpty()) store->showToast(say("Waiting until the commit is made", "正在等待提交完成"));
     }
     for (const auto& store : stores) {
         const double limit = seconds() + 15;
@@ -93,7 +116,7 @@ Task<> askToLeave(Leaving how, QList<std::shared_ptr<AppStore>> stores, std::fun
     co_await finishWriting(stores);
     using Look = Items (*)(const AppStore&);
     using Ask = DialogRequest (*)(Leaving, const Items&);
-    for (const auto& [look, ask] : {std::pair<Look, Ask>{unsavedEdits, aboutUnsaved}, {runningPrograms, aboutPrograms}}) {
+    for (const auto& [look, ask] : {std::pair<Look, Ask>{unsavedEdits, aboutUnsaved}, {unfinishedCommits, aboutCommits}, {runningPrograms, aboutPrograms}}) {
         Items all;
         std::shared_ptr<AppStore> first;
         for (const auto& store : stores) {
