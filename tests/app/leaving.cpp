@@ -60,19 +60,21 @@ TEST_F(LeavingTest, AsksAboutUnsavedEditsFirst) {
     EXPECT_TRUE(left);
 }
 
-// A commit that never ends must not keep the program for ever.
+// The hooks of a commit may take for ever.
 TEST_F(LeavingTest, WaitsForWritesOnlySoLong) {
     FakeClock clock;
-    store->isGroupCommitting.set(true);
+    add("/nowhere/app").isCommitting.set(true);
     leave(Leaving::closing);
-    for (int i = 0; i < 290; i++) {
-        QCoreApplication::processEvents();
-        clock.advance(std::chrono::milliseconds(50));
-    }
-    EXPECT_FALSE(left);
-    for (int i = 0; i < 20; i++) {
-        QCoreApplication::processEvents();
-        clock.advance(std::chrono::milliseconds(50));
-    }
+    const auto passTurns = [&](int count) {
+        for (int i = 0; i < count; i++) {
+            QCoreApplication::processEvents();
+            clock.advance(std::chrono::milliseconds(50));
+        }
+    };
+    passTurns(290);
+    EXPECT_EQ(asked(), QStringList());
+    passTurns(20);
+    EXPECT_EQ(asked(), (QStringList{"Close this window? A commit is still being made.", "app"}));
+    store->answerDialog(true);
     EXPECT_TRUE(left);
 }
