@@ -220,9 +220,10 @@ void CodeCanvasView::drag(QPointF point) {
     if (beyond != 0 && container) container->scrollBy({0, std::clamp(beyond, -fastestDrag, fastestDrag)});
     dragAgain = beyond != 0 || isBeside ? after(50ms, [this, point] { drag(point); }) : Timer();       // while the pointer rests out there
     const auto at = textPositionAt(pane, point);
-    if (!at) return;
+    const auto source = at ? sourceLine(pane, at->row) : std::nullopt;
+    if (!source) return;
     setSelection(TextSelection{pane, selection->anchor, *at});
-    if (const auto source = sourceLine(pane, at->row); isBeside && source) revealColumns(source->side, source->line, {at->column, at->column});
+    if (isBeside) revealColumns(source->side, source->line, {at->column, at->column});
 }
 
 CodeCanvasView::Gesture CodeCanvasView::letGo() {

@@ -21,11 +21,11 @@ const QString& textOf(const DiffDocument& document, Side side, int line) {
 
 }  // namespace
 
-TextLine CodeCanvasView::typesetLine(Side side, int line, Range columns) const {
+TextLine CodeCanvasView::typesetLine(Side side, int line, const std::optional<Range>& part) const {
     if (!document) return {};
     const TextBuffer& buffer = side == Side::left ? *document->left : *document->right;
     const QString text = WrapLayout::shownText(textOf(*document, side, line));
-    columns.to = std::min(columns.to, int(text.size()));
+    const Range columns{part ? part->from : 0, part ? std::min(part->to, int(text.size())) : int(text.size())};
     std::vector<Span> colours;
     const auto colour = [&](int from, int to, const QColor& color) {
         from = std::max(from, columns.from);
@@ -91,7 +91,7 @@ CodeCanvasView::Subrow CodeCanvasView::subrowOf(Side side, int line, int index, 
         row.shift = typeset.x(from) - row.indent;
     }
     if (typeset.runsBothWays() && (from > 0 || !row.isLast)) {
-        row.text = typesetLine(side, line, {from, to});
+        row.text = typesetLine(side, line, Range{from, to});
         row.start = from;
         row.shift = -row.indent;
     }
@@ -129,7 +129,8 @@ QList<QRectF> CodeCanvasView::rangeRects(Side side, int line, const QList<Range>
             const int from = std::max(range.from, row.from), to = std::min(range.to, row.to);
             if (from >= to) continue;
             for (const Stretch& part : row.text.stretches({from - row.start, to - from})) {
-                if (!part.isEmpty()) rects.append({part.from - row.shift, index * codeFont.lineHeight, part.to - part.from, codeFont.lineHeight});
+                if (part.isEmpty()) continue;
+                rects.append({part.from - row.shift, index * codeFont.lineHeight, part.to - part.from, codeFont.lineHeight});
             }
         }
     }

@@ -27,7 +27,6 @@
 
 #include <QWidget>
 
-#include <limits>
 #include <memory>
 #include <optional>
 #include <utility>
@@ -173,7 +172,7 @@ class CodeCanvasView : public QWidget, public KeyView, public TextClient {
 
     // MARK: Typeset lines (CanvasText.cpp)
 
-    TextLine typesetLine(Side side, int line, Range columns = {0, std::numeric_limits<int>::max()}) const;     // in its colours
+    TextLine typesetLine(Side side, int line, const std::optional<Range>& part = {}) const;    // in its colours; cheap to ask for again
     TextLine foldLabel(int count) const;
     QList<float> glyphPositions(const QString& text, int length) const;    // see WrapLayout::unitBreaks
     std::optional<QList<int>> wrapBreaks(Side side, int line, double width);

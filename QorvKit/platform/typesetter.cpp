@@ -308,7 +308,8 @@ struct KnownLines {
 }  // namespace
 
 std::vector<Stretch> TypesetLine::stretchesOf(TextRange range) const {
-    const qsizetype from = std::clamp<qsizetype>(range.at, 0, edges.size() - 1), to = std::clamp<qsizetype>(range.end(), from, edges.size() - 1);
+    const qsizetype length = qsizetype(edges.size()) - 1;
+    const qsizetype from = std::clamp<qsizetype>(range.at, 0, length), to = std::clamp(range.end(), from, length);
     if (ascending) return {{edges[from], edges[to]}};
     const auto unitAt = [&](qsizetype at) { return stretches[at].isEmpty() ? Stretch{edges[at], edges[at + 1]} : stretches[at]; };
     if (to == from + 1) return {unitAt(from)};
