@@ -86,17 +86,30 @@ View RootView::body() {
     return ZStack(Align::Top, {
         SizeReader([this](QSizeF size) { return regions(size); }),
         ShownPopup{}.zOrder(10),
-        Toast{}.zOrder(20),
+        SizeReader([this](QSizeF size) { return toast(size); }).zOrder(20),
         dropTargeted ? Floating(dropMark).clickThrough().zOrder(30) : nothing,
     }).background(c.window).dropTarget(folderDrop());
 }
 
-View RootView::regions(QSizeF size) {
+Placement RootView::placement(QSizeF size) const {
     auto& settings = store->settings;
     double header = store->titlebarHeight;
     double top = store->showsProjectTabs() ? header : 0;
-    auto layout = WindowLayout::frames(WindowLayout::tree(settings.layout), store->visibleRegions(), settings.layoutSizes(),
-                                       QRectF(0, 0, size.width(), std::max(0.0, size.height() - top)), header + 1);
+    return WindowLayout::frames(WindowLayout::tree(settings.layout), store->visibleRegions(), settings.layoutSizes(),
+                                QRectF(0, 0, size.width(), std::max(0.0, size.height() - top)), header + 1);
+}
+
+// In the middle of the viewer if there is room: the report of a commit would cover the button for the next one.
+View RootView::toast(QSizeF size) {
+    if (!*store->toast) return nothing;
+    auto viewer = WindowLayout::frame(Region::viewer, placement(size).frames);
+    if (!viewer || viewer->width() < 400) return Toast{}.expand();
+    return Toast{}.expand().padding({.left = viewer->left(), .right = size.width() - viewer->right()});
+}
+
+View RootView::regions(QSizeF size) {
+    double top = store->showsProjectTabs() ? *store->titlebarHeight : 0;
+    auto layout = placement(size);
     auto sidebar = WindowLayout::frame(Region::sidebar, layout.frames);
     View parts = ZStack(Align::TopLeft, {
         sidebar ? placed(Sidebar{}, *sidebar) : nothing,

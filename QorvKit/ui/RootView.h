@@ -17,7 +17,9 @@ struct RootView : Component {
     View body();
 
    private:
+    WindowLayout::Placement placement(QSizeF size) const;
     View regions(QSizeF size);
+    View toast(QSizeF size);
     View content(const WindowLayout::Placement& layout);
     View panels(const WindowLayout::Placement& layout);
     View viewer(const WindowLayout::Placement& layout);
