@@ -47,6 +47,11 @@ struct ChangeRow {
     const FileChange* file() const { return std::get_if<FileChange>(&kind); }
 };
 
+struct ChangeListing {                             // what a list of changed files shows
+    QList<FileChange> all, shown;                  // `shown`: those that the filter leaves
+    QList<ChangeRow> rows;
+};
+
 namespace ChangeTree {
 
 // `flat`: files by name, without folders. `collapsed` holds ids of rows. `sectioned`: by what Git knows of the files.

@@ -16,6 +16,7 @@
 #include "git/GraphLayout.h"
 #include "git/LogGraph.h"
 #include "git/RepoStatus.h"
+#include "model/ChangeTree.h"
 #include "model/Comparison.h"
 #include "model/Fuzzy.h"
 #include "model/HistoryFilter.h"
@@ -104,6 +105,7 @@ class Project : public std::enable_shared_from_this<Project> {
     QList<FileChange> includedChanges() const;
     bool isIncluded(const FileChange&) const;
     Inclusion inclusion(const FileChange&) const;
+    Inclusion inclusion(const ChangeRow&) const;   // of a row in the list of local changes
     void setIncluded(bool include, const QList<FileChange>&);          // ticks; with the staging area, stages
     bool isStaging() const;                        // the index decides what is committed, not the ticks
     QStringList existingFiles(const QList<FileChange>&) const;         // full paths; empty for remote repositories
@@ -227,6 +229,12 @@ class Project : public std::enable_shared_from_this<Project> {
     std::optional<FileChange> compareChange(const QString& path) const;
     std::optional<CompareTitles> compareRevisions() const;             // none for a stash
 
+    // ---- What the lists of changed files show ----
+
+    // Kept while nothing changes that they depend on: thousands of rows are there at once when a repository is shown again.
+    Derived<ChangeListing> changeListing{[this] { return listing(allChanges(), collapsed); }};
+    Derived<ChangeListing> compareListing{[this] { return listing(compareChanges, compareCollapsed); }};
+
     // ---- Set by the store ----
 
     std::function<void(Project&)> onRefreshed;     // after every refresh, and when a comparison has been loaded
@@ -245,6 +253,11 @@ class Project : public std::enable_shared_from_this<Project> {
     void startPolling();
     void heardChange(bool gitStateChanged);
     std::function<void(bool)> teller();            // calls it from the watcher's thread
+
+    ChangeListing listing(const QList<FileChange>&, const QSet<QString>& closed) const;
+    Derived<QHash<QString, Inclusion>> folderInclusions{[this] {
+        return ChangeTree::inclusions(changeListing->shown, [this](const FileChange& change) { return inclusion(change); });
+    }};
 
     void pruneInclusion();
     void setExcludedLines(const QString& path, const QSet<ChangeLine>&);

@@ -4,6 +4,7 @@
 #include "git/PickedLines.h"
 #include "model/PickableChange.h"
 #include "model/Project.h"
+#include "settings/Settings.h"
 
 namespace qorv {
 
@@ -37,6 +38,15 @@ bool Project::isIncluded(const FileChange& change) const {
 Inclusion Project::inclusion(const FileChange& change) const {
     if (!isIncluded(change)) return Inclusion::off;
     return !isStaging() && excludedLines->contains(change.path) ? Inclusion::mixed : Inclusion::on;
+}
+
+Inclusion Project::inclusion(const ChangeRow& row) const {
+    return row.file() ? inclusion(*row.file()) : folderInclusions->value(row.id);
+}
+
+ChangeListing Project::listing(const QList<FileChange>& changes, const QSet<QString>& closed) const {
+    const auto shown = ChangeTree::filtered(changes, filter);
+    return {changes, shown, ChangeTree::rows(shown, Settings::shared().flatList, closed, {}, true)};
 }
 
 CommitTicks Project::commitTicks(const FileChange& change) const {

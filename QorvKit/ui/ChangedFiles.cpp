@@ -33,17 +33,16 @@ struct SelectionFollower : Component {
 
 View ChangedFiles::body() {
     auto& filter = folders.project->filter;
-    const auto shown = ChangeTree::filtered(changes, filter);
-    const auto rows = ChangeTree::rows(shown, store->settings.flatList, *folders.project.*folders.closed, {}, true);
+    const auto& [changes, shown, rows] = *(*folders.project.*listing);
     const bool filters = changes.size() > mostWithoutFilter || !filter->isEmpty();
     View noMatch = EmptyListState("line.3.horizontal.decrease.circle", say("No files match", "没有匹配的文件"));
     return VStack({.spacing = 0}, {
         filters ? View(FilterField{.text = filter, .placeholder = say("Filter files", "筛选文件")}) : nothing,
-        changes.isEmpty() ? whenEmpty : rows.isEmpty() ? noMatch : list(rows, shown),
+        changes.isEmpty() ? whenEmpty : rows.isEmpty() ? noMatch : list(rows),
     }).background(SelectionFollower{.folders = folders, .onSelect = onSelect}.id(folders.project->id));
 }
 
-View ChangedFiles::list(const QList<ChangeRow>& rows, const QList<FileChange>& shown) {
+View ChangedFiles::list(const QList<ChangeRow>& rows) {
     return KeyboardList<ChangeRow>{
         .rows = rows,
         .selection = *folders.project.*folders.selection,
@@ -54,19 +53,17 @@ View ChangedFiles::list(const QList<ChangeRow>& rows, const QList<FileChange>& s
         .onDoubleClick = [this](const ChangeRow& row) { open(row); },
         .menu = [this](const ChangeRow& row) { return menu(row); },
         .dragURLs = dragURLs,
-        .content = [row = rowContent(shown)](const ChangeRow& listed, bool, bool) { return row(listed); },
+        .content = [row = rowContent()](const ChangeRow& listed, bool, bool) { return row(listed); },
     };
 }
 
 // A tick builds only the rows in sight anew: they alone ask for what it changes.
-std::function<View(const ChangeRow&)> ChangedFiles::rowContent(const QList<FileChange>& shown) const {
-    auto ofFolders = std::make_shared<Derived<QHash<QString, Inclusion>>>([this, shown] { return ChangeTree::inclusions(shown, inclusion); });
-    return [this, ofFolders, flat = *store->settings.flatList, staging = folders.project->isStaging()](const ChangeRow& row) {
-        auto ticked = [&] { return row.file() ? inclusion(*row.file()) : ofFolders->get().value(row.id); };
+std::function<View(const ChangeRow&)> ChangedFiles::rowContent() const {
+    return [this, flat = *store->settings.flatList, staging = folders.project->isStaging()](const ChangeRow& row) {
         return ChangeRowView{
             .row = row,
             .showDirectory = flat,
-            .inclusion = inclusion ? std::optional(ticked()) : std::nullopt,
+            .inclusion = inclusion ? std::optional(inclusion(row)) : std::nullopt,
             .staging = staging,
             .onToggleInclusion = [this, row] { onToggleInclusion(row); },
             .onToggle = [this, row] { folders.toggle(row); },

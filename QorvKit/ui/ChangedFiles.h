@@ -13,12 +13,12 @@ class AppStore;
 
 struct ChangedFiles : Component {
     FolderRows folders;
-    QList<FileChange> changes;
+    Derived<ChangeListing> Project::* listing;
     View whenEmpty;                                // without any change
     Action onSelect;                               // the selection has moved, whoever moved it
     Binding<QSet<QString>> multiSelection = {};    // unbound: one row at a time
     // With ticks, both are given.
-    std::function<Inclusion(const FileChange&)> inclusion = {};
+    std::function<Inclusion(const ChangeRow&)> inclusion = {};
     std::function<void(const ChangeRow&)> onToggleInclusion = {};
     std::function<bool(const InputEvent&)> onKey = {};             // keys that only this list has
     std::function<Menu(const ChangeRow&)> actions = {};            // the same for menus, with the separators around them
@@ -29,8 +29,8 @@ struct ChangedFiles : Component {
     View body();
 
    private:
-    View list(const QList<ChangeRow>& rows, const QList<FileChange>& shown);
-    std::function<View(const ChangeRow&)> rowContent(const QList<FileChange>& shown) const;
+    View list(const QList<ChangeRow>& rows);
+    std::function<View(const ChangeRow&)> rowContent() const;
     bool handleKey(const InputEvent&, const ChangeRow* current, const QList<ChangeRow>& rows) const;
     void open(const ChangeRow&) const;
     void showDiff(const ChangeRow&) const;

@@ -36,11 +36,11 @@ View ChangesList::banner() const {
 View ChangesList::files() {
     return ChangedFiles{
         .folders = {project, &Project::collapsed, &Project::selectedChangeID},
-        .changes = project->allChanges(),
+        .listing = &Project::changeListing,
         .whenEmpty = emptyState(),
         .onSelect = [this] { store->followSelectedChange(*project); },
         .multiSelection = project->selectedChangeIDs,
-        .inclusion = [this](const FileChange& change) { return project->inclusion(change); },
+        .inclusion = [this](const ChangeRow& row) { return project->inclusion(row); },
         .onToggleInclusion = [this](const ChangeRow& row) { store->toggleIncluded(row, *project); },
         .onKey = [this](const InputEvent& event) { return handleKey(event); },
         .actions = [this](const ChangeRow& row) { return actions(row); },

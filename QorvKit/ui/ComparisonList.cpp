@@ -23,7 +23,7 @@ View ComparisonList::banner() const {
 View ComparisonList::files() {
     return ChangedFiles{
         .folders = {project, &Project::compareCollapsed, &Project::compareSelectedID},
-        .changes = project->compareChanges,
+        .listing = &Project::compareListing,
         .whenEmpty = emptyState(),
         .onSelect = [this] { store->showSelectedComparisonFile(*project); },
         // Files of the working tree, as long as that is one of the two sides.
