@@ -211,14 +211,15 @@ QHash<QString, Inclusion> inclusions(const QList<FileChange>& changes,
         *row = Inclusion::mixed;
         return false;
     };
-    std::optional<std::tuple<QString, QStringView, Inclusion>> last;
+    QHash<QString, std::optional<std::pair<QStringView, Inclusion>>> last;         // of each section
     for (const FileChange& change : changes) {
-        const std::tuple now(sectionKey(change), folderOf(change.path), inclusionOf(change));
-        if (std::exchange(last, now) == now) continue;         // as the file beside it
-        const auto& [section, place, inclusion] = now;
+        const QString section = sectionKey(change);
+        const std::pair now(folderOf(change.path), inclusionOf(change));
+        if (std::exchange(last[section], now) == now) continue;                    // as the file beside it
+        const auto& [place, inclusion] = now;
         bool isKnown = false;
         for (QStringView folder = place; !folder.isEmpty() && !isKnown; folder = folderOf(folder)) {
-            isKnown = add("d:" + section + ':' + folder.toString(), inclusion);
+            isKnown = add("d:" % section % ':' % folder, inclusion);
         }
         if (!isKnown) add("g:" + section, inclusion);
     }
