@@ -77,6 +77,7 @@ class Project : public std::enable_shared_from_this<Project> {
 
     void refresh();                                // at once; while one runs, one more follows it. Also begins to watch
     void scheduleRefresh();                        // a little later, once for a whole burst of changes
+    Task<> upToDate() const;                       // waits until every refresh that was asked for has ended
     void startWatching();
     void stopWatching();
     QString branchTitle() const;                   // the branch, else seven characters of the commit
@@ -286,6 +287,7 @@ class Project : public std::enable_shared_from_this<Project> {
     std::optional<RepositoryWatch::GitFolders> gitFolders;
     Timer pollTimer;
     int pollTicks = 0;
+    Job refreshTask;
     bool refreshQueued = false, changedMeanwhile = false;      // while a refresh runs
     Timer scheduledRefresh;
     double lastRefresh = -std::numeric_limits<double>::infinity();     // when it ended, in `seconds()`

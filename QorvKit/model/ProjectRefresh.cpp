@@ -19,7 +19,11 @@ void Project::refresh() {
     startWatching();
     isRefreshing.set(true);
     needsRefreshWhenVisible = false;
-    spawn(weak_from_this(), [this] { return reload(); });
+    refreshTask = spawn(weak_from_this(), [this] { return reload(); });
+}
+
+Task<> Project::upToDate() const {
+    while (isRefreshing.peek()) co_await refreshTask.ended();
 }
 
 void Project::scheduleRefresh() {

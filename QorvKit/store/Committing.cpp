@@ -69,23 +69,28 @@ void replaceMessage(const QString& committed, const QString& next, Project& proj
 void AppStore::commit() {
     auto* project = selectedProject();
     if (!project || project->isCommitting.peek()) return;
-    if (const auto problem = operationInTheWay(*project)) return showToast(*problem);
+    // What was staged or resolved a moment ago may be missing in the status: then the task below looks again.
+    const bool isUpToDate = !EditGate::isBusy(project->url) && !project->isRefreshing.peek();
+    if (const auto problem = operationInTheWay(*project); problem && isUpToDate) return showToast(*problem);
     if (const auto problem = missingMessage(*project)) {
         showToast(*problem);
         return revealChanges();
     }
-    if (const auto problem = nothingToCommit(*project)) return showToast(*problem);
+    if (const auto problem = nothingToCommit(*project); problem && isUpToDate) return showToast(*problem);
     if (!viewer->saveEdits()) return;
 
     // As they are now: while the commit waits and runs, the user may go on typing.
-    const bool isMerge = project->status.peek().operation.has_value();
     const QString message = project->commitMessage.peek();
     const auto amended = amends(*project) ? project->amendDraft : std::nullopt;
     project->isCommitting.set(true);
-    spawn(shared_from_this(), [this, kept = project->shared_from_this(), isMerge, message, amended]() -> Task<> {
+    spawn(shared_from_this(), [this, kept = project->shared_from_this(), message, amended]() -> Task<> {
         const auto ended = guard(kept, [kept = kept.get()] { kept->isCommitting.set(false); });
         const auto alone = co_await EditGate::enter({kept->url});        // nothing may be staged or taken back while Git commits
         if (!viewer->saveEdits()) co_return;
+        const auto problem = [&] { return operationInTheWay(*kept).or_else([&] { return nothingToCommit(*kept); }); };
+        if (problem()) co_await kept->upToDate();
+        if (const auto lasting = problem()) co_return showToast(*lasting);
+        const bool isMerge = kept->status.peek().operation.has_value();
         std::optional<Error> failure;
         try {
             co_await (isMerge ? commitMerge(kept, message) : commitIncluded(kept, message, amended));

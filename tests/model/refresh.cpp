@@ -135,7 +135,8 @@ TEST(Refresh, WatchesAGitFolderElsewhere) {
 TEST(Refresh, FollowsARunningOneByASingleOther) {
     Watched watched;
     for (int i = 0; i < 4; i++) watched.project->refresh();
-    EXPECT_TRUE(waitFor([&] { return watched.refreshes == 2; }, 900ms));         // at once: the user waits for what he did
+    EXPECT_TRUE(waitFor([&] { return !watched.project->isRefreshing.peek(); }));
+    EXPECT_EQ(watched.refreshes, 2);               // directly: somebody waits for what he has done meanwhile
     pass(1200ms);
     EXPECT_EQ(watched.refreshes, 2);
 }

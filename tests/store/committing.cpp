@@ -45,6 +45,17 @@ TEST_F(Committing, TakesExactlyWhatIsIncluded) {
     EXPECT_EQ(text("a"), "3");
 }
 
+// The status does not show yet what was staged, and the one being read will not show it either.
+TEST_F(Committing, TakesWhatWasStagedAMomentAgo) {
+    open({{"a", "1\n"}, {"b", "1\n"}}, {{"a", "2\n"}, {"b", "2\n"}}, true);
+    project->refresh();
+    store->stageFiles({{project, {change("a")}}}, true);
+    commit("At once");
+    EXPECT_EQ(committed(), "At once a");
+    commit("Nothing");
+    EXPECT_EQ(toast(), "Stage the files to commit first");
+}
+
 // Its own button does that. The undo of a tick would take the new file out of Git again, and the next commit would delete it.
 TEST_F(Committing, IsNotUndoneByTheKeyForFiles) {
     open({{"a", "1\n"}}, {{"new", "new\n"}});
