@@ -106,8 +106,16 @@ AppStore& store() {
     return *static_cast<AppStore*>(store);
 }
 
-void click(const Target& target, int count = 1, Qt::MouseButton button = Qt::LeftButton) {
+// What has moved away from under the pointer, since something came to stand above it, is looked for again.
+Screen::Place pointAt(const Target& target) {
     auto place = screen().placeOf(target);
+    robot::move(place.widget, place.at);
+    if (screen().placeOf(target) != place) throw NotYet{"it has moved"};
+    return place;
+}
+
+void click(const Target& target, int count = 1, Qt::MouseButton button = Qt::LeftButton) {
+    auto place = pointAt(target);
     robot::click(place.widget, place.at, count, {}, button);
 }
 
@@ -151,16 +159,13 @@ Attempt doubleClick(Words words) {
     return {[target = words.target()] { click(target, 2); }};
 }
 Attempt hover(Words words) {
-    return {[target = words.target()] {
-        auto place = screen().placeOf(target);
-        robot::move(place.widget, place.at);
-    }};
+    return {[target = words.target()] { pointAt(target); }};
 }
 Attempt drag(Words words) {
     auto dy = words.takeNumber(), dx = words.takeNumber();
     if (!dx || !dy) throw Error{"the distances are missing"};
     return {[target = words.target(), way = QPointF(*dx, *dy)] {
-        auto place = screen().placeOf(target);
+        auto place = pointAt(target);
         robot::drag(place.widget, place.at, place.at + way);
     }};
 }

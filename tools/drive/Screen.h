@@ -54,6 +54,7 @@ class Screen {
     struct Place {
         QWidget* widget;                           // a top-level one, the front-most there
         QPointF at;                                // in it
+        bool operator==(const Place&) const = default;
     };
     Place placeOf(const Target&) const;
 

@@ -1,6 +1,7 @@
 #include "SeenViews.h"
 
 #include "canvas/CodeCanvasView.h"
+#include "model/ViewerModel.h"
 #include "view/access.h"
 #include "view/host.h"
 
@@ -114,9 +115,16 @@ QString nameOf(const CanvasButton& button) {
     return titleOf(button.choice);
 }
 
+// The file that was chosen last is still being read, and the one before takes no clicks any more.
+bool isOutdated(const CodeCanvasView& canvas) {
+    auto* viewer = dynamic_cast<ViewerModel*>(canvas.delegate);
+    return viewer && viewer->isLoading.peek();
+}
+
 // The lines of code in sight, then the buttons among them.
 void readCanvas(CodeCanvasView& canvas, QPointF origin, Texts& texts) {
     if (!canvas.isText()) return;
+    const bool behind = isOutdated(canvas);
     for (Side pane : {Side::left, Side::right}) {
         if (pane == Side::left && !canvas.isSideBySide()) continue;
         QRectF area = canvas.textFrame(pane);
@@ -128,11 +136,11 @@ void readCanvas(CodeCanvasView& canvas, QPointF origin, Texts& texts) {
             QRectF line = QRectF(area.left(), y, area.width(), canvas.codeFont.lineHeight) & canvas.rect();
             QString text = canvas.rowText(pane, row).simplified();
             if (text.isEmpty() || line.isEmpty()) continue;
-            texts.push_back({.frame = line.translated(origin), .role = pane == Side::left ? "old" : "code", .text = text});
+            texts.push_back({.frame = line.translated(origin), .role = pane == Side::left ? "old" : "code", .text = text, .behind = behind});
         }
     }
     for (auto& button : canvas.shownButtons()) {
-        texts.push_back({.frame = button.frame.translated(origin), .role = "button", .text = nameOf(button)});
+        texts.push_back({.frame = button.frame.translated(origin), .role = "button", .text = nameOf(button), .behind = behind});
     }
 }
 
