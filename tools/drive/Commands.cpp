@@ -172,7 +172,8 @@ Attempt drag(Words words) {
 
 Attempt openMenuOf(Words words) {
     return {[target = words.target(), clicked = false]() mutable {
-        if (!std::exchange(clicked, true)) click(target, 1, Qt::RightButton);
+        if (!clicked) click(target, 1, Qt::RightButton);
+        clicked = true;
         for (auto& item : itemsOf(openMenu())) print(item);
     }};
 }
