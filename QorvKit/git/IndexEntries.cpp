@@ -26,7 +26,7 @@ std::optional<QString> entry(QByteArrayView mode, QByteArrayView object) {
 }
 
 void removeFromIndex(const QStringList& paths, const Location& repo, const Environment& environment) {
-    Git::runData({"update-index", "--force-remove", "-z", "--stdin"}, repo, {.environment = environment, .input = joined(paths)});
+    gitOnIndex({"update-index", "--force-remove", "-z", "--stdin"}, repo, {.environment = environment, .input = joined(paths)});
 }
 
 // Calls `visit` with each path, its mode, its object and its stage: "0", or a side of a conflict. No paths: the whole index.
@@ -150,7 +150,7 @@ IndexEntryMap addToIndex(const QStringList& paths, const Location& repo, const E
     if (paths.isEmpty()) return {};
     auto add = [&](const QStringList& some, const QStringList& options) {
         const QStringList arguments = QStringList{"update-index", "--add", "--remove"} + options + QStringList{"-z", "--stdin"};
-        Git::runData(arguments, repo, {.environment = environment, .input = joined(some)});
+        gitOnIndex(arguments, repo, {.environment = environment, .input = joined(some)});
     };
     try {
         add(paths, {});
@@ -209,9 +209,9 @@ IndexSnapshot resetIndex(const QStringList& paths, const Location& repo) {
 }
 
 void writeFilesFromIndex(const QStringList& paths, const Location& repo) {
-    if (!paths.isEmpty()) Git::runData({"checkout-index", "--force", "--index", "-z", "--stdin"}, repo, {.input = joined(paths)});
+    if (!paths.isEmpty()) gitOnIndex({"checkout-index", "--force", "--index", "-z", "--stdin"}, repo, {.input = joined(paths)});
 }
 
-void refreshIndex(const Location& repo) { Git::runData({"update-index", "-q", "--refresh"}, repo, {.okStatuses = {0, 1}}); }
+void refreshIndex(const Location& repo) { gitOnIndex({"update-index", "-q", "--refresh"}, repo, {.okStatuses = {0, 1}}); }
 
 }  // namespace qorv::WorkingTree

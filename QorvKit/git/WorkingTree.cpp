@@ -1,8 +1,10 @@
 #include "git/WorkingTree.h"
 
 #include "git/Fields.h"
-#include "git/Git.h"
 #include "platform/paths.h"
+#include "platform/stop.h"
+
+#include <thread>
 
 namespace qorv::WorkingTree {
 
@@ -16,9 +18,22 @@ QSet<QString> pathSet(const QByteArray& output) {
 
 }  // namespace
 
+void gitOnIndex(const QStringList& arguments, const Location& repo, const Git::RunOptions& options) {
+    using namespace std::chrono_literals;
+    for (const auto limit = std::chrono::steady_clock::now() + 2s;; std::this_thread::sleep_for(20ms)) {
+        try {
+            Git::runData(arguments, repo, options);
+            return;
+        } catch (const Git::Failure& failure) {
+            if (!failure.text.contains("index.lock") || std::chrono::steady_clock::now() > limit) throw;
+        }
+        checkStop();
+    }
+}
+
 void git(const QStringList& arguments, const QStringList& paths, const Environment& environment, const Location& repo) {
     for (const QStringList& batch : Git::batches(paths))
-        Git::runData(QStringList{Git::literalPathspecs} + arguments + QStringList{"--"} + batch, repo, {.environment = environment});
+        gitOnIndex(QStringList{Git::literalPathspecs} + arguments + QStringList{"--"} + batch, repo, {.environment = environment});
 }
 
 std::optional<QString> head(const Location& repo) {

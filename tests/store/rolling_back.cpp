@@ -95,8 +95,7 @@ TEST_F(RollingBackHunks, UnstageTheLastOfAFile) {
     settle();
     ASSERT_TRUE(waitFor([&] { return store->viewer->hunkCount.peek() == 1; }));
     store->rollBackHunk(0);
-    settle();
-    EXPECT_EQ(repository.git({"status", "--porcelain"}), "");
+    EXPECT_TRUE(waitFor([&] { return repository.git({"status", "--porcelain"}).isEmpty(); }));
 }
 
 // ---------------------------------------------------------------------------------------------------- The undo stack
