@@ -47,10 +47,19 @@ struct Native {
     QPointF local, global;
 };
 
+struct Hand {
+    Target window;
+    QPointF at;
+    bool operator==(const Hand&) const = default;
+};
+Hand hand;                                         // where the last event has left it
+
+// Delivered before anything else that waits, which could put another thing below the pointer.
 void pointer(const Target& window, QPointF at, QEvent::Type type, Qt::MouseButton button, Qt::MouseButtons held, Mods mods, ulong time) {
     if (!window || !window->windowHandle()) return;
+    hand = {window, at};
     Native place(*window, at);
-    System::handleMouseEvent(window->windowHandle(), time, place.local, place.global, held, button, type, qtModifiers(mods));
+    System::handleMouseEvent<System::SynchronousDelivery>(window->windowHandle(), time, place.local, place.global, held, button, type, qtModifiers(mods));
     QCoreApplication::processEvents();
 }
 
@@ -105,7 +114,7 @@ void move(QWidget* window, QPointF to) { pointer(window, to, QEvent::MouseMove, 
 
 void click(QWidget* window, QPointF at, int count, Mods mods, Qt::MouseButton button) {
     Target target = window;
-    move(window, at);
+    if (hand != Hand{target, at}) move(window, at);
     ulong time = later();
     for (int i = 0; i < count; i++) {
         pointer(target, at, QEvent::MouseButtonPress, button, button, mods, time);
