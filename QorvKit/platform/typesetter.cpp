@@ -182,8 +182,10 @@ struct Typesetter {
         layout.endLayout();
 
         const auto isEdge = [&](qsizetype at) { return at == from || layout.isValidCursorPosition(int(at - from)); };
-        for (qsizetype at = from; at < end; at++) {        // inside a character Qt answers its end
-            line.edges[at] = isEdge(at) ? line.width + shaped.cursorToX(int(at - from)) * scale : line.edges[at - 1];
+        if (!placeEdges(shaped, from, end, scale)) {
+            for (qsizetype at = from; at < end; at++) {    // inside a character Qt answers its end
+                line.edges[at] = isEdge(at) ? line.width + shaped.cursorToX(int(at - from)) * scale : line.edges[at - 1];
+            }
         }
         if (runsToLeft(text.sliced(from, end - from))) addStretches(shaped, from, end, scale);
         for (qsizetype at = from; at < end;) {
@@ -194,6 +196,17 @@ struct Typesetter {
             at = next;
         }
         line.width += shaped.naturalTextWidth() * scale;
+    }
+
+    // Where each character has a glyph of its own, that tells its place. To ask for the place of each takes half of all the time.
+    bool placeEdges(const QTextLine& shaped, qsizetype from, qsizetype end, double scale) {
+        if (!std::ranges::all_of(text.sliced(from, end - from), Face::isSign)) return false;
+        const auto runs = shaped.glyphRuns(0, int(end - from));
+        if (runs.size() != 1) return false;
+        const auto places = runs.first().positions();
+        if (places.size() != end - from) return false;
+        for (qsizetype i = 0; i < places.size(); i++) line.edges[from + i] = line.width + places[i].x() * scale;
+        return true;
     }
 
     // Among others that run the same way, a character reaches to the edge of the next. Where the way turns, Qt may answer with
