@@ -34,9 +34,16 @@ struct Distance {
     URelativeDateTimeUnit unit;
 };
 
-// The largest unit of which at least one lies between the two, by the calendar and the clocks on the wall.
-Distance distance(const QDateTime& date, const QDateTime& now) {
-    const int sign = date < now ? -1 : 1;
+// What calendar and clocks on the wall show, as a date that counts without a time zone: Qt asks the system for it at each step.
+QDateTime onTheWall(const QDateTime& moment) {
+    const QDateTime local = moment.toLocalTime();
+    return QDateTime(local.date(), local.time(), Qt::UTC);
+}
+
+// The largest unit of which at least one lies between the two.
+Distance distance(const QDateTime& from, const QDateTime& to) {
+    const int sign = from < to ? -1 : 1;
+    const QDateTime date = onTheWall(from), now = onTheWall(to);
     const auto passes = [&](const QDateTime& moment) { return sign < 0 ? moment < date : moment > date; };
     const QDate day = date.date(), today = now.date();
 
@@ -50,7 +57,7 @@ Distance distance(const QDateTime& date, const QDateTime& now) {
     if (days >= 7) return {double(sign * (days / 7)), UDAT_REL_UNIT_WEEK};
     if (days > 0) return {double(sign * days), UDAT_REL_UNIT_DAY};
 
-    const qint64 minutes = std::abs(now.secsTo(date)) / 60;
+    const qint64 minutes = std::abs(to.secsTo(from)) / 60;
     if (minutes >= 60) return {double(sign * (minutes / 60)), UDAT_REL_UNIT_HOUR};
     return {double(sign * minutes), UDAT_REL_UNIT_MINUTE};
 }
@@ -73,7 +80,7 @@ QString written(const QDateTime& date, const icu::DateFormat& format) {
 QString relativeDateText(const QDateTime& date, const QDateTime& relativeTo, bool chinese, DateStyle style) {
     if (!isDate(date)) return {};
     if (std::abs(date.msecsTo(relativeTo)) < 60'000) return chinese ? "刚刚" : "just now";
-    const Distance away = distance(date.toLocalTime(), relativeTo.toLocalTime());
+    const Distance away = distance(date, relativeTo);
     const auto& texts = formatter(chinese, style);
     icu::UnicodeString result;
     UErrorCode status = U_ZERO_ERROR;

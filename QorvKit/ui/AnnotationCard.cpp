@@ -26,7 +26,7 @@ View AnnotationCard::card() {
     auto& c = chrome();
     const auto& entry = hover.entry;
     const QString hash = entry.hash.left(7);
-    const QString age = relativeDateText(entry.date, QDateTime::currentDateTime(), usesChinese());
+    const QString age = relativeDateText(entry.date, QDateTime::currentDateTimeUtc(), usesChinese());
     View who = HStack({.spacing = 5}, {
         Text(entry.author).lines(1),
         Text("·"),

@@ -51,7 +51,7 @@ struct CommitCardView : Component {
     }
 
     View date() const {
-        const QString age = relativeDateText(commit.date, QDateTime::currentDateTime(), usesChinese());
+        const QString age = relativeDateText(commit.date, QDateTime::currentDateTimeUtc(), usesChinese());
         return HStack({.spacing = 6}, {Text(dateTime(commit.date)), age.isEmpty() ? nothing : Text('(' + age + ')')})
             .font(pt(11)).color(chrome().textTertiary).lines(1);
     }

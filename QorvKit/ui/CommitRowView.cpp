@@ -38,7 +38,7 @@ View CommitRowView::details() const {
                         .email = commit.email,
                         .github = avatars == Settings::AuthorAvatars::github && onGitHub,
                         .size = 14};
-    const QString age = relativeDateText(commit.date, QDateTime::currentDateTime(), usesChinese(), DateStyle::Short);
+    const QString age = relativeDateText(commit.date, QDateTime::currentDateTimeUtc(), usesChinese(), DateStyle::Short);
     return HStack({.spacing = 6}, {
         avatars == Settings::AuthorAvatars::off ? nothing : View(avatar).padding({.right = -1}),
         Text(commit.author),

@@ -13,7 +13,7 @@ using namespace view;
 static QString place(const StashEntry& entry) {
     QStringList parts{fill("stash@{%1}", entry.index)};
     if (auto branch = entry.branch()) parts << fill(say("on %1", "在 %1 上"), *branch);
-    parts << relativeDateText(entry.date, QDateTime::currentDateTime(), usesChinese());
+    parts << relativeDateText(entry.date, QDateTime::currentDateTimeUtc(), usesChinese());
     return parts.join(" · ");
 }
 
