@@ -58,7 +58,9 @@ void ViewerModel::showFindBar() {
     updateSearch(true);
 }
 
+// Who searched goes on at what was found. Who is in the text already has a caret of their own.
 void ViewerModel::closeFindBar() {
+    if (!isKeyboardInViewer()) selectMatch();
     findVisible.set(false);
     showMatches({}, {}, -1);
     focus();
@@ -99,6 +101,14 @@ void ViewerModel::stepFindMatch(int delta) {
     container->canvas->setCurrentMatch(next);
     findIndex.set(next + 1);
     revealMatch();
+}
+
+void ViewerModel::selectMatch() {
+    if (!container || container->canvas->currentMatch < 0) return;
+    CodeCanvasView& canvas = *container->canvas;
+    const SearchMatch match = canvas.matches[canvas.currentMatch];
+    const int row = canvas.rowOfLine(match.line, match.side);
+    canvas.setSelection(TextSelection{canvas.isSideBySide() ? match.side : Side::right, {row, match.range.from}, {row, match.range.to}});
 }
 
 void ViewerModel::revealMatch() {

@@ -208,6 +208,7 @@ class ViewerModel final : public CodeCanvasDelegate, public std::enable_shared_f
     void searchAgain();                            // after the text has changed
     void showMatches(const QList<SearchMatch>& matches, const QList<SearchMatch>& byLine, int current);
     void revealMatch();
+    void selectMatch();
     void keepLineInView(const std::function<void(CodeCanvasView&)>& change);
     void configureOverscroll();
 

@@ -128,8 +128,10 @@ TEST_F(Showing, FindsTextOnBothSides) {
     EXPECT_EQ(viewer->findIndex, 4);
     viewer->stepFindMatch(1);
     EXPECT_EQ(viewer->findIndex, 1);
+    canvas->clearFocus();                          // the keyboard was in the field
     viewer->closeFindBar();
     EXPECT_TRUE(canvas->matches.isEmpty());
+    EXPECT_EQ(canvas->selectedText(), "Foo");              // typing goes on there
     EXPECT_EQ(viewer->findQuery.peek(), "foo");
 }
 
