@@ -177,9 +177,9 @@ bool takesText(QWidget& widget) {
     return query.value(Qt::ImEnabled).toBool();
 }
 
-// Painted lists, the code canvas and their like. Qt knows no more of them than that they take keys.
+// The code canvas, and the dots that hold the keyboard for painted lists and buttons. What a dot says can be seen elsewhere.
 bool isOwnWidget(const QWidget& widget, const QAccessibleInterface& spoken) {
-    return spoken.role() == QAccessible::Client && widget.focusPolicy() != Qt::NoFocus;
+    return widget.focusPolicy() != Qt::NoFocus && (spoken.role() == QAccessible::Client || widget.width() <= 1);
 }
 
 // Who can have the keyboard: what it is called, and what stands in it.
