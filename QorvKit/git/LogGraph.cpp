@@ -4,16 +4,20 @@
 
 namespace qorv {
 
-LogGraph::LogGraph(const QList<GraphRow>& laidOut) {
-    rows.reserve(laidOut.size());
-    index.reserve(laidOut.size());
-    for (const GraphRow& row : laidOut) append(row);
+LogGraph::LogGraph(QList<GraphRow> laidOut) : rows(std::move(laidOut)) {
+    index.reserve(rows.size());
+    for (int i = 0; i < rows.size(); i++) enter(i);
 }
 
 void LogGraph::append(GraphRow row) {
-    lanes = std::max(lanes, row.width);
-    index.insert(row.commit.hash, int(rows.size()));
     rows.append(std::move(row));
+    enter(int(rows.size()) - 1);
+}
+
+void LogGraph::enter(int place) {
+    const GraphRow& row = std::as_const(rows)[place];
+    lanes = std::max(lanes, row.width);
+    index.insert(row.commit.hash, place);
 }
 
 int LogGraph::visibleLanes(int total, double width, double laneWidth) {

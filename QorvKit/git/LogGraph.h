@@ -14,12 +14,15 @@ struct LogGraph {
     QHash<QString, int> index = {};                // row by hash
 
     LogGraph() = default;
-    explicit LogGraph(const QList<GraphRow>& rows);
+    explicit LogGraph(QList<GraphRow> rows);
     void append(GraphRow);
 
     // How many lanes a list of this width draws: the graph takes at most a quarter of it.
     static int visibleLanes(int total, double width, double laneWidth);
     bool operator==(const LogGraph&) const = default;
+
+   private:
+    void enter(int place);
 };
 
 }  // namespace qorv
