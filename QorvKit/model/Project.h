@@ -99,6 +99,7 @@ class Project : public std::enable_shared_from_this<Project> {
     Observed<QSet<QString>> collapsed;             // rows of the list
     Observed<QString> filter;
     Observed<QHash<QString, bool>> commitOverrides;                    // by path: ticks that differ from the default
+    int tracking = 0;                              // ticks that Git is being told of: until it knows, refreshes forget none
     Observed<QHash<QString, QSet<ChangeLine>>> excludedLines;          // by path, never empty
     Observed<ConflictBase> conflictBase = ConflictBase::head;
 

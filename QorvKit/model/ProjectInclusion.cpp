@@ -67,15 +67,16 @@ void Project::setIncluded(bool include, const QList<FileChange>& changes) {
     auto lines = excludedLines.peek();
     QList<FileChange> toTrack;                     // Git learns of a new file when it is ticked, and forgets it again
     for (const FileChange& change : changes) {
-        // One that was ticked a moment ago may be on its way to Git, though the status does not show it yet.
-        const bool wasTicked = change.kind == Kind::untracked && overrides.value(change.path);
+        // What was asked for a moment ago may be on its way, though the status does not show it yet.
+        const bool isNew = change.kind == Kind::untracked || change.kind == Kind::added;
+        const bool changesBack = isNew && overrides.value(change.path, include) != include;
         if (include == isTickedByDefault(change)) {
             overrides.remove(change.path);
         } else {
             overrides[change.path] = include;
         }
         lines.remove(change.path);
-        if (include ? change.kind == Kind::untracked : change.kind == Kind::added || wasTicked) toTrack.append(change);
+        if (changesBack || change.kind == (include ? Kind::untracked : Kind::added)) toTrack.append(change);
     }
     if (overrides != commitOverrides.peek()) commitOverrides.set(std::move(overrides));
     if (lines != excludedLines.peek()) excludedLines.set(std::move(lines));
@@ -90,7 +91,7 @@ void Project::pruneInclusion() {
         if (!defaults.contains(change.path)) defaults[change.path] = isTickedByDefault(change);
     }
     auto overrides = commitOverrides.peek();
-    overrides.removeIf([&](const auto& entry) { return defaults.value(entry.key(), entry.value()) == entry.value(); });
+    if (tracking == 0) overrides.removeIf([&](const auto& entry) { return defaults.value(entry.key(), entry.value()) == entry.value(); });
     if (overrides != commitOverrides.peek()) commitOverrides.set(std::move(overrides));
 
     auto lines = excludedLines.peek();

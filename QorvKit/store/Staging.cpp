@@ -96,10 +96,17 @@ static QList<FileChange> stillWanted(bool ticked, const QList<FileChange>& chang
     for (const auto& change : changes) paths.insert(change.path);
     QList<FileChange> now = project.allChanges();
     now.removeIf([&](const FileChange& change) {
-        const bool isNew = change.kind == Kind::untracked || (!ticked && change.kind == Kind::added);
+        const bool isNew = change.kind == Kind::untracked || change.kind == Kind::added;
         return !isNew || !paths.contains(change.path) || project.isIncluded(change) != ticked;
     });
     return now;
+}
+
+// Whatever the default is by the time that the status is read: it may show a file that is about to leave the index again.
+static void holdTicks(bool ticked, const QList<FileChange>& changes, Project& project) {
+    auto overrides = project.commitOverrides.peek();
+    for (const auto& change : changes) overrides[change.path] = ticked;
+    project.commitOverrides.set(overrides);
 }
 
 static void forgetTicks(const QList<FileChange>& changes, Project& project) {
@@ -110,7 +117,10 @@ static void forgetTicks(const QList<FileChange>& changes, Project& project) {
 
 // Each tick waits for the one before, so that the last one decides however fast they follow.
 void AppStore::setTracked(bool add, const QList<FileChange>& changes, Project& project) {
+    holdTicks(add, changes, project);
+    project.tracking++;
     spawn(shared_from_this(), [this, add, changes, kept = project.shared_from_this()]() -> Task<> {
+        const auto ended = guard(kept, [kept = kept.get()] { kept->tracking--; });
         const auto alone = co_await EditGate::enter({kept->url});
         const auto files = stillWanted(add, changes, *kept);
         if (files.isEmpty()) co_return;

@@ -99,6 +99,29 @@ TEST_F(Staging, FollowsTheTicksOfNewFiles) {
     EXPECT_TRUE(waitFor([&] { return !project->isIncluded(change("new")); }));
 }
 
+// The list may learn at any moment what an earlier tick has done.
+TEST_F(Staging, FollowsTheLastTickWhateverTheListSaysMeanwhile) {
+    open({{"a", "1\n"}}, {{"new", "1\n"}});
+    const FileChange untracked = change("new");
+    const auto tickTwice = [&](bool last, const FileChange& file) {
+        auto busy = EditGate::tryEnter({project->url});
+        project->setIncluded(!last, {file});
+        repository.git(last ? QStringList{"rm", "--cached", "--quiet", "new"} : QStringList{"add", "new"});
+        project->setIncluded(last, {file});
+        project->refresh();
+        EXPECT_TRUE(waitFor([&] { return change("new").kind != file.kind && !project->isRefreshing.peek(); }));
+        EXPECT_EQ(project->isIncluded(change("new")), last);
+        busy.reset();
+        settle();
+        EXPECT_EQ(staged(), last ? "new" : "");
+        EXPECT_TRUE(waitFor([&] { return project->commitOverrides.peek().isEmpty(); }));
+    };
+    tickTwice(false, untracked);
+    repository.git({"add", "new"});
+    refresh(*project);
+    tickTwice(true, change("new"));
+}
+
 TEST_F(Staging, ForgetsTicksThatFailed) {
     open({{"a", "1\n"}}, {{"new", "1\n"}});
     repository.write(".git/index.lock", "");
