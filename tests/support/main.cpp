@@ -1,5 +1,6 @@
 // The entry of every test program.
 
+#include "platform/files.h"
 #include "support/application.h"
 #include "support/folder.h"
 
@@ -7,11 +8,21 @@
 
 #include <cstdlib>
 
+namespace {
+
+// What one test leaves behind, such as copies for an undo, is not there for the next.
+struct FreshTemporaryFolder : testing::EmptyTestEventListener {
+    void OnTestStart(const testing::TestInfo&) override { qorv::removeProcessTemporaryFolder(); }
+};
+
+}  // namespace
+
 int main(int argc, char** argv) {
     // The same languages and the same order of names on every desktop, for the programs that are started too.
     setenv("LC_ALL", "C.UTF-8", 1);
     unsetenv("LANGUAGE");
     testing::InitGoogleTest(&argc, argv);
+    testing::UnitTest::GetInstance()->listeners().Append(new FreshTemporaryFolder);
     qorv::test::failOnTaskFaults();
 
     // Nothing of the person who runs the tests is read or written.
