@@ -22,12 +22,29 @@ mkdir -p -- "$h" && cd -- "$h" || exit 4
 find . ! -name . -prune -mtime +7 -exec rm -rf -- {} + 2>/dev/null
 mktemp -d "$h/XXXXXXXX")sh";
 
-// The folder, the options of `cp`, and the paths.
-const QString copyScript = R"sh(d=%1; i=0
-for f in%3; do
-  if [ -e "$f" ] || [ -L "$f" ]; then cp %2 -- "$f" "$d/$i" && echo 1 || echo e; else echo 0; fi
-  i=$((i+1))
-done)sh";
+// Takes the command, the folder and the paths. All items go at once; only if that fails, one by one, to find out which of them.
+// A lost connection does not stop it half-way.
+const QString bringFunction = R"sh(trap '' HUP
+exists() { [ -e "$1" ] || [ -L "$1" ]; }
+bring() {
+  how=$1 to=$2; shift 2; n=$# k=
+  for f do
+    if exists "$f"; then k=${k}1; set -- "$@" "$f"; else k=${k}0; fi
+  done
+  mkdir -- "$to"
+  (shift "$n"; [ $# = 0 ] || $how -- "$@" "$to/") 2>/dev/null || {
+    k=
+    for f do
+      [ "$n" -gt 0 ] || break
+      n=$((n-1))
+      if exists "$f"; then $how -- "$f" "$to/" && k=${k}1 || k=${k}e
+      elif exists "$to/${f##*/}"; then k=${k}1
+      else k=${k}0; fi
+    done
+  }
+  echo "$k"
+}
+)sh";
 
 std::optional<Stamp> localStamp(const QString& path) {
     const auto found = files::info(path);
@@ -39,15 +56,37 @@ Failure notCopied(const QString& path) { return {{fill(say("“%1” could not b
 
 }  // namespace
 
-// Time, checksum and size. Of a link the checksum is that of the path in it. No process is started that can be spared: they are
-// what thousands of files wait for.
-const QString stampFunction = R"sh(qv_stamp() {
+// Time, checksum and size. Of a link the checksum is that of the path in it. Ordinary files are stamped together, in two processes.
+// `cksum` adds their names, so those with a line feed go alone.
+const QString stampFunctions = R"sh(qv_stamp() {
   if [ -L "$1" ]; then s=$(readlink -- "$1" | cksum)
   elif [ -f "$1" ]; then s=$(cksum <"$1")
   elif [ -e "$1" ]; then s='0 0'
   else s=-; return; fi
   m=$($__qv_m "$1" 2>/dev/null)
   s="${m:-0} $s"
+}
+qv_stamps() {
+  n=$# k=
+  for f do
+    if [ -f "$f" ] && [ ! -L "$f" ]; then
+      case $f in
+        *'
+'*) k=$k- ;;
+        *) k=${k}f; set -- "$@" "$f" ;;
+      esac
+    else k=$k-; fi
+  done
+  (shift "$n"; [ $# = 0 ] || { $__qv_m "$@" >"$__qv_d/m" && cksum "$@" >"$__qv_d/c"; }) 2>/dev/null || k=$(echo "$k" | tr f -)
+  case $k in *f*) ;; *) : >"$__qv_d/m"; : >"$__qv_d/c" ;; esac
+  for f do
+    [ "$k" ] || break
+    case $k in
+      f*) read -r m <&3; read -r c z f <&4; s="$m $c $z" ;;
+      *) qv_stamp "$f" ;;
+    esac
+    echo "$s"; k=${k#?}
+  done 3<"$__qv_d/m" 4<"$__qv_d/c"
 }
 )sh";
 
@@ -92,23 +131,56 @@ Location makeUndoFolder(const Location& repo) {
     return host->location(path);
 }
 
-QList<std::optional<Location>> copy(const QStringList& paths, const Location& undoFolder, bool contentsOnly, const Location& repo) {
-    QStringList answers;
-    if (repo.isRemote() && !paths.isEmpty()) {
-        const QString script = fill(copyScript, quoteShell(hostPath(undoFolder)), contentsOnly ? "-p" : "-pPR", shellWords(paths));
-        answers = runOnHost(script, paths.size(), repo);
+QStringList backupPlaces(const QStringList& paths) {
+    struct Together {
+        qsizetype number = 0, count = 0;
+    };
+    QHash<QString, Together> folders;
+    qsizetype last = 0;
+    QStringList places;
+    for (const QString& path : paths) {
+        Together& folder = folders[parentPath(path)];
+        if (folder.count++ % mostTogether == 0) folder.number = ++last;
+        places.append(fill("%1/%2", folder.number, lastName(path)));
     }
+    return places;
+}
+
+QString bring(const QString& command, const QStringList& paths, const QStringList& places, const Location& folder, const Location& repo) {
+    QMap<QString, QList<qsizetype>> together;
+    for (qsizetype i = 0; i < paths.size(); i++) together[parentPath(places[i])].append(i);
+    QString script = bringFunction;
+    QList<qsizetype> order;
+    for (const auto& [name, items] : together.asKeyValueRange()) {
+        QStringList sources;
+        for (const qsizetype i : items) sources.append(paths[i]);
+        script += fill("bring %1 %2%3\n", quoteShell(command), quoteShell(hostPath(folder.child(name))), shellWords(sources));
+        order += items;
+    }
+    const QString answers = runOnHost(script, together.size(), repo).join("");
+    QString letters(paths.size(), u'e');
+    for (qsizetype i = 0; i < qMin(order.size(), answers.size()); i++) letters[order[i]] = answers[i];
+    return letters;
+}
+
+QList<std::optional<Location>> copy(const QStringList& paths, const Location& undoFolder, bool contentsOnly, const Location& repo) {
+    const QStringList places = backupPlaces(paths);
+    const QString answers = repo.isRemote() ? bring(contentsOnly ? "cp -fp" : "cp -fpPR", paths, places, undoFolder, repo) : QString();
     QList<std::optional<Location>> copies;
     for (qsizetype i = 0; i < paths.size(); i++) {
-        const Location target = undoFolder.child(QString::number(i));
+        const Location target = undoFolder.child(places[i]);
         const QString source = repo.child(paths[i]).path();
-        const bool exists = repo.isRemote() ? answers[i] != "0" : files::info(source).has_value();
+        const bool exists = repo.isRemote() ? answers[i] != '0' : files::info(source).has_value();
         if (!exists) {
             copies.append(std::nullopt);
             continue;
         }
-        if (repo.isRemote() && answers[i] != "1") throw notCopied(paths[i]);
-        if (!repo.isRemote()) contentsOnly ? files::copyContents(source, target.path()) : files::copyItem(source, target.path());
+        if (repo.isRemote()) {
+            if (answers[i] != '1') throw notCopied(paths[i]);
+        } else {
+            files::makeFolders(parentPath(target.path()));
+            contentsOnly ? files::copyContents(source, target.path()) : files::copyItem(source, target.path());
+        }
         copies.append(target);
     }
     return copies;
@@ -121,7 +193,8 @@ QList<std::optional<Stamp>> stamps(const QStringList& paths, const Location& rep
         for (const QString& path : paths) all.append(localStamp(repo.child(path).path()));
         return all;
     }
-    const QString script = stampFunction + "for f in" + shellWords(paths) + "; do qv_stamp \"$f\"; echo \"$s\"; done";
+    QString script = stampFunctions;
+    for (qsizetype i = 0; i < paths.size(); i += mostTogether) script += "qv_stamps" + shellWords(paths.mid(i, mostTogether)) + '\n';
     for (const QString& line : runOnHost(script, paths.size(), repo)) all.append(stampIn(line));
     return all;
 }

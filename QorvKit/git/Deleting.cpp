@@ -11,7 +11,6 @@
 #include "platform/stop.h"
 #include "platform/text.h"
 #include "platform/trash.h"
-#include "remote/SSHLocation.h"
 
 #include <algorithm>
 
@@ -36,29 +35,20 @@ void moveToTrash(const QStringList& paths, Deleted& done) {
     }
 }
 
-const QString moveScript = R"sh(trap '' HUP; i=0
-for f in%2; do
-  if [ -e "$f" ] || [ -L "$f" ]; then mv -- "$f" %1/"$i" && echo 1 || echo e; else echo 0; fi
-  i=$((i+1))
-done)sh";
-
-// For each path whether it was moved ("1"), is still there ("e") or never was ("0").
-QStringList moveThere(const QStringList& paths, const Location& folder, Deleted& done) {
+// For each path whether it was moved ('1'), is still there ('e') or never was ('0').
+QString moveThere(const QStringList& paths, const QStringList& places, const Location& folder, Deleted& done) {
     try {
-        const QString script = fill(moveScript, quoteShell(hostPath(folder)), shellWords(paths));
-        return runOnHost(script, paths.size(), done.record.root);
+        return bring("mv", paths, places, folder, done.record.root);
     } catch (const Error& error) {
         note(error, done);
     }
     // Some may have gone before the connection did, and the folder has the only copies. If nobody can tell, the record names
     // all: undo finds out which are still in their places.
-    QStringList names;
-    for (qsizetype i = 0; i < paths.size(); i++) names.append(QString::number(i));
-    QStringList answers;
+    QString answers;
     try {
-        for (const auto& stamp : stamps(names, folder)) answers.append(stamp ? "1" : "e");
+        for (const auto& stamp : stamps(places, folder)) answers.append(stamp ? '1' : 'e');
     } catch (const Error&) {
-        answers = QStringList(paths.size(), "1");
+        answers = QString(paths.size(), '1');
     }
     return answers;
 }
@@ -66,10 +56,11 @@ QStringList moveThere(const QStringList& paths, const Location& folder, Deleted&
 void moveIntoRecord(const QStringList& paths, Deleted& done) {
     const Location folder = makeUndoFolder(done.record.root);
     done.record.directory = folder;
-    const QStringList answers = moveThere(paths, folder, done);
+    const QStringList places = backupPlaces(paths);
+    const QString answers = moveThere(paths, places, folder, done);
     for (qsizetype i = 0; i < paths.size(); i++) {
-        if (answers[i] == "1") done.record.entries.append({.path = paths[i], .backup = folder.child(QString::number(i)), .moved = true});
-        if (answers[i] == "e") done.notDeleted.append(paths[i]);
+        if (answers[i] == '1') done.record.entries.append({.path = paths[i], .backup = folder.child(places[i]), .moved = true});
+        if (answers[i] == 'e') done.notDeleted.append(paths[i]);
     }
     if (!done.notDeleted.isEmpty()) {
         const QString text = say("“%1” could not be moved.", "无法移动“%1”。");

@@ -115,10 +115,10 @@ void noteResult(Record& record, const QStringList& paths) {
 // Git may refuse before it touches anything, as while the index is locked.
 bool hasChangedNothing(const Record& record) {
     if (record.index->before != record.index->after) return false;
-    QStringList copies;
-    for (qsizetype i = 0; i < record.entries.size(); i++) copies.append(QString::number(i));
+    QStringList paths;
+    for (const Entry& entry : record.entries) paths.append(entry.path);
     try {
-        return std::ranges::equal(record.entries, stamps(copies, *record.directory), {}, &Entry::after);
+        return std::ranges::equal(record.entries, stamps(backupPlaces(paths), *record.directory), {}, &Entry::after);
     } catch (const Error&) {
         return false;
     }

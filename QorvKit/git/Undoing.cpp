@@ -2,13 +2,12 @@
 
 #include "git/Backups.h"
 #include "git/Folders.h"
+#include "git/PuttingBack.h"
 #include "git/WorkingTree.h"
 #include "platform/files.h"
-#include "platform/language.h"
 #include "platform/paths.h"
 #include "platform/quietly.h"
 #include "platform/stop.h"
-#include "platform/text.h"
 #include "platform/trash.h"
 #include "remote/SSHLocation.h"
 
@@ -17,21 +16,6 @@
 namespace qorv::WorkingTree {
 
 namespace {
-
-// What became of one entry.
-struct Fate {
-    enum class Kind { restored, changed, copyGone, failed };
-    Kind kind = Kind::failed;
-    std::optional<Stamp> now = {}, before = {};
-    std::optional<Error> error = {};
-};
-
-Fate failed(const Error& error) { return {.kind = Fate::Kind::failed, .error = error}; }
-
-Fate copyGone(const Entry& entry) {
-    const QString text = fill(say("The copy of “%1” no longer exists.", "“%1”的副本已经不在了。"), shownPath(entry.path));
-    return {.kind = Fate::Kind::copyGone, .error = Error{text}};
-}
 
 std::optional<Stamp> stampHere(const QString& path) { return stamps({lastName(path)}, Location::folder(parentPath(path))).first(); }
 
@@ -77,98 +61,6 @@ Fate undoHere(const Entry& entry, const Location& root) {
     } catch (const Error& error) {
         return failed(error);
     }
-}
-
-// Answers with a line for each call of `u`, which takes a path, its stamp after the change, the backup, whether that is the item
-// itself, and where to keep what is there now, if anywhere. It survives a lost connection, and what an earlier attempt has put back
-// counts as such.
-const QString undoFunctions = R"sh(trap '' HUP
-exists() { [ -e "$1" ] || [ -L "$1" ]; }
-is_back() {
-  if [ -z "$3" ]; then [ "$now" = - ]
-  elif [ "$4" = 1 ]; then [ "$now" != - ] && [ "$b" = - ] && [ -d "${3%/*}" ]
-  else [ "$now" != - ] && [ "${now#* }" = "${b#* }" ] && { [ "${b#* }" != '0 0' ] || diff -r -- "$1" "$3" >/dev/null 2>&1; }
-  fi
-}
-replace() {
-  case $1 in */*) t=${1%/*}/.qorvel-$$;; *) t=.qorvel-$$;; esac
-  if ! cp -pPR -- "$2" "$t"; then rm -rf -- "$t"; return 1; fi
-  if [ ! -d "$1" ] && [ ! -d "$2" ]; then mv -f -- "$t" "$1" && return; rm -f -- "$t"; return 1; fi
-  if mv -- "$1" "$t.old"; then
-    if mv -- "$t" "$1"; then rm -rf -- "$t.old"; return; fi
-    mv -- "$t.old" "$1"
-  fi
-  rm -rf -- "$t"
-  return 1
-}
-put_back() {
-  if [ -z "$3" ]; then rm -f -- "$1"; return; fi
-  if exists "$1"; then replace "$1" "$3" || return
-  else
-    case $1 in */*) [ -d "${1%/*}" ] || mkdir -p -- "${1%/*}" || return;; esac
-    if [ "$4" = 1 ]; then mv -n -- "$3" "$1" && ! exists "$3"; return; fi
-    cp -pPR -- "$3" "$1" || { rm -rf -- "$1"; return 1; }
-  fi
-  [ -L "$1" ] || touch -- "$1"
-}
-put_back_keeping() {
-  mv -- "$1" "$5" || return
-  put_back "$@" || { mv -- "$5" "$1"; return 1; }
-}
-u() {
-  qv_stamp "$1"; now=$s
-  qv_stamp "$3"; b=$s
-  if [ "$now" != "$2" ]; then
-    if is_back "$@"; then echo "r $now,$b"; else echo s; fi
-    return
-  fi
-  if [ -n "$3" ] && [ "$b" = - ]; then echo g; return; fi
-  p=put_back; [ -n "$5" ] && [ "$now" != - ] && p=put_back_keeping
-  if e=$($p "$@" 2>&1); then
-    [ "$4" = 1 ] && [ "$now" = - ] || qv_stamp "$1"
-    echo "r $s,$b"
-  else echo "f $(printf %s "$e" | head -n 1)"; fi
-}
-)sh";
-
-QString undoCall(const Entry& entry, const QString& keptAs) {
-    const QString backup = entry.backup ? hostPath(*entry.backup) : QString();
-    const QString words[] = {stampLine(entry.after), backup, entry.moved ? "1" : "0", keptAs};
-    QString call = "u" + shellWords({entry.path});
-    for (const QString& word : words) call += ' ' + quoteShell(word);
-    return call + '\n';
-}
-
-// What is kept stays in a folder of its own, which no record names, until folders of that age are swept.
-QString undoScript(const QList<Entry>& entries, const Location& root) {
-    const bool keeps = std::ranges::any_of(entries, &Entry::isOnlyCopy);
-    const QString folder = keeps ? hostPath(makeUndoFolder(root)) : QString();
-    QString script = stampFunction + undoFunctions;
-    for (qsizetype i = 0; i < entries.size(); i++)
-        script += undoCall(entries[i], entries[i].isOnlyCopy ? fill("%1/%2", folder, i) : QString());
-    return script;
-}
-
-QList<Fate> undoThere(const QList<Entry>& entries, const Location& root) {
-    QStringList answers;
-    try {
-        answers = runOnHost(undoScript(entries, root), entries.size(), root);
-    } catch (const Error& error) {
-        return QList<Fate>(entries.size(), failed(error));
-    }
-    QList<Fate> fates;
-    for (qsizetype i = 0; i < entries.size(); i++) {
-        const QString rest = answers[i].sliced(qMin(answers[i].size(), 2));
-        switch (answers[i][0].unicode()) {
-            case u'r':
-                fates.append({.kind = Fate::Kind::restored, .now = stampIn(rest.section(',', 0, 0)), .before = stampIn(rest.section(',', 1))});
-                break;
-            case u's': fates.append({.kind = Fate::Kind::changed}); break;
-            case u'g': fates.append(copyGone(entries[i])); break;
-            default: fates.append(failed({.text = rest, .isOutput = true}));
-        }
-    }
-    return fates;
 }
 
 // Git writes the way to its folder into each submodule, so only Git can move one.
@@ -253,7 +145,7 @@ void undoFiles(const QList<Entry>& entries, const Record& record, Report& report
             report.add(entry, undoHere(entry, record.root));
     }
     if (plain.isEmpty()) return;
-    const QList<Fate> fates = undoThere(plain, record.root);
+    const QList<Fate> fates = putBackThere(plain, record.root);
     for (qsizetype i = 0; i < plain.size(); i++) report.add(plain[i], fates[i]);
 }
 

@@ -197,6 +197,38 @@ TEST_F(Undoing, LeavesAloneWhatChangedSince) {
     }
 }
 
+// On a host they go together, but each has a fate of its own.
+TEST_F(Undoing, TellsTheFilesApartHoweverMany) {
+    const test::Host host;
+    QStringList names = {"-n", "it's *", "two\nlines", "back\\slash", "gone", "kept", "theirs", "removed"};
+    for (int i = 0; i < 300; i++) names.append(fill("folder %1/%2", i % 3, i));
+    for (const QString& name : names) repo.write(name, "base");
+    repo.commit("base");
+    for (const QString& name : names) repo.write(name, "mine " + pathToBytes(name));
+    repo.remove("gone");
+    const QString before = repo.state();
+    for (const Location& location : {here, host.location(repo.path())}) {
+        const auto done = WorkingTree::rollBackToHead(repo.allChanges(), location);
+        EXPECT_EQ(repo.changes(), "");
+        repo.write("theirs", "theirs");
+        repo.remove("removed");
+        const UndoOutcome outcome = WorkingTree::undo(done.record);
+        EXPECT_EQ(outcome.restored.size(), names.size() - 2);
+        EXPECT_EQ(outcome.stale, 2);
+        EXPECT_EQ(outcome.failed, 0);
+        EXPECT_EQ(repo.read("theirs"), "theirs");
+        EXPECT_FALSE(repo.has("removed"));
+        expectUndone(WorkingTree::undoAnyway(outcome.rest.value()).outcome);
+        EXPECT_EQ(repo.state(), before);
+        if (location.isRemote()) expectUndone(WorkingTree::undo(done.record));       // as after an answer that got lost on its way
+    }
+    expectReturn([&](const Location& location) {
+        const auto done = WorkingTree::deleteItems(names, location);
+        EXPECT_EQ(done.record.entries.size(), names.size() - 1);
+        return done.record;
+    });
+}
+
 TEST_F(Undoing, GoesBackThroughSeveralChanges) {
     const test::Host host;
     repo.commit("base", "a", "base");
@@ -248,26 +280,40 @@ TEST_F(Undoing, FinishesWhenTheHostAnswersAgain) {
 
 TEST_F(Undoing, NeedsRoomOnTheDisk) {
     if (!test::canMount()) GTEST_SKIP();
-    const test::SmallDisk disk(4 << 20);
-    const Location place = disk.location();
-    const auto git = [&](const QStringList& arguments) { repo.git(QStringList{"-C", disk.path()} + arguments); };
-    const QByteArray large(1 << 20, 'x');
-    git({"init", "--quiet"});
-    disk.write("file", "base");
-    git({"add", "."});
-    git({"commit", "--quiet", "--message=base"});
-    disk.write("file", large);
-    const auto done = WorkingTree::rollBackToHead({{.path = "file"}}, place);
-    ASSERT_FALSE(done.error);
-    disk.fill();
-    const UndoOutcome full = WorkingTree::undo(done.record);
-    EXPECT_GT(full.failed, 0);
-    EXPECT_EQ(disk.read("file"), "base");
-    EXPECT_EQ(refusal([&] { WorkingTree::move("file", "moved", place); }).isEmpty(), false);
-    EXPECT_EQ(disk.read("file"), "base");
-    disk.remove("filler");
-    expectUndone(WorkingTree::undo(full.rest.value()));
-    EXPECT_EQ(disk.read("file"), large);
+    const test::Host host;
+    for (const bool isRemote : {false, true}) {
+        for (const int count : {1, 16}) {
+            SCOPED_TRACE(fill("%1 files %2", count, isRemote ? "there" : "here").toStdString());
+            const test::SmallDisk disk(4 << 20);
+            const Location place = isRemote ? host.location(disk.path()) : disk.location();
+            const auto git = [&](const QStringList& arguments) { repo.git(QStringList{"-C", disk.path()} + arguments); };
+            const QByteArray large((1 << 20) / count, 'x');
+            QList<FileChange> changes;
+            for (int i = 0; i < count; i++) changes.append({.path = fill("file%1", i)});
+            const auto expectAll = [&](const QByteArray& bytes) {
+                for (const FileChange& change : changes) EXPECT_TRUE(disk.read(change.path) == bytes) << qPrintable(change.path);
+            };
+            const auto writeAll = [&](const QByteArray& bytes) {
+                for (const FileChange& change : changes) disk.write(change.path, bytes);
+            };
+            git({"init", "--quiet"});
+            writeAll("base");
+            git({"add", "."});
+            git({"commit", "--quiet", "--message=base"});
+            writeAll(large);
+            const auto done = WorkingTree::rollBackToHead(changes, place);
+            ASSERT_FALSE(done.error);
+            disk.fill();
+            const UndoOutcome full = WorkingTree::undo(done.record);
+            EXPECT_EQ(full.failed, count);
+            expectAll("base");
+            EXPECT_FALSE(refusal([&] { WorkingTree::move("file0", "moved/file", place); }).isEmpty());
+            expectAll("base");
+            disk.remove("filler");
+            expectUndone(WorkingTree::undo(full.rest.value()));
+            expectAll(large);
+        }
+    }
 }
 
 }  // namespace
