@@ -147,8 +147,12 @@ std::optional<QImage> decodeImage(const QByteArray& bytes, qint64 mostPixels, co
 }
 
 QImage drawSvg(const QByteArray& bytes, QSize pixels) {
+    return pixels.isEmpty() ? QImage() : drawOwnSvg(withoutReferences(bytes), pixels);
+}
+
+QImage drawOwnSvg(const QByteArray& bytes, QSize pixels) {
     if (pixels.isEmpty()) return {};
-    QSvgRenderer renderer(withoutReferences(bytes));
+    QSvgRenderer renderer(bytes);
     if (!renderer.isValid()) return {};
     renderer.setAspectRatioMode(Qt::KeepAspectRatio);
     QImage picture(pixels, QImage::Format_ARGB32_Premultiplied);

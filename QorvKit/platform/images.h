@@ -35,6 +35,7 @@ inline constexpr qint64 usualPixels = 32'000'000;  // 128 MB
 std::optional<QImage> decodeImage(const QByteArray&, qint64 mostPixels = usualPixels, const QList<ImageFormat>& allowed = {});
 
 QImage drawSvg(const QByteArray&, QSize pixels);   // fitted and centred, transparent ground; null when it is no SVG
+QImage drawOwnSvg(const QByteArray&, QSize pixels);    // the same in half the time, for those that come with the program
 // Qt would load any picture whose path the file names. Left are references into the file itself and raster pictures that it
 // carries; entities are gone. Empty when it is no XML, or so nested that drawing it would take for ever.
 QByteArray withoutReferences(const QByteArray& svg);

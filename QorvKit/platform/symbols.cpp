@@ -64,7 +64,7 @@ using SymbolPictures = PictureCache<SymbolKey, 8>;
 
 QImage picture(const SymbolKey& key) {
     return perThread<SymbolPictures>().find(key, [&] {
-        QImage drawn = drawSvg(drawing(key.name, key.weight), {key.pixels, key.pixels});
+        QImage drawn = drawOwnSvg(drawing(key.name, key.weight), {key.pixels, key.pixels});
         QPainter painter(&drawn);
         painter.setCompositionMode(QPainter::CompositionMode_SourceIn);
         painter.fillRect(drawn.rect(), QColor::fromRgba(key.color));
@@ -96,7 +96,7 @@ QImage symbolImage(const QString& name, double size, Weight weight, const QColor
 
 bool hasSymbol(const QString& name) { return !embedded("symbols/" + name + ".svg").isEmpty(); }
 
-QImage applicationIcon(int pixels) { return drawSvg(embedded("qorvel.svg"), {pixels, pixels}); }
+QImage applicationIcon(int pixels) { return drawOwnSvg(embedded("qorvel.svg"), {pixels, pixels}); }
 
 QIcon applicationIcon() {
     QIcon icon;
