@@ -1,4 +1,5 @@
 #include "app/QorvelApp.h"
+#include "platform/background.h"
 #include "platform/paths.h"
 #include "remote/ProxyRelay.h"
 
@@ -6,5 +7,5 @@ int main(int argc, char** argv) {
     QStringList arguments;
     for (int i = 0; i < argc; i++) arguments.append(qorv::pathFromBytes(argv[i]));
     if (const auto status = qorv::ProxyRelay::main(arguments)) return *status;
-    return qorv::QorvelApp::run(argc, argv);
+    qorv::endProgram(qorv::QorvelApp::run(argc, argv));
 }

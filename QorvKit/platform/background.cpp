@@ -3,6 +3,7 @@
 #include "platform/stop.h"
 
 #include <condition_variable>
+#include <cstdio>
 #include <deque>
 #include <mutex>
 #include <system_error>
@@ -10,6 +11,8 @@
 
 #include <sys/resource.h>
 #include <unistd.h>
+
+extern "C" [[gnu::weak]] void __lsan_do_leak_check();                    // only there in a build that looks for leaks
 
 namespace qorv {
 
@@ -87,5 +90,11 @@ void runOnWorker(Lane lane, std::shared_ptr<std::atomic<bool>> stop, std::move_o
 int backgroundCalls() { return calls; }
 BackgroundCall::BackgroundCall() { calls++; }
 BackgroundCall::~BackgroundCall() { calls--; }
+
+void endProgram(int status) {
+    if (__lsan_do_leak_check) __lsan_do_leak_check();
+    fflush(nullptr);
+    _exit(status);
+}
 
 }  // namespace qorv

@@ -38,4 +38,7 @@ auto background(F fn, Lane lane = Lane::Work) -> Task<std::invoke_result_t<F&>> 
     co_return static_cast<Result>(outcome.take());
 }
 
+// The last line of a main(), in place of `return`. Workers may be busy, and what they read would be destroyed below them.
+[[noreturn]] void endProgram(int status);
+
 }  // namespace qorv

@@ -1,5 +1,6 @@
 // The entry of every test program.
 
+#include "platform/background.h"
 #include "platform/files.h"
 #include "support/application.h"
 #include "support/folder.h"
@@ -15,6 +16,15 @@ struct FreshTemporaryFolder : testing::EmptyTestEventListener {
     void OnTestStart(const testing::TestInfo&) override { qorv::removeProcessTemporaryFolder(); }
 };
 
+int runTests() {
+    // Nothing of the person who runs the tests is read or written.
+    const qorv::test::Folder home;
+    for (auto variable : {"XDG_CONFIG_HOME", "XDG_DATA_HOME", "XDG_CACHE_HOME", "XDG_RUNTIME_DIR"}) {
+        qputenv(variable, home.path().toUtf8() + '/' + variable);
+    }
+    return RUN_ALL_TESTS();
+}
+
 }  // namespace
 
 int main(int argc, char** argv) {
@@ -24,11 +34,5 @@ int main(int argc, char** argv) {
     testing::InitGoogleTest(&argc, argv);
     testing::UnitTest::GetInstance()->listeners().Append(new FreshTemporaryFolder);
     qorv::test::failOnTaskFaults();
-
-    // Nothing of the person who runs the tests is read or written.
-    const qorv::test::Folder home;
-    for (auto variable : {"XDG_CONFIG_HOME", "XDG_DATA_HOME", "XDG_CACHE_HOME", "XDG_RUNTIME_DIR"}) {
-        qputenv(variable, home.path().toUtf8() + '/' + variable);
-    }
-    return RUN_ALL_TESTS();
+    qorv::endProgram(runTests());
 }

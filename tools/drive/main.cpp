@@ -6,6 +6,7 @@
 #include "Commands.h"
 #include "Script.h"
 #include "app/QorvelApp.h"
+#include "platform/background.h"
 #include "platform/fakes.h"
 #include "platform/files.h"
 #include "platform/json.h"
@@ -154,7 +155,7 @@ int main(int argc, char** argv) {
     for (int i = 0; i < argc; i++) arguments.append(pathFromBytes(argv[i]));
     if (const auto status = ProxyRelay::main(arguments)) return *status;       // `ssh` starts this program, too
     try {
-        return runApplication(optionsOf(argc, argv));
+        endProgram(runApplication(optionsOf(argc, argv)));
     } catch (const Error& error) {
         std::cerr << error.text.toStdString() << std::endl;
         return 2;
