@@ -3,7 +3,7 @@
 #include "platform/fakes.h"
 #include "store/AppStore.h"
 #include "support/application.h"
-#include "ui/ProjectPanel.h"
+#include "ui/changes/ProjectPanel.h"
 #include "view/probe.h"
 
 #include <benchmark/benchmark.h>

@@ -4,7 +4,7 @@
 #include "platform/fakes.h"
 #include "store/AppStore.h"
 #include "support/application.h"
-#include "ui/LogPanel.h"
+#include "ui/log/LogPanel.h"
 #include "view/probe.h"
 
 #include <benchmark/benchmark.h>

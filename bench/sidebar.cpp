@@ -6,7 +6,7 @@
 #include "platform/paths.h"
 #include "store/AppStore.h"
 #include "support/application.h"
-#include "ui/Sidebar.h"
+#include "ui/sidebar/Sidebar.h"
 #include "view/probe.h"
 
 #include <benchmark/benchmark.h>

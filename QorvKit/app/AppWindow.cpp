@@ -2,7 +2,7 @@
 
 #include "store/AppStore.h"
 #include "themes/ThemeLibrary.h"
-#include "ui/RootView.h"
+#include "ui/frame/RootView.h"
 #include "view/host.h"
 
 namespace qorv {

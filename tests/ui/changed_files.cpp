@@ -3,8 +3,8 @@
 #include "support.h"
 
 #include "platform/focus.h"
-#include "ui/ChangesList.h"
-#include "ui/ComparisonList.h"
+#include "ui/changes/ChangesList.h"
+#include "ui/changes/ComparisonList.h"
 
 #include <QLineEdit>
 #include <QMenu>

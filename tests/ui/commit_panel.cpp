@@ -2,7 +2,7 @@
 
 #include "platform/focus.h"
 #include "support/repository.h"
-#include "ui/CommitPanel.h"
+#include "ui/changes/CommitPanel.h"
 
 #include <QPlainTextEdit>
 

@@ -4,12 +4,12 @@
 #include "platform/hash.h"
 #include "platform/images.h"
 #include "platform/paths.h"
-#include "ui/AuthorPictures.h"
-#include "ui/CommitBranchesLine.h"
-#include "ui/CommitHoverCard.h"
-#include "ui/CommitMessageView.h"
-#include "ui/GraphLanes.h"
-#include "ui/RefLabels.h"
+#include "ui/log/AuthorPictures.h"
+#include "ui/log/CommitBranchesLine.h"
+#include "ui/log/CommitHoverCard.h"
+#include "ui/log/CommitMessageView.h"
+#include "ui/log/GraphLanes.h"
+#include "ui/log/RefLabels.h"
 
 namespace qorv {
 namespace {

@@ -2,9 +2,9 @@
 
 #include "platform/focus.h"
 #include "themes/ChromeColors.h"
-#include "ui/DividerGrip.h"
-#include "ui/HighlightMatches.h"
-#include "ui/SearchField.h"
+#include "ui/controls/DividerGrip.h"
+#include "ui/controls/HighlightMatches.h"
+#include "ui/controls/SearchField.h"
 
 #include <QLineEdit>
 

@@ -3,7 +3,7 @@
 #include "platform/clipboard.h"
 #include "platform/focus.h"
 #include "platform/fonts.h"
-#include "ui/PopupLayer.h"
+#include "ui/popups/PopupLayer.h"
 #include "view/focus.h"
 
 #include <QLineEdit>

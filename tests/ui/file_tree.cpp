@@ -3,10 +3,10 @@
 #include "platform/paths.h"
 #include "store/TerminalManager.h"
 #include "support/repository.h"
-#include "ui/FileTree.h"
-#include "ui/FileTreePanel.h"
-#include "ui/TreeRowActions.h"
-#include "ui/TreeRowView.h"
+#include "ui/sidebar/FileTree.h"
+#include "ui/sidebar/FileTreePanel.h"
+#include "ui/sidebar/TreeRowActions.h"
+#include "ui/sidebar/TreeRowView.h"
 
 #include <QMenu>
 

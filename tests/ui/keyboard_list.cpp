@@ -2,7 +2,7 @@
 
 #include "platform/drag.h"
 #include "platform/focus.h"
-#include "ui/KeyboardList.h"
+#include "ui/controls/KeyboardList.h"
 
 #include <QMenu>
 

@@ -1,9 +1,9 @@
 #include "support.h"
 
 #include "store/TerminalManager.h"
-#include "ui/FloorPlan.h"
-#include "ui/LayoutPicker.h"
-#include "ui/LayoutSwitches.h"
+#include "ui/frame/FloorPlan.h"
+#include "ui/frame/LayoutPicker.h"
+#include "ui/frame/LayoutSwitches.h"
 
 namespace qorv {
 namespace {

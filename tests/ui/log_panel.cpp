@@ -1,9 +1,9 @@
 #include "support.h"
 
 #include "support/repository.h"
-#include "ui/CommitDetail.h"
-#include "ui/LogMenus.h"
-#include "ui/LogPanel.h"
+#include "ui/log/CommitDetail.h"
+#include "ui/log/LogMenus.h"
+#include "ui/log/LogPanel.h"
 #include "view/focus.h"
 
 #include <gmock/gmock.h>

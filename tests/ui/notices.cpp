@@ -1,4 +1,4 @@
-#include "ui/Notices.h"
+#include "ui/frame/Notices.h"
 
 #include <gtest/gtest.h>
 

@@ -1,7 +1,7 @@
 #include "support.h"
 
-#include "ui/ProjectListLayout.h"
-#include "ui/Sidebar.h"
+#include "ui/sidebar/ProjectListLayout.h"
+#include "ui/sidebar/Sidebar.h"
 
 #include <gmock/gmock.h>
 

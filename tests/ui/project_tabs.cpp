@@ -1,8 +1,8 @@
 #include "support.h"
 
-#include "ui/AllProjectsList.h"
-#include "ui/ProjectAvatar.h"
-#include "ui/ProjectTabBar.h"
+#include "ui/controls/ProjectAvatar.h"
+#include "ui/frame/AllProjectsList.h"
+#include "ui/frame/ProjectTabBar.h"
 
 #include <gmock/gmock.h>
 

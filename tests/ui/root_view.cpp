@@ -2,7 +2,7 @@
 
 #include "store/TerminalManager.h"
 #include "support/repository.h"
-#include "ui/RootView.h"
+#include "ui/frame/RootView.h"
 
 namespace qorv {
 namespace {

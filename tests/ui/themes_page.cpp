@@ -4,8 +4,8 @@
 #include "platform/focus.h"
 #include "platform/paths.h"
 #include "themes/ThemeLibrary.h"
-#include "ui/ThemeStrip.h"
-#include "ui/ThemesPage.h"
+#include "ui/popups/ThemeStrip.h"
+#include "ui/popups/ThemesPage.h"
 
 namespace qorv {
 namespace {

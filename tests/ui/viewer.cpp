@@ -3,8 +3,8 @@
 #include "canvas/CodeScrollContainer.h"
 #include "model/ViewerModel.h"
 #include "support/repository.h"
-#include "ui/ViewerHeader.h"
-#include "ui/ViewerPanel.h"
+#include "ui/viewer/ViewerHeader.h"
+#include "ui/viewer/ViewerPanel.h"
 
 #include <gmock/gmock.h>
 

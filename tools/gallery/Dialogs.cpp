@@ -2,7 +2,7 @@
 
 #include "platform/error.h"
 #include "platform/language.h"
-#include "ui/DialogButton.h"
+#include "ui/popups/DialogButton.h"
 
 namespace qorv::gallery {
 

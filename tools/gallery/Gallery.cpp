@@ -1,11 +1,11 @@
 #include "Gallery.h"
 
 #include "themes/ThemeLibrary.h"
-#include "ui/DividerGrip.h"
-#include "ui/KeyboardList.h"
-#include "ui/PlainButton.h"
-#include "ui/PopupLayer.h"
-#include "ui/SectionLabel.h"
+#include "ui/controls/DividerGrip.h"
+#include "ui/controls/KeyboardList.h"
+#include "ui/controls/PlainButton.h"
+#include "ui/controls/SectionLabel.h"
+#include "ui/popups/PopupLayer.h"
 
 namespace qorv::gallery {
 

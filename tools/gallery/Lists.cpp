@@ -1,9 +1,9 @@
 #include "Gallery.h"
 
 #include "themes/ChromeColors.h"
-#include "ui/FileIcon.h"
-#include "ui/KeyboardList.h"
-#include "ui/StatBadge.h"
+#include "ui/controls/FileIcon.h"
+#include "ui/controls/KeyboardList.h"
+#include "ui/controls/StatBadge.h"
 
 namespace qorv::gallery {
 

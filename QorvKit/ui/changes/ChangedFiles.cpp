@@ -1,0 +1,118 @@
+#include "ui/changes/ChangedFiles.h"
+
+#include "model/ViewerModel.h"
+#include "platform/language.h"
+#include "store/AppStore.h"
+#include "store/HistoryFilters.h"
+#include "ui/changes/ChangeRowView.h"
+#include "ui/changes/FileItems.h"
+#include "ui/controls/EmptyListState.h"
+#include "ui/controls/FilterField.h"
+#include "ui/controls/KeyboardList.h"
+
+namespace qorv {
+
+using namespace view;
+using Kind = FileChange::Kind;
+
+namespace {
+
+constexpr int mostWithoutFilter = 8;
+
+// Stands by itself, so that a move of the selection builds only the rows in sight anew.
+struct SelectionFollower : Component {
+    FolderRows folders;
+    Action onSelect;
+
+    View body() {
+        return Gap(0).onChange((*folders.project.*folders.selection).get(), [this] { onSelect(); });
+    }
+};
+
+}  // namespace
+
+View ChangedFiles::body() {
+    auto& filter = folders.project->filter;
+    const auto& [changes, shown, rows] = *(*folders.project.*listing);
+    const bool filters = changes.size() > mostWithoutFilter || !filter->isEmpty();
+    View noMatch = EmptyListState("line.3.horizontal.decrease.circle", say("No files match", "没有匹配的文件"));
+    return VStack({.spacing = 0}, {
+        filters ? View(FilterField{.text = filter, .placeholder = say("Filter files", "筛选文件")}) : nothing,
+        changes.isEmpty() ? whenEmpty : rows.isEmpty() ? noMatch : list(rows),
+    }).background(SelectionFollower{.folders = folders, .onSelect = onSelect}.id(folders.project->id));
+}
+
+View ChangedFiles::list(const QList<ChangeRow>& rows) {
+    return KeyboardList<ChangeRow>{
+        .rows = rows,
+        .selection = *folders.project.*folders.selection,
+        .multiSelection = multiSelection,
+        .focusToken = store->listFocusToken,
+        .name = "list",
+        .onKey = [this, rows](const InputEvent& event, const ChangeRow* row) { return handleKey(event, row, rows); },
+        .onDoubleClick = [this](const ChangeRow& row) { open(row); },
+        .menu = [this](const ChangeRow& row) { return menu(row); },
+        .dragURLs = dragURLs,
+        .content = [row = rowContent()](const ChangeRow& listed, bool, bool) { return row(listed); },
+    };
+}
+
+// A tick builds only the rows in sight anew: they alone ask for what it changes.
+std::function<View(const ChangeRow&)> ChangedFiles::rowContent() const {
+    return [this, flat = *store->settings.flatList, staging = folders.project->isStaging()](const ChangeRow& row) {
+        return ChangeRowView{
+            .row = row,
+            .showDirectory = flat,
+            .inclusion = inclusion ? std::optional(inclusion(row)) : std::nullopt,
+            .staging = staging,
+            .onToggleInclusion = [this, row] { onToggleInclusion(row); },
+            .onToggle = [this, row] { folders.toggle(row); },
+        };
+    };
+}
+
+// ---------------------------------------------------------------------------------------------------- Keys and clicks
+
+bool ChangedFiles::handleKey(const InputEvent& event, const ChangeRow* current, const QList<ChangeRow>& rows) const {
+    if ((onKey && onKey(event)) || folders.handleKey(event, current, rows)) return true;
+    auto& filter = folders.project->filter;
+    if (event.key == Key::Return) {
+        store->viewer->focus();
+        return true;
+    }
+    if (event.key != Key::Escape || filter.peek().isEmpty()) return false;
+    filter.set({});
+    return true;
+}
+
+void ChangedFiles::open(const ChangeRow& row) const { row.file() ? store->viewer->focus() : folders.toggle(row); }
+
+void ChangedFiles::showDiff(const ChangeRow& row) const {
+    (*folders.project.*folders.selection).set(row.id);
+    store->viewer->focus();
+}
+
+// ---------------------------------------------------------------------------------------------------- The menu of a row
+
+static void append(Menu& menu, const Menu& items) { menu.insert(menu.end(), items.begin(), items.end()); }
+
+Menu ChangedFiles::menu(const ChangeRow& row) const {
+    Menu menu;
+    auto* change = row.file();
+    if (change) {
+        bool inConflict = change->kind == Kind::conflicted;
+        menu.push_back({.title = inConflict ? say("Resolve…", "解决冲突…") : say("Show Diff", "查看差异"),
+                        .run = alive([this, row] { showDiff(row); })});
+        bool hasHistory = !inConflict && change->kind != Kind::untracked && !isNotCommitted(change->path, *folders.project);
+        if (hasHistory) {
+            menu.push_back({.title = say("Show History", "查看历史"),
+                            .run = alive([this, path = change->path] { store->showHistoryOfFile(path, *folders.project); })});
+        }
+    }
+    if (actions) append(menu, actions(row));
+    menu.push_back(MenuItem::separator());
+    append(menu, change ? fileItems(change->path, *folders.project, *store) : folders.items(row));
+    return menu;
+}
+
+}  // namespace qorv

@@ -1,0 +1,107 @@
+#include "ui/changes/ChangesList.h"
+
+#include "git/Conflicts.h"
+#include "platform/keys.h"
+#include "platform/language.h"
+#include "store/AppStore.h"
+#include "store/CommitProblems.h"
+#include "ui/changes/ChangedFiles.h"
+#include "ui/changes/CommitPanel.h"
+#include "ui/changes/OperationBanner.h"
+#include "ui/changes/SyncBar.h"
+#include "ui/controls/EmptyListState.h"
+
+namespace qorv {
+
+using namespace view;
+
+View ChangesList::body() {
+    return SizeReader([this](QSizeF room) { return VStack({.spacing = 0}, {banner(), filesAndComposer(room)}); });
+}
+
+View ChangesList::filesAndComposer(QSizeF room) {
+    if (!canHaveCommit(*project)) return files();
+    const bool across = store->settings.layout == WindowLayout::Preset::listTop;
+    const CommitPanel composer{.project = project, .columnHeight = room.height(), .across = across, .rowWidth = room.width()};
+    const Views parts{files().expand(), View(composer).id(project->id)};
+    return across ? HStack({.spacing = 0}, parts) : VStack({.spacing = 0}, parts);
+}
+
+View ChangesList::banner() const {
+    const auto& status = *project->status;
+    if (status.operation) return OperationBanner{.project = project, .operation = *status.operation};
+    return status.upstream && (status.ahead > 0 || status.behind > 0) ? View(SyncBar{.project = project}) : nothing;
+}
+
+View ChangesList::files() {
+    return ChangedFiles{
+        .folders = {project, &Project::collapsed, &Project::selectedChangeID},
+        .listing = &Project::changeListing,
+        .whenEmpty = emptyState(),
+        .onSelect = [this] { store->followSelectedChange(*project); },
+        .multiSelection = project->selectedChangeIDs,
+        .inclusion = [this](const ChangeRow& row) { return project->inclusion(row); },
+        .onToggleInclusion = [this](const ChangeRow& row) { store->toggleIncluded(row, *project); },
+        .onKey = [this](const InputEvent& event) { return handleKey(event); },
+        .actions = [this](const ChangeRow& row) { return actions(row); },
+        .dragURLs = [this](const ChangeRow& row) { return project->existingFiles(store->actionChanges(row, *project)); },
+    };
+}
+
+bool ChangesList::handleKey(const InputEvent& event) const {
+    switch (event.key) {
+        case Key::Space: store->toggleIncluded(*project); return true;
+        case Key::Backspace:
+        case Key::Delete: store->deleteSelectedNewFiles(); return true;
+        default: return false;
+    }
+}
+
+// ---------------------------------------------------------------------------------------------------- The menu of a row
+
+Menu ChangesList::actions(const ChangeRow& row) const {
+    const auto* change = row.file();
+    if (change && change->kind == FileChange::Kind::conflicted) return conflictItems(change->path);
+    AppStore& owner = *store;
+    const auto chosen = owner.actionChanges(row, *project);
+    Menu menu{MenuItem::separator()};
+    const auto add = [&](const QList<FileChange>& changes, const QString& one, const QString& several, auto action) {
+        if (changes.isEmpty()) return;
+        menu.push_back({.title = changes.size() == 1 ? one : fill(several, int(changes.size())),
+                        .run = weakly(owner.shared_from_this(), [=, &owner, project = project] { (owner.*action)(changes, *project); })});
+    };
+    add(rollable(chosen), say("Rollback…", "回滚…"), say("Rollback %1 Files…", "回滚 %1 个文件…"), &AppStore::confirmRollBack);
+    add(newFiles(chosen), say("Delete…", "删除…"), say("Delete %1 Files…", "删除 %1 个文件…"), &AppStore::confirmDeleteNewFiles);
+    menu.push_back(MenuItem::separator());
+    owner.addIgnoreItems(menu, owner.ignoreTargets(row, *project), *project);
+    return menu;
+}
+
+Menu ChangesList::conflictItems(const QString& path) const {
+    AppStore& owner = *store;
+    const auto item = [&](const QString& title, auto run) {
+        return MenuItem{.title = title, .run = weakly(owner.shared_from_this(), run)};
+    };
+    const auto take = [&](ConflictSide side, const QString& title) {
+        return item(title, [=, &owner, project = project] { owner.takeSide(side, path, *project); });
+    };
+    return {
+        item(say("Mark as Resolved", "标记为已解决"), [=, &owner, project = project] { owner.markResolved(path, *project); }),
+        MenuItem::separator(),
+        take(ConflictSide::ours, say("Keep HEAD’s Version", "保留 HEAD 的版本")),
+        take(ConflictSide::theirs, say("Take Incoming Version", "采用传入的版本")),
+    };
+}
+
+// ---------------------------------------------------------------------------------------------------- Without changes
+
+View ChangesList::emptyState() const {
+    if (const auto& error = *project->errorMessage) return UnreadableState(*error);
+    if (!project->hasLoaded) return Spacer();
+    const QString log = shownKeys(store->shortcutLabel("view.log"));
+    const QString hint = log.isEmpty() ? say("Nothing to compare.", "没有改动。")
+                                       : fill(say("Nothing to compare. Press %1 to browse history.", "没有改动。按 %1 查看提交历史。"), log);
+    return EmptyListState("checkmark.seal", say("Working tree clean", "工作区很干净"), hint);
+}
+
+}  // namespace qorv

@@ -1,0 +1,103 @@
+#include "ui/changes/CommitMessageEditor.h"
+
+#include "platform/focus.h"
+#include "platform/keytable.h"
+#include "platform/timers.h"
+#include "platform/window.h"
+#include "themes/ChromeColors.h"
+
+#include <QKeyEvent>
+#include <QPlainTextEdit>
+#include <QTextDocument>
+
+namespace qorv {
+
+using namespace view;
+
+namespace {
+
+class Editor : public QPlainTextEdit {
+   public:
+    Editor() {
+        setObjectName("commitMessage");
+        setFrameShape(NoFrame);
+        setHorizontalScrollBarPolicy(Qt::ScrollBarAlwaysOff);
+        setTabChangesFocus(true);
+        document()->setDocumentMargin(2);
+        connect(this, &QPlainTextEdit::textChanged, this, [this] { tell(); });
+    }
+
+    void update(const CommitMessageEditor& now) {
+        field = now;
+        const QString wanted = field.text;
+        if (!composing) {
+            // Only when it differs: putting it back would lose the caret and what can be undone.
+            if (toPlainText() != wanted) setPlainText(wanted);
+            if (const QFont fresh = widgetFont(qorv::font(pt(12.5))); font() != fresh) setFont(fresh);
+        }
+        setPlaceholderText(field.placeholder);
+        setAccessibleName(field.placeholder);
+        color();
+        takeKeyboardWhenAsked();
+    }
+
+   protected:
+    void keyPressEvent(QKeyEvent* event) override {
+        const InputEvent key = inputOf(*event);
+        const bool submits = key.key == Key::Return && (key.mods & Mod::Command);
+        const bool cancels = key.key == Key::Escape && !composing;
+        if (!submits && !cancels) return QPlainTextEdit::keyPressEvent(event);
+        if (!key.repeat) submits ? field.onSubmit() : field.onCancel();
+    }
+    void inputMethodEvent(QInputMethodEvent* event) override {
+        composing = !event->preeditString().isEmpty();
+        QPlainTextEdit::inputMethodEvent(event);
+        if (!composing) tell();
+    }
+    void focusInEvent(QFocusEvent* event) override {
+        QPlainTextEdit::focusInEvent(event);
+        if (field.onFocusChange) field.onFocusChange(true);
+    }
+    void focusOutEvent(QFocusEvent* event) override {
+        QPlainTextEdit::focusOutEvent(event);
+        if (field.onFocusChange && !isPassing(event->reason())) field.onFocusChange(false);
+    }
+
+   private:
+    void tell() {
+        if (!composing && !signalsBlocked() && toPlainText() != field.text.get()) field.text.set(toPlainText());
+    }
+
+    void takeKeyboardWhenAsked() {
+        const auto before = std::exchange(token, field.focusToken);
+        if (before == field.focusToken || (!before && seconds() - field.requestedAt >= 1)) return;
+        onMain([self = QPointer(this)] {
+            if (!self) return;
+            giveFocus(self);
+            self->moveCursor(QTextCursor::End);
+        });
+    }
+
+    void color() {
+        auto& c = chrome();
+        QPalette colors = palette();
+        colors.setColor(QPalette::Base, Qt::transparent);
+        colors.setColor(QPalette::Text, c.textPrimary);
+        colors.setColor(QPalette::PlaceholderText, c.textTertiary);
+        colors.setColor(QPalette::Highlight, c.accent);
+        colors.setColor(QPalette::HighlightedText, c.onAccent);
+        if (colors != palette()) setPalette(colors);
+    }
+
+    CommitMessageEditor field{.text = {}, .placeholder = {}, .focusToken = 0, .requestedAt = 0, .onSubmit = {}, .onCancel = {}};
+    std::optional<int> token;                      // the last one served
+    bool composing = false;
+};
+
+}  // namespace
+
+View CommitMessageEditor::body() {
+    return Hosted<Editor>([] { return new Editor; }, [this](Editor& editor) { editor.update(*this); });
+}
+
+}  // namespace qorv

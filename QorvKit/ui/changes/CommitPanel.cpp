@@ -1,0 +1,213 @@
+#include "ui/changes/CommitPanel.h"
+
+#include "platform/keys.h"
+#include "platform/language.h"
+#include "store/AppStore.h"
+#include "store/CommitProblems.h"
+#include "themes/ChromeColors.h"
+#include "ui/changes/CommitMessageEditor.h"
+#include "ui/controls/CheckBox.h"
+#include "ui/controls/DividerGrip.h"
+#include "ui/controls/PlainButton.h"
+#include "ui/controls/Spinner.h"
+#include "ui/controls/StatBadge.h"
+
+namespace qorv {
+
+using namespace view;
+
+namespace {
+
+constexpr double leastHeight = 96, leastWidth = 260;
+
+// What the next commit would take.
+struct Summary {
+    QString text;
+    int additions = 0, deletions = 0;
+};
+
+QString describe(const Project& project, int count, int inPart) {
+    const bool isStaging = project.isStaging();
+    const int total = int(project.allChanges().size());
+    const QString hash = project.status->headOID.value_or(QString()).left(7);
+    const QString partly = inPart > 0 ? fill(say(" · %1 in part", " · %1 个部分提交"), inPart) : QString();
+    if (project.status->operation == RepoOperation::merge) {
+        return isStaging ? say("Finishing the merge: what is staged", "完成合并：提交暂存区里的内容")
+                         : say("Finishing the merge: what it brought, plus the ticked files", "完成合并：合并带来的改动，加上勾选的文件");
+    }
+    if (amends(project)) {
+        if (count == 0) return fill(say("Amending %1: new message only", "修改 %1：只改提交说明"), hash);
+        if (!isStaging) return fill(say("Amending %1, adding %2 of %3 files", "修改 %1，加入 %2 / %3 个文件"), hash, count, total) + partly;
+        return count == 1 ? fill(say("Amending %1, adding 1 staged file", "修改 %1，加入 1 个已暂存的文件"), hash)
+                          : fill(say("Amending %1, adding %2 staged files", "修改 %1，加入 %2 个已暂存的文件"), hash, count);
+    }
+    if (!isStaging) return fill(say("%1 of %2 files to commit", "将提交 %1 / %2 个文件"), count, total) + partly;
+    if (count == 0) return say("Nothing staged · tick files to stage them", "暂存区是空的 · 勾选文件即可暂存");
+    return count == 1 ? say("1 file staged to commit", "已暂存 1 个文件，将提交")
+                      : fill(say("%1 files staged to commit", "已暂存 %1 个文件，将提交"), count);
+}
+
+Summary summary(const Project& project) {
+    const auto& excluded = *project.excludedLines;
+    const bool isStaging = project.isStaging();
+    Summary sum;
+    int count = 0, inPart = 0;
+    for (const auto& changes = project.allChanges(); const FileChange& change : changes) {
+        if (!project.isIncluded(change)) continue;
+        count++;
+        sum.additions += change.additions.value_or(0);
+        sum.deletions += change.deletions.value_or(0);
+        const auto lines = isStaging ? excluded.end() : excluded.find(change.path);
+        if (lines == excluded.end()) continue;
+        inPart++;
+        for (const auto& line : *lines) (line.removed ? sum.deletions : sum.additions)--;
+    }
+    return {describe(project, count, inPart), std::max(0, sum.additions), std::max(0, sum.deletions)};
+}
+
+QString commitKeys() { return shownKeys("⌘↩"); }
+
+QString commitHelp(const Project& project) {
+    const QString help = amends(project) ? say("Replace the last commit (%1)", "替换上一次提交 (%1)")
+        : project.isStaging() ? say("Commit what is staged (%1)", "提交暂存区里的内容 (%1)") : say("Commit the ticked files (%1)", "提交勾选的文件 (%1)");
+    return fill(help, commitKeys());
+}
+
+// These two stand by themselves: the first counts thousands of changes and must not do so at every key that is typed.
+
+struct NextCommit : Component {
+    std::shared_ptr<Project> project;
+
+    View body() {
+        const auto next = summary(*project);
+        return HStack({
+            Text(next.text).font(pt(11)).color(chrome().textTertiary).lines(1),
+            Spacer(4),
+            StatBadge(next.additions, next.deletions, 11).rigid(),
+        }).limits({.minHeight = len(15)});         // the same with nothing to count
+    }
+};
+
+struct CommitButton : Component {
+    std::shared_ptr<Project> project;
+    Action action;
+
+    View body();
+};
+
+View CommitButton::body() {
+    auto& c = chrome();
+    const bool isMerge = project->status->operation == RepoOperation::merge;
+    const QString title = isMerge ? say("Commit Merge", "提交合并") : amends(*project) ? say("Amend Commit", "修改提交") : say("Commit", "提交");
+    auto problem = operationInTheWay(*project);
+    if (!problem) problem = nothingToCommit(*project);
+    if (!problem) problem = missingMessage(*project);
+    const bool canCommit = !problem && !project->isCommitting;
+    View face = HStack({.spacing = 6}, {
+        project->isCommitting ? View(Spinner{.size = 12, .color = c.onAccent}) : nothing,
+        Text(title).font(pt(12), Semibold),
+        Text(commitKeys().replace(shownKeys("↩"), "↩")).font(pt(10), Medium, Design::Rounded).opacity(0.65),
+    }).lines(1).color(c.onAccent).padding(11, 0).frame({.height = len(24)}).rigid().background(faded(c.accent, canCommit ? 1 : 0.38), 6);
+    return PlainButton{.label = face, .name = title, .isEnabled = canCommit, .action = action}
+        .toolTip(problem.value_or(commitHelp(*project)));
+}
+
+}  // namespace
+
+// ---------------------------------------------------------------------------------------------------- Place and size
+
+double CommitPanel::mostHeight() const { return std::max(std::min(columnHeight - 220, 640.0), leastHeight); }
+double CommitPanel::mostWidth() const { return std::max(rowWidth - 300, leastWidth); }
+double CommitPanel::width() const { return std::min(std::max(store->settings.commitBoxWidth.get(), leastWidth), mostWidth()); }
+
+View CommitPanel::body() {
+    if (across) {
+        return HStack({.spacing = 0}, {
+            DividerGrip{.axis = ResizeAxis::columns, .color = chrome().border, .onDrag = [this](std::optional<double> moved) { dragWidth(moved); }},
+            composer().frame({.width = width()}),
+        });
+    }
+    auto& stored = store->settings.commitBoxHeight;
+    const Binding<double> height([this, &stored] { return std::min(mostHeight(), stored.get()); }, [&stored](double next) { stored.set(next); });
+    return VStack({.spacing = 0, .align = Align::Left}, {
+        HorizontalResizeHandle{.height = height, .range = {leastHeight, mostHeight()}, .onEnd = [this] { store->settings.save(); }},
+        composer(),
+    });
+}
+
+void CommitPanel::dragWidth(std::optional<double> moved) {
+    if (!moved) {
+        if (widthStart.peek()) store->settings.save();
+        widthStart = std::nullopt;
+        return;
+    }
+    if (!widthStart.peek()) widthStart = width();
+    store->settings.commitBoxWidth.set(std::round(std::min(std::max(*widthStart.peek() - *moved, leastWidth), mostWidth())));
+}
+
+// ---------------------------------------------------------------------------------------------------- Contents
+
+View CommitPanel::composer() {
+    return VStack({.spacing = 7, .align = Align::Left}, {View(NextCommit{.project = project}), warning(), messageBox()}).padding({.left = 10, .top = 7, .right = 10, .bottom = 10});
+}
+
+View CommitPanel::warning() const {
+    if (!amends(*project) || project->amendPushedTo->isEmpty()) return nothing;
+    const QString text = fill(say("%1 is already on %2 · it can then only be pushed by force", "%1 已推送到 %2 · 修改后只能强制推送"),
+                              project->status->headOID.value_or(QString()).left(7), project->amendPushedTo->first());
+    return HStack({.spacing = 5}, {Symbol("exclamationmark.triangle.fill", pt(11)), Text(text).font(pt(11)).lines(2)}).color(chrome().warning);
+}
+
+View CommitPanel::messageBox() {
+    auto& c = chrome();
+    const CommitMessageEditor editor{
+        .text = project->commitMessage,
+        .placeholder = say("Commit message", "提交说明"),
+        .focusToken = store->commitFocusToken,
+        .requestedAt = store->commitFocusRequestedAt,
+        .onSubmit = [this] { store->commit(); },
+        .onCancel = [this] { store->focusList(); },
+        .onFocusChange = [this](bool has) { editing = has; },
+    };
+    View box = VStack({.spacing = 0}, {
+        View(editor).expand().padding({.left = 4, .top = 5, .right = 4}),
+        buttons().padding({.left = 6, .top = 4, .right = 6, .bottom = 6}),
+    }).background(c.chip, 8).border(editing ? faded(c.accent, 0.7) : QColor(Qt::transparent), 1.5, 8).onClick([this] { store->revealChanges(); });
+    return across ? box.expand() : box.frame({.height = std::min(mostHeight(), store->settings.commitBoxHeight.get())}).expandWidth();
+}
+
+View CommitPanel::buttons() const {
+    return HStack({amendSwitch(), undoButton(), Spacer(4), View(CommitButton{.project = project, .action = [this] { store->commit(); }})});
+}
+
+View CommitPanel::amendSwitch() const {
+    const auto& status = *project->status;
+    if (status.operation || (status.isInitial && !project->amend)) return nothing;
+    return CheckBox{
+        .title = say("Amend", "修改上次提交"),
+        .isOn = project->amend,
+        .size = 11.5,
+        .color = chrome().textSecondary,
+        .action = [this] { store->setAmend(!project->amend.peek(), project.get()); },
+    }.rigid().padding({.left = 4}).toolTip(say("Replace the last commit with this one: its changes plus the ticked files, with this message",
+                                               "用这次提交替换上一次提交：保留它的改动，加上勾选的文件，并使用这里的提交说明"));
+}
+
+View CommitPanel::undoButton() const {
+    const auto& last = *project->lastCommit;
+    if (!last) return nothing;
+    const QString title = fill(say("Undo %1", "撤销 %1"), last->hash.left(7));
+    const QString help = last->amended ? say("Undo the amend; the replaced commit comes back", "撤销这次修改，被替换的提交会恢复")
+                                       : say("Undo the commit just made; its changes come back to the list", "撤销刚才的提交，改动会回到列表里");
+    const View symbol = Symbol("arrow.uturn.backward", pt(9.5), Semibold);
+    const auto button = [&](const View& face, const QString& tip) {
+        View label = face.color(chrome().textSecondary).padding(6, 0).frame({.height = len(24)}).rigid();
+        return PlainButton{.label = label, .name = title, .action = [this] { store->undoLastCommit(); }}.toolTip(tip);
+    };
+    return FirstThatFits(Qt::Horizontal, {
+        button(HStack({.spacing = 4}, {symbol, Text(title).font(pt(11.5)).lines(1)}), help),
+        button(symbol, title + " · " + help),
+    });
+}
+
+}  // namespace qorv

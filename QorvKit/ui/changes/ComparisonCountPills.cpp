@@ -1,0 +1,31 @@
+#include "ui/changes/ComparisonCountPills.h"
+
+#include "platform/language.h"
+#include "themes/ChromeColors.h"
+#include "ui/changes/BannerTexts.h"
+#include "ui/controls/PlainButton.h"
+
+namespace qorv {
+
+using namespace view;
+
+// Where there is too little room, the longer one is shortened first.
+View ComparisonCountPills::body() {
+    const bool newerIsShort = onlyOnText(true, counts.newer, sides.newer).size() <= onlyOnText(false, counts.older, sides.older).size();
+    return HStack({.spacing = 6}, {pill(true).priority(newerIsShort), pill(false).priority(!newerIsShort)});
+}
+
+View ComparisonCountPills::pill(bool newer) const {
+    auto& c = chrome();
+    const int count = newer ? counts.newer : counts.older;
+    const QString side = newer ? sides.newer : sides.older, other = newer ? sides.older : sides.newer;
+    const bool isPicked = picked == newer;
+    const QString help = fill(say("%1 commits on %2 that %3 does not have · show them in the Log",
+                                  "%2 上有、%3 上没有的 %1 个提交 · 在提交历史里查看"), count, side, other);
+    View face = Text(onlyOnText(newer, count, side)).font(pt(11), Semibold).lines(1).elide(Qt::ElideMiddle)
+        .color(isPicked ? c.onAccent : count > 0 ? c.accent : c.textTertiary)
+        .padding(7, 0).frame({.height = len(20)}).background(isPicked ? c.accent : faded(c.window, 0.7), Shape::Capsule);
+    return PlainButton{.label = face, .shape = Shape::Capsule, .action = [this, newer] { onPick(newer); }}.toolTip(help);
+}
+
+}  // namespace qorv

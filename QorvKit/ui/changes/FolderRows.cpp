@@ -1,0 +1,50 @@
+#include "ui/changes/FolderRows.h"
+
+#include "platform/language.h"
+
+namespace qorv {
+
+void FolderRows::toggle(const ChangeRow& row) const {
+    if (row.file()) return;
+    (*project.*closed).modify([&](auto& ids) {
+        if (!ids.remove(row.id)) ids.insert(row.id);
+    });
+}
+
+Menu FolderRows::items(const ChangeRow& row) const {
+    return {
+        {.title = row.isExpanded ? say("Collapse", "折叠") : say("Expand", "展开"), .run = [*this, row] { toggle(row); }},
+        {.title = say("Expand All", "全部展开"), .run = [*this] { (*project.*closed).set({}); }},
+    };
+}
+
+// The nearest row above that stands further out.
+static const ChangeRow* rowAround(const ChangeRow& row, const QList<ChangeRow>& rows) {
+    auto place = std::ranges::find(rows, row.id, &ChangeRow::id);
+    while (place != rows.begin()) {
+        if ((--place)->depth < row.depth) return &*place;
+    }
+    return nullptr;
+}
+
+bool FolderRows::handleKey(const InputEvent& event, const ChangeRow* current, const QList<ChangeRow>& rows) const {
+    const bool isFolder = current && !current->file();
+    switch (event.key) {
+        case Key::Return:
+            if (isFolder) toggle(*current);
+            return isFolder;
+        case Key::Left:
+            if (isFolder && current->isExpanded) {
+                toggle(*current);
+            } else if (auto* around = current ? rowAround(*current, rows) : nullptr) {
+                (*project.*selection).set(around->id);
+            }
+            return true;
+        case Key::Right:
+            if (isFolder && !current->isExpanded) toggle(*current);
+            return true;
+        default: return false;
+    }
+}
+
+}  // namespace qorv

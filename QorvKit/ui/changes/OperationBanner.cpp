@@ -1,0 +1,45 @@
+#include "ui/changes/OperationBanner.h"
+
+#include "platform/language.h"
+#include "store/AppStore.h"
+#include "themes/ChromeColors.h"
+#include "ui/changes/BannerTexts.h"
+#include "ui/controls/BannerButton.h"
+#include "ui/controls/BannerCard.h"
+
+namespace qorv {
+
+using namespace view;
+
+View OperationBanner::body() {
+    auto& c = chrome();
+    const int conflicts = project->status->conflictCount();
+    const QColor color = conflicts > 0 ? c.warning : c.added;
+    View texts = VStack({.spacing = 2, .align = Align::Left}, {
+        Text(progressTitle(operation)).font(pt(11.5), Semibold).color(c.textPrimary),
+        Text(conflictStatusText(conflicts, operation != RepoOperation::merge)).font(pt(10.5)).color(c.textSecondary).lines(2),
+    });
+    return bannerCard(HStack({
+        Symbol(conflicts > 0 ? "exclamationmark.triangle.fill" : "checkmark.circle.fill", pt(12), Semibold).color(color),
+        texts,
+        Spacer(4),
+        buttons(conflicts > 0),
+    }), faded(color, 0.13));
+}
+
+// A merge ends with a commit.
+View OperationBanner::buttons(bool hasConflicts) const {
+    auto button = [this](const char* command, const QString& title, bool prominent, bool isPossible) {
+        return BannerButton{.title = title,
+                            .prominent = prominent,
+                            .isEnabled = isPossible && !project->activity,
+                            .action = buildCommand(command, *store)->action};
+    };
+    View proceed = button("git.continue", say("Continue", "继续"), true, !hasConflicts).opacity(hasConflicts ? 0.45 : 1);
+    return Group({
+        operation == RepoOperation::merge ? nothing : proceed,
+        button("git.abort", say("Abort", "中止"), false, true),
+    });
+}
+
+}  // namespace qorv

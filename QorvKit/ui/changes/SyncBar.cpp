@@ -1,0 +1,41 @@
+#include "ui/changes/SyncBar.h"
+
+#include "platform/language.h"
+#include "store/AppStore.h"
+#include "themes/ChromeColors.h"
+#include "ui/controls/BannerButton.h"
+#include "ui/controls/BannerCard.h"
+
+namespace qorv {
+
+using namespace view;
+
+View SyncBar::body() {
+    auto& c = chrome();
+    const auto& status = *project->status;
+    const QString upstream = status.upstream.value_or(QString());
+    auto count = [&](const char* arrow, int commits, const QString& pattern) {
+        return commits > 0 ? Text(QString::fromUtf8(arrow) + fill(pattern, commits)).font(pt(11.5), Semibold).color(c.textPrimary).rigid()
+                           : nothing;
+    };
+    auto button = [this](const char* command, const QString& title, bool prominent) {
+        return BannerButton{.title = title,
+                            .prominent = prominent,
+                            .isEnabled = !project->activity,
+                            .action = buildCommand(command, *store)->action};
+    };
+    View distance = HStack({
+        count("↑", status.ahead, say("%1 to push", "%1 待推送")),
+        count("↓", status.behind, say("%1 to pull", "%1 待拉取")),
+        Text(upstream).font(pt(11)).color(c.textTertiary).lines(1),
+    }).toolTip(fill(say("Compared with %1 as of the last fetch", "与 %1 比较，以上次获取为准"), upstream));
+    return bannerCard(HStack({
+        Symbol("arrow.triangle.branch", pt(11), Semibold).color(c.textTertiary),
+        distance.priority(1),
+        Spacer(4),
+        status.behind > 0 ? View(button("git.pull", say("Pull", "拉取"), status.ahead == 0)) : nothing,
+        status.ahead > 0 ? View(button("git.push", say("Push", "推送"), true)) : nothing,
+    }), c.chip, {.inside = 6});
+}
+
+}  // namespace qorv

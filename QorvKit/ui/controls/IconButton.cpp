@@ -1,0 +1,18 @@
+#include "ui/controls/IconButton.h"
+
+#include "themes/ChromeColors.h"
+#include "ui/controls/PlainButton.h"
+
+namespace qorv {
+
+using namespace view;
+
+View IconButton::body() {
+    auto& c = chrome();
+    QColor ink = !isEnabled ? faded(c.textTertiary, 0.6) : isActive ? c.accent : c.textSecondary;
+    QColor ground = isActive ? c.selection : isEnabled && hovering ? c.hover : QColor(Qt::transparent);
+    View face = Symbol(symbol, pt(size), Medium).color(ink).frame({len(26), len(24)}).background(ground, 6);
+    return PlainButton{.label = face, .name = help, .isEnabled = isEnabled, .action = action}.onHover(hovering).toolTip(help);
+}
+
+}  // namespace qorv

@@ -1,0 +1,240 @@
+#include "ui/controls/KeyboardList.h"
+
+#include "platform/drag.h"
+#include "platform/tasks.h"
+#include "themes/ChromeColors.h"
+#include "ui/controls/FileIcon.h"
+
+#include <QPixmap>
+
+namespace qorv {
+
+using namespace view;
+
+namespace {
+
+constexpr int page = 12;                           // rows, whatever the list's height
+constexpr double margin = 4;                       // above the first row and below the last
+
+// All between two rows, in either order; the second alone when the first is gone.
+QSet<QString> rangeOf(const QStringList& ids, const std::optional<QString>& from, const QString& to) {
+    qsizetype end = ids.indexOf(to), begin = from ? ids.indexOf(*from) : -1;
+    if (end < 0) return {};
+    if (begin < 0) begin = end;
+    auto first = ids.cbegin() + std::min(begin, end);
+    return {first, first + std::abs(end - begin) + 1};
+}
+
+// Stands by itself, so that a move of the selection does not build the list anew.
+struct SelectionFollower : Component {
+    Binding<std::optional<QString>> selection;
+    Action onMove;
+
+    View body() { return Gap(0).onChange(selection.get(), [this] { onMove(); }); }
+};
+
+}  // namespace
+
+View KeyboardRows::body() {
+    contents->clear();
+    KeyCatcher keys{
+        .focus = focus,
+        .focusToken = focusToken,
+        .name = name,
+        .onKey = [this](const InputEvent& event) { return handleKey(event); },
+        .onFocusChange = [this](bool has) { hasKeyboard = has; },
+        .onSelectAll = multiSelection ? Action([this] { selectAllRows(); }) : Action(),
+        .menuPlace = [this] { return menuPlace(); },
+    };
+    auto reveal = [this] {
+        auto row = current();
+        if (row) animate({.response = 0.22, .damping = 0.85}, [&] { scroller.reveal(*row, Scroller::Middle); });
+    };
+    return List({.count = count,
+                 .height = len(rowHeight),
+                 .id = [this](int index) { return Id(id(index)); },
+                 .row = [this](int index) { return row(index); },
+                 .margin = {.top = margin, .bottom = margin},
+                 .scroller = scroller,
+                 .onScroll = onScroll})
+        .dropTarget(dropTarget())
+        .background(keys, Align::TopLeft)
+        .background(SelectionFollower{.selection = selection, .onMove = [this] { selectionChanged(); }})
+        // The rows to scroll to may come with the same turn.
+        .onChange(revealToken, [this, reveal] { onMain(alive(reveal)); });
+}
+
+View KeyboardRows::row(int index) {
+    auto& c = chrome();
+    QString key = id(index);
+    bool isSelected = selection.get() == key || (multiSelection && multiSelection.get().contains(key));
+    QColor ground = !isSelected ? QColor(Qt::transparent) : hasKeyboard ? c.selection : c.hover;
+    View outline = Stroke(c.accent, 1.5, 6).background(faded(c.accent, 0.1), 6).padding(6, 0).clickThrough();
+
+    return contentOf(index, isSelected)
+        .frame({.height = len(rowHeight)}).expandWidth(Align::Left)
+        .background(Fill(ground, 6).padding(6, 0))
+        .overlay(*outlined == key ? outline : nothing)
+        .onClick([this, index](Click click) { clicked(index, click); })
+        .contextMenu([this, index] { return menu ? menu(index) : Menu(); })
+        .dragsOut([this, index] { return dragged(index); })
+        .onAppear([this, index] {
+            if (index == count - 1 && onLastRowAppear) onLastRowAppear();
+        })
+        .selected(isSelected).provide(&keyOwner);
+}
+
+View KeyboardRows::contentOf(int index, bool isSelected) {
+    constexpr int most = 400;                      // more than any window shows
+    if (contents->size() > most) std::erase_if(*contents, [&](auto& row) { return std::abs(row.first - index) > most / 4; });
+    auto& kept = (*contents)[index];
+    const bool isFocused = hasKeyboard;
+    if (!kept || kept->isSelected != isSelected || kept->isFocused != isFocused) {
+        const auto make = [this, index, isSelected, isFocused] { return content(index, isSelected, isFocused); };
+        kept.reset(new Content{isSelected, isFocused, make});
+    }
+    return kept->view.get();
+}
+
+// Looked for on both sides of where it was last: it seldom moves far, and there may be 50,000 rows.
+std::optional<int> KeyboardRows::current() const {
+    auto selected = selection.get();
+    const int from = std::min(*lastPlace, count - 1);
+    for (int step = 0; selected && step < count; step++) {
+        for (int row : {from - step, from + step}) {
+            if (row >= 0 && row < count && id(row) == *selected) return *lastPlace = row;
+        }
+    }
+    return {};
+}
+
+QStringList KeyboardRows::ids() const {
+    QStringList all;
+    all.reserve(count);
+    for (int i = 0; i < count; i++) all += id(i);
+    return all;
+}
+
+// ---------------------------------------------------------------------------------------------------- Keys
+
+bool KeyboardRows::handleKey(const InputEvent& event) {
+    auto from = current();
+    switch (event.key) {
+        case Key::Home: moveSelection(0, from, event.mods); return true;
+        case Key::End: moveSelection(count - 1, from, event.mods); return true;
+        case Key::Up: moveSelection(from.value_or(count) - 1, from, event.mods); return true;
+        case Key::Down: moveSelection(from.value_or(-1) + 1, from, event.mods); return true;
+        case Key::PageUp: moveSelection(from.value_or(count) - page, from, event.mods); return true;
+        case Key::PageDown: moveSelection(from.value_or(-1) + page, from, event.mods); return true;
+        default: return onKey(event, from);
+    }
+}
+
+void KeyboardRows::moveSelection(int to, std::optional<int> from, Mods mods) {
+    if (count == 0) return;
+    int target = std::clamp(to, 0, count - 1);
+    // Past rows that cannot be selected in the direction of the move, but from the ends back inside.
+    bool up = from && target < *from ? target > 0 : target > 0 && target == count - 1;
+    while (canSelect && !canSelect(target)) {
+        target += up ? -1 : 1;
+        if (target < 0 || target >= count) return;
+    }
+    if (multiSelection && mods & Mod::Shift) selectRange(id(target));
+    else selectOnly(id(target));
+}
+
+// ---------------------------------------------------------------------------------------------------- Selecting
+
+void KeyboardRows::clicked(int index, const Click& click) {
+    if (!focus.hasKeyboard()) focus.take();
+    if (canSelect && !canSelect(index)) {
+        if (onClick) onClick(index);
+        return;
+    }
+    if (multiSelection && click.mods & Mod::Command) return toggle(id(index));
+    if (multiSelection && click.mods & Mod::Shift) return selectRange(id(index));
+    selectOnly(id(index));
+    auto& told = click.count > 1 ? onDoubleClick : onClick;
+    if (told) told(index);
+}
+
+void KeyboardRows::selectOnly(const QString& row) {
+    multiSelection.set({row});
+    anchor = row;
+    selection.set(row);
+}
+
+void KeyboardRows::selectRange(const QString& to) {
+    multiSelection.set(rangeOf(ids(), *anchor ? *anchor : selection.get(), to));
+    selection.set(to);
+}
+
+void KeyboardRows::toggle(const QString& row) {
+    auto rows = multiSelection.get();
+    if (auto selected = selection.get()) rows.insert(*selected);
+    std::optional<QString> primary = row;
+    if (rows.remove(row)) {
+        primary = {};
+        for (int i = count - 1; i >= 0 && !primary; i--) {
+            if (rows.contains(id(i))) primary = id(i);
+        }
+    } else {
+        rows.insert(row);
+    }
+    multiSelection.set(rows);
+    anchor = row;
+    selection.set(primary);
+}
+
+void KeyboardRows::selectAllRows() {
+    auto all = ids();
+    multiSelection.set({all.cbegin(), all.cend()});
+}
+
+// Whoever changed it: the keys, a click, or the owner.
+void KeyboardRows::selectionChanged() {
+    auto selected = selection.get();
+    if (auto row = current()) scroller.reveal(*row);
+    if (!multiSelection || (selected && multiSelection.get().contains(*selected))) return;
+    multiSelection.set(selected ? QSet<QString>{*selected} : QSet<QString>());
+    anchor = selected;
+}
+
+// ---------------------------------------------------------------------------------------------------- Menus and drags
+
+// Below the current row, at its beginning.
+QPointF KeyboardRows::menuPlace() const {
+    double height = len(rowHeight);
+    return {len(20), margin + current().value_or(0) * height + height / 2 - scroller.offset()};
+}
+
+DragSource KeyboardRows::dragged(int index) const {
+    DragSource source{.paths = dragURLs ? dragURLs(index) : QStringList(), .list = name};
+    for (auto& path : source.paths.first(std::min<qsizetype>(5, source.paths.size()))) source.icons.push_back(fileIconImage(path, 32));
+    return source;
+}
+
+std::optional<int> KeyboardRows::receiver(const Drop& drop) const {
+    double y = drop.place.y() + scroller.offset() - margin;
+    int row = int(std::floor(y / len(rowHeight)));
+    bool ours = !name.isEmpty() && drop.list == name;
+    return dropOutline && ours && row >= 0 && row < count ? std::optional(row) : std::nullopt;
+}
+
+DropTarget KeyboardRows::dropTarget() {
+    return {
+        .over = [this](const Drop& drop) {
+            auto row = receiver(drop);
+            auto shown = row ? dropOutline(*row, drop.files) : std::nullopt;
+            outlined = shown;
+            return shown.has_value();
+        },
+        .perform = [this](const Drop& drop) {
+            auto row = receiver(drop);
+            if (row && dropOutline(*row, drop.files)) this->drop(*row, drop.files);
+        },
+        .left = [this] { outlined = std::nullopt; },
+    };
+}
+
+}  // namespace qorv

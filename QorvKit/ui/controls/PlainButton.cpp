@@ -1,0 +1,27 @@
+#include "ui/controls/PlainButton.h"
+
+#include "themes/ChromeColors.h"
+#include "view/focus.h"
+
+namespace qorv {
+
+using namespace view;
+
+View PlainButton::body() {
+    KeyCatcher keys{
+        .name = {},
+        .onKey = [this](const InputEvent& event) {
+            if ((event.key != Key::Space && event.key != Key::Return) || event.mods) return false;
+            if (!event.repeat) action();
+            return true;
+        },
+        .onFocusChange = [this](bool has) { hasKeyboard = has; },
+        .spoken = name,
+    };
+    View ring = Stroke(chrome().accent, 2, shape.kind == Shape::Rounded ? Shape(shape.radius + 2) : shape).padding(-2).clickThrough();
+    return label.onClick(action).label(name).disabled(!isEnabled)
+        .background(isEnabled && action && !owner ? View(keys) : nothing)
+        .overlay(hasKeyboard ? ring : nothing);
+}
+
+}  // namespace qorv

@@ -1,0 +1,164 @@
+#include "ui/frame/AllProjectsList.h"
+
+#include "platform/language.h"
+#include "platform/paths.h"
+#include "platform/text.h"
+#include "store/AppStore.h"
+#include "themes/ChromeColors.h"
+#include "ui/controls/ProjectAvatar.h"
+#include "ui/controls/SearchField.h"
+#include "ui/sidebar/ProjectCounts.h"
+
+namespace qorv {
+
+using namespace view;
+
+// A project, the folder of a group, or neither: the heading of the less used ones.
+struct AllProjectsList::Entry {
+    QString id;
+    Project* project = nullptr;
+    QString group = {};
+    QString title = {};
+    int depth = 0;
+    QList<Project*> members = {};                  // of the group, with those nested under them
+
+    bool isHeading() const { return !project && group.isEmpty(); }
+};
+
+// ---------------------------------------------------------------------------------------------------- Entries
+
+QList<AllProjectsList::Entry> AllProjectsList::entries() const {
+    const auto& all = *store->projects;
+    const QStringList& groups = store->projectGroups;
+
+    // A search shows what it finds wherever that stands, else the list is folded like the sidebar.
+    QString searched = trimBlanks(*query).toString();
+    auto lines = store->sidebarLines();
+    if (!searched.isEmpty()) {
+        QStringList keys;
+        for (const auto& project : all) keys += project->key;
+        lines = ProjectTree::sidebarLines(store->sidebarRows(store->projectIndices(searched)), keys, groups, {});
+    }
+
+    auto entry = [&](const ProjectTree::Line& line) -> Entry {
+        if (auto* group = std::get_if<ProjectTree::Group>(&line)) {
+            const QString& folder = groups[group->index];
+            return {.id = "group:" + folder, .group = folder, .title = shownPath(lastName(folder)),
+                    .members = store->withNestedProjects(group->members)};
+        }
+        auto& row = std::get<ProjectTree::Row>(line);
+        Project* project = all[row.index].get();
+        auto group = row.depth > 0 ? ProjectTree::deepestGroup(project->key, groups) : std::nullopt;
+        QString title = row.parent ? project->keySuffix(all[*row.parent]->key)
+                        : group    ? project->keySuffix(groups[*group])
+                                   : *project->name;
+        return {.id = project->id.toString(), .project = project, .title = shownPath(title), .depth = row.depth};
+    };
+    auto sections = store->splitSetAside(lines);
+    QList<Entry> entries;
+    for (const auto& line : sections.main) entries += entry(line);
+    if (!sections.aside.isEmpty()) entries += Entry{.id = "heading"};
+    for (const auto& line : sections.aside) entries += entry(line);
+    return entries;
+}
+
+void AllProjectsList::move(int step) {
+    auto all = entries();
+    all.removeIf([](const Entry& entry) { return entry.isHeading(); });
+    if (all.isEmpty()) return;
+    auto current = std::ranges::find(all, *picked, &Entry::id);
+    qsizetype next = current != all.end() ? current - all.begin() + step : step > 0 ? 0 : all.size() - 1;
+    picked = all[std::clamp<qsizetype>(next, 0, all.size() - 1)].id;
+    scroller.revealId(**picked);
+}
+
+void AllProjectsList::openPicked() {
+    auto all = entries();
+    auto found = std::ranges::find(all, *picked, &Entry::id);
+    if (found == all.end()) found = std::ranges::find_if_not(all, &Entry::isHeading);
+    if (found != all.end()) open(*found);
+}
+
+void AllProjectsList::open(const Entry& entry) {
+    entry.project ? store->select(*entry.project) : store->openGroup(entry.group);
+    close();
+}
+
+// ---------------------------------------------------------------------------------------------------- Look
+
+View AllProjectsList::body() {
+    auto& c = chrome();
+    auto shown = std::make_shared<const QList<Entry>>(entries());
+    SearchField field{
+        .text = query,
+        .placeholder = say("Search projects", "搜索项目"),
+        .font = qorv::font(pt(12.5)),
+        .onMove = [this](int step) { move(step); },
+        .onSubmit = [this] { openPicked(); },
+        .onCancel = close,
+    };
+    View search = HStack({.spacing = 6}, {
+        Symbol("magnifyingglass", pt(11), Medium).color(c.textTertiary),
+        field.frame({.height = len(18)}),
+    }).padding(9, 0).frame({.height = len(28)}).background(c.chip, 7).padding(8);
+
+    constexpr double gap = 2, margin = 6;
+    View list = List({
+        .count = int(shown->size()),
+        .id = [shown](int index) { return Id(shown->at(index).id); },
+        .row = [this, shown](int index) { return row(shown->at(index)); },
+        .margin = {margin, margin, margin, margin - gap},
+        .scroller = scroller,
+        .heightOf = [shown](int index) { return len(shown->at(index).isHeading() ? 24 : 38) + gap; },
+    });
+    View none = Text(say("No projects match", "没有匹配的项目")).font(pt(12)).color(c.textTertiary).expand();
+    double height = std::min(len(14) + len(40) * std::max(1.0, double(shown->size())) + len(46), len(480));
+    return VStack({.spacing = 0}, {search, Fill(c.hairline).frame({.height = 1}), shown->isEmpty() ? none : list})
+        .frame({len(320), height}).onChange(*query, [this] { picked = std::nullopt; });
+}
+
+View AllProjectsList::row(const Entry& entry) {
+    auto& c = chrome();
+    if (entry.isHeading()) {
+        return Text(say("Less Used", "不常用")).font(pt(11), Medium).color(c.textTertiary)
+            .padding({.left = 8, .top = 6, .right = 8, .bottom = 2}).expandWidth(Align::Left);
+    }
+    auto badge = [&](const char* symbol) {
+        return Symbol(symbol, pt(9.5), Medium).color(c.textSecondary)
+            .frame({len(20), len(20)}).background(c.chip, len(20) * 0.28);
+    };
+    Project* project = entry.project;
+    View picture = !project               ? badge("folder")
+                   : *project->worktreeOf ? badge("square.on.square")
+                                          : View(ProjectAvatar{.name = project->name, .icon = project->icon, .size = 20});
+    View detail = project ? HStack({.spacing = 3}, {
+        Symbol("arrow.triangle.branch", pt(8.5), Semibold),
+        Text(project->branchTitle()).lines(1).elide(Qt::ElideMiddle),
+        Text(aheadBehindText(project->status)).rigid(),
+    }) : Text(repositoriesText(entry.members)).lines(1);
+    int changes = changeCount(project ? QList{project} : entry.members);
+
+    auto activeGroup = store->activeGroup();
+    bool isCurrent = project ? *store->selectedProjectID == project->id && !activeGroup : activeGroup == entry.group;
+    QColor ground = isCurrent ? c.selection : *picked == entry.id ? c.hover : QColor(Qt::transparent);
+    return HStack({
+        picture,
+        VStack({.spacing = 1, .align = Align::Left}, {
+            Text(entry.title).font(pt(12.5), Medium).color(c.textPrimary).lines(1),
+            detail.font(pt(10.5)).color(c.textSecondary),
+        }),
+        Spacer(4),
+        changes == 0 ? nothing
+                     : Text(QString::number(changes)).font(pt(10.5), Semibold, Design::Rounded).color(c.textSecondary)
+                           .padding(6, 1.5).background(c.chip, Shape::Capsule).rigid(),
+    }).padding({.left = len(14) * entry.depth + 8, .right = 8}).frame({.height = len(38)}).background(ground, 7)
+        .onClick([this, entry] { open(entry); })
+        .onHover([this, id = entry.id](bool entered) {
+            // Rows that scroll below a resting pointer are not meant.
+            bool moved = currentEvent() && currentEvent()->type == InputEvent::MouseMove;
+            if (entered && moved) picked = id;
+        })
+        .selected(isCurrent).padding({.bottom = 2});
+}
+
+}  // namespace qorv

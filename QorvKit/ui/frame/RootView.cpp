@@ -1,0 +1,174 @@
+#include "ui/frame/RootView.h"
+
+#include "platform/language.h"
+#include "store/AppStore.h"
+#include "themes/ChromeColors.h"
+#include "ui/changes/ProjectPanel.h"
+#include "ui/controls/DividerGrip.h"
+#include "ui/frame/LayoutSwitches.h"
+#include "ui/frame/Notices.h"
+#include "ui/frame/ProjectTabBar.h"
+#include "ui/frame/Toast.h"
+#include "ui/frame/WelcomeView.h"
+#include "ui/popups/PopupLayer.h"
+#include "ui/sidebar/Sidebar.h"
+#include "ui/viewer/ViewerPanel.h"
+
+namespace qorv {
+
+using namespace view;
+using WindowLayout::Axis;
+using WindowLayout::Placement;
+using WindowLayout::Region;
+
+namespace {
+
+// A panel that has too little room keeps its head, and leaves its neighbours alone.
+View placed(const View& view, const QRectF& frame) {
+    const Extent size{std::max(0.0, frame.width()), std::max(0.0, frame.height())};
+    return view.frame(size, Align::TopLeft).clip().offset(frame.x(), frame.y());
+}
+
+// In place of a whole region: without its switches nobody would find back from a window that shows little else.
+View note(const QString& text, Region region, const AppStore& store) {
+    View switches = View(LayoutSwitches{}).padding({.right = 8}).frame({.height = *store.titlebarHeight});
+    return Text(text).font(pt(12.5)).color(chrome().textTertiary).textAlign(Align::Center).padding(16).expand().background(chrome().panel)
+        .overlay(store.isTopTrailingRegion(region) ? switches : nothing, Align::TopRight);
+}
+
+// The line between two regions, which changes the length that one of them has in the preferences.
+struct LayoutDivider : Component {
+    WindowLayout::Divider divider;
+    Provided<AppStore> store = {};
+    State<std::optional<double>> start = {};
+
+    View body();
+
+   private:
+    void drag(std::optional<double> moved);
+};
+
+View LayoutDivider::body() {
+    bool upright = divider.axis == Axis::row;
+    return DividerGrip{
+        .axis = upright ? ResizeAxis::columns : ResizeAxis::rows,
+        .color = upright ? chrome().border : chrome().hairline,
+        .onDrag = [this](std::optional<double> moved) { drag(moved); },
+    };
+}
+
+void LayoutDivider::drag(std::optional<double> moved) {
+    auto& settings = store->settings;
+    if (!moved) {
+        if (*start) settings.save();
+        start = std::nullopt;
+        return;
+    }
+    if (!*start) start = divider.length;
+    double length = std::min(divider.most, std::max(divider.least, **start + *moved * divider.sign));
+    settings.setSize(std::round(length), divider.key);
+}
+
+// By itself, so that the panels below are not built anew when it opens.
+struct ShownPopup : Component {
+    Provided<AppStore> store = {};
+
+    View body() {
+        return *store->popup ? Floating(PopupLayer{.popup = **store->popup}).transition(Transition::Fade) : nothing;
+    }
+};
+
+}  // namespace
+
+View RootView::body() {
+    auto& c = chrome();
+    View dropMark = Fill(faded(c.accent, 0.08), 12).overlay(Stroke(c.accent, 3, 12, {10, 6})).padding(10);
+    return ZStack(Align::Top, {
+        SizeReader([this](QSizeF size) { return regions(size); }),
+        ShownPopup{}.zOrder(10),
+        SizeReader([this](QSizeF size) { return toast(size); }).zOrder(20),
+        dropTargeted ? Floating(dropMark).clickThrough().zOrder(30) : nothing,
+    }).background(c.window).dropTarget(folderDrop());
+}
+
+Placement RootView::placement(QSizeF size) const {
+    auto& settings = store->settings;
+    double header = store->titlebarHeight;
+    double top = store->showsProjectTabs() ? header : 0;
+    return WindowLayout::frames(WindowLayout::tree(settings.layout), store->visibleRegions(), settings.layoutSizes(),
+                                QRectF(0, 0, size.width(), std::max(0.0, size.height() - top)), header + 1);
+}
+
+// In the middle of the viewer if there is room: the report of a commit would cover the button for the next one.
+View RootView::toast(QSizeF size) {
+    if (!*store->toast) return nothing;
+    auto viewer = WindowLayout::frame(Region::viewer, placement(size).frames);
+    if (!viewer || viewer->width() < 400) return Toast{}.expand();
+    return Toast{}.expand().padding({.left = viewer->left(), .right = size.width() - viewer->right()});
+}
+
+View RootView::regions(QSizeF size) {
+    double top = store->showsProjectTabs() ? *store->titlebarHeight : 0;
+    auto layout = placement(size);
+    auto sidebar = WindowLayout::frame(Region::sidebar, layout.frames);
+    View parts = ZStack(Align::TopLeft, {
+        sidebar ? placed(Sidebar{}, *sidebar) : nothing,
+        content(layout),
+        ForEach(layout.dividers, [&](const WindowLayout::Divider& divider) {
+            return placed(LayoutDivider{.divider = divider}, divider.line).id(divider.key);
+        }),
+    }).frame({layout.bounds.width(), layout.bounds.height()}, Align::TopLeft).clip().offset(0, top);
+    return ZStack(Align::TopLeft, {parts, top > 0 ? View(ProjectTabBar{}) : nothing});
+}
+
+// The panels of the selected project, or what stands in their way.
+View RootView::content(const Placement& layout) {
+    QRectF notice = WindowLayout::frame(Region::viewer, layout.frames).value_or(layout.bounds);
+    auto* project = store->selectedProject();
+    if (store->gitMissing) return placed(GitMissingView{}, notice);
+    if (!project) return placed(WelcomeView{}, notice);
+    if (project->needsAccess) return placed(AccessNeededView{.project = project->shared_from_this()}, notice);
+    return panels(layout);
+}
+
+View RootView::panels(const Placement& layout) {
+    auto list = WindowLayout::frame(Region::list, layout.frames), terminal = WindowLayout::frame(Region::terminal, layout.frames);
+    View listed = ProjectPanel{.project = store->selectedProject()->shared_from_this()};
+    if (store->activeGroup()) {
+        listed = note(say("The changes of a whole group will follow in a later version.", "整个分组的改动将在后续版本提供。"),
+                      Region::list, *store);
+    }
+    View terminals = note(say("Terminals will follow in a later version.", "终端将在后续版本提供。"), Region::terminal, *store);
+    return Group({
+        list ? placed(listed, *list) : nothing,
+        viewer(layout),
+        terminal ? placed(terminals, *terminal) : nothing,
+    });
+}
+
+// Stays where it is while its region is hidden, with its size: nothing has to be laid out again when it comes back.
+View RootView::viewer(const Placement& layout) {
+    auto shown = WindowLayout::frame(Region::viewer, layout.frames);
+    if (shown) *viewerFrame = *shown;
+    if (viewerFrame->isEmpty()) *viewerFrame = layout.bounds;
+    return placed(ViewerPanel{.project = store->selectedProject()->shared_from_this()}, *viewerFrame).hidden(!shown);
+}
+
+// Files that are dragged from a list of this window are no folders to add.
+DropTarget RootView::folderDrop() {
+    return {
+        .over = [this](const Drop& drop) {
+            bool accepts = drop.list.isEmpty() && !drop.files.isEmpty();
+            dropTargeted = accepts;
+            return accepts;
+        },
+        .perform = [this](const Drop& drop) {
+            QList<Location> places;
+            for (const auto& file : drop.files) places.append(Location::folder(file));
+            store->addFolders(places);
+        },
+        .left = [this] { dropTargeted = false; },
+    };
+}
+
+}  // namespace qorv

@@ -1,0 +1,37 @@
+#include "ui/log/CommitBranchesLine.h"
+
+#include "platform/language.h"
+#include "themes/ChromeColors.h"
+#include "ui/log/UnpushedMark.h"
+
+namespace qorv {
+
+using namespace view;
+
+static QString shownBranches(const std::optional<QStringList>& branches) {
+    constexpr qsizetype most = 6;
+    if (!branches) return say("Reading branches…", "正在读取分支…");
+    if (branches->isEmpty()) return say("On no branch", "不在任何分支上");
+    const QString names = branches->first(qMin(most, branches->size())).join(say(", ", "、"));
+    if (branches->size() <= most) return names;
+    return names + (usesChinese() ? fill(" 等 %1 个分支", branches->size()) : fill(" and %1 more", branches->size() - most));
+}
+
+static QString help(const std::optional<QStringList>& branches) {
+    constexpr qsizetype most = 40;
+    if (!branches || branches->isEmpty()) return say("The branches that hold this commit", "包含这个提交的分支");
+    QStringList lines = branches->first(qMin(most, branches->size()));
+    lines.prepend(say("Branches that hold this commit:", "包含这个提交的分支："));
+    if (branches->size() > most) lines.append("…");
+    return lines.join('\n');
+}
+
+View CommitBranchesLine(const std::optional<QStringList>& branches, bool unpushed) {
+    return HStack({.spacing = 5}, {
+        Symbol("arrow.triangle.branch", pt(9.5)),
+        Text(shownBranches(branches)).lines(2).expandWidth(Align::Left),
+        unpushed ? UnpushedMark() : nothing,
+    }).font(pt(11)).color(chrome().textTertiary).toolTip(help(branches));
+}
+
+}  // namespace qorv

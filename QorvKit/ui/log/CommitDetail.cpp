@@ -1,0 +1,173 @@
+#include "ui/log/CommitDetail.h"
+
+#include "git/Emoji.h"
+#include "model/ViewerModel.h"
+#include "platform/clipboard.h"
+#include "platform/dates.h"
+#include "platform/language.h"
+#include "platform/numbers.h"
+#include "store/AppStore.h"
+#include "themes/ChromeColors.h"
+#include "themes/CodeFont.h"
+#include "ui/changes/ChangeRowView.h"
+#include "ui/changes/FolderRows.h"
+#include "ui/controls/DividerGrip.h"
+#include "ui/controls/KeyboardList.h"
+#include "ui/controls/PlainButton.h"
+#include "ui/log/AuthorAvatar.h"
+#include "ui/log/CommitBranchesLine.h"
+#include "ui/log/CommitMessageView.h"
+#include "ui/log/DetailTabs.h"
+
+namespace qorv {
+
+using namespace view;
+using LogDetails = Settings::LogDetails;
+
+static double leastMessage() { return len(36); }
+static double tabsHeight() { return len(28); }
+
+double MessageRoom::files() const { return (rows < 2 ? 1 : 2) * len(24) + 8; }
+
+double MessageRoom::most() const { return std::max(leastMessage(), height - len(37) - files()); }
+
+double MessageRoom::shown(LogDetails details, std::optional<double> chosen) const {
+    if (details == LogDetails::message) return std::max(leastMessage(), height - len(58));
+    if (chosen) return std::min(most(), std::max(*chosen, leastMessage()));
+    return std::max({len(68), height * 0.5, height - len(37) - len(24) * std::max(rows, 1) - 8});
+}
+
+View CommitDetail::body() {
+    auto& settings = store->settings;
+    const LogDetails details = settings.logDetails;
+    const auto rows = ChangeTree::fileRows(project->commitFiles, "c", 0, settings.flatList, project->commitCollapsed);
+    const MessageRoom room{.height = std::max(height - tabsHeight(), 0.0), .rows = int(rows.size())};
+    const auto commit = project->selectedCommit();
+    DetailTabs tabs{.selection = details, .pick = [this](LogDetails picked) {
+        store->settings.logDetails.set(picked);
+        store->settings.save();
+    }};
+    return VStack({.spacing = 0}, {
+        View(tabs).frame({.height = tabsHeight()}),
+        commit && details != LogDetails::files ? message(*commit, room.shown(details, settings.logMessageHeight)) : nothing,
+        commit && details == LogDetails::all ? divider(room.most()) : nothing,
+        details == LogDetails::message ? Spacer() : files(rows).limits({.minHeight = room.files()}),
+    });
+}
+
+// ---------------------------------------------------------------------------------------------------- The message
+
+View CommitDetail::message(const Commit& commit, double room) {
+    const QString& whole = *project->commitBody;
+    CommitMessageView text{.text = replaceEmojiShortcodes(whole.isEmpty() ? commit.subject : whole),
+                           .room = room,
+                           .wholeHeight = wholeMessage,
+                           .shownHeight = shownMessage};
+    const bool isOne = project->selectedCommitIDs->size() < 2;
+    return VStack({.spacing = 4, .align = Align::Left}, {
+        header(commit),
+        View(text).id(commit.hash),
+        isOne ? CommitBranchesLine(project->commitBranches, project->unpushed->contains(commit.hash)) : nothing,
+    }).padding(14, 8).priority(1);
+}
+
+View CommitDetail::header(const Commit& commit) const {
+    const auto count = project->selectedCommitIDs->size();
+    const auto avatars = *store->settings.authorAvatars;
+    AuthorAvatar avatar{.name = commit.author,
+                        .email = commit.email,
+                        .github = avatars == Settings::AuthorAvatars::github && project->onGitHub,
+                        .size = 14};
+    const QString several = fill(say("%1 commits picked: what they changed together", "选中了 %1 个提交：合在一起的改动"), count);
+    const auto one = [&](const QString& date) {
+        return HStack({.spacing = 6}, {
+            avatars == Settings::AuthorAvatars::off ? nothing : View(avatar),
+            Text(commit.author),
+            Text(date).priority(1),
+            Spacer(4),
+            copyButton(commit.hash),
+        });
+    };
+    // Who it was matters more than the time of day.
+    View line = count < 2 ? FirstThatFits(Qt::Horizontal, {one(dateTime(commit.date)), one(dateOnly(commit.date))}) : Text(several);
+    return line.font(pt(11)).color(chrome().textTertiary).lines(1).expandWidth(Align::Left);
+}
+
+View CommitDetail::copyButton(const QString& hash) const {
+    const QString help = say("Copy full hash", "复制完整哈希");
+    View face = HStack({.spacing = 3}, {Text(hash.left(7)).font(codeTextFont(10.5)), Symbol("doc.on.doc", pt(9))}).rigid();
+    return PlainButton{.label = face, .name = help, .action = [this, hash] {
+        copyText(hash);
+        store->showToast(fill(say("Copied %1", "已复制 %1"), hash.left(7)));
+    }}.toolTip(help);
+}
+
+View CommitDetail::divider(double most) {
+    return DividerGrip{
+        .axis = ResizeAxis::rows,
+        .color = chrome().hairline,
+        .onDrag = [this, most](std::optional<double> down) { resizeMessage(down, most); },
+        .onDoubleClick = [this] {
+            store->settings.logMessageHeight.set({});
+            store->settings.save();
+        },
+    };
+}
+
+// Never higher than its own text, nor over the last files.
+void CommitDetail::resizeMessage(std::optional<double> down, double most) {
+    if (!down) {
+        if (*dragStart) store->settings.save();
+        dragStart = std::nullopt;
+        return;
+    }
+    if (!*dragStart) dragStart = shownMessage.peek();
+    const double highest = std::max(leastMessage(), std::min(most, wholeMessage.peek()));
+    const double wanted = rounded(std::clamp(**dragStart + *down, leastMessage(), highest));
+    if (std::abs(wanted - shownMessage.peek()) >= 1) store->settings.logMessageHeight.set(wanted);
+}
+
+// ---------------------------------------------------------------------------------------------------- The files
+
+View CommitDetail::files(const QList<ChangeRow>& rows) const {
+    const FolderRows folders{project, &Project::commitCollapsed, &Project::selectedCommitFileID};
+    const auto select = [this](const std::optional<QString>& id) {
+        project->selectedCommitFileID.set(id);
+        store->dropBrowsedFile(*project, false);
+    };
+    return KeyboardList<ChangeRow>{
+        .rows = rows,
+        .selection = {[this] { return project->selectedCommitFileID.get(); }, select},
+        .focusToken = store->logFilesFocusToken,
+        .name = "list",
+        .onKey = [this](const InputEvent& event, const ChangeRow* row) { return handleKey(event, row); },
+        .onDoubleClick = [this](const ChangeRow& row) { open(row); },
+        .menu = [this](const ChangeRow& row) {
+            const auto commit = project->selectedCommit();
+            return row.file() && commit ? store->commitFileMenu(*row.file(), *commit, *project) : Menu();
+        },
+        .content = [flat = *store->settings.flatList, folders](const ChangeRow& row, bool, bool) {
+            return View(ChangeRowView{.row = row, .showDirectory = flat, .onToggle = [folders, row] { folders.toggle(row); }});
+        },
+    };
+}
+
+void CommitDetail::open(const ChangeRow& row) const {
+    if (row.file()) return store->viewer->focus();
+    FolderRows{project, &Project::commitCollapsed, &Project::selectedCommitFileID}.toggle(row);
+}
+
+bool CommitDetail::handleKey(const InputEvent& event, const ChangeRow* current) const {
+    const bool isFolder = current && !current->file();
+    switch (event.key) {
+        case Key::Return: current ? open(*current) : store->viewer->focus(); return true;
+        case Key::Right:
+            if (isFolder && !current->isExpanded) open(*current);
+            return true;
+        case Key::Left: isFolder && current->isExpanded ? open(*current) : store->focusList(); return true;
+        case Key::Escape: store->focusList(); return true;
+        default: return false;
+    }
+}
+
+}  // namespace qorv

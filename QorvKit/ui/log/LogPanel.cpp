@@ -1,0 +1,222 @@
+#include "ui/log/LogPanel.h"
+
+#include "git/GitRef.h"
+#include "platform/language.h"
+#include "platform/numbers.h"
+#include "platform/quietly.h"
+#include "store/AppStore.h"
+#include "themes/ChromeColors.h"
+#include "ui/changes/ComparisonCommitsBar.h"
+#include "ui/changes/SyncBar.h"
+#include "ui/controls/DividerGrip.h"
+#include "ui/controls/EmptyListState.h"
+#include "ui/controls/FilterChip.h"
+#include "ui/controls/FilterField.h"
+#include "ui/controls/IconButton.h"
+#include "ui/controls/Spinner.h"
+#include "ui/log/CommitDetail.h"
+#include "ui/log/CommitList.h"
+#include "ui/log/LogMenus.h"
+
+namespace qorv {
+
+using namespace view;
+
+namespace {
+
+// Stands by itself, so that a move of the selection does not build the panel anew.
+struct DetailsFollower : Component {
+    std::shared_ptr<Project> project;
+    Provided<AppStore> store = {};
+
+    View body() {
+        const auto load = [this] { store->loadCommitDetails(*project); };
+        return Gap(0)
+            .onChange(project->selectedCommitID, load)
+            .onChange(project->selectedCommitIDs, [this, load](const QSet<QString>& old) {
+                if (old.size() > 1 || project->selectedCommitIDs.peek().size() > 1) load();
+            })
+            .onChange(project->isLoadingLog, [this] { store->showCommitFileSelection(*project); })
+            .onChange(project->selectedCommitFileID, [this] { store->showCommitFileSelection(*project); })
+            .onChange(project->logRevisions(), [this] { project->loadLogAuthors(); })
+            .onChange(project->status->headOID, [this] { project->loadLogAuthors(); });
+    }
+};
+
+}  // namespace
+
+View LogPanel::body() {
+    const auto& status = *project->status;
+    const bool isApart = !status.operation && status.upstream && (status.ahead > 0 || status.behind > 0);
+    const auto& range = *project->logRange;
+    return VStack({.spacing = 0}, {
+        isApart ? View(SyncBar{.project = project}) : nothing,
+        header(),
+        historyChip(),
+        range ? View(ComparisonCommitsBar{.range = *range, .project = project}) : nothing,
+        authorChip(),
+        refsChip(),
+        content(),
+    }).background(DetailsFollower{.project = project}).onAppear([this] { begin(); });
+}
+
+void LogPanel::begin() const {
+    project->loadLogAuthors();
+    if (project->commits.peek().isEmpty()) {
+        if (!project->isLoadingLog.peek()) project->loadLog(true);
+    } else if (project->commitFiles.peek().isEmpty()) {
+        store->loadCommitDetails(*project);
+    }
+}
+
+// ---------------------------------------------------------------------------------------------------- Search and filters
+
+View LogPanel::header() const {
+    const Binding<QString> query([this] { return project->logQuery.get(); }, [this](const QString& text) { project->searchLog(text); });
+    const bool hasAuthor = bool(project->logAuthor);
+    View buttons = HStack({.spacing = 4}, {
+        IconButton{
+            .symbol = hasAuthor ? "person.fill" : "person",
+            .help = say("Filter by author", "按作者筛选"),
+            .isActive = hasAuthor,
+            .action = [this] {
+                const auto pick = [project = project](const std::optional<LogAuthor>& author) { project->setLogAuthor(author); };
+                popUpMenuAtMouse(authorMenu(project->logAuthors.peek(), project->me.peek(), project->logAuthor.peek(), pick));
+            },
+        },
+        IconButton{
+            .symbol = "arrow.triangle.branch",
+            .help = say("Branches to show", "要显示的分支"),
+            .isActive = project->logAllBranches || !project->logRefs->isEmpty(),
+            .action = [this] { showBranchMenu(); },
+        },
+    });
+    return HStack({.spacing = 4}, {
+        FilterField{.text = query,
+                    .placeholder = say("Search message, author or hash", "搜索提交信息、作者或哈希"),
+                    .trailingPadding = 0},
+        buttons.padding({.top = 8, .right = 8, .bottom = 2}),
+    });
+}
+
+void LogPanel::showBranchMenu() const {
+    spawn(project, [project = project, place = MenuPlace()]() -> Task<> {
+        const auto refs = co_await qorv::background([&, repo = project->url] { return quietly([&] { return Git::refs(repo); }); });
+        place.popUp(branchFilterMenu(project, refs));
+    });
+}
+
+View LogPanel::historyChip() const {
+    const auto& history = *project->history;
+    if (!history) return nothing;
+    return FilterChip{
+        .symbol = history->lines ? "text.line.first.and.arrowtriangle.forward" : "clock.arrow.circlepath",
+        .text = fill(say("History of %1", "%1 的历史"), history->title()),
+        .help = history->rev == "HEAD" ? history->path : history->path + " @ " + history->rev.left(7),
+        .clearHelp = say("Back to the whole Log", "回到完整历史"),
+        .onClear = [this] { store->clearHistory(); },
+    };
+}
+
+View LogPanel::authorChip() const {
+    const auto& author = *project->logAuthor;
+    if (!author) return nothing;
+    const auto& me = *project->me;
+    return FilterChip{
+        .symbol = "person",
+        .text = me && me->isSame(*author) ? say("Author: me", "作者：我") : fill(say("Author: %1", "作者：%1"), shownName(*author)),
+        .help = author->email.isEmpty() ? author->name : author->name + " <" + author->email + '>',
+        .clearHelp = say("All authors", "所有作者"),
+        .onClear = [this] { project->setLogAuthor({}); },
+    };
+}
+
+View LogPanel::refsChip() const {
+    const auto title = project->logRefsTitle();
+    if (!title) return nothing;
+    QStringList names;
+    for (const QString& ref : *project->logRefs) names.append(shortRefName(ref));
+    return FilterChip{
+        .symbol = "arrow.triangle.branch",
+        .text = *title,
+        .help = names.join('\n'),
+        .clearHelp = say("Back to the current branch", "回到当前分支"),
+        .onClear = [this] { project->showCurrentBranch(); },
+    };
+}
+
+// ---------------------------------------------------------------------------------------------------- Commits and details
+
+View LogPanel::content() {
+    if (project->commits->isEmpty()) return project->isLoadingLog ? Busy{.isBusy = true}.expand() : emptyState();
+    return SizeReader([this](QSizeF size) {
+        return store->settings.layout == WindowLayout::Preset::listTop ? detailsBeside(size) : detailsBelow(size);
+    });
+}
+
+View LogPanel::emptyState() const {
+    if (const auto& error = *project->errorMessage) return UnreadableState(*error);
+    const QString noMatch = project->logQuery->isEmpty() ? QString() : say("Nothing matches the search.", "没有符合搜索条件的提交。");
+    if (const auto& history = *project->history) {
+        return EmptyListState("clock", history->lines ? say("No commits changed these lines", "没有提交改动过这些行")
+                                                      : say("No commits changed this file", "没有提交改动过这个文件"), noMatch);
+    }
+    if (const auto& range = *project->logRange) {
+        const QString all = fill(say("Every commit on %1 is on %2 too.", "%1 上的提交，%2 上都有。"), range->includeTitle, range->excludeTitle);
+        return EmptyListState("checkmark.circle", fill(say("No commits only on %1", "没有只在 %1 上的提交"), range->includeTitle),
+                              noMatch.isEmpty() ? all : noMatch);
+    }
+    return EmptyListState("clock", say("No commits", "没有提交"), noMatch);
+}
+
+View LogPanel::detailsBelow(QSizeF size) {
+    constexpr double least = 120, usual = 260;
+    const double row = len(44);
+    const double most = std::max(least, std::floor(size.height() - 1 - 2.5 * row));      // two rows and a half stay
+    auto& chosen = store->settings.logDetailsHeight;
+    const double wanted = std::min(most, std::max((*chosen).value_or(usual), least));
+    const double height = std::max(0.0, std::min(size.height() - 1 - row, wanted));
+    HorizontalResizeHandle handle{
+        .height = {[height] { return height; }, [this](double height) { store->settings.logDetailsHeight.set(height); }},
+        .range = {least, most},
+        .onEnd = [this] { store->settings.save(); },
+        .onDoubleClick = [this] {
+            store->settings.logDetailsHeight.set({});
+            store->settings.save();
+        },
+    };
+    return VStack({.spacing = 0}, {
+        View(CommitList{.project = project}).expand(),
+        handle,
+        View(CommitDetail{.project = project, .height = height}).frame({.height = height}),
+    });
+}
+
+static constexpr double leastDetailsWidth = 300;
+
+View LogPanel::detailsBeside(QSizeF size) {
+    const double most = std::max(size.width() - 320, leastDetailsWidth);
+    const double width = std::min(std::max(*store->settings.logDetailsWidth, leastDetailsWidth), most);
+    DividerGrip grip{
+        .axis = ResizeAxis::columns,
+        .color = chrome().border,
+        .onDrag = [=, this](std::optional<double> right) { resizeDetails(right, width, most); },
+    };
+    return HStack({.spacing = 0}, {
+        View(CommitList{.project = project}).expand(),
+        grip,
+        View(CommitDetail{.project = project, .height = size.height()}).frame({.width = width}),
+    });
+}
+
+void LogPanel::resizeDetails(std::optional<double> right, double shown, double most) {
+    if (!right) {
+        if (*detailsWidthStart) store->settings.save();
+        detailsWidthStart = std::nullopt;
+        return;
+    }
+    if (!*detailsWidthStart) detailsWidthStart = shown;
+    store->settings.logDetailsWidth.set(rounded(std::min(std::max(**detailsWidthStart - *right, leastDetailsWidth), most)));
+}
+
+}  // namespace qorv

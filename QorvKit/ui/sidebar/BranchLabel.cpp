@@ -1,0 +1,56 @@
+#include "ui/sidebar/BranchLabel.h"
+
+#include "platform/language.h"
+#include "store/AppStore.h"
+#include "store/CommandsToCome.h"
+#include "themes/ChromeColors.h"
+#include "ui/controls/PlainButton.h"
+#include "ui/controls/Spinner.h"
+#include "ui/sidebar/ProjectCounts.h"
+
+namespace qorv {
+
+using namespace view;
+
+namespace {
+
+constexpr bool hasGraph = !isToCome("git.graph");
+
+constexpr auto toggleGraph = [](auto& store, auto& project) {
+    if constexpr (hasGraph) {
+        QRectF label = store.branchLabelFrames.value(project.id);
+        store.toggleGitGraph(project, QPointF(label.left(), label.bottom() + 4));
+    }
+};
+
+}  // namespace
+
+View BranchLabel::body() {
+    auto& c = chrome();
+    const auto& status = *project->status;
+    bool isOpen = *store->popup == Popup::gitGraph && *store->selectedProjectID == project->id;
+    bool stands = hasGraph && (hovering || isOpen);
+    QString distance = aheadBehindText(status);
+    View progress = *project->activity   ? Spinner{.size = 10}.toolTip(**project->activity)
+                    : distance.isEmpty() ? nothing
+                                         : Text(distance).font(pt(10.5), Medium).rigid();
+    View label = HStack({.spacing = 3}, {
+        Symbol("arrow.triangle.branch", pt(9), Semibold),
+        Text(project->branchTitle()).font(pt(11)).elide(Qt::ElideMiddle),
+        progress,
+        status.operation ? Text(progressTitle(*status.operation)).font(pt(10.5), Medium).color(tones::orange.in(darkAppearance())).rigid()
+                         : nothing,
+        hasGraph ? Symbol("chevron.down", pt(7), Bold).opacity(stands ? 1 : 0) : nothing,
+    }).lines(1).color(stands ? c.textPrimary : c.textSecondary)
+        .padding(4, 1.5).background(stands ? faded(c.textPrimary, 0.1) : QColor(Qt::transparent), 4);
+
+    QString help = store->titleWithShortcut(say("Branches and commit graph", "分支与提交树"), "git.graph");
+    if (!hasGraph) help.clear();
+    if (status.upstream) help.prepend(say("Tracking ", "跟踪 ") + *status.upstream + (hasGraph ? "\n" : ""));
+    auto open = [this] { toggleGraph(*store, *project); };
+    return (hasGraph ? View(PlainButton{.label = label, .shape = 4, .action = open}) : label)
+        .padding(-4, 0).onHover(hovering).toolTip(help)
+        .onFrame([this](QRectF frame) { store->branchLabelFrames.insert(project->id, frame); });
+}
+
+}  // namespace qorv

@@ -1,0 +1,246 @@
+#include "ui/sidebar/FileTree.h"
+
+#include "model/ViewerModel.h"
+#include "platform/edition.h"
+#include "platform/keys.h"
+#include "platform/language.h"
+#include "platform/paths.h"
+#include "store/AppStore.h"
+#include "store/EditorLauncher.h"
+#include "store/TerminalManager.h"
+#include "ui/controls/KeyboardList.h"
+#include "ui/sidebar/TreePathBar.h"
+#include "ui/sidebar/TreeRowActions.h"
+#include "ui/sidebar/TreeRowView.h"
+
+namespace qorv {
+
+using namespace view;
+
+constexpr double rowHeight = 22;
+
+// The line that marks the folder of the selected row, in all rows inside it.
+struct FileTree::Guide {
+    int level;
+    QString folder;
+
+    std::optional<int> in(const TreeRow& row) const {
+        return level < row.depth && isInside(row.path, folder) ? std::optional(level) : std::nullopt;
+    }
+};
+
+std::optional<FileTree::Guide> FileTree::guide() const {
+    const auto& selected = *project->treeSelectedID;
+    if (isFiltering || !selected) return {};
+    auto row = std::ranges::find(rows, *selected, &TreeRow::id);
+    if (row == rows.end() || row->depth == 0) return {};
+    return Guide{row->depth - 1, row->path.chopped(row->name.size() + 1)};
+}
+
+View FileTree::body() {
+    const auto& request = *store->viewer->request;
+    const QString opened = request && request->root == project->url ? "f:" + request->path : QString();
+    auto content = [this, opened, guide = guide(), indent = treeIndent(rows, store->settings.sidebarWidth)](const TreeRow& row) {
+        return TreeRowView{
+            .row = row,
+            .indent = indent,
+            .isFiltering = isFiltering,
+            .guideLevel = guide ? guide->in(row) : std::nullopt,
+            .isFlashing = *project->treeFlashID == row.id,
+            .isOpened = row.id == opened,
+        };
+    };
+    Binding<std::optional<QString>> selection([this] { return *project->treeSelectedID; }, [this](const std::optional<QString>& id) {
+        project->treeSelectedID.set(id);
+        store->showTreeSelection(*project);
+    });
+    KeyboardList<TreeRow> list{
+        .rows = rows,
+        .selection = selection,
+        .focusToken = store->treeFocusToken,
+        .name = "tree",
+        .rowHeight = rowHeight,
+        .onKey = [this](const InputEvent& event, const TreeRow* row) { return handleKey(event, row); },
+        .onClick = [this](const TreeRow& row) {
+            if (row.isDirectory) toggle(row);
+        },
+        .onDoubleClick = [this](const TreeRow& row) {
+            if (!row.isDirectory) open(row);
+        },
+        .revealToken = project->treeRevealToken,
+        .onScroll = [this](double offset) { top = std::max(0, int((offset - 4) / len(rowHeight))); },
+        .menu = [this](const TreeRow& row) { return menu(row); },
+        .dragURLs = [this](const TreeRow& row) {
+            return project->url.isRemote() ? QStringList() : QStringList{join(project->url.path(), row.path)};
+        },
+        .drop = dropping(),
+        .content = [content](const TreeRow& row, bool, bool) -> View { return content(row); },
+    };
+    TreePathBar path{
+        .rows = rows,
+        .top = top,
+        .rootName = project->name,
+        .onSelect = [this](const TreeRow& folder) {
+            project->treeSelectedID.set(folder.id);
+            project->treeRevealToken.set(project->treeRevealToken.peek() + 1);
+        },
+    };
+    return VStack({.spacing = 0}, {isFiltering || rows.isEmpty() ? nothing : View(path), list});
+}
+
+// Files are moved into the folder that they are dropped on, or on a file of.
+ListDrop<TreeRow> FileTree::dropping() {
+    return {
+        .outline = [this](const TreeRow& row, const QStringList& files) -> std::optional<QString> {
+            if (!moveOnto(row, files, *project)) return {};
+            const QString folder = row.isDirectory ? row.path : parentPath(row.path);
+            return folder.isEmpty() ? folder : "d:" + folder;
+        },
+        .perform = [this](const TreeRow& row, const QStringList& files) {
+            if (auto move = moveOnto(row, files, *project)) store->rename(move->from, move->to, move->isDirectory, *project);
+        },
+    };
+}
+
+// ---------------------------------------------------------------------------------------------------- Keys
+
+bool FileTree::handleKey(const InputEvent& event, const TreeRow* current) {
+    const bool renames = event.key == Key::F2 || (event.key == Key::F6 && event.mods & Mod::Shift);
+    const bool deletes = event.key == Key::Delete || (event.key == Key::Backspace && event.mods & Mod::Command);
+    if (renames || deletes) {
+        if (current && isOnDisk(*current)) renames ? rename(*current) : remove(*current);
+        return true;
+    }
+    switch (event.key) {
+        case Key::Return:
+            if (current) current->isDirectory ? toggle(*current) : open(*current);
+            return true;
+        case Key::Left:
+            if (current && !isFiltering) stepOut(*current);
+            return true;
+        case Key::Right:
+            if (current && !isFiltering) stepIn(*current);
+            return true;
+        default: return editFilter(event);
+    }
+}
+
+void FileTree::stepOut(const TreeRow& row) {
+    if (row.isExpanded) return toggle(row);
+    const auto around = ancestorRows(int(&row - rows.constData()), rows);
+    if (!around.isEmpty()) project->treeSelectedID.set(around.last().id);
+}
+
+void FileTree::stepIn(const TreeRow& row) {
+    if (!row.isDirectory) return;
+    if (!row.isExpanded) return toggle(row);
+    const auto next = &row - rows.constData() + 1;
+    if (next < rows.size()) project->treeSelectedID.set(rows[next].id);
+}
+
+bool typesPath(const QString& text) {
+    return !text.isEmpty() && std::ranges::all_of(text.toUcs4(), [](char32_t c) {
+        return QChar::isLetterOrNumber(c) || QChar::isMark(c) || c == '.' || c == '_' || c == '-' || c == '/';
+    });
+}
+
+// Typing in the tree filters it.
+bool FileTree::editFilter(const InputEvent& event) {
+    if (event.mods & (Mod::Command | Mod::Option | Mod::Control)) return false;
+    QString filter = project->treeFilter.peek();
+    if (event.key == Key::Backspace || event.key == Key::Escape) {
+        if (filter.isEmpty()) return false;
+        filter.truncate(event.key == Key::Escape ? 0 : characterStart(filter, filter.size() - 1));
+    } else if (typesPath(event.text)) {
+        filter += event.text;
+    } else {
+        return false;
+    }
+    project->treeFilter.set(filter);
+    return true;
+}
+
+// ---------------------------------------------------------------------------------------------------- What rows do
+
+void FileTree::toggle(const TreeRow& row) {
+    project->treeExpanded.modify([&](auto& folders) {
+        if (!folders.remove(row.path)) folders.insert(row.path);
+    });
+}
+
+void FileTree::open(const TreeRow& row) {
+    project->treeSelectedID.set(row.id);
+    store->showTreeSelection(*project);
+    if (EditorLauncher::openWithTreeApp(*store, project->url.child(row.path))) return;
+    buildCommand("nav.showDiff", *store)->action();
+}
+
+void FileTree::rename(const TreeRow& row) { store->askRename(row.path, row.isDirectory, *project); }
+void FileTree::remove(const TreeRow& row) { store->confirmDelete(row.path, row.isDirectory, *project); }
+
+// ---------------------------------------------------------------------------------------------------- The menu of a row
+
+MenuItem FileTree::item(const QString& title, const TreeRow& row, std::function<void(const TreeRow&)> run) {
+    return {.title = title, .run = alive([row, run] { run(row); })};
+}
+
+Menu FileTree::menu(const TreeRow& row) {
+    Menu menu = row.isDirectory ? folderItems(row) : fileItems(row);
+    const auto append = [&](const QString& title, auto run) { menu.push_back(item(title, row, run)); };
+    if (isOnDisk(row)) {
+        menu.push_back(MenuItem::separator());
+        append(say("Rename…", "重命名…"), [this](auto& row) { rename(row); });
+        menu.back().keys = shownKeys("⇧F6");
+        append(say("Delete…", "删除…"), [this](auto& row) { remove(row); });
+        menu.back().keys = shownKeys("⌘⌫");
+    }
+    menu.push_back(MenuItem::separator());
+    if (auto target = ignoreTarget(row, *project)) {
+        store->addIgnoreItems(menu, {*target}, *project);
+    } else if (canStopTracking(row, *project)) {
+        append(say("Stop Tracking and Add to .gitignore…", "停止跟踪并添加到 .gitignore…"), [this](auto& row) {
+            store->confirmStopTracking(row.path, row.isDirectory, *project);
+        });
+    }
+    menu.push_back(MenuItem::separator());
+    const bool isLocal = !project->url.isRemote();
+    if (isLocal) {
+        append(say("Show in File Manager", "在文件管理器中显示"), [this](auto& row) {
+            store->revealInFileManager(join(project->url.path(), row.path));
+        });
+    }
+    append(say("Copy Path", "复制路径"), [this](auto& row) { store->copyToPasteboard(row.path); });
+    if (edition() == Edition::direct && isLocal) {
+        menu.push_back(MenuItem::separator());
+        append(EditorLauncher::openProjectTitle(), [this](auto&) { EditorLauncher::openFolder(*store, *project); });
+    }
+    return menu;
+}
+
+Menu FileTree::folderItems(const TreeRow& row) {
+    return {
+        item(row.isExpanded ? say("Collapse", "折叠") : say("Expand", "展开"), row, [this](auto& row) { toggle(row); }),
+        item(say("Collapse All", "全部折叠"), row, [this](auto&) { project->treeExpanded.set({}); }),
+    };
+}
+
+Menu FileTree::fileItems(const TreeRow& row) {
+    const auto* change = row.change ? &*row.change : nullptr;
+    Menu menu{item(say("Open", "打开"), row, [this](auto& row) { open(row); })};
+    EditorLauncher::addMenuItem(*store, menu, project->url, row.path);
+    if (!row.isIgnored && (!change || (change->kind != FileChange::Kind::added && change->kind != FileChange::Kind::untracked))) {
+        menu.push_back(item(say("Show History", "查看历史"), row, [this](auto& row) { store->showHistoryOfFile(row.path, *project); }));
+    }
+    if (edition() == Edition::direct && store->terminals->send) {
+        menu.push_back(item(say("Insert Path into Terminal", "把路径插入终端"), row, [this](auto& row) {
+            store->terminals->insertPath(row.path, *project);
+        }));
+    }
+    if (change && change->kind != FileChange::Kind::untracked && !change->isSubmodule) {
+        menu.push_back(MenuItem::separator());
+        menu.push_back(item(say("Rollback…", "回滚…"), row, [this](auto& row) { store->confirmRollBack({*row.change}, *project); }));
+    }
+    return menu;
+}
+
+}  // namespace qorv

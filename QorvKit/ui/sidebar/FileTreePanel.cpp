@@ -1,0 +1,79 @@
+#include "ui/sidebar/FileTreePanel.h"
+
+#include "platform/language.h"
+#include "platform/text.h"
+#include "store/AppStore.h"
+#include "ui/controls/EmptyListState.h"
+#include "ui/controls/FilterField.h"
+#include "ui/controls/IconButton.h"
+#include "ui/controls/Spinner.h"
+#include "ui/sidebar/FileTree.h"
+
+namespace qorv {
+
+using namespace view;
+
+View FileTreePanel::body() {
+    const auto rows = project->treeRows();
+    return VStack({.spacing = 0}, {head(rows), project->treeIndex ? files(rows) : Busy{.isBusy = project->isLoadingTree}.expand()})
+        .onAppear([this] { project->reloadTree(); })
+        .onChange(*project->treeFilter, [this](const QString& before) { filterChanged(before); });
+}
+
+View FileTreePanel::head(const QList<TreeRow>& rows) {
+    const bool isFiltering = !trimBlanks(*project->treeFilter).isEmpty();
+    IconButton ignored{
+        .symbol = "eye",
+        .help = say("Show Ignored Files", "显示被忽略的文件"),
+        .isActive = store->settings.showIgnoredFiles,
+        .size = 12,
+        .action = [this] { store->toggleIgnoredFiles(); },
+    };
+    IconButton locate{
+        .symbol = "scope",
+        .help = store->titleWithShortcut(say("Select Opened File", "定位当前文件"), "nav.locate"),
+        .isActive = store->settings.followFile,
+        .size = 12,
+        .action = [this] { store->locateInTree(); },
+    };
+    IconButton collapse{
+        .symbol = "arrow.down.and.line.horizontal.and.arrow.up",
+        .help = say("Collapse All", "全部折叠"),
+        .size = 11,
+        .isEnabled = !isFiltering && std::ranges::any_of(rows, &TreeRow::isExpanded),
+        .action = [this] { project->treeExpanded.set({}); },
+    };
+    FilterField filter{.text = project->treeFilter, .placeholder = say("Filter files", "筛选文件"), .trailingPadding = 4};
+    return HStack({.spacing = 1}, {
+        View(filter).toolTip(say("Filter files — or click in the tree and just type", "筛选文件 — 也可以点一下文件树后直接打字")),
+        HStack({.spacing = 1}, {ignored, View(locate).contextMenu([this] { return followMenu(); }), collapse}).padding({.top = 6}),
+    }).padding({.right = 6});
+}
+
+Menu FileTreePanel::followMenu() const {
+    auto& follows = store->settings.followFile;
+    return {{.title = say("Always Select Opened File", "始终定位打开的文件"), .run = [&settings = store->settings] {
+                 settings.followFile.set(!settings.followFile.peek());
+                 settings.save();
+             }, .checked = follows}};
+}
+
+// The list stays while nothing is found: it has the keyboard, and the user goes on typing.
+View FileTreePanel::files(const QList<TreeRow>& rows) {
+    const bool isFiltering = !trimBlanks(*project->treeFilter).isEmpty();
+    View none = isFiltering ? EmptyListState("line.3.horizontal.decrease.circle", say("No files match", "没有匹配的文件"))
+                            : EmptyListState("folder", say("No files", "没有文件"));
+    return ZStack({
+        FileTree{.project = project, .rows = rows, .isFiltering = isFiltering},
+        rows.isEmpty() && !*project->isFilteringTree ? none.clickThrough() : nothing,
+    });
+}
+
+void FileTreePanel::filterChanged(const QString& before) {
+    project->applyTreeFilter();
+    const auto& selected = project->treeSelectedID.peek();
+    if (!before.isEmpty() && project->treeFilter.peek().isEmpty() && selected && selected->startsWith("f:"))
+        project->revealInTree(selected->mid(2), false);
+}
+
+}  // namespace qorv

@@ -1,0 +1,43 @@
+#include "ui/sidebar/GroupRow.h"
+
+#include "platform/language.h"
+#include "platform/paths.h"
+#include "store/AppStore.h"
+#include "themes/ChromeColors.h"
+#include "ui/controls/CountBadge.h"
+#include "ui/sidebar/ProjectCounts.h"
+#include "ui/sidebar/ProjectMenus.h"
+#include "ui/sidebar/SidebarLine.h"
+
+namespace qorv {
+
+using namespace view;
+
+bool GroupRow::isCollapsed() const { return canFold && store->collapsedProjects->contains(folder); }
+
+View GroupRow::body() {
+    auto& c = chrome();
+    const auto projects = store->withNestedProjects(members);
+    int changes = changeCount(projects);
+    bool isSelected = store->activeGroup() == folder;
+    View disclosure = canFold ? Disclosure(!isCollapsed(), [this] { store->toggleGroupCollapsed(folder); }) : Gap(len(12));
+    return SidebarLine({
+        disclosure.padding({.left = -3, .right = -5}),
+        SidebarTile(isCollapsed() ? "folder.fill" : "folder"),
+        VStack({.spacing = 1, .align = Align::Left}, {
+            Text(shownPath(lastName(folder))).font(pt(13), Medium).color(c.textPrimary),
+            Text(repositoriesText(projects)).font(pt(11)).color(c.textSecondary),
+        }).lines(1).expandWidth(Align::Left),
+        changes > 0 ? CountBadge(changes, isSelected).toolTip(say("Changes in its repositories", "其中各仓库的改动")) : nothing,
+    }, isSelected, hovering, [this] { store->openGroup(folder); })
+        .toolTip(shownPath(folder)).contextMenu([this] { return menu(); });
+}
+
+Menu GroupRow::menu() const {
+    Menu menu = groupMenu(folder, *store);
+    auto toggle = weakly(store->shared_from_this(), [store = &*store, folder = folder] { store->toggleGroupCollapsed(folder); });
+    menu.insert(menu.begin() + 1, {.title = isCollapsed() ? say("Expand", "展开") : say("Collapse", "折叠"), .run = toggle});
+    return menu;
+}
+
+}  // namespace qorv

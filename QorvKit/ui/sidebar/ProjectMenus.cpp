@@ -1,0 +1,56 @@
+#include "ui/sidebar/ProjectMenus.h"
+
+#include "platform/edition.h"
+#include "platform/language.h"
+#include "remote/SSHLocation.h"
+#include "store/AppStore.h"
+#include "store/EditorLauncher.h"
+
+namespace qorv {
+
+MenuItem asideItem(const QString& key, AppStore& store) {
+    const bool aside = store.setAsideProjects.peek().contains(key);
+    return {
+        .title = aside ? say("Move Out of Less Used", "移出不常用") : say("Move to Less Used", "移到不常用"),
+        .run = weakly(store.shared_from_this(), [&store, key, aside] { store.setAside(key, !aside); }),
+    };
+}
+
+Menu groupMenu(const QString& folder, AppStore& store) {
+    const auto item = [&](const QString& title, auto run) {
+        return MenuItem{.title = title, .run = weakly(store.shared_from_this(), [&store, folder, run] { run(store, folder); })};
+    };
+    Menu menu{
+        item(say("Show Changes of All Repositories", "查看所有仓库的改动"), [](auto& store, auto& folder) { store.openGroup(folder); }),
+        item(say("Show in File Manager", "在文件管理器中显示"), [](auto& store, auto& folder) { store.revealInFileManager(folder); }),
+        item(say("Copy Path", "复制路径"), [](auto& store, auto& folder) { store.copyToPasteboard(folder); }),
+        item(say("Refresh", "刷新"), [](auto& store, auto& folder) { store.refreshGroup(folder); }),
+        MenuItem::separator(),
+        asideItem(folder, store),
+        item(say("Ungroup", "取消分组"), [](auto& store, auto& folder) { store.ungroup(folder); }),
+        item(say("Remove from Qorvel…", "从 Qorvel 中移除…"), [](auto& store, auto& folder) { store.removeTab(folder); }),
+    };
+    menu.back().destructive = true;
+    return menu;
+}
+
+Menu projectItems(Project& project, AppStore& store) {
+    const auto item = [&](const QString& title, auto run) {
+        auto act = [&store, project = project.shared_from_this(), run] { run(store, *project); };
+        return MenuItem{.title = title, .run = weakly(store.shared_from_this(), act)};
+    };
+    Menu menu;
+    if (!project.url.isRemote()) {
+        if (edition() == Edition::direct) menu.push_back(item(EditorLauncher::openProjectTitle(), EditorLauncher::openFolder));
+        menu.push_back(item(say("Show in File Manager", "在文件管理器中显示"), [](auto& store, auto& project) {
+            store.revealInFileManager(project.url.path());
+        }));
+    }
+    menu.push_back(item(say("Copy Path", "复制路径"), [](auto& store, auto& project) {
+        store.copyToPasteboard(displayLocation(project.url));
+    }));
+    menu.push_back(item(say("Refresh", "刷新"), [](auto& store, auto& project) { store.refreshProject(project); }));
+    return menu;
+}
+
+}  // namespace qorv

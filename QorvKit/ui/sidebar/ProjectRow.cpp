@@ -1,0 +1,92 @@
+#include "ui/sidebar/ProjectRow.h"
+
+#include "platform/language.h"
+#include "platform/paths.h"
+#include "remote/SSHLocation.h"
+#include "store/AppStore.h"
+#include "themes/ChromeColors.h"
+#include "ui/controls/CountBadge.h"
+#include "ui/controls/ProjectAvatar.h"
+#include "ui/sidebar/BranchLabel.h"
+#include "ui/sidebar/ProjectMenus.h"
+#include "ui/sidebar/SidebarLine.h"
+
+namespace qorv {
+
+using namespace view;
+
+bool ProjectRow::isCollapsed() const { return store->collapsedProjects->contains(project->key); }
+
+View ProjectRow::body() {
+    int folded = store->hiddenChangeCount(*project);
+    QString title = folder ? project->keySuffix(*folder) : *project->name;
+    return SidebarLine({
+        isInTree ? disclosure() : nothing,
+        picture(),
+        VStack({.spacing = 1, .align = Align::Left}, {
+            Text(shownPath(title)).font(pt(13), Medium).color(chrome().textPrimary).lines(1),
+            BranchLabel{.project = project},
+        }).expandWidth(Align::Left),
+        remoteMark(),
+        state(int(project->status->changes.size()) + folded),
+    }, isSelected, hovering, [this] { store->select(*project); })
+        .toolTip(toolTip(folded)).contextMenu([this] { return menu(); });
+}
+
+View ProjectRow::disclosure() {
+    View arrow = hasChildren ? Disclosure(!isCollapsed(), [this] { store->toggleProjectCollapsed(*project); }) : Gap(len(12));
+    return arrow.padding({.left = len(14) * depth - 3, .right = -5});
+}
+
+View ProjectRow::picture() {
+    if (*project->worktreeOf) return SidebarTile("square.on.square");
+    return ProjectAvatar{.name = project->name, .icon = project->icon, .size = 24}.onAppear([this] { project->loadIcon(false); });
+}
+
+View ProjectRow::remoteMark() const {
+    auto target = project->url.sshTarget();
+    if (!target) return nothing;
+    return Symbol("network", pt(10), Medium).color(chrome().textTertiary)
+        .toolTip(fill(say("on %1, over SSH", "在 %1 上，通过 SSH"), target->address()));
+}
+
+View ProjectRow::state(int changes) const {
+    if (const auto& error = *project->errorMessage)
+        return Symbol("exclamationmark.triangle.fill", pt(11)).color(tones::orange.in(darkAppearance())).toolTip(*error);
+    return changes > 0 ? CountBadge(changes, isSelected) : nothing;
+}
+
+QString ProjectRow::toolTip(int foldedChanges) const {
+    QString place = shownPath(displayLocation(project->url));
+    if (foldedChanges > 0)
+        return place + '\n' + fill(say("%1 changes folded away under it", "折叠起来的项目里有 %1 处改动"), foldedChanges);
+    return *project->worktreeOf ? "Worktree · " + place : place;
+}
+
+Menu ProjectRow::menu() const {
+    const auto item = [this](const QString& title, auto run) {
+        return MenuItem{.title = title, .run = weakly(store->shared_from_this(), [store = &*store, project = project, run] {
+            run(*store, *project);
+        })};
+    };
+    Menu menu = projectItems(*project, *store);
+    menu.push_back(MenuItem::separator());
+    if (hasChildren) {
+        menu.push_back(item(isCollapsed() ? say("Expand", "展开") : say("Collapse", "折叠"), [](auto& store, auto& project) {
+            store.toggleProjectCollapsed(project);
+        }));
+    }
+    if (*project->isDerived) return menu;          // it comes and goes with its repository
+
+    menu.push_back(item(say("Move Up", "上移"), [](auto& store, auto& project) { store.moveProject(project, -1); }));
+    menu.back().enabled = [can = canMoveUp] { return can; };
+    menu.push_back(item(say("Move Down", "下移"), [](auto& store, auto& project) { store.moveProject(project, 1); }));
+    menu.back().enabled = [can = canMoveDown] { return can; };
+    if (depth == 0) menu.push_back(asideItem(project->key, *store));
+    menu.push_back(MenuItem::separator());
+    menu.push_back(item(say("Remove from Qorvel", "从 Qorvel 中移除"), [](auto& store, auto& project) { store.confirmRemove(project); }));
+    menu.back().destructive = true;
+    return menu;
+}
+
+}  // namespace qorv

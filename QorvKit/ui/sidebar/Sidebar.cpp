@@ -1,0 +1,211 @@
+#include "ui/sidebar/Sidebar.h"
+
+#include "platform/language.h"
+#include "platform/numbers.h"
+#include "store/AppStore.h"
+#include "themes/ChromeColors.h"
+#include "ui/controls/DividerGrip.h"
+#include "ui/controls/IconButton.h"
+#include "ui/controls/PlainButton.h"
+#include "ui/controls/SearchField.h"
+#include "ui/controls/SectionLabel.h"
+#include "ui/frame/LayoutSwitches.h"
+#include "ui/frame/WindowDragArea.h"
+#include "ui/sidebar/FileTreePanel.h"
+#include "ui/sidebar/ProjectList.h"
+#include "ui/sidebar/SidebarFooter.h"
+
+namespace qorv {
+
+using namespace view;
+using Region = WindowLayout::Region;
+
+View Sidebar::body() {
+    return SizeReader([this](QSizeF size) { return parts(size.height()); }).background(chrome().sidebar);
+}
+
+View Sidebar::parts(double height) {
+    auto& c = chrome();
+    bool hasTabs = store->showsProjectTabs(), switches = store->isTopTrailingRegion(Region::sidebar);
+    std::optional<QString> tabKey = store->activeGroup();
+    if (auto* selected = store->selectedProject(); !tabKey && selected) tabKey = store->tabKey(*selected);
+    return VStack({.spacing = 0}, {
+        switches ? switchesStrip() : nothing,
+        hasTabs    ? nothing
+        : switches ? header().padding({.bottom = 4})
+                   : header().frame({.height = *store->titlebarHeight}).background(WindowDragArea{}),
+        !hasTabs && *search ? searchRow() : nothing,
+        !hasTabs ? projects(height) : tabKey ? tab(*tabKey) : Spacer(),
+        Fill(faded(c.hairline, 0.5)).frame({.height = 1}),
+        SidebarFooter{},
+    });
+}
+
+View Sidebar::switchesStrip() const {
+    return View(WindowDragArea{}).frame({.height = *store->titlebarHeight}).overlay(LayoutSwitches{}.padding(8, 0), Align::Right);
+}
+
+View Sidebar::header() {
+    auto menu = [this] {
+        Menu menu{{.title = say("Add Project…", "添加项目…"), .run = weakly(store->shared_from_this(), [store = &*store] {
+            store->chooseProjectsToAdd();
+        })}};
+        auto overSSH = buildCommand("project.addSSH", *store);
+        if (overSSH && overSSH->action)
+            menu.push_back({.title = say("Add Repository over SSH…", "通过 SSH 添加仓库…"), .run = overSSH->action});
+        return menu;
+    };
+    IconButton find{
+        .symbol = "magnifyingglass",
+        .help = say("Search Projects", "搜索项目"),
+        .isActive = search.get().has_value(),
+        .action = [this] { toggleSearch(); },
+    };
+    auto overSSH = buildCommand("project.addSSH", *store);
+    IconButton add{
+        .symbol = "plus",
+        .help = store->titleWithShortcut(say("Add Project", "添加项目"), "project.add")
+            + (overSSH && overSSH->action ? say(" · right-click for SSH", " · 右键可通过 SSH 添加") : QString()),
+        .size = 12,
+        .action = [this] { store->chooseProjectsToAdd(); },
+    };
+    return HStack({.spacing = 1}, {SectionLabel(say("Projects", "项目")), Spacer(), find, View(add).contextMenu(menu)})
+        .padding({.left = 16, .right = 8});
+}
+
+// ---------------------------------------------------------------------------------------------------- Search
+
+View Sidebar::searchRow() {
+    auto& c = chrome();
+    Binding<QString> text([this] { return search.get().value_or(QString()); }, [this](const QString& text) { search = text; });
+    SearchField field{
+        .text = text,
+        .placeholder = say("Search projects", "搜索项目"),
+        .font = qorv::font(pt(12)),
+        .onMove = [this](int step) { moveSelection(step); },
+        .onSubmit = [this] { submitSearch(); },
+        .onCancel = [this] { closeSearch(); },
+    };
+    QString clear = say("Clear", "清除");
+    PlainButton clearing{.label = Symbol("xmark.circle.fill", pt(11)), .name = clear, .action = [this] { search = QString(); }};
+    return HStack({.spacing = 6}, {
+        Symbol("magnifyingglass", pt(11), Medium),
+        View(field).frame({.height = len(18)}),
+        text.get().isEmpty() ? nothing : View(clearing).toolTip(clear),
+    }).color(c.textTertiary).padding(9, 0).frame({.height = len(26)}).background(c.chip, 7).padding({.left = 8, .right = 8, .bottom = 6});
+}
+
+QList<Project*> Sidebar::searchResults() const {
+    const auto query = search.peek().value_or(QString()).trimmed();
+    QList<Project*> results;
+    if (query.isEmpty()) return results;
+    const auto found = store->projectIndices(query);
+    for (const auto& row : store->sidebarRows(found)) {
+        if (found.contains(row.index)) results.append(store->projects->at(row.index).get());
+    }
+    return results;
+}
+
+void Sidebar::toggleSearch() {
+    if (search.peek()) hideSearch();
+    else search = QString();
+}
+
+void Sidebar::hideSearch() {
+    search = std::nullopt;
+    revealToken = revealToken.peek() + 1;
+}
+
+void Sidebar::closeSearch() {
+    hideSearch();
+    if (store->listVisible.peek()) store->focusList();
+}
+
+void Sidebar::moveSelection(int step) {
+    const auto results = searchResults();
+    if (results.isEmpty()) return;
+    const auto last = results.size() - 1, now = results.indexOf(store->selectedProject());
+    store->select(*results[now >= 0 ? std::clamp<qsizetype>(now + step, 0, last) : step > 0 ? 0 : last]);
+}
+
+void Sidebar::submitSearch() {
+    const auto results = searchResults();
+    if (results.isEmpty()) return;
+    store->select(*results[std::max<qsizetype>(0, results.indexOf(store->selectedProject()))]);
+    closeSearch();
+}
+
+// ---------------------------------------------------------------------------------------------------- List and files
+
+Project* Sidebar::usableProject() const {
+    auto* project = store->selectedProject();
+    return project && !*project->needsAccess && !store->gitMissing ? project : nullptr;
+}
+
+View Sidebar::files() const {
+    auto* project = usableProject();
+    return View(FileTreePanel{.project = project->shared_from_this()}).id(project->id).clip();
+}
+
+View Sidebar::projects(double sidebarHeight) {
+    ProjectList list{.query = search.get().value_or(QString()).trimmed(), .revealToken = revealToken};
+    if (!usableProject()) return View(list).expand();
+    return SizeReader([this, list, sidebarHeight](QSizeF size) {
+        double most = size.height() - 1 - len(56), height = listHeight(sidebarHeight, most);
+        DividerGrip grip{
+            .axis = ResizeAxis::rows,
+            .color = chrome().hairline,
+            .onDrag = [=, this](std::optional<double> moved) { resizeList(moved, height, most); },
+            .onDoubleClick = [this] {
+                store->settings.projectsHeight.set({});
+                store->settings.save();
+            },
+        };
+        return VStack({.spacing = 0}, {View(list).frame({.height = height}), grip, files()});
+    });
+}
+
+static double clampedListHeight(double height, double most) {
+    return rounded(std::max(1.5 * (projectLineHeight() + projectLineSpacing), std::min(height, most)));
+}
+
+double Sidebar::listHeight(double sidebar, double most) const {
+    if (const auto& chosen = *store->settings.projectsHeight) return clampedListHeight(*chosen, most);
+    const auto [main, aside] = store->splitSetAside(store->sidebarLines());
+    const bool isFolded = store->setAsideFolded && search.get().value_or(QString()).trimmed().isEmpty();
+    return naturalListHeight({
+        .lines = int(main.size() + (isFolded ? 0 : aside.size())),
+        .divider = aside.isEmpty() ? 0 : setAsideDividerHeight() + projectLineSpacing,
+        .leastLines = 2.5,
+        .sidebar = sidebar,
+        .most = most,
+    });
+}
+
+void Sidebar::resizeList(std::optional<double> moved, double height, double most) {
+    if (!moved) {
+        if (draggedHeight.peek()) store->settings.save();
+        draggedHeight = std::nullopt;
+        return;
+    }
+    if (!draggedHeight.peek()) draggedHeight = height;
+    store->settings.projectsHeight.set(clampedListHeight(*draggedHeight.peek() + *moved, most));
+}
+
+View Sidebar::tab(const QString& key) {
+    return SizeReader([this, key](QSizeF size) {
+        bool hasFiles = usableProject();
+        double height = naturalListHeight({
+            .lines = int(linesOfTab(key, *store).size()),
+            .leastLines = 1.5,
+            .sidebar = size.height(),
+            .most = size.height() - 7 - (hasFiles ? len(56) : 0),
+        });
+        return VStack({.spacing = 0}, {
+            View(ProjectList{.tabKey = key}).frame({.height = height}).padding({.top = 6}),
+            hasFiles ? Group({Fill(chrome().hairline).frame({.height = 1}), files()}) : Spacer(),
+        });
+    });
+}
+
+}  // namespace qorv

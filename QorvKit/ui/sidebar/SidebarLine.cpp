@@ -1,0 +1,29 @@
+#include "ui/sidebar/SidebarLine.h"
+
+#include "platform/language.h"
+#include "themes/ChromeColors.h"
+#include "ui/controls/PlainButton.h"
+
+namespace qorv {
+
+using namespace view;
+
+View SidebarLine(Views parts, bool isSelected, State<bool>& hovering, Action select) {
+    auto& c = chrome();
+    QColor ground = isSelected ? c.selection : hovering ? c.hover : QColor(Qt::transparent);
+    return HStack({.spacing = 9}, std::move(parts)).padding(8, 0).expand(Align::Left).background(ground, 8)
+        .onHover(hovering).onClick(std::move(select)).selected(isSelected);
+}
+
+View SidebarTile(const QString& symbol) {
+    double side = len(24);
+    return Symbol(symbol, pt(11), Medium).color(chrome().textSecondary).frame({side, side}).background(chrome().chip, side * 0.28);
+}
+
+View Disclosure(bool isOpen, Action toggle) {
+    QString help = isOpen ? say("Collapse", "折叠") : say("Expand", "展开");
+    View chevron = Symbol("chevron.right", pt(9), Semibold).color(chrome().textTertiary).rotated(isOpen ? 90 : 0);
+    return PlainButton{.label = chevron.expand(), .name = help, .action = std::move(toggle)}.frame({.width = len(12)}).toolTip(help);
+}
+
+}  // namespace qorv

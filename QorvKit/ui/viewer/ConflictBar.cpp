@@ -1,0 +1,57 @@
+#include "ui/viewer/ConflictBar.h"
+
+#include "model/ViewerModel.h"
+#include "platform/language.h"
+#include "platform/text.h"
+#include "store/AppStore.h"
+#include "themes/ChromeColors.h"
+#include "ui/controls/PlainButton.h"
+#include "ui/controls/SegmentedPicker.h"
+
+namespace qorv {
+
+using namespace view;
+
+static QString conflicts(int count) {
+    if (count == 0) return say("No conflicts left", "冲突已全部处理");
+    if (count == 1) return say("1 conflict", "1 处冲突");
+    return fill(say("%1 conflicts", "%1 处冲突"), count);
+}
+
+View ConflictBar::body() {
+    auto& c = chrome();
+    int count = store->viewer->conflictCount;
+    bool isSettled = count == 0;
+    QColor tint = isSettled ? c.added : c.warning;
+    return HStack({.spacing = 10}, {
+        Symbol(isSettled ? "checkmark.circle.fill" : "exclamationmark.triangle.fill", pt(12), Semibold).color(tint),
+        Text(conflicts(count)).font(pt(12), Semibold).color(c.textPrimary).rigid(),
+        Text(say("Left:", "左侧：")).font(pt(11.5)).color(c.textTertiary).rigid(),
+        basePicker(),
+        Spacer(8),
+        resolveButton(isSettled),
+    }).padding(12, 0).frame({.height = len(36)}).background(faded(tint, 0.1))
+        .overlay(Fill(c.hairline).frame({.height = 1}), Align::Bottom);
+}
+
+View ConflictBar::basePicker() {
+    auto pick = [this](int index) {
+        project->conflictBase.set(ConflictBase(index));
+        store->updateViewer();
+    };
+    return SegmentedPicker{
+        .titles = {"HEAD", say("Base", "共同祖先"), say("Incoming", "传入")},
+        .selected = int(*project->conflictBase),
+        .onPick = pick,
+    }.rigid().toolTip(say("What the left side shows: HEAD’s version, the common ancestor, or the incoming one",
+                          "左侧显示的版本：HEAD 的、共同祖先的，或传入的"));
+}
+
+View ConflictBar::resolveButton(bool isSettled) {
+    auto& c = chrome();
+    View face = Text(say("Mark as Resolved", "标记为已解决")).font(pt(11.5), Semibold).color(isSettled ? c.onAccent : c.textPrimary)
+        .padding(10, 0).frame({.height = len(24)}).background(isSettled ? c.accent : faded(c.textPrimary, 0.1), 6);
+    return PlainButton{.label = face, .action = [this] { store->markResolved(path, *project); }}.rigid();
+}
+
+}  // namespace qorv

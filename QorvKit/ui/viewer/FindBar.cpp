@@ -1,0 +1,60 @@
+#include "ui/viewer/FindBar.h"
+
+#include "model/ViewerModel.h"
+#include "platform/input.h"
+#include "platform/keys.h"
+#include "platform/language.h"
+#include "store/AppStore.h"
+#include "themes/ChromeColors.h"
+#include "ui/controls/IconButton.h"
+#include "ui/controls/SearchField.h"
+
+namespace qorv {
+
+using namespace view;
+
+static bool isShiftHeld() {
+    const auto* event = currentEvent();
+    return event && event->mods.testFlag(Mod::Shift);
+}
+
+View FindBar::body() {
+    auto& c = chrome();
+    auto button = [](const char* symbol, const QString& title, const QString& keys, Action action) {
+        return IconButton{.symbol = symbol, .help = title + " (" + shownKeys(keys) + ')', .size = 11, .action = std::move(action)};
+    };
+    return HStack({
+        Symbol("magnifyingglass", pt(12)).color(c.textTertiary),
+        field(),
+        counter(),
+        button("chevron.up", say("Previous", "上一个"), "⇧⌘G", [this] { store->viewer->stepFindMatch(-1); }),
+        button("chevron.down", say("Next", "下一个"), "⌘G", [this] { store->viewer->stepFindMatch(1); }),
+        button("xmark", say("Close", "关闭"), "⎋", [this] { store->viewer->closeFindBar(); }),
+    }).padding(12, 0).frame({.height = len(34)}).background(c.panel)
+        .overlay(Fill(c.hairline).frame({.height = 1}), Align::Bottom)
+        .onChange(*store->viewer->findQuery, [this] { store->viewer->updateSearch(true); });
+}
+
+View FindBar::field() {
+    auto& viewer = *store->viewer;
+    return SearchField{
+        .text = viewer.findQuery,
+        .placeholder = say("Find in file", "在文件中查找"),
+        .font = qorv::font(pt(13)),
+        .focusToken = viewer.findFocusToken,
+        .onMove = [this](int step) { store->viewer->stepFindMatch(step < 0 ? -1 : 1); },
+        .onSubmit = [this] { store->viewer->stepFindMatch(isShiftHeld() ? -1 : 1); },
+        .onCancel = [this] { store->viewer->closeFindBar(); },
+    }.frame({.height = len(20)});
+}
+
+View FindBar::counter() {
+    auto& c = chrome();
+    auto& viewer = *store->viewer;
+    if (viewer.findQuery->isEmpty()) return nothing;
+    int count = viewer.findCount;
+    QString text = count ? QString("%1/%2").arg(*viewer.findIndex).arg(count) : say("No results", "无结果");
+    return Text(text).font(pt(11), Regular, Design::Rounded).color(count ? c.textTertiary : c.removed).rigid();
+}
+
+}  // namespace qorv

@@ -1,0 +1,213 @@
+#include "ui/viewer/ViewerHeader.h"
+
+#include "model/ViewerModel.h"
+#include "platform/keys.h"
+#include "platform/language.h"
+#include "platform/text.h"
+#include "store/AppStore.h"
+#include "themes/ChromeColors.h"
+#include "ui/controls/FileIcon.h"
+#include "ui/controls/IconButton.h"
+#include "ui/controls/PathLabel.h"
+#include "ui/controls/Spinner.h"
+#include "ui/controls/StatBadge.h"
+#include "ui/frame/LayoutSwitches.h"
+#include "ui/frame/WindowDragArea.h"
+
+namespace qorv {
+
+using namespace view;
+
+namespace {
+
+View separator() { return Fill(chrome().border).frame({1, 14}); }
+
+View readOnlyBadge(const QString& reason) {
+    const QColor ink = chrome().textTertiary;
+    return HStack({.spacing = 3}, {Symbol("lock.fill", pt(9)), Text(reason).font(pt(10.5)).lines(1)})
+        .color(ink).padding(6, 2).background(faded(ink, 0.12), Shape::Capsule).rigid();
+}
+
+QString differences(int count, std::optional<int> focused) {
+    if (focused) return fill(say("%1 of %2 differences", "第 %1 / %2 处差异"), *focused + 1, count);
+    if (count == 1) return say("1 difference", "1 处差异");
+    return fill(say("%1 differences", "%1 处差异"), count);
+}
+
+}  // namespace
+
+View ViewerHeader::body() {
+    constexpr auto region = AppStore::Region::viewer;
+    bool carriesSwitches = store->isTopTrailingRegion(region);
+    View rows = FirstThatFits(Qt::Horizontal, {
+        row(Room::Ample),
+        row(Room::NoCounter),
+        row(Room::NoLayout),
+        row(Room::FewButtons),
+        carriesSwitches ? row(Room::CloseOnly).expandWidth(Align::Right).clip() : nothing,
+    });
+    return rows.expandWidth(Align::Left).padding({.left = 14, .right = 10}).frame({.height = *store->titlebarHeight})
+        .background(store->reachesWindowTop(region) ? View(WindowDragArea{}) : nothing);
+}
+
+View ViewerHeader::row(Room room) {
+    bool carriesSwitches = store->isTopTrailingRegion(AppStore::Region::viewer);
+    return HStack({
+        subject(room),
+        Spacer(8),
+        *store->viewer->shown ? buttons(room) : nothing,
+        carriesSwitches ? View(LayoutSwitches{}) : nothing,
+    });
+}
+
+// ---------------------------------------------------------------------------------------------------- What is shown
+
+View ViewerHeader::subject(Room room) {
+    auto& c = chrome();
+    auto& viewer = *store->viewer;
+    const auto& shown = *viewer.shown;
+    if (!shown) return Text(project->name).font(pt(13), Medium).color(c.textSecondary).lines(1);
+
+    bool all = room != Room::CloseOnly;
+    return HStack({
+        FileIcon(shown->path, 13),
+        PathLabel{.request = *shown, .milliseconds = viewer.loadMilliseconds},
+        viewer.isDirty ? unsavedMark() : nothing,
+        all && *viewer.readOnlyReason ? readOnlyBadge(**viewer.readOnlyReason) : nothing,
+        all ? statistics(room) : nothing,
+    });
+}
+
+View ViewerHeader::unsavedMark() {
+    const QString keys = store->shortcutLabel("file.save");
+    QString help = say("Not saved yet · saved when you pause", "尚未写入 · 停止输入片刻后自动保存");
+    if (!keys.isEmpty()) help += fill(say(", or with %1", "，或按 %1"), shownKeys(keys));
+    return Fill(chrome().textSecondary, Shape::Capsule).frame({len(7), len(7)}).toolTip(help).label(help);
+}
+
+View ViewerHeader::statistics(Room room) {
+    auto& viewer = *store->viewer;
+    const auto& document = *viewer.document;
+    viewer.diffRevision.get();                     // the document's changes are compared anew in place
+    if (!document || !document->isText() || document->isPlainFile) return nothing;
+    int added = 0, removed = 0;
+    for (const auto& hunk : document->hunks) {
+        added += hunk.rightCount;
+        removed += hunk.leftCount;
+    }
+    int count = viewer.hunkCount;
+    View counter = Text(differences(count, viewer.focusedHunk)).font(pt(11)).color(chrome().textTertiary).lines(1).rigid();
+    return Group({StatBadge(added, removed, 11).rigid(), room == Room::Ample && count > 0 ? counter : nothing});
+}
+
+// ---------------------------------------------------------------------------------------------------- Buttons
+
+View ViewerHeader::buttons(Room room) {
+    const auto& document = *store->viewer->document;
+    bool showsText = document && document->isText() && room <= Room::NoLayout;
+    bool compares = showsText && !document->isPlainFile;
+    bool more = room != Room::CloseOnly;
+    return HStack({
+        IconButton{
+            .symbol = "xmark",
+            .help = store->titleWithShortcut(say("Close File", "关闭文件"), "view.closeFile"),
+            .size = 11,
+            .action = [this] { store->closeViewer(); },
+        },
+        compares ? stepButtons() : nothing,
+        compares && room <= Room::NoCounter ? layoutButtons() : nothing,
+        compares ? separator() : nothing,
+        showsText ? textButtons(document->isPlainFile) : nothing,
+        more ? findButton() : nothing,
+        more ? separator() : nothing,
+    }).rigid();
+}
+
+View ViewerHeader::stepButtons() {
+    auto button = [this](const char* symbol, const QString& title, const char* command, int direction) {
+        return IconButton{
+            .symbol = symbol,
+            .help = store->titleWithShortcut(title, command),
+            .size = 13,
+            .action = [this, direction] { store->viewer->stepDifference(direction); },
+        };
+    };
+    return Group({
+        button("arrow.up", say("Previous Difference", "上一处差异"), "nav.prevDiff", -1),
+        button("arrow.down", say("Next Difference", "下一处差异"), "nav.nextDiff", 1),
+    });
+}
+
+View ViewerHeader::layoutButtons() {
+    bool unified = store->settings.unified;
+    auto button = [this, unified](const char* symbol, const QString& title, bool choosesUnified) {
+        return IconButton{
+            .symbol = symbol,
+            .help = store->titleWithShortcut(title, "view.unified"),
+            .isActive = unified == choosesUnified,
+            .size = 13,
+            .action = [this, choosesUnified] {
+                if (store->settings.unified.peek() != choosesUnified) store->viewer->toggleUnified();
+            },
+        };
+    };
+    return Group({
+        separator(),
+        button("rectangle.split.2x1", say("Side-by-Side", "并排视图"), false),
+        button("rectangle.grid.1x2", say("Unified", "合并视图"), true),
+        IconButton{
+            .symbol = "space",
+            .help = store->titleWithShortcut(say("Ignore Whitespace", "忽略空白差异"), "view.whitespace"),
+            .isActive = store->settings.ignoreWhitespace,
+            .size = 13,
+            .action = [this] { store->viewer->toggleIgnoreWhitespace(); },
+        },
+    });
+}
+
+View ViewerHeader::textButtons(bool isPlainFile) {
+    IconButton collapse{
+        .symbol = "arrow.down.and.line.horizontal.and.arrow.up",
+        .help = say("Collapse Unchanged Lines", "折叠未变更的行"),
+        .isActive = store->settings.foldUnchanged,
+        .size = 12.5,
+        .action = [this] { store->viewer->toggleFoldUnchanged(); },
+    };
+    return Group({
+        isPlainFile ? nothing : View(collapse),
+        IconButton{
+            .symbol = "arrow.turn.down.left",
+            .help = say("Soft-Wrap Lines", "自动换行"),
+            .isActive = store->settings.wrapLines,
+            .size = 12.5,
+            .action = [this] { store->viewer->toggleWrapLines(); },
+        },
+        blameButton(),
+    });
+}
+
+View ViewerHeader::blameButton() {
+    auto& viewer = *store->viewer;
+    View busy = Spinner{.size = 8}.offset(3, 3).clickThrough();
+    return IconButton{
+        .symbol = "person.text.rectangle",
+        .help = say("Annotate with Git Blame", "逐行追溯 (Blame)：每行最后由谁在何时修改"),
+        .isActive = viewer.annotating,
+        .size = 12.5,
+        .isEnabled = viewer.annotating || viewer.annotationRevision(),
+        .action = [this] { store->viewer->toggleBlame(); },
+    }.overlay(viewer.isBlaming ? busy : nothing, Align::BottomRight);
+}
+
+View ViewerHeader::findButton() {
+    bool open = store->viewer->findVisible;
+    return IconButton{
+        .symbol = "magnifyingglass",
+        .help = say("Find in File", "在文件中查找") + " (" + shownKeys("⌘F") + ')',
+        .isActive = open,
+        .size = 13,
+        .action = [this, open] { open ? store->viewer->closeFindBar() : store->viewer->showFindBar(); },
+    };
+}
+
+}  // namespace qorv

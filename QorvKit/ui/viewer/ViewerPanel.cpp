@@ -1,0 +1,90 @@
+#include "ui/viewer/ViewerPanel.h"
+
+#include "canvas/CodeScrollContainer.h"
+#include "model/ViewerModel.h"
+#include "store/AppStore.h"
+#include "themes/ChromeColors.h"
+#include "ui/controls/EmptyListState.h"
+#include "ui/viewer/AnnotationCard.h"
+#include "ui/viewer/ConflictBar.h"
+#include "ui/viewer/FindBar.h"
+#include "ui/viewer/ImageDiffView.h"
+#include "ui/viewer/PaneTitles.h"
+#include "ui/viewer/ViewerEmptyState.h"
+#include "ui/viewer/ViewerHeader.h"
+
+namespace qorv {
+
+using namespace view;
+
+// Over the code, which goes on taking the pointer.
+static View noteCapsule(const QString& text) {
+    auto& c = chrome();
+    View capsule = Text(text).font(pt(11.5), Medium).color(c.textSecondary).padding(12, 5).background(c.elevated, Shape::Capsule)
+        .shadow({.color = QColor(0, 0, 0, 51), .blur = 6, .offset = {0, 2}});
+    return VStack({.spacing = 0}, {Gap(0, 10), Floating(capsule).clickThrough(), Spacer()});
+}
+
+View ViewerPanel::body() {
+    auto& c = chrome();
+    auto& viewer = *store->viewer;
+    const auto& shown = *viewer.shown;
+    bool inConflict = shown && shown->root == project->url && viewer.showsConflicts();
+    return VStack({.spacing = 0}, {
+        ViewerHeader{.project = project},
+        Fill(c.hairline).frame({.height = 1}),
+        inConflict ? View(ConflictBar{.project = project, .path = shown->path}) : nothing,
+        viewer.findVisible ? View(FindBar{}) : nothing,
+        titles(),
+        ZStack({canvas(), cover(), annotation()}),
+    }).background(c.window);
+}
+
+View ViewerPanel::titles() {
+    const auto& document = *store->viewer->document;
+    if (!document || !document->isText() || document->isPlainFile) return nothing;
+    return PaneTitles{
+        .left = document->leftTitle,
+        .right = document->rightTitle,
+        .unified = store->settings.unified,
+        .dividerX = store->viewer->dividerX,
+    };
+}
+
+// Made once, and always there. The viewer's model tells it what to show.
+View ViewerPanel::canvas() {
+    return Hosted<CodeScrollContainer>([this] {
+        auto* container = new CodeScrollContainer;
+        Reader::apart([&] { store->viewer->attach(*container); });
+        return container;
+    }).expand();
+}
+
+// What lies over the code, or stands in its place.
+View ViewerPanel::cover() {
+    auto& viewer = *store->viewer;
+    auto covering = [](const View& page) { return Floating(page.expand().background(chrome().window)); };
+    if (!*viewer.shown) return covering(ViewerEmptyState{.project = project});
+
+    viewer.diffRevision.get();                     // a new comparison may change the note
+    const auto& document = *viewer.document;
+    if (auto* image = std::get_if<DiffDocument::Image>(&document->content)) {
+        return covering(ImageDiffView{
+            .oldImage = image->oldImage,
+            .newImage = image->newImage,
+            .leftTitle = document->leftTitle,
+            .rightTitle = document->rightTitle,
+        });
+    }
+    if (auto* message = std::get_if<DiffDocument::Message>(&document->content)) {
+        return covering(EmptyListState("doc.questionmark", message->title, message->detail));
+    }
+    return document->note ? noteCapsule(*document->note) : nothing;
+}
+
+View ViewerPanel::annotation() {
+    const auto& hover = *store->viewer->annotationHover;
+    return hover ? View(AnnotationCard{.hover = *hover, .lineHeight = std::round(store->settings.fontSize * 1.5)}) : nothing;
+}
+
+}  // namespace qorv
