@@ -4,7 +4,7 @@
 #include "platform/keytable.h"
 #include "platform/timers.h"
 #include "platform/window.h"
-#include "themes/ChromeColors.h"
+#include "ui/controls/TextColors.h"
 
 #include <QKeyEvent>
 #include <QPlainTextEdit>
@@ -37,7 +37,7 @@ class Editor : public QPlainTextEdit {
         }
         setPlaceholderText(field.placeholder);
         setAccessibleName(field.placeholder);
-        color();
+        colorText(*this);
         takeKeyboardWhenAsked();
     }
 
@@ -76,17 +76,6 @@ class Editor : public QPlainTextEdit {
             giveFocus(self);
             self->moveCursor(QTextCursor::End);
         });
-    }
-
-    void color() {
-        auto& c = chrome();
-        QPalette colors = palette();
-        colors.setColor(QPalette::Base, Qt::transparent);
-        colors.setColor(QPalette::Text, c.textPrimary);
-        colors.setColor(QPalette::PlaceholderText, c.textTertiary);
-        colors.setColor(QPalette::Highlight, c.accent);
-        colors.setColor(QPalette::HighlightedText, c.onAccent);
-        if (colors != palette()) setPalette(colors);
     }
 
     CommitMessageEditor field{.text = {}, .placeholder = {}, .focusToken = 0, .requestedAt = 0, .onSubmit = {}, .onCancel = {}};

@@ -3,7 +3,7 @@
 #include "platform/focus.h"
 #include "platform/keytable.h"
 #include "platform/tasks.h"
-#include "themes/ChromeColors.h"
+#include "ui/controls/TextColors.h"
 
 #include <QKeyEvent>
 #include <QLineEdit>
@@ -29,7 +29,7 @@ class Line : public QLineEdit {
         if (!composing && font() != widgetFont(field.font)) setFont(widgetFont(field.font));
         setPlaceholderText(field.placeholder);
         setAccessibleName(field.name.isEmpty() ? field.placeholder : field.name);
-        color();
+        colorText(*this);
         if (field.focusToken && std::exchange(token, field.focusToken) != field.focusToken) {
             wantsKeyboard = true;
             onMain([self = QPointer(this)] { if (self) self->takeKeyboard(); });
@@ -78,17 +78,6 @@ class Line : public QLineEdit {
         if ((key.key != Key::Return && key.key != Key::Escape) || !action) return false;
         if (!key.repeat) action();                 // a held key must not answer what comes next
         return true;
-    }
-
-    void color() {
-        auto& c = chrome();
-        QPalette colors = palette();
-        colors.setColor(QPalette::Base, Qt::transparent);
-        colors.setColor(QPalette::Text, c.textPrimary);
-        colors.setColor(QPalette::PlaceholderText, c.textTertiary);
-        colors.setColor(QPalette::Highlight, c.accent);
-        colors.setColor(QPalette::HighlightedText, c.onAccent);
-        if (colors != palette()) setPalette(colors);
     }
 
     TextField field{.text = {}};

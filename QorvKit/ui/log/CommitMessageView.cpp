@@ -3,6 +3,7 @@
 #include "platform/clipboard.h"
 #include "platform/language.h"
 #include "themes/ChromeColors.h"
+#include "ui/controls/TextColors.h"
 
 #include <QContextMenuEvent>
 #include <QPlainTextEdit>
@@ -26,13 +27,7 @@ class LongText : public QPlainTextEdit {
     }
 
     void update(const QString& text) {
-        auto& c = chrome();
-        QPalette colors = palette();
-        colors.setColor(QPalette::Base, Qt::transparent);
-        colors.setColor(QPalette::Text, c.textPrimary);
-        colors.setColor(QPalette::Highlight, c.accent);
-        colors.setColor(QPalette::HighlightedText, c.onAccent);
-        if (colors != palette()) setPalette(colors);
+        colorText(*this);
         if (const QFont wanted = widgetFont(qorv::font(pt(12))); font() != wanted) setFont(wanted);
         if (shown == text) return;
         shown = text;
