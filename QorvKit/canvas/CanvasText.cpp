@@ -51,6 +51,7 @@ TextLine CodeCanvasView::foldLabel(int count) const {
 }
 
 QList<float> CodeCanvasView::glyphPositions(const QString& text, int length) const {
+    if (const auto places = summedPlaces(text, codeFont.font, codeShaping)) return {places->begin(), places->end()};
     const TextLine line(text, codeFont.font, {}, codeShaping);
     QList<float> positions(length + 1);
     double end = 0;

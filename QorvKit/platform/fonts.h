@@ -102,6 +102,10 @@ class TextLine {
 };
 
 double widthOf(QStringView, const Font&);
+// For thousands of lines that are measured but not drawn: `x` of every position of such a TextLine, without making its glyphs.
+// Nothing where a character depends on its neighbours: with ligatures, marks, joining letters or text that runs to the left.
+// Otherwise each unit is a character.
+std::optional<std::vector<double>> summedPlaces(QStringView, const Font&, const Shaping&);
 
 enum class Cut { Head, Middle, Tail };             // where the "…" stands
 QString cut(QStringView, const Font&, double width, Cut where);                // the text itself when it fits

@@ -6,7 +6,11 @@
 #include <QCache>
 #include <QGlyphRun>
 
+#include <unicode/uchar.h>
+
+#include <array>
 #include <atomic>
+#include <map>
 
 namespace qorv {
 
@@ -61,6 +65,58 @@ bool runsToLeft(QStringView text) {
     });
 }
 
+QFont withoutShaping(QFont font) {                 // the fall-back for Chinese and emoji stays
+    font.setStyleStrategy(QFont::StyleStrategy(font.styleStrategy() | QFont::PreferNoShaping));
+    return font;
+}
+
+// The widths, at the shaping size, of characters that neither change their neighbours nor are changed by them in text without
+// ligatures. Fall-back fonts are included. Each is read when it is first needed.
+class Advances {
+   public:
+    struct Advance {
+        float width = -1;                          // below 0: neighbours matter
+        float overhang = 0;                        // how far it makes a text longer that ends in it
+    };
+    const Advance& of(QChar c, const Face& face) {
+        auto& page = pages[c.row()];
+        if (!page) page = std::make_unique<Page>();
+        auto& known = (*page)[c.cell()];
+        return known ? *known : *(known = read(c, face));
+    }
+
+   private:
+    using Page = std::array<std::optional<Advance>, 256>;
+
+    static bool standsAlone(QChar c) {
+        if (c.isSurrogate() || isSymbol(c)) return false;
+        const int kind = u_getIntPropertyValue(c.unicode(), UCHAR_GRAPHEME_CLUSTER_BREAK);
+        const bool isCharacter = kind == U_GCB_OTHER || kind == U_GCB_LV || kind == U_GCB_LVT;
+        return isCharacter && !needsShaping(QStringView(&c, 1)) && !runsToLeft(QStringView(&c, 1));
+    }
+
+    // Those that our families lack come from a font that Qt chooses by the script around them.
+    static bool isSymbol(QChar c) { return c >= u'\u2060' && c < u'\u2E80' && c.script() == QChar::Script_Common; }
+
+    static Advance read(QChar c, const Face& face) {
+        if (!standsAlone(c)) return {};
+        QTextLayout layout(c, withoutShaping(face.font));
+        prepareLayout(layout, face, QTextOption::NoWrap);
+        layout.beginLayout();
+        QTextLine line = layout.createLine();
+        line.setLineWidth(1e6);
+        layout.endLayout();
+        const double width = line.cursorToX(1);
+        return {float(width), float(line.naturalTextWidth() - width)};
+    }
+
+    std::array<std::unique_ptr<Page>, 256> pages;
+};
+
+struct KnownAdvances {
+    std::map<const Face*, Advances> faces;
+};
+
 struct Typesetter {
     QStringView text;
     const Font& font;
@@ -91,6 +147,43 @@ struct Typesetter {
         line.ascending = std::is_sorted(line.edges.begin(), line.edges.end());
         if (line.ascending) line.stretches.clear();
         for (const Span& span : spans) addBands(span);
+    }
+
+    // The edges that `run` would find, by adding up widths. False when a character depends on its neighbours.
+    bool addUp() {
+        if (shaping.ligatures || shaping.letterSpacing != 0) return false;
+        const Face& face = faceOf(font);
+        Advances& advances = perThread<KnownAdvances>().faces[&face];
+        line.edges.resize(size_t(text.size()) + 1);
+        for (qsizetype at = 0; at < text.size();) {
+            if (text[at] == u'\t') {
+                line.edges[at++] = line.width;
+                moveToNextTab();
+            } else {
+                const qsizetype end = partEnd(at);
+                if (!addUpPart(at, end, face, advances)) return false;
+                at = end;
+            }
+        }
+        line.edges.back() = line.width;
+        return true;
+    }
+
+    bool addUpPart(qsizetype from, qsizetype end, const Face& face, Advances& advances) {
+        const double start = line.width, scale = font.size / shapingSize;
+        double sum = 0;
+        bool hasOnlySigns = true;
+        for (qsizetype at = from; at < end; at++) {
+            const float width = advances.of(text[at], face).width;
+            if (width < 0) return false;
+            line.edges[at] = start + sum * scale;
+            sum += width;
+            hasOnlySigns = hasOnlySigns && Face::isSign(text[at]);
+        }
+        // Qt lets a part reach as far as its last glyph, `placeSigns` does not.
+        if (!hasOnlySigns) sum += advances.of(text[end - 1], face).overhang;
+        line.width = start + sum * scale;
+        return true;
     }
 
     void spreadSpans() {
@@ -250,9 +343,7 @@ struct Typesetter {
     }
 
     QFont shapingFont(const Font& used, double scale, bool joins) const {
-        QFont result = faceOf(used).font;
-        // Without shaping the fall-back for Chinese and emoji stays.
-        if (!joins) result.setStyleStrategy(QFont::StyleStrategy(result.styleStrategy() | QFont::PreferNoShaping));
+        QFont result = joins ? faceOf(used).font : withoutShaping(faceOf(used).font);
         if (shaping.letterSpacing != 0) result.setLetterSpacing(QFont::AbsoluteSpacing, shaping.letterSpacing / scale);
         return result;
     }
@@ -351,6 +442,12 @@ std::shared_ptr<const TypesetLine> typeset(QStringView text, const Font& font, c
     key.text = text.toString();
     known.insert(key, new std::shared_ptr(line), 1 + int(text.size() / 200));
     return line;
+}
+
+std::optional<std::vector<double>> summedPlaces(QStringView text, const Font& font, const Shaping& shaping) {
+    Typesetter typesetter{text, font, {}, shaping};
+    if (!typesetter.addUp()) return {};
+    return std::move(typesetter.line.edges);
 }
 
 }  // namespace qorv

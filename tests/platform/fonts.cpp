@@ -6,6 +6,7 @@
 
 #include <QElapsedTimer>
 
+#include <random>
 #include <thread>
 
 using namespace qorv;
@@ -133,6 +134,37 @@ TEST_F(Fonts, PartsThatRunToTheLeftAreFound) {
     for (qsizetype i = 1; i < seen.size(); i++) EXPECT_LT(place(seen[i - 1]), place(seen[i])) << i;
     EXPECT_EQ(line.stretches({0, text.size()}).size(), 1);
     EXPECT_EQ(line.stretches({1, 4}).size(), 2) << "b and the first letter after it are apart";
+}
+
+// Lines are measured by adding up widths and drawn as Qt places them. Where that differs, a row would break in the wrong place.
+TEST_F(Fonts, SummedPlacesAreThoseOfTheTypesetLine) {
+    const Shaping shaping{.tabs = 4, .ligatures = false};
+    std::mt19937 random(7);
+    const auto below = [&](size_t end) { return size_t(random() % end); };
+    for (const Font& used : {font(12, Weight::Regular, Design::Mono), font(12.5), Font{.family = "DejaVu Sans Mono", .size = 13}}) {
+        QString alone;
+        for (char16_t c = 1; c < 0xFFFF; c++) {
+            if (summedPlaces(QStringView(&c, 1), used, shaping)) alone += QChar(c);
+        }
+        for (const QChar c : u"\taZé中，。「かー한！…“"_qs) EXPECT_TRUE(alone.contains(c)) << int(c.unicode());
+        for (int i = 0; i < 1500; i++) {
+            // Half of the characters are neighbours of each other, as in a real text, the others ASCII or anything.
+            const size_t near = below(alone.size() - 60);
+            QString text;
+            for (size_t left = 1 + below(i % 20 ? 60 : 700); left > 0; left--) {
+                const size_t kind = below(4);
+                text += kind == 0 ? alone[below(alone.size())] : kind == 1 ? alone[below(96)] : alone[near + below(60)];
+            }
+            const TextLine line(text, used, {}, shaping);
+            const auto places = summedPlaces(text, used, shaping);
+            ASSERT_TRUE(places && qsizetype(places->size()) == text.size() + 1) << text.toStdString();
+            for (qsizetype at = 0; at <= text.size(); at++) ASSERT_NEAR((*places)[at], line.x(at), 1e-9) << at << text.toStdString();
+        }
+    }
+    for (const char* text : {"e\u0301", "👍🏽", "𠀀", "سلام", "אב", "中\uFE00", "ｶﾞ", "\u1112\u1161"}) {
+        EXPECT_FALSE(summedPlaces(QString::fromUtf8(text), font(12), shaping)) << text;
+    }
+    EXPECT_FALSE(summedPlaces(u"AV", font(12), {})) << "letters are kerned";
 }
 
 TEST_F(Fonts, TextIsShownAsItIsWritten) {
