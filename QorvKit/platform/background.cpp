@@ -93,7 +93,7 @@ BackgroundCall::~BackgroundCall() { calls--; }
 
 void endProgram(int status) {
     if (__lsan_do_leak_check) __lsan_do_leak_check();
-    fflush(nullptr);
+    fflush(stdout);                                // not every file: a thread that waits for input holds its own
     _exit(status);
 }
 

@@ -427,6 +427,21 @@ TEST(Processes, AShieldLetsACommandFinish) {
     EXPECT_EQ(out, "done\n");
 }
 
+TEST(EndProgram, DoesNotWaitForAThreadThatReadsAFile) {
+    EXPECT_EXIT({
+        alarm(10);
+        std::atomic<bool> reads = false;
+        std::thread reader([&] {
+            flockfile(stdin);                      // as getline() does until a line has come
+            reads = true;
+            reads.notify_one();
+            pause();
+        });
+        reads.wait(false);
+        endProgram(3);
+    }, testing::ExitedWithCode(3), "");
+}
+
 TEST(Tasks, AnErrorThatNobodyHandlesIsAFault) {
     QStringList faults;
     onTaskFault([&](const QString& text) { faults << text; });
