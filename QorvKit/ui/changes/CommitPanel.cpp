@@ -136,19 +136,16 @@ View CommitPanel::body() {
 }
 
 void CommitPanel::dragWidth(std::optional<double> moved) {
-    if (!moved) {
-        if (widthStart.peek()) store->settings.save();
-        widthStart = std::nullopt;
-        return;
-    }
-    if (!widthStart.peek()) widthStart = width();
-    store->settings.commitBoxWidth.set(std::round(std::min(std::max(*widthStart.peek() - *moved, leastWidth), mostWidth())));
+    const auto wanted = draggedLength(widthStart, width(), moved, -1);
+    if (!wanted) return store->settings.save();
+    store->settings.commitBoxWidth.set(std::round(std::min(std::max(*wanted, leastWidth), mostWidth())));
 }
 
 // ---------------------------------------------------------------------------------------------------- Contents
 
 View CommitPanel::composer() {
-    return VStack({.spacing = 7, .align = Align::Left}, {View(NextCommit{.project = project}), warning(), messageBox()}).padding({.left = 10, .top = 7, .right = 10, .bottom = 10});
+    return VStack({.spacing = 7, .align = Align::Left}, {View(NextCommit{.project = project}), warning(), messageBox()})
+        .padding({.left = 10, .top = 7, .right = 10, .bottom = 10});
 }
 
 View CommitPanel::warning() const {

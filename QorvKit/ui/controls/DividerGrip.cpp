@@ -30,26 +30,26 @@ View DividerGrip::body() {
     return Fill(color).frame(across(1)).overlay(Floating(strip));
 }
 
-namespace {
-
-// What a step of a drag makes of the length that the panel had when it began.
-void resize(Binding<double> length, State<std::optional<double>>& start, std::optional<double> grown, LengthRange range,
-            const Action& onEnd) {
-    if (!grown) {
+std::optional<double> draggedLength(State<std::optional<double>>& start, double shown, std::optional<double> moved, double way) {
+    if (!moved) {
         start = std::nullopt;
-        return onEnd();
+        return {};
     }
-    if (!*start) start = length.get();
-    length.set(std::max(range.least, std::min(range.most, **start + *grown)));
+    if (!start.peek()) start = shown;
+    return *start.peek() + way * *moved;
 }
 
-}  // namespace
+static void resize(const Binding<double>& length, std::optional<double> wanted, LengthRange range, const Action& onEnd) {
+    wanted ? length.set(std::max(range.least, std::min(range.most, *wanted))) : onEnd();
+}
 
 View ResizeHandle::body() {
     return DividerGrip{
         .axis = ResizeAxis::columns,
         .color = color,
-        .onDrag = [this](std::optional<double> right) { resize(width, startWidth, right, range, onEnd); },
+        .onDrag = [this](std::optional<double> right) {
+            resize(width, draggedLength(startWidth, width.get(), right), range, onEnd);
+        },
         .onDoubleClick = onDoubleClick,
     };
 }
@@ -59,7 +59,7 @@ View HorizontalResizeHandle::body() {
         .axis = ResizeAxis::rows,
         .color = chrome().hairline,
         .onDrag = [this](std::optional<double> down) {
-            resize(height, startHeight, down ? std::optional(-*down) : std::nullopt, range, onEnd);
+            resize(height, draggedLength(startHeight, height.get(), down, -1), range, onEnd);
         },
         .onDoubleClick = onDoubleClick,
     };

@@ -59,14 +59,9 @@ View LayoutDivider::body() {
 
 void LayoutDivider::drag(std::optional<double> moved) {
     auto& settings = store->settings;
-    if (!moved) {
-        if (*start) settings.save();
-        start = std::nullopt;
-        return;
-    }
-    if (!*start) start = divider.length;
-    double length = std::min(divider.most, std::max(divider.least, **start + *moved * divider.sign));
-    settings.setSize(std::round(length), divider.key);
+    auto length = draggedLength(start, divider.length, moved, divider.sign);
+    if (!length) return settings.save();
+    settings.setSize(std::round(std::min(divider.most, std::max(divider.least, *length))), divider.key);
 }
 
 // By itself, so that the panels below are not built anew when it opens.

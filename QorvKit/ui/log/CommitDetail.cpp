@@ -116,14 +116,10 @@ View CommitDetail::divider(double most) {
 
 // Never higher than its own text, nor over the last files.
 void CommitDetail::resizeMessage(std::optional<double> down, double most) {
-    if (!down) {
-        if (*dragStart) store->settings.save();
-        dragStart = std::nullopt;
-        return;
-    }
-    if (!*dragStart) dragStart = shownMessage.peek();
+    const auto dragged = draggedLength(dragStart, shownMessage.peek(), down);
+    if (!dragged) return store->settings.save();
     const double highest = std::max(leastMessage(), std::min(most, wholeMessage.peek()));
-    const double wanted = rounded(std::clamp(**dragStart + *down, leastMessage(), highest));
+    const double wanted = rounded(std::clamp(*dragged, leastMessage(), highest));
     if (std::abs(wanted - shownMessage.peek()) >= 1) store->settings.logMessageHeight.set(wanted);
 }
 

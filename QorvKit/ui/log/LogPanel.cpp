@@ -210,13 +210,9 @@ View LogPanel::detailsBeside(QSizeF size) {
 }
 
 void LogPanel::resizeDetails(std::optional<double> right, double shown, double most) {
-    if (!right) {
-        if (*detailsWidthStart) store->settings.save();
-        detailsWidthStart = std::nullopt;
-        return;
-    }
-    if (!*detailsWidthStart) detailsWidthStart = shown;
-    store->settings.logDetailsWidth.set(rounded(std::min(std::max(**detailsWidthStart - *right, leastDetailsWidth), most)));
+    const auto wanted = draggedLength(detailsWidthStart, shown, right, -1);
+    if (!wanted) return store->settings.save();
+    store->settings.logDetailsWidth.set(rounded(std::min(std::max(*wanted, leastDetailsWidth), most)));
 }
 
 }  // namespace qorv

@@ -183,13 +183,9 @@ double Sidebar::listHeight(double sidebar, double most) const {
 }
 
 void Sidebar::resizeList(std::optional<double> moved, double height, double most) {
-    if (!moved) {
-        if (draggedHeight.peek()) store->settings.save();
-        draggedHeight = std::nullopt;
-        return;
-    }
-    if (!draggedHeight.peek()) draggedHeight = height;
-    store->settings.projectsHeight.set(clampedListHeight(*draggedHeight.peek() + *moved, most));
+    const auto wanted = draggedLength(draggedHeight, height, moved);
+    if (!wanted) return store->settings.save();
+    store->settings.projectsHeight.set(clampedListHeight(*wanted, most));
 }
 
 View Sidebar::tab(const QString& key) {
