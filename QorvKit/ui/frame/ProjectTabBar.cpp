@@ -10,6 +10,7 @@
 #include "ui/frame/ProjectTabItem.h"
 #include "ui/frame/WindowDragArea.h"
 #include "ui/popups/PopupCard.h"
+#include "ui/sidebar/AddProjectButton.h"
 #include "ui/sidebar/ProjectCounts.h"
 
 namespace qorv {
@@ -61,7 +62,7 @@ View ProjectTabBar::tabs(const QList<TopTab>& shown, const std::optional<QString
                 .onDrag([this, tab](const Drag& drag) { this->drag(tab, drag); }, {.space = barSpace, .scrolls = true})
                 .id(tab.key);
         }),
-        addButton(),
+        AddProjectButton(*store),
     }).padding(0, 2);
     auto reveal = [this, active] {
         if (active) animate({.spring = false, .seconds = 0.15}, [&] { scroller.revealId(*active); });
@@ -82,36 +83,20 @@ void ProjectTabBar::drag(const TopTab& tab, const Drag& drag) {
     if (!drop.onLessUsed) store->moveProjects(tab.roots, drop.before);
 }
 
-View ProjectTabBar::addButton() {
-    auto overSSH = buildCommand("project.addSSH", *store);
-    bool hasSSH = overSSH && overSSH->action;
-    QString help = store->titleWithShortcut(say("Add Project", "添加项目"), "project.add");
-    auto menu = [this, overSSH, hasSSH] {
-        Menu menu{{.title = say("Add Project…", "添加项目…"), .run = [this] { store->chooseProjectsToAdd(); }}};
-        if (hasSSH) menu.push_back({.title = say("Add Repository over SSH…", "通过 SSH 添加仓库…"), .run = overSSH->action});
-        return menu;
-    };
-    return IconButton{
-        .symbol = "plus",
-        .help = hasSSH ? help + say(" · right-click for SSH", " · 右键可通过 SSH 添加") : help,
-        .size = 12,
-        .action = [this] { store->chooseProjectsToAdd(); },
-    }.contextMenu(menu);
-}
-
 // Also shown, empty, as soon as a tab is dragged: it may be let go here.
 View ProjectTabBar::lessUsedMenu(const QList<TopTab>& aside, bool isTarget) {
     auto& c = chrome();
+    auto item = [this](auto run) { return weakly(store->shared_from_this(), [store = &*store, run] { std::invoke(run, *store); }); };
     int changes = 0;
     Menu menu;
     for (const auto& tab : aside) {
         int count = changeCount(tab.projects);
         changes += count;
         menu.push_back({.title = tabTitle(tab, *store) + (count == 0 ? QString() : "    " + QString::number(count)),
-                        .run = [this, key = tab.key] { store->selectTab(key); }});
+                        .run = item([key = tab.key](AppStore& store) { store.selectTab(key); })});
     }
     menu.push_back(MenuItem::separator());
-    menu.push_back({.title = say("Move All Out of Less Used", "全部移出不常用"), .run = [this] { store->clearSetAside(); }});
+    menu.push_back({.title = say("Move All Out of Less Used", "全部移出不常用"), .run = item(&AppStore::clearSetAside)});
 
     QString title = say("Less Used", "不常用"), help = say("Less used projects · drag a tab here to set it aside",
                                                            "不常用的项目 · 把标签拖到这里即可放进不常用");

@@ -43,7 +43,6 @@ struct ProjectTabBar : Component {
 
    private:
     View tabs(const QList<TopTab>& shown, const std::optional<QString>& active);
-    View addButton();
     View lessUsedMenu(const QList<TopTab>& aside, bool isTarget);
     View allProjectsButton();
     void drag(const TopTab&, const view::Drag&);

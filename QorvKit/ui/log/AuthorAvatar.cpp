@@ -22,4 +22,10 @@ View AuthorAvatar::body() {
         .onAppear(request).onChange(github ? email : QString(), request);
 }
 
+View CommitAvatar(const Commit& commit, Settings::AuthorAvatars avatars, bool onGitHub, double size) {
+    using Choice = Settings::AuthorAvatars;
+    if (avatars == Choice::off) return nothing;
+    return AuthorAvatar{.name = commit.author, .email = commit.email, .github = avatars == Choice::github && onGitHub, .size = size};
+}
+
 }  // namespace qorv

@@ -2,6 +2,8 @@
 
 #pragma once
 
+#include "git/Commit.h"
+#include "settings/Settings.h"
 #include "view/view.h"
 
 namespace qorv {
@@ -13,5 +15,8 @@ struct AuthorAvatar : Component {
 
     View body();
 };
+
+// As the user has chosen to see authors: perhaps not at all.
+View CommitAvatar(const Commit&, Settings::AuthorAvatars, bool onGitHub, double size);
 
 }  // namespace qorv

@@ -73,15 +73,10 @@ View CommitDetail::message(const Commit& commit, double room) {
 
 View CommitDetail::header(const Commit& commit) const {
     const auto count = project->selectedCommitIDs->size();
-    const auto avatars = *store->settings.authorAvatars;
-    AuthorAvatar avatar{.name = commit.author,
-                        .email = commit.email,
-                        .github = avatars == Settings::AuthorAvatars::github && project->onGitHub,
-                        .size = 14};
     const QString several = fill(say("%1 commits picked: what they changed together", "选中了 %1 个提交：合在一起的改动"), count);
     const auto one = [&](const QString& date) {
         return HStack({.spacing = 6}, {
-            avatars == Settings::AuthorAvatars::off ? nothing : View(avatar),
+            CommitAvatar(commit, store->settings.authorAvatars, project->onGitHub, 14),
             Text(commit.author),
             Text(date).priority(1),
             Spacer(4),

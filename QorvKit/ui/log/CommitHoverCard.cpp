@@ -39,13 +39,9 @@ struct CommitCardView : Component {
     }
 
     View author() const {
-        AuthorAvatar avatar{.name = commit.author,
-                            .email = commit.email,
-                            .github = avatars == Settings::AuthorAvatars::github && onGitHub,
-                            .size = 16};
         const QString address = commit.email.isEmpty() ? QString() : " <" + commit.email + '>';
         return HStack({.spacing = 5}, {
-            avatars == Settings::AuthorAvatars::off ? nothing : View(avatar),
+            CommitAvatar(commit, avatars, onGitHub, 16),
             Text(commit.author + address).font(pt(11)).color(chrome().textSecondary).lines(1).elide(Qt::ElideMiddle),
         });
     }

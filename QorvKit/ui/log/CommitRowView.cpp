@@ -34,13 +34,9 @@ View CommitRowView::subject() const {
 }
 
 View CommitRowView::details() const {
-    AuthorAvatar avatar{.name = commit.author,
-                        .email = commit.email,
-                        .github = avatars == Settings::AuthorAvatars::github && onGitHub,
-                        .size = 14};
     const QString age = relativeDateText(commit.date, QDateTime::currentDateTimeUtc(), usesChinese(), DateStyle::Short);
     return HStack({.spacing = 6}, {
-        avatars == Settings::AuthorAvatars::off ? nothing : View(avatar).padding({.right = -1}),
+        CommitAvatar(commit, avatars, onGitHub, 14).padding({.right = -1}),
         Text(commit.author),
         Text("·").rigid(),
         Text(age).rigid(),

@@ -11,6 +11,7 @@
 #include "ui/controls/SectionLabel.h"
 #include "ui/frame/LayoutSwitches.h"
 #include "ui/frame/WindowDragArea.h"
+#include "ui/sidebar/AddProjectButton.h"
 #include "ui/sidebar/FileTreePanel.h"
 #include "ui/sidebar/ProjectList.h"
 #include "ui/sidebar/SidebarFooter.h"
@@ -46,30 +47,13 @@ View Sidebar::switchesStrip() const {
 }
 
 View Sidebar::header() {
-    auto menu = [this] {
-        Menu menu{{.title = say("Add Project…", "添加项目…"), .run = weakly(store->shared_from_this(), [store = &*store] {
-            store->chooseProjectsToAdd();
-        })}};
-        auto overSSH = buildCommand("project.addSSH", *store);
-        if (overSSH && overSSH->action)
-            menu.push_back({.title = say("Add Repository over SSH…", "通过 SSH 添加仓库…"), .run = overSSH->action});
-        return menu;
-    };
     IconButton find{
         .symbol = "magnifyingglass",
         .help = say("Search Projects", "搜索项目"),
         .isActive = search.get().has_value(),
         .action = [this] { toggleSearch(); },
     };
-    auto overSSH = buildCommand("project.addSSH", *store);
-    IconButton add{
-        .symbol = "plus",
-        .help = store->titleWithShortcut(say("Add Project", "添加项目"), "project.add")
-            + (overSSH && overSSH->action ? say(" · right-click for SSH", " · 右键可通过 SSH 添加") : QString()),
-        .size = 12,
-        .action = [this] { store->chooseProjectsToAdd(); },
-    };
-    return HStack({.spacing = 1}, {SectionLabel(say("Projects", "项目")), Spacer(), find, View(add).contextMenu(menu)})
+    return HStack({.spacing = 1}, {SectionLabel(say("Projects", "项目")), Spacer(), find, AddProjectButton(*store)})
         .padding({.left = 16, .right = 8});
 }
 
@@ -95,11 +79,12 @@ View Sidebar::searchRow() {
     }).color(c.textTertiary).padding(9, 0).frame({.height = len(26)}).background(c.chip, 7).padding({.left = 8, .right = 8, .bottom = 6});
 }
 
+QString Sidebar::query() const { return search.get().value_or(QString()).trimmed(); }
+
 QList<Project*> Sidebar::searchResults() const {
-    const auto query = search.peek().value_or(QString()).trimmed();
     QList<Project*> results;
-    if (query.isEmpty()) return results;
-    const auto found = store->projectIndices(query);
+    if (query().isEmpty()) return results;
+    const auto found = store->projectIndices(query());
     for (const auto& row : store->sidebarRows(found)) {
         if (found.contains(row.index)) results.append(store->projects->at(row.index).get());
     }
@@ -148,7 +133,7 @@ View Sidebar::files() const {
 }
 
 View Sidebar::projects(double sidebarHeight) {
-    ProjectList list{.query = search.get().value_or(QString()).trimmed(), .revealToken = revealToken};
+    ProjectList list{.query = query(), .revealToken = revealToken};
     if (!usableProject()) return View(list).expand();
     return SizeReader([this, list, sidebarHeight](QSizeF size) {
         double most = size.height() - 1 - len(56), height = listHeight(sidebarHeight, most);
@@ -172,7 +157,7 @@ static double clampedListHeight(double height, double most) {
 double Sidebar::listHeight(double sidebar, double most) const {
     if (const auto& chosen = *store->settings.projectsHeight) return clampedListHeight(*chosen, most);
     const auto [main, aside] = store->splitSetAside(store->sidebarLines());
-    const bool isFolded = store->setAsideFolded && search.get().value_or(QString()).trimmed().isEmpty();
+    const bool isFolded = store->setAsideFolded && query().isEmpty();
     return naturalListHeight({
         .lines = int(main.size() + (isFolded ? 0 : aside.size())),
         .divider = aside.isEmpty() ? 0 : setAsideDividerHeight() + projectLineSpacing,

@@ -30,6 +30,7 @@ struct Sidebar : Component {
     View files() const;
     Project* usableProject() const;                // the selected one, when its files can be shown
 
+    QString query() const;                         // of the search; empty: everything is listed
     QList<Project*> searchResults() const;
     void toggleSearch();
     void hideSearch();

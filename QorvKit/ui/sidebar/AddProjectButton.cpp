@@ -1,0 +1,28 @@
+#include "ui/sidebar/AddProjectButton.h"
+
+#include "platform/language.h"
+#include "platform/mainthread.h"
+#include "store/AppStore.h"
+#include "ui/controls/IconButton.h"
+
+namespace qorv {
+
+View AddProjectButton(AppStore& store) {
+    const Action add = weakly(store.shared_from_this(), [&store] { store.chooseProjectsToAdd(); });
+    const auto overSSH = buildCommand("project.addSSH", store);
+    const bool hasSSH = overSSH && overSSH->action;
+    const auto menu = [=] {
+        Menu menu{{.title = say("Add Project…", "添加项目…"), .run = add}};
+        if (hasSSH) menu.push_back({.title = say("Add Repository over SSH…", "通过 SSH 添加仓库…"), .run = overSSH->action});
+        return menu;
+    };
+    const QString help = store.titleWithShortcut(say("Add Project", "添加项目"), "project.add");
+    return IconButton{
+        .symbol = "plus",
+        .help = hasSSH ? help + say(" · right-click for SSH", " · 右键可通过 SSH 添加") : help,
+        .size = 12,
+        .action = add,
+    }.contextMenu(menu);
+}
+
+}  // namespace qorv
