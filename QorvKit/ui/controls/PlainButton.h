@@ -13,7 +13,7 @@ struct KeyOwner {};
 struct PlainButton : Component {
     View label;
     QString name = {};                             // for assistive tools; empty: the texts inside
-    Shape shape = 6.0;                       // of the ring
+    Shape shape = 6.0;                             // of the ring
     bool isEnabled = true;
     Action action;
     State<bool> hasKeyboard = false;

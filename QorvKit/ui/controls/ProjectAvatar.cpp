@@ -1,6 +1,7 @@
 #include "ui/controls/ProjectAvatar.h"
 
 #include "platform/text.h"
+#include "themes/ChromeColors.h"
 
 #include <array>
 
@@ -31,6 +32,11 @@ View ProjectAvatar::body() {
     QString letter = name.isEmpty() ? QStringLiteral("?") : upper(firstCharacters(name, 1));
     return Fill(avatarColors(name), size * 0.28).frame({side, side})
         .overlay(Text(letter).font(pt(size * 0.5), Bold, Design::Rounded).color(Qt::white).lines(1));
+}
+
+View ProjectTile(const QString& symbol, double size, double symbolSize) {
+    double side = len(size);
+    return Symbol(symbol, pt(symbolSize), Medium).color(chrome().textSecondary).frame({side, side}).background(chrome().chip, side * 0.28);
 }
 
 }  // namespace qorv

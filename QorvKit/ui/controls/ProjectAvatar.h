@@ -21,4 +21,7 @@ struct ProjectAvatar : Component {
     View body();
 };
 
+// In place of the picture, for a group or a worktree; both sizes at interface size 13.
+View ProjectTile(const QString& symbol, double size, double symbolSize);
+
 }  // namespace qorv

@@ -5,6 +5,7 @@
 #include "platform/text.h"
 #include "store/AppStore.h"
 #include "themes/ChromeColors.h"
+#include "ui/controls/CountBadge.h"
 #include "ui/controls/ProjectAvatar.h"
 #include "ui/controls/SearchField.h"
 #include "ui/sidebar/ProjectCounts.h"
@@ -123,13 +124,9 @@ View AllProjectsList::row(const Entry& entry) {
         return Text(say("Less Used", "不常用")).font(pt(11), Medium).color(c.textTertiary)
             .padding({.left = 8, .top = 6, .right = 8, .bottom = 2}).expandWidth(Align::Left);
     }
-    auto badge = [&](const char* symbol) {
-        return Symbol(symbol, pt(9.5), Medium).color(c.textSecondary)
-            .frame({len(20), len(20)}).background(c.chip, len(20) * 0.28);
-    };
     Project* project = entry.project;
-    View picture = !project               ? badge("folder")
-                   : *project->worktreeOf ? badge("square.on.square")
+    View picture = !project               ? ProjectTile("folder", 20, 9.5)
+                   : *project->worktreeOf ? ProjectTile("square.on.square", 20, 9.5)
                                           : View(ProjectAvatar{.name = project->name, .icon = project->icon, .size = 20});
     View detail = project ? HStack({.spacing = 3}, {
         Symbol("arrow.triangle.branch", pt(8.5), Semibold),
@@ -148,9 +145,7 @@ View AllProjectsList::row(const Entry& entry) {
             detail.font(pt(10.5)).color(c.textSecondary),
         }),
         Spacer(4),
-        changes == 0 ? nothing
-                     : Text(QString::number(changes)).font(pt(10.5), Semibold, Design::Rounded).color(c.textSecondary)
-                           .padding(6, 1.5).background(c.chip, Shape::Capsule).rigid(),
+        changes > 0 ? CountBadge(changes) : nothing,
     }).padding({.left = len(14) * entry.depth + 8, .right = 8}).frame({.height = len(38)}).background(ground, 7)
         .onClick([this, entry] { open(entry); })
         .onHover([this, id = entry.id](bool entered) {

@@ -64,8 +64,7 @@ View ProjectTabItem::picture() const {
                 if (auto project = shown.lock()) project->loadIcon(false);
             });
     }
-    auto& c = chrome();
-    return Symbol("folder", pt(8.5), Medium).color(c.textSecondary).frame({len(16), len(16)}).background(c.chip, len(16) * 0.28);
+    return ProjectTile("folder", 16, 8.5);
 }
 
 View ProjectTabItem::status() const {

@@ -51,11 +51,11 @@ View FileTreePanel::head(const QList<TreeRow>& rows) {
 }
 
 Menu FileTreePanel::followMenu() const {
-    auto& follows = store->settings.followFile;
-    return {{.title = say("Always Select Opened File", "始终定位打开的文件"), .run = [&settings = store->settings] {
-                 settings.followFile.set(!settings.followFile.peek());
-                 settings.save();
-             }, .checked = follows}};
+    auto toggle = weakly(store->shared_from_this(), [&settings = store->settings] {
+        settings.followFile.set(!settings.followFile.peek());
+        settings.save();
+    });
+    return {{.title = say("Always Select Opened File", "始终定位打开的文件"), .run = toggle, .checked = store->settings.followFile}};
 }
 
 // The list stays while nothing is found: it has the keyboard, and the user goes on typing.

@@ -5,6 +5,7 @@
 #include "store/AppStore.h"
 #include "themes/ChromeColors.h"
 #include "ui/controls/CountBadge.h"
+#include "ui/controls/ProjectAvatar.h"
 #include "ui/sidebar/ProjectCounts.h"
 #include "ui/sidebar/ProjectMenus.h"
 #include "ui/sidebar/SidebarLine.h"
@@ -23,7 +24,7 @@ View GroupRow::body() {
     View disclosure = canFold ? Disclosure(!isCollapsed(), [this] { store->toggleGroupCollapsed(folder); }) : Gap(len(12));
     return SidebarLine({
         disclosure.padding({.left = -3, .right = -5}),
-        SidebarTile(isCollapsed() ? "folder.fill" : "folder"),
+        ProjectTile(isCollapsed() ? "folder.fill" : "folder", 24, 11),
         VStack({.spacing = 1, .align = Align::Left}, {
             Text(shownPath(lastName(folder))).font(pt(13), Medium).color(c.textPrimary),
             Text(repositoriesText(projects)).font(pt(11)).color(c.textSecondary),

@@ -34,11 +34,13 @@ Menu groupMenu(const QString& folder, AppStore& store) {
     return menu;
 }
 
+MenuItem projectItem(const QString& title, Project& project, AppStore& store, std::function<void(AppStore&, Project&)> run) {
+    auto act = [&store, project = project.shared_from_this(), run = std::move(run)] { run(store, *project); };
+    return {.title = title, .run = weakly(store.shared_from_this(), act)};
+}
+
 Menu projectItems(Project& project, AppStore& store) {
-    const auto item = [&](const QString& title, auto run) {
-        auto act = [&store, project = project.shared_from_this(), run] { run(store, *project); };
-        return MenuItem{.title = title, .run = weakly(store.shared_from_this(), act)};
-    };
+    const auto item = [&](const QString& title, auto run) { return projectItem(title, project, store, run); };
     Menu menu;
     if (!project.url.isRemote()) {
         if (edition() == Edition::direct) menu.push_back(item(EditorLauncher::openProjectTitle(), EditorLauncher::openFolder));

@@ -4,10 +4,15 @@
 
 #include "platform/menu.h"
 
+#include <functional>
+
 namespace qorv {
 
 class AppStore;
 class Project;
+
+// An item that does something with a project of a window, unless that has gone.
+MenuItem projectItem(const QString& title, Project&, AppStore&, std::function<void(AppStore&, Project&)> run);
 
 Menu groupMenu(const QString& folder, AppStore&);
 Menu projectItems(Project&, AppStore&);            // how a project's menu begins: open it elsewhere, copy its path, refresh

@@ -39,7 +39,7 @@ View ProjectRow::disclosure() {
 }
 
 View ProjectRow::picture() {
-    if (*project->worktreeOf) return SidebarTile("square.on.square");
+    if (*project->worktreeOf) return ProjectTile("square.on.square", 24, 11);
     return ProjectAvatar{.name = project->name, .icon = project->icon, .size = 24}.onAppear([this] { project->loadIcon(false); });
 }
 
@@ -64,11 +64,7 @@ QString ProjectRow::toolTip(int foldedChanges) const {
 }
 
 Menu ProjectRow::menu() const {
-    const auto item = [this](const QString& title, auto run) {
-        return MenuItem{.title = title, .run = weakly(store->shared_from_this(), [store = &*store, project = project, run] {
-            run(*store, *project);
-        })};
-    };
+    const auto item = [this](const QString& title, auto run) { return projectItem(title, *project, *store, run); };
     Menu menu = projectItems(*project, *store);
     menu.push_back(MenuItem::separator());
     if (hasChildren) {

@@ -15,11 +15,6 @@ View SidebarLine(Views parts, bool isSelected, State<bool>& hovering, Action sel
         .onHover(hovering).onClick(std::move(select)).selected(isSelected);
 }
 
-View SidebarTile(const QString& symbol) {
-    double side = len(24);
-    return Symbol(symbol, pt(11), Medium).color(chrome().textSecondary).frame({side, side}).background(chrome().chip, side * 0.28);
-}
-
 View Disclosure(bool isOpen, Action toggle) {
     QString help = isOpen ? say("Collapse", "折叠") : say("Expand", "展开");
     View chevron = Symbol("chevron.right", pt(9), Semibold).color(chrome().textTertiary).rotated(isOpen ? 90 : 0);

@@ -7,7 +7,6 @@
 namespace qorv {
 
 View SidebarLine(Views parts, bool isSelected, State<bool>& hovering, Action select);
-View SidebarTile(const QString& symbol);           // in place of a project's picture
 View Disclosure(bool isOpen, Action toggle);       // as wide as its column
 
 }  // namespace qorv
