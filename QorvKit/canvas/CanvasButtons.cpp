@@ -24,7 +24,7 @@ Font choiceFont(double codeSize) { return font(std::clamp(codeSize - 1, 10.0, 13
 
 }  // namespace
 
-// MARK: Places
+// ---------------------------------------------------------------------------------------------------- Places
 
 void CanvasPainter::placeButtons() {
     placeHunkButtons();
@@ -92,7 +92,7 @@ void CanvasPainter::placeConflictButtons() {
     }
 }
 
-// MARK: Painting
+// ---------------------------------------------------------------------------------------------------- Painting
 
 void CanvasPainter::paintButtons() {
     for (const CanvasButton& button : canvas.buttons) {

@@ -85,7 +85,7 @@ bool CodeCanvasView::doCommand(Edit command, bool extend) {
     return false;
 }
 
-// MARK: Moving
+// ---------------------------------------------------------------------------------------------------- Moving
 
 void CodeCanvasView::moveCaret(TextPosition to, bool extending) {
     const auto selected = editorSelection();
@@ -112,7 +112,7 @@ void CodeCanvasView::movePage(int direction, bool extending) {
     moveVertically(rows, extending);
 }
 
-// MARK: Deleting and indenting
+// ---------------------------------------------------------------------------------------------------- Deleting and indenting
 
 // In one column a selection may hold nothing but lines that are gone already. No command must take others in their place.
 bool CodeCanvasView::selectsOnlyRemovedLines() const {

@@ -22,7 +22,7 @@ Range moved(const Range& lines, const LineEdit& edit) {
 
 }  // namespace
 
-// MARK: Running edits
+// ---------------------------------------------------------------------------------------------------- Running edits
 
 void CodeCanvasView::applyChanges(int anchorLine, const std::function<Outcomes()>& edit) {
     keepLineInPlace(anchorLine, [&] {
@@ -114,7 +114,7 @@ void CodeCanvasView::settleEdit(const Selected& selected) {
     if (delegate) delegate->canvasDidEdit();
 }
 
-// MARK: History
+// ---------------------------------------------------------------------------------------------------- History
 
 void CodeCanvasView::undo() {
     stepHistory([this] { return editor->undo(); });
@@ -135,7 +135,7 @@ void CodeCanvasView::stepHistory(const std::function<std::pair<Outcomes, Selecte
     if (selected) settleEdit(*selected);
 }
 
-// MARK: Caret
+// ---------------------------------------------------------------------------------------------------- Caret
 
 void CodeCanvasView::placeCaret(int line, int column) {
     if (!editor) return;

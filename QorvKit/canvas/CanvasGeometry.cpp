@@ -15,7 +15,7 @@ constexpr double leastTextWidth = 80;              // of each pane, however far 
 
 }  // namespace
 
-// MARK: Across
+// ---------------------------------------------------------------------------------------------------- Across
 
 int CodeCanvasView::lineNumberDigits() const {
     if (!document) return 3;
@@ -87,7 +87,7 @@ Side CodeCanvasView::paneAt(QPointF point) const {
     return isSideBySide() && point.x() < leftWidth() + connectorWidth / 2 ? Side::left : Side::right;
 }
 
-// MARK: Rows and lines
+// ---------------------------------------------------------------------------------------------------- Rows and lines
 
 int CodeCanvasView::rowCount(Side pane) const {
     if (!document) return 0;
@@ -150,7 +150,7 @@ std::pair<int, int> CodeCanvasView::visibleRows(Side pane) {
     return {first, std::clamp(rowAt(y + height()), first, count - 1)};
 }
 
-// MARK: Scrolling
+// ---------------------------------------------------------------------------------------------------- Scrolling
 
 QSizeF CodeCanvasView::contentSize(QSizeF visible) {
     if (!isText()) return visible;

@@ -8,7 +8,7 @@ namespace qorv {
 
 using Kind = EditorSession::Kind;
 
-// MARK: Keys and menus
+// ---------------------------------------------------------------------------------------------------- Keys and menus
 
 // Somebody who only reads leaves all keys to the window's commands first.
 bool CodeCanvasView::claims(const Chord& chord) const { return editorSelection() && input.claims(chord); }
@@ -65,7 +65,7 @@ void CodeCanvasView::paste() {
     }
 }
 
-// MARK: Text and compositions
+// ---------------------------------------------------------------------------------------------------- Text and compositions
 
 void CodeCanvasView::insertText(QString text, std::optional<TextRange> replaced) {
     const auto selected = editorSelection();
@@ -100,7 +100,7 @@ void CodeCanvasView::updateMarkedText(const QString& text, TextPosition at) {
 
 void CodeCanvasView::commitMarkedText() { input.commit(); }
 
-// MARK: What an input method asks
+// ---------------------------------------------------------------------------------------------------- What an input method asks
 
 QString CodeCanvasView::line() const {
     const auto selected = editorSelection();

@@ -52,7 +52,7 @@ CanvasPainter::Change CanvasPainter::changeOf(const Hunk& hunk) const {
     return hunk.leftCount == 0 ? Change::added : hunk.rightCount == 0 ? Change::deleted : Change::modified;
 }
 
-// MARK: Rows
+// ---------------------------------------------------------------------------------------------------- Rows
 
 // Row by row, ground and text together: what was just filled is still in the processor's cache when the text comes over it. On
 // large screens that is a third of a frame.
@@ -144,16 +144,16 @@ int CanvasPainter::firstHunkInSight() const {
     return std::max(0, int(next - rows.begin()) - 1);
 }
 
-// MARK: Grounds
+// ---------------------------------------------------------------------------------------------------- Grounds
 
 void CanvasPainter::paintGround(const Row& row, const QRectF& frame) const {
     const QColor changed = row.change == Change::none ? theme.background : tintOf(row.change).line;
     painter.fillRect(QRectF(frame.left(), row.top, frame.width(), row.height), row.fold >= 0  ? foldColor(canvas.hoveredFold == row.fold)
-                                                                               : row.isLeftOut ? faded(changed)
+                                                                               : row.isLeftOut ? leftOut(changed)
                                                                                                : changed);
 }
 
-QColor CanvasPainter::faded(const QColor& color) const { return blended(withAlpha(theme.background, 0.62), color); }
+QColor CanvasPainter::leftOut(const QColor& color) const { return blended(withAlpha(theme.background, 0.62), color); }
 
 QColor CanvasPainter::foldColor(bool isHovered) const {
     const double strength = theme.isDark ? (isHovered ? 0.14 : 0.07) : isHovered ? 0.1 : 0.05;
@@ -187,7 +187,7 @@ void CanvasPainter::paintFocusLine(const Row& row, const QRectF& textFrame) cons
     if (isIt) painter.fillRect(QRectF(textFrame.left(), row.top, textFrame.width(), row.height), theme.focusLine);
 }
 
-// MARK: Text
+// ---------------------------------------------------------------------------------------------------- Text
 
 void CanvasPainter::fillAround(const Row& row, QPointF origin, const QList<Range>& ranges, const QColor& color) {
     for (const QRectF& rect : canvas.rangeRects(row.source->side, row.source->line, ranges)) {

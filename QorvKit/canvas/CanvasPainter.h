@@ -74,7 +74,7 @@ class CanvasPainter {
     int firstHunkInSight() const;
     Change changeOf(const Hunk& hunk) const;
     static QColor withAlpha(QColor color, double alpha);
-    QColor faded(const QColor& color) const;       // of what is left out of the next commit
+    QColor leftOut(const QColor& color) const;     // of what is left out of the next commit
     QColor foldColor(bool isHovered) const;
     const Tint& tintOf(Change change) const { return tints[size_t(change)]; }
     double topOf(int row, Side pane) { return canvas.screenRow(row, pane) * line - view.of(pane); }

@@ -28,7 +28,7 @@ const CanvasButton* buttonAt(const QList<CanvasButton>& buttons, QPointF point) 
 
 }  // namespace
 
-// MARK: What lies where
+// ---------------------------------------------------------------------------------------------------- What lies where
 
 std::optional<TextPosition> CodeCanvasView::textPositionAt(Side pane, QPointF point) {
     const int count = rowCount(pane);
@@ -102,7 +102,7 @@ std::optional<LinePosition> CodeCanvasView::editorLocationAt(QPointF point) {
     return LinePosition{document->rightLine(source->line, false) + 1, 1};
 }
 
-// MARK: Press, drag, release
+// ---------------------------------------------------------------------------------------------------- Press, drag, release
 
 void CodeCanvasView::mousePressEvent(QMouseEvent* event) {
     if (event->button() != Qt::LeftButton) return;
@@ -264,7 +264,7 @@ void CodeCanvasView::settleClick() {
     setSelection(TextSelection{Side::right, caret, caret});
 }
 
-// MARK: Hover
+// ---------------------------------------------------------------------------------------------------- Hover
 
 void CodeCanvasView::leaveEvent(QEvent*) { updateHover({}); }
 
@@ -315,7 +315,7 @@ void CodeCanvasView::contextMenuEvent(QContextMenuEvent* event) {
     if (menu) popUp(*menu, this, point);
 }
 
-// MARK: Keys
+// ---------------------------------------------------------------------------------------------------- Keys
 
 bool CodeCanvasView::readingKey(const InputEvent& event) {
     if (!container) return false;

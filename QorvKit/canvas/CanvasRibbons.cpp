@@ -22,7 +22,7 @@ void CanvasPainter::paintRibbons() {
         if (std::min(left.top, right.top) > strip.height()) break;
         const Tint& tint = tintOf(changeOf(hunk));
         const bool isLeftOut = canvas.commitTicks && canvas.commitTicks->inclusionOf(hunk) == Inclusion::off;
-        paintRibbon(strip, left, right, isLeftOut ? faded(tint.line) : tint.line, i == canvas.focusedHunk ? tint.mark : QColor());
+        paintRibbon(strip, left, right, isLeftOut ? leftOut(tint.line) : tint.line, i == canvas.focusedHunk ? tint.mark : QColor());
     }
     if (const auto* layout = canvas.currentWrapLayout()) {
         for (const WrapLayout::Fold& fold : layout->folds) {

@@ -9,7 +9,7 @@
 
 namespace qorv {
 
-// MARK: Places
+// ---------------------------------------------------------------------------------------------------- Places
 
 // Short documents stand there at their own size.
 double CodeCanvasView::rulerScale() { return std::min(height() / (scrollRowCount() + 3), codeFont.lineHeight); }
@@ -34,7 +34,7 @@ std::optional<CodeCanvasView::SidewaysBar> CodeCanvasView::sidewaysBarGeometry()
     return bar;
 }
 
-// MARK: Painting
+// ---------------------------------------------------------------------------------------------------- Painting
 
 QColor CanvasPainter::thumbColor(double strength) const {
     const double alpha = theme.rulerThumb.alphaF();

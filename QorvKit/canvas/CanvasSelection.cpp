@@ -71,7 +71,7 @@ std::pair<int, double> CodeCanvasView::topVisibleLine() {
     return {source->line, std::clamp((top - start) / height, 0.0, 0.999)};
 }
 
-// MARK: Selected lines
+// ---------------------------------------------------------------------------------------------------- Selected lines
 
 // In one column the new lines count, and the old ones only where there are no others.
 std::optional<CodeCanvasView::LineSpan> CodeCanvasView::spanOf(const Range& rows) const {
@@ -109,7 +109,7 @@ QList<SourceLine> CodeCanvasView::selectedSourceLines() const {
     return lines;
 }
 
-// MARK: Copying
+// ---------------------------------------------------------------------------------------------------- Copying
 
 std::optional<QString> CodeCanvasView::caretLineText() const {
     const auto selected = editorSelection();

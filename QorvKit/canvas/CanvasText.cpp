@@ -77,7 +77,7 @@ double CodeCanvasView::hangingIndent(Side side, int line) const {
     return WrapLayout::hangingIndent(textOf(*document, side, line), codeFont.charWidth, wrapWidth(side));
 }
 
-// MARK: Columns and places
+// ---------------------------------------------------------------------------------------------------- Columns and places
 
 CodeCanvasView::Subrow CodeCanvasView::subrowOf(Side side, int line, int index, const TextLine& typeset) {
     const auto* layout = currentWrapLayout();
@@ -138,7 +138,7 @@ QList<QRectF> CodeCanvasView::rangeRects(Side side, int line, const QList<Range>
     return rects;
 }
 
-// MARK: Moving by rows
+// ---------------------------------------------------------------------------------------------------- Moving by rows
 
 std::optional<LinePosition> CodeCanvasView::positionByRows(int line, int column, int rows, double x) {
     const int count = isText() ? document->right->lineCount() : 0;

@@ -40,7 +40,7 @@ void CodeCanvasView::takeTheme() {
     update();
 }
 
-// MARK: Document
+// ---------------------------------------------------------------------------------------------------- Document
 
 void CodeCanvasView::setDocument(std::shared_ptr<DiffDocument> next, Mode mode, bool keepFolds) {
     if (!keepFolds) foldExpansions.clear();
@@ -126,7 +126,7 @@ void CodeCanvasView::rebuildHunkRows() {
     update();
 }
 
-// MARK: Settings
+// ---------------------------------------------------------------------------------------------------- Settings
 
 void CodeCanvasView::setCodeFont(const CodeFont& font) {
     if (!assign(codeFont, font)) return;
@@ -243,7 +243,7 @@ void CodeCanvasView::setCovered(bool covered) {
     if (assign(isCovered, covered)) updateHover({});
 }
 
-// MARK: Caret
+// ---------------------------------------------------------------------------------------------------- Caret
 
 void CodeCanvasView::restCaret() {
     caretShown = true;
@@ -258,7 +258,7 @@ void CodeCanvasView::blinkCaret() {
     update(caretPlace.toAlignedRect());
 }
 
-// MARK: Folds and wrapping
+// ---------------------------------------------------------------------------------------------------- Folds and wrapping
 
 void CodeCanvasView::rowsChanged() {
     wrapStale = true;

@@ -51,7 +51,7 @@ class CodeCanvasView : public QWidget, public KeyView, public TextClient {
 
     explicit CodeCanvasView(QWidget* parent = nullptr);
 
-    // MARK: State. Everybody may read it. Where a function sets a field, use that: it also does what follows from the change.
+    // State. Everybody may read it. Where a function sets a field, use that: it also does what follows from the change.
 
     std::shared_ptr<DiffDocument> document;        // set by `CodeScrollContainer::show`
     Mode requestedMode = Mode::sideBySide;         // a plain file is always shown alone
@@ -90,7 +90,7 @@ class CodeCanvasView : public QWidget, public KeyView, public TextClient {
     std::optional<QString> lineClipboard;          // a whole line that was copied without a selection
     int editCount = 0;                             // grows with each edit
 
-    // MARK: Document and settings (CodeCanvasView.cpp)
+    // Document and settings (CodeCanvasView.cpp)
 
     void setDocument(std::shared_ptr<DiffDocument> document, Mode mode, bool keepFolds);   // only for the container
     void setMode(Mode mode);
@@ -127,7 +127,7 @@ class CodeCanvasView : public QWidget, public KeyView, public TextClient {
     // Runs a change of the right text or of its alignment and scrolls so that a line of it stays at its height.
     void keepLineInPlace(int rightLine, const std::function<void()>& change);
 
-    // MARK: Geometry (CanvasGeometry.cpp)
+    // Geometry (CanvasGeometry.cpp)
 
     struct Viewport {
         double leftY = 0, rightY = 0;              // how far each pane is scrolled; beyond the ends while it is pulled there
@@ -170,7 +170,7 @@ class CodeCanvasView : public QWidget, public KeyView, public TextClient {
     int rowOfLine(int line, Side side) const;      // the canvas row that shows a line
     int paneRowOfLine(int line, Side side) const;  // the same as a row of the pane that shows it
 
-    // MARK: Typeset lines (CanvasText.cpp)
+    // Typeset lines (CanvasText.cpp)
 
     TextLine typesetLine(Side side, int line, const std::optional<Range>& part = {}) const;    // in its colours; cheap to ask for again
     TextLine foldLabel(int count) const;
@@ -186,7 +186,7 @@ class CodeCanvasView : public QWidget, public KeyView, public TextClient {
     std::optional<LinePosition> positionByRows(int line, int column, int rows, double x);  // some screen rows away
     int stepLine(int line, int by);                // skips folds
 
-    // MARK: Pointer and reading keys (CanvasPointer.cpp)
+    // Pointer and reading keys (CanvasPointer.cpp)
 
     std::optional<TextPosition> textPositionAt(Side pane, QPointF point);
     std::optional<int> hunkAt(QPointF point);
@@ -196,7 +196,7 @@ class CodeCanvasView : public QWidget, public KeyView, public TextClient {
     void updateHover(std::optional<QPointF> point);                        // none: the pointer has left
     const QList<CanvasButton>& shownButtons() const { return buttons; }    // as painted last: only what is seen can be pressed
 
-    // MARK: Ruler and sideways bar (CanvasRuler.cpp)
+    // Ruler and sideways bar (CanvasRuler.cpp)
 
     struct SidewaysBar {
         QRectF track, thumb;
@@ -206,7 +206,7 @@ class CodeCanvasView : public QWidget, public KeyView, public TextClient {
     double rulerScale();                           // of the ruler for each screen row
     void scrollFromRuler(double y);
 
-    // MARK: Questions about selection and view (CanvasSelection.cpp)
+    // Questions about selection and view (CanvasSelection.cpp)
 
     using Selected = EditorSession::Selection;     // of the edited text: rows are lines
     struct LineSpan {
@@ -226,7 +226,7 @@ class CodeCanvasView : public QWidget, public KeyView, public TextClient {
     void copySelection();
     void selectAllText();
 
-    // MARK: Edited text (CanvasEdits.cpp, CanvasCommands.cpp, CanvasInput.cpp)
+    // Edited text (CanvasEdits.cpp, CanvasCommands.cpp, CanvasInput.cpp)
 
     using Outcomes = QList<EditorSession::Outcome>;
 

@@ -29,7 +29,7 @@ double within(double value, double most) { return std::max(0.0, std::min(value, 
 
 }  // namespace
 
-// MARK: The hint
+// ---------------------------------------------------------------------------------------------------- The hint
 
 class CodeScrollContainer::Bar : public QWidget {
    public:
@@ -45,23 +45,17 @@ class CodeScrollContainer::Bar : public QWidget {
         QPainter painter(this);
         painter.setOpacity(hint->opacity);
         const auto& colors = ThemeLibrary::shared().chrome.peek();
-        const auto veil = [&](double alpha) {
-            QColor color = colors.accent;
-            color.setAlphaF(float(alpha));
-            return color;
-        };
         const bool isBelow = hint->edge == Edge::bottom;
         painter.fillRect(rect(), colors.panel);
-        painter.fillRect(rect(), veil(0.25));
+        painter.fillRect(rect(), faded(colors.accent, 0.25));
         const double filled = hint->progress * height();
-        painter.fillRect(QRectF(0, isBelow ? height() - filled : 0, width(), filled), veil(1 / 3.0));
+        painter.fillRect(QRectF(0, isBelow ? height() - filled : 0, width(), filled), faded(colors.accent, 1 / 3.0));
 
         const Font face = qorv::font(11, Weight::Medium);
         const QString text = cut((isBelow ? u"↓  "_qs : u"↑  "_qs) + hint->neighbour, face, width() - 32, Cut::Middle);
         const TextLine line(text, face);
-        QColor ink = colors.textPrimary;
-        ink.setAlphaF(float(hint->shown));
-        line.draw(painter, {(width() - line.width()) / 2, (height() + line.ascent() - line.descent()) / 2}, ink);
+        line.draw(painter, {(width() - line.width()) / 2, (height() + line.ascent() - line.descent()) / 2},
+                  faded(colors.textPrimary, hint->shown));
     }
 };
 
@@ -97,7 +91,7 @@ void CodeScrollContainer::placeBar() {
     bar->setGeometry(0, isBelow ? height() - tall : 0, width(), tall);
 }
 
-// MARK: Layout
+// ---------------------------------------------------------------------------------------------------- Layout
 
 CodeScrollContainer::CodeScrollContainer(QWidget* parent) : QWidget(parent), canvas(new CodeCanvasView(this)), bar(new Bar(this)) {
     canvas->container = this;
@@ -138,7 +132,7 @@ QPointF CodeScrollContainer::inContent(QPointF origin) const {
 
 OverscrollStep::Place CodeScrollContainer::place() const { return {canvas->scrollOrigin.y(), farthestY()}; }
 
-// MARK: Moving
+// ---------------------------------------------------------------------------------------------------- Moving
 
 void CodeScrollContainer::moveTo(QPointF origin) {
     if (origin == canvas->scrollOrigin) return;
@@ -186,7 +180,7 @@ bool CodeScrollContainer::isRowVisible(int row, double top, double bottom) {
     return y >= top * line && y <= height() - bottom * line;
 }
 
-// MARK: Wheel and touchpad
+// ---------------------------------------------------------------------------------------------------- Wheel and touchpad
 
 // Beyond the ends the content follows the fingers ever less.
 QPointF CodeScrollContainer::pulled(QPointF delta) const {

@@ -8,7 +8,7 @@
 
 namespace qorv {
 
-// MARK: Upkeep
+// ---------------------------------------------------------------------------------------------------- Upkeep
 
 void WrapLayout::reset() {
     widths = {-1, -1};
@@ -126,7 +126,7 @@ void WrapLayout::alignSegments(const DiffDocument& document) {
     }
 }
 
-// MARK: Folds
+// ---------------------------------------------------------------------------------------------------- Folds
 
 QList<WrapLayout::Fold> WrapLayout::computeFolds(const DiffDocument& document, CanvasMode mode, int context,
                                                  const QList<Range>& expansions) {
@@ -190,7 +190,7 @@ std::optional<int> WrapLayout::foldStartingAt(int line, Side side) const {
     return fold;
 }
 
-// MARK: Lines and rows
+// ---------------------------------------------------------------------------------------------------- Lines and rows
 
 int WrapLayout::topInSlot(size_t slot, int line) const { return tops[slot][std::clamp(line, 0, int(tops[slot].size()) - 1)]; }
 
@@ -227,7 +227,7 @@ std::pair<int, int> WrapLayout::columnsOfSubrow(int subrow, int line, Side side)
     return {subrow == 0 ? 0 : starts[subrow - 1], subrow == count - 1 ? INT_MAX : starts[subrow]};
 }
 
-// MARK: Scroll positions
+// ---------------------------------------------------------------------------------------------------- Scroll positions
 
 bool WrapLayout::isAligned(const QList<Segment>& segments) const {
     return !segments.isEmpty() && segmentStarts.size() == segments.size() + 1;

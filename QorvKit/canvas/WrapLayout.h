@@ -34,7 +34,7 @@ class WrapLayout {
         bool operator==(const Fold&) const = default;
     };
 
-    // MARK: Where lines break. Widths are in pixels; rows after the first have `indent` less room.
+    // Where lines break. Widths are in pixels; rows after the first have `indent` less room.
 
     static Breaks asciiBreaks(const QString& text, double width, double indent, double tabWidth, double charWidth);
     // For any text by its caret positions: one more than it has units; negative inside a user-perceived character, where no
@@ -50,7 +50,7 @@ class WrapLayout {
     // Wraps one line the cheapest way. Measured positions are kept, since both sides share most lines.
     Breaks wrapLine(const QString& line, double width, double charWidth, const Measure& measure);
 
-    // MARK: Upkeep. After each of the first three the rows have to be laid out when `needsLayout` says so.
+    // Upkeep. After each of the first three the rows have to be laid out when `needsLayout` says so.
 
     using WrapNumbered = std::function<Breaks(int line)>;
     void reset();                                  // another font, or wrapping turned on or off: forgets every break
@@ -62,7 +62,7 @@ class WrapLayout {
     // `expansions` are the `lines` of folds that were opened.
     static QList<Fold> computeFolds(const DiffDocument& document, CanvasMode mode, int context, const QList<Range>& expansions);
 
-    // MARK: Lines and rows. Out of range is clamped.
+    // Lines and rows. Out of range is clamped.
 
     int rowTop(int line, Side side) const;         // first row of a line; the line count gives the number of all rows
     int lineAtRow(int row, Side side) const;

@@ -354,7 +354,7 @@ TEST_F(CanvasEditing, TellsWhatStandsAtTheTop) {
     EXPECT_NEAR(part, 0.25, 0.05);
 }
 
-// MARK: Against a model
+// ---------------------------------------------------------------------------------------------------- Against a model
 
 // The same text as one string, which is edited in the simplest way.
 struct PlainText {
