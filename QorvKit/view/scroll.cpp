@@ -239,6 +239,11 @@ class ListNode : public Scrolling {
         return std::clamp(row, 0, std::max(0, options.count - 1));
     }
     Id idOf(int row) const { return options.id ? options.id(row) : Id(row); }
+    int rowWith(const Id& id) const {              // the row count when there is none
+        int row = 0;
+        while (row < options.count && idOf(row) != id) row++;
+        return row;
+    }
 
     double lengthFor(Element&, QSizeF) const override { return insets.top + top(options.count) + insets.bottom; }
 
@@ -260,9 +265,8 @@ class ListNode : public Scrolling {
         }
     }
     std::optional<std::pair<double, double>> find(Element&, QSizeF, const ScrollPosition::Wish& wish) const override {
-        int row = -1;
-        if (auto* number = std::get_if<int>(&wish.target)) row = *number;
-        else for (int i = 0; i < options.count && row < 0; i++) if (idOf(i) == std::get<Id>(wish.target)) row = i;
+        auto* number = std::get_if<int>(&wish.target);
+        int row = number ? *number : rowWith(std::get<Id>(wish.target));
         if (row < 0 || row >= options.count) return {};
         // The margin belongs to the first and last row, so that the ends of the list can be reached by them.
         double begin = row == 0 ? 0 : insets.top + top(row);

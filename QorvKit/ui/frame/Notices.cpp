@@ -65,8 +65,8 @@ QString gitInstallCommand(const QString& osRelease) {
 }
 
 View GitMissingView::body() {
-    QString command = gitInstallCommand(QString::fromUtf8(files::readHead("/etc/os-release", 10'000)));
-    auto copyAndOpen = [this, command] {
+    static const QString command = gitInstallCommand(QString::fromUtf8(files::readHead("/etc/os-release", 10'000)));
+    auto copyAndOpen = [this] {
         copyText(command);
         copied = true;
         openTerminal(homeFolder());
