@@ -115,9 +115,8 @@ TEST_F(Pointing, DragsEndOnEveryWay) {
     EXPECT_EQ(drags.size(), 1);
 }
 
-TEST_F(Pointing, FindsToolTipsAndEscapes) {
-    int exits = 0;
-    Probe probe(HStack({.spacing = 0}, {field().toolTip("<b>inner</b>"), field().toolTip("")}).toolTip("outer").onExit([&] { exits++; }), {100, 50});
+TEST_F(Pointing, FindsToolTips) {
+    Probe probe(HStack({.spacing = 0}, {field().toolTip("<b>inner</b>"), field().toolTip("")}).toolTip("outer"), {100, 50});
     EXPECT_EQ(probe.toolTip({25, 25}), "<b>inner</b>");
     EXPECT_EQ(probe.toolTip({75, 25}), "outer");
 }
