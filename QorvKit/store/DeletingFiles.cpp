@@ -91,10 +91,10 @@ void AppStore::deleteNewFiles(const QList<ProjectChanges>& groups) {
     bool isRemote = false;
     QList<UndoableChange::Step> steps;
     for (const auto& [project, chosen] : groups) {
-        total += int(chosen.size());
-        isRemote |= project->url.isRemote();
         const auto files = newFiles(chosen);
         if (files.isEmpty()) continue;
+        total += int(files.size());
+        isRemote |= project->url.isRemote();
         moveSelection(files, *project);
         steps.append({project->shared_from_this(), [files, repo = project->url] {
             return outcome(WorkingTree::deleteNewFiles(files, repo), files.first().path, repo.isRemote());
@@ -102,7 +102,7 @@ void AppStore::deleteNewFiles(const QList<ProjectChanges>& groups) {
     }
     const QString summary = isRemote ? say("Deleted %1 files in %2 repositories", "已删除 %2 个仓库里的 %1 个文件")
                                      : say("Moved %1 files in %2 repositories to the Trash", "已把 %2 个仓库里的 %1 个文件移到废纸篓");
-    change({.steps = steps, .failureTitle = say("Could not delete", "删除失败"), .summary = fill(summary, total, int(groups.size()))});
+    change({.steps = steps, .failureTitle = say("Could not delete", "删除失败"), .summary = fill(summary, total, int(steps.size()))});
 }
 
 // ---------------------------------------------------------------------------------------------------- Any file or folder of the tree

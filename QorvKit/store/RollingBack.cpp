@@ -120,9 +120,9 @@ void AppStore::rollBack(const QList<ProjectChanges>& groups) {
     int total = 0;
     QList<UndoableChange::Step> steps;
     for (const auto& [project, chosen] : groups) {
-        total += int(chosen.size());
         const auto changes = rollable(chosen);
         if (changes.isEmpty()) continue;
+        total += int(changes.size());
         moveSelection(changes, *project);
         const QString summary = aboutFiles(changes, say("Rolled back %1", "已回滚 %1"), say("Rolled back %1 files", "已回滚 %1 个文件"));
         steps.append({project->shared_from_this(), [=, byStage = project->isStaging(), repo = project->url]() -> UndoableChange::Done {
@@ -132,7 +132,7 @@ void AppStore::rollBack(const QList<ProjectChanges>& groups) {
     }
     change({.steps = steps,
             .failureTitle = say("Rollback failed", "回滚失败"),
-            .summary = fill(say("Rolled back %1 files in %2 repositories", "已回滚 %2 个仓库里的 %1 个文件"), total, int(groups.size()))});
+            .summary = fill(say("Rolled back %1 files in %2 repositories", "已回滚 %2 个仓库里的 %1 个文件"), total, int(steps.size()))});
 }
 
 // ---------------------------------------------------------------------------------------------------- One change in the viewer
@@ -182,7 +182,7 @@ void AppStore::rollBackHunkInText(int hunk, Project& project) {
     }
     viewer->focus();
     showToast(fill(say("Rolled back a change in %1", "已回滚 %1 里的一处变更"), shownPath(lastName(request.path))),
-              ToastAction{say("Undo", "撤销"), [viewer = std::weak_ptr(viewer)] { if (auto kept = viewer.lock()) kept->undoLastEdit(); }});
+              ToastAction{say("Undo", "撤销"), weakly(viewer, [shown = viewer.get()] { shown->undoLastEdit(); })});
 }
 
 }  // namespace qorv

@@ -52,6 +52,19 @@ TEST_F(RollingBack, SaysWhatHappensToTheIndex) {
     EXPECT_EQ(repository.read("b"), "2\n");
 }
 
+TEST_F(RollingBack, CountsWhatItHasRolledBackInSeveralRepositories) {
+    open({{"a", "1\n"}}, {{"a", "2\n"}, {"new", "new\n"}});
+    Repository other;
+    other.commit("First", "b", "1\n");
+    other.write("b", "2\n");
+    Project& second = StoreTest::open(other);
+    store->rollBack({{project, project->allChanges()}, {&second, second.allChanges()}});
+    settle();
+    EXPECT_EQ(toast(), "Rolled back 2 files in 2 repositories");
+    undo();
+    EXPECT_EQ(repository.read("a") + other.read("b"), "2\n2\n");
+}
+
 // The selection goes to the next row of what stays, so that the viewer does not jump to the top.
 TEST_F(RollingBack, MovesTheSelectionOffRowsThatLeave) {
     open({{"a", "1\n"}, {"c", "1\n"}}, {{"a", "2\n"}, {"b", "new\n"}, {"c", "2\n"}});
