@@ -133,9 +133,9 @@ void AppStore::removeRepositories(const TopTab& tab) {
     const QString text = others == 0 ? say("Removed %1 from Qorvel", "已从 Qorvel 中移除 %1")
                          : others == 1 ? say("Removed %1 and the %2 repository in it from Qorvel", "已从 Qorvel 中移除 %1 和里面的 %2 个仓库")
                                        : say("Removed %1 and the %2 repositories in it from Qorvel", "已从 Qorvel 中移除 %1 和里面的 %2 个仓库");
-    showToast(fill(text, name, others), ToastAction{say("Undo", "撤销"), [weak = weak_from_this(), removed, shown] {
-        if (auto store = weak.lock()) store->restoreRemovedProjects(removed, shown);
-    }});
+    showToast(fill(text, name, others), ToastAction{say("Undo", "撤销"), weakly(shared_from_this(), [this, removed, shown] {
+        restoreRemovedProjects(removed, shown);
+    })});
 }
 
 void AppStore::restoreRemovedProjects(QList<RemovedProject> removed, const Location& selecting) {

@@ -34,6 +34,20 @@ void discard(const UndoItem& item) {
     }
 }
 
+// False: the item has not touched the file.
+bool learnStamp(const QString& path, const Location& repo, const WorkingTree::UndoOutcome& outcome, UndoItem& item) {
+    bool isKnown = false;
+    for (auto& part : item.parts) {
+        if (part.record.root != repo) continue;
+        for (auto& entry : part.record.entries) {
+            if (entry.path != path) continue;
+            WorkingTree::follow(entry, outcome);
+            isKnown = true;
+        }
+    }
+    return isKnown;
+}
+
 // What has become of the parts of an item that is being undone.
 struct Undone {
     int restored = 0, stale = 0, failed = 0;
@@ -85,7 +99,7 @@ void AppStore::applyAlone(EditGate::Hold alone, UndoableChange what) {
     });
 }
 
-// For those who have entered `edits`. A step that fails does not stop the next ones. False: not everything was done.
+// For those who are inside the `EditGate`. A step that fails does not stop the next ones. False: not everything was done.
 Task<bool> AppStore::apply(UndoableChange what) {
     UndoItem item;
     QString lastSummary;
@@ -220,7 +234,7 @@ Task<> AppStore::restoreAnyway(UndoItem rest) {
 
 // A full disk or a host that does not answer: the copies are the only ones there are.
 void AppStore::keepForLater(const UndoItem& rest, const std::optional<Error>& error) {
-    undoStack.append(rest);
+    pushUndo(rest);
     const QString detail = fill(say("Nothing is lost. %1 tries it again.", "内容没有丢失，按 %1 可以再试一次。"), undoKeys());
     showError(say("Could not undo everything", "未能全部撤销"), error.value_or(Error()), detail);
 }
@@ -229,17 +243,8 @@ void AppStore::keepForLater(const UndoItem& rest, const std::optional<Error>& er
 // file is right only after that has been undone as well.
 void AppStore::noteRestored(const UndoItem::Part& part, const WorkingTree::UndoOutcome& outcome) {
     for (const QString& path : outcome.restored.keys()) {
-        for (auto item = undoStack.rbegin(); item != undoStack.rend(); ++item) {
-            bool isKnown = false;
-            for (auto& older : item->parts) {
-                if (older.record.root != part.record.root) continue;
-                for (auto& entry : older.record.entries) {
-                    if (entry.path != path) continue;
-                    WorkingTree::follow(entry, outcome);
-                    isKnown = true;
-                }
-            }
-            if (isKnown) break;
+        for (auto& item : undoStack | std::views::reverse) {
+            if (learnStamp(path, part.record.root, outcome, item)) break;
         }
     }
     auto* changed = project(part.projectID);
