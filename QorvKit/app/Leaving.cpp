@@ -56,30 +56,27 @@ Items runningPrograms(const AppStore& store) {
     return store.terminals->runningPrograms ? store.terminals->runningPrograms(nullptr) : Items();
 }
 
-DialogRequest aboutUnsaved(Leaving how, const Items& edits) {
-    const auto words = wordsOf(how);
+// `problem` follows the question, `loss` the word for leaving.
+DialogRequest warning(const Words& words, const QString& problem, const QString& loss, const Items& items) {
     return {
         .style = DialogRequest::Style::caution,
         .symbol = "exclamationmark.triangle",
-        .title = words.question + say(" Your latest changes could not be saved.", "最近的修改没能保存。"),
-        .message = words.leaving + say(" discards them.", "会丢弃这些修改。"),
-        .items = edits,
+        .title = words.question + problem,
+        .message = words.leaving + loss,
+        .items = items,
         .confirmTitle = fill(say("%1 Anyway", "仍然%1"), words.leave),
         .cancelTitle = say("Cancel", "取消"),
     };
 }
 
+DialogRequest aboutUnsaved(Leaving how, const Items& edits) {
+    return warning(wordsOf(how), say(" Your latest changes could not be saved.", "最近的修改没能保存。"),
+                   say(" discards them.", "会丢弃这些修改。"), edits);
+}
+
 DialogRequest aboutCommits(Leaving how, const Items& commits) {
-    const auto words = wordsOf(how);
-    return {
-        .style = DialogRequest::Style::caution,
-        .symbol = "exclamationmark.triangle",
-        .title = words.question + say(" A commit is still being made.", "还有提交正在进行。"),
-        .message = words.leaving + say(" may stop it, and its message would be lost.", "可能会中断提交，提交说明也会丢失。"),
-        .items = commits,
-        .confirmTitle = fill(say("%1 Anyway", "仍然%1"), words.leave),
-        .cancelTitle = say("Cancel", "取消"),
-    };
+    return warning(wordsOf(how), say(" A commit is still being made.", "还有提交正在进行。"),
+                   say(" may stop it, and its message would be lost.", "可能会中断提交，提交说明也会丢失。"), commits);
 }
 
 DialogRequest aboutPrograms(Leaving how, const Items& programs) {
@@ -87,15 +84,10 @@ DialogRequest aboutPrograms(Leaving how, const Items& programs) {
     const auto running = programs.size() == 1
         ? say(" A terminal is still running a program.", "还有一个终端正在运行程序。")
         : fill(say(" %1 terminals are still running programs.", "还有 %1 个终端正在运行程序。"), programs.size());
-    return {
-        .style = DialogRequest::Style::caution,
-        .symbol = how == Leaving::closing ? "xmark.square" : "power",
-        .title = words.question + running,
-        .message = words.leaving + say(" terminates them.", "会终止它们。"),
-        .items = programs,
-        .confirmTitle = words.leave,
-        .cancelTitle = say("Cancel", "取消"),
-    };
+    auto question = warning(words, running, say(" terminates them.", "会终止它们。"), programs);
+    question.symbol = how == Leaving::closing ? "xmark.square" : "power";
+    question.confirmTitle = words.leave;
+    return question;
 }
 
 }  // namespace
