@@ -240,6 +240,11 @@ Document compare(const DiffRequest& request, const Comparison& comparison) {
 
 }  // namespace
 
+bool DiffRequest::comparesLocalChange() const {
+    const auto* worktree = std::get_if<Worktree>(&source);
+    return worktree && (worktree->base == "HEAD" || worktree->base == ":0" || isEmptyTree(worktree->base));
+}
+
 std::shared_ptr<DiffDocument> DiffRequest::load() const {
     return std::visit(
         [this](const auto& from) -> Document {

@@ -41,6 +41,8 @@ struct DiffRequest {
     bool ignoreWhitespace = false;
     std::optional<QString> indexVersion = {};      // changes with the staged version, so that a shown one is loaded anew
 
+    bool comparesLocalChange() const;              // the working tree with what Git holds of it; not a side of a conflict
+
     // Reads everything afresh. Never fails: whatever is wrong becomes a message in the document. Blocks.
     std::shared_ptr<DiffDocument> load() const;
 

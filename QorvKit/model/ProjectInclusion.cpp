@@ -15,9 +15,6 @@ using Stage = FileChange::Stage;
 
 bool isTickedByDefault(const FileChange& change) { return change.kind != Kind::untracked; }
 
-// What `diffRequest` compares the working tree with, conflicts aside.
-bool isLocalBase(const QString& base) { return base == "HEAD" || base == ":0" || base == Git::emptyTree(base); }
-
 }  // namespace
 
 bool Project::isStaging() const { return usesStagingArea && status->isSplit; }
@@ -155,11 +152,10 @@ void Project::setExcludedLines(const QString& path, const QSet<ChangeLine>& line
 }
 
 std::optional<FileChange> Project::changeShownBy(const DiffRequest& request) const {
-    const auto* staged = std::get_if<DiffRequest::Staged>(&request.source);
-    const auto* worktree = std::get_if<DiffRequest::Worktree>(&request.source);
-    if (request.root != url || !(staged || (worktree && isLocalBase(worktree->base)))) return {};
+    const bool isStaged = std::holds_alternative<DiffRequest::Staged>(request.source);
+    if (request.root != url || !(isStaged || request.comparesLocalChange())) return {};
     for (const FileChange& change : allChanges()) {
-        if (change.path == request.path && (change.stage == Stage::staged) == (staged != nullptr)) return change;
+        if (change.path == request.path && (change.stage == Stage::staged) == isStaged) return change;
     }
     return {};
 }

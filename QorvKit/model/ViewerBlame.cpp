@@ -41,7 +41,7 @@ std::optional<ViewerModel::BlameTarget> ViewerModel::annotationRevision() const 
     if (const auto* commit = std::get_if<DiffRequest::Commit>(&shown->source))
         return shown->kind == Kind::deleted ? std::nullopt : std::optional(BlameTarget{shown->path, commit->hash});
     if (std::holds_alternative<DiffRequest::Worktree>(shown->source)) {
-        const bool isUncommitted = shown->kind == Kind::untracked || (shown->kind == Kind::added && comparesLocalChange(**shown));
+        const bool isUncommitted = shown->kind == Kind::untracked || (shown->kind == Kind::added && shown->comparesLocalChange());
         if (isUncommitted || shown->kind == Kind::deleted) return {};
     }
     return BlameTarget{shown->path, {}};

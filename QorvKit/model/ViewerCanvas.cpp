@@ -54,7 +54,7 @@ void ViewerModel::configureOverscroll() {
     if (leadsOn) container->onOverscroll = weakly(shared_from_this(), [this](int direction) { stepToNeighbourFile(direction); });
 }
 
-// MARK: What the canvas reports
+// ---------------------------------------------------------------------------------------------------- What the canvas reports
 
 std::optional<Menu> ViewerModel::contextMenu() { return contextMenuProvider ? contextMenuProvider() : std::nullopt; }
 

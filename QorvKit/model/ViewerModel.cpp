@@ -41,7 +41,7 @@ void ViewerModel::documentChanged() const {
     if (onDocumentChanged) onDocumentChanged();
 }
 
-// MARK: Loading
+// ---------------------------------------------------------------------------------------------------- Loading
 
 void ViewerModel::display(const DiffRequest& next, std::optional<int> line, bool keepPosition) {
     if (*request == next) {
@@ -144,19 +144,14 @@ void ViewerModel::close() {
     documentChanged();
 }
 
-// MARK: What is shown
+// ---------------------------------------------------------------------------------------------------- What is shown
 
 bool ViewerModel::isTextDiff() const { return *document && document->isText() && !document->isPlainFile; }
 
 bool ViewerModel::canRevertChanges() const {
     if (!*request || isLoading || !isTextDiff() || document->hunks.isEmpty()) return false;
     const bool isLocalChange = request->kind == FileChange::Kind::modified || request->kind == FileChange::Kind::renamed;
-    return isLocalChange && comparesLocalChange(**request);
-}
-
-bool ViewerModel::comparesLocalChange(const DiffRequest& request) {
-    const auto* worktree = std::get_if<DiffRequest::Worktree>(&request.source);
-    return worktree && (worktree->base == "HEAD" || worktree->base == ":0" || worktree->base == Git::emptyTree(worktree->base));
+    return isLocalChange && request->comparesLocalChange();
 }
 
 void ViewerModel::updateRevertButtons() {
@@ -167,7 +162,7 @@ bool ViewerModel::isShown(const EditorSession& session) const {
     return *request && request->root == session.root && request->path == session.path;
 }
 
-// MARK: Position
+// ---------------------------------------------------------------------------------------------------- Position
 
 // Without a size there is no place to scroll to.
 void ViewerModel::landWhenLaidOut() {

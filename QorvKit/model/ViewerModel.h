@@ -191,7 +191,6 @@ class ViewerModel final : public CodeCanvasDelegate, public std::enable_shared_f
     void reload();                                 // in place
     void apply(const std::shared_ptr<DiffDocument>& next, bool keepPosition);
     bool isShown(const EditorSession&) const;      // its file is the one asked for
-    static bool comparesLocalChange(const DiffRequest&);                 // the working tree with what Git holds, no conflict
     void updateRevertButtons();
 
     // Positions

@@ -117,8 +117,9 @@ bool ViewerModel::saveLocally(const QByteArray& bytes) {
     return false;
 }
 
-// MARK: Files on hosts. The text counts as saved as soon as it is on its way, until the host says otherwise.
+// ---------------------------------------------------------------------------------------------------- Files on hosts
 
+// The text counts as saved as soon as it is on its way, until the host says otherwise.
 void ViewerModel::saveRemotely(const QByteArray& bytes) {
     const auto session = editor;
     const Location file = session->root.child(session->path);

@@ -56,7 +56,7 @@ struct EditedText {
 
 }  // namespace
 
-// MARK: Comparing after edits
+// ---------------------------------------------------------------------------------------------------- Comparing after edits
 
 void ViewerModel::compareSoon() {
     diffTimer = after(comparisonDelay, [this] { compareAgain(); });
@@ -92,7 +92,7 @@ void ViewerModel::hunksChanged() {
     if (*focusedHunk && **focusedHunk >= hunkCount) setFocusedHunk({});
 }
 
-// MARK: Beginning and end
+// ---------------------------------------------------------------------------------------------------- Beginning and end
 
 void ViewerModel::beginEditing(const std::optional<EditorSession::Selection>& selection) {
     readOnlyReason.set(document->editing ? document->editing->readOnlyReason : std::nullopt);
