@@ -149,7 +149,6 @@ class AppStore : public std::enable_shared_from_this<AppStore> {
 
     void saveProjects();                           // after every change of the list, its order or the selection
     void refreshProjects();                        // the command: of the group or project that is shown
-    void projectDidRefresh(Project&);              // after every refresh
 
     // ---- AddingProjects.cpp ----
 
@@ -164,7 +163,6 @@ class AppStore : public std::enable_shared_from_this<AppStore> {
 
     // ---- NestedRepositories.cpp: looking for more repositories in what is listed ----
 
-    int addNestedRepositories(const QList<Location>& found, Project& outer);     // how many of them were new
     void refreshProject(Project&);                 // a line's own Refresh: also its icon, worktrees and nested repositories
     void refreshGroup(const QString& folder);
 
@@ -173,10 +171,6 @@ class AppStore : public std::enable_shared_from_this<AppStore> {
     void remove(Project&);                         // with the worktrees that were added for it
     void confirmRemove(Project&);                  // asks only when programs run in its terminals
     void confirmRemoveGroup(const QString& folder, const QList<Project*>& members);
-
-    // ---- LinkedWorktrees.cpp ----
-
-    void syncWorktrees(Project&, bool force);      // lists those that its repository has now; cheap when nothing has changed
 
     // ---- Sidebar.cpp: the projects as a tree, and their order ----
 
@@ -189,7 +183,6 @@ class AppStore : public std::enable_shared_from_this<AppStore> {
     QList<QUuid> projectIDs(const ProjectTree::Line&) const;             // that move with it
     QSet<int> projectIndices(const QString& query) const;                // found by the search
     QList<ProjectTree::Row> sidebarRows(const QSet<int>& projects) const;      // with all that they stand under
-    ProjectTree::Parents projectNesting() const;
     QList<Project*> withNestedProjects(const QList<int>& indices) const;
     QList<QList<int>> siblingLists() const;        // within which projects move
     void moveProject(const Project&, int offset);
@@ -202,7 +195,6 @@ class AppStore : public std::enable_shared_from_this<AppStore> {
     void toggleSetAsideFolded();
     int setAsideChangeCount() const;
     int hiddenChangeCount(const Project&) const;   // below a collapsed project
-    void updateDormancy();                         // worktrees that nobody sees need no refresh
 
     // ---- Groups.cpp ----
 
@@ -233,14 +225,11 @@ class AppStore : public std::enable_shared_from_this<AppStore> {
     void openFile(const QString& path, Project&, std::optional<int> line = {});        // from anywhere; selects the project
     void showFile(const QString& path, Project&, std::optional<int> line = {});
     void noteRecent(const QString& path, const Project&);
-    void revealInTreeIfFollowing(const QString& path, Project&);
     void revealInFileManager();                    // the viewer's file
     void revealInFileManager(const QString& path);
 
     // ---- ComparedFiles.cpp: the same while revisions are compared ----
 
-    void showComparedFile(const FileChange&, const Comparison&, const Project&);
-    void showComparisonSelection(const Comparison&, Project&);           // the selected file, or picks one
     void showSelectedComparisonFile(Project&);     // after its list's selection has moved
 
     // ---- Comparisons.cpp ----
@@ -267,7 +256,6 @@ class AppStore : public std::enable_shared_from_this<AppStore> {
 
     Menu logCommitMenu(const Commit&, Project&);
     Menu commitFileMenu(const FileChange&, const Commit&, Project&);
-    void addViewerHistoryItems(Menu&, const Project&);
 
     // ---- ChangeTargets.cpp: what an action on the list of changes applies to ----
 
@@ -282,7 +270,6 @@ class AppStore : public std::enable_shared_from_this<AppStore> {
 
     void change(UndoableChange);                   // as soon as no other one is under way
     void pushUndo(UndoItem);                       // the oldest of more than 20 is forgotten
-    void showUndoToast();                          // what was done last, and a button that takes it back
     bool canUndo() const;                          // now
     void undo();
 
@@ -291,15 +278,10 @@ class AppStore : public std::enable_shared_from_this<AppStore> {
     void stageFiles(const QList<ProjectChanges>&, bool stage);           // in the index of their repositories
     // By the change's own stage they are staged, or unstaged. The flag only chooses the words.
     void stageLines(const QSet<ChangeLine>&, const FileChange&, Project&, bool wholeHunk);
-    void setTracked(bool add, const QList<FileChange>&, Project&);       // new files, to follow their ticks
 
     // ---- PickingLines.cpp: hunks and lines of the viewer's file, for the next commit ----
 
-    void toggleHunkInclusion(int hunk);
     bool addInclusionItems(Menu&, Project&);       // for the selected lines or the change that was clicked; false: none
-    void updateViewerExclusions();                 // shows what is left out
-    void viewerDocumentChanged();                  // lines that are left out move along with their texts
-    void viewerLinesReplaced(const QList<LineEdit>&);                    // and stay left out while they are edited
 
     // ---- Committing.cpp ----
 
@@ -325,7 +307,6 @@ class AppStore : public std::enable_shared_from_this<AppStore> {
     void confirmDeleteNewFiles(const QList<FileChange>&, Project&);
     void deleteNewFiles(const QList<ProjectChanges>&);
     void confirmDelete(const QString& path, bool isDirectory, Project&);
-    void deleteItem(const QString& path, Project&);
 
     // ---- IgnoringFiles.cpp ----
 
@@ -454,6 +435,7 @@ class AppStore : public std::enable_shared_from_this<AppStore> {
     void openSingleRepository();
 
     // ProjectList.cpp
+    void projectDidRefresh(Project&);              // after every refresh
     void restoreProjects();
     void dropMissingFolders();
 
@@ -462,20 +444,25 @@ class AppStore : public std::enable_shared_from_this<AppStore> {
     std::shared_ptr<Project> addProject(const Location&);                // and reads it
     void showRepositoryProblem(const Git::RepositoryProblem&);
 
+    // NestedRepositories.cpp. Both answer how many of them were new.
+    Task<int> findNestedRepositories(std::shared_ptr<Project> outer);    // and adds them
+    int addNestedRepositories(const QList<Location>& found, Project& outer);
+
     // RemovingProjects.cpp
     void endingPrograms(const QList<Project*>& leaving, Action remove);
     void removeGroup(const QString& folder, const QList<QUuid>& members);
 
-    Task<int> findNestedRepositories(std::shared_ptr<Project> outer);    // NestedRepositories.cpp; adds them
-
     // LinkedWorktrees.cpp
+    void syncWorktrees(Project&, bool force);      // lists those that its repository has now; cheap when nothing has changed
     void reconcileWorktrees(const QStringList& live, const QHash<QString, QString>& realPaths, Project& repository);
 
     // Sidebar.cpp
     int indexOf(const QUuid& projectID) const;     // -1: not in the window
     ProjectTree::Parents worktreeLinks() const;
+    ProjectTree::Parents projectNesting() const;
     void revealInSidebar(const Project&);
     void sidebarChanged();
+    void updateDormancy();                         // worktrees that nobody sees need no refresh
 
     // Groups.cpp
     void focusGroupMember(Project&, const std::optional<QString>& changeID);
@@ -489,16 +476,11 @@ class AppStore : public std::enable_shared_from_this<AppStore> {
     void removeRepositories(const TopTab&);
     void restoreRemovedProjects(QList<RemovedProject>, const Location& selecting);
 
-    // History.cpp
-    void openLog(Project&, const std::optional<QString>& commit = {});   // from its top, whatever was chosen in it
-    void addToLog(const QString& hash, Project&);
-
     // Viewing.cpp
     void readSelected(Project&);
     void bringForward(Project&);
     DiffRequest requestForPath(const QString& path, const Project&) const;
     DiffRequest commitRequest(const FileChange&, const Commit&, const Project&) const;
-    DiffRequest comparisonRequest(const FileChange&, const Comparison&, const Project&) const;
     bool isShown(const QString& path, const Location& root) const;
     void show(const DiffRequest&, const std::optional<QString>& stamp);
     void showWorkingTreeChange(const FileChange&, const Project&);
@@ -508,9 +490,19 @@ class AppStore : public std::enable_shared_from_this<AppStore> {
     void selectListRow(const QString& path, Project&);
     QList<FileChange> listedChanges(const QList<FileChange>&, const Project&) const;
     static void unfold(const QString& path, Observed<QSet<QString>>& collapsed);
-    void forgetShownFile(Project&);
+    void revealInTreeIfFollowing(const QString& path, Project&);
 
-    void settleConflict(const QString& path, Project&, std::optional<ConflictSide> side);
+    // ComparedFiles.cpp
+    DiffRequest comparisonRequest(const FileChange&, const Comparison&, const Project&) const;
+    void showComparedFile(const FileChange&, const Comparison&, const Project&);
+    void showComparisonSelection(const Comparison&, Project&);           // the selected file, or picks one
+
+    // History.cpp
+    void openLog(Project&, const std::optional<QString>& commit = {});   // from its top, whatever was chosen in it
+    void addToLog(const QString& hash, Project&);
+
+    // HistoryMenus.cpp
+    void addViewerHistoryItems(Menu&, const Project&);
 
     // Undo.cpp
     bool isCommitting(const QList<Location>& repositories) const;        // in any of them
@@ -518,12 +510,24 @@ class AppStore : public std::enable_shared_from_this<AppStore> {
     void applyAlone(EditGate::Hold, UndoableChange);
     Task<bool> apply(UndoableChange);
     void dropStagingUndo(const Project&);
+    void showUndoToast();                          // what was done last, and a button that takes it back
     QString undoKeys();
     void undo(const QUuid& item);
     Task<> takeBack(UndoItem);
     Task<> restoreAnyway(UndoItem rest);
     void keepForLater(const UndoItem& rest, const std::optional<Error>&);
     void noteRestored(const UndoItem::Part&, const WorkingTree::UndoOutcome&);
+
+    // Staging.cpp
+    void setTracked(bool add, const QList<FileChange>&, Project&);       // new files, to follow their ticks
+
+    // PickingLines.cpp
+    QSet<ChangeLine> selectedChangeLines(const PickableChange&) const;
+    void includeLines(bool include, const QSet<ChangeLine>&, Project&);
+    void toggleHunkInclusion(int hunk);
+    void updateViewerExclusions();                 // shows what is left out
+    void viewerDocumentChanged();                  // lines that are left out move along with their texts
+    void viewerLinesReplaced(const QList<LineEdit>&);                    // and stay left out while they are edited
 
     // Committing.cpp, Amending.cpp
     Task<> commitIncluded(std::shared_ptr<Project>, QString message, std::optional<Project::AmendDraft> amended);
@@ -538,13 +542,20 @@ class AppStore : public std::enable_shared_from_this<AppStore> {
     void moveSelection(const QList<FileChange>& leaving, Project&);
     void rollBackHunkInText(int hunk, Project&);
 
-    // PickingLines.cpp
-    QSet<ChangeLine> selectedChangeLines(const PickableChange&) const;
-    void includeLines(bool include, const QSet<ChangeLine>&, Project&);
+    // DeletingFiles.cpp
+    void deleteItem(const QString& path, Project&);
 
-    void addChangeItems(Menu&, Project&);          // ViewedFile.cpp
+    // RenamingFiles.cpp
+    void followRename(const QString& from, const QString& to, bool isDirectory, Project&);
 
-    void followRename(const QString& from, const QString& to, bool isDirectory, Project&);     // RenamingFiles.cpp
+    // Stepping.cpp
+    void forgetShownFile(Project&);
+
+    // ViewedFile.cpp
+    void addChangeItems(Menu&, Project&);
+
+    // ResolvingConflicts.cpp
+    void settleConflict(const QString& path, Project&, std::optional<ConflictSide> side);      // none: as it stands
 
     // Popups.cpp, Dialogs.cpp
     void hideToast(double seconds);
@@ -562,7 +573,8 @@ class AppStore : public std::enable_shared_from_this<AppStore> {
     std::optional<Region> keyboardRegion() const;
     WindowLayout::Placement testLayout() const;
 
-    void setTerminalShell(const QString& command); // Preferences.cpp
+    // Preferences.cpp
+    void setTerminalShell(const QString& command);
 
     TaskSlot goneFile;                             // looks whether the browsed file still exists
     Timer selectionTimer;
