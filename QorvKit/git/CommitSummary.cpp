@@ -1,6 +1,7 @@
 #include "git/CommitSummary.h"
 
 #include "git/Git.h"
+#include "git/History.h"
 #include "git/PartialIndex.h"
 #include "git/WorkingTree.h"
 
@@ -10,8 +11,7 @@ namespace {
 
 // What an amended commit is compared with: the parent of the one that it replaces.
 QString parentOf(const QString& commit, const Location& repo) {
-    const QStringList commits = Git::run({"rev-list", "--parents", "--max-count=1", commit}, repo).trimmed().split(' ');
-    return commits.value(1, Git::emptyTree(commit));
+    return Git::withParents(commit, repo).value(1, Git::emptyTree(commit));
 }
 
 QString summary(bool amend, const std::optional<QString>& last, const Location& repo, const Environment& environment = {}) {

@@ -1,6 +1,7 @@
 #include "git/Committing.h"
 
 #include "git/Git.h"
+#include "git/History.h"
 #include "git/IndexEntries.h"
 #include "git/PartialIndex.h"
 #include "git/Revisions.h"
@@ -99,7 +100,7 @@ CommitResult readBack(const Draft& draft, qsizetype fileCount, const Location& r
     CommitResult result{.fileCount = int(fileCount), .message = draft.message, .amended = draft.amends ? draft.last : std::nullopt};
     for (int attempt = 0; attempt < 2 && result.hash.isEmpty(); attempt++) {
         try {
-            const QStringList commits = Git::run({"rev-list", "--parents", "--max-count=1", "HEAD"}, repo).trimmed().split(' ');
+            const QStringList commits = Git::withParents("HEAD", repo);
             result.hash = commits.first();
             result.isRoot = commits.size() == 1;
         } catch (const Error&) {                   // the commit exists all the same, only nothing takes it back

@@ -16,6 +16,10 @@ QString headCommit(const Location& repo) {
     throw Failure{{.text = say("There is no commit yet.", "还没有提交。"), .code = 128}};
 }
 
+QStringList withParents(const QString& revision, const Location& repo) {
+    return run({"rev-list", "--parents", "--max-count=1", revision, "--"}, repo).trimmed().split(' ');
+}
+
 std::optional<QString> currentBranch(const Location& repo) {
     return quietly([&]() -> std::optional<QString> {
         return shortRefName(dropLineEnd(pathFromBytes(runData({"symbolic-ref", "--quiet", "HEAD"}, repo))));

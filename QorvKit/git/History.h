@@ -14,6 +14,7 @@
 namespace qorv::Git {
 
 QString headCommit(const Location& repo);          // throws when there is no commit yet
+QStringList withParents(const QString& revision, const Location& repo);   // its hash, then those of its parents
 
 // A failure counts as "none", "no" or 0. Whoever tells the user such an answer calls the twin that throws.
 std::optional<QString> currentBranch(const Location& repo);                          // none: HEAD is detached

@@ -173,11 +173,11 @@ QMap<QString, EntryChange> stagedChanges(const std::optional<QString>& commit, c
     QStringList arguments = {"diff", "--cached", "--ita-visible-in-index"};
     arguments += rawFormat;
     if (commit) arguments += *commit;
-    return parseRaw(Git::runData(arguments, repo));
+    return parseRaw(Git::runData(arguments << "--", repo));
 }
 
 QMap<QString, EntryChange> changesBetween(const QString& from, const QString& to, const Location& repo) {
-    return parseRaw(Git::runData(QStringList{"diff-tree", "-r"} + rawFormat + QStringList{from, to}, repo));
+    return parseRaw(Git::runData(QStringList{"diff-tree", "-r"} + rawFormat + QStringList{from, to, "--"}, repo));
 }
 
 IndexSnapshot resetIndex(const QStringList& paths, const Location& repo) {

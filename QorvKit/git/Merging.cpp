@@ -2,6 +2,7 @@
 
 #include "git/Git.h"
 #include "git/GitRef.h"
+#include "git/History.h"
 #include "git/UnknownFiles.h"
 #include "platform/paths.h"
 #include "platform/quietly.h"
@@ -31,8 +32,7 @@ Merged merge(const QString& target, bool autostash, const Location& repo) {
     }
     const HeadMove move = moveHead(command << shortNameIfClear(target, repo), repo);
     if (move.after == move.before) return {MergeOutcome::upToDate, move};
-    const QString parents = run({"rev-list", "--parents", "--max-count=1", move.after}, repo);
-    return {parents.count(' ') > 1 ? MergeOutcome::merged : MergeOutcome::fastForward, move};
+    return {withParents(move.after, repo).size() > 2 ? MergeOutcome::merged : MergeOutcome::fastForward, move};
 }
 
 }  // namespace qorv::Git

@@ -1,5 +1,6 @@
 #include "git/Committing.h"
 #include "git/Git.h"
+#include "git/History.h"
 #include "git/WorkingTree.h"
 #include "platform/language.h"
 
@@ -25,7 +26,7 @@ void undoCommit(const CommitResult& commit, const Location& repo) {
     if (!Git::runData({"for-each-ref", "--count=1", "--contains=" + commit.hash, "refs/remotes"}, repo).isEmpty())
         throw Failure{{say("That commit has already been pushed, so it was left alone.", "这次提交已经推送到远程，所以没有撤销。")}};
 
-    const QStringList parents = Git::run({"rev-list", "--parents", "--max-count=1", commit.hash}, repo).trimmed().split(' ').sliced(1);
+    const QStringList parents = Git::withParents(commit.hash, repo).sliced(1);
     if (!commit.amended && parents.isEmpty()) return deleteBranchOf(commit.hash, repo);
     Git::runData({"reset", "--soft", "--quiet", commit.amended ? *commit.amended : parents.first()}, repo);
 }

@@ -281,6 +281,15 @@ TEST_F(Committing, TellsWhenTheIndexIsLocked) {
     EXPECT_EQ(repo.changes(), "");
 }
 
+TEST_F(Committing, IsNotConfusedByAFileCalledHEAD) {
+    repo.commit("base", "HEAD", "1");
+    repo.write("HEAD", "2");
+    repo.write("new", "1");
+    const CommitResult result = commit({"HEAD", "new"});
+    EXPECT_EQ(result, (CommitResult{.hash = repo.head(), .fileCount = 2, .message = "Tick"}));
+    EXPECT_EQ(repo.changes(), "");
+}
+
 TEST_F(Committing, WritesMessagesInUtf8) {
     repo.git({"config", "i18n.commitEncoding", "GB18030"});
     repo.write("file", "x");
