@@ -15,7 +15,7 @@ QString parentOf(const QString& commit, const Location& repo) {
 }
 
 QString summary(bool amend, const std::optional<QString>& last, const Location& repo, const Environment& environment = {}) {
-    QStringList arguments = {"diff", "--cached", "--no-ext-diff", "--stat", "--patch", "-M"};
+    QStringList arguments = {"diff", "--cached", "--no-color", "--no-ext-diff", "--stat", "--patch", "-M"};
     if (last) arguments += amend ? parentOf(*last, repo) : *last;
     return Git::run(arguments, repo, {.environment = environment});
 }

@@ -321,6 +321,7 @@ TEST_F(Committing, SummarisesTheNextCommit) {
         const test::SoundRepository repo({format});
         const Location here = repo.location();
         repo.git({"config", "diff.external", "false"});
+        repo.git({"config", "color.diff", "always"});
         repo.write("new", "one\n");
         const QList<FileChange> ticked = {repo.change("new")};
         EXPECT_EQ(WorkingTree::stagedSummary(false, here), "");
