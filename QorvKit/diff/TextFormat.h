@@ -2,7 +2,10 @@
 
 #pragma once
 
+#include <QByteArrayView>
 #include <QString>
+
+#include <algorithm>
 
 namespace qorv {
 
@@ -15,5 +18,14 @@ struct TextFormat {
     bool finalNewline = false;                     // the last line has an ending too
     bool operator==(const TextFormat&) const = default;
 };
+
+// By its mark. The lines of such a text cannot be cut as bytes.
+inline bool isUTF16(QByteArrayView bytes) { return bytes.startsWith("\xFF\xFE") || bytes.startsWith("\xFE\xFF"); }
+
+// So much of a file tells whether it is binary, which Git says of any with a zero byte there. UTF-16 with its mark is text.
+inline constexpr qsizetype probedBytes = 8000;
+inline bool isBinary(QByteArrayView bytes) {
+    return !isUTF16(bytes) && bytes.first(std::min(bytes.size(), probedBytes)).contains('\0');
+}
 
 }  // namespace qorv

@@ -1,5 +1,6 @@
 #include "git/Changes.h"
 
+#include "diff/TextFormat.h"
 #include "git/Fields.h"
 #include "git/Git.h"
 #include "platform/files.h"
@@ -70,11 +71,6 @@ QList<FileChange> untrackedFiles(const Location& repo) {
         return {};
     }
     return files;
-}
-
-bool isBinary(QByteArrayView bytes) {
-    if (bytes.startsWith("\xff\xfe") || bytes.startsWith("\xfe\xff")) return false;  // UTF-16
-    return bytes.first(qMin(bytes.size(), qsizetype(8000))).contains('\0');
 }
 
 // A link may lead to a device or to gigabytes, so only what lies in the repository itself is read.

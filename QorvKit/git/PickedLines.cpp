@@ -1,5 +1,6 @@
 #include "git/PickedLines.h"
 
+#include "diff/TextFormat.h"
 #include "platform/text.h"
 
 #include <QMap>
@@ -59,8 +60,6 @@ class Composition {
 };
 
 }  // namespace
-
-bool isUTF16(const QByteArray& bytes) { return bytes.startsWith("\xFF\xFE") || bytes.startsWith("\xFE\xFF"); }
 
 QSet<ChangeLine> changeLines(const Sides& sides) {
     QSet<ChangeLine> lines;

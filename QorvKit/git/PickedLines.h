@@ -41,6 +41,4 @@ std::optional<QByteArray> compose(const Sides&, const QSet<ChangeLine>& excluded
 // The new version with the lines of the old one in place of the hunk's. None when it does not fit.
 std::optional<QByteArray> revertingHunk(const Hunk& hunk, const QByteArray& oldBytes, const QByteArray& newBytes);
 
-bool isUTF16(const QByteArray&);                   // by its mark. Its lines cannot be cut as bytes
-
 }  // namespace qorv::WorkingTree

@@ -14,8 +14,6 @@ namespace qorv {
 
 namespace {
 
-constexpr qsizetype probedBytes = 8000;
-
 // Enough to tell text from other data. Over SSH the whole blob would travel.
 QByteArray blobHead(const QString& name, const Location& repo) {
     if (repo.isRemote()) return {};
@@ -67,11 +65,6 @@ SideBytes readRemoteFile(const Location& file, LinkContents links, qint64 limit)
 }
 
 }  // namespace
-
-bool SideBytes::isBinary() const {
-    if (bytes.startsWith("\xFF\xFE") || bytes.startsWith("\xFE\xFF")) return false;
-    return QByteArrayView(bytes).first(std::min(bytes.size(), probedBytes)).contains('\0');
-}
 
 SideBytes readBlob(const QString& revision, const QString& path, const Location& repo, qint64 limit) {
     using State = SideBytes::State;

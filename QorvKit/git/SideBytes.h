@@ -3,6 +3,7 @@
 
 #pragma once
 
+#include "diff/TextFormat.h"
 #include "platform/location.h"
 
 #include <QByteArray>
@@ -19,7 +20,7 @@ struct SideBytes {
     qint64 size = 0;
 
     bool exists() const { return state == State::read || state == State::tooLarge; }
-    bool isBinary() const;                         // a zero byte near the beginning; UTF-16 with its mark is text
+    bool isBinary() const { return qorv::isBinary(bytes); }
     std::optional<QByteArray> ifRead() const { return state == State::read ? std::optional(bytes) : std::nullopt; }
 };
 
