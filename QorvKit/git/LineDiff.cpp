@@ -3,58 +3,30 @@
 #include "diff/EditableText.h"
 #include "git/Fields.h"
 #include "git/Git.h"
-#include "platform/files.h"
 #include "platform/language.h"
 #include "platform/paths.h"
-#include "platform/stop.h"
 #include "platform/text.h"
+#include "remote/Scratch.h"
 
 namespace qorv::Git {
 
 namespace {
 
-// Two files for one comparison, gone with the object.
-class ComparedFiles {
-   public:
-    ComparedFiles(const QByteArray& left, const QByteArray& right) : folder(newLocalFolder()) {
-        try {
-            files::createFile(join(folder, "a"), left, 0600);
-            files::createFile(join(folder, "b"), right, 0600);
-        } catch (const Error&) {
-            remove();
-            throw;
-        }
-    }
-    ~ComparedFiles() { remove(); }
-    ComparedFiles(const ComparedFiles&) = delete;
-    ComparedFiles& operator=(const ComparedFiles&) = delete;
-
-    const QString folder;
-
-   private:
-    void remove() const {
-        Shield shield;
-        try {
-            files::removeItem(folder);
-        } catch (const Error&) {                   // goes with the process's folder at the latest
-        }
-    }
-};
-
-bool isUTF16(const QByteArray& bytes) { return bytes.startsWith("\xFF\xFE") || bytes.startsWith("\xFE\xFF"); }
-
 QByteArray asUTF8(const QByteArray& bytes) { return EditableText::decodeString(bytes).toUtf8(); }
 
 QByteArray compareWithGit(const QByteArray& left, const QByteArray& right, bool ignoreWhitespace, Environment environment) {
-    ComparedFiles compared(left, right);
+    const ScratchFolder scratch{Location()};
+    const Location folder = scratch.folder.url;
+    scratch.folder.write("a", left);
+    scratch.folder.write("b", right);
     // A home folder that is a repository itself, or the user's own attributes, would convert and filter the two files.
-    environment["GIT_CEILING_DIRECTORIES"] = parentPath(compared.folder);
+    environment["GIT_CEILING_DIRECTORIES"] = parentPath(folder.path());
     environment["GIT_ATTR_NOSYSTEM"] = "1";
     QStringList arguments = {"-c", "core.autocrlf=false", "-c", "core.attributesFile=/dev/null", "diff", "--no-index", "--no-color",
                              "--no-ext-diff", "--no-textconv", "--text", "-U0", "--inter-hunk-context=0", "--diff-algorithm=histogram"};
     if (ignoreWhitespace) arguments.append("-w");
     arguments += {"a", "b"};
-    return runData(arguments, Location::folder(compared.folder), {.okStatuses = {0, 1}, .environment = environment});
+    return runData(arguments, folder, {.okStatuses = {0, 1}, .environment = environment});
 }
 
 // Reads "12,3" or "12" and steps over it. Counts from 0 then; an empty range names the line before it, which is the same.
