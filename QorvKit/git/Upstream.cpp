@@ -1,8 +1,7 @@
 #include "git/Upstream.h"
 
-#include "git/Fields.h"
+#include "git/Configuration.h"
 #include "git/Git.h"
-#include "platform/paths.h"
 #include "platform/text.h"
 
 #include <algorithm>
@@ -20,15 +19,11 @@ bool isSafe(const TrackedRef& tracked) {
 }  // namespace
 
 std::optional<TrackedRef> trackedUpstream(const QString& branch, const Location& repo) {
-    const QByteArray output =
-        runData({"config", "-z", "--get-regexp", R"(^branch\..*\.(remote|merge)$)"}, repo, {.okStatuses = {0, 1}});
-    const QByteArray key = "branch." + pathToBytes(branch);
     TrackedRef found;
-    for (const QByteArrayView record : records(output)) {
-        const auto parts = fields(record, '\n', 2);
-        if (parts.size() != 2) continue;
-        if (parts[0] == key + ".remote") found.remote = pathFromBytes(parts[1]);
-        if (parts[0] == key + ".merge") found.ref = pathFromBytes(parts[1]);
+    for (const ConfigEntry& entry : configEntries("branch", "", repo)) {
+        if (entry.subsection != branch || !entry.value) continue;
+        if (entry.variable == "remote") found.remote = *entry.value;
+        if (entry.variable == "merge") found.ref = *entry.value;
     }
     return isSafe(found) ? std::optional(found) : std::nullopt;
 }
