@@ -147,12 +147,7 @@ RolledBack carryOut(const Plan& plan, const Location& repo) {
 }
 
 Plan planToHead(const QList<FileChange>& changes, const Location& repo) {
-    QStringList paths;
-    for (const FileChange& change : changes) {
-        paths.append(change.path);
-        if (change.oldPath) paths.append(*change.oldPath);
-    }
-    const QSet<QString> committed = headPaths(paths, repo);
+    const QSet<QString> committed = headPaths(touchedPaths(changes), repo);
     Plan plan{.toHead = true};
     for (const FileChange& change : changes) {
         const bool wasRenamed = change.kind == Kind::renamed && change.oldPath && committed.contains(*change.oldPath);
