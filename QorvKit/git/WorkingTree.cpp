@@ -44,22 +44,6 @@ std::optional<QString> head(const Location& repo) {
     return {};
 }
 
-QSet<QString> knownPaths(const QStringList& paths, const Location& repo) {
-    QSet<QString> listed;
-    for (const QStringList& batch : Git::batches(paths)) {
-        const QStringList arguments = {Git::literalPathspecs, "ls-files", "-z", "--cached", "--others", "--"};
-        const QByteArray output = Git::runData(arguments + batch, repo);
-        for (const QByteArrayView record : Git::records(output)) {
-            // Folders above that are there already have theirs there too.
-            for (QString path = pathFromBytes(record); !path.isEmpty() && !listed.contains(path); path = parentPath(path)) listed.insert(path);
-        }
-    }
-    QSet<QString> known;
-    for (const QString& path : paths)
-        if (listed.contains(path.endsWith('/') ? path.chopped(1) : path)) known.insert(path);
-    return known;
-}
-
 QStringList trackedPaths(const QString& path, const Location& repo) {
     return pathSet(Git::runData({Git::literalPathspecs, "ls-files", "-z", "--cached", "--", path}, repo)).values();
 }
@@ -73,10 +57,6 @@ QSet<QString> headPaths(const QStringList& paths, const Location& repo) {
         found += pathSet(Git::runData(arguments + batch, repo));
     }
     return found;
-}
-
-QSet<QString> stagedDeletions(const Location& repo) {
-    return pathSet(Git::runData({"diff", "--cached", "--name-only", "--diff-filter=D", "--no-renames", "-z"}, repo));
 }
 
 }  // namespace qorv::WorkingTree

@@ -33,10 +33,7 @@ void git(const QStringList& arguments, const QStringList& paths, const Environme
 // thrown, since "none" would make a commit of a few files delete all others.
 std::optional<QString> head(const Location& repo);
 
-// Those of the given paths that the index or the disk knows, ignored files and folders above files included.
-QSet<QString> knownPaths(const QStringList& paths, const Location& repo);
 QStringList trackedPaths(const QString& path, const Location& repo);       // the files that the index has there, or below
 QSet<QString> headPaths(const QStringList& paths, const Location& repo);    // the files that the last commit has there, or below
-QSet<QString> stagedDeletions(const Location& repo);         // with the old paths of staged renames
 
 }  // namespace qorv::WorkingTree

@@ -12,14 +12,12 @@ namespace {
 
 struct KnownFormat {
     ImageFormat format;
-    const char* name;
     const char* qtName;                            // none: not read
 };
 constexpr KnownFormat knownFormats[] = {
-    {ImageFormat::Png, "PNG", "png"},    {ImageFormat::Jpeg, "JPEG", "jpeg"}, {ImageFormat::Gif, "GIF", "gif"},
-    {ImageFormat::WebP, "WebP", "webp"}, {ImageFormat::Tiff, "TIFF", "tiff"}, {ImageFormat::Bmp, "BMP", "bmp"},
-    {ImageFormat::Ico, "ICO", "ico"},    {ImageFormat::Icns, "ICNS", "icns"}, {ImageFormat::Svg, "SVG", "svg"},
-    {ImageFormat::Heic, "HEIC", nullptr}, {ImageFormat::Avif, "AVIF", nullptr}, {ImageFormat::Pdf, "PDF", nullptr},
+    {ImageFormat::Png, "png"},    {ImageFormat::Jpeg, "jpeg"},  {ImageFormat::Gif, "gif"},   {ImageFormat::WebP, "webp"},
+    {ImageFormat::Tiff, "tiff"},  {ImageFormat::Bmp, "bmp"},    {ImageFormat::Ico, "ico"},   {ImageFormat::Icns, "icns"},
+    {ImageFormat::Svg, "svg"},    {ImageFormat::Heic, nullptr}, {ImageFormat::Avif, nullptr}, {ImageFormat::Pdf, nullptr},
 };
 
 const KnownFormat* known(ImageFormat format) {
@@ -106,8 +104,6 @@ ImageFormat imageFormat(QByteArrayView bytes) {
 }
 
 bool canDecode(ImageFormat format) { return known(format) && known(format)->qtName; }
-
-QString formatName(ImageFormat format) { return known(format) ? known(format)->name : QString(); }
 
 std::optional<ImageInfo> imageInfo(const QByteArray& bytes) {
     ImageInfo info{.format = imageFormat(bytes)};

@@ -18,7 +18,6 @@ enum class ImageFormat { Unknown, Png, Jpeg, Gif, WebP, Tiff, Bmp, Ico, Icns, Sv
 
 ImageFormat imageFormat(QByteArrayView bytes);     // by the first bytes
 bool canDecode(ImageFormat);                       // Heic, Avif and Pdf are known but not read
-QString formatName(ImageFormat);                   // "PNG"
 
 struct ImageInfo {
     ImageFormat format = ImageFormat::Unknown;

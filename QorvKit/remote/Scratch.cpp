@@ -3,7 +3,7 @@
 #include "platform/background.h"
 #include "platform/files.h"
 #include "platform/paths.h"
-#include "platform/stop.h"
+#include "platform/quietly.h"
 #include "platform/text.h"
 #include "remote/SSHLocation.h"
 #include "remote/SSHSession.h"
@@ -16,24 +16,6 @@ SSHReply runOrThrow(const QString& command, const SSHTarget& target, const std::
     SSHReply reply = SSHSession::run(command, target, input);
     if (reply.status != 0) throw SSHError(SSHError::Kind::remote, target, reply.errorText());
     return reply;
-}
-
-// For cleaning up, where a failure changes nothing.
-void removeThere(const QString& command, const SSHTarget& target) {
-    const Shield shield;
-    try {
-        SSHSession::run(command, target);
-    } catch (const SSHError&) {
-        // The host's own sweep of its temporary folder gets it.
-    }
-}
-
-void removeHere(const QString& path) {
-    try {
-        files::removeItem(path);
-    } catch (const Error&) {
-        // Swept with the folder of this process.
-    }
 }
 
 }  // namespace
@@ -72,21 +54,13 @@ std::optional<Location> Scratch::copy(const Location& source, const QString& nam
     }
 }
 
-void Scratch::removeFile(const QString& name) const {
-    const Location file = url.child(name);
-    if (const auto target = url.sshTarget()) {
-        removeThere("rm -f -- " + quoteShell(hostPath(file)), *target);
-    } else {
-        removeHere(file.path());
-    }
-}
-
 void Scratch::remove() const {
     const auto target = url.sshTarget();
-    if (!target) return removeHere(url.path());
+    // What stays is swept later, with the folder of this process or by the host itself.
+    if (!target) return quietly([&] { files::removeItem(url.path()); });
     const QString path = hostPath(url);
     if (!path.contains("/qorvel.")) return;        // never one that we have not made
-    runOnWorker(Lane::Work, nullptr, [=] { removeThere("rm -rf -- " + quoteShell(path), *target); });
+    runOnWorker(Lane::Work, nullptr, [=] { quietly([&] { SSHSession::run("rm -rf -- " + quoteShell(path), *target); }); });
 }
 
 }  // namespace qorv

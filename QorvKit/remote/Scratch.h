@@ -20,8 +20,7 @@ struct Scratch {
     // Into the folder, of a file on the same machine; nothing when it cannot be copied. Keeps the time of its last change: Git
     // judges by that of an index which files may have changed since.
     std::optional<Location> copy(const Location& source, const QString& name) const;
-    void removeFile(const QString& name) const;                              // failure is ignored, here and below
-    void remove() const;                                                     // the whole folder; on a host in the background
+    void remove() const;                                                     // never fails; on a host in the background
 };
 
 // One for a single operation, gone with the object.

@@ -145,8 +145,6 @@ TEST_P(EveryMachine, LendsAFolderForAWhile) {
     EXPECT_TRUE(HostFiles::read(written) == message);
     EXPECT_EQ(HostFiles::read(scratch.copy(at(folder, "index"), "copy").value()), "index");
     EXPECT_FALSE(scratch.copy(at(folder, "missing"), "other"));
-    scratch.removeFile("copy");
-    EXPECT_FALSE(files::exists(scratch.url.child("copy").path()));
     scratch.remove();
     EXPECT_TRUE(test::waitFor([&] { return !files::exists(scratch.url.path()); }));
 }
