@@ -17,11 +17,10 @@ QStringList preferredLanguages() {
     return languages;
 }
 
+bool prefersChinese() { return preferredLanguages().value(0).startsWith(u"zh"); }
+
 bool usesChinese() {
-    if (choice == Undecided) {
-        const QStringList languages = preferredLanguages();
-        setUsesChinese(!languages.isEmpty() && languages.first().startsWith(u"zh"));
-    }
+    if (choice == Undecided) setUsesChinese(prefersChinese());
     return choice == Chinese;
 }
 

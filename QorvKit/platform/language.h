@@ -7,7 +7,7 @@
 
 namespace qorv {
 
-// Decided once, on first use: the user's own choice, else whether the first preferred language begins with "zh".
+// Decided once, on first use: the user's own choice, else what the system prefers.
 bool usesChinese();
 
 // The user's own choice; must be made before the first text is shown. Tests may change it at any time.
@@ -15,6 +15,7 @@ void setUsesChinese(bool chinese);
 
 // The system's order of languages, such as "de-DE", "en-US".
 QStringList preferredLanguages();
+bool prefersChinese();                             // the first of them is Chinese
 
 // Picks at the moment of the call; never to be called while statics are initialised.
 QString say(const QString& english, const QString& chinese);

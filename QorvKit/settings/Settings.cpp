@@ -335,11 +335,7 @@ void Settings::setLanguage(Language chosen) {
 void Settings::reloadLanguage() { language.set(readLanguage(defaults)); }
 
 bool Settings::languageNeedsRestart() const {
-    const auto followsChinese = [] {
-        const QStringList languages = preferredLanguages();
-        return !languages.isEmpty() && languages.first().startsWith(u"zh");
-    };
-    const bool wanted = *language == Language::system ? followsChinese() : *language == Language::chinese;
+    const bool wanted = *language == Language::system ? prefersChinese() : *language == Language::chinese;
     return wanted != usesChinese();
 }
 
