@@ -101,8 +101,7 @@ bool showInFileManager(const QStringList& paths) {
     auto message = QDBusMessage::createMethodCall(QStringLiteral("org.freedesktop.FileManager1"),
                                                   QStringLiteral("/org/freedesktop/FileManager1"),
                                                   QStringLiteral("org.freedesktop.FileManager1"), QStringLiteral("ShowItems"));
-    QStringList addresses = QString::fromLatin1(uriListOf(existing)).split(QStringLiteral("\r\n"), Qt::SkipEmptyParts);
-    message.setArguments({addresses, QString()});
+    message.setArguments({fileAddresses(existing), QString()});
     auto* answer = new QDBusPendingCallWatcher(QDBusConnection::sessionBus().asyncCall(message), qApp);
     QObject::connect(answer, &QDBusPendingCallWatcher::finished, qApp, [answer, folder = parentPath(existing[0])] {
         answer->deleteLater();

@@ -81,8 +81,14 @@ QStringList filesOfUriList(QByteArrayView list) {
 
 QByteArray uriListOf(const QStringList& paths) {
     QByteArray list;
-    for (auto& path : paths) list += "file://" + percentEncode(pathToBytes(path), "/-._~").toLatin1() + "\r\n";
+    for (auto& address : fileAddresses(paths)) list += address.toLatin1() + "\r\n";
     return list;
+}
+
+QStringList fileAddresses(const QStringList& paths) {
+    QStringList addresses;
+    for (auto& path : paths) addresses += "file://" + percentEncode(pathToBytes(path), "/-._~");
+    return addresses;
 }
 
 }  // namespace qorv

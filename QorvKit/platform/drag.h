@@ -34,5 +34,6 @@ struct RowDrag {
 QStringList droppedFiles(const QMimeData*);
 QStringList filesOfUriList(QByteArrayView);        // text/uri-list also carries web addresses; those are left out
 QByteArray uriListOf(const QStringList& paths);
+QStringList fileAddresses(const QStringList& paths);   // "file:///…"
 
 }  // namespace qorv

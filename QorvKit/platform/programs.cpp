@@ -108,10 +108,6 @@ QStringList wordsOf(const QString& command) {
     return words;
 }
 
-QStringList addresses(const QStringList& paths) {
-    return QString::fromLatin1(uriListOf(paths)).split(QStringLiteral("\r\n"), Qt::SkipEmptyParts);
-}
-
 // A code inside a word stands for text of ours; the codes that nobody uses any more vanish.
 QString fillWord(const QString& word, const Program& program, const QStringList& paths) {
     QString filled;
@@ -123,7 +119,7 @@ QString fillWord(const QString& word, const Program& program, const QStringList&
         switch (word[++i].unicode()) {
             case u'%': filled += u'%'; break;
             case u'f': filled += paths.value(0); break;
-            case u'u': filled += addresses(paths).value(0); break;
+            case u'u': filled += fileAddresses(paths).value(0); break;
             case u'c': filled += program.name; break;
             case u'k': filled += program.path; break;
             default: break;
@@ -138,7 +134,7 @@ QStringList commandLine(const QStringList& words, const Program& program, const 
         if (word == u"%F") {
             line += paths;
         } else if (word == u"%U") {
-            line += addresses(paths);
+            line += fileAddresses(paths);
         } else if (word == u"%i") {
             if (!program.icon.isEmpty()) line += {QStringLiteral("--icon"), program.icon};
         } else if (QString filled = fillWord(word, program, paths); !filled.isEmpty() || !word.startsWith(u'%')) {
