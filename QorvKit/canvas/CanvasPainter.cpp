@@ -97,7 +97,7 @@ CanvasPainter::Rows CanvasPainter::rowsInSight(Side pane) {
         const auto fold = layout ? layout->foldCovering(index, pane) : std::nullopt;
         if (fold) {
             row.fold = *fold;
-            index = layout->folds[*fold].rows[canvas.isSideBySide() && pane == Side::left ? 0 : 1].to - 1;
+            index = layout->hiddenRows(*fold, pane).to - 1;
         }
         row.height = topOf(index + 1, pane) - row.top;
         if (row.top >= dirty.bottom()) break;
@@ -120,9 +120,8 @@ void CanvasPainter::tell(Row& row, Side pane, int& hunk) const {
                                                              : Change::none;
     } else if (canvas.isSideBySide()) {
         const auto& hunks = canvas.document->hunks;
-        const auto end = [&](const Hunk& each) { return pane == Side::left ? each.leftEnd() : each.rightEnd(); };
-        while (hunk < hunks.size() && end(hunks[hunk]) <= row.row) hunk++;
-        if (hunk < hunks.size() && (pane == Side::left ? hunks[hunk].leftStart : hunks[hunk].rightStart) <= row.row) {
+        while (hunk < hunks.size() && hunks[hunk].lines(pane).to <= row.row) hunk++;
+        if (hunk < hunks.size() && hunks[hunk].lines(pane).from <= row.row) {
             row.hunk = hunk;
             row.change = changeOf(hunks[hunk]);
         }
@@ -132,13 +131,11 @@ void CanvasPainter::tell(Row& row, Side pane, int& hunk) const {
 
 int CanvasPainter::firstHunkInSight() const {
     const auto& hunks = canvas.document->hunks;
-    const auto firstOf = [&](int line, auto end) {
-        return int(std::ranges::partition_point(hunks, [&](const Hunk& hunk) { return (hunk.*end)() < line; }) - hunks.begin());
+    const auto firstIn = [&](Side pane) {
+        const int top = canvas.visibleRows(pane).first;
+        return int(std::ranges::partition_point(hunks, [&](const Hunk& hunk) { return hunk.lines(pane).to < top; }) - hunks.begin());
     };
-    if (canvas.isSideBySide()) {
-        return std::min(firstOf(canvas.visibleRows(Side::left).first, &Hunk::leftEnd),
-                        firstOf(canvas.visibleRows(Side::right).first, &Hunk::rightEnd));
-    }
+    if (canvas.isSideBySide()) return std::min(firstIn(Side::left), firstIn(Side::right));
     const auto& rows = canvas.hunkRows;            // one column: a change reaches to the start of the next one at most
     const auto next = std::ranges::upper_bound(rows, canvas.visibleRows(Side::right).first);
     return std::max(0, int(next - rows.begin()) - 1);
@@ -166,9 +163,9 @@ void CanvasPainter::paintInsertionMarks(Side pane, const QRectF& frame) {
     const auto& hunks = canvas.document->hunks;
     for (int i = firstHunkInSight(); i < hunks.size(); i++) {
         const Hunk& hunk = hunks[i];
-        const double top = topOf(pane == Side::left ? hunk.leftStart : hunk.rightStart, pane);
+        const double top = topOf(hunk.lines(pane).from, pane);
         if (top > canvas.height()) break;
-        if ((pane == Side::left ? hunk.leftCount : hunk.rightCount) > 0) continue;
+        if (!hunk.lines(pane).isEmpty()) continue;
         painter.fillRect(QRectF(frame.left(), top - 1, frame.width(), 2), tintOf(changeOf(hunk)).mark);
     }
 }
@@ -201,7 +198,7 @@ void CanvasPainter::paintHighlights(const Row& row, QPointF origin) {
     if (row.hunk >= 0 && !row.isLeftOut) {
         const Hunk& hunk = canvas.document->hunks[row.hunk];
         const auto& words = side == Side::left ? hunk.leftInline : hunk.rightInline;
-        const int index = number - (side == Side::left ? hunk.leftStart : hunk.rightStart);
+        const int index = number - hunk.lines(side).from;
         if (index >= 0 && index < words.size()) fillAround(row, origin, words[index], tintOf(row.change).word);
     }
     const auto lineOf = [](const SearchMatch& match) { return std::pair(match.side, match.line); };

@@ -39,7 +39,7 @@ std::optional<TextPosition> CodeCanvasView::textPositionAt(Side pane, QPointF po
     if (below < 0) return TextPosition{0, 0};
     if (const auto* layout = currentWrapLayout()) {
         if (const auto fold = layout->foldCovering(row, pane)) {       // a place beside the fold stands for it
-            const Range hidden = layout->folds[*fold].rows[isSideBySide() && pane == Side::left ? 0 : 1];
+            const Range hidden = layout->hiddenRows(*fold, pane);
             if (hidden.to < count) return TextPosition{hidden.to, 0};
             if (hidden.from == 0) return {};
             return TextPosition{hidden.from - 1, int(rowText(pane, hidden.from - 1).size())};
@@ -67,11 +67,10 @@ std::optional<int> CodeCanvasView::hunkAt(QPointF point) {
         const int hunk = document->unifiedRows()[*row].hunk;
         return hunk >= 0 ? std::optional(hunk) : std::nullopt;
     }
-    const bool isLeft = paneAt(point) == Side::left;
+    const Side pane = paneAt(point);
     const auto& hunks = document->hunks;
-    const auto end = [&](const Hunk& hunk) { return isLeft ? hunk.leftEnd() : hunk.rightEnd(); };
-    const auto hunk = std::ranges::partition_point(hunks, [&](const Hunk& each) { return end(each) <= *row; });
-    if (hunk == hunks.end() || (isLeft ? hunk->leftStart : hunk->rightStart) > *row) return {};
+    const auto hunk = std::ranges::partition_point(hunks, [&](const Hunk& each) { return each.lines(pane).to <= *row; });
+    if (hunk == hunks.end() || !hunk->lines(pane).contains(*row)) return {};
     return int(hunk - hunks.begin());
 }
 

@@ -17,8 +17,8 @@ void CanvasPainter::paintRibbons() {
     const auto& hunks = canvas.document->hunks;
     for (int i = firstHunkInSight(); i < hunks.size(); i++) {
         const Hunk& hunk = hunks[i];
-        const Extent left = extentOf(Side::left, {hunk.leftStart, hunk.leftEnd()});
-        const Extent right = extentOf(Side::right, {hunk.rightStart, hunk.rightEnd()});
+        const Extent left = extentOf(Side::left, hunk.lines(Side::left));
+        const Extent right = extentOf(Side::right, hunk.lines(Side::right));
         if (std::min(left.top, right.top) > strip.height()) break;
         const Tint& tint = tintOf(changeOf(hunk));
         const bool isLeftOut = canvas.commitTicks && canvas.commitTicks->inclusionOf(hunk) == Inclusion::off;

@@ -82,6 +82,7 @@ class WrapLayout {
     std::optional<int> foldContainingLine(int rightLine) const;
     std::optional<int> foldCovering(int line, Side side) const;
     std::optional<int> foldStartingAt(int line, Side side) const;
+    const Range& hiddenRows(int fold, Side side) const { return folds[fold].rows[slot(side)]; }
 
     bool needsLayout = true;
     int total = 0;                                 // rows of the scrollable height

@@ -16,6 +16,7 @@ struct Hunk {
 
     int leftEnd() const { return leftStart + leftCount; }
     int rightEnd() const { return rightStart + rightCount; }
+    Range lines(Side side) const { return side == Side::left ? Range{leftStart, leftEnd()} : Range{rightStart, rightEnd()}; }
     bool operator==(const Hunk&) const = default;
 };
 

@@ -37,12 +37,9 @@ QSet<ChangeLine> PickableChange::linesOfHunk(int hunk) const { return changedLin
 QSet<ChangeLine> PickableChange::linesAt(const QList<SourceLine>& places) const {
     QSet<ChangeLine> found;
     for (const auto& [side, line] : places) {
-        const auto start = side == Side::left ? &Hunk::leftStart : &Hunk::rightStart;
-        const auto count = side == Side::left ? &Hunk::leftCount : &Hunk::rightCount;
-        const auto holds = [&](const Hunk& hunk) { return hunk.*start <= line && line < hunk.*start + hunk.*count; };
-        const auto hunk = std::ranges::find_if(document->hunks, holds);
+        const auto hunk = std::ranges::find_if(document->hunks, [&](const Hunk& each) { return each.lines(side).contains(line); });
         if (hunk == document->hunks.end()) continue;
-        const int row = line - (*hunk).*start;
+        const int row = line - hunk->lines(side).from;
         if (row < hunk->leftCount) found.insert({true, hunk->leftStart + row, document->left->lines[hunk->leftStart + row]});
         if (row < hunk->rightCount) found.insert({false, hunk->rightStart + row, document->right->lines[hunk->rightStart + row]});
     }
