@@ -19,14 +19,6 @@ struct CheckedTrait : TraitOf<CheckedTrait> {
     std::optional<bool> on;
 };
 
-template <class F>
-void eachVisible(const Element& e, F visit) {
-    if (!e.placed || e.node().hides || !visit(e)) return;
-    for (auto& child : e.children) {
-        if (child) eachVisible(*child, visit);
-    }
-}
-
 }  // namespace
 
 QString labelOf(const Element& e) {
@@ -64,8 +56,8 @@ std::optional<Spoken> spokenAs(Element& e) {
 
 std::vector<Spoken> spoken(Element& root) {
     std::vector<Spoken> list;
-    eachVisible(root, [&](const Element& e) {
-        auto one = spokenAs(const_cast<Element&>(e));
+    eachVisible(root, [&](Element& e) {
+        auto one = spokenAs(e);
         if (one) list.push_back(std::move(*one));
         return !one;
     });

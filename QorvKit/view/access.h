@@ -22,6 +22,15 @@ std::optional<Spoken> spokenAs(Element&);          // none: it says nothing by i
 QString textInside(const Element&);                // of all texts that can be seen, joined by spaces
 QString labelOf(const Element&);
 
+// Calls `visit` with each view that can be seen, in tree order. Where that gives false, what is inside is left out.
+template <class E, class F>
+void eachVisible(E& e, const F& visit) {
+    if (!e.placed || e.node().hides || !visit(e)) return;
+    for (auto& child : e.children) {
+        if (child) eachVisible(*child, visit);
+    }
+}
+
 // A widget that shows nothing and only has the keys of a painted control or list: it speaks for that, in a list for the selected
 // row. A name of its own comes first.
 struct KeysOfPainted {

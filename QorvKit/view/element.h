@@ -21,6 +21,7 @@ struct Canvas {
 // Paints `area` into a picture first: for what has to fade or be cut as one. `mask` works on the finished picture.
 void paintLayer(const Canvas&, const QRectF& area, double opacity, const std::function<void(const Canvas&)>& paint,
                 const std::function<void(const Canvas&)>& mask = {});
+void paintInFrame(const Element&, const Canvas&);  // its children, cut off at its frame
 
 class Element {
    public:

@@ -36,7 +36,6 @@ void surroundGroups(const Element& e, QSizeF size) {
     }
 }
 
-double less(double side, double by) { return side == natural ? natural : std::max(0.0, side - by); }
 
 // ---------------------------------------------------------------------------------------------------- Around one view
 

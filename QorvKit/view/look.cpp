@@ -35,9 +35,17 @@ void paintLayer(const Canvas& canvas, const QRectF& area, double opacity, const 
     below.restore();
 }
 
-namespace {
+static QRectF frameOf(const Element& e, const Canvas& canvas) { return {canvas.origin, e.size}; }
 
-QRectF frameOf(const Element& e, const Canvas& canvas) { return {canvas.origin, e.size}; }
+void paintInFrame(const Element& e, const Canvas& canvas) {
+    QRectF frame = frameOf(e, canvas);
+    canvas.painter.save();
+    canvas.painter.setClipRect(snapped(canvas.painter, frame), Qt::IntersectClip);
+    e.paintChildren({canvas.painter, canvas.origin, canvas.dirty & frame, canvas.parts});
+    canvas.painter.restore();
+}
+
+namespace {
 
 // ---------------------------------------------------------------------------------------------------- Leaves
 
@@ -180,14 +188,8 @@ struct Bordered : Wrapper {
 struct Clipped : Wrapper {
     Clipped(View child, Shape shape) : Wrapper(std::move(child)), shape(shape) {}
     void paint(const Element& e, const Canvas& canvas) const override {
+        if (shape.kind == Shape::Rectangle) return paintInFrame(e, canvas);
         QRectF frame = frameOf(e, canvas);
-        if (shape.kind == Shape::Rectangle) {
-            canvas.painter.save();
-            canvas.painter.setClipRect(snapped(canvas.painter, frame), Qt::IntersectClip);
-            e.paintChildren({canvas.painter, canvas.origin, canvas.dirty & frame, canvas.parts});
-            canvas.painter.restore();
-            return;
-        }
         auto mask = [&](const Canvas& layer) {      // a picture: a path would leave what lies outside of it
             layer.painter.setCompositionMode(QPainter::CompositionMode_DestinationIn);
             paintLayer(layer, layer.dirty, 1, [&](const Canvas& inner) { fillShape(inner.painter, frame, shape, Qt::black); });

@@ -58,6 +58,8 @@ QPointF aligned(Align align, QSizeF inner, QSizeF box) {
     return {(box.width() - inner.width()) * horizontally(align), (box.height() - inner.height()) * vertically(align)};
 }
 
+double less(double side, double by) { return side == natural ? natural : std::max(0.0, side - by); }
+
 QSizeF filled(Proposal offer) {
     constexpr double leftAlone = 10;               // small enough to be noticed, large enough to be seen
     return {offer.w == natural ? leftAlone : offer.w, offer.h == natural ? leftAlone : offer.h};

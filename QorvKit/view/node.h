@@ -152,6 +152,7 @@ View wrap(View view, A&&... arguments) {
 double horizontally(Align);                        // 0 left, 0.5, 1 right
 double vertically(Align);                          // 0 top, 0.5, 1 bottom
 QPointF aligned(Align, QSizeF inner, QSizeF box);
+double less(double side, double by);               // what is left of a side for the content; natural stays natural
 QSizeF filled(Proposal);                           // the answer of what takes any size: all that is offered
 
 }  // namespace qorv::view

@@ -12,16 +12,7 @@ namespace qorv::view {
 
 namespace {
 
-template <class F>
-void eachSeen(Element& e, F visit) {
-    if (!e.placed || e.node().hides) return;
-    visit(e);
-    for (auto& child : e.children) {
-        if (child) eachSeen(*child, visit);
-    }
-}
-
-QString wordOf(Element& e) {
+QString wordOf(const Element& e) {
     QString label = labelOf(e);
     return label.isEmpty() ? e.node().text(e) : label;
 }
@@ -43,8 +34,9 @@ void Probe::resize(QSizeF size) {
 
 QStringList Probe::texts() const {
     QStringList words;
-    eachSeen(*widget->tree().root, [&](Element& e) {
+    eachVisible(*widget->tree().root, [&](const Element& e) {
         if (QString word = wordOf(e); !word.isEmpty()) words.append(word);
+        return true;
     });
     return words;
 }
@@ -53,8 +45,9 @@ bool Probe::has(const QString& text) const { return texts().contains(text); }
 
 Probe::Found Probe::find(const QString& text, int index) {
     Element* found = nullptr;
-    eachSeen(*widget->tree().root, [&](Element& e) {
+    eachVisible(*widget->tree().root, [&](Element& e) {
         if (!found && wordOf(e) == text && index-- == 0) found = &e;
+        return !found;
     });
     if (!found) qWarning("\"%s\" is not to be seen among: %s", qPrintable(text), qPrintable(texts().join(" | ")));
     return Found(*this, found);

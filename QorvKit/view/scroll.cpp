@@ -98,11 +98,7 @@ class Scrolling : public Node {
     bool clips() const override { return true; }
     bool isSolid(const Element&) const override { return true; }       // the wheel turns it wherever it is
     void paint(const Element& e, const Canvas& canvas) const override {
-        QRectF frame = QRectF(canvas.origin, e.size);
-        canvas.painter.save();
-        canvas.painter.setClipRect(snapped(canvas.painter, frame), Qt::IntersectClip);
-        e.paintChildren({canvas.painter, canvas.origin, canvas.dirty & frame, canvas.parts});
-        canvas.painter.restore();
+        paintInFrame(e, canvas);
     }
 
    protected:
@@ -145,7 +141,6 @@ class ScrollNode : public Scrolling {
     }
 
     Proposal inner(Proposal offer) const {
-        auto less = [](double side, double by) { return side == natural ? natural : std::max(0.0, side - by); };
         return upright ? Proposal{less(offer.w, insets.left + insets.right), natural}
                        : Proposal{natural, less(offer.h, insets.top + insets.bottom)};
     }
