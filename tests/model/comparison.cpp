@@ -34,7 +34,7 @@ struct Parted {
         bool loaded = false;
         project->onRefreshed = [&](Project&) { loaded = true; };
         project->loadComparison();
-        EXPECT_TRUE(waitFor([&] { return loaded; }));
+        EXPECT_TRUE(waitFor([&] { return loaded && backgroundCalls() == 0; }));      // a refresh may tell first
         project->onRefreshed = {};
     }
 };
@@ -93,7 +93,7 @@ TEST(Comparing, ShowsAStash) {
                            .untracked = parted.repo.git({"rev-parse", "stash^3"})};
     parted.compare({.target = stash.base, .title = "stash@{0}", .base = stash.base,
                     .other = Comparison::End{stash.hash, "stash@{0}", stash.hash}, .stash = stash});
-    EXPECT_EQ(paths(parted.project->compareChanges.peek()), (QStringList{"base", "new"}));
+    ASSERT_EQ(paths(parted.project->compareChanges.peek()), (QStringList{"base", "new"}));
     EXPECT_EQ(parted.project->compareChanges.peek().last().kind, FileChange::Kind::untracked);
     EXPECT_FALSE(parted.project->compareCounts.peek());
     EXPECT_FALSE(parted.project->compareRevisions());
