@@ -28,5 +28,8 @@ endforeach()
 
 set_property(SOURCE ${CMAKE_SOURCE_DIR}/QorvKit/app/AboutView.cpp PROPERTY COMPILE_DEFINITIONS QORV_VERSION="${PROJECT_VERSION}")
 
+set(QORV_AVATAR_HOST "" CACHE STRING "Host that is asked for pictures of commit authors, by their e-mail addresses; empty: none")
+set_property(SOURCE ${CMAKE_SOURCE_DIR}/QorvKit/ui/log/AuthorPictures.cpp PROPERTY COMPILE_DEFINITIONS QORV_AVATAR_HOST="${QORV_AVATAR_HOST}")
+
 add_library(QorvKit INTERFACE)
 target_link_libraries(QorvKit INTERFACE ${below})

@@ -65,8 +65,8 @@ TEST_F(CommitViews, AuthorPicturesAreFetchedOnceAWeek) {
         co_await nextTurn();
         co_return address.contains("known") ? picture : placeholder;
     };
-    const auto request = [&](const char* email) {
-        AuthorPictures pictures;
+    const auto request = [&](const char* email, const char* host = "pictures.test") {
+        AuthorPictures pictures(host);
         pictures.request(email);
         pictures.request(QString(email) + ' ');
         waitFor([] { return backgroundCalls() > 0; }, std::chrono::milliseconds(200));
@@ -74,6 +74,8 @@ TEST_F(CommitViews, AuthorPicturesAreFetchedOnceAWeek) {
         waitFor([&] { return pictures.image(email).has_value(); }, std::chrono::milliseconds(300));
         return pictures.image(email).has_value();
     };
+    EXPECT_FALSE(request("known+me@x", ""));
+    EXPECT_EQ(asked, QStringList());               // without a host no address leaves the machine
     EXPECT_TRUE(request("Known+me@x"));
     EXPECT_EQ(asked, (QStringList{"known%2Bme@x&s=64", "nobody@invalid&s=64"}));
     EXPECT_FALSE(request("stranger@x"));

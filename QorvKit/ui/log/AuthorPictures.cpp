@@ -15,7 +15,6 @@ namespace qorv {
 
 namespace {
 
-constexpr char service[] = "https://avatars.githubusercontent.com/u/e?email=";
 constexpr char nobody[] = "nobody@invalid";        // no such address can exist
 constexpr qint64 mostBytes = (1 << 20) - 1;
 constexpr qint64 week = 7 * 24 * 60 * 60;
@@ -48,15 +47,10 @@ void keep(const QString& address, const QByteArray& picture) {
     });
 }
 
-Task<QByteArray> ask(QString address) {
-    const QString escaped = QString::fromLatin1(QUrl::toPercentEncoding(address, "@"));
-    return fetch(service + escaped + "&s=64", {.mostBytes = mostBytes, .deadline = std::chrono::seconds(15)});
-}
-
 }  // namespace
 
 AuthorPictures& AuthorPictures::shared() {
-    static auto& only = *new AuthorPictures;
+    static auto& only = *new AuthorPictures(QStringLiteral(QORV_AVATAR_HOST));
     return only;
 }
 
@@ -67,7 +61,7 @@ std::optional<QImage> AuthorPictures::image(const QString& email) const {
 
 void AuthorPictures::request(const QString& email) {
     const QString address = normalized(email);
-    if (!address.contains('@') || asked.contains(address)) return;
+    if (host.isEmpty() || !address.contains('@') || asked.contains(address)) return;
     asked.insert(address);
     spawn([this, address] { return load(address); });
 }
@@ -88,9 +82,14 @@ Task<> AuthorPictures::load(QString address) {
 
 Task<QByteArray> AuthorPictures::download(QString address) {
     QByteArray picture = co_await ask(address);
-    if (!placeholder) placeholder.emplace([]() -> Task<QString> { co_return sha256(co_await ask(nobody)); });
+    if (!placeholder) placeholder.emplace([this]() -> Task<QString> { co_return sha256(co_await ask(nobody)); });
     const QString strangers = co_await *placeholder;
     co_return sha256(picture) == strangers ? QByteArray() : picture;
+}
+
+Task<QByteArray> AuthorPictures::ask(QString address) const {
+    const QString escaped = QString::fromLatin1(QUrl::toPercentEncoding(address, "@"));
+    return fetch("https://" + host + "/u/e?email=" + escaped + "&s=64", {.mostBytes = mostBytes, .deadline = std::chrono::seconds(15)});
 }
 
 }  // namespace qorv

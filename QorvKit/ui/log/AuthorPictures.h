@@ -1,5 +1,7 @@
 // The pictures of authors, from the service that hosts their repositories. They are kept for a week; whatever fails leaves an
 // author without one. Main thread.
+//
+// The service learns the addresses of authors. So its host is a setting of the build, `QORV_AVATAR_HOST`; without one nobody is asked.
 
 #pragma once
 
@@ -16,6 +18,7 @@ namespace qorv {
 
 class AuthorPictures {
    public:
+    explicit AuthorPictures(const QString& host) : host(host) {}
     static AuthorPictures& shared();
 
     std::optional<QImage> image(const QString& email) const;
@@ -24,7 +27,9 @@ class AuthorPictures {
    private:
     Task<> load(QString address);
     Task<QByteArray> download(QString address);
+    Task<QByteArray> ask(QString address) const;
 
+    const QString host;
     Observed<QHash<QString, QImage>> images;       // by address, trimmed and in lower case
     QSet<QString> asked;
     std::optional<Shared<QString>> placeholder;    // the fingerprint of what the service sends for strangers
