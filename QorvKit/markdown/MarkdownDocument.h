@@ -111,10 +111,11 @@ class MarkdownDocument {
     friend class MarkdownBlocks;
     friend class MarkdownSpans;
     struct Link { Range url, title; };                 // in `addresses`
+    int addLink(QStringView url, QStringView title, QStringView scheme = {});  // as written, with their escapes
     std::vector<Prefix> allPrefixes;
     std::vector<Alignment> allAlignments;
     std::vector<Range> allCells;
-    std::vector<int> rowStarts;                        // of each table row in allCells, and the end
+    std::vector<int> rowStarts;                        // of each table row in allCells
     std::vector<Link> links;                           // one for each address; uses of a definition share it
     std::u16string addresses;
 };

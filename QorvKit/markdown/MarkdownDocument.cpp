@@ -1,0 +1,175 @@
+#include "markdown/MarkdownDocument.h"
+
+#include "markdown/MarkdownBlocks.h"
+#include "markdown/MarkdownMarkers.h"
+#include "markdown/MarkdownSpans.h"
+
+#include "platform/text.h"
+
+#include <unicode/uchar.h>
+
+namespace qorv {
+
+using Kind = MarkdownDocument::Kind;
+using Style = MarkdownDocument::Span::Style;
+
+MarkdownDocument::MarkdownDocument(QStringView text) {
+    const MarkdownBlocks blocks(text, *this);
+    MarkdownSpans(text, blocks, *this);
+}
+
+int MarkdownDocument::addLink(QStringView url, QStringView title, QStringView scheme) {
+    const auto append = [this](QStringView part) {
+        const int from = int(addresses.size());
+        for (qsizetype i = 0; i < part.size();) {
+            const auto escape = part.indexOf(u'\\', i);
+            const auto end = escape < 0 ? part.size() : escape;
+            addresses.append(part.utf16() + i, end - i);
+            if (escape < 0) break;
+            const bool isEscape = escape + 1 < part.size() && markers::is(part[escape + 1].unicode(), markers::Punctuation);
+            i = isEscape ? escape + 1 : escape;
+            addresses += part[i++].unicode();
+        }
+        return Range{from, int(addresses.size())};
+    };
+    addresses.append(scheme.utf16(), scheme.size());
+    Link link{append(url), append(title)};
+    link.url.from -= int(scheme.size());
+    links.push_back(link);
+    return int(links.size()) - 1;
+}
+
+std::span<const MarkdownDocument::Prefix> MarkdownDocument::prefixes(int line) const {
+    const size_t from = lines[line].firstPrefix;
+    const size_t to = line + 1 < int(lines.size()) ? lines[line + 1].firstPrefix : allPrefixes.size();
+    return std::span(allPrefixes).subspan(from, to - from);
+}
+
+int MarkdownDocument::prefixEnd(int line) const {
+    const auto found = prefixes(line);
+    return found.empty() ? lines[line].range.from : found.back().range.to;
+}
+
+std::span<const MarkdownDocument::Alignment> MarkdownDocument::alignments(const Table& table) const {
+    return std::span(allAlignments).subspan(table.firstAlignment, table.columns);
+}
+
+std::span<const Range> MarkdownDocument::cells(const Table& table, int row) const {
+    const size_t index = table.firstRow + row;
+    const size_t to = index + 1 < rowStarts.size() ? rowStarts[index + 1] : allCells.size();
+    return std::span(allCells).subspan(rowStarts[index], to - rowStarts[index]);
+}
+
+QStringView MarkdownDocument::url(const Span& span) const {
+    return span.link < 0 ? QStringView() : QStringView(addresses).sliced(links[span.link].url.from, links[span.link].url.length());
+}
+
+QStringView MarkdownDocument::title(const Span& span) const {
+    return span.link < 0 ? QStringView() : QStringView(addresses).sliced(links[span.link].title.from, links[span.link].title.length());
+}
+
+int MarkdownDocument::lineIndex(int offset) const {
+    const auto behind = std::ranges::upper_bound(lines, offset, {}, [](const Line& line) { return line.range.from; });
+    return std::max(0, int(behind - lines.begin()) - 1);
+}
+
+int MarkdownDocument::firstSpan(int offset) const {
+    return int(std::ranges::lower_bound(spans, offset, {}, &Span::start) - spans.begin());
+}
+
+QString MarkdownDocument::CodeBlock::language(QStringView text) const {
+    if (flavor == Flavor::frontMatter) return "yaml";
+    if (flavor == Flavor::math) return "latex";
+    int end = info.from;
+    while (end < info.to && !QStringView(u" \t,{").contains(text[end])) end++;
+    return lower(text.sliced(info.from, end - info.from));
+}
+
+QString joinedText(const MarkdownDocument& document, QStringView text, Range range) {
+    QString joined;
+    int from = range.from;
+    for (int i = document.lineIndex(range.from); i < int(document.lines.size()); i++) {
+        const auto& line = document.lines[i];
+        if (line.range.from >= range.to) break;
+        if (line.range.from > range.from) {
+            joined += u'\n';
+            from = line.kind == Kind::html ? document.prefixEnd(i) : line.contentStart;
+        }
+        const int to = std::min(range.to, line.range.to);
+        if (from < to) joined += text.sliced(from, to - from);
+    }
+    return joined;
+}
+
+QString plainText(const MarkdownDocument& document, QStringView text, Range range) {
+    std::vector<Range> hidden;
+    for (size_t i = document.firstSpan(range.from); i < document.spans.size() && document.spans[i].start < range.to; i++) {
+        const auto& span = document.spans[i];
+        if (span.style == Style::footnote || span.style == Style::html) {
+            hidden.push_back({span.start, span.end});
+        } else {
+            hidden.push_back({span.start, span.contentStart});
+            hidden.push_back({span.contentEnd, span.end});
+        }
+    }
+    for (int i = document.lineIndex(range.from) + 1; i < int(document.lines.size()) && document.lines[i].range.from < range.to; i++)
+        hidden.push_back({document.lines[i].range.from, document.prefixEnd(i)});
+    std::ranges::sort(hidden, {}, &Range::from);
+
+    QString plain;
+    size_t next = 0;
+    for (int at = range.from; at < range.to; at++) {
+        while (next < hidden.size() && hidden[next].to <= at) next++;
+        if (next < hidden.size() && hidden[next].contains(at)) {
+            at = hidden[next].to - 1;
+        } else if (markers::isWhite(text[at].unicode()) || text[at] == u'\r') {
+            if (!plain.isEmpty() && plain.back() != u' ') plain += u' ';
+        } else {
+            plain += text[at];
+        }
+    }
+    if (plain.endsWith(u' ')) plain.chop(1);
+    return plain;
+}
+
+QString markdownSlug(QStringView words) {
+    std::u32string slug;
+    for (const char32_t c : scalars(lower(words))) {
+        if (c == ' ') slug += '-';
+        else if (c == '-' || c == '_' || isAlphabetic(c) || u_getIntPropertyValue(c, UCHAR_NUMERIC_TYPE) != U_NT_NONE) slug += c;
+    }
+    return text(slug);
+}
+
+QStringList headingAnchors(const MarkdownDocument& document, QStringView text) {
+    QStringList anchors;
+    QHash<QString, int> used;                          // how many numbers were tried behind each
+    for (const auto& heading : document.headings) {
+        const QString slug = markdownSlug(plainText(document, text, heading.text));
+        QString anchor = slug;
+        if (const auto last = used.constFind(slug); last != used.constEnd()) {
+            int number = *last;
+            do anchor = slug + '-' + QString::number(++number);
+            while (used.contains(anchor));
+            used[slug] = number;
+        }
+        used[anchor] = 0;
+        anchors += anchor;
+    }
+    return anchors;
+}
+
+std::optional<HtmlTag> htmlTag(const MarkdownDocument& document, QStringView text, const MarkdownDocument::Span& span) {
+    const QString source = joinedText(document, text, {span.start, span.end});
+    const auto part = [&](Range range) { return QStringView(source).sliced(range.from, range.length()); };
+    HtmlTag tag;
+    const auto found = markers::tag(reinterpret_cast<const char16_t*>(source.utf16()), 0, int(source.size()),
+                                    [&](Range name, Range value) { tag.attributes[lower(part(name))] = part(value).toString(); });
+    if (!found) return {};
+    tag.name = lower(part(found->name));
+    tag.isClosing = found->isClosing;
+    tag.isSelfClosing = found->isSelfClosing;
+    return tag;
+}
+
+}  // namespace qorv
