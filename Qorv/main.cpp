@@ -1,6 +1,6 @@
 #include "app/QorvelApp.h"
-#include "platform/background.h"
-#include "platform/paths.h"
+#include "platform/files/paths.h"
+#include "platform/tasks/background.h"
 #include "remote/ProxyRelay.h"
 
 int main(int argc, char** argv) {

@@ -3,8 +3,8 @@
 
 #include "canvas/CodeScrollContainer.h"
 #include "diff/InlineDiff.h"
-#include "platform/fakes.h"
-#include "platform/timers.h"
+#include "platform/tasks/timers.h"
+#include "platform/testing/fakes.h"
 #include "support/application.h"
 
 #include <QImage>

@@ -1,9 +1,9 @@
 // The panel of a project with 10,000 changed files: what a person does in it must end within a frame.
 
-#include "platform/fakes.h"
+#include "platform/testing/fakes.h"
 #include "store/AppStore.h"
 #include "support/application.h"
-#include "ui/changes/ProjectPanel.h"
+#include "ui/frame/ProjectPanel.h"
 #include "view/probe.h"
 
 #include <benchmark/benchmark.h>

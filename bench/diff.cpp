@@ -1,7 +1,7 @@
 // Showing a difference beside `git diff` of the same files, and typing into a long file.
 
 #include "canvas/WrapLayout.h"
-#include "diff/EditorSession.h"
+#include "editing/EditorSession.h"
 #include "git/DiffRequest.h"
 #include "git/Git.h"
 #include "support/repository.h"

@@ -1,7 +1,7 @@
 // Frames of the log with 50,000 commits in a panel of a large window, which have to stay below 4 ms: scrolled, with the selection
 // moved at its end, and when the next page arrives there.
 
-#include "platform/fakes.h"
+#include "platform/testing/fakes.h"
 #include "store/AppStore.h"
 #include "support/application.h"
 #include "ui/log/LogPanel.h"

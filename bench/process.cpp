@@ -1,6 +1,6 @@
 // What it costs to run a child, beside the bare system call.
 
-#include "platform/process.h"
+#include "platform/processes/process.h"
 
 #include <benchmark/benchmark.h>
 

@@ -1,9 +1,9 @@
 // What a host costs beyond the way there and back, and what the proxy relay carries beside `socat`.
 
-#include "platform/files.h"
-#include "platform/paths.h"
-#include "platform/socket.h"
-#include "platform/text.h"
+#include "platform/desktop/socket.h"
+#include "platform/files/files.h"
+#include "platform/files/paths.h"
+#include "platform/text/text.h"
 #include "remote/HostFiles.h"
 #include "remote/SSHSession.h"
 

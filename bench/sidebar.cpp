@@ -2,8 +2,8 @@
 // than 4 ms.
 
 #include "model/FileTreeIndex.h"
-#include "platform/fakes.h"
-#include "platform/paths.h"
+#include "platform/files/paths.h"
+#include "platform/testing/fakes.h"
 #include "store/AppStore.h"
 #include "support/application.h"
 #include "ui/sidebar/Sidebar.h"

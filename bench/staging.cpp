@@ -5,7 +5,7 @@
 #include "git/Committing.h"
 #include "git/RepoStatus.h"
 #include "git/Staging.h"
-#include "platform/paths.h"
+#include "platform/files/paths.h"
 #include "support/repository.h"
 
 #include <benchmark/benchmark.h>

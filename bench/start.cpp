@@ -2,7 +2,7 @@
 // this program again, which ends as soon as it has painted and told when that was.
 
 #include "app/QorvelApp.h"
-#include "platform/process.h"
+#include "platform/processes/process.h"
 #include "support/folder.h"
 
 #include <QApplication>

@@ -1,6 +1,6 @@
 // What it costs a task to have something done by a worker, beside two threads that only take turns.
 
-#include "platform/tasks.h"
+#include "platform/tasks/tasks.h"
 #include "support/application.h"
 
 #include <benchmark/benchmark.h>

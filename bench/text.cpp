@@ -1,6 +1,6 @@
 // A typeset line from the first time it is seen to the copy of its picture, beside QPainter::drawText.
 
-#include "platform/fonts.h"
+#include "platform/drawing/fonts.h"
 
 #include "support/application.h"
 

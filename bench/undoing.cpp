@@ -4,7 +4,7 @@
 #include "git/Moving.h"
 #include "git/RollBack.h"
 #include "git/Undoing.h"
-#include "platform/text.h"
+#include "platform/text/text.h"
 #include "support/repository.h"
 #include "support/sshd.h"
 

@@ -1,6 +1,6 @@
 // Building, laying out and painting views, beside a bare Qt widget in the same run.
 
-#include "platform/fakes.h"
+#include "platform/testing/fakes.h"
 #include "support/application.h"
 #include "view/probe.h"
 

@@ -2,8 +2,8 @@
 
 #include "canvas/CodeScrollContainer.h"
 #include "model/ViewerModel.h"
-#include "platform/prefs.h"
-#include "platform/tasks.h"
+#include "platform/files/prefs.h"
+#include "platform/tasks/tasks.h"
 #include "settings/Settings.h"
 #include "support/application.h"
 #include "support/folder.h"

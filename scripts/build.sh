@@ -2,10 +2,10 @@
 
 top=$PWD
 
-# Asks for root only when something is missing and we are not root.
+# install_packages LIST…: asks for root only when something is missing and we are not root.
 install_packages() {
     local missing root=()
-    missing=$(comm -23 <(sort packages.txt) <(dpkg-query -W -f '${Package} ${db:Status-Status}\n' | sed -n 's/ installed$//p' | sort))
+    missing=$(comm -23 <(sort "$@") <(dpkg-query -W -f '${Package} ${db:Status-Status}\n' | sed -n 's/ installed$//p' | sort))
     [ -n "$missing" ] || return 0
     [ "$(id -u)" = 0 ] || root=(sudo)
     echo "Installing:" $missing
@@ -13,8 +13,8 @@ install_packages() {
     "${root[@]}" env DEBIAN_FRONTEND=noninteractive apt-get install -qq -y --no-install-recommends $missing
 }
 
+# build TARGET [CMAKE OPTIONS…]
 build() {
-    install_packages
-    [ -f build/build.ninja ] || cmake --preset default
-    cmake --build build --target "$@"
+    cmake --preset default "${@:2}" >/dev/null
+    cmake --build build --target "$1"
 }

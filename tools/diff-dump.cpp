@@ -2,9 +2,9 @@
 // differ (in ⟦ ⟧) and, when asked, the coloured spans. Without a version it shows the file of the working tree alone.
 
 #include "git/DiffRequest.h"
-#include "platform/files.h"
-#include "platform/paths.h"
-#include "platform/text.h"
+#include "platform/files/files.h"
+#include "platform/files/paths.h"
+#include "platform/text/text.h"
 
 #include <cstdio>
 

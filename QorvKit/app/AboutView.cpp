@@ -1,9 +1,9 @@
 #include "app/AboutView.h"
 
 #include "app/Acknowledgements.h"
-#include "platform/desktop.h"
-#include "platform/language.h"
-#include "platform/symbols.h"
+#include "platform/desktop/desktop.h"
+#include "platform/drawing/symbols.h"
+#include "platform/text/language.h"
 #include "themes/ChromeColors.h"
 #include "themes/CodeFont.h"
 

@@ -1,6 +1,6 @@
 #include "app/Acknowledgements.h"
 
-#include "platform/text.h"
+#include "platform/text/text.h"
 
 #include <QFile>
 

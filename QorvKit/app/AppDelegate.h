@@ -7,10 +7,10 @@
 
 #include "app/Gestures.h"
 #include "app/MenuBar.h"
-#include "platform/instance.h"
-#include "platform/job.h"
-#include "platform/observe.h"
-#include "platform/window.h"
+#include "platform/desktop/instance.h"
+#include "platform/tasks/job.h"
+#include "platform/tasks/observe.h"
+#include "platform/windows/window.h"
 
 #include <QSet>
 

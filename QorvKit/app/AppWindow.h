@@ -3,10 +3,10 @@
 #pragma once
 
 #include "app/MenuBar.h"
-#include "platform/job.h"
-#include "platform/menu.h"
-#include "platform/observe.h"
-#include "platform/window.h"
+#include "platform/tasks/job.h"
+#include "platform/tasks/observe.h"
+#include "platform/windows/menu.h"
+#include "platform/windows/window.h"
 
 #include <memory>
 

@@ -2,10 +2,10 @@
 
 #include "app/AppDelegate.h"
 #include "app/AppWindow.h"
-#include "platform/files.h"
-#include "platform/language.h"
-#include "platform/paths.h"
-#include "platform/tasks.h"
+#include "platform/files/files.h"
+#include "platform/files/paths.h"
+#include "platform/tasks/tasks.h"
+#include "platform/text/language.h"
 #include "store/AppStore.h"
 
 namespace qorv {

@@ -3,7 +3,7 @@
 
 #pragma once
 
-#include "platform/input.h"
+#include "platform/input/input.h"
 
 #include <optional>
 

@@ -1,11 +1,11 @@
 #include "app/Leaving.h"
 
 #include "model/ViewerModel.h"
-#include "platform/language.h"
-#include "platform/paths.h"
-#include "platform/tasks.h"
+#include "platform/files/paths.h"
+#include "platform/tasks/tasks.h"
+#include "platform/text/language.h"
 #include "store/AppStore.h"
-#include "store/TerminalManager.h"
+#include "store/terminals/TerminalManager.h"
 
 namespace qorv {
 

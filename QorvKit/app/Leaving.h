@@ -2,7 +2,7 @@
 
 #pragma once
 
-#include "platform/task.h"
+#include "platform/tasks/task.h"
 
 #include <QList>
 

@@ -1,10 +1,10 @@
 #include "app/MenuBar.h"
 
 #include "model/ViewerModel.h"
-#include "platform/focus.h"
-#include "platform/language.h"
+#include "platform/text/language.h"
+#include "platform/windows/focus.h"
 #include "store/AppStore.h"
-#include "store/TerminalManager.h"
+#include "store/terminals/TerminalManager.h"
 
 namespace qorv {
 

@@ -3,8 +3,8 @@
 
 #pragma once
 
-#include "platform/keys.h"
-#include "platform/menu.h"
+#include "platform/input/keys.h"
+#include "platform/windows/menu.h"
 
 namespace qorv {
 

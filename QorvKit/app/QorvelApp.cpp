@@ -1,11 +1,11 @@
 #include "app/QorvelApp.h"
 
 #include "app/AppDelegate.h"
-#include "platform/environment.h"
-#include "platform/files.h"
-#include "platform/paths.h"
-#include "platform/instance.h"
-#include "platform/start.h"
+#include "platform/desktop/instance.h"
+#include "platform/files/files.h"
+#include "platform/files/paths.h"
+#include "platform/processes/environment.h"
+#include "platform/windows/start.h"
 #include "settings/Settings.h"
 
 #include <QMessageBox>

@@ -4,7 +4,7 @@
 
 #include "git/ConflictBlock.h"
 
-#include "platform/numbers.h"
+#include "platform/text/numbers.h"
 
 #include <QRectF>
 

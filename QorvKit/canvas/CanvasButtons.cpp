@@ -2,10 +2,10 @@
 
 #include "canvas/CanvasPainter.h"
 
-#include "platform/language.h"
-#include "platform/numbers.h"
-#include "platform/shapes.h"
-#include "platform/symbols.h"
+#include "platform/drawing/shapes.h"
+#include "platform/drawing/symbols.h"
+#include "platform/text/language.h"
+#include "platform/text/numbers.h"
 
 namespace qorv {
 

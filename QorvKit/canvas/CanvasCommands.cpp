@@ -1,8 +1,8 @@
 // The editing commands. Keys and menus only name them; what they do to the text is written in CaretSteps and TypingRules.
 
-#include "canvas/CaretSteps.h"
 #include "canvas/CodeScrollContainer.h"
-#include "canvas/TypingRules.h"
+#include "editing/CaretSteps.h"
+#include "editing/TypingRules.h"
 
 #include <limits>
 

@@ -1,7 +1,7 @@
 // Edits of the right text. The line being worked on stays at its height, and what stands beside the text moves along with it.
 
 #include "canvas/CodeScrollContainer.h"
-#include "platform/text.h"
+#include "platform/text/text.h"
 
 #include <cmath>
 

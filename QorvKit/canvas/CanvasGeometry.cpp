@@ -2,7 +2,7 @@
 
 #include "canvas/CodeScrollContainer.h"
 
-#include "platform/numbers.h"
+#include "platform/text/numbers.h"
 
 #include <cmath>
 

@@ -1,8 +1,8 @@
 // What is typed, composed with an input method, cut and pasted.
 
 #include "canvas/CodeCanvasView.h"
-#include "canvas/TypingRules.h"
-#include "platform/clipboard.h"
+#include "editing/TypingRules.h"
+#include "platform/input/clipboard.h"
 
 namespace qorv {
 

@@ -1,7 +1,7 @@
 #include "canvas/CanvasPainter.h"
 
-#include "platform/numbers.h"
-#include "platform/shapes.h"
+#include "platform/drawing/shapes.h"
+#include "platform/text/numbers.h"
 
 #include <QPaintEvent>
 

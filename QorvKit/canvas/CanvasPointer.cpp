@@ -1,10 +1,10 @@
 // What the pointer does in the canvas, and the keys of somebody who only reads.
 
 #include "canvas/CodeScrollContainer.h"
-#include "canvas/WordRange.h"
-#include "platform/focus.h"
-#include "platform/numbers.h"
-#include "platform/text.h"
+#include "editing/WordRange.h"
+#include "platform/text/numbers.h"
+#include "platform/text/text.h"
+#include "platform/windows/focus.h"
 
 #include <QContextMenuEvent>
 #include <QMouseEvent>

@@ -2,7 +2,7 @@
 
 #include "canvas/CanvasPainter.h"
 
-#include "platform/shapes.h"
+#include "platform/drawing/shapes.h"
 
 namespace qorv {
 

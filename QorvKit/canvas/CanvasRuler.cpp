@@ -3,7 +3,7 @@
 #include "canvas/CanvasPainter.h"
 
 #include "canvas/CodeScrollContainer.h"
-#include "platform/shapes.h"
+#include "platform/drawing/shapes.h"
 
 #include <cmath>
 

@@ -1,8 +1,8 @@
 // What is selected, in terms of the edited text.
 
 #include "canvas/CodeCanvasView.h"
-#include "canvas/TypingRules.h"
-#include "platform/clipboard.h"
+#include "editing/TypingRules.h"
+#include "platform/input/clipboard.h"
 
 #include <cmath>
 

@@ -2,8 +2,8 @@
 
 #include "canvas/CodeCanvasView.h"
 
-#include "platform/language.h"
-#include "platform/text.h"
+#include "platform/text/language.h"
+#include "platform/text/text.h"
 
 #include <climits>
 

@@ -5,7 +5,7 @@
 #include "diff/EditableText.h"
 #include "git/ConflictBlock.h"
 #include "git/LineAnnotations.h"
-#include "platform/menu.h"
+#include "platform/windows/menu.h"
 
 #include <QPointF>
 

@@ -1,8 +1,8 @@
 #include "canvas/CodeCanvasView.h"
 
 #include "canvas/CodeScrollContainer.h"
-#include "platform/focus.h"
-#include "platform/window.h"
+#include "platform/windows/focus.h"
+#include "platform/windows/window.h"
 #include "themes/ThemeLibrary.h"
 
 #include <cmath>

@@ -1,8 +1,8 @@
 #include "canvas/CodeScrollContainer.h"
 
-#include "platform/fakes.h"
-#include "platform/numbers.h"
-#include "platform/shapes.h"
+#include "platform/drawing/shapes.h"
+#include "platform/testing/fakes.h"
+#include "platform/text/numbers.h"
 #include "themes/ChromeColors.h"
 #include "themes/ThemeLibrary.h"
 

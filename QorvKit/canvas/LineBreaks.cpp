@@ -2,7 +2,7 @@
 
 #include "canvas/WrapLayout.h"
 
-#include "platform/text.h"
+#include "platform/text/text.h"
 
 #include <cmath>
 

@@ -2,7 +2,7 @@
 // from calls by what stands before and after them, since nothing is parsed.
 
 #include "diff/LineScan.h"
-#include "platform/text.h"
+#include "platform/text/text.h"
 
 namespace qorv::Highlighter {
 

@@ -1,7 +1,7 @@
 // YAML, and configuration files made of names, values and sections. Every line stands for itself.
 
 #include "diff/LineScan.h"
-#include "platform/text.h"
+#include "platform/text/text.h"
 
 namespace qorv::Highlighter {
 

@@ -1,6 +1,6 @@
 #include "diff/DiffDocument.h"
 
-#include "platform/hash.h"
+#include "platform/text/hash.h"
 
 namespace qorv {
 

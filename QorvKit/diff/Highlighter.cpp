@@ -1,7 +1,7 @@
 #include "diff/Highlighter.h"
 
 #include "diff/LineScan.h"
-#include "platform/text.h"
+#include "platform/text/text.h"
 
 namespace qorv::Highlighter {
 

@@ -1,7 +1,7 @@
 #include "diff/InlineDiff.h"
 
 #include "diff/SequenceDiff.h"
-#include "platform/stop.h"
+#include "platform/tasks/stop.h"
 
 #include <span>
 

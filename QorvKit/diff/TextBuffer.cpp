@@ -1,7 +1,7 @@
 #include "diff/TextBuffer.h"
 
 #include "diff/splice.h"
-#include "platform/text.h"
+#include "platform/text/text.h"
 
 namespace qorv {
 

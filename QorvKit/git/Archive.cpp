@@ -1,9 +1,9 @@
 #include "git/Archive.h"
 
 #include "git/Git.h"
-#include "platform/files.h"
-#include "platform/paths.h"
-#include "platform/text.h"
+#include "platform/files/files.h"
+#include "platform/files/paths.h"
+#include "platform/text/text.h"
 
 namespace qorv::Git {
 

@@ -1,7 +1,7 @@
 #include "git/Blame.h"
 
 #include "git/Git.h"
-#include "platform/text.h"
+#include "platform/text/text.h"
 
 #include <QHash>
 

@@ -3,9 +3,9 @@
 #include "diff/TextFormat.h"
 #include "git/Fields.h"
 #include "git/Git.h"
-#include "platform/files.h"
-#include "platform/parallel.h"
-#include "platform/paths.h"
+#include "platform/files/files.h"
+#include "platform/files/paths.h"
+#include "platform/tasks/parallel.h"
 #include "remote/HostFiles.h"
 
 #include <algorithm>

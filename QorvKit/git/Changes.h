@@ -5,7 +5,7 @@
 #include "git/Commit.h"
 #include "git/FileChange.h"
 #include "git/RepoStatus.h"
-#include "platform/location.h"
+#include "platform/files/location.h"
 
 #include <QByteArray>
 #include <QMap>

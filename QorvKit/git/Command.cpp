@@ -1,8 +1,8 @@
 #include "git/Command.h"
 
-#include "platform/numbers.h"
-#include "platform/paths.h"
-#include "platform/text.h"
+#include "platform/files/paths.h"
+#include "platform/text/numbers.h"
+#include "platform/text/text.h"
 #include "remote/ProxyRelay.h"
 
 #include <mutex>

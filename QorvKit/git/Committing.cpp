@@ -7,11 +7,11 @@
 #include "git/Revisions.h"
 #include "git/Staging.h"
 #include "git/WorkingTree.h"
-#include "platform/language.h"
-#include "platform/parallel.h"
-#include "platform/paths.h"
-#include "platform/stop.h"
-#include "platform/text.h"
+#include "platform/files/paths.h"
+#include "platform/tasks/parallel.h"
+#include "platform/tasks/stop.h"
+#include "platform/text/language.h"
+#include "platform/text/text.h"
 #include "remote/Scratch.h"
 
 #include <algorithm>

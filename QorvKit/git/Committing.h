@@ -8,7 +8,7 @@
 #include "git/ChangeLine.h"
 #include "git/CommitResult.h"
 #include "git/FileChange.h"
-#include "platform/location.h"
+#include "platform/files/location.h"
 
 #include <QList>
 #include <QSet>

@@ -2,7 +2,7 @@
 
 #include "git/Fields.h"
 #include "git/Git.h"
-#include "platform/paths.h"
+#include "platform/files/paths.h"
 
 namespace qorv::Git {
 

@@ -4,10 +4,10 @@
 #include "git/Git.h"
 #include "git/IndexEntries.h"
 #include "git/WorkingTree.h"
-#include "platform/language.h"
-#include "platform/paths.h"
-#include "platform/stop.h"
-#include "platform/text.h"
+#include "platform/files/paths.h"
+#include "platform/tasks/stop.h"
+#include "platform/text/language.h"
+#include "platform/text/text.h"
 
 namespace qorv::Git {
 

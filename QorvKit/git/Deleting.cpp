@@ -5,12 +5,12 @@
 #include "git/Git.h"
 #include "git/Staging.h"
 #include "git/WorkingTree.h"
-#include "platform/files.h"
-#include "platform/language.h"
-#include "platform/paths.h"
-#include "platform/stop.h"
-#include "platform/text.h"
-#include "platform/trash.h"
+#include "platform/files/files.h"
+#include "platform/files/paths.h"
+#include "platform/files/trash.h"
+#include "platform/tasks/stop.h"
+#include "platform/text/language.h"
+#include "platform/text/text.h"
 
 #include <algorithm>
 

@@ -4,7 +4,7 @@
 
 #include "git/FileChange.h"
 #include "git/Record.h"
-#include "platform/error.h"
+#include "platform/tasks/error.h"
 
 #include <QList>
 

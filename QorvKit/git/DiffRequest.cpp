@@ -5,11 +5,11 @@
 #include "git/LineDiff.h"
 #include "git/SideBytes.h"
 #include "git/SideText.h"
-#include "platform/language.h"
-#include "platform/numbers.h"
-#include "platform/parallel.h"
-#include "platform/paths.h"
-#include "platform/text.h"
+#include "platform/files/paths.h"
+#include "platform/tasks/parallel.h"
+#include "platform/text/language.h"
+#include "platform/text/numbers.h"
+#include "platform/text/text.h"
 
 namespace qorv {
 

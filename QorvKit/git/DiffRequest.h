@@ -5,7 +5,7 @@
 
 #include "diff/DiffDocument.h"
 #include "git/FileChange.h"
-#include "platform/location.h"
+#include "platform/files/location.h"
 
 #include <memory>
 #include <optional>

@@ -1,6 +1,6 @@
 #include "git/FileChange.h"
 
-#include "platform/text.h"
+#include "platform/text/text.h"
 
 #include <algorithm>
 #include <numeric>

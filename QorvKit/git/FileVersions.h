@@ -5,7 +5,7 @@
 
 #include "git/FileChange.h"
 #include "git/PickedLines.h"
-#include "platform/location.h"
+#include "platform/files/location.h"
 
 namespace qorv::WorkingTree {
 

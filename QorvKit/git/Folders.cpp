@@ -1,7 +1,7 @@
 #include "git/Folders.h"
 
 #include "git/Backups.h"
-#include "platform/files.h"
+#include "platform/files/files.h"
 
 namespace qorv::WorkingTree {
 

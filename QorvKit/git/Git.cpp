@@ -1,9 +1,9 @@
 #include "git/Git.h"
 
 #include "git/Command.h"
-#include "platform/language.h"
-#include "platform/stop.h"
-#include "platform/text.h"
+#include "platform/tasks/stop.h"
+#include "platform/text/language.h"
+#include "platform/text/text.h"
 #include "remote/SSHLocation.h"
 #include "remote/SSHSession.h"
 

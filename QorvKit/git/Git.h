@@ -5,9 +5,9 @@
 
 #pragma once
 
-#include "platform/error.h"
-#include "platform/location.h"
-#include "platform/process.h"
+#include "platform/files/location.h"
+#include "platform/processes/process.h"
+#include "platform/tasks/error.h"
 
 #include <QByteArray>
 #include <QString>

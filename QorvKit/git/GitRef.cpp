@@ -2,8 +2,8 @@
 
 #include "git/Fields.h"
 #include "git/Git.h"
-#include "platform/paths.h"
-#include "platform/text.h"
+#include "platform/files/paths.h"
+#include "platform/text/text.h"
 
 namespace qorv {
 

@@ -2,7 +2,7 @@
 
 #include "git/Git.h"
 #include "git/GraphLayout.h"
-#include "platform/text.h"
+#include "platform/text/text.h"
 
 #include <QHash>
 

@@ -7,9 +7,9 @@
 #include "git/Snapshot.h"
 #include "git/Stash.h"
 #include "git/WorkingTree.h"
-#include "platform/language.h"
-#include "platform/stop.h"
-#include "platform/text.h"
+#include "platform/tasks/stop.h"
+#include "platform/text/language.h"
+#include "platform/text/text.h"
 
 namespace qorv::Git {
 

@@ -4,10 +4,10 @@
 #include "git/GitRef.h"
 #include "git/Log.h"
 #include "git/WorkingTree.h"
-#include "platform/language.h"
-#include "platform/paths.h"
-#include "platform/quietly.h"
-#include "platform/text.h"
+#include "platform/files/paths.h"
+#include "platform/tasks/quietly.h"
+#include "platform/text/language.h"
+#include "platform/text/text.h"
 
 namespace qorv::Git {
 

@@ -1,7 +1,7 @@
 #include "git/Hosting.h"
 
-#include "platform/paths.h"
-#include "platform/text.h"
+#include "platform/files/paths.h"
+#include "platform/text/text.h"
 
 #include <algorithm>
 

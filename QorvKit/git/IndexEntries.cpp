@@ -3,7 +3,7 @@
 #include "git/Fields.h"
 #include "git/Git.h"
 #include "git/WorkingTree.h"
-#include "platform/paths.h"
+#include "platform/files/paths.h"
 
 #include <algorithm>
 

@@ -1,7 +1,7 @@
 #include "git/LineAnnotations.h"
 
-#include "platform/dates.h"
-#include "platform/text.h"
+#include "platform/text/dates.h"
+#include "platform/text/text.h"
 
 #include <algorithm>
 #include <numeric>

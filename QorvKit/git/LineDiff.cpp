@@ -3,9 +3,9 @@
 #include "diff/EditableText.h"
 #include "git/Fields.h"
 #include "git/Git.h"
-#include "platform/language.h"
-#include "platform/paths.h"
-#include "platform/text.h"
+#include "platform/files/paths.h"
+#include "platform/text/language.h"
+#include "platform/text/text.h"
 #include "remote/Scratch.h"
 
 namespace qorv::Git {

@@ -3,8 +3,8 @@
 #pragma once
 
 #include "diff/Hunk.h"
-#include "platform/location.h"
-#include "platform/process.h"
+#include "platform/files/location.h"
+#include "platform/processes/process.h"
 
 #include <QByteArray>
 #include <QList>

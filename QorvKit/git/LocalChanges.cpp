@@ -1,6 +1,6 @@
 #include "git/LocalChanges.h"
 
-#include "platform/text.h"
+#include "platform/text/text.h"
 
 #include <algorithm>
 

@@ -2,9 +2,9 @@
 
 #include "git/Fields.h"
 #include "git/Git.h"
-#include "platform/numbers.h"
-#include "platform/paths.h"
-#include "platform/text.h"
+#include "platform/files/paths.h"
+#include "platform/text/numbers.h"
+#include "platform/text/text.h"
 
 #include <algorithm>
 

@@ -4,7 +4,7 @@
 
 #include "git/Commit.h"
 #include "git/LogAuthor.h"
-#include "platform/location.h"
+#include "platform/files/location.h"
 
 #include <QByteArray>
 

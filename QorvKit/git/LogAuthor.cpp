@@ -2,8 +2,8 @@
 
 #include "git/Fields.h"
 #include "git/Git.h"
-#include "platform/parallel.h"
-#include "platform/text.h"
+#include "platform/tasks/parallel.h"
+#include "platform/text/text.h"
 
 #include <algorithm>
 

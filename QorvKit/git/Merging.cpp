@@ -4,9 +4,9 @@
 #include "git/GitRef.h"
 #include "git/History.h"
 #include "git/UnknownFiles.h"
-#include "platform/paths.h"
-#include "platform/quietly.h"
-#include "platform/text.h"
+#include "platform/files/paths.h"
+#include "platform/tasks/quietly.h"
+#include "platform/text/text.h"
 
 namespace qorv::Git {
 

@@ -5,9 +5,9 @@
 #include "git/IndexEntries.h"
 #include "git/Staging.h"
 #include "git/WorkingTree.h"
-#include "platform/language.h"
-#include "platform/paths.h"
-#include "platform/text.h"
+#include "platform/files/paths.h"
+#include "platform/text/language.h"
+#include "platform/text/text.h"
 #include "remote/SSHLocation.h"
 
 namespace qorv::WorkingTree {

@@ -4,7 +4,7 @@
 #pragma once
 
 #include "git/Committing.h"
-#include "platform/environment.h"
+#include "platform/processes/environment.h"
 #include "remote/Scratch.h"
 
 namespace qorv::WorkingTree {

@@ -1,7 +1,7 @@
 #include "git/PickedLines.h"
 
 #include "diff/TextFormat.h"
-#include "platform/text.h"
+#include "platform/text/text.h"
 
 #include <QMap>
 

@@ -1,10 +1,10 @@
 #include "git/PuttingBack.h"
 
 #include "git/Backups.h"
-#include "platform/language.h"
-#include "platform/paths.h"
-#include "platform/quietly.h"
-#include "platform/text.h"
+#include "platform/files/paths.h"
+#include "platform/tasks/quietly.h"
+#include "platform/text/language.h"
+#include "platform/text/text.h"
 #include "remote/SSHLocation.h"
 
 #include <algorithm>

@@ -3,7 +3,7 @@
 #pragma once
 
 #include "git/IndexEntries.h"
-#include "platform/location.h"
+#include "platform/files/location.h"
 
 #include <QDateTime>
 #include <QList>

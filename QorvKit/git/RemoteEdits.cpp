@@ -4,10 +4,10 @@
 #include "git/Fields.h"
 #include "git/Git.h"
 #include "git/Remotes.h"
-#include "platform/language.h"
-#include "platform/paths.h"
-#include "platform/stop.h"
-#include "platform/text.h"
+#include "platform/files/paths.h"
+#include "platform/tasks/stop.h"
+#include "platform/text/language.h"
+#include "platform/text/text.h"
 
 #include <QSet>
 

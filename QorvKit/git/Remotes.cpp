@@ -3,10 +3,10 @@
 #include "git/Configuration.h"
 #include "git/Fields.h"
 #include "git/Git.h"
-#include "platform/language.h"
-#include "platform/paths.h"
-#include "platform/quietly.h"
-#include "platform/text.h"
+#include "platform/files/paths.h"
+#include "platform/tasks/quietly.h"
+#include "platform/text/language.h"
+#include "platform/text/text.h"
 
 #include <algorithm>
 

@@ -3,7 +3,7 @@
 #include "git/Git.h"
 #include "git/History.h"
 #include "git/UnknownFiles.h"
-#include "platform/language.h"
+#include "platform/text/language.h"
 
 namespace qorv::Git {
 

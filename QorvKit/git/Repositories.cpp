@@ -2,12 +2,12 @@
 
 #include "git/Fields.h"
 #include "git/Git.h"
-#include "platform/files.h"
-#include "platform/language.h"
-#include "platform/parallel.h"
-#include "platform/paths.h"
-#include "platform/stop.h"
-#include "platform/text.h"
+#include "platform/files/files.h"
+#include "platform/files/paths.h"
+#include "platform/tasks/parallel.h"
+#include "platform/tasks/stop.h"
+#include "platform/text/language.h"
+#include "platform/text/text.h"
 #include "remote/SSHSession.h"
 
 #include <algorithm>

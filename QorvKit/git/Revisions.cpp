@@ -2,7 +2,7 @@
 
 #include "git/Git.h"
 #include "git/Log.h"
-#include "platform/text.h"
+#include "platform/text/text.h"
 
 namespace qorv::Git {
 

@@ -2,11 +2,11 @@
 
 #include "git/Backups.h"
 #include "git/WorkingTree.h"
-#include "platform/hash.h"
-#include "platform/language.h"
-#include "platform/quietly.h"
-#include "platform/stop.h"
-#include "platform/text.h"
+#include "platform/tasks/quietly.h"
+#include "platform/tasks/stop.h"
+#include "platform/text/hash.h"
+#include "platform/text/language.h"
+#include "platform/text/text.h"
 #include "remote/SSHLocation.h"
 
 namespace qorv::WorkingTree {

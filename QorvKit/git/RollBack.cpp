@@ -5,10 +5,10 @@
 #include "git/Git.h"
 #include "git/Staging.h"
 #include "git/WorkingTree.h"
-#include "platform/files.h"
-#include "platform/language.h"
-#include "platform/paths.h"
-#include "platform/stop.h"
+#include "platform/files/files.h"
+#include "platform/files/paths.h"
+#include "platform/tasks/stop.h"
+#include "platform/text/language.h"
 
 #include <algorithm>
 

@@ -4,7 +4,7 @@
 #pragma once
 
 #include "diff/TextFormat.h"
-#include "platform/location.h"
+#include "platform/files/location.h"
 
 #include <QByteArray>
 #include <QString>

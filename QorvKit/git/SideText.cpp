@@ -1,8 +1,8 @@
 #include "git/SideText.h"
 
-#include "platform/hash.h"
-#include "platform/language.h"
-#include "platform/text.h"
+#include "platform/text/hash.h"
+#include "platform/text/language.h"
+#include "platform/text/text.h"
 #include "remote/HostFiles.h"
 
 namespace qorv {

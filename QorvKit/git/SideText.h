@@ -4,7 +4,7 @@
 
 #include "diff/DiffDocument.h"
 #include "diff/EditableText.h"
-#include "platform/location.h"
+#include "platform/files/location.h"
 
 #include <memory>
 #include <optional>

@@ -3,10 +3,10 @@
 #include "git/FileVersions.h"
 #include "git/Git.h"
 #include "git/WorkingTree.h"
-#include "platform/language.h"
-#include "platform/parallel.h"
-#include "platform/paths.h"
-#include "platform/text.h"
+#include "platform/files/paths.h"
+#include "platform/tasks/parallel.h"
+#include "platform/text/language.h"
+#include "platform/text/text.h"
 #include "remote/HostFiles.h"
 
 namespace qorv::WorkingTree {

@@ -7,11 +7,11 @@
 #include "git/Log.h"
 #include "git/UnknownFiles.h"
 #include "git/WorkingTree.h"
-#include "platform/language.h"
-#include "platform/parallel.h"
-#include "platform/quietly.h"
-#include "platform/stop.h"
-#include "platform/text.h"
+#include "platform/tasks/parallel.h"
+#include "platform/tasks/quietly.h"
+#include "platform/tasks/stop.h"
+#include "platform/text/language.h"
+#include "platform/text/text.h"
 
 namespace qorv {
 

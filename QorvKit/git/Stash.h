@@ -4,7 +4,7 @@
 
 #include "git/FileChange.h"
 #include "git/StashEntry.h"
-#include "platform/location.h"
+#include "platform/files/location.h"
 
 namespace qorv::Git {
 

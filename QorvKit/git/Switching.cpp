@@ -1,7 +1,7 @@
 #include "git/Switching.h"
 
 #include "git/Git.h"
-#include "platform/stop.h"
+#include "platform/tasks/stop.h"
 
 namespace qorv::Git {
 

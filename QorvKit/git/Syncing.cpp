@@ -8,10 +8,10 @@
 #include "git/UnknownFiles.h"
 #include "git/Upstream.h"
 #include "git/WorkingTree.h"
-#include "platform/language.h"
-#include "platform/quietly.h"
-#include "platform/stop.h"
-#include "platform/text.h"
+#include "platform/tasks/quietly.h"
+#include "platform/tasks/stop.h"
+#include "platform/text/language.h"
+#include "platform/text/text.h"
 
 namespace qorv::Git {
 

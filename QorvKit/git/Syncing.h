@@ -3,7 +3,7 @@
 #pragma once
 
 #include "git/Commit.h"
-#include "platform/location.h"
+#include "platform/files/location.h"
 
 #include <QList>
 #include <QString>

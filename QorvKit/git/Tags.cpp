@@ -2,9 +2,9 @@
 
 #include "git/Branches.h"
 #include "git/Git.h"
-#include "platform/language.h"
-#include "platform/quietly.h"
-#include "platform/text.h"
+#include "platform/tasks/quietly.h"
+#include "platform/text/language.h"
+#include "platform/text/text.h"
 
 namespace qorv::Git {
 

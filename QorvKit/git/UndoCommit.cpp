@@ -2,7 +2,7 @@
 #include "git/Git.h"
 #include "git/History.h"
 #include "git/WorkingTree.h"
-#include "platform/language.h"
+#include "platform/text/language.h"
 
 namespace qorv::WorkingTree {
 

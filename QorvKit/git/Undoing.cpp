@@ -4,11 +4,11 @@
 #include "git/Folders.h"
 #include "git/PuttingBack.h"
 #include "git/WorkingTree.h"
-#include "platform/files.h"
-#include "platform/paths.h"
-#include "platform/quietly.h"
-#include "platform/stop.h"
-#include "platform/trash.h"
+#include "platform/files/files.h"
+#include "platform/files/paths.h"
+#include "platform/files/trash.h"
+#include "platform/tasks/quietly.h"
+#include "platform/tasks/stop.h"
 #include "remote/SSHLocation.h"
 
 #include <algorithm>

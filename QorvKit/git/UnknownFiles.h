@@ -2,7 +2,7 @@
 
 #pragma once
 
-#include "platform/location.h"
+#include "platform/files/location.h"
 
 #include <QStringList>
 

@@ -7,12 +7,12 @@
 #include "git/SideBytes.h"
 #include "git/Undoing.h"
 #include "git/WorkingTree.h"
-#include "platform/hash.h"
-#include "platform/language.h"
-#include "platform/paths.h"
-#include "platform/quietly.h"
-#include "platform/stop.h"
-#include "platform/text.h"
+#include "platform/files/paths.h"
+#include "platform/tasks/quietly.h"
+#include "platform/tasks/stop.h"
+#include "platform/text/hash.h"
+#include "platform/text/language.h"
+#include "platform/text/text.h"
 
 namespace qorv::WorkingTree {
 

@@ -2,7 +2,7 @@
 
 #include "git/Configuration.h"
 #include "git/Git.h"
-#include "platform/text.h"
+#include "platform/text/text.h"
 
 #include <algorithm>
 

@@ -1,8 +1,8 @@
 #include "git/WorkingTree.h"
 
 #include "git/Fields.h"
-#include "platform/paths.h"
-#include "platform/stop.h"
+#include "platform/files/paths.h"
+#include "platform/tasks/stop.h"
 
 #include <thread>
 

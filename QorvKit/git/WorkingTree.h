@@ -7,9 +7,9 @@
 #pragma once
 
 #include "git/Git.h"
-#include "platform/environment.h"
-#include "platform/error.h"
-#include "platform/location.h"
+#include "platform/files/location.h"
+#include "platform/processes/environment.h"
+#include "platform/tasks/error.h"
 
 #include <QSet>
 #include <QString>

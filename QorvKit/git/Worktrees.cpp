@@ -1,8 +1,8 @@
 #include "git/Worktrees.h"
 
 #include "git/Git.h"
-#include "platform/paths.h"
-#include "platform/quietly.h"
+#include "platform/files/paths.h"
+#include "platform/tasks/quietly.h"
 
 namespace qorv::Git {
 

@@ -1,8 +1,8 @@
 #include "model/ChangeTree.h"
 
 #include "model/nameorder.h"
-#include "platform/language.h"
-#include "platform/paths.h"
+#include "platform/files/paths.h"
+#include "platform/text/language.h"
 
 #include <QStringBuilder>
 

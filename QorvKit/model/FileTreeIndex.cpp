@@ -1,8 +1,8 @@
 #include "model/FileTreeIndex.h"
 
 #include "model/nameorder.h"
-#include "platform/files.h"
-#include "platform/paths.h"
+#include "platform/files/files.h"
+#include "platform/files/paths.h"
 
 namespace qorv {
 

@@ -1,7 +1,7 @@
 #include "model/Fuzzy.h"
 
-#include "platform/parallel.h"
-#include "platform/text.h"
+#include "platform/tasks/parallel.h"
+#include "platform/text/text.h"
 
 #include <unicode/utf16.h>
 #include <unicode/utf8.h>

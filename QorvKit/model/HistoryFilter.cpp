@@ -1,7 +1,7 @@
 #include "model/HistoryFilter.h"
 
-#include "platform/paths.h"
-#include "platform/text.h"
+#include "platform/files/paths.h"
+#include "platform/text/text.h"
 
 namespace qorv {
 

@@ -2,7 +2,7 @@
 
 #pragma once
 
-#include "platform/images.h"
+#include "platform/drawing/images.h"
 
 namespace qorv {
 

@@ -1,9 +1,9 @@
 #include "model/IconPatterns.h"
 
-#include "platform/files.h"
-#include "platform/paths.h"
-#include "platform/stop.h"
-#include "platform/text.h"
+#include "platform/files/files.h"
+#include "platform/files/paths.h"
+#include "platform/tasks/stop.h"
+#include "platform/text/text.h"
 
 #include <QSet>
 

@@ -1,11 +1,11 @@
 #include "model/IconReferences.h"
 
-#include "platform/files.h"
-#include "platform/json.h"
-#include "platform/numbers.h"
-#include "platform/paths.h"
-#include "platform/pattern.h"
-#include "platform/stop.h"
+#include "platform/files/files.h"
+#include "platform/files/paths.h"
+#include "platform/tasks/stop.h"
+#include "platform/text/json.h"
+#include "platform/text/numbers.h"
+#include "platform/text/pattern.h"
 
 #include <algorithm>
 

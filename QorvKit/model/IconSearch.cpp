@@ -3,9 +3,9 @@
 #include "model/IconHeader.h"
 #include "model/IconPatterns.h"
 #include "model/IconReferences.h"
-#include "platform/files.h"
-#include "platform/paths.h"
-#include "platform/text.h"
+#include "platform/files/files.h"
+#include "platform/files/paths.h"
+#include "platform/text/text.h"
 
 #include <QSet>
 

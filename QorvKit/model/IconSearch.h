@@ -3,7 +3,7 @@
 
 #pragma once
 
-#include "platform/images.h"
+#include "platform/drawing/images.h"
 
 namespace qorv::IconSearch {
 

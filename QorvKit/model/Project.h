@@ -12,8 +12,8 @@
 #include "git/ConflictBase.h"
 #include "git/DiffRequest.h"
 #include "git/FileHistory.h"
-#include "git/Inclusion.h"
 #include "git/GraphLayout.h"
+#include "git/Inclusion.h"
 #include "git/LogGraph.h"
 #include "git/RepoStatus.h"
 #include "model/ChangeTree.h"
@@ -22,10 +22,10 @@
 #include "model/HistoryFilter.h"
 #include "model/LogRange.h"
 #include "model/RepositoryWatch.h"
-#include "platform/location.h"
-#include "platform/observe.h"
-#include "platform/tasks.h"
-#include "platform/timers.h"
+#include "platform/files/location.h"
+#include "platform/tasks/observe.h"
+#include "platform/tasks/tasks.h"
+#include "platform/tasks/timers.h"
 
 #include <QHash>
 #include <QImage>

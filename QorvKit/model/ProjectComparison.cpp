@@ -6,9 +6,9 @@
 #include "git/Revisions.h"
 #include "git/Stash.h"
 #include "model/Project.h"
-#include "platform/language.h"
-#include "platform/quietly.h"
-#include "platform/text.h"
+#include "platform/tasks/quietly.h"
+#include "platform/text/language.h"
+#include "platform/text/text.h"
 
 namespace qorv {
 

@@ -5,7 +5,7 @@
 #include "git/Log.h"
 #include "model/ChangeTree.h"
 #include "model/Project.h"
-#include "platform/quietly.h"
+#include "platform/tasks/quietly.h"
 
 #include <algorithm>
 

@@ -4,9 +4,9 @@
 #include "git/Files.h"
 #include "model/FileTreeIndex.h"
 #include "model/Project.h"
-#include "platform/paths.h"
-#include "platform/quietly.h"
-#include "platform/text.h"
+#include "platform/files/paths.h"
+#include "platform/tasks/quietly.h"
+#include "platform/text/text.h"
 
 #include <algorithm>
 

@@ -7,9 +7,9 @@
 #include "git/Log.h"
 #include "git/Remotes.h"
 #include "model/Project.h"
-#include "platform/parallel.h"
-#include "platform/quietly.h"
-#include "platform/text.h"
+#include "platform/tasks/parallel.h"
+#include "platform/tasks/quietly.h"
+#include "platform/text/text.h"
 
 namespace qorv {
 

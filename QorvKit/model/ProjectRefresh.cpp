@@ -3,8 +3,8 @@
 
 #include "git/Repositories.h"
 #include "model/Project.h"
-#include "platform/text.h"
-#include "platform/window.h"
+#include "platform/text/text.h"
+#include "platform/windows/window.h"
 
 namespace qorv {
 

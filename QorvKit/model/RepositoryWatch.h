@@ -3,8 +3,8 @@
 
 #pragma once
 
-#include "platform/location.h"
-#include "platform/watch.h"
+#include "platform/files/location.h"
+#include "platform/files/watch.h"
 
 #include <functional>
 #include <optional>

@@ -2,8 +2,8 @@
 
 #include "canvas/CodeScrollContainer.h"
 #include "model/ViewerModel.h"
-#include "platform/language.h"
-#include "platform/tasks.h"
+#include "platform/tasks/tasks.h"
+#include "platform/text/language.h"
 
 namespace qorv {
 

@@ -2,8 +2,8 @@
 
 #include "canvas/CodeScrollContainer.h"
 #include "model/ViewerModel.h"
-#include "platform/desktop.h"
-#include "platform/language.h"
+#include "platform/desktop/desktop.h"
+#include "platform/text/language.h"
 
 namespace qorv {
 

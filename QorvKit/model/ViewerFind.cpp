@@ -2,7 +2,7 @@
 
 #include "canvas/CodeScrollContainer.h"
 #include "model/ViewerModel.h"
-#include "platform/text.h"
+#include "platform/text/text.h"
 
 #include <QStringMatcher>
 

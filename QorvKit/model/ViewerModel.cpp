@@ -2,9 +2,9 @@
 
 #include "canvas/CodeScrollContainer.h"
 #include "git/Git.h"
-#include "platform/focus.h"
-#include "platform/tasks.h"
-#include "platform/window.h"
+#include "platform/tasks/tasks.h"
+#include "platform/windows/focus.h"
+#include "platform/windows/window.h"
 #include "settings/Settings.h"
 
 namespace qorv {

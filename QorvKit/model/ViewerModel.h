@@ -8,11 +8,11 @@
 #pragma once
 
 #include "canvas/CodeCanvasDelegate.h"
-#include "diff/EditorSession.h"
+#include "editing/EditorSession.h"
 #include "git/DiffRequest.h"
-#include "platform/observe.h"
-#include "platform/taskslot.h"
-#include "platform/timers.h"
+#include "platform/tasks/observe.h"
+#include "platform/tasks/taskslot.h"
+#include "platform/tasks/timers.h"
 #include "remote/HostFiles.h"
 
 #include <QPointer>

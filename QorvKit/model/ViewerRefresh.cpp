@@ -4,10 +4,10 @@
 #include "git/SideBytes.h"
 #include "git/SideText.h"
 #include "model/ViewerModel.h"
-#include "platform/keys.h"
-#include "platform/language.h"
-#include "platform/tasks.h"
-#include "platform/text.h"
+#include "platform/input/keys.h"
+#include "platform/tasks/tasks.h"
+#include "platform/text/language.h"
+#include "platform/text/text.h"
 
 #include <algorithm>
 

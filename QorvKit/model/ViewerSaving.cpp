@@ -4,13 +4,13 @@
 #include "git/SideBytes.h"
 #include "git/SideText.h"
 #include "model/ViewerModel.h"
-#include "platform/files.h"
-#include "platform/hash.h"
-#include "platform/language.h"
-#include "platform/paths.h"
-#include "platform/tasks.h"
-#include "platform/text.h"
-#include "platform/window.h"
+#include "platform/files/files.h"
+#include "platform/files/paths.h"
+#include "platform/tasks/tasks.h"
+#include "platform/text/hash.h"
+#include "platform/text/language.h"
+#include "platform/text/text.h"
+#include "platform/windows/window.h"
 
 namespace qorv {
 

@@ -5,11 +5,11 @@
 #include "diff/InlineDiff.h"
 #include "git/LineDiff.h"
 #include "model/ViewerModel.h"
-#include "platform/keys.h"
-#include "platform/language.h"
-#include "platform/paths.h"
-#include "platform/tasks.h"
-#include "platform/text.h"
+#include "platform/files/paths.h"
+#include "platform/input/keys.h"
+#include "platform/tasks/tasks.h"
+#include "platform/text/language.h"
+#include "platform/text/text.h"
 
 #include <algorithm>
 

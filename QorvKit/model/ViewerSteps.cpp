@@ -2,9 +2,9 @@
 
 #include "canvas/CodeScrollContainer.h"
 #include "model/ViewerModel.h"
-#include "platform/keys.h"
-#include "platform/language.h"
-#include "platform/text.h"
+#include "platform/input/keys.h"
+#include "platform/text/language.h"
+#include "platform/text/text.h"
 #include "settings/Settings.h"
 
 namespace qorv {

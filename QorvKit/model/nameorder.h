@@ -2,7 +2,7 @@
 
 #pragma once
 
-#include "platform/text.h"
+#include "platform/text/text.h"
 
 #include <algorithm>
 

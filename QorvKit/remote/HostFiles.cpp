@@ -1,9 +1,9 @@
 #include "remote/HostFiles.h"
 
-#include "platform/files.h"
-#include "platform/numbers.h"
-#include "platform/paths.h"
-#include "platform/text.h"
+#include "platform/files/files.h"
+#include "platform/files/paths.h"
+#include "platform/text/numbers.h"
+#include "platform/text/text.h"
 #include "remote/SSHLocation.h"
 #include "remote/SSHSession.h"
 

@@ -4,8 +4,8 @@
 
 #pragma once
 
-#include "platform/location.h"
-#include "platform/task.h"
+#include "platform/files/location.h"
+#include "platform/tasks/task.h"
 
 #include <QByteArray>
 #include <QMap>

@@ -1,8 +1,8 @@
 #include "remote/ProxyRelay.h"
 
-#include "platform/language.h"
-#include "platform/socket.h"
-#include "platform/text.h"
+#include "platform/desktop/socket.h"
+#include "platform/text/language.h"
+#include "platform/text/text.h"
 
 #include <algorithm>
 #include <cerrno>

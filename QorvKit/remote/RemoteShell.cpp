@@ -1,10 +1,10 @@
 #include "remote/RemoteShell.h"
 
-#include "platform/language.h"
-#include "platform/numbers.h"
-#include "platform/paths.h"
-#include "platform/stop.h"
-#include "platform/text.h"
+#include "platform/files/paths.h"
+#include "platform/tasks/stop.h"
+#include "platform/text/language.h"
+#include "platform/text/numbers.h"
+#include "platform/text/text.h"
 
 #include <limits>
 #include <thread>

@@ -3,7 +3,7 @@
 
 #pragma once
 
-#include "platform/process.h"
+#include "platform/processes/process.h"
 #include "remote/SSHSession.h"
 
 #include <chrono>

@@ -1,7 +1,7 @@
 #include "remote/SSHError.h"
 
-#include "platform/language.h"
-#include "platform/text.h"
+#include "platform/text/language.h"
+#include "platform/text/text.h"
 
 #include <algorithm>
 

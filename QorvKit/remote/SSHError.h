@@ -2,8 +2,8 @@
 
 #pragma once
 
-#include "platform/error.h"
-#include "platform/location.h"
+#include "platform/files/location.h"
+#include "platform/tasks/error.h"
 
 namespace qorv {
 

@@ -1,7 +1,7 @@
 #include "remote/SSHLocation.h"
 
-#include "platform/numbers.h"
-#include "platform/text.h"
+#include "platform/text/numbers.h"
+#include "platform/text/text.h"
 
 #include <algorithm>
 

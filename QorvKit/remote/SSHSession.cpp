@@ -1,9 +1,9 @@
 #include "remote/SSHSession.h"
 
-#include "platform/language.h"
-#include "platform/paths.h"
-#include "platform/stop.h"
-#include "platform/text.h"
+#include "platform/files/paths.h"
+#include "platform/tasks/stop.h"
+#include "platform/text/language.h"
+#include "platform/text/text.h"
 #include "remote/RemoteShell.h"
 #include "remote/SSHConnection.h"
 #include "remote/SSHLocation.h"

@@ -5,8 +5,8 @@
 
 #pragma once
 
-#include "platform/environment.h"
-#include "platform/location.h"
+#include "platform/files/location.h"
+#include "platform/processes/environment.h"
 #include "remote/SSHError.h"
 
 #include <QByteArray>

@@ -1,10 +1,10 @@
 #include "remote/Scratch.h"
 
-#include "platform/background.h"
-#include "platform/files.h"
-#include "platform/paths.h"
-#include "platform/quietly.h"
-#include "platform/text.h"
+#include "platform/files/files.h"
+#include "platform/files/paths.h"
+#include "platform/tasks/background.h"
+#include "platform/tasks/quietly.h"
+#include "platform/text/text.h"
 #include "remote/SSHLocation.h"
 #include "remote/SSHSession.h"
 

@@ -3,8 +3,8 @@
 
 #pragma once
 
-#include "platform/location.h"
-#include "platform/stop.h"
+#include "platform/files/location.h"
+#include "platform/tasks/stop.h"
 
 #include <QByteArray>
 

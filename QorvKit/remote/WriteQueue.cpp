@@ -1,6 +1,6 @@
 #include "remote/WriteQueue.h"
 
-#include "platform/stop.h"
+#include "platform/tasks/stop.h"
 
 #include <map>
 

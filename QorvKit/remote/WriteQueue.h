@@ -3,7 +3,7 @@
 
 #pragma once
 
-#include "platform/location.h"
+#include "platform/files/location.h"
 
 #include <condition_variable>
 #include <deque>

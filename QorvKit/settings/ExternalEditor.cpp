@@ -1,12 +1,12 @@
 #include "settings/ExternalEditor.h"
 
-#include "platform/environment.h"
-#include "platform/files.h"
-#include "platform/language.h"
-#include "platform/paths.h"
-#include "platform/programs.h"
-#include "platform/shellword.h"
-#include "platform/text.h"
+#include "platform/files/files.h"
+#include "platform/files/paths.h"
+#include "platform/processes/environment.h"
+#include "platform/processes/programs.h"
+#include "platform/text/language.h"
+#include "platform/text/shellword.h"
+#include "platform/text/text.h"
 
 #include <algorithm>
 #include <array>

@@ -5,7 +5,7 @@
 
 #pragma once
 
-#include "platform/keys.h"
+#include "platform/input/keys.h"
 
 #include <QMap>
 #include <QSet>

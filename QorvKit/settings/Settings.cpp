@@ -1,9 +1,9 @@
 #include "settings/Settings.h"
 
-#include "platform/appearance.h"
-#include "platform/fonts.h"
-#include "platform/language.h"
-#include "platform/prefs.h"
+#include "platform/drawing/fonts.h"
+#include "platform/files/prefs.h"
+#include "platform/text/language.h"
+#include "platform/windows/appearance.h"
 
 #include <algorithm>
 #include <array>

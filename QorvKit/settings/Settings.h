@@ -7,7 +7,7 @@
 
 #pragma once
 
-#include "platform/observe.h"
+#include "platform/tasks/observe.h"
 #include "settings/ExternalEditor.h"
 #include "settings/WindowLayout.h"
 

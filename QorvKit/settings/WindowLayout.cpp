@@ -1,6 +1,6 @@
 #include "settings/WindowLayout.h"
 
-#include "platform/numbers.h"
+#include "platform/text/numbers.h"
 
 #include <algorithm>
 #include <cmath>

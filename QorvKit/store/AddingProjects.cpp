@@ -1,11 +1,11 @@
 // Repositories come in by the folders that the user points at.
 
 #include "git/Repositories.h"
-#include "platform/edition.h"
-#include "platform/files.h"
-#include "platform/language.h"
-#include "platform/panels.h"
-#include "platform/paths.h"
+#include "platform/desktop/edition.h"
+#include "platform/files/files.h"
+#include "platform/files/paths.h"
+#include "platform/text/language.h"
+#include "platform/windows/panels.h"
 #include "store/AppStore.h"
 
 namespace qorv {

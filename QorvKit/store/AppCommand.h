@@ -3,7 +3,7 @@
 
 #pragma once
 
-#include "platform/keys.h"
+#include "platform/input/keys.h"
 #include "view/view.h"
 
 #include <QList>

@@ -3,12 +3,12 @@
 #include "canvas/CodeScrollContainer.h"
 #include "git/Git.h"
 #include "model/ViewerModel.h"
-#include "platform/desktop.h"
-#include "platform/files.h"
-#include "store/FindInPathModel.h"
-#include "store/GitGraphModel.h"
+#include "platform/desktop/desktop.h"
+#include "platform/files/files.h"
 #include "store/ShortcutRecorder.h"
-#include "store/TerminalManager.h"
+#include "store/graph/GitGraphModel.h"
+#include "store/search/FindInPathModel.h"
+#include "store/terminals/TerminalManager.h"
 #include "view/focus.h"
 
 namespace qorv {

@@ -1,7 +1,7 @@
 // Which changes of a project's list an action applies to. What the list's filter hides is never touched.
 
 #include "model/ChangeTree.h"
-#include "platform/paths.h"
+#include "platform/files/paths.h"
 #include "store/AppStore.h"
 
 namespace qorv {

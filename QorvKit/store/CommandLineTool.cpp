@@ -1,10 +1,10 @@
 #include "store/CommandLineTool.h"
 
-#include "platform/edition.h"
-#include "platform/files.h"
-#include "platform/paths.h"
-#include "platform/process.h"
-#include "platform/tasks.h"
+#include "platform/desktop/edition.h"
+#include "platform/files/files.h"
+#include "platform/files/paths.h"
+#include "platform/processes/process.h"
+#include "platform/tasks/tasks.h"
 
 namespace qorv {
 

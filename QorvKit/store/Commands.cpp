@@ -1,14 +1,14 @@
 #include "markdown/MarkdownMode.h"
 #include "model/ViewerModel.h"
-#include "platform/appearance.h"
-#include "platform/edition.h"
-#include "platform/language.h"
-#include "platform/paths.h"
+#include "platform/desktop/edition.h"
+#include "platform/files/paths.h"
+#include "platform/text/language.h"
+#include "platform/windows/appearance.h"
 #include "store/AppCommand.h"
 #include "store/AppStore.h"
 #include "store/CommandsToCome.h"
 #include "store/EditorLauncher.h"
-#include "store/TerminalManager.h"
+#include "store/terminals/TerminalManager.h"
 
 namespace qorv {
 

@@ -4,10 +4,10 @@
 #include "git/WorkingTree.h"
 #include "model/FileTreeIndex.h"
 #include "model/ViewerModel.h"
-#include "platform/language.h"
-#include "platform/paths.h"
+#include "platform/files/paths.h"
+#include "platform/text/language.h"
 #include "store/AppStore.h"
-#include "store/TerminalManager.h"
+#include "store/terminals/TerminalManager.h"
 
 namespace qorv {
 

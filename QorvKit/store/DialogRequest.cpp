@@ -1,6 +1,6 @@
 #include "store/DialogRequest.h"
 
-#include "platform/paths.h"
+#include "platform/files/paths.h"
 
 namespace qorv {
 

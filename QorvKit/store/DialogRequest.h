@@ -12,12 +12,13 @@
 #pragma once
 
 #include "git/FileChange.h"
-#include "platform/text.h"
+#include "platform/text/text.h"
 #include "view/view.h"
 
 #include <QList>
 #include <QString>
 
+#include <concepts>
 #include <functional>
 #include <optional>
 
@@ -80,6 +81,25 @@ struct DialogRequest {
         QString secondText;
     };
 
+    // What confirming does. A function that takes no answer serves as well, for a question that has only one.
+    class OnConfirm {
+       public:
+        OnConfirm() = default;
+        template <class F>
+            requires(std::invocable<F&, const Answer&> || std::invocable<F&>)
+        OnConfirm(F fn) {
+            if constexpr (std::invocable<F&, const Answer&>) call = std::move(fn);
+            else call = [fn = std::move(fn)](const Answer&) mutable { fn(); };
+        }
+        explicit operator bool() const { return bool(call); }
+        void operator()(const Answer& answer) const {
+            if (call) call(answer);
+        }
+
+       private:
+        std::function<void(const Answer&)> call;
+    };
+
     Style style = Style::info;
     QString symbol;
     QString title;
@@ -89,20 +109,18 @@ struct DialogRequest {
     std::optional<QString> output = {};            // of a command, in the font of code
     QString confirmTitle;
     std::optional<QString> cancelTitle = {};       // none: no such button
-    Action onConfirm = {};
-    Action onCancel = {};                          // also when another dialog or popup takes its place
     std::optional<QString> alternateTitle = {};    // of a third button
-    Action onAlternate = {};
     std::optional<Input> input = {};
-    std::function<void(const QString&)> onSubmit = {};                   // in place of `onConfirm`, with an `input`
     std::optional<Input> secondInput = {};
-    std::function<void(int item, int action)> onItemAction = {};         // ends the dialog too
-    std::optional<double> width = {};
-    std::optional<QString> tag = {};               // by which its maker finds it again
     QList<Choice> choices = {};
     int choice = 0;
     std::optional<Option> option = {};             // a check box
-    std::function<void(const Answer&)> onAnswer = {};                    // in place of `onConfirm` and `onSubmit`
+    OnConfirm onConfirm = {};
+    Action onCancel = {};                          // also when another dialog or popup takes its place
+    Action onAlternate = {};
+    std::function<void(int item, int action)> onItemAction = {};         // ends the dialog too
+    std::optional<double> width = {};
+    std::optional<QString> tag = {};               // by which its maker finds it again
 
     struct FileItems {
         QList<Item> items;

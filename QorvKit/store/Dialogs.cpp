@@ -1,4 +1,4 @@
-#include "platform/language.h"
+#include "platform/text/language.h"
 #include "store/AppStore.h"
 #include "view/focus.h"
 
@@ -41,13 +41,7 @@ void AppStore::answerDialog(bool confirm, const std::optional<QString>& text, co
 
     first = trimBlanks(first).toString();
     auto request = takeDialog();
-    if (request.onAnswer) {
-        request.onAnswer({first, request.choice, request.option && request.option->isOn, trimBlanks(other).toString()});
-    } else if (request.input) {
-        if (request.onSubmit) request.onSubmit(first);
-    } else if (request.onConfirm) {
-        request.onConfirm();
-    }
+    request.onConfirm({first, request.choice, request.option && request.option->isOn, trimBlanks(other).toString()});
 }
 
 void AppStore::takeDialogAlternate() {

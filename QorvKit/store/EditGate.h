@@ -3,8 +3,8 @@
 
 #pragma once
 
-#include "platform/gate.h"
-#include "platform/location.h"
+#include "platform/files/location.h"
+#include "platform/tasks/gate.h"
 
 #include <QList>
 

@@ -2,14 +2,14 @@
 
 #include "canvas/CodeScrollContainer.h"
 #include "model/ViewerModel.h"
-#include "platform/edition.h"
-#include "platform/files.h"
-#include "platform/language.h"
-#include "platform/panels.h"
-#include "platform/paths.h"
-#include "platform/process.h"
-#include "platform/programs.h"
-#include "platform/tasks.h"
+#include "platform/desktop/edition.h"
+#include "platform/files/files.h"
+#include "platform/files/paths.h"
+#include "platform/processes/process.h"
+#include "platform/processes/programs.h"
+#include "platform/tasks/tasks.h"
+#include "platform/text/language.h"
+#include "platform/windows/panels.h"
 #include "store/AppStore.h"
 
 #include <algorithm>
@@ -105,7 +105,7 @@ void presentEditors(AppStore& store, const QList<ExternalEditor>& editors, const
          .cancelTitle = say("Cancel", "取消"),
          .choices = choices,
          .choice = current == editors.end() ? 0 : int(current - editors.begin()),
-         .onAnswer = weakly(store.shared_from_this(), [&store, editors, then](const DialogRequest::Answer& answer) {
+         .onConfirm = weakly(store.shared_from_this(), [&store, editors, then](const DialogRequest::Answer& answer) {
              if (answer.choice >= editors.size()) return editCustomCommand(store, then);
              keepEditor(editors[answer.choice]);
              if (then) then();
@@ -185,7 +185,8 @@ void editCustomCommand(AppStore& store, Action then) {
          .input = DialogRequest::Input{.placeholder = "goland --line {line} --column {column} {file}",
                                        .text = current.command,
                                        .problem = ExternalEditor::problem},
-         .onSubmit = [current, then](const QString& command) {
+         .onConfirm = [current, then](const DialogRequest::Answer& answer) {
+             const QString& command = answer.text;
              keepEditor({command == current.command ? current.name : ExternalEditor::nameOf(command), command});
              if (then) then();
          }});

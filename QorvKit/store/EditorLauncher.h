@@ -3,8 +3,8 @@
 
 #pragma once
 
-#include "platform/location.h"
-#include "platform/menu.h"
+#include "platform/files/location.h"
+#include "platform/windows/menu.h"
 #include "view/view.h"
 
 #include <QString>

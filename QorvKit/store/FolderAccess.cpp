@@ -1,9 +1,9 @@
 // An edition that is confined to the folders the user has chosen asks for those of its projects.
 
-#include "platform/language.h"
-#include "platform/panels.h"
-#include "platform/paths.h"
-#include "platform/text.h"
+#include "platform/files/paths.h"
+#include "platform/text/language.h"
+#include "platform/text/text.h"
+#include "platform/windows/panels.h"
 #include "store/AppStore.h"
 
 namespace qorv {

@@ -3,8 +3,8 @@
 #include "canvas/CodeScrollContainer.h"
 #include "git/Revisions.h"
 #include "model/ViewerModel.h"
-#include "platform/language.h"
-#include "platform/quietly.h"
+#include "platform/tasks/quietly.h"
+#include "platform/text/language.h"
 #include "store/AppStore.h"
 #include "store/HistoryFilters.h"
 

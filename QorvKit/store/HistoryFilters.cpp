@@ -6,10 +6,10 @@
 #include "git/LineDiff.h"
 #include "git/LineRange.h"
 #include "model/Project.h"
-#include "platform/files.h"
-#include "platform/parallel.h"
-#include "platform/paths.h"
-#include "platform/quietly.h"
+#include "platform/files/files.h"
+#include "platform/files/paths.h"
+#include "platform/tasks/parallel.h"
+#include "platform/tasks/quietly.h"
 #include "remote/HostFiles.h"
 
 namespace qorv {

@@ -2,7 +2,7 @@
 
 #include "canvas/CodeScrollContainer.h"
 #include "model/ViewerModel.h"
-#include "platform/language.h"
+#include "platform/text/language.h"
 #include "store/AppStore.h"
 #include "store/HistoryFilters.h"
 

@@ -1,8 +1,8 @@
 #include "settings/Keymap.h"
 
-#include "platform/files.h"
-#include "platform/language.h"
-#include "platform/panels.h"
+#include "platform/files/files.h"
+#include "platform/text/language.h"
+#include "platform/windows/panels.h"
 #include "store/AppStore.h"
 
 namespace qorv {

@@ -3,8 +3,8 @@
 
 #include "git/Git.h"
 #include "git/Worktrees.h"
-#include "platform/files.h"
-#include "platform/paths.h"
+#include "platform/files/files.h"
+#include "platform/files/paths.h"
 #include "store/AppStore.h"
 
 namespace qorv {

@@ -2,7 +2,7 @@
 // for a folder, and when the user refreshes a line of the sidebar.
 
 #include "git/Repositories.h"
-#include "platform/language.h"
+#include "platform/text/language.h"
 #include "remote/SSHConnection.h"
 #include "store/AppStore.h"
 

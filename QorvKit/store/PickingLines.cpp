@@ -3,7 +3,7 @@
 #include "canvas/CodeCanvasView.h"
 #include "model/PickableChange.h"
 #include "model/ViewerModel.h"
-#include "platform/language.h"
+#include "platform/text/language.h"
 #include "store/AppStore.h"
 
 namespace qorv {

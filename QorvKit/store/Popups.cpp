@@ -1,8 +1,8 @@
-#include "platform/clipboard.h"
-#include "platform/focus.h"
-#include "platform/language.h"
+#include "platform/input/clipboard.h"
+#include "platform/text/language.h"
+#include "platform/windows/focus.h"
 #include "store/AppStore.h"
-#include "store/GitGraphModel.h"
+#include "store/graph/GitGraphModel.h"
 #include "view/focus.h"
 
 namespace qorv {

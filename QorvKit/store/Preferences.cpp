@@ -1,6 +1,6 @@
 #include "git/Git.h"
 #include "model/ViewerModel.h"
-#include "platform/language.h"
+#include "platform/text/language.h"
 #include "store/AppStore.h"
 
 namespace qorv {
@@ -76,7 +76,7 @@ void AppStore::askForTerminalShell() {
         .confirmTitle = say("Save", "保存"),
         .cancelTitle = say("Cancel", "取消"),
         .input = DialogRequest::Input{.placeholder = "/usr/bin/fish", .text = settings.terminalShell.peek().value_or("")},
-        .onSubmit = weakly(shared_from_this(), [this](const QString& text) { setTerminalShell(text); }),
+        .onConfirm = weakly(shared_from_this(), [this](const DialogRequest::Answer& answer) { setTerminalShell(answer.text); }),
     });
 }
 
@@ -100,7 +100,7 @@ void AppStore::askForNetworkProxy() {
         .confirmTitle = say("Save", "保存"),
         .cancelTitle = say("Cancel", "取消"),
         .input = DialogRequest::Input{.placeholder = example, .text = settings.networkProxy.peek().value_or("")},
-        .onSubmit = weakly(shared_from_this(), [this](const QString& text) { setNetworkProxy(text); }),
+        .onConfirm = weakly(shared_from_this(), [this](const DialogRequest::Answer& answer) { setNetworkProxy(answer.text); }),
     });
 }
 

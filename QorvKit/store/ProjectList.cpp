@@ -1,8 +1,8 @@
 // The main window's list of projects from one start to the next, and reading it all again.
 
 #include "model/ViewerModel.h"
-#include "platform/files.h"
-#include "platform/prefs.h"
+#include "platform/files/files.h"
+#include "platform/files/prefs.h"
 #include "remote/SSHConnection.h"
 #include "store/AppStore.h"
 

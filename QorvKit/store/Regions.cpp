@@ -1,10 +1,10 @@
 #include "model/ViewerModel.h"
-#include "platform/desktop.h"
-#include "platform/edition.h"
-#include "platform/focus.h"
-#include "platform/language.h"
+#include "platform/desktop/desktop.h"
+#include "platform/desktop/edition.h"
+#include "platform/text/language.h"
+#include "platform/windows/focus.h"
 #include "store/AppStore.h"
-#include "store/TerminalManager.h"
+#include "store/terminals/TerminalManager.h"
 
 namespace qorv {
 

@@ -1,8 +1,8 @@
-#include "platform/language.h"
-#include "platform/paths.h"
+#include "platform/files/paths.h"
+#include "platform/text/language.h"
 #include "remote/SSHLocation.h"
 #include "store/AppStore.h"
-#include "store/TerminalManager.h"
+#include "store/terminals/TerminalManager.h"
 
 namespace qorv {
 

@@ -3,8 +3,8 @@
 #include "git/Moving.h"
 #include "git/WorkingTree.h"
 #include "model/FileTreeIndex.h"
-#include "platform/language.h"
-#include "platform/paths.h"
+#include "platform/files/paths.h"
+#include "platform/text/language.h"
 #include "store/AppStore.h"
 
 namespace qorv {
@@ -54,8 +54,8 @@ void AppStore::askRename(const QString& path, bool isDirectory, Project& project
             .selection = nameIn(path, isDirectory),
             .problem = [path, isTaken = takenIn(project)](const QString& typed) { return WorkingTree::validateName(typed, path, isTaken); },
         },
-        .onSubmit = weakly(shared_from_this(), [=, this, kept = project.shared_from_this()](const QString& typed) {
-            const QString to = WorkingTree::normalizedPath(typed);
+        .onConfirm = weakly(shared_from_this(), [=, this, kept = project.shared_from_this()](const DialogRequest::Answer& answer) {
+            const QString to = WorkingTree::normalizedPath(answer.text);
             if (to != path) rename(path, to, isDirectory, *kept);
         }),
     });

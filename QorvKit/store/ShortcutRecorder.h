@@ -2,8 +2,8 @@
 
 #pragma once
 
-#include "platform/input.h"
-#include "platform/observe.h"
+#include "platform/input/input.h"
+#include "platform/tasks/observe.h"
 
 #include <QString>
 

@@ -2,8 +2,8 @@
 // the tree is derived whenever it is read.
 
 #include "model/ProjectTree.h"
-#include "platform/paths.h"
-#include "platform/text.h"
+#include "platform/files/paths.h"
+#include "platform/text/text.h"
 #include "store/AppStore.h"
 
 #include <map>

@@ -1,7 +1,7 @@
 #include "store/SingleRepository.h"
 
 #include "git/Repositories.h"
-#include "platform/paths.h"
+#include "platform/files/paths.h"
 
 namespace qorv {
 

@@ -2,8 +2,8 @@
 
 #include "git/Staging.h"
 #include "model/ViewerModel.h"
-#include "platform/language.h"
-#include "platform/paths.h"
+#include "platform/files/paths.h"
+#include "platform/text/language.h"
 #include "store/AppStore.h"
 
 namespace qorv {

@@ -1,8 +1,8 @@
 // The tabs along the top of the window: one for each group and for each repository that stands under nothing else. They follow
 // the sidebar; only what was last shown in each is kept.
 
-#include "platform/language.h"
-#include "platform/text.h"
+#include "platform/text/language.h"
+#include "platform/text/text.h"
 #include "store/AppStore.h"
 
 namespace qorv {

@@ -3,8 +3,8 @@
 
 #include "git/Undoing.h"
 #include "model/ViewerModel.h"
-#include "platform/keys.h"
-#include "platform/language.h"
+#include "platform/input/keys.h"
+#include "platform/text/language.h"
 #include "store/AppStore.h"
 
 namespace qorv {

@@ -3,7 +3,7 @@
 #pragma once
 
 #include "git/Record.h"
-#include "platform/error.h"
+#include "platform/tasks/error.h"
 #include "view/view.h"
 
 #include <QList>

@@ -1,13 +1,13 @@
 #include "canvas/CodeScrollContainer.h"
 #include "model/ViewerModel.h"
-#include "platform/clipboard.h"
-#include "platform/edition.h"
-#include "platform/language.h"
-#include "platform/paths.h"
+#include "platform/desktop/edition.h"
+#include "platform/files/paths.h"
+#include "platform/input/clipboard.h"
+#include "platform/text/language.h"
 #include "store/AppStore.h"
 #include "store/EditorLauncher.h"
-#include "store/FindInPathModel.h"
-#include "store/TerminalManager.h"
+#include "store/search/FindInPathModel.h"
+#include "store/terminals/TerminalManager.h"
 
 namespace qorv {
 

@@ -2,10 +2,10 @@
 
 #include "model/ChangeTree.h"
 #include "model/ViewerModel.h"
-#include "platform/desktop.h"
-#include "platform/files.h"
-#include "platform/language.h"
-#include "platform/paths.h"
+#include "platform/desktop/desktop.h"
+#include "platform/files/files.h"
+#include "platform/files/paths.h"
+#include "platform/text/language.h"
 #include "store/AppStore.h"
 
 namespace qorv {

@@ -2,7 +2,7 @@
 
 #include "themes/ThemeSpec.h"
 
-#include "platform/language.h"
+#include "platform/text/language.h"
 
 #include <algorithm>
 #include <array>

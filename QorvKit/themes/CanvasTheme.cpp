@@ -1,6 +1,6 @@
 #include "themes/CanvasTheme.h"
 
-#include "platform/shapes.h"
+#include "platform/drawing/shapes.h"
 
 namespace qorv {
 

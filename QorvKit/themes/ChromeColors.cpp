@@ -1,6 +1,6 @@
 #include "themes/ChromeColors.h"
 
-#include "platform/shapes.h"
+#include "platform/drawing/shapes.h"
 #include "themes/ThemeLibrary.h"
 
 namespace qorv {

@@ -1,6 +1,6 @@
 #include "themes/CodeFont.h"
 
-#include "platform/numbers.h"
+#include "platform/text/numbers.h"
 #include "settings/Settings.h"
 
 namespace qorv {

@@ -2,7 +2,7 @@
 
 #pragma once
 
-#include "platform/fonts.h"
+#include "platform/drawing/fonts.h"
 
 #include <QString>
 

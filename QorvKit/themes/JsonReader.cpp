@@ -1,9 +1,9 @@
 #include "themes/JsonReader.h"
 
-#include "platform/error.h"
-#include "platform/language.h"
-#include "platform/numbers.h"
-#include "platform/text.h"
+#include "platform/tasks/error.h"
+#include "platform/text/language.h"
+#include "platform/text/numbers.h"
+#include "platform/text/text.h"
 
 #include <algorithm>
 #include <optional>

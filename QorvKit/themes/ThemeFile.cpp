@@ -1,8 +1,8 @@
 #include "themes/ThemeFile.h"
 
-#include "platform/error.h"
-#include "platform/language.h"
-#include "platform/text.h"
+#include "platform/tasks/error.h"
+#include "platform/text/language.h"
+#include "platform/text/text.h"
 #include "themes/JsonReader.h"
 
 #include <algorithm>

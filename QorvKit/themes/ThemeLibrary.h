@@ -4,8 +4,8 @@
 
 #pragma once
 
-#include "platform/job.h"
-#include "platform/observe.h"
+#include "platform/tasks/job.h"
+#include "platform/tasks/observe.h"
 #include "themes/CanvasTheme.h"
 #include "themes/ChromeColors.h"
 

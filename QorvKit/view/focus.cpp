@@ -1,9 +1,9 @@
 #include "view/focus.h"
 
-#include "platform/focus.h"
-#include "platform/keytable.h"
-#include "platform/tasks.h"
-#include "platform/timers.h"
+#include "platform/windows/focus.h"
+#include "platform/input/keytable.h"
+#include "platform/tasks/tasks.h"
+#include "platform/tasks/timers.h"
 #include "view/access.h"
 #include "view/node.h"
 

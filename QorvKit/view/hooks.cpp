@@ -1,6 +1,6 @@
 #include "view/hooks.h"
 
-#include "platform/taskslot.h"
+#include "platform/tasks/taskslot.h"
 #include "view/tree.h"
 
 namespace qorv::view {
@@ -78,18 +78,17 @@ void TaskTrait::updated(Element& e, const Trait* older) const {
 // ---------------------------------------------------------------------------------------------------- Frames
 
 struct FrameTrait : TraitOf<FrameTrait> {
-    FrameTrait(std::function<void(QRectF)> fn, Id space, bool once) : fn(std::move(fn)), space(std::move(space)), once(once) {}
+    FrameTrait(std::function<void(QRectF)> fn, Id space) : fn(std::move(fn)), space(std::move(space)) {}
     void updated(Element&, const Trait* older) const override;
     std::function<void(QRectF)> fn;
     Id space;
-    bool once;                                     // at the first frame that has a height
 };
 
 struct FrameWatcher : Hooks::Watcher {
     explicit FrameWatcher(Element& e) : Watcher(Hooks::Frame, e) {}
     void look(Hooks& hooks) override {
         auto* trait = element.node().trait<FrameTrait>();
-        if (!trait || !element.isShown() || (trait->once && (told || element.size.height() <= 0))) return;
+        if (!trait || !element.isShown()) return;
         QRectF frame = element.frameInWindow().translated(-originOfSpace(element, trait->space));
         if (std::exchange(told, frame) == frame) return;
         hooks.later(kind, element, [fn = trait->fn, frame] { fn(frame); });
@@ -217,10 +216,7 @@ void Hooks::forget(Element& element) {
 View Component::onAppear(this View self, Action fn) { return with<AppearTrait>(std::move(self), std::move(fn), Action()); }
 View Component::onDisappear(this View self, Action fn) { return with<AppearTrait>(std::move(self), Action(), std::move(fn)); }
 View Component::onFrame(this View self, std::function<void(QRectF)> fn, Id space) {
-    return with<FrameTrait>(std::move(self), std::move(fn), std::move(space), false);
-}
-View Component::onFirstFrame(this View self, std::function<void(QRectF)> fn) {
-    return with<FrameTrait>(std::move(self), std::move(fn), Id(), true);
+    return with<FrameTrait>(std::move(self), std::move(fn), std::move(space));
 }
 View Component::task(this View self, Id key, std::function<Task<void>()> fn) {
     return with<TaskTrait>(std::move(self), std::move(key), std::move(fn));

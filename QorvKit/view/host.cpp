@@ -1,6 +1,6 @@
 #include "view/host.h"
 
-#include "platform/input.h"
+#include "platform/input/input.h"
 #include "view/access.h"
 #include "view/hosted.h"
 

@@ -1,7 +1,7 @@
 // What is painted: fills, strokes, symbols and pictures, and what changes the look of the views inside.
 
-#include "platform/pixels.h"
-#include "platform/symbols.h"
+#include "platform/drawing/pixels.h"
+#include "platform/drawing/symbols.h"
 #include "view/tree.h"
 
 #include <QLinearGradient>

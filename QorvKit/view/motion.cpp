@@ -1,6 +1,6 @@
 #include "view/motion.h"
 
-#include "platform/fakes.h"
+#include "platform/testing/fakes.h"
 #include "view/tree.h"
 
 #include <QPointer>

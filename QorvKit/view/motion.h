@@ -5,7 +5,7 @@
 
 #pragma once
 
-#include "platform/timers.h"
+#include "platform/tasks/timers.h"
 #include "view/view.h"
 
 namespace qorv::view {

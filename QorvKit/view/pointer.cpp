@@ -1,7 +1,7 @@
 #include "view/pointer.h"
 
-#include "platform/drag.h"
-#include "platform/mainthread.h"
+#include "platform/input/drag.h"
+#include "platform/tasks/mainthread.h"
 
 #include <QMimeData>
 #include <QPixmap>

@@ -1,6 +1,6 @@
 // A floating view beside another one, which closes by itself.
 
-#include "platform/window.h"
+#include "platform/windows/window.h"
 #include "view/tree.h"
 
 namespace qorv::view {

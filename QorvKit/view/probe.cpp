@@ -1,7 +1,7 @@
 #include "view/probe.h"
 
-#include "platform/fakes.h"
-#include "platform/numbers.h"
+#include "platform/testing/fakes.h"
+#include "platform/text/numbers.h"
 #include "view/access.h"
 
 #include <QApplication>

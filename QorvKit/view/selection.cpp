@@ -1,8 +1,8 @@
 // Texts that can be selected with the pointer and copied. One at a time: the selection goes with the keyboard.
 
-#include "platform/clipboard.h"
-#include "platform/focus.h"
-#include "platform/language.h"
+#include "platform/input/clipboard.h"
+#include "platform/text/language.h"
+#include "platform/windows/focus.h"
 #include "view/pointer.h"
 #include "view/text.h"
 

@@ -16,7 +16,7 @@
 
 #pragma once
 
-#include "platform/observe.h"
+#include "platform/tasks/observe.h"
 
 #include <QString>
 #include <QUuid>

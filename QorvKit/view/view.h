@@ -26,10 +26,10 @@
 
 #pragma once
 
-#include "platform/fonts.h"
-#include "platform/input.h"
-#include "platform/menu.h"
-#include "platform/shapes.h"
+#include "platform/drawing/fonts.h"
+#include "platform/drawing/shapes.h"
+#include "platform/input/input.h"
+#include "platform/windows/menu.h"
 #include "view/state.h"
 
 #include <QImage>
@@ -262,7 +262,6 @@ struct Component {
     View onChange(this View self, const T& value, F fn);   // fn() or fn(old); silent for the first value
     // The first frame and each other one, in the window or a named space.
     View onFrame(this View self, std::function<void(QRectF)> fn, Id space = {});
-    View onFirstFrame(this View self, std::function<void(QRectF)> fn);     // once, at the first layout that gives it a height
     View space(this View self, Id name);           // the frames and drags of views inside can be told in this one
     template <class T>
     View mark(this View self, T value);

@@ -1,8 +1,8 @@
 #include "app/Leaving.h"
 #include "model/ViewerModel.h"
-#include "platform/tasks.h"
-#include "store/TerminalManager.h"
+#include "platform/tasks/tasks.h"
 #include "store/store_fixture.h"
+#include "store/terminals/TerminalManager.h"
 
 using namespace qorv;
 using namespace qorv::test;

@@ -2,8 +2,8 @@
 
 #include "support.h"
 
-#include "platform/clipboard.h"
-#include "platform/focus.h"
+#include "platform/input/clipboard.h"
+#include "platform/windows/focus.h"
 
 #include <QInputMethodQueryEvent>
 

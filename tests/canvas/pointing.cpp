@@ -2,8 +2,8 @@
 
 #include "support.h"
 
-#include "canvas/WordRange.h"
-#include "platform/focus.h"
+#include "editing/WordRange.h"
+#include "platform/windows/focus.h"
 
 #include <QMouseEvent>
 

@@ -3,9 +3,9 @@
 #pragma once
 
 #include "canvas/CodeScrollContainer.h"
-#include "platform/fakes.h"
-#include "platform/robot.h"
-#include "platform/window.h"
+#include "platform/testing/fakes.h"
+#include "platform/testing/robot.h"
+#include "platform/windows/window.h"
 #include "support/application.h"
 
 #include <gtest/gtest.h>

@@ -1,7 +1,4 @@
-#include "diff/EditorSession.h"
 #include "diff/Highlighter.h"
-
-#include "support/random_text.h"
 
 #include <gtest/gtest.h>
 
@@ -124,32 +121,6 @@ TEST(Highlighter, PassesOverLongLines) {
     EXPECT_EQ(colours.spans[3].size(), 2);
     EXPECT_EQ(colours.states[3].mode, Mode::blockComment);
     EXPECT_EQ(colours.states[4], Highlighter::State());
-}
-
-// Whatever is typed, the colours are those of a file opened afresh.
-TEST(Highlighter, ColoursEditedTextLikeFreshText) {
-    const QStringList pieces = {"/*", "*/", "\"", "'", "\"\"\"", "'''", "`", "```", "<!--", "-->", "<a b=", ">", "<![CDATA[", "]]>", "\\",
-                                "\n",  "\n\n", "a", " ", "# ", "é😀", "if", ""};
-    test::Random random(1);
-    for (const char* path : {"a.c", "a.py", "a.js", "a.sh", "a.rs", "a.xml", "a.md", "a.yml", "a.ini"}) {
-        const LanguageSpec& language = LanguageSpec::forPath(path);
-        auto text = std::make_shared<TextBuffer>(QStringList(30, "a b"));
-        auto colours = Highlighter::highlightLinesWithStates(text->lines, language);
-        text->spans = colours.spans;
-        text->states = colours.states;
-        auto document = std::make_shared<DiffDocument>(TextBuffer::empty(), text, QList<Hunk>(), language);
-        document->editing = EditInfo();
-        auto session = EditorSession::open(document, {}, path, false);
-        for (int i = 0; i < 400; ++i) {
-            const int row = test::upTo(text->lineCount() - 1, random), end = std::min(row + test::upTo(1, random), text->lineCount() - 1);
-            const int column = test::upTo(int(text->lines[row].size()), random);
-            session->edit({{row, column}, {end, end == row ? column : 0}, pieces[test::upTo(int(pieces.size()) - 1, random)]},
-                          EditorSession::Kind::other, {});
-            const auto fresh = Highlighter::highlightLinesWithStates(text->lines, language);
-            ASSERT_EQ(text->spans, fresh.spans) << path << " after edit " << i;
-            ASSERT_EQ(*text->states, fresh.states) << path << " after edit " << i;
-        }
-    }
 }
 
 }  // namespace

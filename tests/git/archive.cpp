@@ -1,7 +1,7 @@
 #include "git/Archive.h"
 
 #include "git/Git.h"
-#include "platform/files.h"
+#include "platform/files/files.h"
 #include "sound_repository.h"
 #include "support/disks.h"
 #include "support/sshd.h"

@@ -2,7 +2,7 @@
 
 #include "git/Git.h"
 #include "git/LineAnnotations.h"
-#include "platform/paths.h"
+#include "platform/files/paths.h"
 #include "support/repository.h"
 
 #include <gmock/gmock.h>

@@ -1,8 +1,8 @@
 #include "git/DiffRequest.h"
 
-#include "platform/files.h"
-#include "platform/language.h"
-#include "platform/paths.h"
+#include "platform/files/files.h"
+#include "platform/files/paths.h"
+#include "platform/text/language.h"
 #include "support/disks.h"
 #include "support/print.h"
 #include "support/repository.h"

@@ -1,7 +1,7 @@
 #include "git/Emoji.h"
 
 #include "git/EmojiTable.h"
-#include "platform/text.h"
+#include "platform/text/text.h"
 
 #include <gtest/gtest.h>
 

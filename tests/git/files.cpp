@@ -1,7 +1,7 @@
 #include "git/Files.h"
 
 #include "git/Git.h"
-#include "platform/paths.h"
+#include "platform/files/paths.h"
 #include "support/repository.h"
 
 #include <gmock/gmock.h>

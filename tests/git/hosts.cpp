@@ -12,8 +12,8 @@
 #include "git/RepoStatus.h"
 #include "git/Repositories.h"
 #include "git/SideBytes.h"
-#include "platform/hash.h"
-#include "platform/paths.h"
+#include "platform/files/paths.h"
+#include "platform/text/hash.h"
 #include "support/repository.h"
 #include "support/sshd.h"
 

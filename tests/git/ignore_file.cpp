@@ -1,6 +1,6 @@
 #include "git/IgnoreFile.h"
 
-#include "platform/paths.h"
+#include "platform/files/paths.h"
 #include "support/repository.h"
 
 #include <gmock/gmock.h>

@@ -1,8 +1,8 @@
 #include "git/LineDiff.h"
 
 #include "diff/DiffDocument.h"
-#include "platform/files.h"
-#include "platform/paths.h"
+#include "platform/files/files.h"
+#include "platform/files/paths.h"
 #include "support/random_text.h"
 #include "support/repository.h"
 

@@ -3,7 +3,7 @@
 #include "git/Git.h"
 #include "git/Hosting.h"
 #include "git/RefLabel.h"
-#include "platform/paths.h"
+#include "platform/files/paths.h"
 #include "support/repository.h"
 
 #include <gmock/gmock.h>

@@ -1,6 +1,6 @@
 #pragma once
 
-#include "platform/error.h"
+#include "platform/tasks/error.h"
 
 #include <gtest/gtest.h>
 

@@ -3,7 +3,7 @@
 #include "git/RollBack.h"
 
 #include "git/Git.h"
-#include "platform/files.h"
+#include "platform/files/files.h"
 #include "refusal.h"
 #include "sound_repository.h"
 #include "support/sshd.h"

@@ -1,6 +1,6 @@
 #include "git/Command.h"
 #include "git/Repositories.h"
-#include "platform/stop.h"
+#include "platform/tasks/stop.h"
 #include "support/repository.h"
 
 #include <gmock/gmock.h>

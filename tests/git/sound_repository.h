@@ -4,9 +4,9 @@
 
 #include "git/FileChange.h"
 #include "git/RepoStatus.h"
-#include "platform/files.h"
-#include "platform/paths.h"
-#include "platform/text.h"
+#include "platform/files/files.h"
+#include "platform/files/paths.h"
+#include "platform/text/text.h"
 #include "support/repository.h"
 
 #include <gtest/gtest.h>

@@ -4,7 +4,7 @@
 
 #include "git/Git.h"
 #include "git/WorkingTree.h"
-#include "platform/paths.h"
+#include "platform/files/paths.h"
 #include "sound_repository.h"
 #include "support/sshd.h"
 

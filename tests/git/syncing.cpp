@@ -4,7 +4,7 @@
 
 #include "git/Git.h"
 #include "git/History.h"
-#include "platform/stop.h"
+#include "platform/tasks/stop.h"
 #include "refusal.h"
 #include "sound_repository.h"
 #include "support/sshd.h"

@@ -4,12 +4,16 @@
 
 #include <filesystem>
 #include <fstream>
+#include <iterator>
 #include <regex>
+#include <sstream>
 
 namespace {
 
-const std::vector<std::string> floors = {"platform", "settings", "view",   "themes", "diff",  "remote", "git", "math",
-                                         "mermaid",  "markdown", "canvas", "model",  "terminal", "store",  "ui",  "app"};
+const std::vector<std::string> floors = [] {       // from the ground up
+    std::istringstream names(QORV_FLOORS);
+    return std::vector<std::string>(std::istream_iterator<std::string>(names), {});
+}();
 
 long floorOf(const std::string& area) { return std::find(floors.begin(), floors.end(), area) - floors.begin(); }
 

@@ -1,5 +1,5 @@
 #include "model/FileTreeIndex.h"
-#include "platform/files.h"
+#include "platform/files/files.h"
 #include "project_fixture.h"
 
 #include <gmock/gmock.h>

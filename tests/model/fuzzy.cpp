@@ -1,6 +1,6 @@
 #include "model/Fuzzy.h"
 
-#include "platform/stop.h"
+#include "platform/tasks/stop.h"
 
 #include <gmock/gmock.h>
 

@@ -3,7 +3,7 @@
 #include "model/IconReferences.h"
 #include "model/IconSearch.h"
 #include "model/Project.h"
-#include "platform/stop.h"
+#include "platform/tasks/stop.h"
 #include "support/application.h"
 #include "support/folder.h"
 

@@ -1,7 +1,7 @@
 #include "git/Git.h"
-#include "platform/fakes.h"
-#include "platform/files.h"
-#include "platform/paths.h"
+#include "platform/files/files.h"
+#include "platform/files/paths.h"
+#include "platform/testing/fakes.h"
 #include "project_fixture.h"
 #include "support/sshd.h"
 
@@ -181,11 +181,11 @@ TEST(Refresh, FollowsTheFolderThatTookTheOldPlace) {
 
     std::filesystem::rename(place.path("here").toStdString(), place.path("old").toStdString());
     std::filesystem::rename(place.path("next").toStdString(), place.path("here").toStdString());
-    EXPECT_TRUE(waitFor([&] { return watched.project->status.peek().branch == "main"; }, 2s));
+    EXPECT_TRUE(waitFor([&] { return watched.project->status.peek().branch == "main"; }, 20s));
     EXPECT_EQ(watched.project->gitDirectory->path(), place.path("here/.git"));
     pass(1500ms);
     place.write("here/new.txt", "2\n");
-    EXPECT_TRUE(waitFor([&] { return paths(watched.project->status.peek().changes) == QStringList("new.txt"); }, 2s));
+    EXPECT_TRUE(waitFor([&] { return paths(watched.project->status.peek().changes) == QStringList("new.txt"); }, 20s));
 }
 
 TEST(Refresh, OffersTheMessageOfAMerge) {

@@ -1,7 +1,7 @@
 // Nothing that was typed is ever lost, whatever happens to the file.
 
 #include "model/viewer.h"
-#include "platform/files.h"
+#include "platform/files/files.h"
 #include "support/disks.h"
 #include "support/sshd.h"
 

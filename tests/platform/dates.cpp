@@ -1,4 +1,4 @@
-#include "platform/dates.h"
+#include "platform/text/dates.h"
 
 #include "support/print.h"
 

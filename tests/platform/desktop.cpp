@@ -1,8 +1,8 @@
-#include "platform/desktop.h"
+#include "platform/desktop/desktop.h"
 
-#include "platform/fakes.h"
-#include "platform/paths.h"
-#include "platform/programs.h"
+#include "platform/files/paths.h"
+#include "platform/processes/programs.h"
+#include "platform/testing/fakes.h"
 #include "support/application.h"
 #include "support/folder.h"
 

@@ -1,5 +1,5 @@
-#include "platform/shapes.h"
-#include "platform/symbols.h"
+#include "platform/drawing/shapes.h"
+#include "platform/drawing/symbols.h"
 
 #include "support/application.h"
 

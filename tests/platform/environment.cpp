@@ -1,8 +1,8 @@
-#include "platform/environment.h"
+#include "platform/processes/environment.h"
 
-#include "platform/edition.h"
-#include "platform/paths.h"
-#include "platform/process.h"
+#include "platform/desktop/edition.h"
+#include "platform/files/paths.h"
+#include "platform/processes/process.h"
 #include "support/folder.h"
 
 #include <gtest/gtest.h>

@@ -1,7 +1,7 @@
-#include "platform/files.h"
-#include "platform/hash.h"
-#include "platform/paths.h"
-#include "platform/stop.h"
+#include "platform/files/files.h"
+#include "platform/files/paths.h"
+#include "platform/tasks/stop.h"
+#include "platform/text/hash.h"
 
 #include "support/disks.h"
 

@@ -1,4 +1,4 @@
-#include "platform/fonts.h"
+#include "platform/drawing/fonts.h"
 
 #include "support/application.h"
 
@@ -204,7 +204,7 @@ TEST_F(Fonts, LongLinesLookLikeShortOnes) {
 
 TEST_F(Fonts, CutTextFits) {
     const Font small = font(12.5);
-    for (const QString& text : {mixed, QString("QorvKit/platform/typesetter.cpp"), QString("שלום עולם טקסט ארוך")}) {
+    for (const QString& text : {mixed, QString("QorvKit/platform/drawing/typesetter.cpp"), QString("שלום עולם טקסט ארוך")}) {
         for (Cut where : {Cut::Head, Cut::Middle, Cut::Tail}) {
             EXPECT_EQ(cut(text, small, widthOf(text, small), where), text);
             qsizetype longest = 0;

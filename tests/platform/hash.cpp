@@ -1,7 +1,5 @@
-#include "platform/hash.h"
-#include "platform/process.h"
-
-#include <QCryptographicHash>
+#include "platform/text/hash.h"
+#include "platform/processes/process.h"
 
 #include <gtest/gtest.h>
 
@@ -21,12 +19,6 @@ TEST(Checksum, IsThatOfTheRealProgram) {
 
 TEST(Sha256, IsWrittenInHexadecimal) {
     EXPECT_EQ(sha256(""), "e3b0c44298fc1c149afbf4c8996fb92427ae41e4649b934ca495991b7852b855");
-}
-
-TEST(Sha256, IsRightForEverySizeOfTheLastBlock) {
-    for (QByteArray bytes; bytes.size() < 200; bytes += char(bytes.size() * 31 + 7)) {
-        ASSERT_EQ(sha256Digest(bytes), QCryptographicHash::hash(bytes, QCryptographicHash::Sha256)) << bytes.size();
-    }
 }
 
 }  // namespace

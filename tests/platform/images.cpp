@@ -1,4 +1,4 @@
-#include "platform/images.h"
+#include "platform/drawing/images.h"
 
 #include "support/application.h"
 #include "support/folder.h"

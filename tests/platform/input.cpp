@@ -1,9 +1,9 @@
-#include "platform/input.h"
+#include "platform/input/input.h"
 
-#include "platform/fakes.h"
-#include "platform/focus.h"
-#include "platform/robot.h"
-#include "platform/window.h"
+#include "platform/testing/fakes.h"
+#include "platform/testing/robot.h"
+#include "platform/windows/focus.h"
+#include "platform/windows/window.h"
 #include "support/application.h"
 
 #include <QKeyEvent>

@@ -1,7 +1,7 @@
-#include "platform/instance.h"
+#include "platform/desktop/instance.h"
 
-#include "platform/files.h"
-#include "platform/process.h"
+#include "platform/files/files.h"
+#include "platform/processes/process.h"
 #include "support/application.h"
 #include "support/folder.h"
 

@@ -1,6 +1,6 @@
-#include "platform/keys.h"
+#include "platform/input/keys.h"
 
-#include "platform/language.h"
+#include "platform/text/language.h"
 
 #include <gtest/gtest.h>
 

@@ -1,7 +1,7 @@
-#include "platform/net.h"
+#include "platform/desktop/net.h"
 
-#include "platform/fakes.h"
-#include "platform/socket.h"
+#include "platform/desktop/socket.h"
+#include "platform/testing/fakes.h"
 #include "support/application.h"
 
 #include <QTcpServer>

@@ -1,5 +1,5 @@
-#include "platform/language.h"
-#include "platform/numbers.h"
+#include "platform/text/language.h"
+#include "platform/text/numbers.h"
 
 #include <gtest/gtest.h>
 

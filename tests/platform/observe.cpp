@@ -1,4 +1,4 @@
-#include "platform/observe.h"
+#include "platform/tasks/observe.h"
 
 #include <QString>
 

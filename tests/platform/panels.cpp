@@ -1,11 +1,11 @@
-#include "platform/panels.h"
+#include "platform/windows/panels.h"
 
-#include "platform/clipboard.h"
-#include "platform/drag.h"
-#include "platform/fakes.h"
-#include "platform/files.h"
-#include "platform/paths.h"
-#include "platform/window.h"
+#include "platform/files/files.h"
+#include "platform/files/paths.h"
+#include "platform/input/clipboard.h"
+#include "platform/input/drag.h"
+#include "platform/testing/fakes.h"
+#include "platform/windows/window.h"
 #include "support/application.h"
 #include "support/folder.h"
 

@@ -1,6 +1,6 @@
-#include "platform/files.h"
-#include "platform/location.h"
-#include "platform/paths.h"
+#include "platform/files/files.h"
+#include "platform/files/location.h"
+#include "platform/files/paths.h"
 
 #include "support/folder.h"
 

@@ -1,4 +1,4 @@
-#include "platform/pattern.h"
+#include "platform/text/pattern.h"
 
 #include <gtest/gtest.h>
 

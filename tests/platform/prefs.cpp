@@ -1,7 +1,7 @@
-#include "platform/prefs.h"
+#include "platform/files/prefs.h"
 
-#include "platform/files.h"
-#include "platform/json.h"
+#include "platform/files/files.h"
+#include "platform/text/json.h"
 #include "support/application.h"
 #include "support/disks.h"
 #include "support/folder.h"

@@ -1,6 +1,6 @@
-#include "platform/process.h"
+#include "platform/processes/process.h"
 
-#include "platform/stop.h"
+#include "platform/tasks/stop.h"
 #include "support/application.h"
 
 #include <gtest/gtest.h>

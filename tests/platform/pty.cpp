@@ -1,4 +1,4 @@
-#include "platform/pty.h"
+#include "platform/processes/pty.h"
 
 #include "support/application.h"
 

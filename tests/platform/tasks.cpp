@@ -1,8 +1,8 @@
-#include "platform/tasks.h"
+#include "platform/tasks/tasks.h"
 
-#include "platform/files.h"
-#include "platform/process.h"
-#include "platform/timers.h"
+#include "platform/files/files.h"
+#include "platform/processes/process.h"
+#include "platform/tasks/timers.h"
 #include "support/application.h"
 
 #include <gtest/gtest.h>

@@ -1,6 +1,6 @@
-#include "platform/timers.h"
+#include "platform/tasks/timers.h"
 
-#include "platform/fakes.h"
+#include "platform/testing/fakes.h"
 #include "support/application.h"
 
 #include <gtest/gtest.h>

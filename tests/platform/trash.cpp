@@ -1,6 +1,6 @@
-#include "platform/files.h"
-#include "platform/paths.h"
-#include "platform/trash.h"
+#include "platform/files/files.h"
+#include "platform/files/paths.h"
+#include "platform/files/trash.h"
 
 #include "support/disks.h"
 

@@ -1,6 +1,6 @@
-#include "platform/watch.h"
+#include "platform/files/watch.h"
 
-#include "platform/process.h"
+#include "platform/processes/process.h"
 #include "support/folder.h"
 
 #include <gtest/gtest.h>
@@ -119,9 +119,11 @@ TEST_F(Watched, LookAtEverythingWhenChangesWereLost) {
     busy.release();
     EXPECT_TRUE(waitUntil([&] { return everything; }));
     EXPECT_TRUE(watcher->complete());
-    std::this_thread::sleep_for(500ms);
-    run("touch late/in/file");
-    EXPECT_TRUE(hears("late/in/file"));
+    for (int tries = 0; tries < 100 && !heard("late/in/file"); tries++) {       // as soon as it watches all folders again
+        run("touch late/in/file");
+        std::this_thread::sleep_for(100ms);
+    }
+    EXPECT_TRUE(heard("late/in/file"));
 }
 
 TEST_F(Watched, KeepsToThePlan) {

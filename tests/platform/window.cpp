@@ -1,12 +1,12 @@
-#include "platform/window.h"
+#include "platform/windows/window.h"
 
-#include "platform/appearance.h"
-#include "platform/fakes.h"
-#include "platform/floatingcard.h"
-#include "platform/focus.h"
-#include "platform/menu.h"
-#include "platform/prefs.h"
-#include "platform/robot.h"
+#include "platform/files/prefs.h"
+#include "platform/testing/fakes.h"
+#include "platform/testing/robot.h"
+#include "platform/windows/appearance.h"
+#include "platform/windows/floatingcard.h"
+#include "platform/windows/focus.h"
+#include "platform/windows/menu.h"
 #include "support/application.h"
 
 #include <QLineEdit>

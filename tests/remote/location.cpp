@@ -1,6 +1,6 @@
 #include "remote/SSHLocation.h"
 
-#include "platform/language.h"
+#include "platform/text/language.h"
 #include "remote/Login.h"
 #include "remote/SSHError.h"
 

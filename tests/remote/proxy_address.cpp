@@ -1,6 +1,6 @@
 #include "remote/ProxyRelay.h"
 
-#include "platform/process.h"
+#include "platform/processes/process.h"
 
 #include <gtest/gtest.h>
 

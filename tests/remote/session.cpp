@@ -1,4 +1,4 @@
-#include "platform/paths.h"
+#include "platform/files/paths.h"
 #include "remote/RemoteShell.h"
 #include "remote/SSHConnection.h"
 #include "remote/SSHSession.h"

@@ -1,6 +1,6 @@
 #include "settings/Keymap.h"
 
-#include "platform/language.h"
+#include "platform/text/language.h"
 
 #include <gtest/gtest.h>
 

@@ -1,10 +1,10 @@
 #include "settings/Settings.h"
 
-#include "platform/appearance.h"
-#include "platform/fakes.h"
-#include "platform/json.h"
-#include "platform/language.h"
-#include "platform/prefs.h"
+#include "platform/files/prefs.h"
+#include "platform/testing/fakes.h"
+#include "platform/text/json.h"
+#include "platform/text/language.h"
+#include "platform/windows/appearance.h"
 #include "support/application.h"
 #include "support/folder.h"
 

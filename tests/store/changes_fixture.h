@@ -3,7 +3,7 @@
 #pragma once
 
 #include "model/ViewerModel.h"
-#include "platform/language.h"
+#include "platform/text/language.h"
 #include "store/store_fixture.h"
 
 namespace qorv::test {

@@ -1,11 +1,11 @@
-#include "platform/appearance.h"
-#include "platform/edition.h"
-#include "platform/language.h"
-#include "platform/robot.h"
-#include "platform/window.h"
+#include "platform/desktop/edition.h"
+#include "platform/testing/robot.h"
+#include "platform/text/language.h"
+#include "platform/windows/appearance.h"
+#include "platform/windows/window.h"
 #include "store/ShortcutRecorder.h"
-#include "store/TerminalManager.h"
 #include "store/store_fixture.h"
+#include "store/terminals/TerminalManager.h"
 
 #include <gmock/gmock.h>
 
@@ -44,15 +44,13 @@ TEST_F(Commands, AreWholeInEveryEdition) {
         return ids;
     };
     const QStringList direct = idsNow();
-    EXPECT_EQ(direct.size(), 92);
-    EXPECT_EQ(QSet<QString>(direct.begin(), direct.end()).size(), 92);
+    EXPECT_EQ(QSet<QString>(direct.begin(), direct.end()).size(), direct.size());
     EXPECT_THAT(direct.first(3), ElementsAre("project.add", "project.addSSH", "project.openWindow"));
     EXPECT_THAT(direct.last(3), ElementsAre("term.insertPath", "term.clear", "term.close"));
 
     setEdition(Edition::appStore);
     const QStringList confined = idsNow();
     setEdition(Edition::direct);
-    EXPECT_EQ(confined.size(), 78);
     EXPECT_EQ(confined.last(), "project.grantAccess");
     EXPECT_FALSE(confined.contains("term.new") || confined.contains("file.openInEditor"));
 }

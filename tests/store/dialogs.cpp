@@ -69,7 +69,7 @@ TEST_F(Dialogs, KeepWhatCannotBeAccepted) {
     auto refuse = [](const QString& text) { return text.contains(' ') ? std::optional<QString>("no blanks") : std::nullopt; };
     DialogRequest request{.symbol = "x", .title = "Name", .confirmTitle = "OK"};
     request.input = DialogRequest::Input{.placeholder = "name", .text = " main\t", .problem = refuse};
-    request.onSubmit = [&](const QString& text) { name = text; };
+    request.onConfirm = [&](const DialogRequest::Answer& answer) { name = answer.text; };
 
     store->presentDialog(request);
     store->answerDialog(true, "two words");
@@ -86,7 +86,7 @@ TEST_F(Dialogs, KeepWhatCannotBeAccepted) {
                                                }};
     request.choices = {{.title = "one"}, {.title = "two"}, {.title = "three"}};
     request.option = DialogRequest::Option{.title = "all"};
-    request.onAnswer = [&](const DialogRequest::Answer& answer) {
+    request.onConfirm = [&](const DialogRequest::Answer& answer) {
         both = QString("%1|%2|%3|%4").arg(answer.text, answer.secondText).arg(answer.choice).arg(answer.option);
     };
     store->presentDialog(request);

@@ -1,6 +1,6 @@
 #include "store/EditorLauncher.h"
 
-#include "platform/tasks.h"
+#include "platform/tasks/tasks.h"
 #include "store/AppStore.h"
 #include "support/application.h"
 #include "support/folder.h"

@@ -1,6 +1,6 @@
-#include "platform/focus.h"
-#include "platform/window.h"
-#include "store/GitGraphModel.h"
+#include "platform/windows/focus.h"
+#include "platform/windows/window.h"
+#include "store/graph/GitGraphModel.h"
 #include "store/store_fixture.h"
 #include "view/focus.h"
 

@@ -1,7 +1,7 @@
-#include "platform/edition.h"
-#include "platform/window.h"
-#include "store/TerminalManager.h"
+#include "platform/desktop/edition.h"
+#include "platform/windows/window.h"
 #include "store/store_fixture.h"
+#include "store/terminals/TerminalManager.h"
 #include "view/focus.h"
 #include "view/host.h"
 

@@ -1,8 +1,8 @@
 #include "git/Git.h"
-#include "platform/clipboard.h"
-#include "platform/language.h"
-#include "store/TerminalManager.h"
+#include "platform/input/clipboard.h"
+#include "platform/text/language.h"
 #include "store/store_fixture.h"
+#include "store/terminals/TerminalManager.h"
 
 #include <gmock/gmock.h>
 

@@ -2,8 +2,8 @@
 
 #pragma once
 
-#include "platform/fakes.h"
-#include "platform/prefs.h"
+#include "platform/files/prefs.h"
+#include "platform/testing/fakes.h"
 #include "store/AppStore.h"
 #include "support/application.h"
 #include "support/repository.h"

@@ -1,11 +1,11 @@
 #include "canvas/CodeScrollContainer.h"
 #include "model/ViewerModel.h"
-#include "platform/clipboard.h"
-#include "platform/language.h"
-#include "platform/window.h"
-#include "store/FindInPathModel.h"
-#include "store/TerminalManager.h"
+#include "platform/input/clipboard.h"
+#include "platform/text/language.h"
+#include "platform/windows/window.h"
+#include "store/search/FindInPathModel.h"
 #include "store/store_fixture.h"
+#include "store/terminals/TerminalManager.h"
 
 #include <gmock/gmock.h>
 

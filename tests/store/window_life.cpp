@@ -1,5 +1,5 @@
 #include "model/ViewerModel.h"
-#include "platform/window.h"
+#include "platform/windows/window.h"
 #include "store/store_fixture.h"
 
 using namespace qorv;

@@ -1,7 +1,7 @@
 #include "support/application.h"
 
-#include "platform/start.h"
-#include "platform/tasks.h"
+#include "platform/tasks/tasks.h"
+#include "platform/windows/start.h"
 
 #include <QElapsedTimer>
 #include <QTimer>

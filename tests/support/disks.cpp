@@ -1,8 +1,8 @@
 #include "support/disks.h"
 
-#include "platform/descriptor.h"
-#include "platform/error.h"
-#include "platform/paths.h"
+#include "platform/files/paths.h"
+#include "platform/processes/descriptor.h"
+#include "platform/tasks/error.h"
 
 #include <fcntl.h>
 #include <sys/mount.h>

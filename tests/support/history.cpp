@@ -1,8 +1,8 @@
 #include "support/history.h"
 
-#include "platform/files.h"
-#include "platform/paths.h"
-#include "platform/process.h"
+#include "platform/files/files.h"
+#include "platform/files/paths.h"
+#include "platform/processes/process.h"
 
 namespace qorv::test {
 

@@ -1,7 +1,7 @@
 // The entry of every test program.
 
-#include "platform/background.h"
-#include "platform/files.h"
+#include "platform/files/files.h"
+#include "platform/tasks/background.h"
 #include "support/application.h"
 #include "support/folder.h"
 

@@ -1,8 +1,8 @@
 #include "support/repository.h"
 
-#include "platform/paths.h"
-#include "platform/process.h"
-#include "platform/text.h"
+#include "platform/files/paths.h"
+#include "platform/processes/process.h"
+#include "platform/text/text.h"
 
 #include <gtest/gtest.h>
 

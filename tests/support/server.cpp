@@ -1,7 +1,7 @@
 #include "support/server.h"
 
-#include "platform/socket.h"
-#include "platform/text.h"
+#include "platform/desktop/socket.h"
+#include "platform/text/text.h"
 
 #include <netinet/in.h>
 #include <sys/socket.h>

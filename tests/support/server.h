@@ -2,7 +2,7 @@
 
 #pragma once
 
-#include "platform/process.h"
+#include "platform/processes/process.h"
 
 #include <functional>
 

@@ -1,7 +1,7 @@
 #include "support/sshd.h"
 
-#include "platform/files.h"
-#include "platform/text.h"
+#include "platform/files/files.h"
+#include "platform/text/text.h"
 
 #include <csignal>
 

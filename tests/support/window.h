@@ -2,8 +2,8 @@
 
 #pragma once
 
-#include "platform/robot.h"
-#include "platform/window.h"
+#include "platform/testing/robot.h"
+#include "platform/windows/window.h"
 #include "support/application.h"
 #include "view/host.h"
 

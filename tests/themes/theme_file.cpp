@@ -1,7 +1,7 @@
 #include "themes/ThemeFile.h"
 
-#include "platform/error.h"
-#include "platform/language.h"
+#include "platform/tasks/error.h"
+#include "platform/text/language.h"
 
 #include <gtest/gtest.h>
 

@@ -2,7 +2,7 @@
 
 #include "support.h"
 
-#include "platform/focus.h"
+#include "platform/windows/focus.h"
 #include "ui/changes/ChangesList.h"
 #include "ui/changes/ComparisonList.h"
 

@@ -1,6 +1,6 @@
 #include "support.h"
 
-#include "platform/focus.h"
+#include "platform/windows/focus.h"
 #include "support/repository.h"
 #include "ui/changes/CommitPanel.h"
 

@@ -1,9 +1,9 @@
 #include "support.h"
 
-#include "platform/files.h"
-#include "platform/hash.h"
-#include "platform/images.h"
-#include "platform/paths.h"
+#include "platform/drawing/images.h"
+#include "platform/files/files.h"
+#include "platform/files/paths.h"
+#include "platform/text/hash.h"
 #include "ui/log/AuthorPictures.h"
 #include "ui/log/CommitBranchesLine.h"
 #include "ui/log/CommitHoverCard.h"

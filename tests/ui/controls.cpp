@@ -1,6 +1,6 @@
 #include "support.h"
 
-#include "platform/focus.h"
+#include "platform/windows/focus.h"
 #include "themes/ChromeColors.h"
 #include "ui/controls/DividerGrip.h"
 #include "ui/controls/HighlightMatches.h"

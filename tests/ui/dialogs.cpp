@@ -1,8 +1,8 @@
 #include "support.h"
 
-#include "platform/clipboard.h"
-#include "platform/focus.h"
-#include "platform/fonts.h"
+#include "platform/drawing/fonts.h"
+#include "platform/input/clipboard.h"
+#include "platform/windows/focus.h"
 #include "ui/popups/PopupLayer.h"
 #include "view/focus.h"
 
@@ -34,7 +34,7 @@ struct Dialogs : UiTest {
         request.confirmTitle = "Do It";
         request.cancelTitle = "Cancel";
         request.onCancel = [this] { told << "cancelled"; };
-        if (!request.onAnswer) request.onConfirm = [this] { told << "confirmed"; };
+        if (!request.onConfirm) request.onConfirm = [this] { told << "confirmed"; };
         store->presentDialog(std::move(request));
         QWidget* before = focusedView(window.get());
         EXPECT_TRUE(test::waitFor([&] { return focusedView(window.get()) != before; }));
@@ -102,7 +102,7 @@ TEST_F(Dialogs, GoToTheFieldAtFault) {
             .input = DialogRequest::Input{.placeholder = "first", .text = "one", .problem = refusesSpaces},
             .secondInput = DialogRequest::Input{.placeholder = "second", .problem = refusesSpaces,
                                                 .follows = [](const QString& name) { return "~/" + name; }},
-            .onAnswer = [this](const DialogRequest::Answer& answer) { told << answer.text + ", " + answer.secondText; },
+            .onConfirm = [this](const DialogRequest::Answer& answer) { told << answer.text + ", " + answer.secondText; },
         };
     };
     present(request());
@@ -139,12 +139,12 @@ TEST_F(Dialogs, OfferChoicesToTheArrowKeys) {
     begin();
     int chosen = -1;
     present({.symbol = "folder", .title = "How", .choices = {{.title = "Merge"}, {.title = "Rebase"}, {.title = "Reset"}},
-             .onAnswer = [&](const DialogRequest::Answer& answer) { chosen = answer.choice; }});
+             .onConfirm = [&](const DialogRequest::Answer& answer) { chosen = answer.choice; }});
     for (auto key : {"↓", "↓", "↓", "↑"}) press(key);
     press("↩");
     EXPECT_EQ(chosen, 1);
     present({.symbol = "folder", .title = "How", .choices = {{.title = "Merge"}, {.title = "Rebase"}},
-             .onAnswer = [&](const DialogRequest::Answer& answer) { chosen = answer.choice; }});
+             .onConfirm = [&](const DialogRequest::Answer& answer) { chosen = answer.choice; }});
     click("Rebase");
     click("Do It");
     EXPECT_EQ(chosen, 1);

@@ -1,7 +1,7 @@
 #include "support.h"
 
-#include "platform/paths.h"
-#include "store/TerminalManager.h"
+#include "platform/files/paths.h"
+#include "store/terminals/TerminalManager.h"
 #include "support/repository.h"
 #include "ui/sidebar/FileTree.h"
 #include "ui/sidebar/FileTreePanel.h"

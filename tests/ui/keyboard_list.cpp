@@ -1,7 +1,7 @@
 #include "support.h"
 
-#include "platform/drag.h"
-#include "platform/focus.h"
+#include "platform/input/drag.h"
+#include "platform/windows/focus.h"
 #include "ui/controls/KeyboardList.h"
 
 #include <QMenu>

@@ -1,9 +1,9 @@
 #include "support.h"
 
-#include "store/TerminalManager.h"
-#include "ui/frame/FloorPlan.h"
-#include "ui/frame/LayoutPicker.h"
-#include "ui/frame/LayoutSwitches.h"
+#include "store/terminals/TerminalManager.h"
+#include "ui/regions/FloorPlan.h"
+#include "ui/regions/LayoutPicker.h"
+#include "ui/regions/LayoutSwitches.h"
 
 namespace qorv {
 namespace {

@@ -1,6 +1,6 @@
 #include "support.h"
 
-#include "store/TerminalManager.h"
+#include "store/terminals/TerminalManager.h"
 #include "support/repository.h"
 #include "ui/frame/RootView.h"
 

@@ -2,8 +2,8 @@
 
 #pragma once
 
-#include "platform/fakes.h"
-#include "platform/language.h"
+#include "platform/testing/fakes.h"
+#include "platform/text/language.h"
 #include "store/AppStore.h"
 #include "support/window.h"
 #include "view/probe.h"

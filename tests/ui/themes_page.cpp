@@ -1,8 +1,8 @@
 #include "support.h"
 
-#include "platform/files.h"
-#include "platform/focus.h"
-#include "platform/paths.h"
+#include "platform/files/files.h"
+#include "platform/files/paths.h"
+#include "platform/windows/focus.h"
 #include "themes/ThemeLibrary.h"
 #include "ui/popups/ThemeStrip.h"
 #include "ui/popups/ThemesPage.h"

@@ -2,7 +2,7 @@
 
 #include "support.h"
 
-#include "platform/tasks.h"
+#include "platform/tasks/tasks.h"
 
 #include <QMouseEvent>
 

@@ -2,7 +2,7 @@
 
 #pragma once
 
-#include "platform/fakes.h"
+#include "platform/testing/fakes.h"
 #include "support/application.h"
 #include "view/probe.h"
 

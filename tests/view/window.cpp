@@ -2,7 +2,7 @@
 
 #include "support.h"
 
-#include "platform/clipboard.h"
+#include "platform/input/clipboard.h"
 #include "support/folder.h"
 #include "support/window.h"
 #include "view/focus.h"

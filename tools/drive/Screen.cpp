@@ -1,7 +1,7 @@
 #include "Screen.h"
 
 #include "SeenViews.h"
-#include "platform/window.h"
+#include "platform/windows/window.h"
 
 #include <QAction>
 #include <QApplication>

@@ -1,8 +1,8 @@
 #include "Script.h"
 
 #include "Screen.h"
-#include "platform/error.h"
-#include "platform/window.h"
+#include "platform/tasks/error.h"
+#include "platform/windows/window.h"
 
 #include <QApplication>
 

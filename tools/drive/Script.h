@@ -3,7 +3,7 @@
 #pragma once
 
 #include "Commands.h"
-#include "platform/timers.h"
+#include "platform/tasks/timers.h"
 
 #include <QStringList>
 

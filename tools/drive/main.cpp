@@ -6,12 +6,12 @@
 #include "Commands.h"
 #include "Script.h"
 #include "app/QorvelApp.h"
-#include "platform/background.h"
-#include "platform/fakes.h"
-#include "platform/files.h"
-#include "platform/json.h"
-#include "platform/location.h"
-#include "platform/paths.h"
+#include "platform/files/files.h"
+#include "platform/files/location.h"
+#include "platform/files/paths.h"
+#include "platform/tasks/background.h"
+#include "platform/testing/fakes.h"
+#include "platform/text/json.h"
 #include "remote/ProxyRelay.h"
 
 #include <QJsonArray>

@@ -7,14 +7,14 @@
 #include "ui/controls/HighlightMatches.h"
 #include "ui/controls/IconButton.h"
 #include "ui/controls/KeyCaps.h"
+#include "ui/controls/PopupCard.h"
 #include "ui/controls/SearchField.h"
 #include "ui/controls/SectionLabel.h"
 #include "ui/controls/StatBadge.h"
 #include "ui/controls/TextField.h"
-#include "ui/frame/WindowDragArea.h"
 #include "ui/popups/DialogButton.h"
-#include "ui/popups/PopupCard.h"
 #include "ui/popups/ThemesPage.h"
+#include "ui/regions/WindowDragArea.h"
 
 namespace qorv::gallery {
 

@@ -1,7 +1,7 @@
 #include "Gallery.h"
 
-#include "platform/error.h"
-#include "platform/language.h"
+#include "platform/tasks/error.h"
+#include "platform/text/language.h"
 #include "ui/popups/DialogButton.h"
 
 namespace qorv::gallery {

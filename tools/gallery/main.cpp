@@ -3,12 +3,12 @@
 
 #include "Gallery.h"
 
-#include "platform/appearance.h"
-#include "platform/fakes.h"
-#include "platform/files.h"
-#include "platform/language.h"
-#include "platform/paths.h"
-#include "platform/start.h"
+#include "platform/files/files.h"
+#include "platform/files/paths.h"
+#include "platform/testing/fakes.h"
+#include "platform/text/language.h"
+#include "platform/windows/appearance.h"
+#include "platform/windows/start.h"
 #include "view/host.h"
 #include "view/probe.h"
 

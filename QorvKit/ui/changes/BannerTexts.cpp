@@ -1,7 +1,7 @@
 #include "ui/changes/BannerTexts.h"
 
-#include "platform/language.h"
-#include "platform/text.h"
+#include "platform/text/language.h"
+#include "platform/text/text.h"
 
 namespace qorv {
 

@@ -1,7 +1,7 @@
 #include "ui/changes/ChangeRowView.h"
 
-#include "platform/language.h"
-#include "platform/paths.h"
+#include "platform/files/paths.h"
+#include "platform/text/language.h"
 #include "themes/ChromeColors.h"
 #include "ui/changes/CommitCheckbox.h"
 #include "ui/controls/ChangeMark.h"

@@ -1,7 +1,7 @@
 #include "ui/changes/ChangedFiles.h"
 
 #include "model/ViewerModel.h"
-#include "platform/language.h"
+#include "platform/text/language.h"
 #include "store/AppStore.h"
 #include "store/HistoryFilters.h"
 #include "ui/changes/ChangeRowView.h"

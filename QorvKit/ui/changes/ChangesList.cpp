@@ -1,10 +1,10 @@
 #include "ui/changes/ChangesList.h"
 
 #include "git/Conflicts.h"
-#include "platform/keys.h"
-#include "platform/language.h"
+#include "platform/input/keys.h"
+#include "platform/text/language.h"
 #include "store/AppStore.h"
-#include "store/CommitProblems.h"
+#include "store/committing/CommitProblems.h"
 #include "ui/changes/ChangedFiles.h"
 #include "ui/changes/CommitPanel.h"
 #include "ui/changes/OperationBanner.h"

@@ -1,6 +1,6 @@
 #include "ui/changes/CommitCheckbox.h"
 
-#include "platform/language.h"
+#include "platform/text/language.h"
 #include "themes/ChromeColors.h"
 #include "ui/controls/PlainButton.h"
 

@@ -1,9 +1,9 @@
 #include "ui/changes/CommitMessageEditor.h"
 
-#include "platform/focus.h"
-#include "platform/keytable.h"
-#include "platform/timers.h"
-#include "platform/window.h"
+#include "platform/input/keytable.h"
+#include "platform/tasks/timers.h"
+#include "platform/windows/focus.h"
+#include "platform/windows/window.h"
 #include "ui/controls/TextColors.h"
 
 #include <QKeyEvent>

@@ -1,9 +1,9 @@
 #include "ui/changes/CommitPanel.h"
 
-#include "platform/keys.h"
-#include "platform/language.h"
+#include "platform/input/keys.h"
+#include "platform/text/language.h"
 #include "store/AppStore.h"
-#include "store/CommitProblems.h"
+#include "store/committing/CommitProblems.h"
 #include "themes/ChromeColors.h"
 #include "ui/changes/CommitMessageEditor.h"
 #include "ui/controls/CheckBox.h"

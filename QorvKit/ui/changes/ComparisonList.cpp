@@ -1,6 +1,6 @@
 #include "ui/changes/ComparisonList.h"
 
-#include "platform/language.h"
+#include "platform/text/language.h"
 #include "store/AppStore.h"
 #include "ui/changes/ChangedFiles.h"
 #include "ui/changes/ComparisonBanner.h"

@@ -1,8 +1,8 @@
 #include "ui/changes/FileItems.h"
 
-#include "platform/desktop.h"
-#include "platform/language.h"
-#include "platform/paths.h"
+#include "platform/desktop/desktop.h"
+#include "platform/files/paths.h"
+#include "platform/text/language.h"
 #include "store/AppStore.h"
 #include "store/EditorLauncher.h"
 

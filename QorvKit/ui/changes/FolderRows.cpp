@@ -1,6 +1,6 @@
 #include "ui/changes/FolderRows.h"
 
-#include "platform/language.h"
+#include "platform/text/language.h"
 
 namespace qorv {
 

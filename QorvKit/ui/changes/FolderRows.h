@@ -6,8 +6,8 @@
 
 #include "model/ChangeTree.h"
 #include "model/Project.h"
-#include "platform/input.h"
-#include "platform/menu.h"
+#include "platform/input/input.h"
+#include "platform/windows/menu.h"
 
 #include <memory>
 

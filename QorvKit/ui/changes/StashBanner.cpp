@@ -1,7 +1,7 @@
 #include "ui/changes/StashBanner.h"
 
-#include "platform/dates.h"
-#include "platform/language.h"
+#include "platform/text/dates.h"
+#include "platform/text/language.h"
 #include "store/AppStore.h"
 #include "themes/ChromeColors.h"
 #include "ui/controls/BannerCard.h"

@@ -1,6 +1,6 @@
 #include "ui/controls/EmptyListState.h"
 
-#include "platform/language.h"
+#include "platform/text/language.h"
 #include "themes/ChromeColors.h"
 
 namespace qorv {

@@ -1,8 +1,8 @@
 #include "ui/controls/FileIcon.h"
 
-#include "platform/files.h"
-#include "platform/paths.h"
-#include "platform/symbols.h"
+#include "platform/drawing/symbols.h"
+#include "platform/files/files.h"
+#include "platform/files/paths.h"
 
 #include <QHash>
 

@@ -1,6 +1,6 @@
 #include "ui/controls/FilterField.h"
 
-#include "platform/language.h"
+#include "platform/text/language.h"
 #include "themes/ChromeColors.h"
 #include "ui/controls/PlainButton.h"
 #include "ui/controls/TextField.h"

@@ -1,6 +1,6 @@
 #include "ui/controls/HighlightMatches.h"
 
-#include "platform/text.h"
+#include "platform/text/text.h"
 #include "themes/ChromeColors.h"
 
 #include <set>

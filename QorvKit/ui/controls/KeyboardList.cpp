@@ -1,7 +1,7 @@
 #include "ui/controls/KeyboardList.h"
 
-#include "platform/drag.h"
-#include "platform/tasks.h"
+#include "platform/input/drag.h"
+#include "platform/tasks/tasks.h"
 #include "themes/ChromeColors.h"
 #include "ui/controls/FileIcon.h"
 

@@ -18,7 +18,7 @@
 #pragma once
 
 #include "git/GraphRow.h"
-#include "platform/input.h"
+#include "platform/input/input.h"
 #include "ui/controls/PlainButton.h"
 #include "view/focus.h"
 #include "view/view.h"

@@ -1,9 +1,9 @@
 #include "ui/controls/PathLabel.h"
 
-#include "platform/language.h"
-#include "platform/numbers.h"
-#include "platform/paths.h"
-#include "platform/text.h"
+#include "platform/files/paths.h"
+#include "platform/text/language.h"
+#include "platform/text/numbers.h"
+#include "platform/text/text.h"
 #include "themes/ChromeColors.h"
 #include "ui/controls/ChangeMark.h"
 

@@ -1,6 +1,6 @@
 #include "ui/controls/Spinner.h"
 
-#include "platform/language.h"
+#include "platform/text/language.h"
 #include "themes/ChromeColors.h"
 
 #include <QPainter>

@@ -1,6 +1,6 @@
 #include "ui/controls/TabButton.h"
 
-#include "platform/keys.h"
+#include "platform/input/keys.h"
 #include "themes/ChromeColors.h"
 #include "ui/controls/PlainButton.h"
 

@@ -1,8 +1,8 @@
 #include "ui/controls/TextField.h"
 
-#include "platform/focus.h"
-#include "platform/keytable.h"
-#include "platform/tasks.h"
+#include "platform/input/keytable.h"
+#include "platform/tasks/tasks.h"
+#include "platform/windows/focus.h"
 #include "ui/controls/TextColors.h"
 
 #include <QKeyEvent>

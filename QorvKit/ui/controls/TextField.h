@@ -2,8 +2,8 @@
 
 #pragma once
 
-#include "platform/input.h"
-#include "platform/text.h"
+#include "platform/input/input.h"
+#include "platform/text/text.h"
 #include "view/view.h"
 
 #include <optional>

@@ -1,8 +1,8 @@
 #include "ui/frame/AllProjectsList.h"
 
-#include "platform/language.h"
-#include "platform/paths.h"
-#include "platform/text.h"
+#include "platform/files/paths.h"
+#include "platform/text/language.h"
+#include "platform/text/text.h"
 #include "store/AppStore.h"
 #include "themes/ChromeColors.h"
 #include "ui/controls/CountBadge.h"

@@ -1,15 +1,15 @@
 #include "ui/frame/Notices.h"
 
-#include "platform/clipboard.h"
-#include "platform/desktop.h"
-#include "platform/files.h"
-#include "platform/language.h"
-#include "platform/paths.h"
-#include "platform/text.h"
+#include "platform/desktop/desktop.h"
+#include "platform/files/files.h"
+#include "platform/files/paths.h"
+#include "platform/input/clipboard.h"
+#include "platform/text/language.h"
+#include "platform/text/text.h"
 #include "store/AppStore.h"
 #include "themes/ChromeColors.h"
 #include "ui/controls/PlainButton.h"
-#include "ui/frame/WindowDragArea.h"
+#include "ui/regions/WindowDragArea.h"
 
 namespace qorv {
 

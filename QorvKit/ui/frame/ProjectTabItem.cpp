@@ -1,7 +1,7 @@
 #include "ui/frame/ProjectTabItem.h"
 
-#include "platform/language.h"
-#include "platform/paths.h"
+#include "platform/files/paths.h"
+#include "platform/text/language.h"
 #include "remote/SSHLocation.h"
 #include "store/AppStore.h"
 #include "themes/ChromeColors.h"

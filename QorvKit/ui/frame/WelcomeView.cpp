@@ -1,13 +1,13 @@
 #include "ui/frame/WelcomeView.h"
 
-#include "platform/edition.h"
-#include "platform/language.h"
-#include "platform/symbols.h"
+#include "platform/desktop/edition.h"
+#include "platform/drawing/symbols.h"
+#include "platform/text/language.h"
 #include "store/AppStore.h"
 #include "themes/ChromeColors.h"
 #include "ui/controls/KeyCaps.h"
 #include "ui/controls/PlainButton.h"
-#include "ui/frame/WindowDragArea.h"
+#include "ui/regions/WindowDragArea.h"
 
 namespace qorv {
 

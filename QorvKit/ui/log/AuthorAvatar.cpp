@@ -1,6 +1,6 @@
 #include "ui/log/AuthorAvatar.h"
 
-#include "platform/text.h"
+#include "platform/text/text.h"
 #include "ui/controls/ProjectAvatar.h"
 #include "ui/log/AuthorPictures.h"
 

@@ -1,12 +1,12 @@
 #include "ui/log/AuthorPictures.h"
 
-#include "platform/files.h"
-#include "platform/hash.h"
-#include "platform/images.h"
-#include "platform/net.h"
-#include "platform/paths.h"
-#include "platform/quietly.h"
-#include "platform/text.h"
+#include "platform/desktop/net.h"
+#include "platform/drawing/images.h"
+#include "platform/files/files.h"
+#include "platform/files/paths.h"
+#include "platform/tasks/quietly.h"
+#include "platform/text/hash.h"
+#include "platform/text/text.h"
 
 #include <QDateTime>
 #include <QUrl>

@@ -5,8 +5,8 @@
 
 #pragma once
 
-#include "platform/answer.h"
-#include "platform/observe.h"
+#include "platform/tasks/answer.h"
+#include "platform/tasks/observe.h"
 
 #include <QHash>
 #include <QImage>

@@ -4,10 +4,10 @@
 #pragma once
 
 #include "git/Commit.h"
-#include "platform/floatingcard.h"
-#include "platform/input.h"
-#include "platform/location.h"
-#include "platform/tasks.h"
+#include "platform/files/location.h"
+#include "platform/input/input.h"
+#include "platform/tasks/tasks.h"
+#include "platform/windows/floatingcard.h"
 #include "settings/Settings.h"
 
 #include <QHash>

@@ -2,7 +2,7 @@
 
 #pragma once
 
-#include "platform/tasks.h"
+#include "platform/tasks/tasks.h"
 #include "view/view.h"
 
 #include <memory>

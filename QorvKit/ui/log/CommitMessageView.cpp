@@ -1,7 +1,7 @@
 #include "ui/log/CommitMessageView.h"
 
-#include "platform/clipboard.h"
-#include "platform/language.h"
+#include "platform/input/clipboard.h"
+#include "platform/text/language.h"
 #include "themes/ChromeColors.h"
 #include "ui/controls/TextColors.h"
 

@@ -1,8 +1,8 @@
 #include "ui/log/CommitRowView.h"
 
 #include "git/Emoji.h"
-#include "platform/dates.h"
-#include "platform/language.h"
+#include "platform/text/dates.h"
+#include "platform/text/language.h"
 #include "themes/ChromeColors.h"
 #include "themes/CodeFont.h"
 #include "ui/log/AuthorAvatar.h"

@@ -1,6 +1,6 @@
 #include "ui/log/GraphLanes.h"
 
-#include "platform/numbers.h"
+#include "platform/text/numbers.h"
 #include "themes/ChromeColors.h"
 
 #include <map>

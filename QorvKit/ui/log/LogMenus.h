@@ -4,7 +4,7 @@
 
 #include "git/GitRef.h"
 #include "git/LogAuthor.h"
-#include "platform/menu.h"
+#include "platform/windows/menu.h"
 
 #include <memory>
 

@@ -1,9 +1,9 @@
 #include "ui/log/LogPanel.h"
 
 #include "git/GitRef.h"
-#include "platform/language.h"
-#include "platform/numbers.h"
-#include "platform/quietly.h"
+#include "platform/tasks/quietly.h"
+#include "platform/text/language.h"
+#include "platform/text/numbers.h"
 #include "store/AppStore.h"
 #include "themes/ChromeColors.h"
 #include "ui/changes/ComparisonCommitsBar.h"

@@ -1,6 +1,6 @@
 #include "ui/log/UnpushedMark.h"
 
-#include "platform/language.h"
+#include "platform/text/language.h"
 #include "themes/ChromeColors.h"
 
 namespace qorv {

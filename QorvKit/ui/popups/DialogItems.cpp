@@ -1,7 +1,7 @@
 #include "ui/popups/DialogItems.h"
 
-#include "platform/language.h"
-#include "platform/paths.h"
+#include "platform/files/paths.h"
+#include "platform/text/language.h"
 #include "themes/ChromeColors.h"
 #include "ui/controls/ChangeMark.h"
 #include "ui/controls/FileIcon.h"

@@ -1,8 +1,8 @@
 #include "ui/popups/DialogView.h"
 
-#include "platform/language.h"
-#include "platform/panels.h"
-#include "platform/paths.h"
+#include "platform/files/paths.h"
+#include "platform/text/language.h"
+#include "platform/windows/panels.h"
 #include "store/AppStore.h"
 #include "themes/ChromeColors.h"
 #include "themes/CodeFont.h"

@@ -1,10 +1,10 @@
 #include "ui/popups/PopupLayer.h"
 
-#include "platform/language.h"
+#include "platform/text/language.h"
 #include "store/AppStore.h"
 #include "themes/ChromeColors.h"
+#include "ui/controls/PopupCard.h"
 #include "ui/popups/DialogView.h"
-#include "ui/popups/PopupCard.h"
 #include "ui/popups/ThemesPage.h"
 
 namespace qorv {

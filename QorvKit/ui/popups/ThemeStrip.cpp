@@ -1,6 +1,6 @@
 #include "ui/popups/ThemeStrip.h"
 
-#include "platform/language.h"
+#include "platform/text/language.h"
 #include "settings/Settings.h"
 #include "themes/ThemeLibrary.h"
 

@@ -1,6 +1,6 @@
 #include "ui/popups/ThemesPage.h"
 
-#include "platform/language.h"
+#include "platform/text/language.h"
 #include "store/AppStore.h"
 #include "themes/ThemeLibrary.h"
 #include "ui/controls/PlainButton.h"

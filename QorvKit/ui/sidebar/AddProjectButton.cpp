@@ -1,7 +1,7 @@
 #include "ui/sidebar/AddProjectButton.h"
 
-#include "platform/language.h"
-#include "platform/mainthread.h"
+#include "platform/tasks/mainthread.h"
+#include "platform/text/language.h"
 #include "store/AppStore.h"
 #include "ui/controls/IconButton.h"
 

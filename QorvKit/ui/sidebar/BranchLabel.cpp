@@ -1,6 +1,6 @@
 #include "ui/sidebar/BranchLabel.h"
 
-#include "platform/language.h"
+#include "platform/text/language.h"
 #include "store/AppStore.h"
 #include "store/CommandsToCome.h"
 #include "themes/ChromeColors.h"

@@ -3,8 +3,8 @@
 #pragma once
 
 #include "model/TreeRow.h"
-#include "platform/input.h"
-#include "platform/menu.h"
+#include "platform/input/input.h"
+#include "platform/windows/menu.h"
 #include "view/view.h"
 
 #include <memory>

@@ -1,7 +1,7 @@
 #include "ui/sidebar/FileTreePanel.h"
 
-#include "platform/language.h"
-#include "platform/text.h"
+#include "platform/text/language.h"
+#include "platform/text/text.h"
 #include "store/AppStore.h"
 #include "ui/controls/EmptyListState.h"
 #include "ui/controls/FilterField.h"

@@ -1,8 +1,8 @@
 #include "ui/sidebar/ProjectCounts.h"
 
 #include "model/Project.h"
-#include "platform/language.h"
-#include "platform/text.h"
+#include "platform/text/language.h"
+#include "platform/text/text.h"
 
 namespace qorv {
 

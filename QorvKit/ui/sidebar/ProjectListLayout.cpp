@@ -1,6 +1,6 @@
 #include "ui/sidebar/ProjectListLayout.h"
 
-#include "platform/fonts.h"
+#include "platform/drawing/fonts.h"
 
 namespace qorv {
 

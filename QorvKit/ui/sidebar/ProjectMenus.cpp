@@ -1,7 +1,7 @@
 #include "ui/sidebar/ProjectMenus.h"
 
-#include "platform/edition.h"
-#include "platform/language.h"
+#include "platform/desktop/edition.h"
+#include "platform/text/language.h"
 #include "remote/SSHLocation.h"
 #include "store/AppStore.h"
 #include "store/EditorLauncher.h"

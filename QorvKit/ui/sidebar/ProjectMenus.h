@@ -2,7 +2,7 @@
 
 #pragma once
 
-#include "platform/menu.h"
+#include "platform/windows/menu.h"
 
 #include <functional>
 

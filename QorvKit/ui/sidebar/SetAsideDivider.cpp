@@ -1,6 +1,6 @@
 #include "ui/sidebar/SetAsideDivider.h"
 
-#include "platform/language.h"
+#include "platform/text/language.h"
 #include "store/AppStore.h"
 #include "themes/ChromeColors.h"
 #include "ui/controls/CountBadge.h"

@@ -1,7 +1,7 @@
 #include "ui/sidebar/SidebarFooter.h"
 
-#include "platform/keys.h"
-#include "platform/language.h"
+#include "platform/input/keys.h"
+#include "platform/text/language.h"
 #include "store/AppStore.h"
 #include "themes/ChromeColors.h"
 #include "ui/controls/IconButton.h"

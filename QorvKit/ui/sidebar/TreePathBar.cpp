@@ -1,6 +1,6 @@
 #include "ui/sidebar/TreePathBar.h"
 
-#include "platform/paths.h"
+#include "platform/files/paths.h"
 #include "themes/ChromeColors.h"
 
 namespace qorv {

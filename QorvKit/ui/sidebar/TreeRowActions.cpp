@@ -2,7 +2,7 @@
 
 #include "model/FileTreeIndex.h"
 #include "model/Project.h"
-#include "platform/paths.h"
+#include "platform/files/paths.h"
 
 namespace qorv {
 

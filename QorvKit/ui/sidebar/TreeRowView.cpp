@@ -1,8 +1,8 @@
 #include "ui/sidebar/TreeRowView.h"
 
-#include "platform/language.h"
-#include "platform/numbers.h"
-#include "platform/paths.h"
+#include "platform/files/paths.h"
+#include "platform/text/language.h"
+#include "platform/text/numbers.h"
 #include "themes/ChromeColors.h"
 #include "ui/controls/ChangeMark.h"
 #include "ui/controls/FileIcon.h"

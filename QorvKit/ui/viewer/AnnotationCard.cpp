@@ -1,7 +1,7 @@
 #include "ui/viewer/AnnotationCard.h"
 
-#include "platform/dates.h"
-#include "platform/language.h"
+#include "platform/text/dates.h"
+#include "platform/text/language.h"
 #include "themes/ChromeColors.h"
 #include "themes/CodeFont.h"
 

@@ -1,8 +1,8 @@
 #include "ui/viewer/ConflictBar.h"
 
 #include "model/ViewerModel.h"
-#include "platform/language.h"
-#include "platform/text.h"
+#include "platform/text/language.h"
+#include "platform/text/text.h"
 #include "store/AppStore.h"
 #include "themes/ChromeColors.h"
 #include "ui/controls/PlainButton.h"

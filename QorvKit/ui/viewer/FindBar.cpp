@@ -1,9 +1,9 @@
 #include "ui/viewer/FindBar.h"
 
 #include "model/ViewerModel.h"
-#include "platform/input.h"
-#include "platform/keys.h"
-#include "platform/language.h"
+#include "platform/input/input.h"
+#include "platform/input/keys.h"
+#include "platform/text/language.h"
 #include "store/AppStore.h"
 #include "themes/ChromeColors.h"
 #include "ui/controls/IconButton.h"

@@ -1,8 +1,8 @@
 #include "ui/viewer/ImageDiffView.h"
 
-#include "platform/language.h"
-#include "platform/numbers.h"
-#include "platform/text.h"
+#include "platform/text/language.h"
+#include "platform/text/numbers.h"
+#include "platform/text/text.h"
 #include "themes/ChromeColors.h"
 
 #include <QPainter>

@@ -2,8 +2,8 @@
 
 #pragma once
 
-#include "platform/images.h"
-#include "platform/tasks.h"
+#include "platform/drawing/images.h"
+#include "platform/tasks/tasks.h"
 #include "view/view.h"
 
 #include <optional>

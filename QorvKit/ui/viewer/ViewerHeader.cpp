@@ -1,9 +1,9 @@
 #include "ui/viewer/ViewerHeader.h"
 
 #include "model/ViewerModel.h"
-#include "platform/keys.h"
-#include "platform/language.h"
-#include "platform/text.h"
+#include "platform/input/keys.h"
+#include "platform/text/language.h"
+#include "platform/text/text.h"
 #include "store/AppStore.h"
 #include "themes/ChromeColors.h"
 #include "ui/controls/FileIcon.h"
@@ -11,8 +11,8 @@
 #include "ui/controls/PathLabel.h"
 #include "ui/controls/Spinner.h"
 #include "ui/controls/StatBadge.h"
-#include "ui/frame/LayoutSwitches.h"
-#include "ui/frame/WindowDragArea.h"
+#include "ui/regions/LayoutSwitches.h"
+#include "ui/regions/WindowDragArea.h"
 
 namespace qorv {
 

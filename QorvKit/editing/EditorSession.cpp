@@ -1,0 +1,326 @@
+#include "editing/EditorSession.h"
+
+#include "diff/splice.h"
+#include "platform/tasks/timers.h"
+#include "platform/text/hash.h"
+
+namespace qorv {
+
+namespace {
+
+constexpr qsizetype mostGroups = 300;
+constexpr double mergeSeconds = 4;
+
+LinePosition inLines(TextPosition position) { return {position.row, position.column}; }
+TextPosition inRows(LinePosition position) { return {position.line, position.column}; }
+
+EditorSession::Selection caretAt(TextPosition position) { return {position, position}; }
+
+}  // namespace
+
+std::shared_ptr<EditorSession> EditorSession::open(std::shared_ptr<DiffDocument> document, const Location& root, const QString& path,
+                                                   bool ignoreWhitespace) {
+    if (!document->editing || document->editing->readOnlyReason || !document->isText()) return {};
+    if (document->right == TextBuffer::empty() || document->right->lines.isEmpty()) return {};
+
+    auto session = std::shared_ptr<EditorSession>(new EditorSession);
+    const EditInfo& info = *document->editing;
+    session->root = root;
+    session->path = path;
+    session->ignoreWhitespace = ignoreWhitespace;
+    session->format = info.format;
+    session->crlf = info.crlf;
+    session->base = info.base;
+    session->diskFingerprint = info.fingerprint;
+    session->diskChecksum = info.checksum;
+    if (info.checksum) session->confirmed = Digest{info.fingerprint, *info.checksum};
+    session->document = std::move(document);
+    return session;
+}
+
+// MARK: Editing
+
+EditorSession::Outcome EditorSession::replace(TextPosition from, TextPosition to, const QString& text) {
+    Replacement replaced = document->right->replace(inLines(from), inLines(to), text);
+    const LineEdit& raw = replaced.whole;
+
+    if (crlf && crlf->size() >= raw.start + raw.removed) {
+        QList<bool> endings(raw.inserted, format.newline == QLatin1String("\r\n"));
+        endings.last() = crlf->at(raw.start + raw.removed - 1);        // the break behind the replaced lines is still the old one
+        splice(*crlf, raw.start, raw.removed, endings);
+    }
+
+    Range recoloured = recolour(raw);
+    if (!document->isPlainFile) document->realign(EditableText::adjustHunks(std::move(document->hunks), replaced.narrowed));
+    ++version;
+    validStarts = std::min(validStarts, raw.start + 1);
+    return {raw, replaced.narrowed, recoloured, inRows(replaced.end)};
+}
+
+// Colours the new lines, and those after them until the colouring would find what it found before.
+Range EditorSession::recolour(const LineEdit& edit) {
+    TextBuffer& text = *document->right;
+    const int count = text.lineCount(), end = edit.start + edit.inserted;
+    bool isColoured = text.states && text.states->size() == count + 1 && text.spans.size() == count &&
+                      document->language->family != LanguageSpec::Family::plain;
+    if (!isColoured) return {edit.start, end};
+
+    QList<Highlighter::State>& states = *text.states;
+    Highlighter::State state = states[edit.start];
+    int line = edit.start;
+    for (; line < count && (line < end || state != states.at(line)); ++line) {
+        states[line] = state;
+        text.spans[line] = Highlighter::highlightLine(text.lines.at(line), *document->language, state);
+    }
+    if (line == count) states[count] = state;
+    return {edit.start, std::max(end, line)};
+}
+
+std::pair<EditorSession::Outcome, EditorSession::Change> EditorSession::apply(const Edit& edit) {
+    LinePosition from = EditableText::clampPosition(inLines(std::min(edit.from, edit.to)), lines());
+    LinePosition to = EditableText::clampPosition(inLines(std::max(edit.from, edit.to)), lines());
+    Change change{.from = inRows(from), .removedEnd = inRows(to), .removed = EditableText::textBetween(lines(), from, to)};
+    if (crlf) change.removedEndings = crlf->mid(from.line, to.line - from.line + 1);
+    Outcome outcome = replace(change.from, change.removedEnd, edit.text);
+    change.insertedEnd = outcome.end;
+    change.inserted = EditableText::textBetween(lines(), from, inLines(outcome.end));
+    return {outcome, change};
+}
+
+EditorSession::Outcome EditorSession::edit(const Edit& edit, Kind kind, const Selection& selectionBefore) {
+    auto [outcome, change] = apply(edit);
+    double now = seconds();
+    bool goesOn = groupOpen && !undoStack.isEmpty() && undoStack.last().kind == kind && now - undoStack.last().time < mergeSeconds &&
+                  !undoStack.last().changes.isEmpty() && canMerge(undoStack.last().changes.last(), change, kind);
+    if (goesOn) {
+        Group& group = undoStack.last();
+        group.changes.append(change);
+        group.selectionAfter = caretAt(outcome.end);
+        group.time = now;
+        redoStack.clear();
+        hasEdits = true;
+    } else {
+        push({.changes = {change}, .kind = kind, .selectionBefore = selectionBefore, .selectionAfter = caretAt(outcome.end), .time = now});
+    }
+    groupOpen = kind != Kind::other;
+    return outcome;
+}
+
+QList<EditorSession::Outcome> EditorSession::replaceBatch(const QList<Edit>& edits, const Selection& selectionBefore,
+                                                          const Selection& selectionAfter) {
+    QList<Outcome> outcomes;
+    QList<Change> changes;
+    for (const Edit& edit : edits) {
+        auto [outcome, change] = apply(edit);
+        outcomes.append(outcome);
+        changes.append(change);
+    }
+    if (edits.isEmpty()) return {};
+    groupOpen = false;
+    push({.changes = changes, .selectionBefore = selectionBefore, .selectionAfter = selectionAfter, .time = seconds()});
+    return outcomes;
+}
+
+EditorSession::Outcome EditorSession::setMarkedText(const QString& text, TextPosition at) {
+    QString line = text;
+    line.replace(QLatin1String("\r\n"), QLatin1String(" ")).replace(u'\n', u' ').replace(u'\r', u' ');
+    TextPosition from = marked ? TextPosition{marked->row, marked->range.from} : inRows(EditableText::clampPosition(inLines(at), lines()));
+    TextPosition to = marked ? TextPosition{marked->row, marked->range.to} : from;
+    if (!marked) isComposedOverSaved = !isDirty();
+    Outcome outcome = replace(from, to, line);
+    marked.reset();
+    if (!line.isEmpty())
+        marked = Marked{from.row, {from.column, from.column + int(line.size())}};
+    else if (isComposedOverSaved)
+        savedVersion = version;
+    return outcome;
+}
+
+void EditorSession::setFinalNewline(bool present) {
+    if (format.finalNewline == present) return;
+    if (!undoStack.isEmpty()) {
+        std::optional<FinalNewline>& record = undoStack.last().finalNewline;
+        record = FinalNewline{record ? record->before : format.finalNewline, present};
+    }
+    format.finalNewline = present;
+    ++version;
+}
+
+void EditorSession::setEndings(int line, const QList<bool>& areCRLF) {
+    if (areCRLF.isEmpty() || undoStack.isEmpty()) return;
+    Change& change = undoStack.last().changes.last();
+    if (!crlf) {
+        const bool all = format.newline == QLatin1String("\r\n");
+        crlf = QList<bool>(lines().size(), all);
+        change.removedEndings.fill(all, change.removedEnd.row - change.from.row + 1);
+    }
+    splice(*crlf, line, areCRLF.size(), areCRLF);
+    change.insertedEndings = crlf->mid(change.from.row, change.insertedEnd.row - change.from.row + 1);
+    ++version;
+}
+
+// MARK: Undo
+
+void EditorSession::push(Group group) {
+    if (undoStack.size() >= mostGroups) undoStack.removeFirst();
+    undoStack.append(std::move(group));
+    redoStack.clear();
+    hasEdits = true;
+}
+
+bool EditorSession::canMerge(const Change& last, const Change& next, Kind kind) const {
+    switch (kind) {
+        case Kind::typing: return next.removed.isEmpty() && next.from == last.insertedEnd && !next.inserted.contains(u'\n');
+        case Kind::deleting: return next.inserted.isEmpty() && (last.from == next.removedEnd || last.from == next.from);
+        case Kind::other: return false;
+    }
+    return false;
+}
+
+std::pair<QList<EditorSession::Outcome>, EditorSession::Selection> EditorSession::undo() {
+    if (marked || undoStack.isEmpty()) return {};
+    Group group = undoStack.takeLast();
+    groupOpen = false;
+    QList<Outcome> outcomes;
+    for (auto change = group.changes.crbegin(); change != group.changes.crend(); ++change) {
+        outcomes.append(replace(change->from, change->insertedEnd, change->removed));
+        if (crlf) splice(*crlf, change->from.row, change->removedEndings.size(), change->removedEndings);
+    }
+    if (group.finalNewline) format.finalNewline = group.finalNewline->before;
+    if (group.storage) setStorage(group.storage->first);
+    redoStack.append(group);
+    return {outcomes, group.selectionBefore};
+}
+
+std::pair<QList<EditorSession::Outcome>, EditorSession::Selection> EditorSession::redo() {
+    if (marked || redoStack.isEmpty()) return {};
+    Group group = redoStack.takeLast();
+    groupOpen = false;
+    QList<Outcome> outcomes;
+    for (const Change& change : group.changes) {
+        outcomes.append(replace(change.from, change.removedEnd, change.inserted));
+        if (crlf) splice(*crlf, change.from.row, change.insertedEndings.size(), change.insertedEndings);
+    }
+    if (group.storage) setStorage(group.storage->second);
+    if (group.finalNewline) format.finalNewline = group.finalNewline->after;
+    undoStack.append(group);
+    return {outcomes, group.selectionAfter};
+}
+
+void EditorSession::setStorage(const Storage& storage) {
+    format = storage.format;
+    crlf = storage.crlf;
+    if (crlf && crlf->size() != lines().size()) crlf.reset();
+}
+
+// Replaces everything as one step of undo that also brings back how the old text was stored.
+EditorSession::Outcome EditorSession::exchangeText(const QStringList& text, const Storage& storage, const Selection& selection) {
+    Storage before{format, crlf};
+    auto [outcome, change] = apply({{0, 0}, endOfText(), text.join(u'\n')});
+    setStorage(storage);
+    push({.changes = {change}, .selectionBefore = selection, .selectionAfter = caretAt(outcome.end), .time = seconds(),
+          .storage = std::pair(before, storage)});
+    groupOpen = false;
+    return outcome;
+}
+
+TextPosition EditorSession::endOfText() const { return {int(lines().size()) - 1, int(lines().last().size())}; }
+
+// MARK: What the disk holds
+
+EditorSession::Outcome EditorSession::adoptDiskText(const EditableText& text, const QByteArray& bytes, const Selection& selection) {
+    Outcome outcome = exchangeText(text.lines, {text.format, text.crlf}, selection);
+    markSaved(bytes);
+    refreshConfirmed(bytes);
+    return outcome;
+}
+
+EditorSession::Restored EditorSession::restoreUnsaved(const Unsaved& unsaved, const Selection& selection) {
+    if (hasEdits || marked) return {};
+    const QStringList diskLines = lines();
+    const Storage diskStorage{format, crlf};
+
+    Restored result;
+    result.outcomes.append(replace({0, 0}, endOfText(), unsaved.lines.join(u'\n')));
+    setStorage({unsaved.format, unsaved.crlf});
+    undoStack = unsaved.undo;
+    redoStack = unsaved.redo;
+    groupOpen = false;
+    hasEdits = true;
+    if (unsaved.fingerprint == diskFingerprint) return result;
+
+    result.outcomes.append(exchangeText(diskLines, diskStorage, selection));
+    result.changedOnDisk = true;
+    savedVersion = version;
+    return result;
+}
+
+bool EditorSession::restoreHistory(const History& history) {
+    if (hasEdits || history.fingerprint != diskFingerprint) return false;
+    undoStack = history.undo;
+    redoStack = history.redo;
+    hasEdits = true;
+    return true;
+}
+
+std::optional<EditorSession::History> EditorSession::history() const {
+    if (!hasEdits || isDirty() || marked) return {};
+    return History{undoStack, redoStack, diskFingerprint};
+}
+
+std::optional<EditorSession::Unsaved> EditorSession::unsaved() const {
+    if (!isDirty() || marked) return {};
+    return Unsaved{lines(), format, crlf, undoStack, redoStack, diskFingerprint};
+}
+
+void EditorSession::markSaved(const QByteArray& bytes) {
+    diskFingerprint = EditInfo::fingerprintOf(bytes);
+    savedSize = bytes.size();
+    if (diskChecksum) diskChecksum = posixChecksum(bytes);
+    savedVersion = version;
+}
+
+void EditorSession::confirmWrite(const QByteArray& bytes) { confirmed = Digest{EditInfo::fingerprintOf(bytes), posixChecksum(bytes)}; }
+
+void EditorSession::refreshConfirmed(const QByteArray& bytes) {
+    if (diskChecksum) confirmWrite(bytes);
+}
+
+void EditorSession::revertToConfirmed() {
+    if (confirmed) {
+        diskFingerprint = confirmed->fingerprint;
+        diskChecksum = confirmed->checksum;
+    }
+    savedVersion = -1;
+}
+
+// MARK: Offsets
+
+int EditorSession::lineOffset(int line) {
+    line = std::clamp(line, 0, int(lines().size()) - 1);
+    for (; validStarts <= line; ++validStarts) {
+        int start = lineStarts[validStarts - 1] + int(lines()[validStarts - 1].size()) + 1;
+        if (validStarts < lineStarts.size())
+            lineStarts[validStarts] = start;
+        else
+            lineStarts.append(start);
+    }
+    return lineStarts[line];
+}
+
+TextPosition EditorSession::positionAtOffset(int offset) {
+    offset = std::max(0, offset);
+    while (validStarts < lines().size() && lineStarts[validStarts - 1] <= offset) lineOffset(validStarts);
+    auto valid = lineStarts.begin() + std::min<qsizetype>(validStarts, lines().size());
+    int line = int(std::upper_bound(lineStarts.begin(), valid, offset) - lineStarts.begin()) - 1;
+    return {line, std::min(offset - lineStarts[line], int(lines()[line].size()))};
+}
+
+int EditorSession::endOffset() { return lineOffset(int(lines().size()) - 1) + int(lines().last().size()); }
+
+const QString& EditorSession::indentUnit() {
+    if (!indent) indent = EditableText::indentUnit(lines());
+    return *indent;
+}
+
+}  // namespace qorv

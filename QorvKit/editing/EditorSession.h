@@ -1,0 +1,173 @@
+// The editable state of the one file that the viewer shows for editing. It edits the lines of the document's right side in
+// place, so that every edit is seen at once and the hunks follow; around them it keeps how the file is stored, what is known
+// to be on disk and the history of edits. Main thread only.
+//
+// The text is dirty while `version` differs from `savedVersion`.
+
+#pragma once
+
+#include "diff/DiffDocument.h"
+#include "platform/files/location.h"
+
+#include <memory>
+#include <optional>
+#include <utility>
+
+namespace qorv {
+
+class EditorSession {
+   public:
+    enum class Kind { typing, deleting, other };
+
+    struct Selection {
+        TextPosition anchor, head;                 // rows are lines
+        bool operator==(const Selection&) const = default;
+    };
+
+    // One replacement. Breaks inside the texts are "\n".
+    struct Change {
+        TextPosition from, removedEnd, insertedEnd;
+        QString removed, inserted;
+        // In a file with mixed endings those that went, and those that came where `setEndings` chose them; true: CR LF.
+        QList<bool> removedEndings = {}, insertedEndings = {};
+    };
+
+    struct FinalNewline {
+        bool before = false, after = false;
+    };
+
+    // How a text is stored. A version taken in from outside may be stored in another way than ours.
+    struct Storage {
+        TextFormat format;
+        std::optional<QList<bool>> crlf;
+    };
+
+    // One step of undo.
+    struct Group {
+        QList<Change> changes;
+        Kind kind = Kind::other;
+        Selection selectionBefore, selectionAfter;
+        std::optional<FinalNewline> finalNewline = {};
+        double time = 0;                           // uptime in seconds of the last change
+        std::optional<std::pair<Storage, Storage>> storage = {};       // before and after, where the group changed it
+    };
+
+    // What to draw anew after one replacement.
+    struct Outcome {
+        LineEdit raw, change;                      // all lines replaced; those that really differ
+        Range recoloured;
+        TextPosition end;                          // just behind the inserted text
+    };
+
+    struct Edit {
+        TextPosition from, to;
+        QString text;
+    };
+
+    // Edits that could not be saved, with the fingerprint of the file they were made against.
+    struct Unsaved {
+        QStringList lines;
+        TextFormat format;
+        std::optional<QList<bool>> crlf;
+        QList<Group> undo, redo;
+        QByteArray fingerprint;
+    };
+
+    // The history of a file that was left saved.
+    struct History {
+        QList<Group> undo, redo;
+        QByteArray fingerprint;
+    };
+
+    // What a host is known to hold.
+    struct Digest {
+        QByteArray fingerprint;
+        QString checksum;
+    };
+
+    // A composition of an input method.
+    struct Marked {
+        int row = 0;
+        Range range;
+    };
+
+    // None when the document is no text or may not be edited.
+    static std::shared_ptr<EditorSession> open(std::shared_ptr<DiffDocument> document, const Location& root, const QString& path,
+                                               bool ignoreWhitespace);
+
+    Outcome replace(TextPosition from, TextPosition to, const QString& text);              // not recorded for undo
+    // Recorded: joins the open group when it goes on typing or deleting where that left off.
+    Outcome edit(const Edit& edit, Kind kind, const Selection& selectionBefore);
+    // One after another, recorded as one group.
+    QList<Outcome> replaceBatch(const QList<Edit>& edits, const Selection& selectionBefore, const Selection& selectionAfter);
+
+    void push(Group group);                                                                // records a step of undo
+    bool canMerge(const Change& last, const Change& next, Kind kind) const;
+    std::pair<QList<Outcome>, Selection> undo();
+    std::pair<QList<Outcome>, Selection> redo();
+
+    // The file changed outside while there were edits: its text comes in, one undo brings the edits back.
+    Outcome adoptDiskText(const EditableText& text, const QByteArray& bytes, const Selection& selection);
+
+    // Kept state into a fresh session; both do nothing once it has a history of its own.
+    struct Restored {
+        QList<Outcome> outcomes;
+        bool changedOnDisk = false;                // the disk's text is shown, one undo brings the edits back
+    };
+    Restored restoreUnsaved(const Unsaved& unsaved, const Selection& selection);
+    bool restoreHistory(const History& history);
+    std::optional<History> history() const;        // none while dirty or composing
+    std::optional<Unsaved> unsaved() const;        // none while clean or composing
+
+    void markSaved(const QByteArray& bytes);       // the file holds them
+    void confirmWrite(const QByteArray& bytes);    // a host said that it holds them
+    void revertToConfirmed();                      // a host refused the write
+    void refreshConfirmed(const QByteArray& bytes);
+
+    // Both belong to the last step of undo.
+    void setFinalNewline(bool present);
+    void setEndings(int line, const QList<bool>& areCRLF);                 // of lines that the last change has inserted
+
+    Outcome setMarkedText(const QString& text, TextPosition at);
+
+    int lineOffset(int line);                      // UTF-16 offsets in the whole text, one unit a line break
+    TextPosition positionAtOffset(int offset);
+    int endOffset();
+    const QString& indentUnit();
+
+    const QStringList& lines() const { return document->right->lines; }
+    bool isDirty() const { return version != savedVersion; }
+
+    Location root;
+    QString path;
+    std::shared_ptr<DiffDocument> document;
+    TextFormat format;
+    std::optional<QList<bool>> crlf;
+    std::optional<QByteArray> base;
+    bool ignoreWhitespace = false;
+    QByteArray diskFingerprint;
+    qint64 savedSize = 0;                          // of the bytes last saved; 0: not since it was opened
+    std::optional<QString> diskChecksum;
+    std::optional<Digest> confirmed;
+    int remoteWritesSent = 0;                      // only the answer to the latest one may act
+    int version = 0, savedVersion = 0;
+    bool hasEdits = false;                         // never cleared
+    QList<Group> undoStack, redoStack;
+    bool groupOpen = false;                        // the last group may take in the next change
+    std::optional<Marked> marked;
+
+   private:
+    EditorSession() = default;
+    std::pair<Outcome, Change> apply(const Edit& edit);
+    Range recolour(const LineEdit& edit);
+    void setStorage(const Storage& storage);
+    Outcome exchangeText(const QStringList& text, const Storage& storage, const Selection& selection);
+    TextPosition endOfText() const;
+
+    bool isComposedOverSaved = false;              // the text without `marked` is the saved one
+    std::optional<QString> indent;
+    QList<int> lineStarts = {0};
+    int validStarts = 1;
+};
+
+}  // namespace qorv

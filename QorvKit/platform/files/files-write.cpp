@@ -1,0 +1,149 @@
+// Writing contents so that neither a full disk nor somebody else's change costs a byte.
+
+#include "platform/files/files-inside.h"
+#include "platform/tasks/stop.h"
+#include "platform/text/hash.h"
+
+#include <system_error>
+#include <thread>
+
+namespace qorv::files {
+
+namespace {
+
+Error notSaved(const QString& path, int code = errno) {
+    return failure("“%1” could not be saved: %2.", "无法保存“%1”：%2。", path, code);
+}
+
+// Where the bytes belong: at the end of all links, even if nothing is there yet.
+QString behindLinks(QString path) {
+    for (int steps = 0; steps < 40; steps++) {
+        const std::optional<QString> next = linkTarget(path);
+        if (!next) return path;
+        path = next->startsWith(u'/') ? *next : join(parentPath(path), *next);
+    }
+    throw notSaved(path, ELOOP);
+}
+
+// A new file that vanishes again unless it was finished.
+class FreshFile {
+   public:
+    FreshFile(const QString& path, uint mode)
+        : bytes(pathToBytes(path)), file(open(bytes.constData(), O_WRONLY | O_CREAT | O_EXCL | O_CLOEXEC, mode)) {}
+    ~FreshFile() {
+        if (file) unlink(bytes.constData());
+    }
+    explicit operator bool() const { return bool(file); }
+    int descriptor() const { return file.get(); }
+    const char* name() const { return bytes.constData(); }
+    void keep() { file.close(); }
+
+   private:
+    QByteArray bytes;
+    Descriptor file;
+};
+
+bool writeAt(int file, QByteArrayView bytes) { return lseek(file, 0, SEEK_SET) == 0 && writeAll(file, bytes); }
+
+// Puts other bytes into an open file. The growth is reserved first, so that a full disk shows before anything is overwritten.
+bool overwrite(int file, qint64 oldSize, QByteArrayView now) {
+    if (now.size() > oldSize) {
+        if (const int problem = posix_fallocate(file, oldSize, now.size() - oldSize)) {
+            errno = problem;
+            return false;
+        }
+    }
+    return writeAt(file, now) && ftruncate(file, now.size()) == 0;
+}
+
+// Forcing the bytes to the disk can take 100 ms; the caller's next steps need not wait for it.
+void syncLater(int file) {
+    const int copy = fcntl(file, F_DUPFD_CLOEXEC, 3);
+    if (copy < 0) return;
+    try {
+        std::thread([copy] {
+            fdatasync(copy);
+            close(copy);
+        }).detach();
+    } catch (const std::system_error&) {
+        close(copy);                               // no thread to be had: the system writes it in its own time
+    }
+}
+
+}  // namespace
+
+bool writeAll(int descriptor, QByteArrayView bytes) {
+    while (!bytes.isEmpty()) {
+        const ssize_t written = write(descriptor, bytes.data(), size_t(bytes.size()));
+        if (written < 0 && errno == EINTR) continue;
+        if (written < 0) return false;
+        bytes = bytes.sliced(written);
+    }
+    return true;
+}
+
+void writeAtomic(const QString& path, const QByteArray& bytes, uint mode, Links links) {
+    writeAtomic(path, [&](const Write& write) { write(bytes); }, mode, links);
+}
+
+void writeAtomic(const QString& path, const std::function<void(const Write&)>& produce, uint mode, Links links) {
+    const QString place = links == Links::Follow ? behindLinks(path) : path;
+    struct stat old;
+    const bool exists = lstat(pathToBytes(place).constData(), &old) == 0;
+    if (exists && S_ISLNK(old.st_mode)) throw notSaved(path, ELOOP);
+    if (exists && !S_ISREG(old.st_mode)) throw notSaved(path, S_ISDIR(old.st_mode) ? EISDIR : EINVAL);
+    FreshFile fresh(nameBeside(place), exists ? 0600 : mode);
+    if (!fresh) throw notSaved(path);
+    // Only the superuser may give files away, and must: else the user is locked out of the own preferences after one `sudo`.
+    if (exists) {
+        const bool sameOwner = fchown(fresh.descriptor(), old.st_uid, old.st_gid) == 0;
+        fchmod(fresh.descriptor(), old.st_mode & (sameOwner ? 07777 : 0777));
+    }
+    produce([&](QByteArrayView bytes) {
+        if (!writeAll(fresh.descriptor(), bytes)) throw notSaved(path);
+    });
+    if (fsync(fresh.descriptor()) != 0) throw notSaved(path);
+    if (rename(fresh.name(), pathToBytes(place).constData()) != 0) throw notSaved(path);
+    fresh.keep();
+}
+
+void createFile(const QString& path, const QByteArray& bytes, uint mode) {
+    FreshFile fresh(path, mode);
+    if (!fresh) throw failure("“%1” could not be created: %2.", "无法新建“%1”：%2。", path);
+    if (!writeAll(fresh.descriptor(), bytes)) throw notSaved(path);
+    fresh.keep();
+}
+
+InPlaceResult writeInPlace(const QString& path, const QByteArray& now, const QString& expectedSha256, qint64 limit, Links links) {
+    const auto failed = [&](int code) { return InPlaceResult{.state = InPlace::Failed, .problem = notSaved(path, code).text}; };
+    const int noLinks = links == Links::Refuse ? O_NOFOLLOW : 0;
+    const Descriptor file(open(pathToBytes(path).constData(), O_RDWR | O_NONBLOCK | O_CLOEXEC | O_NOCTTY | noLinks));
+    if (!file) return errno == ENOENT || errno == ENOTDIR ? InPlaceResult{.state = InPlace::Gone} : failed(errno);
+    struct stat found;
+    if (fstat(file.get(), &found) != 0) return failed(errno);
+    if (!S_ISREG(found.st_mode)) return failed(EINVAL);
+
+    InPlaceResult result{.state = InPlace::Changed, .info = describe(found)};
+    if (found.st_size > limit) return result;
+    const std::optional<QByteArray> old = readAll(file.get(), limit + 1);
+    if (!old) return failed(errno);
+    if (old->size() > limit) return result;
+    result.onDisk = *old;
+    if (sha256(*old) != expectedSha256) return result;
+
+    const Shield shield;                           // from here on it is all or nothing
+    if (overwrite(file.get(), old->size(), now)) {
+        syncLater(file.get());
+        result.state = InPlace::Written;
+        result.onDisk.clear();
+    } else {
+        result.state = InPlace::Failed;
+        result.problem = notSaved(path).text;
+        const bool restored = writeAt(file.get(), *old) && ftruncate(file.get(), old->size()) == 0;
+        if (!restored && lseek(file.get(), 0, SEEK_SET) == 0) result.onDisk = readAll(file.get(), limit + 1).value_or("");
+    }
+    if (fstat(file.get(), &found) == 0) result.info = describe(found);
+    return result;
+}
+
+}  // namespace qorv::files

@@ -1,0 +1,269 @@
+// One inotify instance and one thread for the process, since a system allows few of them. The same folder has the same watch
+// whoever asks for it, so watches are shared.
+
+#include "platform/files/watch.h"
+
+#include "platform/files/files.h"
+#include "platform/files/paths.h"
+#include "platform/processes/eventthread.h"
+
+#include <QSet>
+
+#include <atomic>
+#include <deque>
+#include <unordered_map>
+
+#include <sys/inotify.h>
+
+namespace qorv {
+
+using namespace std::chrono_literals;
+
+struct FolderWatch::Inside {
+    QStringList roots;
+    std::function<Depth(const QString&)> plan;
+    std::function<void(Changes)> heard;
+    std::recursive_mutex calls;                    // held while one of them runs
+    bool gone = false;                             // under it
+    std::atomic<bool> complete = true;
+    std::atomic<bool> lostRoot = false;
+    qint64 since = 0;                              // nanoseconds, as files count them
+
+    // The rest belongs to the watcher's thread.
+    std::map<QString, int> folders;                // the watch of each
+    QSet<QString> changed;
+    bool everything = false;
+    bool waiting = false;                          // what has changed is told when the interval is over
+};
+
+namespace {
+
+using Owner = std::shared_ptr<FolderWatch::Inside>;
+
+constexpr auto interval = 250ms;
+constexpr uint32_t heardOf = IN_CREATE | IN_DELETE | IN_MOVED_FROM | IN_MOVED_TO | IN_MODIFY | IN_CLOSE_WRITE | IN_ATTRIB |
+                             IN_MOVE_SELF | IN_EXCL_UNLINK | IN_ONLYDIR;
+
+class Watcher {
+   public:
+    static Watcher& instance() {
+        static Watcher& watcher = *new Watcher;
+        return watcher;
+    }
+
+    void start(Owner owner) {
+        thread.post([this, owner = std::move(owner)] { addRoots(owner); });
+    }
+    void stop(Owner owner) {
+        thread.post([this, owner = std::move(owner)] { removeAll(owner); });
+    }
+
+   private:
+    struct Place {                                 // where a watched folder lies, for one owner
+        Owner owner;
+        QString path;
+        bool deep;
+    };
+    struct Visit {                                 // a folder that is to be watched
+        Owner owner;
+        QString path;
+        bool isNew;                                // then what it holds already has changed, too
+    };
+
+    Watcher() : notify(inotify_init1(IN_CLOEXEC | IN_NONBLOCK)) {
+        thread.post([this] { thread.listen(notify.get(), EPOLLIN, [this](unsigned) { read(); }); });
+    }
+
+    void addRoots(const Owner& owner) {
+        for (const QString& root : owner->roots) visit({owner, root, false});
+    }
+
+    // Folders are visited one at a time, the upper ones first, so that events are read in between and the deepest ones are left
+    // out when watches run out.
+    void visit(Visit next) {
+        visits.push_back(std::move(next));
+        if (visits.size() == 1) thread.post([this] { visitNext(); });
+    }
+
+    void visitNext() {
+        Visit next = std::move(visits.front());
+        enter(next);
+        visits.pop_front();
+        if (!visits.empty()) thread.post([this] { visitNext(); });
+    }
+
+    void enter(const Visit& next) {
+        const auto& [owner, path, isNew] = next;
+        if (owner->folders.contains(path)) return;
+        Depth depth = ask(owner, path);
+        if (depth == Depth::Skip) return;
+
+        // The watch first, then the list: whatever is made in between is told twice rather than never.
+        bool isRoot = owner->roots.contains(path);
+        int watch = inotify_add_watch(notify.get(), pathToBytes(path).constData(), heardOf | (isRoot ? 0 : IN_DONT_FOLLOW));
+        if (watch < 0) {
+            if (isRoot || errno == ENOSPC || errno == ENOMEM) becomeIncomplete(owner);
+            return;
+        }
+        owner->folders[path] = watch;
+        places[watch].push_back({owner, path, depth == Depth::All});
+        if (!isNew && files::info(path).value_or(files::FileInfo()).mtime >= owner->since) tell(owner, path);
+        if (depth != Depth::All && !isNew) return;
+        for (const files::Entry& entry : files::list(path).value_or(std::vector<files::Entry>())) {
+            QString inner = join(path, entry.name);
+            if (isNew) tell(owner, inner);
+            if (depth == Depth::All && entry.kind == files::Kind::Folder) visit({owner, inner, isNew});
+        }
+    }
+
+    Depth ask(const Owner& owner, const QString& folder) {
+        std::lock_guard lock(owner->calls);
+        return owner->gone ? Depth::Skip : owner->plan(folder);
+    }
+
+    void becomeIncomplete(const Owner& owner) {
+        if (owner->complete.exchange(false)) tellEverything(owner);
+    }
+
+    void read() {
+        alignas(inotify_event) char buffer[65536];
+        ssize_t count = ::read(notify.get(), buffer, sizeof buffer);
+        for (ssize_t at = 0; at < count;) {
+            auto* event = reinterpret_cast<const inotify_event*>(buffer + at);
+            at += sizeof *event + event->len;
+            if (event->mask & IN_Q_OVERFLOW) startAgain();
+            else handle(event->wd, event->mask, event->len ? pathFromBytes(QByteArrayView(event->name, qstrlen(event->name))) : QString());
+        }
+    }
+
+    void handle(int watch, uint32_t mask, const QString& name) {
+        auto found = places.find(watch);
+        if (found == places.end()) return;
+        // A copy, since folders come and go below.
+        for (const Place& place : std::vector<Place>(found->second)) {
+            if (name.isEmpty()) {
+                handleItself(place, watch, mask);
+                continue;
+            }
+            QString path = join(place.path, name);
+            tell(place.owner, path);
+            if (!(mask & IN_ISDIR)) continue;
+            // A renamed folder is forgotten with all below it, and found anew under its new name, where it may replace another.
+            if (mask & (IN_DELETE | IN_MOVED_FROM | IN_MOVED_TO)) remove(place.owner, path);
+            if (mask & (IN_CREATE | IN_MOVED_TO) && place.deep) visit({place.owner, path, true});
+        }
+        if (mask & IN_IGNORED) places.erase(watch);
+    }
+
+    // Of a folder below the root its parent tells, too.
+    void handleItself(const Place& place, int watch, uint32_t mask) {
+        if (place.owner->roots.contains(place.path)) {
+            tell(place.owner, place.path);
+            if (mask & (IN_IGNORED | IN_MOVE_SELF)) {
+                remove(place.owner, place.path);
+                place.owner->lostRoot = true;
+                becomeIncomplete(place.owner);
+            }
+        } else if (mask & IN_IGNORED) {
+            auto known = place.owner->folders.find(place.path);
+            if (known != place.owner->folders.end() && known->second == watch) place.owner->folders.erase(known);
+        }
+    }
+
+    void remove(const Owner& owner, const QString& path) {
+        auto& folders = owner->folders;
+        if (auto itself = folders.find(path); itself != folders.end()) release(owner, itself);
+        QString below = path.endsWith('/') ? path : path + '/';
+        for (auto inner = folders.lower_bound(below); inner != folders.end() && inner->first.startsWith(below);) {
+            inner = release(owner, inner);
+        }
+    }
+
+    void removeAll(const Owner& owner) {
+        while (!owner->folders.empty()) release(owner, owner->folders.begin());
+    }
+
+    std::map<QString, int>::iterator release(const Owner& owner, std::map<QString, int>::iterator folder) {
+        auto found = places.find(folder->second);
+        if (found != places.end()) {
+            std::erase_if(found->second, [&](const Place& place) { return place.owner == owner && place.path == folder->first; });
+            if (found->second.empty()) {
+                inotify_rm_watch(notify.get(), found->first);
+                places.erase(found);
+            }
+        }
+        return owner->folders.erase(folder);
+    }
+
+    // Events were lost, so there may be folders that nobody watches.
+    void startAgain() {
+        std::set<Owner> owners;
+        for (const auto& [watch, here] : places) {
+            for (const Place& place : here) owners.insert(place.owner);
+        }
+        for (const Owner& owner : owners) {
+            removeAll(owner);
+            addRoots(owner);
+            tellEverything(owner);
+        }
+    }
+
+    void tell(const Owner& owner, const QString& path) {
+        if (!owner->everything) owner->changed.insert(path);
+        tellSoon(owner);
+    }
+    void tellEverything(const Owner& owner) {
+        owner->everything = true;
+        owner->changed.clear();
+        tellSoon(owner);
+    }
+
+    void tellSoon(const Owner& owner) {
+        if (std::exchange(owner->waiting, true)) return;
+        thread.post([this, owner] { deliver(owner); });           // with what has been read together with it
+    }
+
+    void deliver(const Owner& owner) {
+        if (owner->changed.isEmpty() && !owner->everything) {
+            owner->waiting = false;                // a quiet interval: the next change is told at once
+            return;
+        }
+        Changes changes{owner->changed.values(), owner->everything};
+        owner->changed.clear();
+        owner->everything = false;
+        thread.after(interval, [this, owner] { deliver(owner); });
+        std::lock_guard lock(owner->calls);
+        if (!owner->gone) owner->heard(std::move(changes));
+    }
+
+    EventThread& thread = *new EventThread;
+    Descriptor notify;
+    std::unordered_map<int, std::vector<Place>> places;
+    std::deque<Visit> visits;
+};
+
+}  // namespace
+
+FolderWatch::FolderWatch(QStringList roots, std::function<Depth(const QString& folder)> plan, std::function<void(Changes)> heard)
+    : inside(std::make_shared<Inside>()) {
+    inside->roots = std::move(roots);
+    inside->plan = std::move(plan);
+    inside->heard = std::move(heard);
+    // The clock of a file system ticks up to 10 ms late.
+    inside->since = std::chrono::nanoseconds(std::chrono::system_clock::now().time_since_epoch() - 10ms).count();
+    Watcher::instance().start(inside);
+}
+
+FolderWatch::~FolderWatch() {
+    {
+        std::lock_guard lock(inside->calls);
+        inside->gone = true;
+    }
+    Watcher::instance().stop(inside);
+}
+
+bool FolderWatch::complete() const { return inside->complete; }
+
+bool FolderWatch::lostRoot() const { return inside->lostRoot; }
+
+}  // namespace qorv

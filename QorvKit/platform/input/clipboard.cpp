@@ -1,0 +1,49 @@
+#include "platform/input/clipboard.h"
+
+#include "platform/input/drag.h"
+#include "platform/testing/fakes.h"
+
+#include <QBuffer>
+#include <QClipboard>
+#include <QGuiApplication>
+#include <QImage>
+#include <QMimeData>
+
+namespace qorv {
+
+namespace {
+
+const QMimeData* contents() {
+    if (auto& fake = fakes().clipboard) return fake.get();
+    return QGuiApplication::clipboard()->mimeData();
+}
+
+}  // namespace
+
+void copyText(const QString& text) {
+    auto data = std::make_unique<QMimeData>();
+    data->setText(text);
+    if (fakes().clipboard) {
+        fakes().clipboard = std::move(data);
+    } else {
+        QGuiApplication::clipboard()->setMimeData(data.release());
+    }
+}
+
+std::optional<QString> pastedText() { return hasText() ? std::optional(contents()->text()) : std::nullopt; }
+
+// QMimeData::hasText is also true for lists of files.
+bool hasText() { return contents() && contents()->hasFormat(QStringLiteral("text/plain")); }
+
+QStringList pastedFiles() { return contents() ? droppedFiles(contents()) : QStringList(); }
+
+std::optional<QByteArray> pastedImage() {
+    if (!contents() || !contents()->hasImage()) return {};
+    auto image = qvariant_cast<QImage>(contents()->imageData());
+    QByteArray png;
+    QBuffer buffer(&png);
+    if (image.isNull() || !image.save(&buffer, "PNG")) return {};
+    return png;
+}
+
+}  // namespace qorv

@@ -1,0 +1,15 @@
+// How Qt's key events become keys of ours. Only `keys` and `input` need this.
+
+#pragma once
+
+#include "platform/input/input.h"
+
+class QKeyEvent;
+
+namespace qorv {
+
+InputEvent inputOf(const QKeyEvent&);              // without window and place
+int qtKeyOf(const QString& character);             // of a `Chord`
+bool isModifierKey(const QKeyEvent&);              // Shift, Ctrl, Alt, AltGr, Super, Caps Lock and their like
+
+}  // namespace qorv

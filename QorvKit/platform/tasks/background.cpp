@@ -1,0 +1,100 @@
+#include "platform/tasks/background.h"
+
+#include "platform/tasks/stop.h"
+
+#include <condition_variable>
+#include <cstdio>
+#include <deque>
+#include <mutex>
+#include <system_error>
+#include <thread>
+
+#include <sys/resource.h>
+#include <unistd.h>
+
+extern "C" [[gnu::weak]] void __lsan_do_leak_check();                    // only there in a build that looks for leaks
+
+namespace qorv {
+
+namespace {
+
+using namespace std::chrono_literals;
+
+class Workers {
+   public:
+    Workers(size_t most, int niceness) : most(most), niceness(niceness) {}
+
+    void run(std::move_only_function<void()> work) {
+        std::lock_guard lock(mutex);
+        waiting.push_back(std::move(work));
+        if (idle >= waiting.size()) {
+            wake.notify_one();
+        } else if (threads < most) {
+            addThread();
+        }
+    }
+
+   private:
+    void addThread() {
+        try {
+            std::thread([this] { serve(); }).detach();
+            threads++;
+        } catch (const std::system_error&) {
+            if (threads == 0) throw;               // else one of the others will take it
+        }
+    }
+
+    void serve() {
+        setpriority(PRIO_PROCESS, gettid(), niceness);                   // of this thread only, on Linux
+        std::unique_lock lock(mutex);
+        while (waitForWork(lock)) {
+            auto work = std::move(waiting.front());
+            waiting.pop_front();
+            lock.unlock();
+            work();
+            work = nullptr;
+            lock.lock();
+        }
+        threads--;
+    }
+
+    bool waitForWork(std::unique_lock<std::mutex>& lock) {
+        idle++;
+        bool found = wake.wait_for(lock, 30s, [this] { return !waiting.empty(); });
+        idle--;
+        return found;
+    }
+
+    const size_t most;
+    const int niceness;
+    std::mutex mutex;
+    std::condition_variable wake;
+    std::deque<std::move_only_function<void()>> waiting;
+    size_t threads = 0, idle = 0;
+};
+
+int calls = 0;
+
+}  // namespace
+
+void runOnWorker(Lane lane, std::shared_ptr<std::atomic<bool>> stop, std::move_only_function<void()> work) {
+    // Never destroyed: their threads may outlive main().
+    static auto& busy = *new Workers(64, 0);
+    static auto& quiet = *new Workers(2, 10);
+    (lane == Lane::Work ? busy : quiet).run([stop = std::move(stop), work = std::move(work)]() mutable {
+        StopScope scope(std::move(stop));
+        work();
+    });
+}
+
+int backgroundCalls() { return calls; }
+BackgroundCall::BackgroundCall() { calls++; }
+BackgroundCall::~BackgroundCall() { calls--; }
+
+void endProgram(int status) {
+    if (__lsan_do_leak_check) __lsan_do_leak_check();
+    fflush(stdout);                                // not every file: a thread that waits for input holds its own
+    _exit(status);
+}
+
+}  // namespace qorv

@@ -1,0 +1,44 @@
+// Engine functions on worker threads, called from tasks.
+
+#pragma once
+
+#include "platform/tasks/taskrun.h"
+
+namespace qorv {
+
+enum class Lane {
+    Work,   // grows to 64 threads: one SSH exchange or Git run may hold a thread for minutes
+    Quiet,  // two threads at low priority, for icon searches and font lists
+};
+
+void runOnWorker(Lane, std::shared_ptr<std::atomic<bool>> stop, std::move_only_function<void()> work);
+
+// How many calls of `background` are not yet answered.
+int backgroundCalls();
+
+struct BackgroundCall {
+    BackgroundCall();
+    ~BackgroundCall();
+};
+
+// Runs `fn` on a worker and gives what it returns or throws. There, `stopRequested()` tells of a cancel of this task; a
+// cancelled task goes on when `fn` has returned. `fn` is destroyed on the main thread. Never called from a worker: engines
+// call each other directly.
+template <class F>
+auto background(F fn, Lane lane = Lane::Work) -> Task<std::invoke_result_t<F&>> {
+    using Result = std::invoke_result_t<F&>;
+    Outcome<Result> outcome;
+    BackgroundCall counted;
+    co_await Pause{OnCancel::Wait, [&](Waker wake) {
+        runOnWorker(lane, TaskRun::current().workerStop(), [&fn, &outcome, wake = std::move(wake)] {
+            outcome.runAndKeep(fn);
+            wake();
+        });
+    }};
+    co_return static_cast<Result>(outcome.take());
+}
+
+// The last line of a main(), in place of `return`. Workers may be busy, and what they read would be destroyed below them.
+[[noreturn]] void endProgram(int status);
+
+}  // namespace qorv

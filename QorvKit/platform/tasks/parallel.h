@@ -1,0 +1,50 @@
+// How an engine function does several things at the same time. The main thread has `together` and `background` for that.
+
+#pragma once
+
+#include "platform/tasks/stop.h"
+
+#include <algorithm>
+#include <future>
+#include <thread>
+#include <tuple>
+#include <type_traits>
+#include <vector>
+
+namespace qorv {
+
+// Runs each function in a thread of its own, under the stop of the caller, and returns their results when all have ended.
+// The first failure, in the order of the arguments, is thrown then.
+template <class... F>
+std::tuple<std::invoke_result_t<F>...> inParallel(F... work) {
+    const auto stop = currentStop();
+    auto start = [&stop](auto& function) {
+        return std::async(std::launch::async, [&function, &stop] {
+            StopScope scope(stop);
+            return function();
+        });
+    };
+    std::tuple<std::future<std::invoke_result_t<F>>...> running{start(work)...};
+    return std::apply([](auto&... each) { return std::tuple<std::invoke_result_t<F>...>{each.get()...}; }, running);
+}
+
+// Cuts the places from 0 to `count` into one stretch for each core, none shorter than `least`, and returns in order what
+// `work(from, to)` gives for each. The caller's thread does the first one, so little work starts no thread at all.
+template <class F>
+auto inStretches(qsizetype count, qsizetype least, const F& work) {
+    using Result = std::invoke_result_t<const F&, qsizetype, qsizetype>;
+    const qsizetype parts = std::clamp<qsizetype>(count / least, 1, std::max(1u, std::thread::hardware_concurrency()));
+    const auto stop = currentStop();
+    std::vector<std::future<Result>> running;
+    for (qsizetype part = 0; part < parts; part++) {
+        running.push_back(std::async(part == 0 ? std::launch::deferred : std::launch::async, [&, part] {
+            StopScope scope(stop);
+            return work(count * part / parts, count * (part + 1) / parts);
+        }));
+    }
+    std::vector<Result> results;
+    for (auto& each : running) results.push_back(each.get());
+    return results;
+}
+
+}  // namespace qorv

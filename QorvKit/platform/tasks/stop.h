@@ -1,0 +1,38 @@
+// The stop of the worker that runs us. Engines take no cancellation argument: process runs and long loops look here.
+
+#pragma once
+
+#include "platform/tasks/error.h"
+
+#include <atomic>
+#include <memory>
+
+namespace qorv {
+
+bool stopRequested();                              // always false outside a worker and under a Shield
+void checkStop();                                  // throws Cancelled
+
+// No stop is seen while it lives: for clean-up, and for commands that are changing a working tree.
+struct Shield {
+    Shield();
+    ~Shield();
+    Shield(const Shield&) = delete;
+    Shield& operator=(const Shield&) = delete;
+};
+
+// The stop of the calling thread, to be handed on to threads that work for it; none outside a worker and under a Shield.
+std::shared_ptr<std::atomic<bool>> currentStop();
+
+// Makes `flag` the stop of the calling thread while it lives; for whoever runs workers, and for tests.
+struct StopScope {
+    explicit StopScope(std::shared_ptr<std::atomic<bool>> flag);
+    ~StopScope();
+    StopScope(const StopScope&) = delete;
+    StopScope& operator=(const StopScope&) = delete;
+
+   private:
+    std::shared_ptr<std::atomic<bool>> outerFlag;
+    int outerShields;
+};
+
+}  // namespace qorv

@@ -1,0 +1,42 @@
+// Regular expressions that know all of Unicode: "\b" and "\w" are right beside "ü".
+
+#pragma once
+
+#include "platform/tasks/error.h"
+#include "platform/text/text.h"
+
+#include <QRegularExpression>
+
+#include <optional>
+#include <vector>
+
+namespace qorv {
+
+struct PatternOptions {
+    bool ignoreCase = false;
+    bool wholeWords = false;
+    bool literal = false;                          // the text itself, no expression
+    bool wholeText = false;                        // an expression of our own, run over long texts: it may take its time
+};
+
+struct PatternError : Error {
+    qsizetype at = 0;                              // where in the expression
+};
+
+class Pattern {
+   public:
+    // The whole match and then its groups; a group that took no part stands at -1.
+    using Match = std::vector<TextRange>;
+
+    static Pattern make(const QString& expression, PatternOptions = {});        // throws PatternError
+
+    // An expression such as (a+)+$ gives up on a line after a moment, which counts as no match.
+    std::optional<Match> first(QStringView text, qsizetype from = 0) const;
+    std::vector<Match> all(QStringView text) const;
+
+   private:
+    explicit Pattern(QRegularExpression compiled) : expression(std::move(compiled)) {}
+    QRegularExpression expression;
+};
+
+}  // namespace qorv

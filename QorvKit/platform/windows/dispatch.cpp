@@ -1,0 +1,82 @@
+#include "platform/windows/dispatch.h"
+
+#include "platform/windows/focus.h"
+#include "platform/windows/window.h"
+
+#include <QApplication>
+#include <QKeyEvent>
+
+#include <vector>
+
+namespace qorv {
+
+namespace {
+
+bool claims(QWidget* view, const Chord& chord, const QKeyEvent& press) {
+    if (!view) return false;
+    if (auto* ours = dynamic_cast<KeyView*>(view)) return ours->claims(chord);
+    // Qt's text fields tell by accepting this question.
+    QKeyEvent question(QEvent::ShortcutOverride, press.key(), press.modifiers(), press.nativeScanCode(), press.nativeVirtualKey(),
+                       press.nativeModifiers(), press.text(), press.isAutoRepeat());
+    question.ignore();
+    QCoreApplication::sendEvent(view, &question);
+    return question.isAccepted();
+}
+
+std::optional<StandardEdit> standardEdit(const Chord& chord) {
+    if (chord == Chord{QStringLiteral("z"), Mod::Command | Mod::Shift}) return StandardEdit::Redo;
+    if (chord.mods != Mod::Command || chord.key.size() != 1) return {};
+    switch (chord.key[0].unicode()) {
+        case u'z': return StandardEdit::Undo;
+        case u'x': return StandardEdit::Cut;
+        case u'c': return StandardEdit::Copy;
+        case u'v': return StandardEdit::Paste;
+        case u'a': return StandardEdit::SelectAll;
+        default: return {};
+    }
+}
+
+// Ctrl+Tab also stands for Super+Tab, which desktops keep for themselves.
+std::vector<Chord> withFirst(const Chord& pressed) {
+    Chord first{pressed.key, (pressed.mods & ~Mods(Mod::Command)) | Mod::Control};
+    if (pressed.mods & Mod::Command && secondChord(first) == pressed) return {pressed, first};
+    return {pressed};
+}
+
+// While a terminal has the keyboard, plain Ctrl+key and Alt+key are its program's. Ctrl+Shift+key stands for Command+key, or
+// for Command+Shift+key when nothing has the former.
+std::vector<Chord> fromTerminal(const Chord& pressed, const InputEvent& event) {
+    bool commandOrControl = pressed.mods & (Mod::Command | Mod::Control);
+    if (event.key >= Key::F1) return {pressed};
+    if (event.key == Key::Tab) return commandOrControl ? withFirst(pressed) : std::vector<Chord>();
+    if (pressed.mods == Mod::Command || !commandOrControl) return {};
+    if (pressed.mods != (Mod::Command | Mod::Shift)) return {pressed};
+    bool byPlace = event.key >= Key::Digit1 && event.key <= Key::Digit9;
+    return {{byPlace ? keyCharacter(event.key) : pressed.key, Mod::Command}, pressed};
+}
+
+}  // namespace
+
+bool dispatchKey(const InputEvent& event, const QKeyEvent& press) {
+    auto pressed = chordOf(event);
+    if (!pressed) return false;
+    QWidget* focused = event.window ? focusedView(event.window) : QApplication::focusWidget();
+    auto* ours = dynamic_cast<KeyView*>(focused);
+    bool terminal = ours && ours->isTerminal();
+    if (!terminal && claims(focused, *pressed, press)) return false;
+
+    for (auto& chord : terminal ? fromTerminal(*pressed, event) : withFirst(*pressed)) {
+        auto command = event.window && event.window->commands ? event.window->commands(chord) : std::nullopt;
+        if (command) {
+            if (command->enabled) command->run();
+            return command->enabled;
+        }
+        if (auto edit = standardEdit(chord)) {
+            // Copying nothing must not reach a terminal's program: there Ctrl+Shift+C would interrupt it.
+            return perform(focused, *edit) || terminal;
+        }
+    }
+    return false;
+}
+
+}  // namespace qorv

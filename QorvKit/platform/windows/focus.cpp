@@ -1,0 +1,48 @@
+#include "platform/windows/focus.h"
+
+#include "platform/windows/desk.h"
+#include "platform/windows/window.h"
+
+namespace qorv {
+
+QWidget* focusedView(const Window* window) { return window ? window->focusWidget() : nullptr; }
+
+void giveFocus(QWidget* view) {
+    view->setFocus(Qt::OtherFocusReason);
+    desk().checkFocus();                           // Qt says nothing while the window is inactive
+}
+
+bool isPassing(Qt::FocusReason reason) { return reason == Qt::PopupFocusReason || reason == Qt::ActiveWindowFocusReason; }
+
+void clearFocus(Window* window) {
+    if (QWidget* focused = focusedView(window)) focused->clearFocus();
+    desk().checkFocus();
+}
+
+bool focusInside(const QWidget* view) {
+    QWidget* focused = view->window()->focusWidget();
+    return focused && (focused == view || view->isAncestorOf(focused));
+}
+
+QString focusName(const Window* window) {
+    for (QWidget* view = focusedView(window); view && view != window; view = view->parentWidget()) {
+        if (!view->objectName().isEmpty()) return view->objectName();
+    }
+    return {};
+}
+
+QWidget* viewAt(const Window* window, QPointF point) { return window->childAt(point.toPoint()); }
+
+QRectF visibleRect(const QWidget* view) {
+    QRect seen = view->rect();
+    QPoint offset;                                 // of `view` in `parent`
+    for (const QWidget* child = view; !child->isWindow() && child->parentWidget(); child = child->parentWidget()) {
+        offset += child->pos();
+        seen &= child->parentWidget()->rect().translated(-offset);
+    }
+    return seen;
+}
+
+QPointF mapped(QPointF point, const QWidget* from, const QWidget* to) { return to->mapFromGlobal(from->mapToGlobal(point)); }
+
+}  // namespace qorv

@@ -1,0 +1,128 @@
+#include "platform/windows/menu.h"
+
+#include "platform/input/input.h"
+#include "platform/tasks/mainthread.h"
+#include "platform/windows/style.h"
+#include "platform/windows/window.h"
+
+#include <QActionGroup>
+#include <QCursor>
+#include <QMenu>
+#include <QMenuBar>
+
+namespace qorv {
+
+namespace {
+
+// Qt takes "&" for a mnemonic and a tab for the column of keys.
+QString literal(QString text) {
+    for (QChar& c : text) {
+        if (c == u'\t' || c == u'\n' || c == u'\r') c = u' ';
+    }
+    return text.replace(u'&', QStringLiteral("&&"));
+}
+
+void fillMenu(QMenu& menu, const Menu& items) {
+    bool separate = false;                         // never first, last or twice
+    for (auto& item : items) {
+        if (item.isSeparator()) {
+            separate = !menu.isEmpty();
+            continue;
+        }
+        if (std::exchange(separate, false)) menu.addSeparator();
+        QString title = literal(item.title);
+        if (!item.keys.isEmpty()) title += u'\t' + literal(item.keys);
+        auto* action = new QAction(title, &menu);
+        menu.addAction(action);
+        action->setEnabled(!item.enabled || item.enabled());
+        action->setCheckable(item.checked);
+        action->setChecked(item.checked);
+        markDestructive(*action, item.destructive);
+        if (!item.items.empty()) {
+            auto* submenu = new QMenu(&menu);
+            fillMenu(*submenu, item.items);
+            action->setMenu(submenu);
+        } else if (item.run) {
+            // After the menu has closed, and from a copy: it may take the menu's owner away.
+            QObject::connect(action, &QAction::triggered, action, [run = item.run] { onMain(run); });
+        }
+    }
+}
+
+void popUpAt(const Menu& items, QWidget* over, QPoint global) {
+    auto* menu = new QMenu(over);
+    menu->setAttribute(Qt::WA_DeleteOnClose);
+    fillMenu(*menu, items);
+    if (menu->isEmpty()) return delete menu;
+    menu->popup(global);
+}
+
+}  // namespace
+
+MenuItem MenuItem::separator() { return {.title = {}}; }
+
+bool MenuItem::isSeparator() const { return title.isEmpty() && !run && items.empty(); }
+
+void popUp(Menu menu, QWidget* over, QPointF at) {
+    // The view may be gone before its menu is.
+    popUpAt(menu, over->window(), over->mapToGlobal(at).toPoint());
+}
+
+void popUpMenuAtMouse(Menu menu) {
+    auto place = lastPointerPlace();
+    if (place.window) return popUp(std::move(menu), place.window, place.pos);
+    popUpAt(menu, keyWindow(), QCursor::pos());
+}
+
+MenuPlace::MenuPlace() : window(lastPointerPlace().window), pos(lastPointerPlace().pos) {}
+
+void MenuPlace::popUp(Menu menu) const {
+    if (window && window == keyWindow() && appActive()) qorv::popUp(std::move(menu), window, pos);
+}
+
+Menu windowItems() {
+    Menu items;
+    for (Window* window : windows()) {
+        if (!window->isVisible()) continue;
+        items.push_back({.title = window->windowTitle(),
+                         .run = [window = QPointer(window)] { if (window) window->bringForward(); },
+                         .checked = window == keyWindow()});
+    }
+    return items;
+}
+
+struct MainMenu::Inside {
+    QPointer<Window> window;
+    std::function<Menu()> build;
+    QPointer<QMenuBar> bar;
+};
+
+MainMenu::MainMenu(Window& window, std::function<Menu()> build)
+    : inside(std::make_shared<Inside>(Inside{&window, std::move(build), new QMenuBar(&window)})) {
+    inside->bar->setNativeMenuBar(false);
+    rebuild();
+    inside->bar->show();
+    window.setMenuBar(inside->bar);
+}
+
+MainMenu::~MainMenu() {
+    delete inside->bar;
+    if (inside->window) inside->window->setMenuBar(nullptr);
+}
+
+void MainMenu::rebuild() {
+    inside->bar->clear();
+    Menu menus = inside->build();
+    for (size_t i = 0; i < menus.size(); i++) {
+        auto* menu = new QMenu(literal(menus[i].title), inside->bar);
+        inside->bar->addMenu(menu);
+        QObject::connect(menu, &QMenu::aboutToShow, menu, [weak = std::weak_ptr(inside), menu, i] {
+            auto bar = weak.lock();
+            Menu now = bar ? bar->build() : Menu();
+            menu->clear();
+            if (i < now.size()) fillMenu(*menu, now[i].items);
+        });
+    }
+}
+
+}  // namespace qorv

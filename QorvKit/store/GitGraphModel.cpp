@@ -1,9 +1,0 @@
-#include "store/GitGraphModel.h"
-
-#include "view/focus.h"
-
-namespace qorv {
-
-void GitGraphModel::focusGraph() { FocusRequest::raise(graphFocusToken); }
-
-}  // namespace qorv

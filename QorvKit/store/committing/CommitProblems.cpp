@@ -1,0 +1,38 @@
+#include "store/committing/CommitProblems.h"
+
+#include "model/Project.h"
+#include "platform/text/language.h"
+#include "platform/text/text.h"
+
+#include <algorithm>
+
+namespace qorv {
+
+bool canHaveCommit(const Project& project) {
+    return project.amend || project.status->operation == RepoOperation::merge || !project.allChanges().isEmpty();
+}
+
+bool amends(const Project& project) { return project.amend && !project.status->operation; }
+
+std::optional<QString> operationInTheWay(const Project& project) {
+    const auto& operation = project.status->operation;
+    if (!operation) return {};
+    if (*operation == RepoOperation::merge) {
+        if (project.status->conflictCount() == 0) return {};
+        return say("Resolve the conflicts first", "请先解决冲突");
+    }
+    return fill(say("A %1 is in progress · Continue it above the list", "正在进行 %1 · 请用列表上方的“继续”"), gitCommand(*operation));
+}
+
+std::optional<QString> nothingToCommit(const Project& project) {
+    if (project.status->operation || project.amend) return {};
+    if (std::ranges::any_of(project.allChanges(), [&](const auto& change) { return project.isIncluded(change); })) return {};
+    return project.isStaging() ? say("Stage the files to commit first", "先暂存要提交的文件") : say("Tick the files to commit", "先勾选要提交的文件");
+}
+
+std::optional<QString> missingMessage(const Project& project) {
+    if (!trim(*project.commitMessage).isEmpty()) return {};
+    return say("Write a commit message first", "先写提交说明");
+}
+
+}  // namespace qorv

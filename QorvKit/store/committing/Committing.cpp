@@ -1,0 +1,209 @@
+// Commits of the selected project, and taking the last one back. Both are no items of the undo stack: only their own button and
+// command take a commit back.
+
+#include "git/Committing.h"
+#include "git/History.h"
+#include "git/IndexEntries.h"
+#include "git/WorkingTree.h"
+#include "model/ViewerModel.h"
+#include "platform/text/language.h"
+#include "store/AppStore.h"
+#include "store/committing/CommitProblems.h"
+
+namespace qorv {
+
+namespace {
+
+using WorkingTree::CommitResult;
+using WorkingTree::PartialFile;
+
+// "Committed 3 files, 1 in part · 1a2b3c4"
+QString report(const CommitResult& commit, int inPart) {
+    const QString files = commit.fileCount == 1 ? say("1 file", "1 个文件") : fill(say("%1 files", "%1 个文件"), commit.fileCount);
+    const QString what = inPart > 0 ? fill(say("%1, %2 in part", "%1（%2 个部分提交）"), files, inPart) : files;
+    const QString hash = commit.hash.left(7);
+    if (!commit.amended) return hash.isEmpty() ? fill(say("Committed %1", "已提交 %1"), what) : fill(say("Committed %1 · %2", "已提交 %1 · %2"), what, hash);
+    const QString before = commit.amended->left(7);
+    if (commit.fileCount == 0) return fill(say("Amended %1 · now %2", "已修改 %1 · 现为 %2"), before, hash);
+    return fill(say("Amended %1 with %2 · now %3", "已修改 %1，加入 %2 · 现为 %3"), before, what, hash);
+}
+
+// What the next commit takes, as it is now.
+struct Included {
+    QList<FileChange> all, whole;
+    QList<PartialFile> inPart;
+};
+Included included(const Project& project) {
+    Included files{.all = project.includedChanges()};
+    const auto& excluded = project.excludedLines.peek();
+    for (const auto& change : files.all) {
+        if (excluded.contains(change.path)) {
+            files.inPart.append({change, excluded[change.path]});
+        } else {
+            files.whole.append(change);
+        }
+    }
+    return files;
+}
+
+void forgetExcludedLines(const QList<FileChange>& committed, Project& project) {
+    auto lines = project.excludedLines.peek();
+    for (const auto& change : committed) lines.remove(change.path);
+    if (lines != project.excludedLines.peek()) project.excludedLines.set(lines);
+}
+
+void refreshAfterCommit(Project& project) {
+    project.fileIndexStale = project.treeForceReload = project.logStale = true;
+    project.refresh();
+}
+
+// What the user has typed while the commit was made stays.
+void replaceMessage(const QString& committed, const QString& next, Project& project) {
+    if (project.commitMessage.peek() == committed) project.commitMessage.set(next);
+}
+
+}  // namespace
+
+// ---------------------------------------------------------------------------------------------------- Committing
+
+void AppStore::commit() {
+    auto* project = selectedProject();
+    if (!project || project->isCommitting.peek()) return;
+    // What was staged or resolved a moment ago may be missing in the status: then the task below looks again.
+    const bool isUpToDate = !EditGate::isBusy(project->url) && !project->isRefreshing.peek();
+    if (const auto problem = operationInTheWay(*project); problem && isUpToDate) return showToast(*problem);
+    if (const auto problem = missingMessage(*project)) {
+        showToast(*problem);
+        return revealChanges();
+    }
+    if (const auto problem = nothingToCommit(*project); problem && isUpToDate) return showToast(*problem);
+    if (!viewer->saveEdits()) return;
+
+    // As they are now: while the commit waits and runs, the user may go on typing.
+    const QString message = project->commitMessage.peek();
+    const auto amended = amends(*project) ? project->amendDraft : std::nullopt;
+    project->isCommitting.set(true);
+    spawn(shared_from_this(), [this, kept = project->shared_from_this(), message, amended]() -> Task<> {
+        const auto ended = guard(kept, [kept = kept.get()] { kept->isCommitting.set(false); });
+        const auto alone = co_await EditGate::enter({kept->url});        // nothing may be staged or taken back while Git commits
+        if (!viewer->saveEdits()) co_return;
+        const auto problem = [&] { return operationInTheWay(*kept).or_else([&] { return nothingToCommit(*kept); }); };
+        if (problem()) co_await kept->upToDate();
+        if (const auto lasting = problem()) co_return showToast(*lasting);
+        const bool isMerge = kept->status.peek().operation.has_value();
+        std::optional<Error> failure;
+        try {
+            co_await (isMerge ? commitMerge(kept, message) : commitIncluded(kept, message, amended));
+        } catch (const Error& error) {
+            failure = error;
+        }
+        if (!failure) co_return;
+        kept->refresh();
+        showError(say("Commit failed", "提交失败"), *failure);
+    });
+}
+
+Task<> AppStore::commitIncluded(std::shared_ptr<Project> project, QString message, std::optional<Project::AmendDraft> amended) {
+    if (amended && co_await background([repo = project->url] { return WorkingTree::head(repo); }) != amended->hash) {
+        showToast(say("There is a newer commit · Look at its message first", "已经有了更新的提交 · 请先看一眼它的说明"));
+        setAmend(false, project.get());
+        co_return setAmend(true, project.get());
+    }
+
+    const bool isStaging = project->isStaging();
+    const Included files = included(*project);
+    const CommitResult commit = co_await background([=, amend = amended.has_value(), repo = project->url] {
+        if (isStaging) return WorkingTree::commitStaged(message, amend, repo);
+        if (files.inPart.isEmpty()) return WorkingTree::commitFiles(files.all, message, amend, repo);
+        return WorkingTree::commitPartial(files.whole, files.inPart, message, amend, repo);
+    });
+
+    project->lastCommit.set(commit);
+    dropStagingUndo(*project);
+    if (!isStaging) forgetExcludedLines(files.all, *project);
+    if (amended) endAmending(*project);
+    replaceMessage(message, amended ? amended->before : QString(), *project);
+    refreshAfterCommit(*project);
+    const QString title = commit.amended ? say("Undo Amend", "撤销修改") : say("Undo Commit", "撤销提交");
+    showToast(report(commit, isStaging ? 0 : int(files.inPart.size())),
+              ToastAction{title, weakly(shared_from_this(), [this, project, commit] { undoCommit(*project, commit); })});
+    if (!commit.outdated.isEmpty()) reportOutdatedIndex(commit.outdated, *project);
+}
+
+Task<> AppStore::commitMerge(std::shared_ptr<Project> project, QString message) {
+    const auto added = project->isStaging() ? QList<FileChange>() : project->includedChanges();
+    const CommitResult commit = co_await background([=, repo = project->url] { return WorkingTree::commitMerge(added, message, repo); });
+    project->lastCommit.set({});                   // a merge is not taken back from here
+    dropStagingUndo(*project);
+    project->excludedLines.set({});
+    replaceMessage(message, {}, *project);
+    refreshAfterCommit(*project);
+    showToast(fill(say("Merge committed · %1", "合并已提交 · %1"), commit.hash.left(7)));
+}
+
+// Another program kept the index locked after Git had made the commit.
+void AppStore::reportOutdatedIndex(const QStringList& paths, Project& project) {
+    const auto update = [this, paths, kept = project.shared_from_this()]() -> Task<> {
+        const auto alone = co_await EditGate::enter({kept->url});
+        try {
+            co_await background([paths, repo = kept->url] { WorkingTree::resetIndex(paths, repo); });
+            co_return kept->refresh();
+        } catch (const Error&) {
+        }
+        reportOutdatedIndex(paths, *kept);
+    };
+    presentDialog({
+        .style = DialogRequest::Style::caution,
+        .symbol = "exclamationmark.triangle",
+        .title = say("The commit was made, but the index is locked", "提交已完成，但暂存区被锁定"),
+        .message = say("Another program is using the repository. Until the index is up to date, the next commit would take these changes back.",
+                       "另一个程序正在使用这个仓库。暂存区更新之前，下一次提交会把这些改动撤回。"),
+        .confirmTitle = say("Try Again", "重试"),
+        .cancelTitle = say("Cancel", "取消"),
+        .onConfirm = weakly(shared_from_this(), [this, update] { spawn(shared_from_this(), update); }),
+    });
+}
+
+// ---------------------------------------------------------------------------------------------------- Taking the last commit back
+
+void AppStore::undoLastCommit() {
+    auto* project = selectedProject();
+    if (!project || !project->lastCommit.peek()) return showToast(say("No commit made here to undo", "没有可撤销的提交"));
+    undoCommit(*project, *project->lastCommit.peek());
+}
+
+void AppStore::undoCommit(Project& project, const CommitResult& commit) {
+    spawn(shared_from_this(), [this, commit, kept = project.shared_from_this()]() -> Task<> {
+        const auto alone = co_await EditGate::enter({kept->url});
+        std::optional<Error> failure;
+        try {
+            co_await background([commit, repo = kept->url] { WorkingTree::undoCommit(commit, repo); });
+        } catch (const Error& error) {
+            failure = error;
+        }
+        if (kept->lastCommit.peek() == commit) kept->lastCommit.set({});
+        if (failure) co_return showError(say("Could not undo the commit", "无法撤销提交"), *failure);
+        if (trim(kept->commitMessage.peek()).isEmpty()) kept->commitMessage.set(commit.message);
+        refreshAfterCommit(*kept);
+        showToast(commit.amended ? fill(say("Amend undone · %1 is back; what it added is staged", "已撤销修改 · %1 已恢复，新加入的改动在暂存区"), commit.amended->left(7))
+                                 : say("Commit undone · the changes are back in the list", "已撤销提交 · 改动已放回列表"));
+    });
+}
+
+// ---------------------------------------------------------------------------------------------------- The message box
+
+void AppStore::revealChanges() {
+    auto* project = selectedProject();
+    if (!project) return;
+    if (!listVisible.peek()) view::animate(regionMotion, [this] { showListRegion(); });
+    if (project->tab.peek() != ProjectTab::changes) {
+        project->tab.set(ProjectTab::changes);
+        project->browsedPath.set({});
+        updateViewer();
+    }
+    if (!canHaveCommit(*project)) return showToast(say("Nothing to commit", "没有可提交的改动"));
+    commitFocusRequestedAt = seconds();
+    commitFocusToken.set(commitFocusToken.peek() + 1);
+}
+
+}  // namespace qorv

@@ -1,0 +1,10 @@
+#include "store/search/FindInPathModel.h"
+
+namespace qorv {
+
+void FindInPathModel::open(const std::optional<QString>& text) {
+    if (text) query.set(*text);
+    focusToken.set(focusToken.peek() + 1);
+}
+
+}  // namespace qorv

@@ -1,0 +1,12 @@
+#include "store/search/QuickOpenModel.h"
+
+namespace qorv {
+
+void QuickOpenModel::open(Scope next) {
+    scope.set(next);
+    // A file is often looked for again; what else was typed belongs to the last time.
+    if (next != Scope::all && next != Scope::files) query.set({});
+    focusToken.set(focusToken.peek() + 1);
+}
+
+}  // namespace qorv

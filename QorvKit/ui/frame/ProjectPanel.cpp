@@ -1,0 +1,103 @@
+#include "ui/frame/ProjectPanel.h"
+
+#include "platform/text/language.h"
+#include "store/AppStore.h"
+#include "themes/ChromeColors.h"
+#include "ui/changes/ChangesList.h"
+#include "ui/changes/ComparisonList.h"
+#include "ui/controls/IconButton.h"
+#include "ui/controls/Spinner.h"
+#include "ui/controls/TabButton.h"
+#include "ui/log/LogPanel.h"
+#include "ui/regions/LayoutSwitches.h"
+#include "ui/regions/WindowDragArea.h"
+
+namespace qorv {
+
+using namespace view;
+using WindowLayout::Region;
+
+View ProjectPanel::body() {
+    auto& c = chrome();
+    return VStack({.spacing = 0}, {header(), Fill(c.hairline).frame({.height = 1}), content().expand()}).background(c.panel);
+}
+
+View ProjectPanel::content() const {
+    if (project->tab == ProjectTab::log) return View(LogPanel{.project = project}).id(project->id);
+    return project->comparison ? View(ComparisonList{.project = project}) : View(ChangesList{.project = project});
+}
+
+namespace {
+
+// Stands by itself: it follows every move of the selection.
+struct RollbackButton : Component {
+    std::shared_ptr<Project> project;
+    Provided<AppStore> store = {};
+
+    View body() {
+        const auto targets = rollable(store->selectedChanges(*project));
+        return IconButton{
+            .symbol = "arrow.uturn.backward",
+            .help = store->titleWithShortcut(say("Rollback…", "回滚…"), "git.rollback"),
+            .isEnabled = !targets.isEmpty(),
+            .action = [this, targets] { store->confirmRollBack(targets, *project); },
+        };
+    }
+};
+
+}  // namespace
+
+// ---------------------------------------------------------------------------------------------------- The header
+
+View ProjectPanel::header() const {
+    View row = FirstThatFits(Qt::Horizontal, {buttons(Buttons::All), buttons(Buttons::Refresh), buttons(Buttons::Tabs)})
+        .expandWidth(Align::Left).padding(8, 0).frame({.height = store->titlebarHeight}).clip();
+    return row.background(store->reachesWindowTop(Region::list) ? View(WindowDragArea{}) : nothing);
+}
+
+View ProjectPanel::buttons(Buttons shown) const {
+    bool all = shown == Buttons::All;
+    return HStack({.spacing = 4}, {
+        tabs(),
+        Spacer(),
+        all && project->tab == ProjectTab::changes && !project->comparison ? View(RollbackButton{.project = project}) : nothing,
+        shown >= Buttons::Refresh ? refreshButton() : nothing,
+        all && project->tab == ProjectTab::changes ? commandButton("git.stashes") : nothing,
+        all ? commandButton("view.flat", store->settings.flatList ? "list.bullet" : "list.bullet.indent") : nothing,
+        store->isTopTrailingRegion(Region::list) ? View(LayoutSwitches{}) : nothing,
+    });
+}
+
+View ProjectPanel::tabs() const {
+    auto tab = [this](ProjectTab tab, const QString& title, const char* command, std::optional<int> count) {
+        return TabButton{
+            .title = title,
+            .count = count,
+            .shortcut = store->shortcutLabel(command),
+            .isSelected = project->tab == tab,
+            .action = [this, tab] { store->showTab(tab); },
+        };
+    };
+    auto changes = project->comparison ? project->compareChanges->size() : project->status->changes.size();
+    return Group({
+        tab(ProjectTab::changes, say("Changes", "变更"), "view.changes", int(changes)),
+        tab(ProjectTab::log, say("Log", "历史"), "view.log", {}),
+    });
+}
+
+// Does what the command does; its own symbol can give way to one that shows a state.
+View ProjectPanel::commandButton(const char* id, const QString& symbol) const {
+    auto command = buildCommand(id, *store);
+    if (!command || !command->action) return nothing;
+    return IconButton{
+        .symbol = symbol.isEmpty() ? command->symbol : symbol,
+        .help = store->titleWithShortcut(command->title, id),
+        .action = command->action,
+    };
+}
+
+View ProjectPanel::refreshButton() const {
+    return Busy{.isBusy = project->isRefreshing, .content = commandButton("git.refresh"), .size = 10};
+}
+
+}  // namespace qorv

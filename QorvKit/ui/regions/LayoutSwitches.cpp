@@ -1,0 +1,46 @@
+#include "ui/regions/LayoutSwitches.h"
+
+#include "platform/desktop/edition.h"
+#include "platform/text/language.h"
+#include "store/AppStore.h"
+#include "store/terminals/TerminalManager.h"
+#include "themes/ChromeColors.h"
+#include "ui/controls/IconButton.h"
+#include "ui/controls/PlainButton.h"
+#include "ui/controls/PopupCard.h"
+#include "ui/regions/FloorPlan.h"
+#include "ui/regions/LayoutPicker.h"
+
+namespace qorv {
+
+using namespace view;
+
+View LayoutSwitches::body() {
+    bool terminal = terminalButton && edition() == Edition::direct && store->selectedProject();
+    return HStack({.spacing = 2}, {layoutButton(), terminal ? terminalToggle() : nothing}).rigid();
+}
+
+View LayoutSwitches::layoutButton() {
+    auto& c = chrome();
+    FloorPlanIcon plan{
+        .preset = store->settings.layout, .solid = store->visibleRegions(), .color = choosing ? c.accent : c.textSecondary};
+    View face = plan.frame({len(18), len(13)}).frame({len(26), len(24)})
+        .background(choosing ? c.selection : hovering ? c.hover : QColor(Qt::transparent), 6);
+    QString help = say("Layout and the parts shown…", "布局与显示的区域…");
+    return PlainButton{.label = face, .name = help, .action = [this] { choosing = true; }}.onHover(hovering).toolTip(help)
+        .popover(choosing, [this] { return popupCard(LayoutPicker{.done = [this] { choosing = false; }}, 12); });
+}
+
+View LayoutSwitches::terminalToggle() {
+    bool shown = store->terminals->isVisible;
+    QString title = shown ? say("Hide Terminal", "隐藏终端") : say("Show Terminal", "显示终端");
+    return IconButton{
+        .symbol = "terminal",
+        .help = store->titleWithShortcut(title, "view.terminal"),
+        .isActive = shown,
+        .size = 12.5,
+        .action = [this] { store->terminals->toggle(); },
+    };
+}
+
+}  // namespace qorv

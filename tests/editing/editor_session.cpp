@@ -1,0 +1,254 @@
+#include "editing/EditorSession.h"
+
+#include "support/print.h"
+#include "support/random_text.h"
+
+#include <gmock/gmock.h>
+
+namespace qorv {
+namespace {
+
+using Kind = EditorSession::Kind;
+
+std::shared_ptr<EditorSession> edit(const QByteArray& file, const LanguageSpec& language = LanguageSpec::text(), bool remote = false) {
+    EditableText text = *EditableText::decode(file);
+    auto right = std::make_shared<TextBuffer>(text.lines);
+    auto colours = Highlighter::highlightLinesWithStates(right->lines, language);
+    right->spans = colours.spans;
+    right->states = colours.states;
+    auto document = std::make_shared<DiffDocument>(TextBuffer::empty(), right, QList<Hunk>(), language);
+    document->isPlainFile = true;
+    document->editing = EditInfo{.format = text.format, .crlf = text.crlf, .fingerprint = EditInfo::fingerprintOf(file)};
+    if (remote) document->editing->checksum = "0 0";
+    return EditorSession::open(document, {}, "file", false);
+}
+
+QByteArray saved(const EditorSession& session) { return *EditableText::encode(session.lines(), session.format, session.crlf); }
+
+EditorSession::Selection caret(int row, int column) { return {{row, column}, {row, column}}; }
+
+TextPosition type(EditorSession& session, const QString& text, TextPosition at) {
+    return session.edit({at, at, text}, Kind::typing, {at, at}).end;
+}
+
+TEST(EditorSession, TakesBackTypingInOneStep) {
+    auto session = edit("ab");
+    TextPosition at{0, 1};
+    for (const char* letter : {"x", "y", "z"}) at = type(*session, letter, at);
+    at = type(*session, "\n", at);                 // begins a step that the next letter joins
+    type(*session, "w", at);
+    EXPECT_EQ(saved(*session), "axyz\nwb");
+    EXPECT_EQ(session->undo().second, caret(0, 4));
+    EXPECT_EQ(saved(*session), "axyzb");
+    EXPECT_EQ(session->undo().second, caret(0, 1));
+    EXPECT_EQ(saved(*session), "ab");
+    EXPECT_TRUE(session->isDirty());
+    EXPECT_TRUE(session->undo().first.isEmpty());
+    session->redo();
+    EXPECT_EQ(session->redo().second, caret(1, 1));
+    EXPECT_EQ(saved(*session), "axyz\nwb");
+}
+
+TEST(EditorSession, JoinsDeletionsAtOnePlaceOnly) {
+    auto session = edit("abcdefgh");
+    auto remove = [&](int from, int to) { session->edit({{0, from}, {0, to}, ""}, Kind::deleting, caret(0, to)); };
+    remove(3, 4);
+    remove(2, 3);
+    remove(2, 3);                                  // forwards
+    EXPECT_EQ(session->undoStack.size(), 1);
+    remove(0, 1);
+    EXPECT_EQ(session->undoStack.size(), 2);
+    session->edit({{0, 0}, {0, 0}, "X"}, Kind::other, caret(0, 0));
+    type(*session, "Y", {0, 1});
+    EXPECT_EQ(session->undoStack.size(), 4);
+}
+
+TEST(EditorSession, KeepsTheLast300Steps) {
+    auto session = edit("");
+    for (int i = 0; i < 301; ++i) session->edit({{0, 0}, {0, 0}, "x"}, Kind::other, caret(0, 0));
+    int steps = 0;
+    while (!session->undo().first.isEmpty()) ++steps;
+    EXPECT_EQ(steps, 300);
+    EXPECT_EQ(saved(*session), "x");
+}
+
+// Nothing that was not edited may change on disk, whatever the endings and the encoding.
+TEST(EditorSession, UndoingEverythingGivesBackEveryByte) {
+    test::Random random(2);
+    for (int round = 0; round < 3000; ++round) {
+        const TextFormat format = test::randomFormat(random);
+        const QByteArray file = test::randomFile(test::randomLines(8, random), format, random);
+        auto session = edit(file);
+        ASSERT_TRUE(session);
+
+        auto place = [&] {
+            int row = test::upTo(int(session->lines().size()) - 1, random);
+            const QString& line = session->lines()[row];
+            int column = test::upTo(int(line.size()), random);
+            bool isInsidePair = column < line.size() && line[column].isLowSurrogate();
+            return TextPosition{row, column - isInsidePair};
+        };
+        auto change = [&] { return EditorSession::Edit{place(), place(), test::randomLines(2, random).join(test::upTo(1, random) ? "\n" : "\r\n")}; };
+        for (int i = test::upTo(6, random); i >= 0; --i) {
+            switch (test::upTo(6, random)) {
+                case 0: session->replaceBatch({change(), {{0, 0}, {0, 0}, "x\n"}}, {}, {}); break;
+                case 1: if (!session->undoStack.isEmpty()) session->setFinalNewline(!session->format.finalNewline); break;
+                case 2: session->undo(); break;
+                case 3: {
+                    const QByteArray other = test::randomFile(test::randomLines(8, random), test::randomFormat(random), random);
+                    session->adoptDiskText(*EditableText::decode(other), other, {});
+                    ASSERT_EQ(saved(*session), other);
+                    ASSERT_FALSE(session->isDirty());
+                    break;
+                }
+                default: session->edit(change(), Kind(test::upTo(2, random)), {});
+            }
+        }
+        while (!session->redoStack.isEmpty()) session->redo();
+        const QByteArray edited = saved(*session);
+        while (!session->undoStack.isEmpty()) session->undo();
+        ASSERT_EQ(saved(*session), file) << "round " << round;
+        while (!session->redoStack.isEmpty()) session->redo();
+        ASSERT_EQ(saved(*session), edited) << "round " << round;
+    }
+}
+
+TEST(EditorSession, KeepsTheBreakBehindASplitLine) {
+    auto session = edit("a\nbc\r\nd\n");
+    type(*session, "\n", {1, 1});
+    EXPECT_EQ(saved(*session), "a\nb\nc\r\nd\n");
+}
+
+TEST(EditorSession, BringsBackEditsThatCouldNotBeSaved) {
+    auto session = edit("one\r\ntwo\n");
+    type(*session, "X", {0, 3});
+    const EditorSession::Unsaved kept = *session->unsaved();
+    EXPECT_FALSE(session->history());
+
+    auto same = edit("one\r\ntwo\n");
+    EXPECT_FALSE(same->restoreUnsaved(kept, {}).changedOnDisk);
+    EXPECT_TRUE(same->isDirty());
+    EXPECT_EQ(saved(*same), "oneX\r\ntwo\n");
+    same->undo();
+    EXPECT_EQ(saved(*same), "one\r\ntwo\n");
+    EXPECT_TRUE(same->restoreUnsaved(kept, {}).outcomes.isEmpty());          // it has a history of its own by now
+
+    auto changed = edit("new\r\n");
+    EXPECT_TRUE(changed->restoreUnsaved(kept, {}).changedOnDisk);
+    EXPECT_FALSE(changed->isDirty());
+    EXPECT_EQ(saved(*changed), "new\r\n");
+    changed->undo();
+    EXPECT_EQ(saved(*changed), "oneX\r\ntwo\n");
+}
+
+TEST(EditorSession, TakesAHistoryOnlyForTheSameContents) {
+    auto session = edit("a");
+    type(*session, "b", {0, 1});
+    session->markSaved("ab");
+    const EditorSession::History kept = *session->history();
+    EXPECT_FALSE(edit("other")->restoreHistory(kept));
+    auto again = edit("ab");
+    ASSERT_TRUE(again->restoreHistory(kept));
+    again->undo();
+    EXPECT_EQ(saved(*again), "a");
+}
+
+TEST(EditorSession, FollowsWhatAHostConfirms) {
+    auto session = edit("a", LanguageSpec::text(), true);
+    type(*session, "b", {0, 1});
+    session->markSaved("ab");                      // sent, not yet answered
+    session->revertToConfirmed();
+    EXPECT_TRUE(session->isDirty());
+    EXPECT_EQ(session->diskFingerprint, EditInfo::fingerprintOf("a"));
+    session->markSaved("ab");
+    session->confirmWrite("ab");
+    session->revertToConfirmed();
+    EXPECT_EQ(session->diskFingerprint, EditInfo::fingerprintOf("ab"));
+}
+
+TEST(EditorSession, ComposesInOneLine) {
+    auto session = edit("ab");
+    session->setMarkedText("x\r\ny", {0, 1});
+    EXPECT_EQ(session->lines(), QStringList("ax yb"));
+    EXPECT_TRUE(session->undo().first.isEmpty());
+    EXPECT_FALSE(session->unsaved());
+    session->setMarkedText("你", {0, 0});
+    EXPECT_EQ(session->lines(), QStringList("a你b"));
+    session->setMarkedText("", {0, 0});
+    EXPECT_EQ(session->lines(), QStringList("ab"));
+    EXPECT_FALSE(session->marked);
+}
+
+TEST(EditorSession, CountsOffsetsAfterEdits) {
+    auto session = edit("ab\ncd\n\nefg\n");
+    EXPECT_EQ(session->endOffset(), 10);
+    session->replace({1, 0}, {1, 1}, "123\n");
+    for (int line = 0, offset = 0; line < session->lines().size(); offset += int(session->lines()[line++].size()) + 1) {
+        EXPECT_EQ(session->lineOffset(line), offset);
+        int length = int(session->lines()[line].size());
+        EXPECT_EQ(session->positionAtOffset(offset + length), (TextPosition{line, length}));
+    }
+    EXPECT_EQ(session->positionAtOffset(99), (TextPosition{4, 3}));
+    EXPECT_EQ(session->positionAtOffset(-1), (TextPosition{0, 0}));
+}
+
+TEST(EditorSession, OpensOnlyWhatMayBeEdited) {
+    auto open = [](std::shared_ptr<DiffDocument> document) { return EditorSession::open(document, {}, "file", false); };
+    auto text = std::make_shared<DiffDocument>(TextBuffer::empty(), std::make_shared<TextBuffer>(QStringList("a")), QList<Hunk>(), LanguageSpec::text());
+    EXPECT_FALSE(open(text));
+    text->editing = EditInfo{.readOnlyReason = "no"};
+    EXPECT_FALSE(open(text));
+    text->editing = EditInfo{};
+    EXPECT_TRUE(open(text));
+    auto image = std::make_shared<DiffDocument>(DiffDocument::Image{});
+    image->editing = EditInfo{};
+    EXPECT_FALSE(open(image));
+}
+
+TEST(EditorSession, ColoursNoMoreThanItMust) {
+    const LanguageSpec& language = LanguageSpec::forPath("a.cpp");
+    auto session = edit("int a;\nint b;\n/* c */\nint d;\n", language);
+    const auto before = session->document->right->spans;
+    auto expectAsFresh = [&] {
+        auto fresh = Highlighter::highlightLinesWithStates(session->lines(), language);
+        EXPECT_EQ(session->document->right->spans, fresh.spans);
+        EXPECT_EQ(*session->document->right->states, fresh.states);
+    };
+    EXPECT_EQ(session->replace({0, 0}, {0, 0}, "x").recoloured, (Range{0, 1}));
+    EXPECT_EQ(session->replace({0, 0}, {0, 1}, "/*").recoloured, (Range{0, 3}));
+    expectAsFresh();
+    session->replace({0, 2}, {0, 2}, "\n\n");
+    expectAsFresh();
+    session->replace({0, 0}, {2, 0}, "");
+    expectAsFresh();
+    EXPECT_EQ(session->document->right->spans, before);
+}
+
+// Whatever is typed, the colours are those of a file opened afresh.
+TEST(EditorSession, ColoursEditedTextLikeFreshText) {
+    const QStringList pieces = {"/*", "*/", "\"", "'", "\"\"\"", "'''", "`", "```", "<!--", "-->", "<a b=", ">", "<![CDATA[", "]]>", "\\",
+                                "\n",  "\n\n", "a", " ", "# ", "é😀", "if", ""};
+    test::Random random(1);
+    for (const char* path : {"a.c", "a.py", "a.js", "a.sh", "a.rs", "a.xml", "a.md", "a.yml", "a.ini"}) {
+        const LanguageSpec& language = LanguageSpec::forPath(path);
+        auto text = std::make_shared<TextBuffer>(QStringList(30, "a b"));
+        auto colours = Highlighter::highlightLinesWithStates(text->lines, language);
+        text->spans = colours.spans;
+        text->states = colours.states;
+        auto document = std::make_shared<DiffDocument>(TextBuffer::empty(), text, QList<Hunk>(), language);
+        document->editing = EditInfo();
+        auto session = EditorSession::open(document, {}, path, false);
+        for (int i = 0; i < 400; ++i) {
+            const int row = test::upTo(text->lineCount() - 1, random), end = std::min(row + test::upTo(1, random), text->lineCount() - 1);
+            const int column = test::upTo(int(text->lines[row].size()), random);
+            session->edit({{row, column}, {end, end == row ? column : 0}, pieces[test::upTo(int(pieces.size()) - 1, random)]},
+                          EditorSession::Kind::other, {});
+            const auto fresh = Highlighter::highlightLinesWithStates(text->lines, language);
+            ASSERT_EQ(text->spans, fresh.spans) << path << " after edit " << i;
+            ASSERT_EQ(*text->states, fresh.states) << path << " after edit " << i;
+        }
+    }
+}
+
+}  // namespace
+}  // namespace qorv

@@ -1,0 +1,34 @@
+#include "Renderers.h"
+
+#include "platform/drawing/images.h"
+
+#include <QImage>
+#include <QPainter>
+
+#include <array>
+#include <cmath>
+
+namespace qorv {
+
+std::span<const Renderer> renderers() {
+    static constexpr std::array<Renderer, 0> all = {};
+    return all;
+}
+
+QByteArray pictureOf(const Figure& figure, const Rendering& rendering) {
+    constexpr double margin = 16;
+    const QSizeF size = (figure.size + QSizeF(2 * margin, 2 * margin)) * rendering.zoom;
+    const FigureColours colours = rendering.dark ? FigureColours{"#e6e6e6", "#9b9b9b", "#1e1f22", "#5b9dff", true}
+                                                 : FigureColours{"#1f1f1f", "#6b6b6b", "#ffffff", "#2f6fde", false};
+    QImage image(int(std::ceil(size.width())), int(std::ceil(size.height())), QImage::Format_ARGB32_Premultiplied);
+    image.fill(colours.background);
+    QPainter painter(&image);
+    painter.setRenderHint(QPainter::Antialiasing);
+    painter.scale(rendering.zoom, rendering.zoom);
+    painter.translate(margin, margin);
+    figure.paint(painter, colours);
+    painter.end();
+    return pngBytes(image);
+}
+
+}  // namespace qorv
