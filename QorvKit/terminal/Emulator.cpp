@@ -1,0 +1,183 @@
+#include "terminal/Emulator.h"
+
+#include "platform/text.h"
+
+#include <algorithm>
+
+namespace qorv {
+
+namespace {
+
+constexpr qsizetype most = 65536;  // bytes between two looks at what can be forgotten
+
+// Lines, corners and signs from the old line-drawing set, for ` to ~.
+constexpr std::u16string_view drawing = u"◆▒␉␌␍␊°±␤␋┘┐┌└┼⎺⎻─⎼⎽├┤┴┬│≤≥π≠£·";
+
+char32_t fromSet(char set, char32_t c) {
+    if (set == '0' && c == '_') return ' ';
+    if (set == '0' && c >= '`' && c <= '~') return drawing[c - '`'];
+    if (set == 'A' && c == '#') return U'£';
+    return c;
+}
+
+}  // namespace
+
+Emulator::Emulator(int rows, int columns, int history) : rows(rows, columns, history) {}
+
+void Emulator::feed(QByteArrayView bytes) {
+    for (; !bytes.isEmpty(); bytes = bytes.sliced(std::min(most, bytes.size()))) {
+        rows.tick();
+        parser.feed(bytes.first(std::min(most, bytes.size())), *this);
+    }
+}
+
+void Emulator::print(QStringView note) {
+    rows.tick();
+    Cursor before = rows.cursor();
+    bool inserted = std::exchange(rows.inserts, false), wrapped = std::exchange(rows.wraps, true);
+    rows.pen().look = {.marks = Dim};
+    rows.penChanged();
+    if (before.column > 0) {
+        rows.carriageReturn();
+        rows.lineFeed();
+    }
+    for (char32_t c : scalars(note)) {
+        if (c == '\n') {
+            rows.carriageReturn();
+            rows.lineFeed();
+        } else if (!isControl(c)) {
+            rows.write(c);
+        }
+    }
+    rows.pen().look = before.look;
+    rows.penChanged();
+    rows.inserts = inserted;
+    rows.wraps = wrapped;
+}
+
+void Emulator::clear() {
+    rows.tick();
+    Look before = std::exchange(rows.pen().look, {});
+    rows.moveTo(0, 0);
+    rows.eraseScreen(Screen::Extent::All);
+    rows.eraseHistory();
+    rows.pen().look = before;
+}
+
+void Emulator::recover() {
+    rows.tick();
+    rows.showAlternate(false);
+    Modes kept{.cursorKeys = mode.cursorKeys, .pasteMarks = mode.pasteMarks};  // the shell's own
+    mode = kept;
+    softReset();
+    mode.cursorKeys = kept.cursorKeys;
+}
+
+void Emulator::resize(int height, int width) {
+    rows.tick();
+    rows.resize(height, width);
+}
+
+// Text
+
+void Emulator::text(QByteArrayView ascii) {
+    char set = rows.cursor().sets[rows.cursor().set];
+    if (set == 'B') {
+        rows.write(ascii);
+    } else {
+        for (char c : ascii) rows.write(fromSet(set, char32_t(c)));
+    }
+    lastCharacter = fromSet(set, char32_t(ascii.back()));
+}
+
+void Emulator::character(char32_t c) {
+    rows.write(c);
+    lastCharacter = c;
+}
+
+void Emulator::repeat(int count) {
+    if (lastCharacter == 0) return;
+    for (count = std::min(count, rows.columns()); count > 0; count--) rows.write(lastCharacter);
+}
+
+void Emulator::control(uchar byte) {
+    switch (byte) {
+        case 0x07:
+            return bell();
+        case 0x08:
+            return rows.moveLeft(1);
+        case 0x09:
+            return rows.tab(1);
+        case 0x0A:
+        case 0x0B:
+        case 0x0C:
+            if (mode.newLine) rows.carriageReturn();
+            return rows.lineFeed();
+        case 0x0D:
+            return rows.carriageReturn();
+        case 0x0E:
+            rows.pen().set = 1;
+            return;
+        case 0x0F:
+            rows.pen().set = 0;
+            return;
+    }
+}
+
+void Emulator::escape(char middle, char last) {
+    if (middle >= '(' && middle <= '+') {
+        if (last == '0' || last == 'A' || last == 'B') rows.pen().sets[middle - '('] = last;
+        return;
+    }
+    if (middle == '#' && last == '8') rows.fill('E');
+    if (middle != 0) return;
+    switch (last) {
+        case '7':
+            return rows.save();
+        case '8':
+            return rows.restore();
+        case 'D':
+            return rows.lineFeed();
+        case 'E':
+            rows.carriageReturn();
+            return rows.lineFeed();
+        case 'H':
+            return rows.setTab();
+        case 'M':
+            return rows.reverseLineFeed();
+        case 'c':
+            return reset();
+        case 'l':
+            return rows.lockRowsAbove(true);
+        case 'm':
+            return rows.lockRowsAbove(false);
+        case 'n':
+            rows.pen().set = 2;
+            return;
+        case 'o':
+            rows.pen().set = 3;
+            return;
+    }
+}
+
+void Emulator::softReset() {
+    rows.resetMargins();
+    rows.pen() = {.row = rows.cursor().row, .column = rows.cursor().column};
+    rows.penChanged();
+    rows.forgetSaved();
+    rows.inserts = rows.wrapsBack = rows.hasColumnMargins = false;
+    rows.wraps = true;
+    mode.cursorKeys = false;
+    mode.cursorShown = true;
+}
+
+void Emulator::reset() {
+    rows.reset();
+    mode = {};
+    colours.clear();
+    recoloured = rows.now();
+    names.clear();
+    lastCharacter = 0;
+}
+
+}  // namespace qorv

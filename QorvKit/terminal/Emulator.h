@@ -1,0 +1,113 @@
+// A terminal without a window: takes what a program prints, keeps the screen and answers the program's questions. It is what
+// terminfo calls "xterm-256color".
+//
+// Whatever a program can make us answer arrives in the shell when that program has gone. So an answer is fixed text or
+// numbers, never anything that came from the program.
+
+#pragma once
+
+#include "terminal/Parser.h"
+#include "terminal/Screen.h"
+#include "terminal/TerminalPalette.h"
+
+#include <functional>
+#include <map>
+#include <optional>
+
+namespace qorv {
+
+enum class MouseReports { None, Clicks, Drags, Moves };
+enum class CursorShape { Block, Underline, Bar };
+
+// What programs switch on and off.
+struct Modes {
+    bool cursorKeys = false;                       // arrows as ESC O
+    bool cursorShown = true;
+    CursorShape cursorShape = CursorShape::Block;
+    bool inverse = false;                          // the whole screen
+    bool newLine = false;                          // a line feed also returns, and Return sends both
+    MouseReports mouse = MouseReports::None;
+    bool longMouse = false;                        // reports without the old limit of 223 columns
+    bool wheelKeys = true;                         // on the alternate screen the wheel types arrow keys
+    bool focusReports = false;
+    bool pasteMarks = false;
+    bool moreKeys = false;                         // codes for combinations that have none, such as Ctrl+Return
+    bool heldBack = false;                         // a frame is being drawn: show it when it is complete
+    bool widthChanges = false;                     // lets `ESC[?3h` clear the screen
+};
+
+class Emulator : Parser::Reader {
+   public:
+    Emulator(int rows, int columns, int history = 2000);
+
+    void feed(QByteArrayView);                     // what the program prints, in any cut
+    void print(QStringView);                       // a note of ours, dim and on lines of its own; no sequences
+    void clear();                                  // screen and scroll-back
+    void recover();                                // from what a killed program left switched on
+    void resize(int rows, int columns);
+
+    std::function<void(QByteArray)> answer = [](QByteArray) {};              // to the program
+    std::function<void()> bell = [] {};
+    std::function<void(QString)> copy = [](QString) {};                      // into the clipboard
+    std::function<void()> titleChanged = [] {};
+
+    const Screen& screen() const { return rows; }
+    const Modes& modes() const { return mode; }
+    const QString& title() const { return name; }  // without control characters, perhaps cut
+
+    void setPalette(const TerminalPalette& palette) { base = palette; }
+    QRgb background() const { return own(backgroundNumber, base.background); }
+    QRgb foreground() const { return own(foregroundNumber, base.foreground); }
+    QRgb cursorColour() const { return own(cursorNumber, base.cursor); }
+    QRgb colour(Colour, QRgb otherwise) const;     // `otherwise` stands for the default
+    const TerminalPalette& palette() const { return base; }
+    quint64 coloursChanged() const { return recoloured; }                    // the screen's time of it
+
+   private:
+    static constexpr int foregroundNumber = 256, backgroundNumber = 257, cursorNumber = 258;
+
+    void text(QByteArrayView ascii) override;
+    void character(char32_t) override;
+    void control(uchar) override;
+    void escape(char middle, char last) override;
+    void sequence(const Sequence&) override;
+    void command(QByteArrayView, bool endedByBell) override;
+    void request(const Sequence&, QByteArrayView) override;
+
+    void privateSequence(const Sequence&);
+    void setLook(const Sequence&);
+    QByteArray describeLook() const;               // the parameters that would make it
+    void setMode(int number, bool on);
+    void setPrivateMode(int number, bool on);
+    std::optional<bool> modeState(int number) const;
+    std::optional<bool> privateModeState(int number) const;
+    void showAlternate(bool, bool andCursor);
+    void reportMode(const Sequence&);
+    void reportStatus(const Sequence&);
+    void changeTitles(const Sequence&);
+    void repeat(int count);
+    void softReset();
+    void reset();
+
+    void setTitle(const QString&);
+    void setPaletteColours(QByteArrayView, const QByteArray& end);
+    void setSpecialColours(int first, QByteArrayView, const QByteArray& end);
+    void setOrTellColour(int number, QByteArrayView, const QByteArray& question, const QByteArray& end);
+    void forgetColour(int number);
+    void setLink(QByteArrayView);
+    void copyFrom(QByteArrayView);
+    QRgb own(int number, QRgb otherwise) const;
+    QRgb colourNumber(int number) const;
+
+    Parser parser;
+    Screen rows;
+    Modes mode;
+    TerminalPalette base;
+    std::map<int, QRgb> colours;                   // what the program has set, by number
+    quint64 recoloured = 0;
+    QString name;
+    QStringList names;                             // titles put aside
+    char32_t lastCharacter = 0;
+};
+
+}  // namespace qorv
