@@ -4,7 +4,7 @@
 #include "markdown/MarkdownMarkers.h"
 #include "markdown/MarkdownSpans.h"
 
-#include "platform/text.h"
+#include "platform/text/text.h"
 
 #include <unicode/uchar.h>
 

@@ -1,6 +1,6 @@
 #include "markdown/MarkdownMarkers.h"
 
-#include "platform/text.h"
+#include "platform/text/text.h"
 
 namespace qorv::markers {
 
