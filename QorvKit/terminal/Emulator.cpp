@@ -1,6 +1,6 @@
 #include "terminal/Emulator.h"
 
-#include "platform/text.h"
+#include "platform/text/text.h"
 
 #include <algorithm>
 

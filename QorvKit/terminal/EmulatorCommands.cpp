@@ -1,6 +1,6 @@
 // What programs say in whole texts: titles, colours, links, the clipboard, and questions about us.
 
-#include "platform/text.h"
+#include "platform/text/text.h"
 #include "terminal/Emulator.h"
 
 namespace qorv {

@@ -1,6 +1,6 @@
 #include "terminal/Parser.h"
 
-#include "platform/utf8.h"
+#include "platform/text/utf8.h"
 
 #include <QtEndian>
 

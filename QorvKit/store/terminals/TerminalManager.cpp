@@ -17,6 +17,10 @@ TerminalManager::TerminalManager() {
     });
 }
 
+TerminalSession* TerminalManager::open(const std::optional<QUuid>&, const Location&, const std::optional<TerminalStart>&, bool) {
+    return nullptr;
+}
+
 void TerminalManager::insertPath(const QString& path, Project& project, const QString& lines) {
     // Quotes do not help: a terminal takes control characters for keys, so a cloned repository could run a command.
     if (canBeTyped(path)) return send(shellWord(path) + lines + ' ', project);

@@ -2,8 +2,10 @@
 
 #pragma once
 
+#include "platform/files/location.h"
 #include "platform/tasks/observe.h"
 #include "store/DialogRequest.h"
+#include "terminal/TerminalStart.h"
 
 #include <QUuid>
 
@@ -15,6 +17,7 @@ namespace qorv {
 
 class AppStore;
 class Project;
+class TerminalSession;
 
 class TerminalManager {
    public:
@@ -24,6 +27,10 @@ class TerminalManager {
 
     Observed<bool> isVisible = false;              // kept in the preferences
     Observed<std::optional<QUuid>> focusedID;      // the tab with the keyboard
+
+    // A new tab, which is shown. Without a project it belongs to the home folder. None: there are no terminals.
+    TerminalSession* open(const std::optional<QUuid>& project, const Location& folder, const std::optional<TerminalStart>& = {},
+                          bool focus = true);
 
     // Types into the terminal of a project, without a new line. None: there are no terminals.
     std::function<void(const QString& text, Project&)> send;
