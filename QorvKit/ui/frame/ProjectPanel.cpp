@@ -5,6 +5,7 @@
 #include "themes/ChromeColors.h"
 #include "ui/changes/ChangesList.h"
 #include "ui/changes/ComparisonList.h"
+#include "ui/controls/CommandButton.h"
 #include "ui/controls/IconButton.h"
 #include "ui/controls/Spinner.h"
 #include "ui/controls/TabButton.h"
@@ -62,8 +63,8 @@ View ProjectPanel::buttons(Buttons shown) const {
         Spacer(),
         all && project->tab == ProjectTab::changes && !project->comparison ? View(RollbackButton{.project = project}) : nothing,
         shown >= Buttons::Refresh ? refreshButton() : nothing,
-        all && project->tab == ProjectTab::changes ? commandButton("git.stashes") : nothing,
-        all ? commandButton("view.flat", store->settings.flatList ? "list.bullet" : "list.bullet.indent") : nothing,
+        all && project->tab == ProjectTab::changes ? View(CommandButton{.command = "git.stashes"}) : nothing,
+        all ? View(CommandButton{.command = "view.flat", .symbol = store->settings.flatList ? "list.bullet" : "list.bullet.indent"}) : nothing,
         store->isTopTrailingRegion(Region::list) ? View(LayoutSwitches{}) : nothing,
     });
 }
@@ -85,19 +86,8 @@ View ProjectPanel::tabs() const {
     });
 }
 
-// Does what the command does; its own symbol can give way to one that shows a state.
-View ProjectPanel::commandButton(const char* id, const QString& symbol) const {
-    auto command = buildCommand(id, *store);
-    if (!command || !command->action) return nothing;
-    return IconButton{
-        .symbol = symbol.isEmpty() ? command->symbol : symbol,
-        .help = store->titleWithShortcut(command->title, id),
-        .action = command->action,
-    };
-}
-
 View ProjectPanel::refreshButton() const {
-    return Busy{.isBusy = project->isRefreshing, .content = commandButton("git.refresh"), .size = 10};
+    return Busy{.isBusy = project->isRefreshing, .content = CommandButton{.command = "git.refresh"}, .size = 10};
 }
 
 }  // namespace qorv

@@ -23,7 +23,6 @@ struct ProjectPanel : Component {
     enum class Buttons { Tabs, Refresh, All };     // a narrow panel keeps the first
     View buttons(Buttons shown) const;
     View tabs() const;
-    View commandButton(const char* command, const QString& symbol = {}) const;
     View refreshButton() const;
 };
 

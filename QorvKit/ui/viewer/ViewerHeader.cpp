@@ -6,6 +6,7 @@
 #include "platform/text/text.h"
 #include "store/AppStore.h"
 #include "themes/ChromeColors.h"
+#include "ui/controls/CommandButton.h"
 #include "ui/controls/FileIcon.h"
 #include "ui/controls/IconButton.h"
 #include "ui/controls/PathLabel.h"
@@ -108,12 +109,7 @@ View ViewerHeader::buttons(Room room) {
     bool compares = showsText && !document->isPlainFile;
     bool more = room != Room::CloseOnly;
     return HStack({
-        IconButton{
-            .symbol = "xmark",
-            .help = store->titleWithShortcut(say("Close File", "关闭文件"), "view.closeFile"),
-            .size = 11,
-            .action = [this] { store->closeViewer(); },
-        },
+        CommandButton{.command = "view.closeFile", .size = 11},
         compares ? stepButtons() : nothing,
         compares && room <= Room::NoCounter ? layoutButtons() : nothing,
         compares ? separator() : nothing,
@@ -124,17 +120,9 @@ View ViewerHeader::buttons(Room room) {
 }
 
 View ViewerHeader::stepButtons() {
-    auto button = [this](const char* symbol, const QString& title, const char* command, int direction) {
-        return IconButton{
-            .symbol = symbol,
-            .help = store->titleWithShortcut(title, command),
-            .size = 13,
-            .action = [this, direction] { store->viewer->stepDifference(direction); },
-        };
-    };
     return Group({
-        button("arrow.up", say("Previous Difference", "上一处差异"), "nav.prevDiff", -1),
-        button("arrow.down", say("Next Difference", "下一处差异"), "nav.nextDiff", 1),
+        CommandButton{.command = "nav.prevDiff", .size = 13},
+        CommandButton{.command = "nav.nextDiff", .size = 13},
     });
 }
 
@@ -155,33 +143,15 @@ View ViewerHeader::layoutButtons() {
         separator(),
         button("rectangle.split.2x1", say("Side-by-Side", "并排视图"), false),
         button("rectangle.grid.1x2", say("Unified", "合并视图"), true),
-        IconButton{
-            .symbol = "space",
-            .help = store->titleWithShortcut(say("Ignore Whitespace", "忽略空白差异"), "view.whitespace"),
-            .isActive = store->settings.ignoreWhitespace,
-            .size = 13,
-            .action = [this] { store->viewer->toggleIgnoreWhitespace(); },
-        },
+        CommandButton{.command = "view.whitespace", .isActive = store->settings.ignoreWhitespace, .size = 13},
     });
 }
 
 View ViewerHeader::textButtons(bool isPlainFile) {
-    IconButton collapse{
-        .symbol = "arrow.down.and.line.horizontal.and.arrow.up",
-        .help = say("Collapse Unchanged Lines", "折叠未变更的行"),
-        .isActive = store->settings.foldUnchanged,
-        .size = 12.5,
-        .action = [this] { store->viewer->toggleFoldUnchanged(); },
-    };
+    const View fold = CommandButton{.command = "view.fold", .isActive = store->settings.foldUnchanged, .size = 12.5};
     return Group({
-        isPlainFile ? nothing : View(collapse),
-        IconButton{
-            .symbol = "arrow.turn.down.left",
-            .help = say("Soft-Wrap Lines", "自动换行"),
-            .isActive = store->settings.wrapLines,
-            .size = 12.5,
-            .action = [this] { store->viewer->toggleWrapLines(); },
-        },
+        isPlainFile ? nothing : fold,
+        CommandButton{.command = "view.wrap", .isActive = store->settings.wrapLines, .size = 12.5},
         blameButton(),
     });
 }

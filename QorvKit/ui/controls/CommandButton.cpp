@@ -1,0 +1,22 @@
+#include "ui/controls/CommandButton.h"
+
+#include "store/AppStore.h"
+#include "ui/controls/IconButton.h"
+
+namespace qorv {
+
+using namespace view;
+
+View CommandButton::body() {
+    const auto found = buildCommand(command, *store);
+    if (!found || !found->action) return nothing;
+    return IconButton{
+        .symbol = symbol.isEmpty() ? found->symbol : symbol,
+        .help = store->titleWithShortcut(found->title, command),
+        .isActive = isActive,
+        .size = size,
+        .action = found->action,
+    };
+}
+
+}  // namespace qorv

@@ -1,0 +1,21 @@
+// A button with a symbol that does what a command does. Nothing is shown for a command that cannot be given.
+
+#pragma once
+
+#include "view/view.h"
+
+namespace qorv {
+
+class AppStore;
+
+struct CommandButton : Component {
+    QString command;                               // its id
+    QString symbol = {};                           // in place of the command's own, to show a state
+    bool isActive = false;                         // it shows a mode that is on
+    double size = 11.5;                            // of the symbol
+    Provided<AppStore> store = {};
+
+    View body();
+};
+
+}  // namespace qorv
