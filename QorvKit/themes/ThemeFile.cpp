@@ -3,7 +3,7 @@
 #include "platform/tasks/error.h"
 #include "platform/text/language.h"
 #include "platform/text/text.h"
-#include "themes/JsonReader.h"
+#include "platform/text/json.h"
 
 #include <algorithm>
 

@@ -1,9 +1,16 @@
 #include "platform/text/json.h"
 
+#include "platform/tasks/error.h"
+#include "platform/text/language.h"
 #include "platform/text/numbers.h"
 #include "platform/text/text.h"
 
 #include <QJsonDocument>
+
+#include <algorithm>
+#include <cmath>
+#include <optional>
+#include <string_view>
 
 namespace qorv {
 
@@ -25,150 +32,215 @@ QByteArray writeJson(const QJsonValue& value) {
 
 namespace {
 
-// Reads from front to back and gives up for good at the first thing that makes no sense.
-class LooseReader {
-   public:
-    explicit LooseReader(const QString& text) : text(text) {}
+constexpr int deepest = 65;
 
-    std::optional<QJsonValue> document() {
-        const std::optional<QJsonValue> result = value(0);
-        skip();
-        return at == text.size() ? result : std::nullopt;
+// Comments and a comma after the last element are fine in both; a loose text may have single quotes and keys without quotes too.
+enum class Dialect { Commented, Loose };
+
+bool isNumberCharacter(char32_t c) { return (c >= U'0' && c <= U'9') || c == U'-' || c == U'+' || c == U'.' || c == U'e' || c == U'E'; }
+bool isNameCharacter(char32_t c) { return QChar::isLetterOrNumber(c) || c == U'_' || c == U'$' || c == U'-'; }
+
+std::optional<char32_t> hexDigit(char32_t c) {
+    if (c >= U'0' && c <= U'9') return c - U'0';
+    if (c >= U'a' && c <= U'f') return c - U'a' + 10;
+    if (c >= U'A' && c <= U'F') return c - U'A' + 10;
+    return {};
+}
+
+class Parser {
+   public:
+    Parser(const QString& source, Dialect dialect) : source(scalars(source)), isLoose(dialect == Dialect::Loose) {}
+
+    JsonValue document() {
+        JsonValue value = parseValue(0);
+        skipBlanksAndComments();
+        if (!atEnd()) fail(say("more text after the end", "结尾后还有多余的内容"));
+        return value;
     }
 
    private:
-    QChar peek() const { return at < text.size() ? text[at] : QChar(); }
-    bool take(QChar c) {
-        if (at >= text.size() || text[at] != c) return false;
-        at++;
+    bool atEnd() const { return position >= source.size(); }
+    char32_t next() const { return atEnd() ? 0 : source[position]; }     // a real U+0000 is allowed nowhere either
+    bool spells(std::u32string_view word, size_t at) const { return std::u32string_view(source).substr(at).starts_with(word); }
+    bool take(std::u32string_view word) {
+        if (!spells(word, position)) return false;
+        position += word.size();
         return true;
     }
 
-    // White space and comments. An open comment reaches to the end, where the next value is missed.
-    void skip() {
-        while (at < text.size()) {
-            if (isWhite(text[at].unicode()) || text[at] == QChar::ByteOrderMark) {
-                at++;
-            } else if (text.sliced(at).startsWith(u"//")) {
-                at = end(text.indexOf(u'\n', at), 0);
-            } else if (text.sliced(at).startsWith(u"/*")) {
-                at = end(text.indexOf(u"*/", at + 2), 2);
-            } else {
+    [[noreturn]] void fail(const QString& reason) const {
+        const std::u32string_view before = std::u32string_view(source).substr(0, position);
+        const size_t lineStart = before.rfind(U'\n') + 1;                // none: npos + 1 is 0
+        throw Error{fill(say("Not valid JSON (line %1, column %2): %3.", "不是有效的 JSON（第 %1 行第 %2 列）：%3。"),
+                         qint64(std::ranges::count(before, U'\n') + 1), qint64(before.size() - lineStart + 1), reason)};
+    }
+
+    void skipBlanksAndComments() {
+        for (;; position++) {
+            if (spells(U"//", position)) {
+                position = std::min(source.find(U'\n', position), source.size());
+            } else if (spells(U"/*", position)) {
+                const size_t end = source.find(U"*/", position + 2);
+                if (end == std::u32string::npos) fail(say("a comment that never ends", "注释没有结束"));
+                position = end + 1;
+            } else if (const char32_t c = next(); c != U' ' && c != U'\t' && c != U'\n' && c != U'\r' && !(isLoose && (isWhite(c) || c == U'\uFEFF'))) {
                 return;
             }
+            if (atEnd()) return;
         }
     }
-    qsizetype end(qsizetype found, int length) const { return found < 0 ? text.size() : found + length; }
 
-    std::optional<QJsonValue> value(int depth) {
-        skip();
-        if (depth > 64) return {};
-        if (take(u'{')) return object(depth);
-        if (take(u'[')) return list(depth);
-        if (peek() == u'"' || peek() == u'\'') return string();
-        return word();
+    JsonValue parseValue(int depth) {
+        if (depth >= deepest) fail(say("nested too deeply", "嵌套太深"));
+        skipBlanksAndComments();
+        if (atEnd()) fail(say("unexpected end", "意外结束"));
+        const char32_t c = next();
+        if (isQuote(c)) return {parseString()};
+        if (c == U'[') return {parseArray(depth)};
+        if (c == U'{') return {parseObject(depth)};
+        if (take(U"true")) return {true};
+        if (take(U"false")) return {false};
+        if (take(U"null")) return {};
+        if (c == U'-' || (c >= U'0' && c <= U'9')) return {parseNumber()};
+        fail(say("unexpected character", "意外的字符"));
     }
 
-    std::optional<QJsonValue> object(int depth) {
-        QJsonObject members;
-        for (skip(); !take(u'}'); skip()) {
-            const bool quoted = peek() == u'"' || peek() == u'\'';
-            const std::optional<QString> key = quoted ? string() : name();
-            skip();
-            if (!key || !take(u':')) return {};
-            const std::optional<QJsonValue> member = value(depth + 1);
-            if (!member) return {};
-            members.insert(*key, *member);
-            skip();
-            if (!take(u',') && peek() != u'}') return {};
+    JsonValue::Object parseObject(int depth) {
+        JsonValue::Object members;
+        position++;
+        for (skipBlanksAndComments(); !take(U"}");) {
+            QString key = parseKey();
+            skipBlanksAndComments();
+            if (!take(U":")) fail(say("expected :", "这里应该是 :"));
+            members.push_back({std::move(key), parseValue(depth + 1)});
+            skipBlanksAndComments();
+            if (take(U",")) {
+                skipBlanksAndComments();
+            } else if (next() != U'}') {
+                fail(say("expected , or }", "这里应该是 , 或 }"));
+            }
         }
         return members;
     }
 
-    std::optional<QJsonValue> list(int depth) {
-        QJsonArray items;
-        for (skip(); !take(u']'); skip()) {
-            const std::optional<QJsonValue> item = value(depth + 1);
-            if (!item) return {};
-            items.append(*item);
-            skip();
-            if (!take(u',') && peek() != u']') return {};
-        }
-        return items;
+    bool isQuote(char32_t c) const { return c == U'"' || (isLoose && c == U'\''); }
+
+    QString parseKey() {
+        if (isQuote(next())) return parseString();
+        const size_t start = position;
+        while (isLoose && !atEnd() && isNameCharacter(next())) position++;
+        if (position == start) fail(say("expected a quoted key or }", "这里应该是带引号的键或 }"));
+        return text(std::u32string_view(source).substr(start, position - start));
     }
 
-    std::optional<QString> string() {
-        const QChar quote = text[at++];
-        QString result;
-        while (at < text.size()) {
-            const QChar c = text[at++];
-            if (c == quote) return result;
-            if (c == u'\n') return {};
-            if (c != u'\\') {
-                result += c;
-            } else if (!escape(result)) {
-                return {};
+    JsonValue::Array parseArray(int depth) {
+        JsonValue::Array elements;
+        position++;
+        for (skipBlanksAndComments(); !take(U"]");) {
+            elements.push_back(parseValue(depth + 1));
+            skipBlanksAndComments();
+            if (take(U",")) {
+                skipBlanksAndComments();
+            } else if (next() != U']') {
+                fail(say("expected , or ]", "这里应该是 , 或 ]"));
             }
         }
-        return {};
+        return elements;
     }
 
-    bool escape(QString& result) {
-        if (at >= text.size()) return false;
-        const QChar c = text[at++];
-        switch (c.unicode()) {
-            case 'b': result += u'\b'; return true;
-            case 'f': result += u'\f'; return true;
-            case 'n': result += u'\n'; return true;
-            case 'r': result += u'\r'; return true;
-            case 't': result += u'\t'; return true;
-            case '\n': return true;                // a line that goes on
-            case 'u': {
-                const QStringView digits = text.sliced(at, std::min<qsizetype>(4, text.size() - at));
-                bool valid = false;
-                const ushort unit = digits.toUShort(&valid, 16);
-                if (digits.size() < 4 || !valid || digits.startsWith(u'+')) return false;
-                result += QChar(unit);
-                at += 4;
-                return true;
+    QString parseString() {
+        std::u32string content;
+        const char32_t quote = source[position++];
+        while (!atEnd()) {
+            const char32_t c = source[position++];
+            if (c == quote) return text(content);
+            if (c < 0x20) fail(say("a line break inside a string", "字符串里有换行"));
+            if (c != U'\\') {
+                content += c;
+            } else if (!atEnd()) {
+                content += parseEscape();
             }
-            default: result += c; return true;
+        }
+        fail(say("a string that never ends", "字符串没有结束"));
+    }
+
+    char32_t parseEscape() {
+        const char32_t letter = source[position++];
+        switch (letter) {
+            case U'"':
+            case U'/':
+            case U'\\': return letter;
+            case U'b': return 0x08;
+            case U'f': return 0x0C;
+            case U'n': return U'\n';
+            case U'r': return U'\r';
+            case U't': return U'\t';
+            case U'u': return parseUnicodeEscape();
+            default:
+                if (isLoose) return letter;
+                fail(say("an unknown escape", "未知的转义"));
         }
     }
 
-    // The letters, digits and `others` from here on.
-    QStringView lettersAnd(QStringView others) {
-        const qsizetype from = at;
-        while (at < text.size() && (text[at].isLetterOrNumber() || others.contains(text[at]))) at++;
-        return text.sliced(from, at - from);
+    char32_t parseUnicodeEscape() {
+        char32_t unit = parseHex4();
+        if (unit >= 0xD800 && unit < 0xDC00 && take(U"\\u")) unit = 0x10000 + (unit - 0xD800) * 0x400 + parseHex4() % 0x400;
+        return unit >= 0xD800 && unit < 0xE000 ? 0xFFFD : unit;          // half a pair
     }
 
-    std::optional<QString> name() {
-        const QStringView name = lettersAnd(u"_$-");
-        if (name.isEmpty()) return {};
-        return name.toString();
+    char32_t parseHex4() {
+        char32_t value = 0;
+        for (size_t i = position; i < position + 4; i++) {
+            const auto digit = i < source.size() ? hexDigit(source[i]) : std::nullopt;
+            if (!digit) fail(say("expected four hex digits", "这里应该是四位十六进制数"));
+            value = value * 16 + *digit;
+        }
+        position += 4;
+        return value;
     }
 
-    std::optional<QJsonValue> word() {
-        const QStringView word = lettersAnd(u"+-.");
-        if (word == u"true") return QJsonValue(true);
-        if (word == u"false") return QJsonValue(false);
-        if (word == u"null") return QJsonValue(QJsonValue::Null);
-        if (const std::optional<qint64> whole = parseInt(word)) return QJsonValue(*whole);
-        const std::optional<double> number = parseDouble(word);
-        if (!number || !std::isfinite(*number)) return {};
-        return QJsonValue(*number);
+    double parseNumber() {
+        const size_t start = position;
+        while (isNumberCharacter(next())) position++;
+        const auto number = parseDouble(text(std::u32string_view(source).substr(start, position - start)));
+        if (!number || !std::isfinite(*number)) fail(say("not a number", "不是数字"));
+        return *number;
     }
 
-    QStringView text;
-    qsizetype at = 0;
+    const std::u32string source;
+    const bool isLoose;
+    size_t position = 0;
 };
+
+QJsonValue plain(const JsonValue& json) {
+    if (const auto* members = json.object()) {
+        QJsonObject object;
+        for (const auto& each : *members) object.insert(each.key, plain(each.value));
+        return object;
+    }
+    if (const auto* elements = std::get_if<JsonValue::Array>(&json.value)) {
+        QJsonArray array;
+        for (const auto& each : *elements) array.append(plain(each));
+        return array;
+    }
+    if (const QString* text = json.text()) return *text;
+    if (const double* number = std::get_if<double>(&json.value)) return *number;
+    if (const bool* flag = std::get_if<bool>(&json.value)) return *flag;
+    return QJsonValue::Null;
+}
 
 }  // namespace
 
+JsonValue readCommentedJson(const QString& text) { return Parser(text, Dialect::Commented).document(); }
+
 std::optional<QJsonValue> readLooseJson(QByteArrayView bytes) {
     const std::optional<QString> text = decode(bytes, Encoding::Utf8);
-    return text ? LooseReader(*text).document() : std::nullopt;
+    if (!text) return {};
+    try {
+        return plain(Parser(*text, Dialect::Loose).document());
+    } catch (const Error&) {
+        return {};
+    }
 }
 
 }  // namespace qorv
