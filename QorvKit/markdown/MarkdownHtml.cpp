@@ -2,7 +2,7 @@
 
 #include "markdown/MarkdownMarkers.h"
 
-#include "platform/text.h"
+#include "platform/text/text.h"
 
 #include <set>
 
