@@ -14,6 +14,7 @@ namespace qorv {
 struct FigureColours {
     QColor text, secondary, background, accent;
     bool dark = false;
+    bool operator==(const FigureColours&) const = default;
 };
 
 struct Figure {

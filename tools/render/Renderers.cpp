@@ -1,6 +1,8 @@
 #include "Renderers.h"
 
+#include "mermaid/MermaidRender.h"
 #include "platform/drawing/images.h"
+#include "platform/tasks/error.h"
 
 #include <QImage>
 #include <QPainter>
@@ -10,8 +12,29 @@
 
 namespace qorv {
 
+namespace {
+
+MermaidDiagram diagramOf(const Rendering& rendering) {
+    try {
+        return Mermaid::render(rendering.text, MermaidRender::measure(), 14);
+    } catch (const MermaidError& error) {
+        throw Error{error.sentence()};
+    }
+}
+
+QByteArray diagramPicture(const Rendering& rendering) { return pictureOf(MermaidRender::figure(diagramOf(rendering)), rendering); }
+
+QByteArray diagramDrawing(const Rendering& rendering) {
+    return diagramOf(rendering).svg(rendering.dark ? MermaidRender::darkPage() : MermaidRender::lightPage()).toUtf8();
+}
+
+}  // namespace
+
 std::span<const Renderer> renderers() {
-    static constexpr std::array<Renderer, 0> all = {};
+    static constexpr std::array all = {
+        Renderer{"mmd", "png", diagramPicture},
+        Renderer{"mmd", "svg", diagramDrawing},
+    };
     return all;
 }
 

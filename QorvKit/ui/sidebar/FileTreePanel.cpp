@@ -1,6 +1,5 @@
 #include "ui/sidebar/FileTreePanel.h"
 
-#include "model/RowIds.h"
 #include "platform/text/language.h"
 #include "platform/text/text.h"
 #include "store/AppStore.h"
@@ -73,7 +72,7 @@ View FileTreePanel::files(const QList<TreeRow>& rows) {
 void FileTreePanel::filterChanged(const QString& before) {
     project->applyTreeFilter();
     const auto& selected = project->treeSelectedID.peek();
-    if (!before.isEmpty() && project->treeFilter.peek().isEmpty() && selected && RowIds::isFile(*selected))
+    if (!before.isEmpty() && project->treeFilter.peek().isEmpty() && selected && selected->startsWith("f:"))
         project->revealInTree(selected->mid(2), false);
 }
 
