@@ -25,7 +25,7 @@ AppDelegate::AppDelegate() = default;
 
 AppDelegate::~AppDelegate() {
     if (!main) return;
-    bool writing = closedWhileWriting;
+    bool writing = RepositoryWork::isAnyChanging();
     for (auto* window : windows()) {
         writing |= window->store->isWriting();
         window->store->windowWillClose();
@@ -164,7 +164,6 @@ bool AppDelegate::mayClose(AppWindow& closing) {
 
 void AppDelegate::closed(AppWindow& gone) {
     if (&gone == main.get()) return;
-    closedWhileWriting |= gone.store->isWriting();
     gone.store->windowWillClose();
     std::erase_if(folderWindows, [&](const auto& window) { return window.get() == &gone; });
 }

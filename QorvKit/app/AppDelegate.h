@@ -60,7 +60,6 @@ class AppDelegate : public std::enable_shared_from_this<AppDelegate> {
     std::unique_ptr<Window> about;
     QSet<QString> opening;                         // folders that are still being looked at
     Job leaving;
-    bool closedWhileWriting = false;               // a window went although its store had not finished
     std::optional<Gestures> gestures;
     Listening activity, waking;
 };

@@ -47,7 +47,7 @@ Items unsavedEdits(const AppStore& store) {
 Items unfinishedCommits(const AppStore& store) {
     Items items;
     for (const auto& project : store.projects.peek()) {
-        if (project->isCommitting.peek()) items.append({.title = project->name.peek(), .symbol = "checkmark.circle"});
+        if (project->work->isCommitting.peek()) items.append({.title = project->name.peek(), .symbol = "checkmark.circle"});
     }
     return items;
 }

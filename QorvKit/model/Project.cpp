@@ -15,7 +15,7 @@ Location standardized(const Location& location) {
 }  // namespace
 
 Project::Project(const Location& location)
-    : url(standardized(location)), key(url.projectKey()), name(url.name()) {
+    : url(standardized(location)), key(url.projectKey()), name(url.name()), work(RepositoryWork::of(url)) {
     // Who picks a file wants to see it, also the one that is picked already.
     for (auto* shown : {&selectedChangeID, &selectedCommitFileID, &compareSelectedID, &browsedPath}) {
         shown->didSet([this, shown](const std::optional<QString>&) {

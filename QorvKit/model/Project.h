@@ -22,6 +22,7 @@
 #include "model/HistoryFilter.h"
 #include "model/LogRange.h"
 #include "model/RepositoryWatch.h"
+#include "model/RepositoryWork.h"
 #include "platform/files/location.h"
 #include "platform/tasks/observe.h"
 #include "platform/tasks/tasks.h"
@@ -58,6 +59,7 @@ class Project : public std::enable_shared_from_this<Project> {
     const QString key;
     Observed<QString> name;
     Observed<std::optional<QImage>> icon;
+    const std::shared_ptr<RepositoryWork> work;    // under way in the repository, whoever began it
 
     void loadIcon(bool force);                     // looked for once, unless forced
     QString keySuffix(const QString& folder) const;                    // the title inside a group
@@ -131,15 +133,11 @@ class Project : public std::enable_shared_from_this<Project> {
         bool operator==(const AmendDraft&) const = default;
     };
     Observed<QString> commitMessage;
-    Observed<bool> isCommitting = false;
     Observed<std::optional<WorkingTree::CommitResult>> lastCommit;
     Observed<bool> amend = false;
     Observed<QStringList> amendPushedTo;           // remote branches that hold the commit to be amended
     std::optional<AmendDraft> amendDraft;
     std::optional<QString> prefilledMessage;       // the merge message that a refresh has put into `commitMessage`
-    Observed<std::optional<QString>> activity;     // title of the long Git action that is running
-    Observed<bool> activityCancellable = false;
-    Job activityTask;
 
     // ---- File tree ----
 

@@ -109,10 +109,7 @@ void AppStore::updateActivity() {
 
 bool AppStore::isWriting() const {
     return isGroupCommitting.peek() || !viewer->remoteWritesOnTheirWay.isEmpty() ||
-           std::ranges::any_of(projects.peek(), [](const auto& project) {
-               // What can be cancelled waits for a server; a process that is left behind by us ends it in good order.
-               return EditGate::isBusy(project->url) || project->isCommitting.peek() || (project->activity.peek() && !project->activityCancellable.peek());
-           });
+           std::ranges::any_of(projects.peek(), [](const auto& project) { return project->work->isChanging(); });
 }
 
 void AppStore::sampleMemory(double smallestStep) {

@@ -22,7 +22,6 @@
 #include "store/AppCommand.h"
 #include "store/ChangeTargets.h"
 #include "store/DialogRequest.h"
-#include "store/EditGate.h"
 #include "store/Popup.h"
 #include "store/SingleRepository.h"
 #include "store/ToastAction.h"
@@ -505,9 +504,8 @@ class AppStore : public std::enable_shared_from_this<AppStore> {
     void addViewerHistoryItems(Menu&, const Project&);
 
     // Undo.cpp
-    bool isCommitting(const QList<Location>& repositories) const;        // in any of them
-    std::optional<EditGate::Hold> tryToEdit(const QList<Location>& repositories);              // none: not now
-    void applyAlone(EditGate::Hold, UndoableChange);
+    std::optional<RepositoryWork::Hold> tryToEdit(const QList<Location>& repositories);        // none: not now
+    void applyAlone(RepositoryWork::Hold, UndoableChange);
     Task<bool> apply(UndoableChange);
     void dropStagingUndo(const Project&);
     void showUndoToast();                          // what was done last, and a button that takes it back

@@ -49,7 +49,7 @@ void AppStore::takeSide(ConflictSide side, const QString& path, Project& project
 void AppStore::settleConflict(const QString& path, Project& project, std::optional<ConflictSide> side) {
     spawn(shared_from_this(), [this, path, side, kept = project.shared_from_this()]() -> Task<> {
         const QString name = shownPath(lastName(path));
-        const auto alone = co_await EditGate::enter({kept->url});
+        const auto alone = co_await RepositoryWork::enter({kept->url});
         try {
             co_await background([path, side, repo = kept->url] {
                 side ? Git::takeSide(*side, path, repo) : Git::markResolved({path}, repo);

@@ -170,7 +170,7 @@ void AppStore::rollBackHunkInText(int hunk, Project& project) {
     if (viewer->editsMatchBase() && !request.oldPath && source && source->base == "HEAD") {
         // Nothing of the change is left, so nothing of it stays staged either. The file itself is the editor's.
         spawn(shared_from_this(), [path = request.path, kept = project.shared_from_this()]() -> Task<> {
-            const auto alone = co_await EditGate::enter({kept->url});
+            const auto alone = co_await RepositoryWork::enter({kept->url});
             try {
                 co_await background([=, repo = kept->url] { WorkingTree::git({"reset", "-q", "HEAD"}, {path}, {}, repo); });
             } catch (const Error&) {               // the status then shows what is staged

@@ -121,7 +121,7 @@ void AppStore::setTracked(bool add, const QList<FileChange>& changes, Project& p
     project.tracking++;
     spawn(shared_from_this(), [this, add, changes, kept = project.shared_from_this()]() -> Task<> {
         const auto ended = guard(kept, [kept = kept.get()] { kept->tracking--; });
-        const auto alone = co_await EditGate::enter({kept->url});
+        const auto alone = co_await RepositoryWork::enter({kept->url});
         const auto files = stillWanted(add, changes, *kept);
         if (files.isEmpty()) co_return;
         if (add && !viewer->saveEdits()) co_return forgetTicks(files, *kept);

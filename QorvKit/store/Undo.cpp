@@ -74,32 +74,38 @@ struct Undone {
 void AppStore::change(UndoableChange what) {
     if (what.steps.isEmpty()) return;
     spawn(shared_from_this(), [this, what = std::move(what)]() -> Task<> {
-        const auto alone = co_await EditGate::enter(repositoriesOf(what));
+        const auto alone = co_await RepositoryWork::enter(repositoriesOf(what));
         if (viewer->saveEdits()) co_await apply(what);
     });
 }
 
-bool AppStore::isCommitting(const QList<Location>& repositories) const {
-    return std::ranges::any_of(projects.peek(), [&](const auto& project) {
-        return project->isCommitting.peek() && repositories.contains(project->url);
-    });
+// What takes so long that silence would puzzle.
+static std::optional<QString> longWork(const QList<Location>& repositories) {
+    for (const Location& repository : repositories) {
+        const auto work = RepositoryWork::of(repository);
+        if (work->isCommitting.peek()) return say("Wait until the commit is made", "请等提交完成");
+        const auto& activity = work->activity.peek();
+        if (activity && activity->changesFiles) return activity->pleaseWait();
+    }
+    return {};
 }
 
-// Ticks and undos are not queued: whoever clicks again sees what he does. Only a commit may take so long that silence would puzzle.
-std::optional<EditGate::Hold> AppStore::tryToEdit(const QList<Location>& repositories) {
-    auto alone = EditGate::tryEnter(repositories);
-    if (!alone && isCommitting(repositories)) showToast(say("Wait until the commit is made", "请等提交完成"));
+// Ticks and undos are not queued: whoever clicks again sees what he does.
+std::optional<RepositoryWork::Hold> AppStore::tryToEdit(const QList<Location>& repositories) {
+    auto alone = RepositoryWork::tryEnter(repositories);
+    const auto reason = alone ? std::nullopt : longWork(repositories);
+    if (reason) showToast(*reason);
     return alone;
 }
 
-void AppStore::applyAlone(EditGate::Hold alone, UndoableChange what) {
+void AppStore::applyAlone(RepositoryWork::Hold alone, UndoableChange what) {
     spawn(shared_from_this(), [this, alone = std::move(alone), what = std::move(what)]() mutable -> Task<> {
         const auto inside = std::move(alone);      // ends with the work, not with the handle of the task
         co_await apply(what);
     });
 }
 
-// For those who are inside the `EditGate`. A step that fails does not stop the next ones. False: not everything was done.
+// For those who are inside `RepositoryWork::enter`. A step that fails does not stop the next ones. False: not everything was done.
 Task<bool> AppStore::apply(UndoableChange what) {
     UndoItem item;
     QString lastSummary;
@@ -171,7 +177,9 @@ void AppStore::showUndoToast() {
 }
 
 bool AppStore::canUndo() const {
-    return !undoStack.isEmpty() && std::ranges::none_of(repositoriesOf(undoStack.last()), EditGate::isBusy);
+    return !undoStack.isEmpty() && std::ranges::none_of(repositoriesOf(undoStack.last()), [](const Location& repository) {
+        return RepositoryWork::of(repository)->isChanging();
+    });
 }
 
 void AppStore::undo() { undo(undoStack.isEmpty() ? QUuid() : undoStack.last().id); }
@@ -180,7 +188,7 @@ void AppStore::undo(const QUuid& id) {
     const auto found = std::ranges::find(undoStack, id, &UndoItem::id);
     const auto repositories = found == undoStack.end() ? QList<Location>() : repositoriesOf(*found);
     auto alone = tryToEdit(repositories);
-    const bool isNothing = found == undoStack.end() || (!alone && !isCommitting(repositories));
+    const bool isNothing = found == undoStack.end() || (!alone && !longWork(repositories));
     if (isNothing) return showToast(say("Nothing to undo", "没有可撤销的操作"));
     if (!alone || !viewer->saveEdits()) return;
     const UndoItem item = *found;
@@ -212,7 +220,7 @@ Task<> AppStore::takeBack(UndoItem item) {
 
 // Over later changes, which can be brought back in their turn.
 Task<> AppStore::restoreAnyway(UndoItem rest) {
-    const auto alone = co_await EditGate::enter(repositoriesOf(rest));
+    const auto alone = co_await RepositoryWork::enter(repositoriesOf(rest));
     if (!viewer->saveEdits()) co_return;
     UndoItem replaced{.parts = {}, .summary = say("Restored the earlier files", "已恢复之前的文件")};
     Undone undone{.rest = {.parts = {}, .summary = rest.summary}};

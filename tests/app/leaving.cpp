@@ -63,7 +63,7 @@ TEST_F(LeavingTest, AsksAboutUnsavedEditsFirst) {
 // The hooks of a commit may take for ever.
 TEST_F(LeavingTest, WaitsForWritesOnlySoLong) {
     FakeClock clock;
-    add("/nowhere/app").isCommitting.set(true);
+    const auto committing = add("/nowhere/app").work->beginCommit();
     leave(Leaving::closing);
     const auto passTurns = [&](int count) {
         for (int i = 0; i < count; i++) {

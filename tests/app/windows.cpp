@@ -72,7 +72,7 @@ TEST_F(AppWindows, Close) {
     EXPECT_TRUE(window(0).isVisible());
 
     const std::weak_ptr<AppStore> ended = app->windows()[1]->store;
-    auto undoing = EditGate::tryEnter({ended.lock()->projects.peek().first()->url});
+    auto undoing = RepositoryWork::tryEnter({ended.lock()->projects.peek().first()->url});
     window(1).close();
     EXPECT_FALSE(waitFor([&] { return app->windows().size() == 1; }, std::chrono::milliseconds(200)));
     undoing.reset();

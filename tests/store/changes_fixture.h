@@ -27,7 +27,7 @@ struct ChangesTest : StoreTest {
     // Until all that was started has ended, and the last status is there.
     void settle() const {
         EXPECT_TRUE(waitFor([&] {
-            const auto isBusy = [](const auto& shown) { return shown->isRefreshing.peek() || shown->isCommitting.peek(); };
+            const auto isBusy = [](const auto& shown) { return shown->isRefreshing.peek() || shown->work->isCommitting.peek() || shown->work->activity.peek(); };
             QCoreApplication::processEvents();
             return !store->isWriting() && backgroundCalls() == 0 && std::ranges::none_of(store->projects.peek(), isBusy);
         }));

@@ -14,7 +14,7 @@ struct ResolvingConflicts : ChangesTest {
 
 // A commit that is being made must not find half of it in the index, and Git would refuse the lock to one of the two.
 TEST_F(ResolvingConflicts, WaitsForWhoeverChangesTheRepository) {
-    auto other = EditGate::tryEnter({project->url});
+    auto other = RepositoryWork::tryEnter({project->url});
     ASSERT_TRUE(other);
     store->takeSide(ConflictSide::theirs, "file.txt", *project);
     store->answerDialog(true);

@@ -104,7 +104,7 @@ TEST_F(Staging, FollowsTheLastTickWhateverTheListSaysMeanwhile) {
     open({{"a", "1\n"}}, {{"new", "1\n"}});
     const FileChange untracked = change("new");
     const auto tickTwice = [&](bool last, const FileChange& file) {
-        auto busy = EditGate::tryEnter({project->url});
+        auto busy = RepositoryWork::tryEnter({project->url});
         project->setIncluded(!last, {file});
         repository.git(last ? QStringList{"rm", "--cached", "--quiet", "new"} : QStringList{"add", "new"});
         project->setIncluded(last, {file});

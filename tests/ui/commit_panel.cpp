@@ -81,7 +81,7 @@ TEST_F(CommitPanels, CommitsFromTheKeyboard) {
     EXPECT_EQ(project->commitMessage.peek(), "Second\nline");
     robot::compose("", "你");
     press("⌘↩");
-    ASSERT_TRUE(test::waitFor([&] { return !project->isCommitting.peek(); }));
+    ASSERT_TRUE(test::waitFor([&] { return !project->work->isCommitting.peek(); }));
     EXPECT_EQ(repository.git({"log", "-1", "--format=%B"}).trimmed(), "Second\nline你");
     EXPECT_TRUE(test::waitFor([&] { return editor().toPlainText().isEmpty(); }));
 }

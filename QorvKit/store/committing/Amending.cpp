@@ -39,7 +39,7 @@ void AppStore::setAmend(bool on, Project* of) {
     }
     spawn(shared_from_this(), [this, kept = project->shared_from_this()]() -> Task<> {
         // A commit of ours would be the last one by the time the message is there.
-        const auto alone = co_await EditGate::enter({kept->url});
+        const auto alone = co_await RepositoryWork::enter({kept->url});
         std::optional<LastCommit> last;
         try {
             last = co_await background([repo = kept->url] { return lastCommit(repo); });

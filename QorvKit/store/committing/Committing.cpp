@@ -68,9 +68,10 @@ void replaceMessage(const QString& committed, const QString& next, Project& proj
 
 void AppStore::commit() {
     auto* project = selectedProject();
-    if (!project || project->isCommitting.peek()) return;
+    if (!project || project->work->isCommitting.peek()) return;
+    if (const auto& activity = project->work->activity.peek(); activity && activity->changesFiles) return showToast(activity->pleaseWait());
     // What was staged or resolved a moment ago may be missing in the status: then the task below looks again.
-    const bool isUpToDate = !EditGate::isBusy(project->url) && !project->isRefreshing.peek();
+    const bool isUpToDate = !project->work->isChanging() && !project->isRefreshing.peek();
     if (const auto problem = operationInTheWay(*project); problem && isUpToDate) return showToast(*problem);
     if (const auto problem = missingMessage(*project)) {
         showToast(*problem);
@@ -82,10 +83,9 @@ void AppStore::commit() {
     // As they are now: while the commit waits and runs, the user may go on typing.
     const QString message = project->commitMessage.peek();
     const auto amended = amends(*project) ? project->amendDraft : std::nullopt;
-    project->isCommitting.set(true);
-    spawn(shared_from_this(), [this, kept = project->shared_from_this(), message, amended]() -> Task<> {
-        const auto ended = guard(kept, [kept = kept.get()] { kept->isCommitting.set(false); });
-        const auto alone = co_await EditGate::enter({kept->url});        // nothing may be staged or taken back while Git commits
+    project->work->commit = spawn(shared_from_this(), [this, kept = project->shared_from_this(), message, amended,
+                                                       committing = project->work->beginCommit()]() -> Task<> {
+        const auto alone = co_await RepositoryWork::enter({kept->url});        // nothing may be staged or taken back while Git commits
         if (!viewer->saveEdits()) co_return;
         const auto problem = [&] { return operationInTheWay(*kept).or_else([&] { return nothingToCommit(*kept); }); };
         if (problem()) co_await kept->upToDate();
@@ -144,7 +144,7 @@ Task<> AppStore::commitMerge(std::shared_ptr<Project> project, QString message) 
 // Another program kept the index locked after Git had made the commit.
 void AppStore::reportOutdatedIndex(const QStringList& paths, Project& project) {
     const auto update = [this, paths, kept = project.shared_from_this()]() -> Task<> {
-        const auto alone = co_await EditGate::enter({kept->url});
+        const auto alone = co_await RepositoryWork::enter({kept->url});
         try {
             co_await background([paths, repo = kept->url] { WorkingTree::resetIndex(paths, repo); });
             co_return kept->refresh();
@@ -174,7 +174,7 @@ void AppStore::undoLastCommit() {
 
 void AppStore::undoCommit(Project& project, const CommitResult& commit) {
     spawn(shared_from_this(), [this, commit, kept = project.shared_from_this()]() -> Task<> {
-        const auto alone = co_await EditGate::enter({kept->url});
+        const auto alone = co_await RepositoryWork::enter({kept->url});
         std::optional<Error> failure;
         try {
             co_await background([commit, repo = kept->url] { WorkingTree::undoCommit(commit, repo); });

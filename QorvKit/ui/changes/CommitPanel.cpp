@@ -102,9 +102,9 @@ View CommitButton::body() {
     auto problem = operationInTheWay(*project);
     if (!problem) problem = nothingToCommit(*project);
     if (!problem) problem = missingMessage(*project);
-    const bool canCommit = !problem && !project->isCommitting;
+    const bool canCommit = !problem && !project->work->isCommitting;
     View face = HStack({.spacing = 6}, {
-        project->isCommitting ? View(Spinner{.size = 12, .color = c.onAccent}) : nothing,
+        project->work->isCommitting ? View(Spinner{.size = 12, .color = c.onAccent}) : nothing,
         Text(title).font(pt(12), Semibold),
         Text(commitKeys().replace(shownKeys("↩"), "↩")).font(pt(10), Medium, Design::Rounded).opacity(0.65),
     }).lines(1).color(c.onAccent).padding(11, 0).frame({.height = len(24)}).rigid().background(faded(c.accent, canCommit ? 1 : 0.38), 6);

@@ -32,7 +32,7 @@ View OperationBanner::buttons(bool hasConflicts) const {
     auto button = [this](const char* command, const QString& title, bool prominent, bool isPossible) {
         return BannerButton{.title = title,
                             .prominent = prominent,
-                            .isEnabled = isPossible && !project->activity,
+                            .isEnabled = isPossible && !project->work->activity,
                             .action = buildCommand(command, *store)->action};
     };
     View proceed = button("git.continue", say("Continue", "继续"), true, !hasConflicts).opacity(hasConflicts ? 0.45 : 1);

@@ -21,7 +21,7 @@ View SyncBar::body() {
     auto button = [this](const char* command, const QString& title, bool prominent) {
         return BannerButton{.title = title,
                             .prominent = prominent,
-                            .isEnabled = !project->activity,
+                            .isEnabled = !project->work->activity,
                             .action = buildCommand(command, *store)->action};
     };
     View distance = HStack({

@@ -31,7 +31,7 @@ View BranchLabel::body() {
     bool isOpen = *store->popup == Popup::gitGraph && *store->selectedProjectID == project->id;
     bool stands = hasGraph && (hovering || isOpen);
     QString distance = aheadBehindText(status);
-    View progress = *project->activity   ? Spinner{.size = 10}.toolTip(**project->activity)
+    View progress = project->work->activity ? Spinner{.size = 10}.toolTip(project->work->activity->title)
                     : distance.isEmpty() ? nothing
                                          : Text(distance).font(pt(10.5), Medium).rigid();
     View label = HStack({.spacing = 3}, {

@@ -1,0 +1,102 @@
+#include "model/RepositoryWork.h"
+
+#include "platform/text/language.h"
+#include "platform/text/text.h"
+
+#include <algorithm>
+#include <map>
+
+namespace qorv {
+
+namespace {
+
+// By key, in an order that all share: two who want the same repositories never wait for each other.
+using Places = std::map<QString, std::shared_ptr<RepositoryWork>>;
+
+Places& places() {
+    static Places all;
+    return all;
+}
+
+Places placesOf(const QList<Location>& repositories) {
+    Places found;
+    for (const Location& repository : repositories) found[repository.projectKey()] = RepositoryWork::of(repository);
+    return found;
+}
+
+// Runs with the last copy, wherever that is: also when its task never began.
+std::shared_ptr<void> atLast(std::function<void()> end) {
+    return {nullptr, [end = std::move(end)](void*) { end(); }};
+}
+
+}  // namespace
+
+std::shared_ptr<RepositoryWork> RepositoryWork::of(const Location& repository) {
+    auto& work = places()[repository.projectKey()];
+    if (!work) work = std::make_shared<RepositoryWork>();
+    return work;
+}
+
+// ---------------------------------------------------------------------------------------------------- The activity
+
+QString RepositoryWork::Activity::pleaseWait() const { return fill(say("Wait for “%1” to finish", "请等“%1”完成"), title); }
+
+bool RepositoryWork::run(const QString& title, bool canStop, std::weak_ptr<void> owner, MakeTask body) {
+    if (activity.peek()) return false;
+    activity.set(Activity{title, canStop});
+    if (backgroundFetch.running()) {
+        backgroundFetch.cancel();
+        fetchedAt.reset();                         // it is due again
+    }
+    auto ended = atLast([this] { activity.set({}); });
+    running = spawn(std::move(owner), [this, body = std::move(body), ended = std::move(ended)]() mutable -> Task<> {
+        co_await backgroundFetch.ended();
+        co_await body();
+    });
+    return true;
+}
+
+void RepositoryWork::stop() const {
+    if (activity.peek() && activity.peek()->canStop) running.cancel();
+}
+
+void RepositoryWork::changeActivity(std::optional<bool> canStop, std::optional<bool> changesFiles) {
+    auto next = activity.peek();
+    if (!next) return;
+    next->canStop = canStop.value_or(next->canStop);
+    next->changesFiles = changesFiles.value_or(next->changesFiles);
+    activity.set(next);
+}
+
+std::shared_ptr<void> RepositoryWork::beginCommit() {
+    isCommitting.set(true);
+    return atLast([this] { isCommitting.set(false); });
+}
+
+// ---------------------------------------------------------------------------------------------------- Changing files
+
+Task<RepositoryWork::Hold> RepositoryWork::enter(QList<Location> repositories) {
+    Hold hold;
+    for (const auto& [key, work] : placesOf(repositories)) hold.push_back(co_await work->gate.enter());
+    co_return hold;
+}
+
+std::optional<RepositoryWork::Hold> RepositoryWork::tryEnter(const QList<Location>& repositories) {
+    Hold hold;
+    for (const auto& [key, work] : placesOf(repositories)) {
+        auto one = work->gate.tryEnter();
+        if (!one) return {};
+        hold.push_back(std::move(*one));
+    }
+    return hold;
+}
+
+bool RepositoryWork::isChanging() const {
+    return gate.busy() || isCommitting.peek() || (activity.peek() && !activity.peek()->canStop);
+}
+
+bool RepositoryWork::isAnyChanging() {
+    return std::ranges::any_of(places(), [](const auto& place) { return place.second->isChanging(); });
+}
+
+}  // namespace qorv

@@ -1,0 +1,64 @@
+// What is under way in a repository, whichever window it comes from. There are two locks:
+//
+// - The activity is what the user watches: "Pulling…". There is at most one, and it refuses the next by its title.
+// - `enter` is for whoever writes files, the index or HEAD: one at a time, first come, first served. A fetch does without,
+//   so the user goes on ticking and committing meanwhile.
+//
+//     const auto alone = co_await RepositoryWork::enter({project->url});
+//
+// Main thread only.
+
+#pragma once
+
+#include "platform/files/location.h"
+#include "platform/tasks/gate.h"
+#include "platform/tasks/job.h"
+#include "platform/tasks/observe.h"
+
+#include <QList>
+
+#include <optional>
+#include <vector>
+
+namespace qorv {
+
+class RepositoryWork {
+   public:
+    // One for each place. It is never forgotten: a window may close while its work goes on.
+    static std::shared_ptr<RepositoryWork> of(const Location& repository);
+
+    struct Activity {
+        QString title;
+        bool canStop = false;
+        bool changesFiles = false;                 // it is inside `enter`
+        QString pleaseWait() const;                // "Wait for “Pulling…” to finish"
+        bool operator==(const Activity&) const = default;
+    };
+    Observed<std::optional<Activity>> activity;
+
+    // False: there is one already, and nothing happens. The body begins when the background fetch has ended. A window that
+    // closes takes its body along, but only once the engine function that is running has ended.
+    bool run(const QString& title, bool canStop, std::weak_ptr<void> owner, MakeTask body);
+    void stop() const;                             // only while it can be stopped
+    void changeActivity(std::optional<bool> canStop, std::optional<bool> changesFiles);
+
+    Observed<bool> isCommitting = false;
+    Job commit;
+    std::shared_ptr<void> beginCommit();           // committing until the last copy goes
+
+    using Hold = std::vector<Gate::Hold>;
+    static Task<Hold> enter(QList<Location> repositories);                   // waits for all of them
+    static std::optional<Hold> tryEnter(const QList<Location>& repositories);      // none: one of them is busy
+
+    bool isChanging() const;                       // whoever quits waits for it; what can be stopped does not count
+    static bool isAnyChanging();
+
+    Job backgroundFetch;
+    std::optional<double> fetchedAt;               // in `awakeAndAsleep()`: when the last fetch began
+
+   private:
+    Gate gate;
+    Job running;                                   // the activity
+};
+
+}  // namespace qorv
