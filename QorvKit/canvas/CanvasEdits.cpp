@@ -22,46 +22,29 @@ Range moved(const Range& lines, const LineEdit& edit) {
 
 }  // namespace
 
-// ---------------------------------------------------------------------------------------------------- Running edits
+// ---------------------------------------------------------------------------------------------------- Following the text
 
-void CodeCanvasView::applyChanges(int anchorLine, const std::function<Outcomes()>& edit) {
-    keepLineInPlace(anchorLine, [&] {
-        const int digits = lineNumberDigits();
-        invalidateLines(edit(), digits);
+void CodeCanvasView::followEditor() {
+    changingListener = changedListener = movedListener = {};
+    if (!editor) return;
+    changingListener = editor->changing.listen([this](int line) { beforeChange = {line, screenY(line), lineNumberDigits()}; });
+    changedListener = editor->changed.listen([this](const Outcomes& outcomes) {
+        linesChanged(outcomes);
+        const int line = beforeChange.line;
+        const double moved = line < rowCount(Side::right) ? screenY(line) - beforeChange.y : 0;
+        if (container && std::abs(moved) >= 0.5) scrollRightText(moved);
+        setSelection(rowsOf(editor->selection));
     });
-}
-
-std::optional<CodeCanvasView::Selected> CodeCanvasView::applyEdit(
-    int anchorLine, const std::function<std::optional<std::pair<Outcomes, Selected>>()>& edit) {
-    std::optional<Selected> selected;
-    applyChanges(anchorLine, [&] {
-        const auto done = edit();
-        if (done) selected = done->second;
-        return done ? done->first : Outcomes();
+    movedListener = editor->moved.listen([this] {
+        if (editor->selection != selectedInEditor()) setSelection(rowsOf(editor->selection));
     });
-    return selected;
+    if (editor->selection)
+        setSelection(rowsOf(editor->selection));
+    else
+        editor->select(selectedInEditor());
 }
 
-void CodeCanvasView::loadOutsideText(int anchorLine, const EditableText& text, const QByteArray& bytes,
-                                     const Selected& selected) {
-    applyChanges(anchorLine, [&] { return Outcomes{editor->adoptDiskText(text, bytes, selected)}; });
-}
-
-bool CodeCanvasView::restoreUnsavedText(int anchorLine, const EditorSession::Unsaved& unsaved, const Selected& selected) {
-    EditorSession::Restored restored;
-    applyChanges(anchorLine, [&] {
-        restored = editor->restoreUnsaved(unsaved, selected);
-        return restored.outcomes;
-    });
-    return restored.changedOnDisk;
-}
-
-CodeCanvasView::Outcomes CodeCanvasView::replaceText(EditorSession& session, LinePosition from, LinePosition to, const QString& text,
-                                                     EditorSession::Kind kind, const Selected& selectionBefore) {
-    return {session.edit({{from.line, from.column}, {to.line, to.column}, text}, kind, selectionBefore)};
-}
-
-void CodeCanvasView::invalidateLines(const Outcomes& outcomes, int digitsBefore) {
+void CodeCanvasView::linesChanged(const Outcomes& outcomes) {
     if (!document || outcomes.isEmpty()) return;
     for (const EditorSession::Outcome& outcome : outcomes) {
         for (Range& lines : foldExpansions) lines = moved(lines, outcome.raw);
@@ -75,16 +58,11 @@ void CodeCanvasView::invalidateLines(const Outcomes& outcomes, int digitsBefore)
         }
         setAnnotations(blame);
     }
-    if (wrapsLines && outcomes.size() == 1 && lineNumberDigits() == digitsBefore) {
+    if (wrapsLines && outcomes.size() == 1 && lineNumberDigits() == beforeChange.digits) {
         const double width = wrapWidth(Side::right);
         wrapStore.rewrapEdited(outcomes.first().raw, [&](int line) { return wrapBreaks(Side::right, line, width); });
     } else if (wrapsLines) {
         wrapStore.reset();
-    }
-    if (delegate) {
-        QList<LineEdit> edits;
-        for (const EditorSession::Outcome& outcome : outcomes) edits.append(outcome.change);
-        delegate->linesReplaced(edits);
     }
     if (!matchesByLine.isEmpty()) setSearchMatches({}, {}, -1);
     setFocusLine({});
@@ -95,68 +73,45 @@ void CodeCanvasView::invalidateLines(const Outcomes& outcomes, int digitsBefore)
     if (container) container->syncContentSize();
 }
 
-void CodeCanvasView::edit(const EditorSession::Edit& change, EditorSession::Kind kind, std::optional<TextPosition> caret) {
-    const Selected before = *editorSelection();
-    applyChanges(std::min(change.from, change.to).row, [&] {
-        const auto outcome = editor->edit(change, kind, before);
-        if (!caret) caret = outcome.end;
-        return Outcomes{outcome};
-    });
-    const Selected after{*caret, *caret};
-    editor->undoStack.last().selectionAfter = after;           // redo brings the caret back there too
-    settleEdit(after);
-}
-
-void CodeCanvasView::settleEdit(const Selected& selected) {
-    select(selected);
-    goalX.reset();
-    revealCaret();
-    if (delegate) delegate->canvasDidEdit();
-}
-
-// ---------------------------------------------------------------------------------------------------- History
-
-void CodeCanvasView::undo() {
-    stepHistory([this] { return editor->undo(); });
-}
-
-void CodeCanvasView::redo() {
-    stepHistory([this] { return editor->redo(); });
-}
-
-void CodeCanvasView::stepHistory(const std::function<std::pair<Outcomes, Selected>()>& step) {
-    if (!editor) return;
-    const auto before = editorSelection();
-    const int anchorLine = before ? std::min(before->anchor, before->head).row : 0;
-    const auto selected = applyEdit(anchorLine, [&]() -> std::optional<std::pair<Outcomes, Selected>> {
-        auto done = step();
-        return done.first.isEmpty() ? std::nullopt : std::optional(std::move(done));
-    });
-    if (selected) settleEdit(*selected);
+bool CodeCanvasView::canPerform(StandardEdit command) const {
+    return (command != StandardEdit::SelectAll || isText()) && TextEditor::canPerform(command);
 }
 
 // ---------------------------------------------------------------------------------------------------- Caret
 
-void CodeCanvasView::placeCaret(int line, int column) {
-    if (!editor) return;
-    commitMarkedText();
-    editor->groupOpen = false;
-    select({line, column}, {line, column});
-    goalX.reset();
+std::optional<TextPosition> CodeCanvasView::rowsAway(TextPosition from, int rows, double x) {
+    const auto reached = positionByRows(from.row, from.column, rows, x);
+    return reached ? std::optional(TextPosition{reached->line, reached->column}) : std::nullopt;
 }
 
-void CodeCanvasView::select(LinePosition anchor, LinePosition head) {
-    select(Selected{{anchor.line, anchor.column}, {head.line, head.column}});
+double CodeCanvasView::xOf(TextPosition at) { return caretPoint(Side::right, at.row, at.column).x(); }
+
+// Two lines stay in sight, and the caret keeps its height.
+void CodeCanvasView::movePage(int direction, bool extending) {
+    const int visible = int(height() / codeFont.lineHeight), rows = direction * (visible >= 3 ? visible - 2 : 1);
+    container->scrollBy({0, rows * codeFont.lineHeight});
+    moveVertically(rows, extending);
 }
 
-void CodeCanvasView::select(const Selected& selected) {
-    if (!editor) return;
-    const auto place = [this](TextPosition at) {
-        const auto [line, column] = EditableText::clampPosition({at.row, at.column}, editor->lines());
-        const QString& text = editor->lines()[line];
-        return TextPosition{line, column < text.size() ? int(characterStart(text, column)) : column};      // never inside one
-    };
-    setSelection(rowsOf(Selected{place(selected.anchor), place(selected.head)}));
+void CodeCanvasView::centreCaret() { container->scrollToRow(rowOfLine(editorSelection()->head.row, Side::right), true, 0.5); }
+
+ScrollPane* CodeCanvasView::scrollPane() const { return container; }
+
+void CodeCanvasView::leave() {
+    if (delegate) delegate->cancelOperation();
+}
+
+// In one column a selection may hold nothing but lines that are gone already. No command must take others in their place.
+bool CodeCanvasView::selectsNothingEdited() const {
+    const auto selected = editorSelection();
+    return selected && selected->anchor == selected->head && selection->anchor != selection->head;
+}
+
+QRectF CodeCanvasView::caretRect() const {
+    const auto selected = editorSelection();
+    if (!selected) return {};
+    const auto [row, column] = selected->head;
+    return const_cast<CodeCanvasView*>(this)->editorRect(row, column, column);         // may lay rows out that wait for it
 }
 
 // Half a line stays above the caret, and room for the sideways bar below it.
@@ -183,8 +138,6 @@ void CodeCanvasView::revealColumns(Side side, int line, const Range& columns) {
     else if (last > seen + room)
         container->scrollToX(last + textInset - room);
 }
-
-int CodeCanvasView::editorColumn(int line, double x) { return columnAtX(Side::right, line, 0, x); }
 
 QRectF CodeCanvasView::editorRect(int line, int from, int to) {
     const QPointF start = caretPoint(Side::right, line, from);

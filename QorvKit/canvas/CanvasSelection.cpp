@@ -2,7 +2,6 @@
 
 #include "canvas/CodeCanvasView.h"
 #include "editing/TypingRules.h"
-#include "platform/input/clipboard.h"
 
 #include <cmath>
 
@@ -20,7 +19,7 @@ LinePosition CodeCanvasView::editorPosition(int row, int column) const {
     return next != rows.end() ? LinePosition{next->right, 0} : LinePosition{int(lines.size()) - 1, int(lines.last().size())};
 }
 
-std::optional<CodeCanvasView::Selected> CodeCanvasView::editorSelection() const {
+std::optional<CodeCanvasView::Selected> CodeCanvasView::selectedInEditor() const {
     if (!editor || !selection || (isSideBySide() && selection->pane == Side::left)) return {};
     const auto lineAt = [this](TextPosition at) {
         const LinePosition found = editorPosition(at.row, at.column);
@@ -109,27 +108,9 @@ QList<SourceLine> CodeCanvasView::selectedSourceLines() const {
     return lines;
 }
 
-// ---------------------------------------------------------------------------------------------------- Copying
-
-std::optional<QString> CodeCanvasView::caretLineText() const {
-    const auto selected = editorSelection();
-    if (!selected || selection->anchor != selection->head) return {};
-    return editor->lines()[selected->head.row] + u'\n';
-}
-
-void CodeCanvasView::copySelection() {
-    const auto text = selectedText();
-    lineClipboard = text ? std::nullopt : caretLineText();
-    if (text || lineClipboard) copyText(text ? *text : *lineClipboard);
-}
-
 void CodeCanvasView::selectAllText() {
     const Side pane = isSideBySide() && selection ? selection->pane : Side::right;
-    if (editor && pane == Side::right) {
-        commitMarkedText();
-        editor->groupOpen = false;
-        return select(Selected{{0, 0}, {int(editor->lines().size()) - 1, int(editor->lines().last().size())}});
-    }
+    if (editor && pane == Side::right) return TextEditor::selectAllText();
     const int last = rowCount(pane) - 1;
     if (last >= 0) setSelection(TextSelection{pane, {0, 0}, {last, int(rowText(pane, last).size())}});
 }

@@ -28,8 +28,6 @@ class CodeCanvasDelegate {
     virtual void toggleCommitHunk(int hunk) = 0;
     virtual void applyConflictChoice(int block, ConflictChoice choice) = 0;
     virtual void cancelOperation() = 0;            // Escape
-    virtual void canvasDidEdit() = 0;              // after each change of the text made in the canvas
-    virtual void linesReplaced(const QList<LineEdit>& edits) = 0;          // of the right text, one after another, by whatever
     virtual void magnify(double delta) = 0;        // a pinch, or the wheel with Command: 0.1 is a tenth larger
 
    protected:

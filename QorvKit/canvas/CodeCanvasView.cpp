@@ -13,8 +13,6 @@ namespace {
 
 using namespace std::chrono_literals;
 
-constexpr auto caretRests = 1080ms, caretBeats = 530ms;            // solid after each move, then on and off
-
 template <class T>
 bool assign(T& field, T value) {
     if (field == value) return false;
@@ -24,7 +22,7 @@ bool assign(T& field, T value) {
 
 }  // namespace
 
-CodeCanvasView::CodeCanvasView(QWidget* parent) : QWidget(parent) {
+CodeCanvasView::CodeCanvasView(QWidget* parent) : QWidget(parent), TextEditor(this) {
     setObjectName("canvas");
     setAttribute(Qt::WA_OpaquePaintEvent);
     setMouseTracking(true);
@@ -214,6 +212,7 @@ void CodeCanvasView::setCurrentMatch(int match) {
 void CodeCanvasView::setEditor(std::shared_ptr<EditorSession> session) {
     if (session != editor) commitMarkedText();
     if (!assign(editor, std::move(session))) return;
+    followEditor();
     goalX.reset();
     restCaret();
 }
@@ -221,10 +220,9 @@ void CodeCanvasView::setEditor(std::shared_ptr<EditorSession> session) {
 void CodeCanvasView::setSelection(std::optional<TextSelection> next) {
     if (!assign(selection, next)) return;
     restCaret();
-    if (!selection || !foldsUnchanged) return;
-    if (auto* layout = currentWrapLayout()) {
-        if (const auto fold = layout->foldCovering(selection->head.row, selection->pane)) expandFold(*fold);
-    }
+    auto* layout = selection && foldsUnchanged ? currentWrapLayout() : nullptr;
+    if (const auto fold = layout ? layout->foldCovering(selection->head.row, selection->pane) : std::nullopt) expandFold(*fold);
+    if (editor) editor->select(selectedInEditor());
 }
 
 void CodeCanvasView::setScrollOrigin(QPointF origin) {
@@ -241,21 +239,6 @@ void CodeCanvasView::setScrollOrigin(QPointF origin) {
 
 void CodeCanvasView::setCovered(bool covered) {
     if (assign(isCovered, covered)) updateHover({});
-}
-
-// ---------------------------------------------------------------------------------------------------- Caret
-
-void CodeCanvasView::restCaret() {
-    caretShown = true;
-    caretBlink = hasFocus() && editor ? after(caretRests, [this] { blinkCaret(); }) : Timer();
-    input.caretMoved();
-    update();
-}
-
-void CodeCanvasView::blinkCaret() {
-    caretShown = !caretShown;
-    caretBlink = after(caretBeats, [this] { blinkCaret(); });
-    update(caretPlace.toAlignedRect());
 }
 
 // ---------------------------------------------------------------------------------------------------- Folds and wrapping

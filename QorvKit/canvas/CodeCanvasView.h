@@ -17,9 +17,8 @@
 #include "canvas/CodeCanvasDelegate.h"
 #include "canvas/CommitTicks.h"
 #include "canvas/WrapLayout.h"
-#include "editing/EditorSession.h"
+#include "editing/TextEditor.h"
 #include "platform/input/input.h"
-#include "platform/input/textinput.h"
 #include "platform/tasks/observe.h"
 #include "platform/tasks/timers.h"
 #include "themes/CanvasTheme.h"
@@ -41,7 +40,7 @@ struct SourceLine {
     bool operator==(const SourceLine&) const = default;
 };
 
-class CodeCanvasView : public QWidget, public KeyView, public TextClient {
+class CodeCanvasView : public QWidget, public TextEditor {
    public:
     using Mode = CanvasMode;
 
@@ -85,10 +84,7 @@ class CodeCanvasView : public QWidget, public KeyView, public TextClient {
     std::optional<int> contextHunk;                // what lay below the pointer when the context menu opened
     std::optional<LinePosition> contextEditorLocation;
 
-    std::shared_ptr<EditorSession> editor;         // the canvas edits while it has one
-    std::optional<double> goalX;                   // where vertical moves of the caret aim
-    std::optional<QString> lineClipboard;          // a whole line that was copied without a selection
-    int editCount = 0;                             // grows with each edit
+    int editCount = 0;                             // grows with each change of the edited text
 
     // Document and settings (CodeCanvasView.cpp)
 
@@ -112,7 +108,7 @@ class CodeCanvasView : public QWidget, public KeyView, public TextClient {
     void setSearchMatches(QList<SearchMatch> matches, QList<SearchMatch> byLine, int current);
     void setCurrentMatch(int match);
     void setEditor(std::shared_ptr<EditorSession> session);
-    void setSelection(std::optional<TextSelection> selection);             // opens the fold below its head
+    void setSelection(std::optional<TextSelection> selection);             // opens the fold below its head, and moves the caret
     void setScrollOrigin(QPointF origin);                                  // only for the container
     void setCovered(bool covered);
 
@@ -123,9 +119,6 @@ class CodeCanvasView : public QWidget, public KeyView, public TextClient {
     bool revealLine(int line, Side side);          // opens the fold over it; true: there was one. Does not scroll
     WrapLayout* currentWrapLayout();               // laid out anew when stale; none while rows are lines
     void rebuildWrapLayout(const DiffDocument& document);
-
-    // Runs a change of the right text or of its alignment and scrolls so that a line of it stays at its height.
-    void keepLineInPlace(int rightLine, const std::function<void()>& change);
 
     // Geometry (CanvasGeometry.cpp)
 
@@ -208,54 +201,27 @@ class CodeCanvasView : public QWidget, public KeyView, public TextClient {
 
     // Questions about selection and view (CanvasSelection.cpp)
 
-    using Selected = EditorSession::Selection;     // of the edited text: rows are lines
     struct LineSpan {
         Side side = Side::right;
         int first = 0, last = 0;
     };
 
     LinePosition editorPosition(int row, int column) const;                // the place in the edited text that a row stands for
-    std::optional<Selected> editorSelection() const;
     LinePosition editorLocation();                 // of the caret, else of what is in view; counts from 1
     int anchorLine();                              // the line to keep in view; counts from 1
     std::pair<int, double> topVisibleLine();       // and which part of it has gone
-    std::optional<QString> selectedText() const;
+    std::optional<QString> selectedText() const override;
     std::optional<std::pair<int, int>> selectedLineRange() const;          // counts from 1
     std::optional<LineSpan> selectedLineSpan() const;
     QList<SourceLine> selectedSourceLines() const;
-    void copySelection();
-    void selectAllText();
+    void selectAllText() override;
 
-    // Edited text (CanvasEdits.cpp, CanvasCommands.cpp, CanvasInput.cpp)
+    // Edited text (CanvasEdits.cpp)
 
-    using Outcomes = QList<EditorSession::Outcome>;
-
-    // These run an edit and keep a line (from 0) at its height.
-    void applyChanges(int anchorLine, const std::function<Outcomes()>& edit);
-    std::optional<Selected> applyEdit(int anchorLine, const std::function<std::optional<std::pair<Outcomes, Selected>>()>& edit);
-    void loadOutsideText(int anchorLine, const EditableText& text, const QByteArray& bytes, const Selected& selection);
-    bool restoreUnsavedText(int anchorLine, const EditorSession::Unsaved& unsaved, const Selected& selection);
-    void updateMarkedText(const QString& text, TextPosition at);
-
-    static Outcomes replaceText(EditorSession& session, LinePosition from, LinePosition to, const QString& text,
-                                EditorSession::Kind kind, const Selected& selectionBefore);
-    void invalidateLines(const Outcomes& outcomes, int digitsBefore);      // after every edit
-
-    void undo();
-    void redo();
-    void placeCaret(int line, int column);
-    void select(LinePosition anchor, LinePosition head);
-    void revealCaret();
+    void revealCaret() override;
     void revealColumns(Side side, int line, const Range& columns);         // sideways only
-    void moveVertically(int lines, bool extending);
-    int editorColumn(int line, double x);
     QRectF editorRect(int line, int from, int to);
-    std::optional<QString> caretLineText() const;
-    void commitMarkedText();                       // before anything that must not see a composition
-
-    bool claims(const Chord&) const override;
     bool canPerform(StandardEdit) const override;
-    void perform(StandardEdit) override;
 
    protected:
     void paintEvent(QPaintEvent*) override;
@@ -271,34 +237,25 @@ class CodeCanvasView : public QWidget, public KeyView, public TextClient {
    private:
     friend class CanvasPainter;
 
-    // Text input (CanvasInput.cpp)
-    bool editing() const override { return editor != nullptr; }
-    void insertText(QString, std::optional<TextRange> replaced) override;
-    void setComposition(QString, int caret, std::optional<TextRange> replaced) override;
-    bool doCommand(Edit, bool extend) override;
-    QString line() const override;
-    TextRange selectionInLine() const override;
+    // What the editor asks (CanvasEdits.cpp)
+    std::optional<TextPosition> rowsAway(TextPosition from, int rows, double x) override;
+    double xOf(TextPosition at) override;
+    void movePage(int direction, bool extending) override;
+    void centreCaret() override;
+    double rowHeight() const override { return codeFont.lineHeight; }
+    ScrollPane* scrollPane() const override;
+    bool hasSelectedText() const override { return selection && selection->anchor != selection->head; }
+    bool selectsNothingEdited() const override;
+    void leave() override;
     QRectF caretRect() const override;
 
-    void cut();
-    void paste();
-
-    // Commands (CanvasCommands.cpp). All need an edit selection. False: there was nothing to do, which is worth a beep.
-    void moveCaret(TextPosition to, bool extending);
-    void movePage(int direction, bool extending);
-    bool deleteTo(TextPosition target);            // or what is selected
-    bool deleteLines();
-    bool shiftLines(bool outdent);
-    bool selectsOnlyRemovedLines() const;
+    void followEditor();                           // hears of its changes from now on
+    void linesChanged(const Outcomes& outcomes);
+    std::optional<Selected> selectedInEditor() const;                      // the part of the edited text that is selected
 
     std::optional<SourceLine> lineInView();
     std::optional<LineSpan> spanOf(const Range& rows) const;
 
-    // One undoable edit; then the caret stands at `caret`, else behind the new text.
-    void edit(const EditorSession::Edit& edit, EditorSession::Kind kind, std::optional<TextPosition> caret = {});
-    void settleEdit(const Selected& selected);     // after any edit made here
-    void select(const Selected& selected);
-    void stepHistory(const std::function<std::pair<Outcomes, Selected>()>& step);
     void takeTheme();
     void rowsChanged();                            // the screen rows have to be laid out again
     std::optional<TextSelection> rowsOf(const std::optional<Selected>& selection) const;
@@ -306,8 +263,7 @@ class CodeCanvasView : public QWidget, public KeyView, public TextClient {
     Viewport viewportAt(QPointF origin);
     void scrollRightText(double distance);
     double leftWidth() const;                      // of the left pane
-    void restCaret();                              // it moved: solid for a while
-    void blinkCaret();
+    void keepLineInPlace(int rightLine, const std::function<void()>& change);          // of the right text, on the screen
 
     // One screen row of a wrapped line: its columns, and the text they are drawn from. That is the whole line, moved to the left
     // by `shift`; or the row alone where text runs both ways, since each row is ordered for itself.
@@ -348,11 +304,14 @@ class CodeCanvasView : public QWidget, public KeyView, public TextClient {
 
     WrapLayout wrapStore;
     Timer sizeSync;                                // tells the container of a height that was found while painting
-    Timer caretBlink;
-    bool caretShown = true;
-    QRectF caretPlace;                             // as painted last
     Listening schemeListener;
-    TextInput input{this, *this};
+    struct BeforeChange {
+        int line = 0;                              // that keeps its place
+        double y = 0;
+        int digits = 0;
+    };
+    BeforeChange beforeChange;
+    Listening changingListener, changedListener, movedListener;            // of `editor`
 };
 
 }  // namespace qorv

@@ -1,169 +1,30 @@
 #include "canvas/CodeScrollContainer.h"
 
-#include "platform/drawing/shapes.h"
-#include "platform/testing/fakes.h"
-#include "platform/text/numbers.h"
-#include "themes/ChromeColors.h"
-#include "themes/ThemeLibrary.h"
-
-#include <QPainter>
-#include <QWheelEvent>
-
-#include <cmath>
-
 namespace qorv {
 
-namespace {
-
-using namespace std::chrono_literals;
-using Edge = OverscrollStep::Edge;
-
-constexpr double pointsOfNotch = 60;
-constexpr double glideSeconds = 0.16, longestGlide = 2400;     // farther away it starts so much before its end
-constexpr double barHeight = 34;
-
-int directionOf(Edge edge) { return edge == Edge::bottom ? 1 : -1; }
-
-// Unlike `std::clamp` this makes 0 of what is no number.
-double within(double value, double most) { return std::max(0.0, std::min(value, most)); }
-
-}  // namespace
-
-// ---------------------------------------------------------------------------------------------------- The hint
-
-class CodeScrollContainer::Bar : public QWidget {
-   public:
-    explicit Bar(QWidget* parent) : QWidget(parent) {
-        setAttribute(Qt::WA_TransparentForMouseEvents);
-        hide();
-    }
-    std::optional<OverscrollStep::Hint> hint;
-
-   protected:
-    void paintEvent(QPaintEvent*) override {
-        if (!hint) return;
-        QPainter painter(this);
-        painter.setOpacity(hint->opacity);
-        const auto& colors = ThemeLibrary::shared().chrome.peek();
-        const bool isBelow = hint->edge == Edge::bottom;
-        painter.fillRect(rect(), colors.panel);
-        painter.fillRect(rect(), faded(colors.accent, 0.25));
-        const double filled = hint->progress * height();
-        painter.fillRect(QRectF(0, isBelow ? height() - filled : 0, width(), filled), faded(colors.accent, 1 / 3.0));
-
-        const Font face = qorv::font(11, Weight::Medium);
-        const QString text = cut((isBelow ? u"↓  "_qs : u"↑  "_qs) + hint->neighbour, face, width() - 32, Cut::Middle);
-        const TextLine line(text, face);
-        line.draw(painter, {(width() - line.width()) / 2, (height() + line.ascent() - line.descent()) / 2},
-                  faded(colors.textPrimary, hint->shown));
-    }
-};
-
-std::optional<QString> CodeScrollContainer::neighbour(Edge edge) const {
-    return neighbourFile ? neighbourFile(directionOf(edge)) : std::nullopt;
-}
-
-void CodeScrollContainer::apply(const OverscrollStep::Outcome& outcome) {
-    setOverscrollHint(outcome.trigger ? std::nullopt : outcome.hint);
-    if (!outcome.trigger) return;
-    scrollToY(*outcome.trigger == Edge::bottom ? farthestY() : 0, false);
-    if (onOverscroll) onOverscroll(directionOf(*outcome.trigger));
-}
-
-void CodeScrollContainer::setOverscrollHint(const std::optional<OverscrollStep::Hint>& hint) {
-    if (hint == overscrollHint) return;
-    overscrollHint = bar->hint = hint;
-    bar->setVisible(hint.has_value());
-    if (!hint) {
-        hintTicker.stop();
-        return;
-    }
-    placeBar();
-    bar->update();
-    if (!hintTicker.running()) hintTicker = every(16ms, 0ms, [this] { apply(overscroll.tick(seconds(), place())); });
-}
-
-void CodeScrollContainer::placeBar() {
-    if (!overscrollHint) return;
-    const bool isBelow = overscrollHint->edge == Edge::bottom;
-    const double beyond = isBelow ? place().offset - place().most : -place().offset;
-    const int tall = std::min(height(), toInt(std::ceil(std::max(barHeight * overscrollHint->shown, beyond))));
-    bar->setGeometry(0, isBelow ? height() - tall : 0, width(), tall);
-}
-
-// ---------------------------------------------------------------------------------------------------- Layout
-
-CodeScrollContainer::CodeScrollContainer(QWidget* parent) : QWidget(parent), canvas(new CodeCanvasView(this)), bar(new Bar(this)) {
+CodeScrollContainer::CodeScrollContainer(QWidget* parent) : ScrollPane(parent), canvas(new CodeCanvasView(this)) {
     canvas->container = this;
     setFocusProxy(canvas);
 }
 
 void CodeScrollContainer::show(std::shared_ptr<DiffDocument> document, CodeCanvasView::Mode mode, bool keepPosition) {
-    glideTicker.stop();
-    overscroll.forget();
-    setOverscrollHint({});
-    const QPointF before = canvas->scrollOrigin;
     canvas->setDocument(std::move(document), mode, keepPosition);
-    syncContentSize();
-    moveTo(keepPosition ? inContent(before) : QPointF());
+    restart(keepPosition);
 }
 
-void CodeScrollContainer::resizeEvent(QResizeEvent*) {
-    canvas->setGeometry(rect());
-    syncContentSize();
-    placeBar();
+QSizeF CodeScrollContainer::contentSize(QSizeF visible) {
+    canvas->reportDivider();
+    return canvas->contentSize(visible);
+}
+
+void CodeScrollContainer::magnify(double delta) {
+    if (canvas->delegate) canvas->delegate->magnify(delta);
+}
+
+void CodeScrollContainer::resizeEvent(QResizeEvent* event) {
+    ScrollPane::resizeEvent(event);
     if (height() <= 1) return;
     for (const auto& action : std::exchange(laidOutActions, {})) action();
-}
-
-void CodeScrollContainer::syncContentSize() {
-    canvas->reportDivider();
-    content = canvas->contentSize(size());
-    const QPointF kept = inContent(canvas->scrollOrigin);
-    if (kept != canvas->scrollOrigin) moveTo(kept);
-}
-
-double CodeScrollContainer::farthestX() const { return std::max(content.width() - width(), 0.0); }
-double CodeScrollContainer::farthestY() const { return std::max(content.height() - height(), 0.0); }
-
-QPointF CodeScrollContainer::inContent(QPointF origin) const {
-    return {within(origin.x(), farthestX()), within(origin.y(), farthestY())};
-}
-
-OverscrollStep::Place CodeScrollContainer::place() const { return {canvas->scrollOrigin.y(), farthestY()}; }
-
-// ---------------------------------------------------------------------------------------------------- Moving
-
-void CodeScrollContainer::moveTo(QPointF origin) {
-    if (origin == canvas->scrollOrigin) return;
-    canvas->setScrollOrigin(origin);
-    placeBar();
-    if (onScrolled) onScrolled();
-}
-
-void CodeScrollContainer::scrollToY(double y, bool animated) {
-    glideTicker.stop();
-    const double from = canvas->scrollOrigin.y(), to = within(y, farthestY());
-    if (!animated || !isVisible() || !fakes().animation || std::abs(to - from) <= 1) return moveTo({canvas->scrollOrigin.x(), to});
-    glide(std::clamp(from, to - longestGlide, to + longestGlide), to);
-}
-
-void CodeScrollContainer::glide(double from, double to) {
-    glideTicker = every(8ms, 0ms, [this, from, to, start = seconds()] {
-        const double part = std::min(1.0, (seconds() - start) / glideSeconds);
-        if (part == 1) glideTicker.stop();
-        moveTo({canvas->scrollOrigin.x(), from + (to - from) * (1 - std::pow(1 - part, 3))});
-    });
-}
-
-void CodeScrollContainer::scrollToX(double x) {
-    glideTicker.stop();
-    moveTo(inContent({x, canvas->scrollOrigin.y()}));
-}
-
-void CodeScrollContainer::scrollBy(QPointF delta) {
-    glideTicker.stop();
-    moveTo(inContent(canvas->scrollOrigin + delta));
 }
 
 double CodeScrollContainer::heightOfRow(int row) {
@@ -178,58 +39,6 @@ void CodeScrollContainer::scrollToRow(int row, bool animated, double fraction) {
 bool CodeScrollContainer::isRowVisible(int row, double top, double bottom) {
     const double y = heightOfRow(row) - canvas->scrollOrigin.y(), line = canvas->codeFont.lineHeight;
     return y >= top * line && y <= height() - bottom * line;
-}
-
-// ---------------------------------------------------------------------------------------------------- Wheel and touchpad
-
-// Beyond the ends the content follows the fingers ever less.
-QPointF CodeScrollContainer::pulled(QPointF delta) const {
-    const QPointF free = canvas->scrollOrigin + delta, end = inContent(free);
-    const double beyond = free.y() - end.y();
-    const double before = canvas->scrollOrigin.y() - within(canvas->scrollOrigin.y(), farthestY());
-    if (beyond == 0) return end;
-    return {end.x(), end.y() + before + (beyond - before) / (1.5 + std::abs(before) / 40)};
-}
-
-bool CodeScrollContainer::event(QEvent* event) {
-    const auto* input = currentEvent();
-    const bool isPinch = input && input->type == InputEvent::Pinch;
-    if (!isPinch || (event->type() != QEvent::NativeGesture && event->type() != QEvent::Wheel)) return QWidget::event(event);
-    if (canvas->delegate) canvas->delegate->magnify(input->pinch);
-    event->accept();
-    return true;
-}
-
-void CodeScrollContainer::wheelEvent(QWheelEvent* event) {
-    event->accept();
-    glideTicker.stop();
-    if (onUserScroll) onUserScroll();
-    const auto* input = currentEvent();
-    const bool isReal = input && input->type == InputEvent::Wheel;
-    const QPointF turned = isReal ? input->wheel * (input->precise ? 1 : pointsOfNotch) : QPointF(event->angleDelta()) / 120 * pointsOfNotch;
-    const auto neighbourAt = [this](Edge edge) { return neighbour(edge); };
-    const double now = seconds();
-
-    if (!isReal || (input->phase == Phase::None && !input->momentum)) {
-        const auto scroll = [&] { moveTo(inContent(canvas->scrollOrigin - turned)); };
-        return onOverscroll ? apply(overscroll.step(scroll, neighbourAt, turned.x(), turned.y(), now, place())) : scroll();
-    }
-    const bool hasEnded = input->phase == Phase::Ended;
-    const auto pull = [&] {
-        moveTo(pulled(-turned));
-        const auto reached = place();
-        if (hasEnded && canvas->scrollOrigin != inContent(canvas->scrollOrigin)) {
-            glide(reached.offset, within(reached.offset, reached.most));
-        }
-        return reached;
-    };
-    using Gesture = OverscrollStep::Gesture;
-    const Gesture gesture{input->phase == Phase::Began ? Gesture::began : hasEnded ? Gesture::ended : Gesture::moved, input->momentum};
-    if (onOverscroll) {
-        apply(overscroll.pull(pull, neighbourAt, gesture, now));
-    } else {
-        pull();
-    }
 }
 
 }  // namespace qorv

@@ -3,6 +3,7 @@
 #include "diff/splice.h"
 #include "platform/tasks/timers.h"
 #include "platform/text/hash.h"
+#include "platform/text/text.h"
 
 namespace qorv {
 
@@ -36,6 +37,31 @@ std::shared_ptr<EditorSession> EditorSession::open(std::shared_ptr<DiffDocument>
     if (info.checksum) session->confirmed = Digest{info.fingerprint, *info.checksum};
     session->document = std::move(document);
     return session;
+}
+
+// MARK: Whoever shows it
+
+void EditorSession::change(int line, const std::function<QList<Outcome>()>& edit) {
+    changing.post(line);
+    const QList<Outcome> outcomes = edit();
+    if (selection) selection = inText(*selection);
+    changed.post(outcomes);
+}
+
+void EditorSession::select(const std::optional<Selection>& wanted) {
+    const auto next = wanted ? std::optional(inText(*wanted)) : std::nullopt;
+    if (selection == next) return;
+    selection = next;
+    moved.post();
+}
+
+EditorSession::Selection EditorSession::inText(const Selection& wanted) const {
+    const auto place = [this](TextPosition at) {
+        const auto [line, column] = EditableText::clampPosition(inLines(at), lines());
+        const QString& text = lines()[line];
+        return TextPosition{line, column < text.size() ? int(characterStart(text, column)) : column};
+    };
+    return {place(wanted.anchor), place(wanted.head)};
 }
 
 // MARK: Editing

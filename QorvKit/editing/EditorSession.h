@@ -8,7 +8,9 @@
 
 #include "diff/DiffDocument.h"
 #include "platform/files/location.h"
+#include "platform/tasks/observe.h"
 
+#include <functional>
 #include <memory>
 #include <optional>
 #include <utility>
@@ -135,6 +137,16 @@ class EditorSession {
     int endOffset();
     const QString& indentUnit();
 
+    // Whoever shows the text follows these, also what it has done itself.
+    Signal<int> changing;                          // the text changes now; this line should keep its height on the screen
+    Signal<const QList<Outcome>&> changed;         // text and selection are final
+    Signal<> moved;                                // the selection, without a change of the text
+
+    // Every edit of a shown text runs in here, so that all who show it hear of it. It may set `selection` as well.
+    void change(int line, const std::function<QList<Outcome>()>& edit);
+    void select(const std::optional<Selection>& selection);
+    std::optional<Selection> selection;            // one for all who show the text; none: no caret was placed yet
+
     const QStringList& lines() const { return document->right->lines; }
     bool isDirty() const { return version != savedVersion; }
 
@@ -163,6 +175,7 @@ class EditorSession {
     void setStorage(const Storage& storage);
     Outcome exchangeText(const QStringList& text, const Storage& storage, const Selection& selection);
     TextPosition endOfText() const;
+    Selection inText(const Selection& selection) const;        // never inside a character
 
     bool isComposedOverSaved = false;              // the text without `marked` is the saved one
     std::optional<QString> indent;

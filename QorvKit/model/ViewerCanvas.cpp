@@ -82,10 +82,6 @@ void ViewerModel::toggleCommitHunk(int hunk) {
     if (onToggleCommitHunk) onToggleCommitHunk(hunk);
 }
 
-void ViewerModel::linesReplaced(const QList<LineEdit>& edits) {
-    if (onLinesReplaced) onLinesReplaced(edits);
-}
-
 void ViewerModel::cancelOperation() {
     if (findVisible)
         closeFindBar();

@@ -9,8 +9,6 @@ namespace qorv {
 
 namespace {
 
-LinePosition place(TextPosition position) { return {position.row, position.column}; }
-
 // Puts other lines in the place of some. A text always keeps one line, be it an empty one, so at its ends the line breaks
 // come and go on the other side.
 EditorSession::Edit replacingLines(const QStringList& text, int start, int count, const QStringList& lines) {
@@ -29,20 +27,17 @@ EditorSession::Edit replacingLines(const QStringList& text, int start, int count
 
 }  // namespace
 
-// The canvas has no open composition.
+// There is no open composition.
 void ViewerModel::applyEdit(const EditorSession::Edit& edit) {
-    CodeCanvasView& canvas = *container->canvas;
-    const LinePosition start = place(edit.from);
-    if (!canvas.editorSelection()) canvas.select(start, start);
-    const auto selection = canvas.editorSelection().value_or(EditorSession::Selection{edit.from, edit.from});
+    const EditorSession::Selection start{edit.from, edit.from};
     editor->groupOpen = false;
-    canvas.applyChanges(start.line, [&] {
-        return CodeCanvasView::replaceText(*editor, start, place(edit.to), edit.text, EditorSession::Kind::other, selection);
+    editor->change(edit.from.row, [&] {
+        const auto outcome = editor->edit(edit, EditorSession::Kind::other, editor->selection.value_or(start));
+        editor->selection = start;
+        return QList{outcome};
     });
-    canvas.select(start, start);
-    canvas.goalX.reset();
-    canvas.revealCaret();
-    canvasDidEdit();
+    container->canvas->goalX.reset();
+    container->canvas->revealCaret();
 }
 
 bool ViewerModel::revertHunkInText(int index) {

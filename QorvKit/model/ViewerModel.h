@@ -118,8 +118,6 @@ class ViewerModel final : public CodeCanvasDelegate, public std::enable_shared_f
     void toggleCommitHunk(int hunk) override;
     void applyConflictChoice(int block, ConflictChoice choice) override;
     void cancelOperation() override;
-    void canvasDidEdit() override;
-    void linesReplaced(const QList<LineEdit>& edits) override;
     void magnify(double delta) override;
 
     // ---- Editing and saving (ViewerSaving.cpp, ViewerSession.cpp) ----
@@ -230,10 +228,10 @@ class ViewerModel final : public CodeCanvasDelegate, public std::enable_shared_f
 
     // The editing session and its comparison
     void beginEditing(const std::optional<EditorSession::Selection>& selection);
+    void textChanged(const QList<EditorSession::Outcome>& outcomes);
     void endEditing();
     void restoreUnsaved(const UnsavedText&);
     void keepUnsaved(const EditorSession&, EditorSession::Unsaved, bool announce);
-    void select(const EditorSession::Selection&);
     void compareSoon();
     void compareAgain();
     void applyHunks(const QList<Hunk>& hunks, const std::optional<QString>& note);
@@ -270,6 +268,7 @@ class ViewerModel final : public CodeCanvasDelegate, public std::enable_shared_f
         EditorSession::History history;
     };
     QList<KeptHistory> histories;                  // of files that were left saved, the latest last
+    Listening textListener;                        // of `editor`
     Timer saveTimer, diffTimer, blameTimer;
     TaskSlot diffTask, blameTask;
     std::optional<int> annotationColumns;          // width of the last column, kept free while the next one is made

@@ -74,15 +74,13 @@ void ViewerModel::adoptOutsideChange(const SideBytes& onDisk) {
         if (isShown(*session)) reload();
         return;
     }
-    CodeCanvasView& canvas = *container->canvas;
-    canvas.commitMarkedText();
-    const EditorSession::Selection selection = canvas.editorSelection().value_or(EditorSession::Selection());
-    canvas.loadOutsideText(selection.head.row, *text, onDisk.bytes, selection);
-    select(selection);
-    updateDirty();
-    refreshConflicts();
-    hunksChanged();
-    compareSoon();
+    finishComposition();
+    const auto selection = editor->selection.value_or(EditorSession::Selection());
+    editor->change(selection.head.row, [&] {
+        const auto outcome = editor->adoptDiskText(*text, onDisk.bytes, selection);
+        editor->selection = selection;
+        return QList{outcome};
+    });
     toast(fill(say("Changed by another program · its version is loaded; %1 brings yours back",
                    "文件被其他程序改了，已载入新版本；%1 找回你的修改"),
                shownKeys("⌘Z")));

@@ -22,7 +22,15 @@ QString fileIsGone() { return say("Not saved: the file is gone", "没有保存�
 
 }  // namespace
 
-void ViewerModel::canvasDidEdit() {
+// Whoever changed it: typed in one of the views, undone, or written by another program.
+void ViewerModel::textChanged(const QList<EditorSession::Outcome>& outcomes) {
+    if (outcomes.isEmpty()) return;
+    if (onLinesReplaced) {
+        QList<LineEdit> edits;
+        for (const auto& outcome : outcomes) edits.append(outcome.change);
+        onLinesReplaced(edits);
+    }
+    if (editor->marked) return;                    // half a word is no edit yet
     updateDirty();
     refreshConflicts();
     hunksChanged();

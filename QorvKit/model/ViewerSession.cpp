@@ -112,17 +112,20 @@ void ViewerModel::beginEditing(const std::optional<EditorSession::Selection>& se
 
     editor = session;
     container->canvas->setEditor(session);
-    if (selection) select(*selection);
+    textListener = session->changed.listen([this](const auto& outcomes) { textChanged(outcomes); });
+    if (selection) session->select(selection);
     if (unsaved) restoreUnsaved(*unsaved);
 }
 
 void ViewerModel::restoreUnsaved(const UnsavedText& kept) {
-    CodeCanvasView& canvas = *container->canvas;
-    const EditorSession::Selection selection = canvas.editorSelection().value_or(EditorSession::Selection());
-    const bool changedOnDisk = canvas.restoreUnsavedText(selection.head.row, kept.unsaved, selection);
-    select(selection);
-    canvasDidEdit();
-    if (changedOnDisk)
+    const auto selection = editor->selection.value_or(EditorSession::Selection());
+    EditorSession::Restored restored;
+    editor->change(selection.head.row, [&] {
+        restored = editor->restoreUnsaved(kept.unsaved, selection);
+        editor->selection = selection;
+        return restored.outcomes;
+    });
+    if (restored.changedOnDisk)
         toast(fill(say("Changed by another program after your changes could not be saved · its version is loaded; "
                        "%1 brings yours back",
                        "修改没保存成功之后，文件被其他程序改了，已载入新版本；%1 找回你的修改"),
@@ -147,6 +150,7 @@ void ViewerModel::endEditing() {
     diffTimer.stop();
     diffTask.cancel();
     editor.reset();
+    textListener = {};
     if (container) container->canvas->setEditor(nullptr);
     updateDirty();
 }
@@ -160,11 +164,6 @@ void ViewerModel::keepUnsaved(const EditorSession& session, EditorSession::Unsav
         toast(fill(say("Changes to %1 could not be saved · they are kept and come back when you open it again",
                        "“%1”的修改没能保存，已暂存；再次打开它时会恢复"),
                    name));
-}
-
-void ViewerModel::select(const EditorSession::Selection& selection) {
-    const auto place = [](TextPosition position) { return LinePosition{position.row, position.column}; };
-    container->canvas->select(place(selection.anchor), place(selection.head));
 }
 
 }  // namespace qorv

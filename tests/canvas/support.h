@@ -56,8 +56,6 @@ struct CanvasOwner : CodeCanvasDelegate {
     void toggleCommitHunk(int hunk) override { note("tick", hunk); }
     void applyConflictChoice(int block, ConflictChoice choice) override { note("choose", block, int(choice)); }
     void cancelOperation() override { note("escape"); }
-    void canvasDidEdit() override { note("edit"); }
-    void linesReplaced(const QList<LineEdit>&) override {}
     void magnify(double delta) override { note("magnify", delta); }
 };
 

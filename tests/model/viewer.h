@@ -60,12 +60,10 @@ class ViewerTest : public testing::Test {
 
     void type(const QString& text, int line, int column = 0) {
         canvas->placeCaret(line, column);
-        const LinePosition place{line, column};
-        canvas->applyChanges(line, [&] {
-            return CodeCanvasView::replaceText(*viewer->editor, place, place, text, EditorSession::Kind::typing,
-                                               *canvas->editorSelection());
+        const TextPosition place{line, column};
+        viewer->editor->change(line, [&] {
+            return QList{viewer->editor->edit({place, place, text}, EditorSession::Kind::typing, *viewer->editor->selection)};
         });
-        viewer->canvasDidEdit();
     }
     QString text() const { return viewer->document->right->lines.join('\n'); }
 

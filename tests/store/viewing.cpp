@@ -144,11 +144,8 @@ TEST_F(Viewing, KeepsWhatIsBeingTyped) {
     ASSERT_TRUE(waitFor([&] { return store->viewer->editor && store->viewer->editor->path == "b.txt"; }));
     auto type = [&](const QString& text) {         // in place of the first three letters
         container.canvas->placeCaret(0, 0);
-        container.canvas->applyChanges(0, [&] {
-            return CodeCanvasView::replaceText(*store->viewer->editor, {0, 0}, {0, 3}, text, EditorSession::Kind::typing,
-                                               *container.canvas->editorSelection());
-        });
-        store->viewer->canvasDidEdit();
+        EditorSession& editor = *store->viewer->editor;
+        editor.change(0, [&] { return QList{editor.edit({{0, 0}, {0, 3}, text}, EditorSession::Kind::typing, *editor.selection)}; });
     };
     type("one");                                   // as it is committed
     ASSERT_TRUE(store->viewer->saveEdits());

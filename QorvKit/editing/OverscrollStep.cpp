@@ -1,4 +1,4 @@
-#include "canvas/OverscrollStep.h"
+#include "editing/OverscrollStep.h"
 
 #include <algorithm>
 #include <cmath>
