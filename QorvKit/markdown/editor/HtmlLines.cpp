@@ -1,0 +1,179 @@
+#include "markdown/editor/HtmlLines.h"
+
+#include "platform/text/text.h"
+
+#include <QSet>
+
+#include <algorithm>
+
+namespace qorv {
+
+namespace {
+
+using Align = TextFrame::Align;
+
+constexpr QStringView commentStart = u"<!--", commentEnd = u"-->";
+
+const QSet<QString>& blockTags() {
+    static const QSet<QString> names{"p", "div", "details", "center", "h1", "h2", "h3", "h4", "h5", "h6", "summary", "hr", "br"};
+    return names;
+}
+const QSet<QString>& inlineTags() {
+    static const QSet<QString> names{"b",    "strong", "i",   "em",  "cite", "var",   "code", "kbd", "samp",    "tt",   "u",      "ins", "s", "del",
+                                     "strike", "mark", "sub", "sup", "small", "a",    "img",  "span", "picture", "font", "source", "wbr", "!--"};
+    return names;
+}
+const QSet<QString>& chipTags() {
+    static const QSet<QString> names{"code", "kbd", "samp", "tt"};
+    return names;
+}
+const QSet<QString>& emptyTags() {                 // that hold no text
+    static const QSet<QString> names{"hr", "br", "img", "source", "wbr", "!--"};
+    return names;
+}
+
+HtmlStyle styleInside(const HtmlTag& tag, HtmlStyle style) {
+    const QString& name = tag.name;
+    const auto isOneOf = [&](std::initializer_list<const char*> names) {
+        return std::ranges::any_of(names, [&](const char* each) { return name == QLatin1String(each); });
+    };
+    if (name == u"center") style.align = Align::Centre;
+    if (name.size() == 2 && name[0] == u'h' && name[1] >= u'1' && name[1] <= u'6') style.heading = name[1].digitValue();
+    style.bold |= isOneOf({"b", "strong", "summary"});
+    style.italic |= isOneOf({"i", "em", "cite", "var"});
+    style.code |= chipTags().contains(name);
+    style.underline |= isOneOf({"u", "ins"});
+    style.strike |= isOneOf({"s", "del", "strike"});
+    style.marked |= name == u"mark";
+    style.below |= name == u"sub";
+    style.above |= name == u"sup";
+    style.small |= name == u"small";
+    if (name == u"a") style.link = tag.attributes.value("href");
+    const QString align = tag.attributes.value("align").toLower();
+    if (align == u"center") style.align = Align::Centre;
+    if (align == u"right") style.align = Align::Right;
+    if (align == u"left") style.align = Align::Left;
+    return style;
+}
+
+class Planner {
+   public:
+    Planner(const MarkdownDocument& document, QStringView text, const SpansOfLine& spans) : document(document), text(text), spans(spans) {}
+
+    bool isKnown = true;
+
+    HtmlLine plan(int index) {
+        const auto& line = document.lines[size_t(index)];
+        result = {};
+        settled = false;
+        atStart = true;
+        int at = std::min(line.contentStart, line.range.to);
+        for (const int each : spans(index)) {
+            const auto& span = document.spans[size_t(each)];
+            if (span.style != MarkdownDocument::Span::Style::html || span.start < at || span.end > line.range.to) continue;
+            const auto tag = htmlTag(document, text, span);
+            if (!tag) continue;
+            addText({at, span.start});
+            addTag({span.start, span.end}, *tag);
+            at = span.end;
+        }
+        addText({at, line.range.to});
+        settle();
+        return std::move(result);
+    }
+
+   private:
+    struct Open {
+        QString name;
+        HtmlStyle style;
+    };
+
+    HtmlStyle current() const { return open.empty() ? HtmlStyle() : open.back().style; }
+
+    // What the first thing shown is in, holds for the line.
+    void settle() {
+        if (std::exchange(settled, true)) return;
+        result.align = current().align.value_or(Align::Natural);
+        result.heading = current().heading;
+    }
+
+    void addText(const Range& range) {
+        if (range.isEmpty()) return;
+        const QStringView part = text.sliced(range.from, range.length());
+        if (inComment) {
+            const qsizetype end = part.indexOf(commentEnd);
+            inComment = end < 0;
+            const int reached = inComment ? range.to : range.from + int(end + commentEnd.size());
+            result.pieces.push_back({.kind = HtmlPiece::Kind::tag, .range = {range.from, reached}});
+            return addText({reached, range.to});
+        }
+        const qsizetype comment = part.indexOf(commentStart);
+        if (comment >= 0) {
+            addText({range.from, range.from + int(comment)});
+            inComment = true;
+            return addText({range.from + int(comment), range.to});
+        }
+        if (!trimBlanks(part).isEmpty()) {
+            settle();
+            result.isVisible = true;
+            result.endsBlock = atStart = false;
+        }
+        result.pieces.push_back({.range = range, .style = current()});
+    }
+
+    void addTag(const Range& range, const HtmlTag& tag) {
+        HtmlPiece piece{.kind = HtmlPiece::Kind::tag, .range = range};
+        if (inComment) return result.pieces.push_back(std::move(piece));
+
+        const bool isBlock = blockTags().contains(tag.name);
+        isKnown = isKnown && (isBlock || inlineTags().contains(tag.name));
+        if (atStart && isBlock && tag.name != u"br") result.startsBlock = true;
+        atStart = false;
+        piece.besideChip = chipTags().contains(tag.name);
+        result.endsBlock = isBlock;
+        if (tag.isClosing) {
+            const auto begun = std::find_if(open.rbegin(), open.rend(), [&](const Open& each) { return each.name == tag.name; });
+            if (begun != open.rend()) open.erase(begun.base() - 1, open.end());
+        } else if (tag.name == u"img") {
+            settle();
+            result.isVisible = true;
+            piece.kind = HtmlPiece::Kind::picture;
+            piece.style = current();
+            piece.tag = tag;
+        } else if (tag.name == u"hr") {
+            result.isRule = true;
+        } else if (!emptyTags().contains(tag.name) && !tag.isSelfClosing) {
+            open.push_back({tag.name, styleInside(tag, current())});
+        }
+        result.pieces.push_back(std::move(piece));
+    }
+
+    const MarkdownDocument& document;
+    const QStringView text;
+    const SpansOfLine& spans;
+    std::vector<Open> open;
+    bool inComment = false;
+    HtmlLine result;
+    bool settled = false, atStart = true;
+};
+
+}  // namespace
+
+HtmlBlock htmlBlock(const MarkdownDocument& document, QStringView text, const Range& lines, const SpansOfLine& spans) {
+    HtmlBlock block{.lines = lines};
+    Planner planner(document, text, spans);
+    for (int line = lines.from; line < lines.to; ++line) block.plans.push_back(planner.plan(line));
+    block.isKnown = planner.isKnown;
+    for (size_t i = 0; i + 1 < block.plans.size(); ++i) {
+        HtmlLine &own = block.plans[i], &next = block.plans[i + 1];
+        own.flowsOn = own.isVisible && next.isVisible && !own.endsBlock && !next.startsBlock && !own.isRule && !next.isRule &&
+                      own.heading == next.heading;
+    }
+    return block;
+}
+
+HtmlLine inlineHtml(const MarkdownDocument& document, QStringView text, int line, const SpansOfLine& spans) {
+    return Planner(document, text, spans).plan(line);
+}
+
+}  // namespace qorv

@@ -1,0 +1,104 @@
+// A Markdown text laid out: every line styled and broken into rows, each with its place. It follows edits and the caret by
+// styling again only what looks different, so that a key costs a long document hardly more than a short one.
+//
+// Lines and columns are those of the source. Points count from the upper left corner of the text column.
+
+#pragma once
+
+#include "markdown/editor/MarkdownStyler.h"
+#include "markdown/editor/MarkdownTable.h"
+#include "richtext/TextStack.h"
+
+#include <QStringList>
+
+#include <memory>
+#include <vector>
+
+namespace qorv {
+
+class MarkdownLayout {
+   public:
+    MarkdownLayout();
+
+    // What is shown. Each of these lays out anew what depends on it.
+    void load(const QStringList& lines, const MarkdownReveal& reveal);
+    void change(const QStringList& lines, const LineEdit& edit, const MarkdownReveal& reveal);
+    void setReveal(const MarkdownReveal& reveal);
+    void setWidth(double width);
+    void setLook(const MarkdownTheme& theme, const MarkdownMetrics& metrics);
+    void restyle(const std::function<bool(const MarkdownLineLook&)>& isConcerned);         // pictures have arrived
+
+    MarkdownBoxes boxes;
+    const MarkdownDocument& document() const { return parsed; }
+    const QString& text() const { return source; }
+    const MarkdownTheme& theme() const { return colors; }
+    const MarkdownMetrics& metrics() const { return measures; }
+    const MarkdownReveal& reveal() const { return revealed; }
+    const MarkdownStyler& styler() const { return *styles; }
+    const TextStack& stack() const { return blocks; }
+    const MarkdownLineLook& look(int line) const { return lines[size_t(line)].look; }
+    double width() const { return column; }
+    int lineCount() const { return int(lines.size()); }
+
+    int offset(LinePosition at) const;             // in the whole text
+    LinePosition position(int offset) const;
+
+    // Where a place stands: in a line, or in the cell of a table.
+    struct Spot {
+        const TextBlock* block = nullptr;
+        QPointF corner;                            // of the block
+        int position = 0;                          // in the block
+    };
+    Spot spot(LinePosition at) const;
+    QRectF caret(LinePosition at, bool atRowEnd) const;
+
+    struct Hit {
+        LinePosition at;
+        bool atRowEnd = false;
+    };
+    Hit at(QPointF point) const;
+    std::optional<LinePosition> characterAt(QPointF point) const;          // the one that covers the point
+    std::vector<QRectF> rects(LinePosition from, LinePosition to) const;   // what a range covers
+    const TextLook* lookAt(QPointF point) const;                           // of the character there
+
+    // What stands for a source line: a row of the table, a share of the figure, or the line itself. The lines of a construct
+    // that is one drawing have equal parts of it, so that scrolling by lines moves evenly.
+    QRectF rectOfLine(int line) const;
+
+    struct TableSpot {
+        std::shared_ptr<const MarkdownTable> table;
+        int index = 0;                             // in the document
+        QPointF corner;
+    };
+    std::optional<TableSpot> tableAt(int line) const;                      // none while its source is shown
+    std::optional<TableSpot> tableAt(QPointF point) const;
+    QRectF boxRect(int line) const;                // of the table or figure that begins on the line
+
+   private:
+    struct Line {
+        MarkdownLineLook look;
+        size_t signature = 0, revealKey = 0;
+        Highlighter::State state;                  // behind it
+    };
+
+    void read(const QStringList& lines);
+    using Stale = std::vector<char>;               // one for each line: whether it has to be styled again
+    void reveal(const MarkdownReveal& next, Stale& stale);
+    void restyle(Stale& stale, const LineEdit& edit);
+    void styleLines(Stale& stale, const Range& range, std::vector<MarkdownStyler::Styled>& styled);
+    std::vector<TextStack::Line> blocksOf(const Range& range, const Stale& stale, std::vector<MarkdownStyler::Styled>& styled, const LineEdit& edit);
+    void styleAgain();                             // with new colours, measures or another width
+    LinePosition inLine(int line, int position) const;
+
+    MarkdownTheme colors;
+    MarkdownMetrics measures{{}, 13};
+    double column = 600;
+    QString source;
+    MarkdownDocument parsed;
+    std::unique_ptr<MarkdownStyler> styles;
+    MarkdownReveal revealed;
+    std::vector<Line> lines;
+    TextStack blocks;
+};
+
+}  // namespace qorv

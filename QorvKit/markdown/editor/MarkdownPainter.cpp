@@ -1,0 +1,229 @@
+#include "markdown/editor/MarkdownPainter.h"
+
+#include "platform/text/numbers.h"
+#include "platform/drawing/shapes.h"
+
+#include <algorithm>
+
+namespace qorv {
+
+namespace {
+
+using Kind = MarkdownDocument::Kind;
+using Marker = MarkdownMarker::Kind;
+
+constexpr double panelRadius = 7, besideLineEnd = 7;
+
+double baselineOf(const MarkdownLayout& layout, int line) {
+    return layout.stack().top(line) + layout.stack().block(line).rows().front().baseline;
+}
+
+}  // namespace
+
+MarkdownPainter::MarkdownPainter(QPainter& painter, const MarkdownLayout& layout, const Scene& scene)
+    : painter(painter), layout(layout), scene(scene), theme(layout.theme()), metrics(layout.metrics()) {
+    const TextStack& stack = layout.stack();
+    seen.from = seen.to = stack.lineAt(scene.top);
+    while (seen.to < stack.lineCount() && stack.top(seen.to) < scene.bottom) seen.to = stack.endLine(seen.to);
+}
+
+void MarkdownPainter::paint() {
+    painter.setRenderHint(QPainter::Antialiasing);
+    paintChanges();
+    paintPanels();
+    eachBlock([&](int line) {
+        paintBars(line);
+        paintRules(line);
+        const double top = layout.stack().top(line);
+        layout.stack().block(line).drawGround(painter, scene.corner + QPointF(0, top), scene.top - top, scene.bottom - top);
+        if (layout.look(line).table) layout.look(line).table->drawGround(painter, scene.corner + layout.boxRect(line).topLeft(), theme);
+    });
+    paintSelection();
+    eachBlock([&](int line) { paintText(line); });
+    paintTint();
+    eachBlock([&](int line) {
+        paintMarker(line);
+        paintLabel(line);
+    });
+}
+
+// ---------------------------------------------------------------------------------------------------- Behind the text
+
+void MarkdownPainter::paintChanges() {
+    using Change = MarkdownChange::Kind;
+    const double x = -14;
+    const int count = layout.lineCount();
+    for (const MarkdownChange& change : scene.changes) {
+        const int from = std::min(change.lines.from, count - 1), to = std::min(change.lines.to, count);
+        if (change.kind == Change::deleted || from >= to) {
+            const bool isBehindAll = change.lines.from >= count;
+            const QRectF line = layout.rectOfLine(from);
+            const double y = isBehindAll ? line.bottom() : line.top();
+            if (y < scene.top - 5 || y > scene.bottom + 5) continue;
+            QPainterPath wedge = newPath();
+            wedge.addPolygon(QPolygonF({{x, y - 4}, {x + 6, y}, {x, y + 4}}));
+            painter.fillPath(wedge.translated(scene.corner), theme.deleted);
+            continue;
+        }
+        const double top = layout.rectOfLine(from).top(), bottom = layout.rectOfLine(to - 1).bottom();
+        if (bottom < scene.top || top > scene.bottom) continue;
+        fillShape(painter, placed({x, top + 1, 3, std::max(bottom - top - 2, 4.0)}), 1.5, change.kind == Change::added ? theme.added : theme.modified);
+    }
+}
+
+QRectF MarkdownPainter::panelRect(const Range& lines) const {
+    const TextStack& stack = layout.stack();
+    const auto& first = layout.look(lines.from);
+    const auto& last = layout.look(lines.to - 1);
+    const double top = stack.top(lines.from) + first.gap;
+    const double bottom = stack.top(lines.to - 1) + stack.block(lines.to - 1).height() - (last.preview ? last.preview->size.height() + 20 : 0);
+    return {first.place.indent, top, layout.width() - first.place.indent, bottom - top};
+}
+
+void MarkdownPainter::paintPanels() {
+    for (int line = seen.from; line < seen.to; ++line) {
+        const auto lines = layout.look(line).hasPanel ? layout.styler().construct(line) : std::nullopt;
+        if (!lines) continue;
+        fillShape(painter, placed(panelRect(*lines)), panelRadius, theme.codeBackground);
+        line = lines->to - 1;
+    }
+}
+
+void MarkdownPainter::paintBars(int line) {
+    const auto& look = layout.look(line);
+    const double top = layout.stack().top(line), height = layout.stack().block(line).height();
+    for (size_t bar = 0; bar < look.place.quoteBars.size(); ++bar) {
+        const double start = int(bar) < look.quoteBarsAbove ? 0 : look.gap;
+        painter.fillRect(snapped(painter, placed({look.place.quoteBars[bar], top + start, 3, height - start})), theme.quoteBar);
+    }
+}
+
+void MarkdownPainter::paintRules(int line) {
+    const auto& look = layout.look(line);
+    const double top = layout.stack().top(line), height = layout.stack().block(line).height();
+    const double left = look.place.indent, width = layout.width() - left;
+    if (look.isRule) fillShape(painter, placed({left, rounded(top + height / 2) - 1, width, 2}), 1, theme.hairline);
+    if (look.hasUnderline)
+        painter.fillRect(snapped(painter, placed({left, top + height - look.after + rounded(0.2 * metrics.base), width, 1})), theme.hairline);
+}
+
+void MarkdownPainter::paintSelection() {
+    const auto isSeen = [&](const Stretch& stretch) { return stretch.to.line >= seen.from && stretch.from.line < seen.to; };
+    const auto paint = [&](const Stretch& stretch, const QColor& color) {
+        const int last = layout.lineCount() - 1;
+        const LinePosition from = std::max(stretch.from, LinePosition{std::min(seen.from, last), 0});
+        const LinePosition to = std::min(stretch.to, LinePosition{std::min(seen.to, last), stretch.to.line > last ? 0 : 1 << 28});
+        if (from < to) {
+            for (const QRectF& rect : layout.rects(from, layout.position(layout.offset(to)))) painter.fillRect(snapped(painter, placed(rect)), color);
+        }
+    };
+    for (size_t match = 0; match < scene.matches.size(); ++match) {
+        if (isSeen(scene.matches[match])) paint(scene.matches[match], int(match) == scene.currentMatch ? theme.searchCurrent : theme.searchMatch);
+    }
+    if (!scene.selection || !isSeen(*scene.selection)) return;
+    paint(*scene.selection, theme.selection);
+    // A selected line end shows, or nobody would see that an empty line is selected.
+    for (int line = std::max(scene.selection->from.line, seen.from); line < std::min(scene.selection->to.line, seen.to); ++line) {
+        if (layout.look(line).isCollapsed || layout.look(line).isFigure || layout.tableAt(line) || layout.look(line).flowsOn) continue;
+        const int end = layout.styler().document.lines[size_t(line)].range.length();
+        const auto& row = layout.stack().block(line).rows().back();
+        const double left = layout.caret({line, end}, true).left(), top = layout.stack().top(line) + row.top + row.before;
+        painter.fillRect(snapped(painter, placed({left, top, besideLineEnd, row.height - row.before - row.after})), theme.selection);
+    }
+}
+
+// ---------------------------------------------------------------------------------------------------- The text and what belongs to it
+
+void MarkdownPainter::paintText(int line) {
+    const TextStack& stack = layout.stack();
+    const double top = stack.top(line);
+    stack.block(line).draw(painter, scene.corner + QPointF(0, top), scene.top - top, scene.bottom - top);
+    const auto& look = layout.look(line);
+    if (look.table) {
+        const QPointF corner = layout.boxRect(line).topLeft();
+        look.table->drawCells(painter, scene.corner + corner, theme, scene.top - corner.y(), scene.bottom - corner.y());
+    }
+    if (look.preview && look.preview->paint) {
+        const double bottom = top + stack.block(line).height(), height = look.preview->size.height();
+        look.preview->paint(painter, placed({look.place.indent, bottom - height - 10, look.preview->size.width(), height}));
+    }
+}
+
+// Pictures and the like cover the selection below them.
+void MarkdownPainter::paintTint() {
+    if (!scene.selection) return;
+    const auto [from, to] = *scene.selection;
+    eachBlock([&](int line) {
+        const int last = layout.stack().endLine(line) - 1;
+        if (to.line < line || from.line > last) return;
+        const int start = from.line < line ? 0 : layout.stack().positionInBlock(from);
+        const int end = to.line > last ? 1 << 28 : layout.stack().positionInBlock(to);
+        const double top = layout.stack().top(line);
+        if (layout.look(line).table && from.line == to.line) return;       // inside a cell
+        for (const QRectF& box : layout.stack().block(line).boxes({start, end}))
+            fillShape(painter, placed(box.translated(0, top)), 5, faded(theme.selection, 0.45));
+    });
+}
+
+QRectF MarkdownPainter::taskBox(const MarkdownLayout& layout, int line) {
+    const auto& look = layout.look(line);
+    if (look.place.marker.kind != Marker::task) return {};
+    const MarkdownMetrics& metrics = layout.metrics();
+    const double side = rounded(0.95 * metrics.base), capitals = measure(metrics.body).capHeight;
+    return {look.place.markerX + metrics.listIndent - rounded(0.45 * metrics.base) - side, rounded(baselineOf(layout, line) - 0.5 * capitals - 0.5 * side), side, side};
+}
+
+void MarkdownPainter::paintMarker(int line) {
+    const auto& place = layout.look(line).place;
+    if (place.marker.kind == Marker::none) return;
+    const double right = place.markerX + metrics.listIndent - rounded(0.55 * metrics.base), baseline = baselineOf(layout, line);
+    if (place.marker.kind == Marker::number) {
+        const TextLine number(QString::number(place.marker.number) + u'.', metrics.body);
+        return number.draw(painter, scene.corner + QPointF(right + 2 - number.width(), baseline), theme.secondary);
+    }
+    if (place.marker.kind == Marker::bullet) {
+        const double size = rounded(0.36 * metrics.base);
+        const QRectF box = placed({right - size, baseline - 0.5 * measure(metrics.body).xHeight - 0.5 * size, size, size});
+        const QColor color = faded(theme.text, 0.72);
+        if (place.marker.number % 3 == 0) return fillShape(painter, box, Shape::Ellipse, color);
+        if (place.marker.number % 3 == 2) return painter.fillRect(snapped(painter, box.adjusted(0.4, 0.4, -0.4, -0.4)), color);
+        painter.setPen(pen(color, 1.2));
+        painter.setBrush(Qt::NoBrush);
+        return painter.drawEllipse(box.adjusted(0.6, 0.6, -0.6, -0.6));
+    }
+    const QRectF box = placed(taskBox(layout, line));
+    if (!place.marker.isChecked) {
+        painter.setPen(pen(faded(theme.text, 0.4), 1.3));
+        painter.setBrush(Qt::NoBrush);
+        return painter.drawRoundedRect(box.adjusted(0.75, 0.75, -0.75, -0.75), 3.5, 3.5);
+    }
+    fillShape(painter, box.adjusted(0.5, 0.5, -0.5, -0.5), 3.5, theme.accent);
+    QPen tick = pen(Qt::white, 1.7);
+    tick.setCapStyle(Qt::RoundCap);
+    tick.setJoinStyle(Qt::RoundJoin);
+    painter.setPen(tick);
+    painter.drawPolyline(QPolygonF({box.topLeft() + QPointF(0.26, 0.52) * box.width(), box.topLeft() + QPointF(0.43, 0.69) * box.width(),
+                                    box.topLeft() + QPointF(0.75, 0.33) * box.width()}));
+}
+
+// The language of a code block, in the corner of its panel where no code stands.
+void MarkdownPainter::paintLabel(int line) {
+    const auto& document = layout.document();
+    const auto& own = document.lines[size_t(line)];
+    if (own.kind != Kind::fenceOpen || !layout.look(line).isCollapsed || !layout.look(line).hasPanel) return;
+    const auto& block = document.codeBlocks[size_t(own.index)];
+    const QString language = block.flavor == MarkdownDocument::CodeBlock::Flavor::fenced ? block.language(layout.text()) : QString();
+    if (language.isEmpty()) return;
+    const TextLine label(language, font(10.5, Weight::Medium));
+    const QRectF panel = panelRect(block.lines);
+    const double left = panel.right() - label.width() - 10;
+    if (line + 1 < block.lines.to) {
+        const int length = document.lines[size_t(line) + 1].range.length();
+        for (const QRectF& code : layout.stack().block(line + 1).rects({0, length})) {
+            if (code.right() > left - 12) return;
+        }
+    }
+    label.draw(painter, scene.corner + QPointF(left, rounded(panel.top() + 6 + label.ascent())), theme.tertiary);
+}
+
+}  // namespace qorv

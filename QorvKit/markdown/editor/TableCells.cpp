@@ -1,0 +1,54 @@
+#include "markdown/editor/TableCells.h"
+
+#include <algorithm>
+
+namespace qorv {
+
+namespace {
+
+using Kind = MarkdownDocument::Kind;
+
+bool isBlank(QChar c) { return c == u' ' || c == u'\t'; }
+
+}  // namespace
+
+std::optional<int> tableOfLine(const MarkdownDocument& document, int index) {
+    const auto& line = document.lines[size_t(index)];
+    const bool isTable = line.kind == Kind::tableHeader || line.kind == Kind::tableDelimiter || line.kind == Kind::tableRow;
+    return isTable ? std::optional(line.index) : std::nullopt;
+}
+
+int tableRowOfLine(const MarkdownDocument& document, int line) {
+    const auto& table = document.tables[size_t(document.lines[size_t(line)].index)];
+    return std::max(0, line - table.lines.from - 1);
+}
+
+int lineOfTableRow(const MarkdownDocument& document, int table, int row) {
+    return document.tables[size_t(table)].lines.from + (row == 0 ? 0 : row + 1);
+}
+
+Range roomOfCell(const MarkdownDocument& document, QStringView text, int table, int row, int column) {
+    const auto& line = document.lines[size_t(lineOfTableRow(document, table, row))];
+    Range room = document.cells(document.tables[size_t(table)], row)[size_t(column)];
+    while (room.from > line.contentStart && isBlank(text[room.from - 1])) --room.from;
+    while (room.to < line.range.to && isBlank(text[room.to])) ++room.to;
+    return room;
+}
+
+std::optional<MarkdownReveal::Cell> cellHolding(const MarkdownDocument& document, QStringView text, const Range& selection) {
+    const int index = document.lineIndex(selection.from);
+    const auto table = tableOfLine(document, index);
+    if (!table || selection.to > document.lines[size_t(index)].range.to || document.lines[size_t(index)].kind == Kind::tableDelimiter) return {};
+    const int row = tableRowOfLine(document, index);
+    const auto& shown = document.tables[size_t(*table)];
+    const auto cells = document.cells(shown, row);
+    for (int column = 0; column < int(std::min(cells.size(), size_t(shown.columns))); ++column) {
+        const Range room = roomOfCell(document, text, *table, row, column);
+        if (selection.from < room.from || selection.to > room.to) continue;
+        const Range own = cells[size_t(column)];
+        return MarkdownReveal::Cell{*table, row, column, {std::min(own.from, selection.from), std::max(own.to, selection.to)}};
+    }
+    return {};
+}
+
+}  // namespace qorv

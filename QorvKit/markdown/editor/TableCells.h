@@ -1,0 +1,22 @@
+// Which cell of a table holds a place in the source.
+
+#pragma once
+
+#include "markdown/MarkdownDocument.h"
+#include "markdown/editor/MarkdownReveal.h"
+
+#include <optional>
+
+namespace qorv {
+
+std::optional<int> tableOfLine(const MarkdownDocument& document, int line);
+int tableRowOfLine(const MarkdownDocument& document, int line);            // the delimiter counts as the header
+int lineOfTableRow(const MarkdownDocument& document, int table, int row);
+
+// The cell that holds both ends of a selection. None where they stand in several, in the delimiter line or in a cell beyond the
+// last column, which the table does not show. Its text reaches as far as the selection, but not over the pipes.
+std::optional<MarkdownReveal::Cell> cellHolding(const MarkdownDocument& document, QStringView text, const Range& selection);
+// What lies between the pipes around a cell, with all blanks.
+Range roomOfCell(const MarkdownDocument& document, QStringView text, int table, int row, int column);
+
+}  // namespace qorv

@@ -1,0 +1,110 @@
+#include "markdown/editor/MarkdownLayout.h"
+#include "markdown/editor/TableCells.h"
+#include "support/application.h"
+#include "support/random_text.h"
+
+#include <gtest/gtest.h>
+
+namespace qorv {
+namespace {
+
+using test::Random;
+using test::upTo;
+
+class MarkdownLayouts : public testing::Test {
+   protected:
+    void SetUp() override { test::application(); }
+};
+
+// All that is seen of a line.
+struct Seen {
+    double top = 0;
+    QString text;
+    std::vector<TextBlock::Row> rows;
+    MarkdownPlace place;
+    double gap = 0;
+    bool hasPanel = false, isCollapsed = false;
+    QString cells;
+    bool operator==(const Seen&) const = default;
+};
+
+Seen seen(const MarkdownLayout& layout, int line) {
+    const auto& look = layout.look(line);
+    const auto& block = layout.stack().block(line);
+    Seen result{layout.stack().top(line), block.shownText(), block.rows(), look.place, look.gap, look.hasPanel, look.isCollapsed, {}};
+    if (look.table) {
+        for (int row = 0; row < look.table->rowCount(); ++row) {
+            for (int column = 0; column < look.table->columnCount(row); ++column) {
+                const auto* cell = look.table->cell({row, column});
+                result.cells += QString("%1:%2:%3|").arg(cell->start).arg(cell->block->height()).arg(cell->block->shownText());
+            }
+        }
+    }
+    return result;
+}
+
+::testing::AssertionResult looksFresh(const MarkdownLayout& kept, const QStringList& lines) {
+    MarkdownLayout fresh;
+    fresh.setWidth(kept.width());
+    fresh.load(lines, kept.reveal());
+    if (fresh.lineCount() != kept.lineCount()) return ::testing::AssertionFailure() << "other number of lines";
+    for (int line = 0; line < fresh.lineCount(); ++line) {
+        const Seen own = seen(kept, line), wanted = seen(fresh, line);
+        if (own == wanted) continue;
+        return ::testing::AssertionFailure() << "line " << line << " '" << lines[line].toStdString() << "' shows '" << own.text.toStdString()
+                                             << "' at " << own.top << ", not '" << wanted.text.toStdString() << "' at " << wanted.top << "\n"
+                                             << lines.join('\n').toStdString();
+    }
+    return ::testing::AssertionSuccess();
+}
+
+QString randomMarkdown(Random& random) {
+    static const QStringList lines = {
+        "", "", "", "Some **bold** and *slanted* text with `code` in it", "# Heading", "## Another `one` #", "Title", "===", "---",
+        "- item", "  - nested", "1. first", "1. second", "2. third", "- [ ] open", "- [x] done", "> quote", "> - in it", "> > deeper",
+        "```cpp", "```", "int main() { /* open", "*/ return 0; }", "```mermaid", "$$", "x^2", "| a | b |", "|---|:-:|", "| 1 | **2** |", "| `x` | y | z |",
+        "<p align=\"center\">", "<b>bold</b> in HTML", "</p>", "<img src=\"a.png\"> next", "<!-- hidden", "-->", "    indented code", "***",
+        "[link][a] and <https://b.org>", "[a]: https://a.org", "![picture](b.png) beside", "你好，**世界**。", "a $x$ b", "[^1] note", "[^1]: text"};
+    return lines[upTo(int(lines.size()) - 1, random)];
+}
+
+// Caret in the view, a selection, or none.
+MarkdownReveal randomReveal(const MarkdownDocument& document, const QString& text, Random& random) {
+    const int at = upTo(int(text.size()), random), end = upTo(3, random) == 0 ? std::min(int(text.size()), at + upTo(60, random)) : at;
+    MarkdownReveal reveal;
+    if (upTo(5, random) == 0) return reveal;
+    reveal.cell = cellHolding(document, text, {at, end});
+    if (!reveal.cell) reveal.selection = Range{at, end};
+    return reveal;
+}
+
+TEST_F(MarkdownLayouts, WhatWasKeptLooksAsIfItWereNew) {
+    for (unsigned seed = 1; seed <= 60; ++seed) {
+        Random random(seed);
+        QStringList lines;
+        for (int count = 5 + upTo(40, random); count > 0; --count) lines.append(randomMarkdown(random));
+        MarkdownLayout layout;
+        layout.setWidth(420);
+        layout.load(lines, {});
+        for (int step = 0; step < 40; ++step) {
+            const int start = upTo(int(lines.size()) - 1, random), removed = upTo(std::min(3, int(lines.size()) - start), random);
+            switch (upTo(3, random)) {
+                case 0: layout.setReveal(randomReveal(layout.document(), layout.text(), random)); break;
+                case 1: layout.setWidth(200 + upTo(500, random)); break;
+                default: {
+                    QStringList added;
+                    for (int count = upTo(3, random); count > 0; --count) added.append(randomMarkdown(random));
+                    if (removed == lines.size() && added.isEmpty()) added.append(QString());
+                    if (upTo(1, random) && removed == 1) added = {lines[start] + "x"};
+                    lines = lines.mid(0, start) + added + lines.mid(start + removed);
+                    const QString text = lines.join('\n');
+                    layout.change(lines, {start, removed, int(added.size())}, randomReveal(MarkdownDocument(text), text, random));
+                }
+            }
+            ASSERT_TRUE(looksFresh(layout, lines)) << "seed " << seed << ", step " << step;
+        }
+    }
+}
+
+}  // namespace
+}  // namespace qorv
