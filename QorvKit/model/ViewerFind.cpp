@@ -54,7 +54,7 @@ void ViewerModel::showFindBar() {
         if (!selected.isEmpty() && !selected.contains(u'\n')) findQuery.set(selected);
     }
     findVisible.set(true);
-    findFocusToken.set(findFocusToken + 1);
+    findFocusToken.set(FocusToken::next());
     updateSearch(true);
 }
 

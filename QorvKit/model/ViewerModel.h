@@ -14,6 +14,7 @@
 #include "platform/tasks/taskslot.h"
 #include "platform/tasks/timers.h"
 #include "remote/HostFiles.h"
+#include "view/focustoken.h"
 
 #include <QPointer>
 #include <QStringList>
@@ -85,7 +86,7 @@ class ViewerModel final : public CodeCanvasDelegate, public std::enable_shared_f
     Observed<QString> findQuery;                   // whoever sets it calls `updateSearch`
     Observed<int> findCount = 0;
     Observed<int> findIndex = 0;                   // of the current match, from 1; 0: there is none
-    Observed<int> findFocusToken = 0;              // grows when the find field is to take the keyboard
+    Observed<FocusToken> findFocusToken;           // of the find field
 
     void showFindBar();                            // looks for the selected text
     void closeFindBar();

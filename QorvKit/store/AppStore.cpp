@@ -205,7 +205,7 @@ void AppStore::focusShownList() {
     if (project && project->browsedPath.peek() && sidebarVisible.peek()) {
         focusTree();
     } else if (project && project->tab.peek() == ProjectTab::log && listVisible.peek()) {
-        FocusRequest::raise(logFilesFocusToken);
+        logFilesFocusToken.set(FocusToken::next());
     } else {
         focusList();
     }

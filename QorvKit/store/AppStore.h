@@ -30,6 +30,7 @@
 #include "store/assistant/MessageGeneration.h"
 #include "store/search/QuickOpenModel.h"
 #include "store/search/RecentFile.h"
+#include "view/focustoken.h"
 
 #include <QHash>
 #include <QPointer>
@@ -115,13 +116,12 @@ class AppStore : public std::enable_shared_from_this<AppStore> {
     Observed<std::optional<QString>> toast;
     Observed<std::optional<ToastAction>> toastAction;
 
-    // A list takes the keyboard when its token grows.
-    Observed<int> listFocusToken = 0;
-    Observed<int> logFilesFocusToken = 0;
-    Observed<int> commitFocusToken = 0;            // of the commit message
-    double commitFocusRequestedAt = 0;             // in `seconds()`
-    Observed<int> treeFocusToken = 1'000'000;
-    Observed<int> dialogFocusToken = 4'000'000;
+    // Who is to have the keyboard.
+    Observed<FocusToken> listFocusToken;
+    Observed<FocusToken> logFilesFocusToken;
+    Observed<FocusToken> commitFocusToken;         // of the commit message
+    Observed<FocusToken> treeFocusToken;
+    Observed<FocusToken> dialogFocusToken;
 
     // ---- Work under way ----
 

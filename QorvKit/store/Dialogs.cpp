@@ -8,7 +8,7 @@ void AppStore::presentDialog(DialogRequest request) {
     if (popup.peek() == Popup::dialog) cancelDialog();
     dialog.set(std::move(request));
     showPopup(Popup::dialog);
-    FocusRequest::raise(dialogFocusToken);
+    dialogFocusToken.set(FocusToken::next());
 }
 
 void AppStore::cancelDialog() {

@@ -89,13 +89,13 @@ void AppStore::toggleQuickOpen(QuickOpenModel::Scope scope) {
 
 void AppStore::focusList() {
     if (!listVisible.peek()) view::animate(regionMotion, [this] { listVisible.set(true); });
-    FocusRequest::raise(listFocusToken);
+    listFocusToken.set(FocusToken::next());
 }
 
 void AppStore::focusTree() {
     if (!sidebarVisible.peek()) view::animate(regionMotion, [this] { sidebarVisible.set(true); });
     if (auto* project = selectedProject()) project->reloadTree();
-    FocusRequest::raise(treeFocusToken);
+    treeFocusToken.set(FocusToken::next());
 }
 
 std::optional<QString> AppStore::focusedListID() const { return view::focusedList(window); }

@@ -13,16 +13,23 @@ namespace qorv {
 
 namespace {
 
-FocusRequest latestRequest;
-constexpr double requestLasts = 1;                 // seconds, for a catcher that was only just made
+int latestToken = 0;
+double latestTokenAt = 0;                          // seconds()
 
 }  // namespace
 
-FocusRequest FocusRequest::latest() { return latestRequest; }
-void FocusRequest::record(int token) { latestRequest = {token, seconds()}; }
-void FocusRequest::raise(Observed<int>& token) {
-    token.set(token.peek() + 1);
-    record(token.peek());
+FocusToken FocusToken::next() {
+    FocusToken token;
+    token.value = ++latestToken;
+    latestTokenAt = seconds();
+    return token;
+}
+
+bool FocusToken::isOpen() const { return value != 0 && value == latestToken && keyboardMovedByUser() <= latestTokenAt; }
+
+bool FocusWishes::asks(FocusToken now) {
+    auto before = std::exchange(last, now);
+    return now && (before ? *before != now : now.isOpen());
 }
 
 namespace view {
@@ -53,11 +60,8 @@ class Catcher : public QWidget, public KeyView, public KeysOfPainted {
         setAccessibleName(now.spoken);
         setFocusPolicy(now.takesTab ? Qt::StrongFocus : Qt::ClickFocus);
         if (now.focus.widget) *now.focus.widget = this;
-        auto before = std::exchange(token, now.focusToken);
-        auto latest = FocusRequest::latest();
-        bool asked = before ? *before != now.focusToken : latest.token == now.focusToken && seconds() - latest.at < requestLasts;
         // After the update: by then it has a place, and whoever had the keyboard may say so.
-        if (asked) onMain([self = QPointer<QWidget>(this)] { if (self) giveFocus(self); });
+        if (wishes.asks(now.focusToken)) onMain([self = QPointer<QWidget>(this)] { if (self) giveFocus(self); });
     }
 
     bool canPerform(StandardEdit edit) const override { return edit == StandardEdit::SelectAll && onSelectAll; }
@@ -93,7 +97,7 @@ class Catcher : public QWidget, public KeyView, public KeysOfPainted {
     std::function<void(bool)> onFocusChange;
     Action onSelectAll;
     std::function<QPointF()> menuPlace;
-    std::optional<int> token;
+    FocusWishes wishes;
     bool hasKeyboard = false;
 };
 

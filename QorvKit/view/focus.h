@@ -3,27 +3,16 @@
 
 #pragma once
 
+#include "view/focustoken.h"
 #include "view/view.h"
 
 #include <QPointer>
 
-#include <limits>
 #include <optional>
 
 namespace qorv {
 
 class Window;
-
-// The latest request for the keyboard in the process. Whoever raises a focus token records it here: a catcher that was only
-// just made obeys no other, and only for a second.
-struct FocusRequest {
-    int token = std::numeric_limits<int>::min();
-    double at = 0;                                 // seconds()
-
-    static FocusRequest latest();
-    static void record(int token);
-    static void raise(Observed<int>& token);       // by one, and records it
-};
 
 namespace view {
 
@@ -48,7 +37,7 @@ class ListFocusLink {
 // Takes no room and paints nothing: put it behind what it serves, `.background(KeyCatcher{…})`.
 struct KeyCatcher : Component {
     ListFocusLink focus = {};
-    int focusToken = 0;                            // a new value takes the keyboard
+    FocusToken focusToken = {};
     QString name;                                  // "tree", "dialog" …: tells which list has the keyboard, see focusName
     std::function<bool(const InputEvent&)> onKey;  // false: the key climbs to the window and the commands
     std::function<void(bool)> onFocusChange = {};

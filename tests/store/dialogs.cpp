@@ -51,11 +51,11 @@ TEST_F(Dialogs, MayLeadToTheNext) {
     auto first = named("first");
     first.onConfirm = [&] { store->presentDialog(named("second")); };
     store->presentDialog(first);
-    const int token = store->dialogFocusToken.peek();
+    const FocusToken token = store->dialogFocusToken.peek();
     store->answerDialog(true);
     EXPECT_EQ(store->dialog.peek()->title, "second");
     EXPECT_EQ(store->popup.peek(), Popup::dialog);
-    EXPECT_EQ(store->dialogFocusToken.peek(), token + 1);
+    EXPECT_NE(store->dialogFocusToken.peek(), token);
     EXPECT_EQ(cancelled, QStringList());
 
     store->presentDialog(named("third"));  // takes its place

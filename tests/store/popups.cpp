@@ -38,12 +38,12 @@ TEST_F(Popups, DialogsLieAboveTheGraphAndReplaceTheOthers) {
     };
     for (auto [below, after] : QList<Case>{{Popup::gitGraph, Popup::gitGraph}, {Popup::quickOpen, {}}}) {
         store->showPopup(below);
-        const int token = store->gitGraph->graphFocusToken.peek();
+        const FocusToken token = store->gitGraph->graphFocusToken.peek();
         store->presentDialog(dialog);
         store->presentDialog(dialog);  // the second knows as well what lay below the first
         store->answerDialog(false);
         EXPECT_EQ(store->popup.peek(), after);
-        EXPECT_EQ(store->gitGraph->graphFocusToken.peek(), token + (after ? 1 : 0));
+        EXPECT_EQ(store->gitGraph->graphFocusToken.peek() != token, after.has_value());
         store->closePopup(true);
         EXPECT_FALSE(store->popup.peek());
     }
@@ -76,10 +76,10 @@ TEST_F(Popups, GiveTheKeyboardBack) {
     delete field;
     add("/some/where");
     store->selectedProjectID.set(store->projects.peek().first()->id);
-    const int token = store->listFocusToken.peek();
+    const FocusToken token = store->listFocusToken.peek();
     store->closePopup(true);  // the first region that is there takes it
-    EXPECT_EQ(store->listFocusToken.peek(), token + 1);
-    EXPECT_EQ(FocusRequest::latest().token, token + 1);
+    EXPECT_NE(store->listFocusToken.peek(), token);
+    EXPECT_TRUE(store->listFocusToken.peek().isOpen());
 }
 
 TEST_F(Popups, QuickOpenChangesItsScopeWhileOpen) {

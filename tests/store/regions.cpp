@@ -112,7 +112,7 @@ TEST_F(Regions, KnowTheCornersOfTheWindow) {
 struct TwoLists : Component {
     AppStore* store;
     View body() {
-        auto list = [](const char* name, int token) {
+        auto list = [](const char* name, FocusToken token) {
             return view::Text(name).background(view::KeyCatcher{.focusToken = token, .name = name}).id(name);
         };
         return view::HStack({store->sidebarVisible ? list("tree", store->treeFocusToken) : View(),

@@ -4,7 +4,7 @@
 #include "themes/ChromeColors.h"
 #include "ui/controls/DividerGrip.h"
 #include "ui/controls/HighlightMatches.h"
-#include "ui/controls/SearchField.h"
+#include "ui/controls/SearchBox.h"
 
 #include <QLineEdit>
 
@@ -49,15 +49,16 @@ TEST_F(Controls, DividersChangeLengthsWithinTheirRange) {
 
 // ---------------------------------------------------------------------------------------------------- Fields
 
-TEST_F(Controls, SearchFieldsMoveTheListBelowThem) {
+TEST_F(Controls, SearchBoxesMoveTheListBelowThem) {
     struct Panel : Component {
         Observed<QString>* text;
         QStringList* told;
+        FocusToken token;
         View body() {
-            return SearchField{
+            return SearchBox{
                 .text = *text,
                 .placeholder = "Search",
-                .font = qorv::font(13),
+                .focusToken = token,
                 .onMove = [this](int step) { *told << QString::number(step); },
                 .onSubmit = [this] { *told << "submit"; },
                 .onCancel = [this] { *told << "cancel"; },
@@ -66,8 +67,8 @@ TEST_F(Controls, SearchFieldsMoveTheListBelowThem) {
         }
     };
     Observed<QString> text = QString("old");
-    show(Panel{.text = &text, .told = &told});
-    ASSERT_TRUE(test::waitFor([&] { return focusedView(window.get()); }));
+    show(Panel{.text = &text, .told = &told, .token = FocusToken::next()});
+    ASSERT_TRUE(test::waitFor([&] { return dynamic_cast<QLineEdit*>(focusedView(window.get())); }));
     for (auto key : {"↑", "↓", "⇞", "⇟", "↩", "⎋", "⇥", "⇧⇥"}) press(key);
     EXPECT_EQ(told, QStringList({"-1", "1", "-10", "10", "submit", "cancel", "on", "back"}));
 

@@ -27,7 +27,7 @@ struct Dialogs : UiTest {
     void begin(QSizeF size = {800, 600}) {
         host = &show(View(Panels{.store = store.get()}).provide(store.get()), size);
         store->window = window.get();
-        store->listFocusToken.set(1);
+        store->listFocusToken.set(FocusToken::next());
         EXPECT_TRUE(test::waitFor([&] { return focusName(window.get()) == "list"; }));
     }
     void present(DialogRequest request) {

@@ -58,7 +58,7 @@ struct Lists : UiTest {
         rows.set(list);
         several = many;
         show(Panel{.test = this}, {200, 110});     // four rows and a half
-        token.set(*token + 1);
+        token.set(FocusToken::next());
         test::waitFor([&] { return !focusName(window.get()).isEmpty(); });
         told.clear();
     }
@@ -67,7 +67,7 @@ struct Lists : UiTest {
     Observed<QList<Row>, Always> rows;
     Observed<std::optional<QString>> selection;
     Observed<QSet<QString>> all;
-    Observed<int> token = 0;
+    Observed<FocusToken> token;
     QString fixed;
     bool several = true;
     QStringList told;

@@ -98,7 +98,7 @@ TEST_F(Widgets, AreCutOffByTheirScrollView) {
 
 TEST_F(Widgets, CatchKeysForPaintedLists) {
     struct List : Component {
-        Observed<int>* token;
+        Observed<FocusToken>* token;
         QStringList* told;
         ListFocus focus = {};
         State<bool> hasKeyboard = false;
@@ -110,7 +110,8 @@ TEST_F(Widgets, CatchKeysForPaintedLists) {
                 .onExit([this] { *told << "exit"; });
         }
     };
-    Observed<int> token = 7;
+    Observed<FocusToken> token = FocusToken::next();
+    const FocusToken newer = FocusToken::next();
     QStringList told;
     auto make = [&] {
         auto probe = std::make_unique<Probe>(List{.token = &token, .told = &told}, QSizeF(100, 30));
@@ -123,7 +124,7 @@ TEST_F(Widgets, CatchKeysForPaintedLists) {
     };
     auto probe = make();
     EXPECT_TRUE(probe->has("off"));                // a new one takes the keyboard only when it was just asked to
-    token.set(8);
+    token.set(newer);
     EXPECT_TRUE(test::waitFor([&] { return probe->has("on"); }));
     probe->press(Qt::Key_X, {}, "x");
     probe->press(Qt::Key_Escape);
@@ -131,8 +132,7 @@ TEST_F(Widgets, CatchKeysForPaintedLists) {
     EXPECT_EQ(told.last(), "exit");                // climbs outwards
 
     probe.reset();
-    FocusRequest::record(8);
-    probe = make();
+    probe = make();                                // the wish was not met by anybody else
     EXPECT_TRUE(test::waitFor([&] { return probe->has("on"); }));
 }
 

@@ -8,7 +8,7 @@
 #include "ui/controls/IconButton.h"
 #include "ui/controls/KeyCaps.h"
 #include "ui/controls/PopupCard.h"
-#include "ui/controls/SearchField.h"
+#include "ui/controls/SearchBox.h"
 #include "ui/controls/SectionLabel.h"
 #include "ui/controls/StatBadge.h"
 #include "ui/controls/TextField.h"
@@ -64,8 +64,9 @@ struct Fields : Component {
         auto& c = chrome();
         auto framed = [&](View field) { return field.padding(10, 0).frame({240, len(30)}).background(c.chip, 7); };
         return samples({
-            sample("SearchField: has the keyboard at once", HStack({
-                framed(SearchField{.text = filter, .placeholder = "Filter", .font = qorv::font(pt(12.5)), .onMove = [this](int step) { steps = steps + step; }}),
+            sample("SearchBox, alone and in a panel", HStack({
+                SearchBox{.text = filter, .placeholder = "Search", .size = 16, .onMove = [this](int step) { steps = steps + step; }}.frame({.width = 240}),
+                inBox({.text = filter, .placeholder = "Search"}).frame({.width = 240}),
                 Text(QString("“%1”, moved by %2").arg(*filter).arg(*steps)).font(pt(12)).color(c.textSecondary),
             })),
             sample("TextField", HStack({

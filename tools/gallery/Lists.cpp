@@ -19,6 +19,7 @@ struct File {
 struct Files : Component {
     State<std::optional<QString>> selected = std::optional(QString("/tmp/file 5.cpp"));
     State<QSet<QString>> all = QSet<QString>{"/tmp/file 5.cpp", "/tmp/file 6.json"};
+    State<FocusToken> focusToken = FocusToken::next();
     State<QString> said = QString("Nothing has happened yet.");
 
     View body() {
@@ -30,7 +31,7 @@ struct Files : Component {
             .rows = rows,
             .selection = selected,
             .multiSelection = all,
-            .focusToken = 1,
+            .focusToken = focusToken,
             .name = "files",
             .onKey = [this](const InputEvent& event, const File* row) {
                 if (event.key != Key::Return || !row) return false;

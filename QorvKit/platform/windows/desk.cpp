@@ -1,5 +1,6 @@
 #include "platform/windows/desk.h"
 
+#include "platform/input/input.h"
 #include "platform/testing/fakes.h"
 #include "platform/windows/dispatch.h"
 #include "platform/windows/focus.h"
@@ -123,6 +124,7 @@ void Desk::checkFocus() {
         auto& told = focused[window];
         if (told == now) continue;
         told = now;
+        if (auto* event = currentEvent()) movedByUser = event->time;
         window->focusChanged.post(now);
     }
 }

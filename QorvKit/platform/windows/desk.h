@@ -31,6 +31,7 @@ class Desk : public QObject {
 
     std::vector<Window*> windows;                  // in the order they were made
     Signal<> activityChanged;
+    double movedByUser = 0;                        // see `keyboardMovedByUser`
 
    protected:
     bool eventFilter(QObject*, QEvent*) override;

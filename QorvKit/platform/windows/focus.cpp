@@ -19,6 +19,8 @@ void clearFocus(Window* window) {
     desk().checkFocus();
 }
 
+double keyboardMovedByUser() { return desk().movedByUser; }
+
 bool focusInside(const QWidget* view) {
     QWidget* focused = view->window()->focusWidget();
     return focused && (focused == view || view->isAncestorOf(focused));

@@ -202,8 +202,7 @@ void AppStore::revealChanges() {
         updateViewer();
     }
     if (!canHaveCommit(*project)) return showToast(say("Nothing to commit", "没有可提交的改动"));
-    commitFocusRequestedAt = seconds();
-    commitFocusToken.set(commitFocusToken.peek() + 1);
+    commitFocusToken.set(FocusToken::next());
 }
 
 }  // namespace qorv

@@ -4,6 +4,6 @@
 
 namespace qorv {
 
-void GitGraphModel::focusGraph() { FocusRequest::raise(graphFocusToken); }
+void GitGraphModel::focusGraph() { graphFocusToken.set(FocusToken::next()); }
 
 }  // namespace qorv

@@ -3,6 +3,7 @@
 #pragma once
 
 #include "platform/tasks/observe.h"
+#include "view/focustoken.h"
 
 #include <memory>
 
@@ -14,7 +15,7 @@ class GitGraphModel {
    public:
     std::weak_ptr<AppStore> store;
 
-    Observed<int> graphFocusToken = 2'000'000;     // of the list of commits
+    Observed<FocusToken> graphFocusToken;          // of the list of commits
 
     void focusGraph();
 };

@@ -4,7 +4,7 @@ namespace qorv {
 
 void FindInPathModel::open(const std::optional<QString>& text) {
     if (text) query.set(*text);
-    focusToken.set(focusToken.peek() + 1);
+    focusToken.set(FocusToken::next());
 }
 
 }  // namespace qorv

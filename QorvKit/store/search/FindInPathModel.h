@@ -3,6 +3,7 @@
 #pragma once
 
 #include "platform/tasks/observe.h"
+#include "view/focustoken.h"
 
 #include <QString>
 
@@ -18,7 +19,7 @@ class FindInPathModel {
     std::weak_ptr<AppStore> store;
 
     Observed<QString> query;
-    Observed<int> focusToken = 0;                  // of the search field
+    Observed<FocusToken> focusToken;               // of the search field
 
     void open(const std::optional<QString>& query);      // makes it ready; the store shows it. None: the last one again
 };

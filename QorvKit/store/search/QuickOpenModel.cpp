@@ -6,7 +6,7 @@ void QuickOpenModel::open(Scope next) {
     scope.set(next);
     // A file is often looked for again; what else was typed belongs to the last time.
     if (next != Scope::all && next != Scope::files) query.set({});
-    focusToken.set(focusToken.peek() + 1);
+    focusToken.set(FocusToken::next());
 }
 
 }  // namespace qorv

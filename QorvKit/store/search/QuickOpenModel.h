@@ -3,6 +3,7 @@
 #pragma once
 
 #include "platform/tasks/observe.h"
+#include "view/focustoken.h"
 
 #include <QString>
 
@@ -20,7 +21,7 @@ class QuickOpenModel {
 
     Observed<Scope> scope = Scope::all;
     Observed<QString> query;
-    Observed<int> focusToken = 0;                  // of the search field
+    Observed<FocusToken> focusToken;               // of the search field
 
     void open(Scope);                              // makes it ready; the store shows it
 };

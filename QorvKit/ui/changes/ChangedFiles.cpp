@@ -7,7 +7,7 @@
 #include "ui/changes/ChangeRowView.h"
 #include "ui/changes/FileItems.h"
 #include "ui/controls/EmptyListState.h"
-#include "ui/controls/FilterField.h"
+#include "ui/controls/SearchBox.h"
 #include "ui/controls/KeyboardList.h"
 
 namespace qorv {
@@ -37,7 +37,9 @@ View ChangedFiles::body() {
     const bool filters = changes.size() > mostWithoutFilter || !filter->isEmpty();
     View noMatch = EmptyListState("line.3.horizontal.decrease.circle", say("No files match", "没有匹配的文件"));
     return VStack({.spacing = 0}, {
-        filters ? View(FilterField{.text = filter, .placeholder = say("Filter files", "筛选文件")}) : nothing,
+        filters ? inBox({.text = filter, .placeholder = say("Filter files", "筛选文件"), .symbol = "line.3.horizontal.decrease"})
+                      .padding({.left = 8, .top = 8, .right = 8, .bottom = 2})
+                : nothing,
         changes.isEmpty() ? whenEmpty : rows.isEmpty() ? noMatch : list(rows),
     }).background(SelectionFollower{.folders = folders, .onSelect = onSelect}.id(folders.project->id));
 }

@@ -1,7 +1,7 @@
 #include "ui/changes/CommitMessageEditor.h"
 
 #include "platform/input/keytable.h"
-#include "platform/tasks/timers.h"
+#include "platform/tasks/tasks.h"
 #include "platform/windows/focus.h"
 #include "platform/windows/window.h"
 #include "ui/controls/TextColors.h"
@@ -69,8 +69,7 @@ class Editor : public QPlainTextEdit {
     }
 
     void takeKeyboardWhenAsked() {
-        const auto before = std::exchange(token, field.focusToken);
-        if (before == field.focusToken || (!before && seconds() - field.requestedAt >= 1)) return;
+        if (!wishes.asks(field.focusToken)) return;
         onMain([self = QPointer(this)] {
             if (!self) return;
             giveFocus(self);
@@ -78,8 +77,8 @@ class Editor : public QPlainTextEdit {
         });
     }
 
-    CommitMessageEditor field{.text = {}, .placeholder = {}, .focusToken = 0, .requestedAt = 0, .onSubmit = {}, .onCancel = {}};
-    std::optional<int> token;                      // the last one served
+    CommitMessageEditor field{.text = {}, .placeholder = {}, .focusToken = {}, .onSubmit = {}, .onCancel = {}};
+    FocusWishes wishes;
     bool composing = false;
 };
 

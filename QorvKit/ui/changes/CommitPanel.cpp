@@ -161,7 +161,6 @@ View CommitPanel::messageBox() {
         .text = project->commitMessage,
         .placeholder = say("Commit message", "提交说明"),
         .focusToken = store->commitFocusToken,
-        .requestedAt = store->commitFocusRequestedAt,
         .onSubmit = [this] { store->commit(); },
         .onCancel = [this] { store->focusList(); },
         .onFocusChange = [this](bool has) { editing = has; },

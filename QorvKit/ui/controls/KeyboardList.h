@@ -54,7 +54,7 @@ struct KeyboardRows : Component {
     std::function<QString(int)> id;
     Binding<std::optional<QString>> selection;
     Binding<QSet<QString>> multiSelection;
-    int focusToken = 0;
+    FocusToken focusToken;
     QString name;
     double rowHeight = 24;
     std::function<bool(const InputEvent&, std::optional<int>)> onKey;
@@ -113,7 +113,7 @@ struct KeyboardList : Component {
     QList<Row> rows;
     Binding<std::optional<QString>> selection;
     Binding<QSet<QString>> multiSelection = {};    // unbound: one row at a time
-    int focusToken = 0;                            // a new value takes the keyboard
+    FocusToken focusToken = {};
     QString name;                                  // tells which list has the keyboard, and whose rows are dragged
     double rowHeight = 24;                         // at interface size 13
     std::function<bool(const InputEvent&, const Row* current)> onKey = {};       // all other keys; false: not used

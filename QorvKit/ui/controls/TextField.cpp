@@ -30,7 +30,7 @@ class Line : public QLineEdit {
         setPlaceholderText(field.placeholder);
         setAccessibleName(field.name.isEmpty() ? field.placeholder : field.name);
         colorText(*this);
-        if (field.focusToken && std::exchange(token, field.focusToken) != field.focusToken) {
+        if (wishes.asks(field.focusToken)) {
             wantsKeyboard = true;
             onMain([self = QPointer(this)] { if (self) self->takeKeyboard(); });
         }
@@ -81,7 +81,7 @@ class Line : public QLineEdit {
     }
 
     TextField field{.text = {}};
-    std::optional<int> token;
+    FocusWishes wishes;
     bool wantsKeyboard = false, composing = false;
 };
 

@@ -4,6 +4,7 @@
 
 #include "platform/input/input.h"
 #include "platform/text/text.h"
+#include "view/focustoken.h"
 #include "view/view.h"
 
 #include <optional>
@@ -14,8 +15,7 @@ struct TextField : Component {
     Binding<QString> text;                         // an input method's text comes in when it is done
     QString placeholder = {};
     Font font = {};
-    // A new value takes the keyboard and selects the text, or the range given; so does the first one, unless there is none.
-    std::optional<int> focusToken = {};
+    FocusToken focusToken = {};                    // which also selects the text, or the range given
     std::optional<TextRange> selection = {};
     Action onSubmit = {}, onCancel = {};           // Return and Escape; none: they go on to the window
     std::function<bool(const InputEvent&)> onKey = {};             // before the field's own; true: used

@@ -6,8 +6,9 @@
 #include "store/AppStore.h"
 #include "themes/ChromeColors.h"
 #include "ui/controls/CountBadge.h"
+#include "ui/controls/PickList.h"
 #include "ui/controls/ProjectAvatar.h"
-#include "ui/controls/SearchField.h"
+#include "ui/controls/SearchBox.h"
 #include "ui/sidebar/ProjectCounts.h"
 
 namespace qorv {
@@ -70,7 +71,6 @@ void AllProjectsList::move(int step) {
     auto current = std::ranges::find(all, *picked, &Entry::id);
     qsizetype next = current != all.end() ? current - all.begin() + step : step > 0 ? 0 : all.size() - 1;
     picked = all[std::clamp<qsizetype>(next, 0, all.size() - 1)].id;
-    scroller.revealId(**picked);
 }
 
 void AllProjectsList::openPicked() {
@@ -90,39 +90,37 @@ void AllProjectsList::open(const Entry& entry) {
 View AllProjectsList::body() {
     auto& c = chrome();
     auto shown = std::make_shared<const QList<Entry>>(entries());
-    SearchField field{
+    View search = inBox({
         .text = query,
         .placeholder = say("Search projects", "搜索项目"),
-        .font = qorv::font(pt(12.5)),
+        .focusToken = focusToken,
         .onMove = [this](int step) { move(step); },
         .onSubmit = [this] { openPicked(); },
         .onCancel = close,
-    };
-    View search = HStack({.spacing = 6}, {
-        Symbol("magnifyingglass", pt(11), Medium).color(c.textTertiary),
-        field.frame({.height = len(18)}),
-    }).padding(9, 0).frame({.height = len(28)}).background(c.chip, 7).padding(8);
-
-    constexpr double gap = 2, margin = 6;
-    View list = List({
+    }).padding(8);
+    auto place = std::ranges::find(*shown, *picked, &Entry::id);
+    View list = PickList{
         .count = int(shown->size()),
         .id = [shown](int index) { return Id(shown->at(index).id); },
-        .row = [this, shown](int index) { return row(shown->at(index)); },
-        .margin = {margin, margin, margin, margin - gap},
-        .scroller = scroller,
-        .heightOf = [shown](int index) { return len(shown->at(index).isHeading() ? 24 : 38) + gap; },
-    });
+        .selected = Binding<int>([now = place == shown->end() ? -1 : int(place - shown->begin())] { return now; }, {}),
+        .content = [this, shown](int index, bool) { return row(shown->at(index)); },
+        .onClick = [this, shown](int index, Click) { if (!shown->at(index).isHeading()) open(shown->at(index)); },
+        .most = unbounded,
+        .heightOf = [shown](int index) { return len(shown->at(index).isHeading() ? 26 : 40); },
+        .ground = c.hover,
+    };
     View none = Text(say("No projects match", "没有匹配的项目")).font(pt(12)).color(c.textTertiary).expand();
     double height = std::min(len(14) + len(40) * std::max(1.0, double(shown->size())) + len(46), len(480));
     return VStack({.spacing = 0}, {search, Fill(c.hairline).frame({.height = 1}), shown->isEmpty() ? none : list})
-        .frame({len(320), height}).onChange(*query, [this] { picked = std::nullopt; });
+        .frame({len(320), height}, Align::Top).onChange(*query, [this] { picked = std::nullopt; })
+        .onAppear([this] { focusToken = FocusToken::next(); });
 }
 
 View AllProjectsList::row(const Entry& entry) {
     auto& c = chrome();
     if (entry.isHeading()) {
         return Text(say("Less Used", "不常用")).font(pt(11), Medium).color(c.textTertiary)
-            .padding({.left = 8, .top = 6, .right = 8, .bottom = 2}).expandWidth(Align::Left);
+            .padding({.top = 6, .bottom = 2}).expandWidth(Align::Left);
     }
     Project* project = entry.project;
     View picture = !project               ? ProjectTile("folder", 20, 9.5)
@@ -137,7 +135,7 @@ View AllProjectsList::row(const Entry& entry) {
 
     auto activeGroup = store->activeGroup();
     bool isCurrent = project ? *store->selectedProjectID == project->id && !activeGroup : activeGroup == entry.group;
-    QColor ground = isCurrent ? c.selection : *picked == entry.id ? c.hover : QColor(Qt::transparent);
+    QColor ground = isCurrent ? c.selection : QColor(Qt::transparent);
     return HStack({
         picture,
         VStack({.spacing = 1, .align = Align::Left}, {
@@ -146,14 +144,12 @@ View AllProjectsList::row(const Entry& entry) {
         }),
         Spacer(4),
         changes > 0 ? CountBadge(changes) : nothing,
-    }).padding({.left = len(14) * entry.depth + 8, .right = 8}).frame({.height = len(38)}).background(ground, 7)
-        .onClick([this, entry] { open(entry); })
+    }).padding({.left = len(14) * entry.depth}).frame({.height = len(40)}).background(Fill(ground, 7).padding(-6, 0))
         .onHover([this, id = entry.id](bool entered) {
             // Rows that scroll below a resting pointer are not meant.
             bool moved = currentEvent() && currentEvent()->type == InputEvent::MouseMove;
             if (entered && moved) picked = id;
-        })
-        .selected(isCurrent).padding({.bottom = 2});
+        });
 }
 
 }  // namespace qorv

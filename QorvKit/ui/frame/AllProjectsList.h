@@ -2,6 +2,7 @@
 
 #pragma once
 
+#include "view/focustoken.h"
 #include "view/view.h"
 
 namespace qorv {
@@ -13,7 +14,7 @@ struct AllProjectsList : Component {
     Provided<AppStore> store = {};
     State<QString> query = {};
     State<std::optional<QString>> picked = {};     // the id of an entry
-    view::Scroller scroller = {};
+    State<FocusToken> focusToken = {};
 
     View body();
 

@@ -13,7 +13,7 @@ using namespace view;
 
 // By their numbers, since a copy of the list would have to be torn away from it whenever it grows.
 View CommitList::body() {
-    const auto openFiles = [this] { FocusRequest::raise(store->logFilesFocusToken); };
+    const auto openFiles = [this] { store->logFilesFocusToken.set(FocusToken::next()); };
     const auto commitAt = [this](int index) { return project->commits.peek().value(index); };
     return View(KeyboardRows{
         .count = int(project->commits->size()),

@@ -11,7 +11,7 @@
 #include "ui/controls/DividerGrip.h"
 #include "ui/controls/EmptyListState.h"
 #include "ui/controls/FilterChip.h"
-#include "ui/controls/FilterField.h"
+#include "ui/controls/SearchBox.h"
 #include "ui/controls/IconButton.h"
 #include "ui/controls/Spinner.h"
 #include "ui/log/CommitDetail.h"
@@ -92,9 +92,8 @@ View LogPanel::header() const {
         },
     });
     return HStack({.spacing = 4}, {
-        FilterField{.text = query,
-                    .placeholder = say("Search message, author or hash", "搜索提交信息、作者或哈希"),
-                    .trailingPadding = 0},
+        inBox({.text = query, .placeholder = say("Search message, author or hash", "搜索提交信息、作者或哈希")})
+            .padding({.left = 8, .top = 8, .bottom = 2}),
         buttons.padding({.top = 8, .right = 8, .bottom = 2}),
     });
 }

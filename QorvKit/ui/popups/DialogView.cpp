@@ -35,7 +35,7 @@ bool hasProblem(const std::optional<DialogRequest::Input>& input, const QString&
 
 View DialogView::body() {
     KeyCatcher keys{
-        .focusToken = request.input ? 0 : *store->dialogFocusToken,        // with a field, that has the keyboard
+        .focusToken = request.input ? FocusToken() : *store->dialogFocusToken,       // with a field, that has the keyboard
         .name = "dialog",
         .onKey = [this](const InputEvent& event) { return handleKey(event); },
         .takesTab = false,
@@ -101,7 +101,6 @@ View DialogView::input(const DialogRequest::Input& input, Field which) {
     bool isFirst = which == Field::first;
     Binding<QString> typed([this, isFirst] { return isFirst ? *text : *secondText; },
                            [this, isFirst](const QString& now) { isFirst ? type(now) : typeSecond(now); });
-    int token = isFirst ? *firstToken : *secondToken;
     QString current = typed;
     auto problem = trimBlanks(current).isEmpty() ? std::nullopt : input.problemWith(current);
     QColor border = problem ? faded(c.removed, 0.8) : *focusedField == which ? faded(c.accent, 0.7) : QColor(Qt::transparent);
@@ -110,7 +109,7 @@ View DialogView::input(const DialogRequest::Input& input, Field which) {
         .text = typed,
         .placeholder = input.placeholder,
         .font = qorv::font(pt(13)),
-        .focusToken = token ? std::optional(token) : std::nullopt,
+        .focusToken = isFirst ? *firstToken : *secondToken,
         .selection = input.selection,
         .onSubmit = [this, which] { submit(which); },
         .onCancel = [this] { cancel(); },
@@ -160,7 +159,9 @@ View DialogView::buttons() {
 // ---------------------------------------------------------------------------------------------------- Texts
 
 void DialogView::begin() {
-    if (request.input) text = request.input->text;
+    if (!request.input) return;
+    text = request.input->text;
+    firstToken = FocusToken::next();
     if (!request.secondInput) return;
     QString own = request.secondInput->text;
     if (own.isEmpty()) type(text);
@@ -183,8 +184,8 @@ bool DialogView::accepts() const { return !hasProblem(request.input, text) && !h
 
 // The keyboard goes to the field that is at fault.
 void DialogView::submit(Field from) {
-    if (from == Field::first && hasProblem(request.secondInput, secondText)) secondToken = secondToken + 1;
-    else if (from == Field::second && hasProblem(request.input, text)) firstToken = firstToken + 1;
+    if (from == Field::first && hasProblem(request.secondInput, secondText)) secondToken = FocusToken::next();
+    else if (from == Field::second && hasProblem(request.input, text)) firstToken = FocusToken::next();
     else confirm();
 }
 

@@ -4,6 +4,7 @@
 #pragma once
 
 #include "store/DialogRequest.h"
+#include "view/focustoken.h"
 #include "view/view.h"
 
 namespace qorv {
@@ -18,7 +19,7 @@ struct DialogView : Component {
     State<QString> text = {}, secondText = {};
     State<bool> secondEdited = false;              // it no longer follows the first
     State<std::optional<Field>> focusedField = {};
-    State<int> firstToken = 1, secondToken = 0;    // a new one moves the keyboard there; 0: waits to be asked
+    State<FocusToken> firstToken = {}, secondToken = {};
     view::Alive alive = {};
 
     View body();

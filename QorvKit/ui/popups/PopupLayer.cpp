@@ -69,7 +69,7 @@ View PopupLayer::dialog() {
         scrim(0.28, [this] { store->answerDialog(false); }),
         popupCard(DialogView{.request = request}.atMost({.width = len(request.width.value_or(440))}), 14)
             .padding(24).keepsTab()
-            .id(*store->dialogFocusToken),         // the next dialog starts with texts of its own
+            .id(store->dialogFocusToken->number()),         // the next dialog starts with texts of its own
     }).onExit([this] { store->closePopup(true); });
 }
 

@@ -4,7 +4,7 @@
 #include "platform/text/text.h"
 #include "store/AppStore.h"
 #include "ui/controls/EmptyListState.h"
-#include "ui/controls/FilterField.h"
+#include "ui/controls/SearchBox.h"
 #include "ui/controls/IconButton.h"
 #include "ui/controls/Spinner.h"
 #include "ui/sidebar/FileTree.h"
@@ -43,9 +43,10 @@ View FileTreePanel::head(const QList<TreeRow>& rows) {
         .isEnabled = !isFiltering && std::ranges::any_of(rows, &TreeRow::isExpanded),
         .action = [this] { project->treeExpanded.set({}); },
     };
-    FilterField filter{.text = project->treeFilter, .placeholder = say("Filter files", "筛选文件"), .trailingPadding = 4};
+    View filter = inBox({.text = project->treeFilter, .placeholder = say("Filter files", "筛选文件"), .symbol = "line.3.horizontal.decrease"})
+                      .padding({.left = 8, .top = 8, .right = 4, .bottom = 2});
     return HStack({.spacing = 1}, {
-        View(filter).toolTip(say("Filter files — or click in the tree and just type", "筛选文件 — 也可以点一下文件树后直接打字")),
+        filter.toolTip(say("Filter files — or click in the tree and just type", "筛选文件 — 也可以点一下文件树后直接打字")),
         HStack({.spacing = 1}, {ignored, View(locate).contextMenu([this] { return followMenu(); }), collapse}).padding({.top = 6}),
     }).padding({.right = 6});
 }

@@ -6,8 +6,7 @@
 #include "themes/ChromeColors.h"
 #include "ui/controls/DividerGrip.h"
 #include "ui/controls/IconButton.h"
-#include "ui/controls/PlainButton.h"
-#include "ui/controls/SearchField.h"
+#include "ui/controls/SearchBox.h"
 #include "ui/controls/SectionLabel.h"
 #include "ui/regions/LayoutSwitches.h"
 #include "ui/regions/WindowDragArea.h"
@@ -60,23 +59,15 @@ View Sidebar::header() {
 // ---------------------------------------------------------------------------------------------------- Search
 
 View Sidebar::searchRow() {
-    auto& c = chrome();
     Binding<QString> text([this] { return search.get().value_or(QString()); }, [this](const QString& text) { search = text; });
-    SearchField field{
+    return inBox({
         .text = text,
         .placeholder = say("Search projects", "搜索项目"),
-        .font = qorv::font(pt(12)),
+        .focusToken = searchFocusToken,
         .onMove = [this](int step) { moveSelection(step); },
         .onSubmit = [this] { submitSearch(); },
         .onCancel = [this] { closeSearch(); },
-    };
-    QString clear = say("Clear", "清除");
-    PlainButton clearing{.label = Symbol("xmark.circle.fill", pt(11)), .name = clear, .action = [this] { search = QString(); }};
-    return HStack({.spacing = 6}, {
-        Symbol("magnifyingglass", pt(11), Medium),
-        View(field).frame({.height = len(18)}),
-        text.get().isEmpty() ? nothing : View(clearing).toolTip(clear),
-    }).color(c.textTertiary).padding(9, 0).frame({.height = len(26)}).background(c.chip, 7).padding({.left = 8, .right = 8, .bottom = 6});
+    }).padding({.left = 8, .right = 8, .bottom = 6});
 }
 
 QString Sidebar::query() const { return search.get().value_or(QString()).trimmed(); }
@@ -92,8 +83,9 @@ QList<Project*> Sidebar::searchResults() const {
 }
 
 void Sidebar::toggleSearch() {
-    if (search.peek()) hideSearch();
-    else search = QString();
+    if (search.peek()) return hideSearch();
+    search = QString();
+    searchFocusToken = FocusToken::next();
 }
 
 void Sidebar::hideSearch() {

@@ -2,6 +2,7 @@
 
 #pragma once
 
+#include "view/focustoken.h"
 #include "view/view.h"
 
 #include <memory>
@@ -16,6 +17,7 @@ struct Sidebar : Component {
     Provided<AppStore> store = {};
     State<std::optional<QString>> search = {};     // none: its field is closed
     State<int> revealToken = 0;
+    State<FocusToken> searchFocusToken = {};
     State<std::optional<double>> draggedHeight = {};       // of the list, when the divider below it was taken
 
     View body();

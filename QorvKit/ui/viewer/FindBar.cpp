@@ -7,7 +7,7 @@
 #include "store/AppStore.h"
 #include "themes/ChromeColors.h"
 #include "ui/controls/IconButton.h"
-#include "ui/controls/SearchField.h"
+#include "ui/controls/SearchBox.h"
 
 namespace qorv {
 
@@ -23,29 +23,24 @@ View FindBar::body() {
     auto button = [](const char* symbol, const QString& title, const QString& keys, Action action) {
         return IconButton{.symbol = symbol, .help = title + " (" + shownKeys(keys) + ')', .size = 11, .action = std::move(action)};
     };
-    return HStack({
-        Symbol("magnifyingglass", pt(12)).color(c.textTertiary),
-        field(),
-        counter(),
-        button("chevron.up", say("Previous", "上一个"), "⇧⌘G", [this] { store->viewer->stepFindMatch(-1); }),
-        button("chevron.down", say("Next", "下一个"), "⌘G", [this] { store->viewer->stepFindMatch(1); }),
-        button("xmark", say("Close", "关闭"), "⎋", [this] { store->viewer->closeFindBar(); }),
-    }).padding(12, 0).frame({.height = len(34)}).background(c.panel)
-        .overlay(Fill(c.hairline).frame({.height = 1}), Align::Bottom)
-        .onChange(*store->viewer->findQuery, [this] { store->viewer->updateSearch(true); });
-}
-
-View FindBar::field() {
     auto& viewer = *store->viewer;
-    return SearchField{
+    return View(SearchBox{
         .text = viewer.findQuery,
         .placeholder = say("Find in file", "在文件中查找"),
-        .font = qorv::font(pt(13)),
+        .size = 13,
         .focusToken = viewer.findFocusToken,
         .onMove = [this](int step) { store->viewer->stepFindMatch(step < 0 ? -1 : 1); },
         .onSubmit = [this] { store->viewer->stepFindMatch(isShiftHeld() ? -1 : 1); },
         .onCancel = [this] { store->viewer->closeFindBar(); },
-    }.frame({.height = len(20)});
+        .beside = {
+            counter(),
+            button("chevron.up", say("Previous", "上一个"), "⇧⌘G", [this] { store->viewer->stepFindMatch(-1); }),
+            button("chevron.down", say("Next", "下一个"), "⌘G", [this] { store->viewer->stepFindMatch(1); }),
+            button("xmark", say("Close", "关闭"), "⎋", [this] { store->viewer->closeFindBar(); }),
+        },
+    }).padding(12, 0).frame({.height = len(34)}).background(c.panel)
+        .overlay(Fill(c.hairline).frame({.height = 1}), Align::Bottom)
+        .onChange(*store->viewer->findQuery, [this] { store->viewer->updateSearch(true); });
 }
 
 View FindBar::counter() {

@@ -14,7 +14,6 @@ struct FindBar : Component {
     View body();
 
    private:
-    View field();
     View counter();
 };
 

@@ -1,0 +1,38 @@
+#include "ui/controls/PickList.h"
+
+#include "themes/ChromeColors.h"
+
+namespace qorv {
+
+using namespace view;
+
+View PickList::body() {
+    double height = 2 * margin;
+    if (!heightOf) height += count * len(rowHeight);
+    else for (int row = 0; row < count; row++) height += heightOf(row);
+    return List({.count = count,
+                 .height = len(rowHeight),
+                 .id = id,
+                 .row = [this](int index) { return row(index); },
+                 .margin = {.top = margin, .bottom = margin},
+                 .scroller = scroller,
+                 .bars = Bars::Always,
+                 .heightOf = heightOf})
+        .atMost({.height = std::min(height, most)})
+        .onAppear([this] { reveal(); })
+        .onChange(std::pair(selected.get(), generation), [this] { reveal(); });
+}
+
+View PickList::row(int index) {
+    const bool isSelected = selected.get() == index;
+    const QColor shown = ground.isValid() ? ground : chrome().selection;
+    return content(index, isSelected).padding(12, 0).frame({.height = heightOf ? heightOf(index) : len(rowHeight)}).expandWidth(Align::Left)
+        .background(Fill(isSelected ? shown : QColor(Qt::transparent), 7).padding(6, 0))
+        .onClick([this, index](Click click) { onClick(index, click); }).selected(isSelected);
+}
+
+void PickList::reveal() {
+    if (const int row = selected.get(); row >= 0 && row < count) scroller.reveal(row);
+}
+
+}  // namespace qorv
