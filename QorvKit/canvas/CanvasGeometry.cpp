@@ -160,7 +160,8 @@ QSizeF CodeCanvasView::contentSize(QSizeF visible) {
     double room = textFrame(Side::right).width();
     if (shownMode() != Mode::single) columns = std::max(columns, document->left->maxColumns);
     if (isSideBySide()) room = std::min(room, textFrame(Side::left).width());
-    const double text = std::min(columns, 4000) * codeFont.charWidth + textInset + 48;
+    constexpr int mostDrawn = 6000;                // what is longer is shown cut off
+    const double text = std::min(columns, mostDrawn) * codeFont.charWidth + textInset + 48;
     size.rwidth() += std::max(text - room, 0.0);
     return size;
 }

@@ -15,6 +15,7 @@ class CodeScanner {
     CodeScanner(LineScan& line, const LanguageSpec& language, State& state) : line(line), language(language), state(state) {}
 
     void scan() {
+        if (state.mode == Mode::hereDocument) return takeHereDocument();
         if (state.mode == Mode::string)
             takeUntil(endOfString(0, state.delimiter, state.triple), TokenKind::string, state);
         else if (state.mode == Mode::blockComment)
@@ -22,9 +23,26 @@ class CodeScanner {
         else
             state = {};
         while (!line.atEnd()) takeToken();
+        if (hereDocument && state == State()) state = {.mode = Mode::hereDocument, .word = *hereDocument};
     }
 
    private:
+    static uint hashOf(QStringView word) { return uint(qHash(word, 0)); }
+
+    void takeHereDocument() {
+        const bool isEnd = hashOf(line.slice(line.skip(0, [](char16_t c) { return c == '\t'; }), line.size)) == state.word;
+        if (isEnd) state = {};
+        line.takeRest(isEnd ? TokenKind::plain : TokenKind::string);
+    }
+
+    // "<<END", "<<-'END'", "<< \\END", but not "<<<".
+    void noteHereDocument() {
+        int from = line.skip(line.at + (line[line.at] == '-' ? 1 : 0), isSpace);
+        from = line.skip(from, [](char16_t c) { return c == '\'' || c == '"' || c == '\\'; });
+        const int end = line.skip(from, isWord);
+        if (end > from && !hereDocument) hereDocument = hashOf(line.slice(from, end));
+    }
+
     // What does not end on this line goes on in the next one as `open`.
     void takeUntil(std::optional<int> end, TokenKind kind, State open) {
         state = end ? State() : open;
@@ -37,6 +55,8 @@ class CodeScanner {
             ++line.at;
         } else if (isLetter(c)) {
             takeWord();
+        } else if (c == '\\' && language.shellWords) {
+            line.at = std::min(line.at + 2, line.size);
         } else if (isLineComment()) {
             line.takeRest(TokenKind::comment);
         } else if (const auto& open = language.comments.open; !open.empty() && line.has(open, line.at)) {
@@ -52,12 +72,15 @@ class CodeScanner {
     }
 
     bool isLineComment() const {
+        const char16_t before = line.at > 0 ? line[line.at - 1] : ' ';
+        if (language.shellWords && !isSpace(before) && before != ';' && before != '(' && before != ')' && before != '&' && before != '|') return false;
         return std::ranges::any_of(language.comments.line, [&](std::string_view marker) { return line.has(marker, line.at); });
     }
 
     std::optional<int> endOfString(int from, uchar quote, bool triple) const {
+        const bool isRaw = language.rawQuotes.contains(char(quote));
         for (int place = from; place < line.size; ++place) {
-            if (line[place] == '\\')
+            if (line[place] == '\\' && !isRaw)
                 ++place;
             else if (line[place] == quote && !triple)
                 return place + 1;
@@ -165,6 +188,10 @@ class CodeScanner {
 
     void takePunctuation(char16_t c) {
         const int next = ++line.at;
+        if (c == '<' && language.shellWords && line[next] == '<' && line[next + 1] != '<' && (next < 2 || line[next - 2] != '<')) {
+            ++line.at;
+            return noteHereDocument();
+        }
         if (c == '&' || c == '*') return;          // may stand between a type and the name
         if (awaitsName && c == '<') {
             line.at = line.behind(">", next).value_or(line.size);
@@ -181,6 +208,7 @@ class CodeScanner {
     State& state;
     bool started = false;                          // something other than comments stands before
     bool typeBefore = false;                       // what stands before may be a type
+    std::optional<uint> hereDocument = {};         // begins with the next line
     bool awaitsName = false;                       // "func" stands before, the function's name is still to come
 };
 

@@ -3,6 +3,8 @@
 #include "diff/splice.h"
 #include "platform/text/text.h"
 
+#include <algorithm>
+
 namespace qorv {
 
 namespace {
@@ -47,14 +49,30 @@ struct Decoded {
     bool bom;
 };
 
+// Nearly every text in a European encoding is valid GB18030 too. But what it would then say consists of rare characters, while
+// most of a Chinese text are the 3,755 common ones and punctuation.
+bool readsLikeChinese(QByteArrayView bytes) {
+    qsizetype common = 0, rare = 0;
+    for (qsizetype at = 0; at < bytes.size(); at++) {
+        const uchar first = uchar(bytes[at]);
+        if (first < 0x80) continue;
+        const uchar second = ++at < bytes.size() ? uchar(bytes[at]) : 0;
+        const bool isCommon = second >= 0xA1 && ((first >= 0xA1 && first <= 0xA3) || (first >= 0xB0 && first <= 0xD7));
+        if (second < '0' || second > '9') ++(isCommon ? common : rare);
+        else at += 2;                              // one of four bytes
+    }
+    return common >= rare;
+}
+
 std::optional<Decoded> decodeStrictly(const QByteArray& bytes) {
     if (const Mark* mark = markOf(bytes)) {
         auto text = decode(QByteArrayView(bytes).sliced(mark->bytes.size()), platformEncoding(mark->encoding));
         if (!text) return {};
         return Decoded{std::move(*text), mark->encoding, true};
     }
-    for (auto encoding : {TextFormat::Encoding::utf8, TextFormat::Encoding::gb18030})
-        if (auto text = decode(bytes, platformEncoding(encoding))) return Decoded{std::move(*text), encoding, false};
+    if (auto text = decode(bytes, Encoding::Utf8)) return Decoded{std::move(*text), TextFormat::Encoding::utf8, false};
+    if (!readsLikeChinese(bytes)) return {};
+    if (auto text = decode(bytes, Encoding::Gb18030)) return Decoded{std::move(*text), TextFormat::Encoding::gb18030, false};
     return {};
 }
 
@@ -121,8 +139,11 @@ QString EditableText::decodeString(const QByteArray& bytes) {
     if (auto decoded = decodeStrictly(bytes)) return decoded->text;
     const Mark* mark = markOf(bytes);
     if (mark && mark->encoding == TextFormat::Encoding::utf8) return qorv::decode(QByteArrayView(bytes).sliced(mark->bytes.size()));
-    if (auto text = qorv::decode(bytes, Encoding::Gb18030)) return *text;
-    return qorv::decode(bytes);
+    // A damaged text in UTF-8 still has more whole characters than broken ones.
+    QString text = qorv::decode(bytes);
+    const auto broken = text.count(QChar::ReplacementCharacter);
+    const auto whole = std::ranges::count_if(text, [](QChar c) { return c.unicode() >= 0x80; }) - broken;
+    return whole >= broken ? text : QString::fromLatin1(bytes);
 }
 
 QStringList EditableText::splitLines(const QString& text) {

@@ -23,10 +23,11 @@ struct SyntaxSpan {
 namespace Highlighter {
 
 struct State {
-    enum class Mode : uchar { normal, blockComment, string, markupComment, markupTag, markupString, cdata, fence };
+    enum class Mode : uchar { normal, blockComment, string, markupComment, markupTag, markupString, cdata, fence, hereDocument };
     Mode mode = Mode::normal;
     uchar delimiter = 0;                           // the quote of the open string
     bool triple = false;                           // which three of them opened
+    uint word = 0;                                 // the hash of the line that ends a here-document
     bool operator==(const State&) const = default;
 };
 

@@ -57,7 +57,7 @@ std::span<const LanguageSpec> languages() {
                      "package range return select struct switch type var true false nil iota any",
          .typeKeywords = "bool byte complex64 complex128 error float32 float64 int int8 int16 int32 int64 rune string uint "
                          "uint8 uint16 uint32 uint64 uintptr",
-         .defKeywords = "func", .comments = slashes, .quotes = "\"'`", .multilineQuotes = "`", .goReceivers = true},
+         .defKeywords = "func", .comments = slashes, .quotes = "\"'`", .multilineQuotes = "`", .rawQuotes = "`", .goReceivers = true},
         {.name = "Rust", .extensions = "rs",
          .keywords = "as async await break const continue crate dyn else enum extern false fn for if impl in let loop match "
                      "mod move mut pub ref return self Self static struct super trait true type unsafe use where while union "
@@ -113,7 +113,8 @@ std::span<const LanguageSpec> languages() {
          .fileNames = "Dockerfile Makefile makefile gradlew .zshrc .bashrc .bash_profile", .nameStart = "Dockerfile",
          .keywords = "if then else elif fi for while until do done case esac function in select time return exit export local "
                      "readonly declare unset shift source alias echo printf read set cd eval exec trap true false",
-         .comments = {{"#"}}, .quotes = "\"'`", .multilineQuotes = "\"'", .dollarVars = true},
+         .comments = {{"#"}}, .quotes = "\"'`", .multilineQuotes = "\"'", .rawQuotes = "'",
+         .shellWords = true, .dollarVars = true},
         {.name = "SQL", .extensions = "sql",
          .keywords = "add all alter and as asc begin between by case check column commit constraint create cross database "
                      "default delete desc distinct drop else end exists foreign from full group having if in index inner "

@@ -47,6 +47,8 @@ struct LanguageSpec {
     Comments comments = {};
     std::string_view quotes = "\"'";               // each opens a string that the same character closes
     std::string_view multilineQuotes = {};         // those whose open string goes on in the next line
+    std::string_view rawQuotes = {};               // those in whose strings a backslash is one
+    bool shellWords = false;                       // "\\" quotes outside of strings, "#" only comments between words, <<END
     bool tripleQuotes = false;                     // three quotes open a string over several lines
     bool annotations = false;                      // @name
     bool preprocessor = false;                     // "#" first in a line

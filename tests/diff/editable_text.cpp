@@ -43,14 +43,16 @@ TEST(EditableText, KnowsHowAFileIsStored) {
 
 TEST(EditableText, RefusesWhatItCouldNotWriteBack) {
     for (const QByteArray& file : {QByteArray("a\rb"), QByteArray("a\r"), QByteArray("a\r\r\nb"), QByteArray("\xFF\xFE" "a"),
-                                   QByteArray("\xFF\xFF\xFF"), bytes("\xFF\xFE\x00\xD8", 4)})
+                                   QByteArray("\xFF\xFF\xFF"), QByteArray("L\xF6sung"), QByteArray("na\xEFve caf\xE9s"),
+                                   QByteArray("\xCF\xF0\xE8\xE2\xE5\xF2"), bytes("\xFF\xFE\x00\xD8", 4)})
         EXPECT_FALSE(EditableText::decode(file)) << file.toPercentEncoding().toStdString();
     EXPECT_FALSE(EditableText::encode({QString(QChar(0xD800))}, {}, {}));
 }
 
 TEST(EditableText, ShowsAnyBytes) {
     EXPECT_EQ(EditableText::decodeString("\xEF\xBB\xBF" "a\xFF"), "a\uFFFD");
-    EXPECT_EQ(EditableText::decodeString("a\xFF\xFF"), "a\uFFFD\uFFFD");
+    EXPECT_EQ(EditableText::decodeString("L\xF6sung f\xFCr \xC4rger"), "Lösung für Ärger");
+    EXPECT_EQ(EditableText::decodeString("Lösung \xFF"), "Lösung \uFFFD");
     EXPECT_FALSE(EditableText::decodeString("\xFF\xFE" "a").isEmpty());
     EXPECT_EQ(EditableText::splitLines(""), QStringList());
     EXPECT_EQ(EditableText::splitLines("a\n"), QStringList("a"));

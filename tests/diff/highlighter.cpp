@@ -80,6 +80,9 @@ TEST(Highlighter, CarriesWhatIsOpenToTheNextLine) {
         {"a.c", "'a\nif", "str‹'a› / key‹if›"},
         {"a.py", "\"\"\"a\"b\n' \\\"\"\"\n\"\"\" if\n'''if'''", "str‹\"\"\"a\"b› / str‹' \\\"\"\"› / str‹\"\"\"› key‹if› / str‹'''if'''›"},
         {"a.js", "`a\n\"` if `", "str‹`a› / str‹\"`› key‹if› str‹`›"},
+        {"a.sh", "echo it\\'s $# a#b 'c\\' if # d", "key‹echo› str‹'c\\'› key‹if› com‹# d›"},
+        {"a.sh", "cat <<-'END' | if\nit's\n\tEND\nif 1<<2", "str‹'END'› key‹if› / str‹it's› /  / key‹if› num‹1› num‹2›"},
+        {"a.go", "a := `b\\` + \"c\\\"\"", "str‹`b\\`› str‹\"c\\\"\"›"},
         {"a.sh", "\"a\nif\" if `a\nif", "str‹\"a› / str‹if\"› key‹if› str‹`a› / key‹if›"},
     });
 }

@@ -104,6 +104,15 @@ TEST_F(Fonts, CodeLooksTheSameWhateverStandsBesideIt) {
 }
 
 // Without ligatures, letters still join and an emoji is one picture.
+TEST_F(Fonts, WhatNobodySeesTakesNoRoom) {
+    const Font code{.family = "JetBrains Mono", .size = 13};
+    const Shaping shaping{.ligatures = false};
+    const double plain = TextLine(u"a = b;", code, {}, shaping).width();
+    for (const char16_t hidden : {u'\u200B', u'\u200D', u'\u2060', u'\uFEFF', u'\u00AD'}) {
+        EXPECT_NEAR(TextLine(QString("a =" + QString(60, hidden) + " b;"), code, {}, shaping).width(), plain, 0.01) << int(hidden);
+    }
+}
+
 TEST_F(Fonts, CodeKeepsCharactersTogether) {
     const Shaping shaping{.ligatures = false};
     const Font code = font(12, Weight::Regular, Design::Mono);

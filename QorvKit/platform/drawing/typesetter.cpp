@@ -20,8 +20,10 @@ namespace {
 constexpr qsizetype longestPart = 256;
 
 // Letters that join, stack or carry marks, and emoji made of several characters: glyph by glyph they could not be read.
+// Characters that nobody sees would push what follows aside.
 bool needsShaping(QStringView text) {
     return std::ranges::any_of(text.toUcs4(), [](char32_t c) {
+        if (u_hasBinaryProperty(UChar32(c), UCHAR_DEFAULT_IGNORABLE_CODE_POINT)) return true;
         switch (QChar::script(c)) {
             case QChar::Script_Common: return (c >= 0x1F1E6 && c <= 0x1F1FF) || (c >= 0x1F3FB && c <= 0x1F3FF);    // flags, skin tones
             case QChar::Script_Hangul: return c < 0x1200;
