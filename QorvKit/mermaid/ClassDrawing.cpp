@@ -47,7 +47,7 @@ class Painter {
         for (size_t i = 0; i < boxes.size(); i++) drawClass(i);
         for (size_t i = 0; i < notes.size(); i++) drawNote(notes[i], layout.nodes[boxes.size() + i]);
         for (size_t i = 0; i < labels.size(); i++) {
-            if (!layout.edges[i].label) continue;
+            if (!layout.edges[i].label || labels[i].isEmpty()) continue;
             const QSizeF size = lineLabelSize(labels[i], unit);
             drawLineLabel(drawing, labels[i], *layout.edges[i].label, MermaidRole::text, unit);
             taken.push_back(QRectF(*layout.edges[i].label - QPointF(size.width(), size.height()) / 2, size));
@@ -105,7 +105,7 @@ class Painter {
         for (size_t i = 0; i < labels.size(); i++) {
             const Relation& relation = diagram.relations[i];
             Layered::Edge edge{{Layered::End::node, relation.from}, {Layered::End::node, relation.to}};
-            if (!labels[i].isEmpty()) edge.label = lineLabelSize(labels[i], unit);
+            edge.label = labelRoom(relation, labels[i]);
             graph.edges.push_back(edge);
         }
         for (size_t i = 0; i < notes.size(); i++) {
@@ -114,6 +114,22 @@ class Painter {
             graph.nodes.push_back({{notes[i].width + 1.4 * unit, notes[i].height + unit}});
         }
         return graph;
+    }
+
+    Block countBlock(const QString& text) const { return fonts.block(plainLabel(text), 0.85 * unit); }
+
+    // Counts at both ends of a line stand between its label and the boxes, so they need a longer line.
+    std::optional<QSizeF> labelRoom(const Relation& relation, const Block& label) const {
+        QSizeF size = label.isEmpty() ? QSizeF(0, 0) : lineLabelSize(label, unit);
+        const bool isSideways = diagram.direction == Direction::left || diagram.direction == Direction::right;
+        double longest = 0;
+        for (const QString& count : {relation.fromCount, relation.toCount}) {
+            const Block block = countBlock(count);
+            longest = std::max(longest, isSideways ? block.width : block.height);
+        }
+        const double more = longest > 0 ? std::max(0.0, 2 * (longest - 0.5 * unit)) : 0;
+        size += isSideways ? QSizeF(more, 0) : QSizeF(0, more);
+        return size.isNull() ? std::nullopt : std::optional(size);
     }
 
     // ---- lines
@@ -136,7 +152,7 @@ class Painter {
     };
 
     void addCount(const QString& text, QPointF end, QPointF next) {
-        if (!text.isEmpty()) counts.push_back({fonts.block(plainLabel(text), 0.85 * unit), end, direction(end, next)});
+        if (!text.isEmpty()) counts.push_back({countBlock(text), end, direction(end, next)});
     }
 
     // Beside the line, near its end, where nothing else stands.
@@ -145,7 +161,7 @@ class Painter {
         const double dx = std::abs(way.x()), dy = std::abs(way.y());
         const double along = (dx * text.width + dy * text.height) / 2, across = 0.35 * unit + (dy * text.width + dx * text.height) / 2;
         std::vector<QRectF> candidates;
-        for (double distance : {1.5 * unit, 2.5 * unit}) {
+        for (double distance : {0.5 * unit, 1.5 * unit, 2.5 * unit}) {
             for (double side : {across, -across}) {
                 const QPointF center = end + (distance + along) * way + side * QPointF(-way.y(), way.x());
                 candidates.push_back({center.x() - text.width / 2, center.y() - text.height / 2, text.width, text.height});

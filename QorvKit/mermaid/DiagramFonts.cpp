@@ -91,13 +91,37 @@ class Wrapping {
         return result;
     }
 
+    // Paths, addresses and names of code rather break at their own joints than anywhere.
+    static bool isJoint(QStringView word, qsizetype at) {
+        const QChar before = word[at - 1];
+        return QStringView(u"/\\._-&=?:,").contains(before) || (before.isLower() && word[at].isUpper());
+    }
+
     std::vector<BlockLine> broken(const Run& word, double limit) const {
-        std::vector<BlockLine> pieces(1);
-        for (TextRange character : characters(word.span.text)) {
-            const Run run = measured({word.span.text.mid(character.at, character.length), word.span.bold, word.span.italic});
-            if (!pieces.back().runs.empty() && pieces.back().width + run.width > limit) pieces.emplace_back();
-            append(pieces.back(), run);
+        const QString& text = word.span.text;
+        std::vector<BlockLine> pieces;
+        qsizetype start = 0, joint = 0;            // of the piece; the last good place to end it
+        double width = 0, toJoint = 0;
+        const auto finish = [&](qsizetype end, double pieceWidth) {
+            pieces.emplace_back();
+            append(pieces.back(), {{text.mid(start, end - start), word.span.bold, word.span.italic}, pieceWidth});
+            start = joint = end;
+            width -= pieceWidth;
+            toJoint = 0;
+        };
+        for (TextRange character : characters(text)) {
+            const double next = fonts.width(text.mid(character.at, character.length), size, word.span.bold);
+            if (character.at > start && isJoint(text, character.at)) {
+                joint = character.at;
+                toJoint = width;
+            }
+            if (character.at > start && width + next > limit) {
+                if (toJoint > limit / 3) finish(joint, toJoint);
+                if (character.at > start && width + next > limit) finish(character.at, width);
+            }
+            width += next;
         }
+        finish(text.size(), width);
         return pieces;
     }
 

@@ -222,8 +222,7 @@ MermaidDiagram Drawing::framed() && {
 std::optional<MermaidPaint> textPaintOn(const MermaidPaint& fill) {
     const auto color = fill.fixedColor();
     if (!color || (*color & 0xff) < 0x99) return {};
-    const double brightness = 0.299 * (*color >> 24) + 0.587 * (*color >> 16 & 0xff) + 0.114 * (*color >> 8 & 0xff);
-    return MermaidPaint::rgb(brightness > 150 ? 0x1f2328 : 0xf5f7fa);
+    return MermaidPaint::rgb(brightness(*color) > 150 ? 0x1f2328 : 0xf5f7fa);
 }
 
 }  // namespace qorv::Mermaid

@@ -28,6 +28,7 @@ struct Ends {
 class Drawing {
    public:
     MermaidShapes shapes;
+    std::optional<QString> ownTitle = {};          // of the diagram itself, in place of that of its front matter
 
     void add(MermaidGeometry, const MermaidPaint& fill, const Line& outline = {.width = 0});
     void stroke(const Points&, const Line&);       // straight from point to point

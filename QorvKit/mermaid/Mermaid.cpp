@@ -3,6 +3,9 @@
 #include "mermaid/ClassDiagram.h"
 #include "mermaid/ErDiagram.h"
 #include "mermaid/Flowchart.h"
+#include "mermaid/Gantt.h"
+#include "mermaid/Pie.h"
+#include "mermaid/Sequence.h"
 #include "mermaid/StateDiagram.h"
 
 #include <algorithm>
@@ -25,6 +28,9 @@ Drawing drawn(const NumberedLines& lines, const Fonts& fonts) {
 const std::vector<DiagramKind>& kinds() {
     static const std::vector<DiagramKind> all = {
         {{"flowchart", "graph", "flowchart-elk"}, drawn<Flowchart::read, Flowchart::draw>},
+        {{"sequenceDiagram"}, drawn<Sequence::read, Sequence::draw>},
+        {{"pie"}, drawn<Pie::read, Pie::draw>},
+        {{"gantt"}, drawn<Gantt::read, Gantt::draw>},
         {{"classDiagram", "classDiagram-v2"}, drawn<ClassDiagram::read, ClassDiagram::draw>},
         {{"stateDiagram", "stateDiagram-v2"}, drawn<StateDiagram::read, StateDiagram::draw>},
         {{"erDiagram"}, drawn<ErDiagram::read, ErDiagram::draw>},
@@ -42,7 +48,7 @@ MermaidDiagram render(const QString& text, const MermaidTextMeasure& measure, do
     const Fonts fonts(measure, fontSize);
     try {
         Drawing drawing = kind->draw(diagram.lines, fonts);
-        drawing.title(diagram.title, fonts);
+        drawing.title(drawing.ownTitle ? drawing.ownTitle : diagram.title, fonts);
         return std::move(drawing).framed();
     } catch (const Layered::TooLarge&) {
         fail("the diagram is too large", diagram.headerLine);

@@ -31,6 +31,8 @@ struct MermaidTheme {
     bool operator==(const MermaidTheme&) const = default;
 };
 
+double brightness(quint32 rgba);                   // 0 to 255
+
 class MermaidPaint {
    public:
     MermaidPaint() = default;                      // paints nothing
@@ -38,13 +40,16 @@ class MermaidPaint {
     static MermaidPaint rgba(quint32 value);
     static MermaidPaint rgb(quint32 value) { return rgba(value << 8 | 0xff); }
 
+    // For a large area with texts of the theme on it: fainter where they could not be read.
+    MermaidPaint behindText() const;
+
     bool isNone() const { return kind == Kind::none; }
     std::optional<quint32> fixedColor() const;     // none when a theme decides
     std::optional<quint32> color(const MermaidTheme&) const;
     bool operator==(const MermaidPaint&) const = default;
 
    private:
-    enum class Kind { none, role, fixed } kind = Kind::none;
+    enum class Kind { none, role, fixed, behindText } kind = Kind::none;
     MermaidRole named = {};
     int index = 0;
     quint32 value = 0;

@@ -1,5 +1,11 @@
+#include "measure.h"
+#include "mermaid/ClassDiagram.h"
+#include "mermaid/ErDiagram.h"
 #include "mermaid/Flowchart.h"
 #include "mermaid/Mermaid.h"
+#include "mermaid/Pie.h"
+#include "mermaid/Sequence.h"
+#include "mermaid/StateDiagram.h"
 
 #include <gmock/gmock.h>
 
@@ -11,12 +17,9 @@ namespace Mermaid {
 
 namespace {
 
-const MermaidTextMeasure measure = {[](const QString& text, double size, bool) { return 0.6 * size * double(text.size()); },
-                                    [](double size) { return 1.2 * size; }};
-
 MermaidError errorOf(const QString& text) {
     try {
-        render(text, measure, 10);
+        render(text, evenMeasure, 10);
     } catch (const MermaidError& error) {
         return error;
     }
@@ -135,6 +138,151 @@ TEST(FlowchartReader, StylesLinksByTheirNumber) {
     EXPECT_EQ(stroke(0), MermaidPaint::rgb(0x0000ff));
     EXPECT_EQ(stroke(1), MermaidPaint::rgb(0xff0000));
     EXPECT_EQ(stroke(2), MermaidPaint::rgb(0x0000ff));
+}
+
+TEST(Diagram, NamesTheLineOfEachFaultInOtherKinds) {
+    const std::pair<QString, MermaidError> cases[] = {
+        {"classDiagram\nclass A {\n+int x\n", at(2, "this class's `{` is never closed")},
+        {"classDiagram\nA ---> B", at(2, "expected a class, found `-> B`")},
+        {"classDiagram\nA B", at(2, "unknown statement `A B`")},
+        {"classDiagram\nclass A;", at(2, "unexpected `;` after the class")},
+        {"classDiagram\ndirection", at(2, "unknown direction ``")},
+        {"stateDiagram-v2\nstate X <<loop>>", at(2, "unknown kind of state `<<loop>>`")},
+        {"stateDiagram-v2\n--", at(2, "`--` outside a composite state")},
+        {"stateDiagram-v2\nnote left of A\nx", at(2, "this note has no `end note`")},
+        {"stateDiagram-v2\n--> B", at(2, "expected a state on each side of `-->` in `--> B`")},
+        {"stateDiagram-v2\nstate \"x\"", at(2, "expected `as` and an id after the label")},
+        {"erDiagram\nA ||--|| B", at(2, "expected `:` and a label after `B`")},
+        {"erDiagram\nA -- B : x", at(2, "expected a cardinality like `||` or `}o` after `A`")},
+        {"erDiagram\nA {\nint\n}", at(3, "expected a name after the type `int`")},
+        {"erDiagram\nA {\nint x", at(2, "this entity's `{` is never closed")},
+        {"sequenceDiagram\nalt x\nA->>B: y", at(2, "block without `end`")},
+        {"sequenceDiagram\nend", at(2, "`end` without a block")},
+        {"sequenceDiagram\nbox x\nelse", at(3, "`else` outside a block")},
+        {"sequenceDiagram\nnote left of A,B: x", at(2, "a note stands by one participant, or over one or two")},
+        {"sequenceDiagram\nA is here", at(2, "unknown statement `A is here`")},
+        {"sequenceDiagram\nA->>()B: x", at(2, "connections to the middle of a lifeline, `()`, are not supported")},
+        {"gantt\nA : 3d", at(2, "the first task needs a start")},
+        {"gantt\nA : a, 2024-01-01, 1d\nB : after zz, 1d", at(3, "no task called `zz`")},
+        {"gantt\nA : a, after b, 1d\nB : b, after a, 1d", at(2, "this task waits on tasks that wait on it")},
+        {"gantt\nA : tomorrow, 1d", at(2, "`tomorrow` is not a date")},
+        {"gantt\nA : 2024-01-01, 9999999y", at(2, "this task ends too far away")},
+        {"gantt\ntickInterval 1 day", at(2, "unknown tick interval `1 day`")},
+        {"pie\nDogs : 3", at(2, "expected a quoted label, found `Dogs : 3`")},
+        {"pie\n'A' : ten", at(2, "`ten` is not a number")},
+        {"pie\n'A' : -1", at(2, "a slice cannot be negative")},
+    };
+    for (const auto& [text, error] : cases) {
+        SCOPED_TRACE(text.toStdString());
+        EXPECT_EQ(errorOf(text), error);
+    }
+}
+
+TEST(ClassReader, KnowsMembersAndRelations) {
+    const ClassDiagram::Diagram read = ClassDiagram::read(prepared(uR"(classDiagram
+A "1" *--o "0..*" B : has
+class A["Long name"]:::hot {
+  <<interface>>
+  +List~int~ items$
+  #run(Map~K,V~ all, int b)* List~List~int~~
+  ~inner()
+}
+Foo--Bar
+A : int late
+namespace N["Title"] {
+  class C~T~
+}
+namespace N {
+  class D
+})").lines);
+    const ClassDiagram::Class& a = read.classes[0];
+    using Member = ClassDiagram::Member;
+    EXPECT_EQ(a.label, "Long name");
+    EXPECT_EQ(a.annotations, QStringList("interface"));
+    EXPECT_EQ(a.attributes, (std::vector<Member>{{"+List<int> items", false, true}, {"int late"}}));
+    EXPECT_EQ(a.methods, (std::vector<Member>{{"#run(Map<K,V> all, int b) : List<List<int>>", true, false}, {"~inner()"}}));
+    EXPECT_EQ(read.relations[0].ends, (Ends{Marker::diamond, Marker::hollowDiamond}));
+    EXPECT_EQ(read.relations[0].fromCount + read.relations[0].toCount, "10..*");
+    EXPECT_EQ(read.relations[1].ends, Ends());
+    ASSERT_EQ(read.namespaces.size(), 1u);         // the second one goes on with it
+    EXPECT_EQ(read.namespaces[0].title, "Title");
+    EXPECT_EQ(read.classes.back().space, 0);
+}
+
+TEST(ErReader, KnowsTablesAndCardinalities) {
+    const ErDiagram::Model read = ErDiagram::read(prepared(uR"(erDiagram
+"Line Item"[Order line]:::hot { int qty PK, fk "count" List~int~ all }
+A one or more optionally to zero or one B : 'has many'
+CUSTOMER||--o{ORDER:places)").lines);
+    EXPECT_EQ(read.entities[0].name, "Order line");
+    EXPECT_EQ(read.entities[0].attributes, (std::vector<ErDiagram::Attribute>{{"int", "qty", {"PK", "FK"}, "count"}, {"List<int>", "all", {}, {}}}));
+    EXPECT_EQ(read.relationships[0].ends, (Ends{Marker::oneOrMore, Marker::zeroOrOne}));
+    EXPECT_FALSE(read.relationships[0].isIdentifying);
+    EXPECT_EQ(read.relationships[0].label, "has many");
+    EXPECT_EQ(read.relationships[1].ends, (Ends{Marker::one, Marker::zeroOrMore}));
+}
+
+TEST(ErDrawing, KeepsTheEndsOfLinesApart) {
+    EXPECT_EQ(ErDiagram::spread({}, 0, 10, 1), std::vector<double>());
+    EXPECT_THAT(ErDiagram::spread({1.0, 1.2, 1.4}, 0.9, 9.1, 1.5), testing::Pointwise(testing::DoubleNear(1e-9), {0.9, 2.4, 3.9}));
+    EXPECT_THAT(ErDiagram::spread({5, 5, 5}, 0, 2, 1.5), testing::Pointwise(testing::DoubleNear(1e-9), {0.0, 1.0, 2.0}));
+    EXPECT_EQ(ErDiagram::spread({5, 6}, 3, 1, 1.5), (std::vector<double>{2, 2}));
+}
+
+TEST(StateReader, GivesEachCompositeItsOwnStartAndItsRegions) {
+    const StateDiagram::Chart read = StateDiagram::read(prepared(uR"(stateDiagram-v2
+[*] --> S
+state S {
+  [*] --> A
+  --
+  [*] --> B
+}
+note1 --> S
+note left of S : a note
+S --> [*])").lines);
+    std::map<QString, int> scopes;
+    int starts = 0;
+    for (const StateDiagram::State& state : read.states) {
+        scopes[state.label] = state.scope;
+        starts += state.kind == StateDiagram::Kind::start;
+    }
+    EXPECT_EQ(starts, 3);
+    ASSERT_EQ(read.composites.size(), 3u);
+    EXPECT_EQ(scopes["A"], 1);
+    EXPECT_EQ(scopes["B"], 2);
+    EXPECT_EQ(read.composites[2].parent, 0);
+    EXPECT_EQ(scopes.count("note1") + scopes.count("a note"), 2u);             // a state may be called as notes once were
+}
+
+TEST(SequenceReader, KnowsMessagesAndTheirMarks) {
+    const Sequence::Chart read = Sequence::read(prepared(uR"(sequenceDiagram
+participant S@{ "type": "database", "alias": "Store" }
+participant W@{ "type": "boundary" } as Web
+A->>+B: Tom &amp; Jerry; B--x-A: #35;1
+A<<-->>B
+box rgb(1, 2, 3) Team
+actor A
+end)").lines);
+    QStringList names;
+    for (const Sequence::Participant& participant : read.participants) names.append(participant.label.lines[0][0].text);
+    EXPECT_EQ(names, (QStringList{"Store", "Web", "A", "B"}));
+    ASSERT_EQ(read.events.size(), 5u);
+    EXPECT_EQ(std::get<Sequence::Message>(read.events[0]).text, plainLabel(u"Tom & Jerry"));
+    EXPECT_EQ(std::get<Sequence::Activation>(read.events[1]).participant, 3);
+    EXPECT_EQ(std::get<Sequence::Message>(read.events[2]).ends, (Ends{Marker::none, Marker::cross}));
+    EXPECT_EQ(std::get<Sequence::Message>(read.events[2]).text, plainLabel(u"#1"));
+    EXPECT_FALSE(std::get<Sequence::Activation>(read.events[3]).begins);
+    EXPECT_EQ(std::get<Sequence::Message>(read.events[4]).ends, (Ends{Marker::arrow, Marker::arrow}));
+    EXPECT_EQ(read.groups[0].fill, MermaidPaint::rgb(0x010203));
+    EXPECT_EQ(read.groups[0].members, std::vector{2});
+    EXPECT_TRUE(read.participants[2].isActor);
+}
+
+TEST(PieReader, KeepsTheFirstValueOfALabel) {
+    const Pie::Chart read = Pie::read(prepared(u"pie showData title Pets\n'A' : 1\n'A' : 5\n\"B\": 2.5").lines);
+    EXPECT_EQ(read.title, "Pets");
+    EXPECT_TRUE(read.showsValues);
+    EXPECT_EQ(read.slices, (std::vector<Pie::Slice>{{"A", 1}, {"B", 2.5}}));
 }
 
 // Short texts can ask for endless work.
