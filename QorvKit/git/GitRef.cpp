@@ -21,20 +21,20 @@ std::optional<Kind> kindOf(const QString& fullName) {
 }
 
 // "ahead 3, behind 2", "gone", or nothing.
-void readTrack(QByteArrayView track, GitRef& ref) {
+Git::UpstreamDistance parseTrack(QByteArrayView track) {
+    Git::UpstreamDistance distance;
     for (const QByteArrayView part : Git::records(track, ',')) {
         const auto words = Git::records(part, ' ');
-        if (words.empty()) continue;
-        if (words[0] == "gone") ref.upstreamGone = true;
         if (words.size() != 2) continue;
-        if (words[0] == "ahead") ref.ahead = words[1].toInt();
-        if (words[0] == "behind") ref.behind = words[1].toInt();
+        if (words[0] == "ahead") distance.ahead = words[1].toInt();
+        if (words[0] == "behind") distance.behind = words[1].toInt();
     }
+    return distance;
 }
 
 std::optional<GitRef> readRef(QByteArrayView line) {
     const auto parts = Git::fields(line, 0x1f);
-    if (parts.size() != 8 || !parts[7].isEmpty()) return {};  // a symbolic ref, as "origin/HEAD", is no branch
+    if (parts.size() != 7 || !parts[6].isEmpty()) return {};  // a symbolic ref, as "origin/HEAD", is no branch
     const QString name = pathFromBytes(parts[0]);
     const auto kind = kindOf(name);
     if (!kind) return {};
@@ -42,9 +42,8 @@ std::optional<GitRef> readRef(QByteArrayView line) {
     GitRef ref{.name = name, .shortName = shortRefName(name), .kind = *kind};
     ref.target = QString::fromLatin1(parts[2].isEmpty() ? parts[1] : parts[2]);
     if (!parts[3].isEmpty()) ref.upstream = shortRefName(pathFromBytes(parts[3]));
-    readTrack(parts[4], ref);
-    ref.isHead = parts[5] == "*";
-    ref.date = QDateTime::fromSecsSinceEpoch(parts[6].toLongLong(), Qt::UTC);
+    ref.isHead = parts[4] == "*";
+    ref.date = QDateTime::fromSecsSinceEpoch(parts[5].toLongLong(), Qt::UTC);
     return ref;
 }
 
@@ -82,8 +81,8 @@ namespace Git {
 // Git's own short names won't do: beside a tag "v1" it calls the branch "heads/v1", and no command for branches takes that.
 QList<GitRef> refs(const Location& repo) {
     return parseRefs(runData({"for-each-ref", "--sort=-committerdate",
-                              "--format=%(refname)%1f%(objectname)%1f%(*objectname)%1f%(upstream)%1f%(upstream:track,nobracket)"
-                              "%1f%(HEAD)%1f%(committerdate:unix)%1f%(symref)",
+                              "--format=%(refname)%1f%(objectname)%1f%(*objectname)%1f%(upstream)%1f%(HEAD)"
+                              "%1f%(committerdate:unix)%1f%(symref)",
                               "refs/heads", "refs/remotes", "refs/tags"},
                              repo));
 }
@@ -92,7 +91,24 @@ QList<GitRef> parseRefs(QByteArrayView output) {
     QList<GitRef> refs;
     for (const QByteArrayView line : records(output, '\n'))
         if (auto ref = readRef(line)) refs.append(std::move(*ref));
+
+    QSet<QString> branches;
+    for (const GitRef& ref : refs)
+        if (ref.kind != Kind::tag) branches.insert(ref.shortName);
+    for (GitRef& ref : refs) ref.upstreamGone = ref.upstream && !branches.contains(*ref.upstream);
     return refs;
+}
+
+QHash<QString, UpstreamDistance> upstreamDistances(const QStringList& branches, const Location& repo) {
+    QHash<QString, UpstreamDistance> distances;
+    if (branches.isEmpty()) return distances;
+    const QByteArray output = runData(QStringList{"for-each-ref", "--format=%(refname)%1f%(upstream:track,nobracket)", "--"} + branches, repo);
+    for (const QByteArrayView line : records(output, '\n')) {
+        const auto parts = fields(line, 0x1f);
+        const UpstreamDistance distance = parts.size() == 2 ? parseTrack(parts[1]) : UpstreamDistance();
+        if (distance != UpstreamDistance()) distances.insert(pathFromBytes(parts[0]), distance);
+    }
+    return distances;
 }
 
 QStringList recentCheckouts(int limit, const Location& repo) {

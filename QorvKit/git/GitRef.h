@@ -6,6 +6,7 @@
 
 #include <QByteArray>
 #include <QDateTime>
+#include <QHash>
 #include <QList>
 #include <QMap>
 #include <QSet>
@@ -23,8 +24,6 @@ struct GitRef {
     Kind kind = Kind::local;
     QString target;                                // the commit; for an annotated tag the one under it
     std::optional<QString> upstream = {};          // "origin/main"
-    int ahead = 0;                                 // both against the upstream
-    int behind = 0;
     bool upstreamGone = false;                     // it was deleted on the remote
     bool isHead = false;                           // checked out here
     QDateTime date = {};                           // of the commit; 1970 for annotated tags
@@ -38,6 +37,14 @@ namespace Git {
 
 QList<GitRef> refs(const Location& repo);          // the latest commit first; throws `Failure`
 QList<GitRef> parseRefs(QByteArrayView output);
+
+struct UpstreamDistance {
+    int ahead = 0, behind = 0;
+    bool operator==(const UpstreamDistance&) const = default;
+};
+// By full name, without the branches that are level. Git counts commits for this, seconds for a few old branches of a long
+// history: ask only for those that are shown.
+QHash<QString, UpstreamDistance> upstreamDistances(const QStringList& branches, const Location& repo);
 
 // These four answer with nothing when Git fails.
 QStringList recentCheckouts(int limit, const Location& repo);                // branches and commits, latest first, each once

@@ -8,6 +8,7 @@
 #include "store/AppStore.h"
 #include "store/CommandsToCome.h"
 #include "store/EditorLauncher.h"
+#include "store/sync/Fetching.h"
 #include "store/terminals/TerminalManager.h"
 
 namespace qorv {
@@ -81,10 +82,6 @@ constexpr auto taskForProject(Ask) {
         spawn(store.weak_from_this(), [&store, project = project.shared_from_this()] { return Ask()(store, *project); });
     });
 }
-
-constexpr auto fetch = [](auto& store, auto& project) {
-    store.runActivity(say("Fetching…", "正在获取…"), project, true, [&store, &project] { return store.fetch(project); });
-};
 
 constexpr auto closeTerminal = [](auto& store) {
     if (auto* tab = store.terminals->focusedSession()) store.terminals->closeSession(*tab);
@@ -270,7 +267,7 @@ constexpr Row table[] = {
     command<"git.pull">(Group::git, {"Update Project (Pull)", "更新项目 (拉取)"}, "arrow.down", "",
         [](auto& store) { store.pull(); }),
     command<"git.fetch">(Group::git, {"Fetch", "获取远程更新"}, "arrow.triangle.2.circlepath", "",
-        forProject(fetch)),
+        forProject([](auto& store, auto& project) { Fetching::fetch(store, project); })),
     command<"git.remotes">(Group::git, {"Manage Remotes…", "管理远程仓库…"}, "network", "",
         [](auto& store) { store.manageRemotes(); }),
     command<"git.newBranch">(Group::git, {"New Branch…", "新建分支…"}, "arrow.triangle.branch", "",

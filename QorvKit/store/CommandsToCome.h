@@ -40,7 +40,6 @@ inline constexpr std::string_view commandsToCome[] = {
     // Remotes
     "git.push",
     "git.pull",
-    "git.fetch",
     "git.remotes",
 
     // Branches

@@ -46,7 +46,9 @@ TEST(Refs, TellTargetsAndUpstreams) {
                     testing::ElementsAre("refs/heads/main", "refs/heads/topic", "refs/remotes/origin/main", "refs/tags/v1"));
         const QDateTime later = QDateTime::fromSecsSinceEpoch(1'700'000'120, Qt::UTC);
         EXPECT_EQ(refs[0],
-                  (GitRef{"refs/heads/main", "main", GitRef::Kind::local, second, "origin/main", 1, 0, false, true, later}));
+                  (GitRef{"refs/heads/main", "main", GitRef::Kind::local, second, "origin/main", false, true, later}));
+        EXPECT_EQ(Git::upstreamDistances({"refs/heads/main", "refs/heads/topic"}, repo.location()),
+                  (QHash<QString, Git::UpstreamDistance>{{"refs/heads/main", {.ahead = 1}}}));
         EXPECT_TRUE(refs[1].upstreamGone);
         EXPECT_EQ(refs[1].upstream, "origin/gone");
         EXPECT_EQ(refs[2].shortName, "origin/main");
@@ -77,25 +79,6 @@ TEST(Refs, KeepOddNames) {
 
     for (const QString& name : {latin1, wide}) repo.git({"checkout", "--quiet", name});
     EXPECT_THAT(Git::recentCheckouts(200, repo.location()), testing::ElementsAre(wide, latin1));
-}
-
-TEST(Refs, ReadCountsAgainstTheUpstream) {
-    struct Case {
-        const char* track;
-        int ahead, behind;
-        bool gone;
-    };
-    for (const auto& [track, ahead, behind, gone] : {Case{"ahead 2, behind 5", 2, 5, false},
-                                                     {"behind 1", 0, 1, false},
-                                                     {"gone", 0, 0, true},
-                                                     {"behind x", 0, 0, false},
-                                                     {"", 0, 0, false}}) {
-        QByteArray output = "refs/heads/a|1||refs/heads/b|" + QByteArray(track) + "| ||\n";
-        const QList<GitRef> refs = Git::parseRefs(output.replace('|', '\x1f'));
-        ASSERT_EQ(refs.size(), 1);
-        EXPECT_EQ(std::tuple(refs[0].ahead, refs[0].behind, refs[0].upstreamGone), std::tuple(ahead, behind, gone)) << track;
-    }
-    EXPECT_TRUE(Git::parseRefs("refs/heads/cut off\x1f\n\n").isEmpty());
 }
 
 TEST(RecentCheckouts, ComeLatestFirstAndOnce) {

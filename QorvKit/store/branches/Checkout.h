@@ -1,0 +1,32 @@
+// Moving the working tree to another branch or commit. Local changes come along; where they are in the way, the user is offered
+// to put them aside meanwhile.
+
+#pragma once
+
+#include "git/GitRef.h"
+
+#include <functional>
+
+namespace qorv {
+
+class AppStore;
+class Project;
+
+namespace Checkout {
+
+void checkOut(AppStore&, Project&, const GitRef&);           // a remote branch becomes the local one that follows it
+void confirmDetached(AppStore&, Project&, const QString& revision, const QString& name);      // without a branch
+
+struct NewBranch {
+    QString from = {};                             // named in the title; empty: the current branch
+    std::optional<QString> tracking = {};          // "origin/feature": it begins there, and follows it
+    std::optional<QString> start = {};             // a revision; none: HEAD
+};
+void askNewBranch(AppStore&, Project&, const NewBranch& = {});
+
+// The frame of them all. The engine function may run twice: once refused, once after the changes are put aside.
+using Step = std::function<void(const Location& repo)>;
+void run(AppStore&, Project&, const QString& name, Step);
+
+}  // namespace Checkout
+}  // namespace qorv

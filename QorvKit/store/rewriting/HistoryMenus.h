@@ -1,0 +1,29 @@
+// What the menus of commits and of refs offer to change, in the Log and in the commit graph alike. Each menu puts its own items
+// around these.
+
+#pragma once
+
+#include "git/Commit.h"
+#include "git/GitRef.h"
+#include "platform/windows/menu.h"
+
+#include <QMap>
+
+namespace qorv {
+
+class AppStore;
+class Project;
+
+namespace HistoryMenus {
+
+// What an item applies to: the whole selection, when the clicked commit is in it. In the order of the list.
+QList<Commit> chosenCommits(const Commit& clicked, const QSet<QString>& selection, const QList<Commit>& listed);
+
+// Cherry-pick, revert, merge, rebase, reset and drop. The listed commits tell which of them the current branch has.
+Menu commitItems(AppStore&, Project&, const Commit& clicked, const QList<Commit>& chosen, const QList<Commit>& listed);
+
+// Merge, rebase, push, pull request, rename and delete, as the ref allows. `remotes`: their addresses by name.
+Menu refItems(AppStore&, Project&, const GitRef&, const QMap<QString, QString>& remotes);
+
+}  // namespace HistoryMenus
+}  // namespace qorv

@@ -1,0 +1,60 @@
+#include "store/sync/Activity.h"
+
+#include "model/ViewerModel.h"
+#include "platform/text/language.h"
+#include "store/AppStore.h"
+
+#include <algorithm>
+
+namespace qorv::Activity {
+
+void run(AppStore& store, Project& project, const QString& title, Stop stop, std::function<Task<>()> body) {
+    if (const auto& running = project.work->activity.peek()) return store.showToast(running->pleaseWait());
+    const auto owner = store.shared_from_this();
+    project.work->run(title, stop == Stop::offered, owner, [&store, kept = project.shared_from_this(), body = std::move(body)]() -> Task<> {
+        const auto ended = guard(store.shared_from_this(), [&store, kept] { refresh(store, *kept); });
+        co_await body();
+    });
+}
+
+std::optional<QString> inTheWay(const Project& project) {
+    if (const auto& operation = project.status.peek().operation) {
+        return fill(say("Finish or abort the %1 first", "请先完成或中止当前的 %1"), gitCommand(*operation));
+    }
+    if (const auto& running = project.work->activity.peek()) return running->pleaseWait();
+    if (project.work->isCommitting.peek()) return RepositoryWork::Activity{say("Committing…", "正在提交…")}.pleaseWait();
+    return {};
+}
+
+bool canChange(AppStore& store, Project& project) {
+    if (const auto reason = inTheWay(project)) {
+        store.showToast(*reason);
+        return false;
+    }
+    return store.viewer->saveEdits();
+}
+
+void refresh(AppStore&, Project& project) {
+    project.fileIndexStale = project.treeForceReload = project.logStale = true;
+    project.refresh();
+}
+
+std::optional<QString> advice(const Error& error) {
+    const auto says = [&](std::initializer_list<const char*> words) {
+        return std::ranges::any_of(words, [&](const char* word) { return error.text.contains(QLatin1StringView(word)); });
+    };
+    if (says({"terminal prompts disabled", "could not read Username", "could not read Password", "Authentication failed"})) {
+        return say("Git could not ask for a password here. Run the same command once in a terminal, so that your credential helper remembers it.",
+                   "Git 在这里无法询问密码。请在终端里运行一次同样的命令，让凭据助手记住它。");
+    }
+    if (says({"REMOTE HOST IDENTIFICATION HAS CHANGED", "host key for"})) {
+        return say("The server's key has changed. Ask its administrator before you connect.", "服务器的密钥变了。请先向管理员确认，再连接。");
+    }
+    if (says({"Permission denied (publickey", "Host key verification failed", "passphrase"})) {
+        return say("SSH could not sign in on its own. Add your key to the agent (ssh-add), or connect once in a terminal to accept the server's key.",
+                   "SSH 无法自动登录。请把密钥加入 agent（ssh-add），或在终端里连接一次以接受服务器指纹。");
+    }
+    return {};
+}
+
+}  // namespace qorv::Activity

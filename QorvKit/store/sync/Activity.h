@@ -1,0 +1,84 @@
+// How every action runs Git in a repository: as its one activity, whose title and Stop the user sees, and which is always
+// followed by a refresh.
+//
+//     Activity::run(store, project, say("Fetching…", "正在获取…"), Activity::Stop::offered, [&store, kept]() -> Task<> {
+//         const auto fetched = co_await Activity::attempt([repo = kept->url] { Git::fetchAll(repo); });
+//         if (!fetched) co_return store.showError(…, *fetched.problem, Activity::advice(*fetched.problem));
+//         …
+//     });
+//
+// What must not stay half-done is one engine function: when the window closes, the next one never comes. A dialog is the last
+// thing that a body does, since its buttons begin the next activity.
+
+#pragma once
+
+#include "model/Project.h"
+#include "platform/tasks/background.h"
+
+#include <functional>
+
+namespace qorv {
+
+class AppStore;
+
+namespace Activity {
+
+// What an engine function ended with.
+template <class T>
+struct Ended {
+    std::optional<Stored<T>> result;
+    std::optional<Error> problem;
+
+    explicit operator bool() const { return !problem; }
+    const Stored<T>& operator*() const { return *result; }
+    const Stored<T>* operator->() const { return &*result; }
+};
+
+enum class Stop { offered, refused };
+
+// Refuses by a toast while another activity runs; then the body is dropped. Inside the body the store is safe to use.
+void run(AppStore&, Project&, const QString& title, Stop, std::function<Task<>()> body);
+
+// The guard of all that changes files or HEAD. False: the user has been told why not now, or the edits could not be saved.
+bool canChange(AppStore&, Project&);
+std::optional<QString> inTheWay(const Project&);             // "Finish or abort the rebase first", or what runs
+
+// On a worker. A stop passes through as `Cancelled`.
+template <class F>
+Task<Ended<std::invoke_result_t<F&>>> attempt(F engine) {
+    using Result = std::invoke_result_t<F&>;
+    Ended<Result> ended;
+    try {
+        if constexpr (std::is_void_v<Result>) {
+            co_await background(std::move(engine));
+            ended.result.emplace();
+        } else {
+            ended.result = co_await background(std::move(engine));
+        }
+    } catch (const Error& error) {
+        ended.problem = error;
+    }
+    co_return ended;
+}
+
+template <class F>
+Task<Ended<std::invoke_result_t<F&>>> changeAlone(std::shared_ptr<Project> project, F engine) {
+    project->work->changeActivity(false, {});
+    const auto alone = co_await RepositoryWork::enter({project->url});
+    project->work->changeActivity({}, true);
+    co_return co_await attempt(std::move(engine));
+}
+
+// The same for what changes files, the index or HEAD: alone, no longer to be stopped, and its end is always told.
+template <class F>
+Task<Ended<std::invoke_result_t<F&>>> change(Project& project, F engine) {
+    return shielded(changeAlone(project.shared_from_this(), std::move(engine)));
+}
+
+void refresh(AppStore&, Project&);                           // after anything that Git may have changed
+
+// What the user can do about a failed login.
+std::optional<QString> advice(const Error&);
+
+}  // namespace Activity
+}  // namespace qorv

@@ -1,0 +1,80 @@
+// What runs in a repository, and who waits for whom.
+
+#include "store/sync/Activity.h"
+#include "store/sync/Fetching.h"
+#include "store/syncing_fixture.h"
+
+namespace qorv {
+namespace {
+
+struct Activities : test::SyncingTest {
+    bool waitForActivity() const {
+        return test::waitFor([&] { return project->work->activity.peek().has_value(); });
+    }
+};
+
+TEST_F(Activities, TellWhatTheyHaveFetched) {
+    openPushed();
+    Fetching::fetch(*store, *project);
+    EXPECT_EQ(project->work->activity.peek(), (RepositoryWork::Activity{"Fetching…", true}));
+    settle();
+    EXPECT_EQ(toast(), "Fetched · up to date");
+    theyPush("b");
+    theyPush("c");
+    Fetching::fetch(*store, *project);
+    settle();
+    EXPECT_EQ(toast(), "Fetched · ↓2 to pull");
+    EXPECT_EQ(project->status.peek().behind, 2);
+
+    repository.git({"remote", "set-url", "origin", "/nowhere"});
+    Fetching::fetch(*store, *project);
+    settle();
+    EXPECT_EQ(dialog(), "Fetch failed");
+}
+
+// A second window shows the same place by a project of its own.
+TEST_F(Activities, RefuseEachOtherInAllWindowsButNoCommit) {
+    openPushed({{"a", "2\n"}});
+    repository.git({"remote", "set-url", "origin", "host:repository"});
+    repository.git({"config", "core.sshCommand", "sleep 30; :"});
+    const auto other = AppStore::make();
+    const auto same = std::make_shared<Project>(project->url);
+    other->attach(same);
+    Fetching::fetch(*store, *project);
+    Fetching::fetch(*other, *same);
+    EXPECT_EQ(other->toast.peek(), "Wait for “Fetching…” to finish");
+
+    project->commitMessage.set("Second");
+    store->commit();
+    ASSERT_TRUE(test::waitFor([&] { return project->lastCommit.peek().has_value(); }));
+    EXPECT_TRUE(project->work->activity.peek());
+    store->dismissToast();
+    project->work->stop();                         // at once, and without a word
+    settle();
+    EXPECT_EQ(dialog() + toast(), "");
+}
+
+TEST_F(Activities, LetNobodyElseChangeFiles) {
+    openPushed({{"a", "2\n"}}, true);
+    const auto release = std::make_shared<std::atomic<bool>>(false);
+    Activity::run(*store, *project, "Working…", Activity::Stop::offered, [kept = project->shared_from_this(), release]() -> Task<> {
+        co_await Activity::change(*kept, [release] {
+            while (!*release) std::this_thread::sleep_for(std::chrono::milliseconds(1));
+        });
+    });
+    ASSERT_TRUE(test::waitFor([&] { return project->work->activity.peek()->changesFiles; }));
+    store->commit();
+    EXPECT_EQ(toast(), "Wait for “Working…” to finish");
+    EXPECT_FALSE(project->work->isCommitting.peek());
+    store->dismissToast();
+    store->stageFiles({{project, project->allChanges()}}, true);
+    EXPECT_EQ(toast(), "Wait for “Working…” to finish");
+    project->work->stop();
+    EXPECT_FALSE(test::waitFor([&] { return !project->work->activity.peek(); }, std::chrono::milliseconds(50)));
+    *release = true;
+    settle();
+    EXPECT_FALSE(project->work->isChanging());
+}
+
+}  // namespace
+}  // namespace qorv

@@ -1,0 +1,40 @@
+// A repository in a window, the one that it shares with a colleague, and that colleague's clone.
+
+#pragma once
+
+#include "store/changes_fixture.h"
+
+namespace qorv::test {
+
+struct SyncingTest : ChangesTest {
+    Repository shared{{"--bare"}}, theirs;
+
+    // On "main", which follows "origin/main", with one commit that both have.
+    void openPushed(const QMap<QString, QByteArray>& changed = {}, bool staging = false) {
+        repository.commit("First", "a", "1\n");
+        for (const auto* clone : {&repository, &theirs}) clone->git({"remote", "add", "origin", shared.path()});
+        repository.git({"push", "--quiet", "--set-upstream", "origin", "main"});
+        theirs.git({"pull", "--quiet", "origin", "main"});
+        open({}, changed, staging);
+    }
+    QString theyPush(const QString& name, const QByteArray& bytes = "theirs\n", const QString& branch = "main") const {
+        const QString hash = theirs.commit("Their " + name, name, bytes);
+        theirs.git({"push", "--quiet", "origin", "HEAD:refs/heads/" + branch});
+        return hash;
+    }
+    QString onServer(const QString& ref) const { return shared.git({"rev-parse", ref}); }
+    QString message() const { return store->dialog.peek() ? store->dialog.peek()->message : QString(); }
+
+    void confirm(const QString& text = {}) const { answer([&] { store->answerDialog(true, text.isNull() ? std::nullopt : std::optional(text)); }); }
+    void takeAlternate() const { answer([&] { store->takeDialogAlternate(); }); }
+
+   private:
+    template <class F>
+    void answer(F give) const {
+        ASSERT_TRUE(store->dialog.peek()) << "no dialog, but: " << toast().toStdString();
+        give();
+        settle();
+    }
+};
+
+}  // namespace qorv::test
