@@ -1,5 +1,6 @@
 #include "model/ChangeTree.h"
 
+#include "model/RowIds.h"
 #include "model/nameorder.h"
 #include "platform/files/paths.h"
 #include "platform/text/language.h"
@@ -77,7 +78,7 @@ void appendFolder(const Folder& folder, const QString& prefix, int depth, const 
 
 void appendRows(const Files& files, const QString& key, int depth, bool flat, const QSet<QString>& collapsed, QList<ChangeRow>& rows) {
     if (flat) return appendFiles(files, depth, rows);
-    appendFolder(folderTree(files), "d:" + key + ':', depth, collapsed, rows);
+    appendFolder(folderTree(files), RowIds::folder(key, u""), depth, collapsed, rows);
 }
 
 }  // namespace
@@ -102,7 +103,7 @@ QList<ChangeRow> rows(const QList<FileChange>& all, bool flat, const QSet<QStrin
     for (const auto& [key, title] : titles) {
         const Files& section = sections[key];
         if (section.isEmpty()) continue;
-        const QString id = "g:" + key;
+        const QString id = RowIds::section(key);
         rows.append({id, 0, ChangeRow::Group{title, int(section.size())}, !collapsed.contains(id)});
         if (rows.last().isExpanded) appendRows(section, key, 1, flat, collapsed, rows);
     }
@@ -137,14 +138,9 @@ QList<FileChange> files(const QList<ChangeRow>& rows) {
 
 // ---------------------------------------------------------------------------------------------------------------- Row ids
 
-static constexpr QChar stagedMark = u'\1';
-
 QString rowID(const FileChange& change) {
-    const QLatin1String prefix(change.stage == FileChange::Stage::staged ? "f:\1" : "f:");
-    return prefix % change.path;                   // in one piece: lists ask for thousands of them
+    return change.stage == FileChange::Stage::staged ? RowIds::stagedFile(change.path) : RowIds::file(change.path);
 }
-
-QString pathOfRow(const QString& fileRowID) { return fileRowID.sliced(fileRowID.startsWith("f:" + QString(stagedMark)) ? 3 : 2); }
 
 namespace {
 
@@ -164,7 +160,7 @@ QStringList idsHiding(const QString& path, const QSet<QString>& collapsed) {
     QStringList hiding;
     for (const QString& id : collapsed) {
         auto folder = folderID(id);
-        bool hides = id.startsWith("g:") || (folder && isInside(path, folder->path.toString()));
+        bool hides = RowIds::isSection(id) || (folder && isInside(path, folder->path.toString()));
         if (hides) hiding.append(id);
     }
     return hiding;
@@ -175,8 +171,8 @@ QList<FileChange> changesForRows(const QSet<QString>& rowIDs, const QList<FileCh
     QHash<QStringView, QList<QStringView>> keysByFolder;
     for (const QString& id : rowIDs) {
         const QStringView rest = QStringView(id).mid(2);
-        if (id.startsWith("g:")) sections.insert(rest);
-        if (id.startsWith("f:")) rest.startsWith(stagedMark) ? staged.insert(rest.mid(1)) : others.insert(rest);
+        if (RowIds::isSection(id)) sections.insert(rest);
+        if (RowIds::isFile(id)) rest.startsWith(RowIds::stagedMark) ? staged.insert(rest.mid(1)) : others.insert(rest);
         if (auto folder = folderID(id)) keysByFolder[folder->path].append(folder->key);
     }
     auto isBelowRow = [&](const FileChange& change, const QString& key) {
@@ -219,9 +215,9 @@ QHash<QString, Inclusion> inclusions(const QList<FileChange>& changes,
         const auto& [place, inclusion] = now;
         bool isKnown = false;
         for (QStringView folder = place; !folder.isEmpty() && !isKnown; folder = folderOf(folder)) {
-            isKnown = add("d:" % section % ':' % folder, inclusion);
+            isKnown = add(RowIds::folder(section, folder), inclusion);
         }
-        if (!isKnown) add("g:" + section, inclusion);
+        if (!isKnown) add(RowIds::section(section), inclusion);
     }
     return rows;
 }

@@ -1,9 +1,4 @@
-// The rows of a list of changed files: sections, folders and files. A row's id tells by itself what it stands for, so that sets
-// of ids, such as a selection or the collapsed rows, outlive every refresh:
-//
-//     g:staged               a section: staged, changes or unversioned
-//     d:changes:src/app      a folder in a section; d:c:src/app in a list without sections
-//     f:src/app/main.c       a file; with U+0001 before its path the staged half
+// The rows of a list of changed files: sections, folders and files. RowIds.h tells of their ids.
 
 #pragma once
 
@@ -63,7 +58,6 @@ QList<FileChange> filtered(const QList<FileChange>&, const QString& filter);   /
 QList<FileChange> files(const QList<ChangeRow>&);                        // as listed
 
 QString rowID(const FileChange&);
-QString pathOfRow(const QString& fileRowID);
 QStringList idsHiding(const QString& path, const QSet<QString>& collapsed);    // to be opened before the path can be seen
 QList<FileChange> changesForRows(const QSet<QString>& rowIDs, const QList<FileChange>&);     // each once, in the order given
 

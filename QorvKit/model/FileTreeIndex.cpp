@@ -1,5 +1,6 @@
 #include "model/FileTreeIndex.h"
 
+#include "model/RowIds.h"
 #include "model/nameorder.h"
 #include "platform/files/files.h"
 #include "platform/files/paths.h"
@@ -140,7 +141,7 @@ void FileTreeIndex::appendRows(Folder& folder, int depth, Listing& listing) {
         Folder* shown = child;                     // a chain of folders with nothing else in them takes one row
         while (!shown->isIgnored && shown->files.empty() && shown->folders.size() == 1) shown = shown->folders.front();
         listing.rows.append({
-            .id = "d:" + shown->path,
+            .id = RowIds::folder(shown->path),
             .path = shown->path,
             .name = shown->path.sliced(folder.path.isEmpty() ? 0 : folder.path.size() + 1),
             .depth = depth,
@@ -170,7 +171,7 @@ void FileTreeIndex::sort(Folder& folder) {
     for (int file : folder.files) {
         const QString& path = paths[file];
         folder.fileRows.push_back(
-            {.id = "f:" + path, .path = path, .name = fileName(path).toString(), .isIgnored = file >= ignoredFrom});
+            {.id = RowIds::file(path), .path = path, .name = fileName(path).toString(), .isIgnored = file >= ignoredFrom});
     }
 }
 
@@ -184,7 +185,7 @@ QList<TreeRow> FileTreeIndex::matchRows(const QList<Fuzzy::Ranked>& matches, con
     for (const Fuzzy::Ranked& match : matches) {
         const FileChange* change = byPath.value(match.path);
         rows.append({
-            .id = "f:" + match.path,
+            .id = RowIds::file(match.path),
             .path = match.path,
             .name = fileName(match.path).toString(),
             .change = change ? std::make_shared<const FileChange>(*change) : nullptr,

@@ -1,5 +1,7 @@
 #include "model/GroupChangeTree.h"
 
+#include "model/RowIds.h"
+
 #include <QHash>
 
 #include <algorithm>
@@ -17,11 +19,11 @@ static void appendMember(const Member& member, bool flat, const QString& filter,
     // Without the staging area the tracked files need no section of their own, whatever is folded in the repository's own list.
     bool isSplit = std::ranges::any_of(member.changes, [](const FileChange& change) { return change.stage.has_value(); });
     QSet<QString> collapsed = member.collapsed;
-    if (!isSplit) collapsed.remove("g:changes");
+    if (!isSplit) collapsed.remove(RowIds::section("changes"));
     int deeper = isSplit ? 1 : 0;
     for (ChangeRow& row : ChangeTree::rows(member.changes, flat, collapsed, filter, true)) {
-        if (!isSplit && row.id == "g:changes") continue;
-        if (row.id == "g:unversioned") deeper = 1;
+        if (!isSplit && row.id == RowIds::section("changes")) continue;
+        if (row.id == RowIds::section("unversioned")) deeper = 1;
         row.id.prepend(prefix);
         row.depth += deeper;
         rows.append(std::move(row));
@@ -33,7 +35,7 @@ QList<ChangeRow> rows(const QList<Member>& members, bool flat, const QSet<QStrin
     for (const Member& member : members) {
         const int count = countPaths(ChangeTree::filtered(member.changes, filter));
         if (count == 0) continue;
-        const QString id = "r:" + member.id.toString(QUuid::WithoutBraces);
+        const QString id = RowIds::repository(member.id);
         rows.append({id, 0, ChangeRow::Repository{member.title, member.branch, count}, !folded.contains(id)});
         if (rows.last().isExpanded) appendMember(member, flat, filter, rows);
     }
@@ -41,7 +43,7 @@ QList<ChangeRow> rows(const QList<Member>& members, bool flat, const QSet<QStrin
 }
 
 std::optional<RowID> parse(const QString& rowID) {
-    bool isRepository = rowID.startsWith("r:");
+    bool isRepository = RowIds::isRepository(rowID);
     const qsizetype bar = rowID.indexOf('|');
     if (!isRepository && bar < 0) return {};
     const QUuid id = QUuid::fromString(isRepository ? QStringView(rowID).sliced(2) : QStringView(rowID).first(bar));

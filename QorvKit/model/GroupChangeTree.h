@@ -1,5 +1,5 @@
-// The changes of all repositories of a group in one list. Each repository has a row, with id "r:" and its UUID; below it stand
-// the rows of its own list, with its UUID and "|" before their ids.
+// The changes of all repositories of a group in one list. Each repository has a row; below it stand the rows of its own list,
+// with its UUID and "|" before their ids.
 
 #pragma once
 

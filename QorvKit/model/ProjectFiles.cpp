@@ -4,6 +4,7 @@
 #include "git/Files.h"
 #include "model/FileTreeIndex.h"
 #include "model/Project.h"
+#include "model/RowIds.h"
 #include "platform/files/paths.h"
 #include "platform/tasks/quietly.h"
 #include "platform/text/text.h"
@@ -17,8 +18,6 @@ using namespace std::chrono_literals;
 namespace {
 
 constexpr int mostMatches = 200;
-
-QString rowID(const QString& path) { return "f:" + path; }
 
 // None: the repository could not be asked, which is not the same as having no files.
 std::optional<QStringList> listed(QStringList (*list)(const Location&), const Location& repo) {
@@ -153,9 +152,9 @@ void Project::applyTreeFilter() {
         treeMatches.set(co_await background([&] { return Fuzzy::rankCancellable(text, paths, mostMatches); }));
         isFilteringTree.set(false);
         const QList<Fuzzy::Ranked>& matches = treeMatches.peek();
-        const auto isSelected = [&](const Fuzzy::Ranked& match) { return rowID(match.path) == treeSelectedID.peek(); };
+        const auto isSelected = [&](const Fuzzy::Ranked& match) { return RowIds::file(match.path) == treeSelectedID.peek(); };
         if (std::ranges::any_of(matches, isSelected)) co_return;
-        treeSelectedID.set(matches.isEmpty() ? std::nullopt : std::optional(rowID(matches.first().path)));
+        treeSelectedID.set(matches.isEmpty() ? std::nullopt : std::optional(RowIds::file(matches.first().path)));
     });
 }
 
@@ -168,10 +167,10 @@ bool Project::revealInTree(const QString& path, bool flash) {
     QSet<QString> expanded = treeExpanded.peek();
     for (const QString& folder : ancestorPaths(path)) expanded.insert(folder);
     treeExpanded.set(std::move(expanded));
-    treeSelectedID.set(rowID(path));
+    treeSelectedID.set(RowIds::file(path));
     treeRevealToken.set(treeRevealToken.peek() + 1);
     if (flash) {
-        treeFlashID.set(rowID(path));
+        treeFlashID.set(RowIds::file(path));
         treeFlash = after(900ms, [this] { treeFlashID.set({}); });
     }
     return true;

@@ -9,7 +9,7 @@
 namespace qorv {
 
 struct TreeRow {
-    QString id;                                    // "d:" or "f:" and the path
+    QString id;                                    // from RowIds.h
     QString path;                                  // of a chain of folders in one row: of the deepest
     QString name;                                  // the last component; of a chain "a/b/c"
     int depth = 0;

@@ -1,6 +1,7 @@
 // Which changes of a project's list an action applies to. What the list's filter hides is never touched.
 
 #include "model/ChangeTree.h"
+#include "model/RowIds.h"
 #include "platform/files/paths.h"
 #include "store/AppStore.h"
 
@@ -42,7 +43,7 @@ QList<FileChange> AppStore::actionChanges(const ChangeRow& row, const Project& p
 QList<IgnoreTarget> AppStore::ignoreTargets(const ChangeRow& row, const Project& project) const {
     const auto& selected = *project.selectedChangeIDs;
     const QSet<QString> rows = selected.size() > 1 && selected.contains(row.id) ? selected : QSet<QString>{row.id};
-    const QString inUntracked = "d:unversioned:";
+    const QString inUntracked = RowIds::folder("unversioned", u"");
     QStringList folders, files;
     for (const QString& id : rows) {
         if (id.startsWith(inUntracked)) folders.append(id.mid(inUntracked.size()));

@@ -1,6 +1,7 @@
 // What the viewer shows while a project's Changes tab compares revisions.
 
 #include "model/ChangeTree.h"
+#include "model/RowIds.h"
 #include "model/ViewerModel.h"
 #include "store/AppStore.h"
 
@@ -32,9 +33,9 @@ static const FileChange* comparedFile(const Project& project) {
 
 void AppStore::showComparisonSelection(const Comparison& comparison, Project& project) {
     if (const auto id = project.compareSelectedID.peek()) {
-        if (!id->startsWith("f:")) return;         // a folder's row
+        if (!RowIds::isFile(*id)) return;         // a folder's row
         if (auto* change = comparedFile(project)) return showComparedFile(*change, comparison, project);
-        if (viewer->hasUnsavedEdits(project.url, ChangeTree::pathOfRow(*id))) return viewer->refresh(comparison.base);
+        if (viewer->hasUnsavedEdits(project.url, *RowIds::filePath(*id))) return viewer->refresh(comparison.base);
     }
     const auto listed = listedChanges(project.compareChanges.peek(), project);
     if (!listed.isEmpty()) {

@@ -3,6 +3,7 @@
 #include "git/Moving.h"
 #include "git/WorkingTree.h"
 #include "model/FileTreeIndex.h"
+#include "model/RowIds.h"
 #include "platform/files/paths.h"
 #include "platform/text/language.h"
 #include "store/AppStore.h"
@@ -83,7 +84,7 @@ void AppStore::followRename(const QString& from, const QString& to, bool isDirec
     for (const QString& folder : project.treeExpanded.peek()) expanded.insert(followed(folder, from, to));
     for (const QString& folder : ancestorPaths(to)) expanded.insert(folder);
     project.treeExpanded.set(expanded);
-    project.treeSelectedID.set((isDirectory ? "d:" : "f:") + to);
+    project.treeSelectedID.set(isDirectory ? RowIds::folder(to) : RowIds::file(to));
     project.treeRevealToken.set(project.treeRevealToken.peek() + 1);
     if (const auto& browsed = project.browsedPath.peek(); browsed && followed(*browsed, from, to) != *browsed) {
         showFile(followed(*browsed, from, to), project);

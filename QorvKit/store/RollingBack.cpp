@@ -4,6 +4,7 @@
 #include "git/RollBack.h"
 #include "git/WorkingTree.h"
 #include "model/ChangeTree.h"
+#include "model/RowIds.h"
 #include "model/ViewerModel.h"
 #include "platform/files/paths.h"
 #include "platform/text/language.h"
@@ -54,7 +55,7 @@ QList<FileChange> AppStore::fileActionChanges(const Project& project) const {
     if (focusedListID() == "tree") {
         const QString id = project.treeSelectedID.peek().value_or(QString());
         QList<FileChange> changes = project.allChanges();
-        changes.removeIf([&](const FileChange& change) { return "f:" + change.path != id; });
+        changes.removeIf([&](const FileChange& change) { return RowIds::file(change.path) != id; });
         return changes;
     }
     if (project.tab.peek() != ProjectTab::changes || project.comparison.peek()) return {};
@@ -77,7 +78,7 @@ void AppStore::moveSelection(const QList<FileChange>& leaving, Project& project)
     QSet<QString> going;
     for (const auto& change : leaving) going.insert(ChangeTree::rowID(change));
     const auto selected = project.selectedChangeID.peek();
-    const bool mustMove = selected && (going.contains(*selected) || !selected->startsWith("f:")) && !project.browsedPath.peek();
+    const bool mustMove = selected && (going.contains(*selected) || !RowIds::isFile(*selected)) && !project.browsedPath.peek();
     if (const auto next = mustMove ? neighbour(listedChanges(project.allChanges(), project), going) : std::nullopt) {
         project.selectedChangeID.set(next);
         followSelectedChange(project);

@@ -2,6 +2,7 @@
 
 #include "model/ChangeTree.h"
 #include "model/FileTreeIndex.h"
+#include "model/RowIds.h"
 #include "model/ViewerModel.h"
 #include "store/AppStore.h"
 
@@ -98,7 +99,7 @@ void AppStore::closeViewer() {
 
 void AppStore::forgetShownFile(Project& project) {
     if (const auto browsed = project.browsedPath.peek()) {
-        if (project.treeSelectedID.peek() == "f:" + *browsed) project.treeSelectedID.set({});
+        if (project.treeSelectedID.peek() == RowIds::file(*browsed)) project.treeSelectedID.set({});
         project.browsedPath.set({});
     }
     if (project.tab.peek() == ProjectTab::log) {

@@ -1,6 +1,7 @@
 // What the viewer shows. Views never tell it: they change what a project has selected, and `updateViewer` finds the file.
 
 #include "model/ChangeTree.h"
+#include "model/RowIds.h"
 #include "model/ViewerModel.h"
 #include "platform/desktop/desktop.h"
 #include "platform/files/files.h"
@@ -113,12 +114,12 @@ void AppStore::showSelectedChange(Project& project) {
 
     const auto changes = project.allChanges();
     if (auto id = project.selectedChangeID.peek()) {
-        if (!id->startsWith("f:")) return;         // a folder's row
+        if (!RowIds::isFile(*id)) return;         // a folder's row
         for (const auto& change : changes) {
             if (ChangeTree::rowID(change) == *id) return showWorkingTreeChange(change, project);
         }
         // It is gone. Staging only moves it to the other section.
-        const QString path = ChangeTree::pathOfRow(*id);
+        const QString path = *RowIds::filePath(*id);
         auto* moved = project.usesStagingArea.peek() && project.status.peek().isSplit ? changeAt(path, changes) : nullptr;
         if (moved) {
             project.selectedChangeID.set(ChangeTree::rowID(*moved));
@@ -242,8 +243,8 @@ void AppStore::loadCommitDetails(Project& project) {
 
 void AppStore::showTreeSelection(Project& project) {
     if (&project != selectedProject()) return;
-    const auto id = project.treeSelectedID.peek();
-    if (id && id->startsWith("f:")) showFile(id->mid(2), project);
+    const auto path = RowIds::filePath(project.treeSelectedID.peek().value_or(QString()));
+    if (path) showFile(*path, project);
 }
 
 void AppStore::bringForward(Project& project) {
@@ -275,7 +276,7 @@ void AppStore::noteRecent(const QString& path, const Project& project) {
 }
 
 void AppStore::revealInTreeIfFollowing(const QString& path, Project& project) {
-    if (!settings.followFile.peek() || !sidebarVisible.peek() || project.treeSelectedID.peek() == "f:" + path) return;
+    if (!settings.followFile.peek() || !sidebarVisible.peek() || project.treeSelectedID.peek() == RowIds::file(path)) return;
     project.revealInTree(path, false);
 }
 

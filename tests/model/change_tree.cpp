@@ -62,7 +62,7 @@ TEST(ChangeTree, ShowsSections) {
 
     EXPECT_THAT(ids(ChangeTree::rows(split, true, {}, "", true)),
                 ElementsAre("g:staged", "f:\1src/b.c", "g:changes", "f:src/b.c", "g:unversioned", "f:n"));
-    EXPECT_EQ(ChangeTree::pathOfRow("f:\1src/b.c"), "src/b.c");
+    EXPECT_EQ(RowIds::filePath("f:\1src/b.c"), "src/b.c");
 }
 
 TEST(ChangeTree, KeepsOnlyWhatTheFilterFinds) {

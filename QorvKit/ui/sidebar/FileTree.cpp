@@ -1,5 +1,6 @@
 #include "ui/sidebar/FileTree.h"
 
+#include "model/RowIds.h"
 #include "model/ViewerModel.h"
 #include "platform/desktop/edition.h"
 #include "platform/files/paths.h"
@@ -39,7 +40,7 @@ std::optional<FileTree::Guide> FileTree::guide() const {
 
 View FileTree::body() {
     const auto& request = *store->viewer->request;
-    const QString opened = request && request->root == project->url ? "f:" + request->path : QString();
+    const QString opened = request && request->root == project->url ? RowIds::file(request->path) : QString();
     auto content = [this, opened, guide = guide(), indent = treeIndent(rows, store->settings.sidebarWidth)](const TreeRow& row) {
         return TreeRowView{
             .row = row,
@@ -94,7 +95,7 @@ ListDrop<TreeRow> FileTree::dropping() {
         .outline = [this](const TreeRow& row, const QStringList& files) -> std::optional<QString> {
             if (!moveOnto(row, files, *project)) return {};
             const QString folder = row.isDirectory ? row.path : parentPath(row.path);
-            return folder.isEmpty() ? folder : "d:" + folder;
+            return folder.isEmpty() ? folder : RowIds::folder(folder);
         },
         .perform = [this](const TreeRow& row, const QStringList& files) {
             if (auto move = moveOnto(row, files, *project)) store->rename(move->from, move->to, move->isDirectory, *project);

@@ -1,5 +1,6 @@
 #include "ui/sidebar/FileTreePanel.h"
 
+#include "model/RowIds.h"
 #include "platform/text/language.h"
 #include "platform/text/text.h"
 #include "store/AppStore.h"
@@ -73,7 +74,7 @@ View FileTreePanel::files(const QList<TreeRow>& rows) {
 void FileTreePanel::filterChanged(const QString& before) {
     project->applyTreeFilter();
     const auto& selected = project->treeSelectedID.peek();
-    if (!before.isEmpty() && project->treeFilter.peek().isEmpty() && selected && selected->startsWith("f:"))
+    if (!before.isEmpty() && project->treeFilter.peek().isEmpty() && selected && RowIds::isFile(*selected))
         project->revealInTree(selected->mid(2), false);
 }
 
