@@ -1,4 +1,5 @@
 #include "model/GroupChangeTree.h"
+#include "model/RowIds.h"
 
 #include <gmock/gmock.h>
 
