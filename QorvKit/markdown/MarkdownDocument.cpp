@@ -18,7 +18,7 @@ MarkdownDocument::MarkdownDocument(QStringView text) {
     MarkdownSpans(text, blocks, *this);
 }
 
-int MarkdownDocument::addLink(QStringView url, QStringView title, QStringView scheme) {
+int MarkdownDocument::addLink(QStringView url, QStringView title) {
     const auto append = [this](QStringView part) {
         const int from = int(addresses.size());
         for (qsizetype i = 0; i < part.size();) {
@@ -32,10 +32,15 @@ int MarkdownDocument::addLink(QStringView url, QStringView title, QStringView sc
         }
         return Range{from, int(addresses.size())};
     };
-    addresses.append(scheme.utf16(), scheme.size());
-    Link link{append(url), append(title)};
-    link.url.from -= int(scheme.size());
-    links.push_back(link);
+    const Range urlPlace = append(url);
+    links.push_back({urlPlace, append(title)});
+    return int(links.size()) - 1;
+}
+
+int MarkdownDocument::addAddress(QStringView scheme, QStringView address) {
+    const int from = int(addresses.size());
+    addresses.append(scheme.utf16(), scheme.size()).append(address.utf16(), address.size());
+    links.push_back({{from, int(addresses.size())}, {}});
     return int(links.size()) - 1;
 }
 
@@ -90,7 +95,7 @@ QString joinedText(const MarkdownDocument& document, QStringView text, Range ran
     int from = range.from;
     for (int i = document.lineIndex(range.from); i < int(document.lines.size()); i++) {
         const auto& line = document.lines[i];
-        if (line.range.from >= range.to) break;
+        if (line.range.from > range.to) break;
         if (line.range.from > range.from) {
             joined += u'\n';
             from = line.kind == Kind::html ? document.prefixEnd(i) : line.contentStart;

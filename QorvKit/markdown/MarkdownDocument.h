@@ -111,7 +111,8 @@ class MarkdownDocument {
     friend class MarkdownBlocks;
     friend class MarkdownSpans;
     struct Link { Range url, title; };                 // in `addresses`
-    int addLink(QStringView url, QStringView title, QStringView scheme = {});  // as written, with their escapes
+    int addLink(QStringView url, QStringView title);   // as written, with their escapes
+    int addAddress(QStringView scheme, QStringView address);
     std::vector<Prefix> allPrefixes;
     std::vector<Alignment> allAlignments;
     std::vector<Range> allCells;

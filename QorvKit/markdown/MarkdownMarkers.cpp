@@ -4,6 +4,13 @@
 
 namespace qorv::markers {
 
+int afterComment(const char16_t* text, int at, int end) {
+    const QStringView all(text, end);
+    for (auto i = all.indexOf(u'>', at + 6); i >= 0; i = all.indexOf(u'>', i + 1))
+        if (text[i - 1] == '-' && text[i - 2] == '-') return int(i) + 1;
+    return -1;
+}
+
 bool contains(const char16_t* text, int at, int end, QStringView find) {
     const int length = int(find.size());
     for (; at + length <= end; at++) {
@@ -178,9 +185,11 @@ std::optional<LinkTarget> linkTarget(const char16_t* text, int at, int end) {
 std::optional<Definition> definition(const char16_t* text, int at, int end) {
     if (text[at] != '[') return {};
     int i = at + 1;
-    while (i < end && text[i] != ']') {
-        if (text[i] == '[' || i - at > longestLabel) return {};
-        i += text[i] == '\\' ? 2 : 1;
+    for (;; i++) {
+        while (i < end && !is(text[i], SpanMark)) i++;
+        if (i >= end || text[i] == '[' || i - at > longestLabel) return {};
+        if (text[i] == ']') break;
+        if (text[i] == '\\') i++;
     }
     if (i + 1 >= end || text[i + 1] != ':' || isBlank(text, at + 1, i)) return {};
     end = beforeBlanks(text, i + 2, end);
@@ -190,14 +199,17 @@ std::optional<Definition> definition(const char16_t* text, int at, int end) {
 }
 
 QString labelKey(QStringView label) {
-    QString words;
-    words.reserve(label.size());
+    QString words(label.size(), Qt::Uninitialized);
+    QChar* end = words.data();
+    bool isPlain = true;
     for (const QChar unit : label) {
-        if (!isWhite(unit.unicode())) words += unit;
-        else if (!words.isEmpty() && words.back() != u' ') words += u' ';
+        isPlain = isPlain && unit.unicode() < 128;
+        if (!isWhite(unit.unicode())) *end++ = QChar(lowered(unit.unicode()));
+        else if (end != words.data() && end[-1] != u' ') *end++ = u' ';
     }
-    if (words.endsWith(u' ')) words.chop(1);
-    return lower(words);
+    if (end != words.data() && end[-1] == u' ') end--;
+    words.truncate(end - words.data());
+    return isPlain ? words : lower(words);
 }
 
 std::optional<Tag> tag(const char16_t* text, int at, int end) {

@@ -108,6 +108,8 @@ std::optional<Definition> definition(const char16_t* text, int at, int end);
 QString labelKey(QStringView label);
 constexpr int longestLabel = 999;
 
+int afterComment(const char16_t* text, int at, int end);                       // that begins with "<!--" there; -1: it does not end
+
 // A tag or comment; `end` may lie lines below. Attributes are told one by one, as ranges of name and value.
 struct Tag { int end = 0; Range name; bool isClosing = false, isSelfClosing = false; };
 template <class Visit>
@@ -124,9 +126,9 @@ template <class Visit>
 std::optional<Tag> tag(const char16_t* text, int at, int end, Visit visitAttribute) {
     if (at + 1 >= end || text[at] != '<') return {};
     if (at + 3 < end && text[at + 1] == '!' && text[at + 2] == '-' && text[at + 3] == '-') {
-        const auto found = QStringView(text, end).indexOf(u"-->", at + 4);
-        if (found < 0) return {};
-        return Tag{.end = int(found) + 3, .name = {at + 1, at + 4}, .isSelfClosing = true};
+        const int behind = afterComment(text, at, end);
+        if (behind < 0) return {};
+        return Tag{.end = behind, .name = {at + 1, at + 4}, .isSelfClosing = true};
     }
     Tag tag{.isClosing = text[at + 1] == '/'};
     int i = at + 1 + tag.isClosing;

@@ -364,7 +364,7 @@ int MarkdownSpans::readAngle(int at) {
         const auto sign = address.indexOf(u'@');
         const bool isMail = sign > 0 && address.indexOf(u'.', sign + 1) >= 0 && !address.contains(u'\\');
         if (isUri || isMail) {
-            add(Style::autolink, {at, at + 1}, {end, end + 1}, document.addLink(address, {}, isUri ? QStringView() : u"mailto:"));
+            add(Style::autolink, {at, at + 1}, {end, end + 1}, document.addAddress(isUri ? QStringView() : u"mailto:", address));
             return end + 1;
         }
     }
@@ -398,7 +398,7 @@ int MarkdownSpans::readAddress(int at, int prefix, bool hasScheme) {
     }
     const QStringView address(s + at, end - at);
     if (end == at + prefix || (!hasScheme && address.indexOf(u'.', prefix) < 0)) return goOn;
-    add(Style::autolink, {at, at}, {end, end}, document.addLink(address, {}, hasScheme ? QStringView() : u"http://"));
+    add(Style::autolink, {at, at}, {end, end}, document.addAddress(hasScheme ? QStringView() : u"http://", address));
     return end;
 }
 

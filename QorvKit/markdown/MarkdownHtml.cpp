@@ -1,0 +1,494 @@
+#include "markdown/MarkdownHtml.h"
+
+#include "markdown/MarkdownMarkers.h"
+
+#include "platform/text/text.h"
+
+#include <set>
+
+namespace qorv {
+
+namespace {
+
+using Document = MarkdownDocument;
+using Kind = Document::Kind;
+using Style = Document::Span::Style;
+
+QStringView entityOf(QChar c) {
+    switch (c.unicode()) {
+        case '"': return u"&quot;";
+        case '&': return u"&amp;";
+        case '<': return u"&lt;";
+        case '>': return u"&gt;";
+        default: return {};
+    }
+}
+
+// The length of "&nbsp;", "&#160;" or "&#xA0;" at the start of a text; else 0. The browser knows the names.
+qsizetype referenceLength(QStringView text) {
+    using namespace markers;
+    const qsizetype end = text.first(std::min<qsizetype>(text.size(), 34)).indexOf(u';');
+    if (end < 2) return 0;
+    const auto all = [&](qsizetype from, auto matches) {
+        return from < end && std::all_of(text.begin() + from, text.begin() + end, [&](QChar c) { return matches(c.unicode()); });
+    };
+    const bool isNumber = text[1] == u'#';
+    const bool isHex = isNumber && lowered(text[2].unicode()) == 'x';
+    const bool isSound = isHex ? end <= 9 && all(3, [](char16_t c) { return is(c, Digit) || (lowered(c) >= 'a' && lowered(c) <= 'f'); })
+                         : isNumber ? end <= 9 && all(2, [](char16_t c) { return is(c, Digit); })
+                                    : is(text[1].unicode(), Letter) && all(1, [](char16_t c) { return is(c, Letter | Digit); });
+    return isSound ? end + 1 : 0;
+}
+
+class Writer {
+   public:
+    Writer(QStringView text, const Document& document, const MarkdownParts& parts)
+        : text(text), document(document), parts(parts), anchors(headingAnchors(document, text)) {
+        out.reserve(text.size() + text.size() / 4);
+        for (const auto& line : document.lines)
+            if (line.kind == Kind::footnote) readNote(line);
+    }
+
+    QString write() {
+        for (int line = 0; line < int(document.lines.size());) line = writeBlock(line);
+        closeParagraph();
+        closeContainers(0);
+        writeNotes();
+        return std::move(out);
+    }
+
+   private:
+    struct Container { bool isQuote = false, isOrdered = false; };
+    struct Note { QString id; int number = 0; };
+
+    template <class... Part>
+    void put(const Part&... words) {
+        (void(out += QStringView(words)), ...);
+    }
+
+    // Each returns the line behind what it wrote.
+    int writeBlock(int line) {
+        const auto& first = document.lines[line];
+        if (first.kind == Kind::paragraph) {
+            if (paragraph && continuesParagraph(line)) {
+                paragraph->to = line + 1;
+                return line + 1;
+            }
+            closeParagraph();
+            openContainers(line);
+            paragraph = Range{line, line + 1};
+            return line + 1;
+        }
+        closeParagraph();
+        if (first.kind == Kind::blank && !opensItem(line)) {
+            if (first.quoteDepth < int(quotes.size())) closeContainers(quotes[first.quoteDepth]);
+            return line + 1;
+        }
+        openContainers(line);
+        switch (first.kind) {
+            case Kind::thematicBreak: put(u"<hr>\n"); return line + 1;
+            case Kind::heading: return writeHeading(line);
+            case Kind::fenceOpen:
+            case Kind::code: return writeCode(line);
+            case Kind::tableHeader: return writeTable(line);
+            case Kind::html: return writeHtmlBlock(line);
+            default: return line + 1;
+        }
+    }
+
+    bool opensItem(int line) const {
+        const auto prefixes = document.prefixes(line);
+        return !prefixes.empty() && prefixes.back().kind == Document::Prefix::Kind::item;
+    }
+
+    bool continuesParagraph(int line) const {
+        const auto prefixes = document.prefixes(line);
+        if (prefixes.size() > stack.size()) return false;
+        for (size_t i = 0; i < prefixes.size(); i++)
+            if (prefixes[i].kind != (stack[i].isQuote ? Document::Prefix::Kind::quote : Document::Prefix::Kind::indent)) return false;
+        return true;
+    }
+
+    void openContainers(int line) {
+        size_t place = 0;
+        for (const auto& prefix : document.prefixes(line)) {
+            const bool isOpen = place < stack.size();
+            switch (prefix.kind) {
+                case Document::Prefix::Kind::quote:
+                    if (!isOpen || !stack[place].isQuote) {
+                        closeContainers(place);
+                        put(u"<blockquote>\n");
+                        quotes.push_back(int(place));
+                        stack.push_back({.isQuote = true});
+                    }
+                    break;
+                case Document::Prefix::Kind::indent:
+                    if (!isOpen || stack[place].isQuote) continue;
+                    break;
+                case Document::Prefix::Kind::item: openItem(place, prefix); break;
+            }
+            place++;
+        }
+        closeContainers(place);
+    }
+
+    void openItem(size_t place, const Document::Prefix& item) {
+        if (place < stack.size() && !stack[place].isQuote && stack[place].isOrdered == item.isOrdered) {
+            closeContainers(place + 1);
+            put(u"</li>\n");
+        } else {
+            closeContainers(place);
+            if (!item.isOrdered) put(u"<ul>\n");
+            else if (item.number == 1) put(u"<ol>\n");
+            else put(u"<ol start=\"", QString::number(item.number), u"\">\n");
+            stack.push_back({.isOrdered = item.isOrdered});
+        }
+        if (item.box < 0) put(u"<li>");
+        else put(item.isChecked ? u"<li class=\"task\"><input type=\"checkbox\" disabled checked> " : u"<li class=\"task\"><input type=\"checkbox\" disabled> ");
+    }
+
+    void closeContainers(size_t place) {
+        for (; stack.size() > place; stack.pop_back()) {
+            if (stack.back().isQuote) quotes.pop_back();
+            put(stack.back().isQuote ? u"</blockquote>\n" : stack.back().isOrdered ? u"</li>\n</ol>\n" : u"</li>\n</ul>\n");
+        }
+    }
+
+    void closeParagraph() {
+        if (!paragraph) return;
+        const Range words{document.lines[paragraph->from].contentStart, document.lines[paragraph->to - 1].range.to};
+        const bool beginsItem = opensItem(paragraph->from);
+        paragraph.reset();
+        if (!beginsItem) put(u"<p>");
+        writeWords(words);
+        put(beginsItem ? u"\n" : u"</p>\n");
+    }
+
+    int writeHeading(int line) {
+        const auto& heading = document.headings[headings];
+        put(u"<h", QString::number(heading.level), u" id=\"", escapedHtml(anchors[headings++]), u"\">");
+        writeWords(heading.text);
+        put(u"</h", QString::number(heading.level), u">\n");
+        int end = line + 1;
+        if (document.lines[line].contentEnd == document.lines[line].range.to)  // perhaps several lines above an underline
+            end = std::max(end, document.lineIndex(std::max(heading.text.from, heading.text.to - 1)) + 1);
+        return end < int(document.lines.size()) && document.lines[end].kind == Kind::setextUnderline ? end + 1 : end;
+    }
+
+    int writeTable(int line) {
+        static constexpr QStringView styles[] = {u"", u" style=\"text-align: left\"", u" style=\"text-align: center\"", u" style=\"text-align: right\""};
+        const auto& table = document.tables[document.lines[line].index];
+        const auto alignments = document.alignments(table);
+        put(u"<table>\n");
+        isInCell = true;
+        for (int row = 0; row < table.rows(); row++) {
+            const auto cells = document.cells(table, row);
+            if (row < 2) put(row == 0 ? u"<thead>\n" : u"<tbody>\n");
+            put(u"<tr>");
+            for (int column = 0; column < table.columns; column++) {
+                const bool isFilled = column < int(cells.size());
+                if (!isFilled && --emptyCells < 0) break;
+                put(row == 0 ? u"<th" : u"<td");
+                out += styles[int(alignments[column])];
+                out += u'>';
+                if (isFilled) writeWords(cells[column]);
+                put(row == 0 ? u"</th>" : u"</td>");
+            }
+            put(row == 0 ? u"</tr>\n</thead>\n" : u"</tr>\n");
+        }
+        isInCell = false;
+        put(table.rows() > 1 ? u"</tbody>\n</table>\n" : u"</table>\n");
+        return table.lines.to;
+    }
+
+    int writeHtmlBlock(int line) {
+        QString html;
+        const int block = document.lines[line].index;
+        for (; line < int(document.lines.size()) && document.lines[line].kind == Kind::html && document.lines[line].index == block; line++) {
+            const int from = document.prefixEnd(line);
+            html += text.sliced(from, document.lines[line].range.to - from);
+            html += u'\n';
+        }
+        writeOwnHtml(html);
+        return line;
+    }
+
+    int writeCode(int line) {
+        const int index = document.lines[line].index;
+        const auto& block = document.codeBlocks[index];
+        if (block.flavor == Document::CodeBlock::Flavor::frontMatter) return block.lines.to;
+        QString code;
+        bool isFirst = true;
+        for (; line < block.lines.to; line++) {
+            const auto& part = document.lines[line];
+            if (part.kind != Kind::code) continue;
+            if (!isFirst) code += u'\n';
+            isFirst = false;
+            code += text.sliced(part.contentStart, part.range.to - part.contentStart);
+        }
+        const QString language = block.flavor == Document::CodeBlock::Flavor::indented ? QString() : block.language(text);
+        if (block.flavor == Document::CodeBlock::Flavor::math || language == u"math") {
+            writeDisplayFormula(trim(code).toString());
+            return block.lines.to;
+        }
+        if (language == u"mermaid" && parts.diagram) {
+            if (const auto drawing = parts.diagram(code)) {
+                put(u"<figure class=\"diagram\">", *drawing, u"</figure>\n");
+                return block.lines.to;
+            }
+        }
+        put(u"<pre><code");
+        if (!language.isEmpty()) put(u" class=\"language-", escapedHtml(language), u"\"");
+        const auto coloured = parts.code ? parts.code(language, code) : std::nullopt;
+        put(u">", coloured ? *coloured : escapedHtml(code), u"</code></pre>\n");
+        return block.lines.to;
+    }
+
+    void writeDisplayFormula(const QString& source) {
+        if (const auto formula = parts.math ? parts.math(source, true) : std::nullopt)
+            put(u"<div class=\"math display\">", *formula, u"</div>\n");
+        else
+            put(u"<pre class=\"math display\">", escapedHtml(source), u"</pre>\n");
+    }
+
+    // Nothing here calls itself: a text may nest 100,000 emphases.
+    void writeWords(Range range) {
+        std::vector<const Document::Span*> open;
+        int at = range.from;
+        const auto closeOne = [&] {
+            const auto& span = *open.back();
+            open.pop_back();
+            writeText({at, span.contentEnd});
+            if (span.style == Style::link) isInLink = false;
+            put(span.style == Style::emphasis ? u"</em>" : span.style == Style::strong ? u"</strong>" : span.style == Style::strike ? u"</del>" : u"</a>");
+            at = span.end;
+        };
+        for (size_t i = document.firstSpan(range.from); i < document.spans.size() && document.spans[i].start < range.to; i++) {
+            const auto& span = document.spans[i];
+            while (!open.empty() && open.back()->end <= span.start) closeOne();
+            if (span.start < at || span.end > (open.empty() ? range.to : open.back()->contentEnd)) continue;
+            writeText({at, span.start});
+            at = span.end;
+            switch (span.style) {
+                case Style::emphasis: put(u"<em>"); break;
+                case Style::strong: put(u"<strong>"); break;
+                case Style::strike: put(u"<del>"); break;
+                case Style::link:
+                    isInLink = true;
+                    put(u"<a href=\"");
+                    writeEntities(document.url(span));
+                    writeTitle(span);
+                    out += u'>';
+                    break;
+                default: writeWhole(span); continue;
+            }
+            open.push_back(&span);
+            at = span.contentStart;
+        }
+        while (!open.empty()) closeOne();
+        writeText({at, range.to});
+    }
+
+    // Behind an address, whose closing quote is still missing.
+    void writeTitle(const Document::Span& span) {
+        put(u"\"");
+        if (document.title(span).isEmpty()) return;
+        put(u" title=\"");
+        writeEntities(document.title(span));
+        put(u"\"");
+    }
+
+    void writeWhole(const Document::Span& span) {
+        const Range content{span.contentStart, span.contentEnd};
+        switch (span.style) {
+            case Style::code: put(u"<code>", escapedHtml(codeText(content)), u"</code>"); return;
+            case Style::image: {
+                const QString address = document.url(span).toString();
+                const auto found = parts.picture ? parts.picture(address) : std::nullopt;
+                put(u"<img src=\"");
+                if (found) out += escapedHtml(*found);
+                else writeEntities(address);
+                put(u"\" alt=\"");
+                writeEntities(plainText(document, text, content));
+                writeTitle(span);
+                out += u'>';
+                return;
+            }
+            case Style::autolink:
+                if (isInLink) return writeText(content);
+                put(u"<a href=\"");
+                writeEntities(document.url(span));
+                put(u"\">");
+                writeText(content);
+                put(u"</a>");
+                return;
+            case Style::html: return writeOwnHtml(joinedText(document, text, {span.start, span.end}));
+            case Style::escape: out += escapedHtml(text.sliced(span.contentStart, 1)); return;
+            case Style::footnote: return writeReference(span);
+            case Style::math: {
+                const QString source = joinedText(document, text, content);
+                const auto formula = parts.math ? parts.math(trim(source).toString(), span.contentStart - span.start == 2) : std::nullopt;
+                if (formula) put(u"<span class=\"math\">", *formula, u"</span>");
+                else put(u"<code class=\"math\">", escapedHtml(source), u"</code>");
+                return;
+            }
+            default: return;
+        }
+    }
+
+    QString codeText(Range content) const {
+        QString code = joinedText(document, text, content).replace(u'\n', u' ');
+        if (isInCell) code.replace("\\|", "|");
+        const auto isBlank = [](QChar c) { return c == u' '; };
+        if (code.size() > 2 && isBlank(code.front()) && isBlank(code.back()) && !std::ranges::all_of(code, isBlank)) code = code.sliced(1, code.size() - 2);
+        return code;
+    }
+
+    // A line's end is a line break, as the editor shows it.
+    void writeText(Range range) {
+        for (int at = range.from; at < range.to;) {
+            const auto feed = text.first(range.to).indexOf(u'\n', at);
+            if (feed < 0) return writeEntities(text.sliced(at, range.to - at));
+            const int next = document.lineIndex(int(feed)) + 1;
+            const int lineEnd = std::max(at, document.lines[next - 1].range.to);
+            int end = lineEnd;
+            while (end > at && text[end - 1] == u' ') end--;
+            if (end == lineEnd && end > at && text[end - 1] == u'\\') end--;
+            writeEntities(text.sliced(at, end - at));
+            put(u"<br>\n");
+            at = document.lines[next].contentStart;
+        }
+    }
+
+    void writeEntities(QStringView words) {
+        qsizetype done = 0;
+        for (qsizetype i = 0; i < words.size(); i++) {
+            const QStringView entity = entityOf(words[i]);
+            if (entity.isEmpty() || (words[i] == u'&' && referenceLength(words.sliced(i)))) continue;
+            out += words.sliced(done, i - done);
+            out += entity;
+            done = i + 1;
+        }
+        out += words.sliced(done);
+    }
+
+    // A browser reads these tags' content as text up to a closing tag that may never come, so they are only shown.
+    // Pictures get the same address as those in Markdown.
+    void writeOwnHtml(const QString& html) {
+        static const std::set<QString> swallowing = {"title", "textarea", "style", "xmp", "iframe", "noembed", "noframes", "script", "plaintext"};
+        const auto* units = reinterpret_cast<const char16_t*>(html.utf16());
+        const int size = int(html.size());
+        int done = 0;
+        const auto writeUpTo = [&](int end) {
+            out += QStringView(html).sliced(done, end - done);
+            done = end;
+        };
+        for (int i = int(html.indexOf('<')); i >= 0; i = int(html.indexOf('<', i))) {
+            if (QStringView(html).sliced(i).startsWith(u"<!--")) {
+                const int end = int(html.indexOf("-->", i + 4));
+                if (end < 0) break;
+                i = end;
+                continue;
+            }
+            const int name = i + 1 + (i + 1 < size && units[i + 1] == '/');
+            int end = name;
+            while (end < size && end - name < 10 && markers::is(units[end], markers::Letter)) end++;
+            const QString tagName = QStringView(html).sliced(name, end - name).toString().toLower();
+            if (swallowing.contains(tagName)) {
+                writeUpTo(i);
+                put(u"&lt;");
+                done = i + 1;
+            } else if (tagName == u"img" && parts.picture) {
+                std::optional<Range> source;
+                const auto found = markers::tag(units, i, size, [&](Range attribute, Range value) {
+                    if (!source && contains(html, attribute, u"src")) source = value;
+                });
+                const QString address = found && source ? html.sliced(source->from, source->length()).replace("&amp;", "&") : QString();
+                if (const auto picture = address.isEmpty() ? std::nullopt : parts.picture(address)) {
+                    const bool isQuoted = units[source->from - 1] == '"' || units[source->from - 1] == '\'';
+                    writeUpTo(source->from);
+                    put(isQuoted ? u"" : u"\"", escapedHtml(*picture), isQuoted ? u"" : u"\"");
+                    done = source->to;
+                }
+            }
+            i++;
+        }
+        writeUpTo(size);
+    }
+
+    static bool contains(const QString& html, Range range, QStringView name) {
+        return QStringView(html).sliced(range.from, range.length()).compare(name, Qt::CaseInsensitive) == 0;
+    }
+
+    void readNote(const Document::Line& line) {
+        const auto colon = text.first(line.contentStart).lastIndexOf(u"]:");
+        const auto start = text.first(colon).lastIndexOf(u"[^") + 2;
+        const QString key = markers::labelKey(text.sliced(start, colon - start));
+        if (!noteTexts.contains(key)) noteTexts[key] = {line.contentStart, line.range.to};
+    }
+
+    void writeReference(const Document::Span& span) {
+        const QString key = markers::labelKey(text.sliced(span.start + 2, span.end - span.start - 3));
+        auto& note = notes[key];
+        const bool isFirst = note.number == 0;
+        if (isFirst) {
+            noteKeys += key;
+            note.number = int(noteKeys.size());
+            const QString slug = markdownSlug(key);
+            note.id = slug;
+            for (int number = 1; noteIds.contains(note.id); number++) note.id = slug + '-' + QString::number(number);
+            noteIds.insert(note.id);
+            note.id = escapedHtml(note.id);
+        }
+        put(u"<sup class=\"footnote-ref\"><a href=\"#fn-", note.id, u"\"");
+        if (isFirst) put(u" id=\"fnref-", note.id, u"\"");
+        put(u">", QString::number(note.number), u"</a></sup>");
+    }
+
+    void writeNotes() {
+        if (noteKeys.isEmpty()) return;
+        put(u"<section class=\"footnotes\">\n<ol>\n");
+        for (qsizetype i = 0; i < noteKeys.size(); i++) {                      // grows while notes name further ones
+            const QString id = notes[noteKeys[i]].id;
+            put(u"<li id=\"fn-", id, u"\">");
+            if (const auto words = noteTexts.constFind(noteKeys[i]); words != noteTexts.constEnd()) writeWords(*words);
+            put(u" <a href=\"#fnref-", id, u"\" class=\"footnote-back\">↩</a></li>\n");
+        }
+        put(u"</ol>\n</section>\n");
+    }
+
+    const QStringView text;
+    const Document& document;
+    const MarkdownParts& parts;
+    const QStringList anchors;
+    QString out;
+    std::vector<Container> stack;
+    std::vector<int> quotes;                           // their places in `stack`
+    std::optional<Range> paragraph;                    // lines
+    int headings = 0;                                  // written so far
+    int emptyCells = 500'000;                          // rows are filled up to the table's width, which can be a page of 450 MB
+    bool isInCell = false, isInLink = false;
+    QHash<QString, Range> noteTexts;
+    QHash<QString, Note> notes;
+    QStringList noteKeys;                              // in the order of their first reference
+    QSet<QString> noteIds;
+};
+
+}  // namespace
+
+QString markdownHtml(QStringView text, const MarkdownDocument& document, const MarkdownParts& parts) {
+    return Writer(text, document, parts).write();
+}
+
+QString escapedHtml(QStringView text) {
+    QString escaped;
+    escaped.reserve(text.size());
+    for (const QChar c : text) {
+        const QStringView entity = entityOf(c);
+        if (entity.isEmpty()) escaped += c;
+        else escaped += entity;
+    }
+    return escaped;
+}
+
+}  // namespace qorv

@@ -1,0 +1,160 @@
+#include "markdown/MarkdownImages.h"
+
+#include "git/SideBytes.h"
+#include "platform/desktop/net.h"
+#include "platform/drawing/images.h"
+#include "platform/files/files.h"
+#include "platform/files/paths.h"
+#include "platform/tasks/quietly.h"
+#include "platform/tasks/timers.h"
+#include "platform/text/hash.h"
+
+#include <QCache>
+
+namespace qorv {
+
+namespace {
+
+struct Known {
+    std::optional<MarkdownPicture> picture;
+    double checked = 0;                                // when its search ended; 0: it was not sought yet
+    bool isSought = false;
+};
+
+// What all windows share. What could not be had from the web or a commit is not tried again; files are looked at anew.
+struct Store {
+    QHash<QString, Known> pictures;
+    QHash<QString, QString> webFiles;
+    QCache<QString, QImage> drawn{96 << 10};           // KB
+    QHash<QString, QString> latest;                    // of each file the last key in `drawn`
+    QSet<QString> decoding;
+    Signal<const QString&> arrived;
+    Signal<> drawable;
+};
+
+Store& store() {
+    static auto& only = *new Store;
+    return only;
+}
+
+std::optional<MarkdownPicture> measured(const QString& file, const QByteArray& bytes) {
+    const auto info = imageInfo(bytes);
+    if (!info || info->size.isEmpty()) return {};
+    return MarkdownPicture{file, QSizeF(info->size) / (info->resolution >= 143 ? 2 : 1), files::stamp(file)};
+}
+
+std::optional<MarkdownPicture> kept(const QString& key, const QByteArray& bytes) {
+    if (bytes.isEmpty() || bytes.size() > largestPicture) return {};
+    const QString folder = join(processTemporaryFolder(), "pictures"), file = join(folder, sha256(key.toUtf8()).first(32));
+    files::makeFolders(folder, 0700);
+    files::writeAtomic(file, bytes, 0600);
+    return measured(file, bytes);
+}
+
+// On a worker; web pictures are downloaded before.
+std::optional<MarkdownPicture> sought(const QString& key, const PictureAddress& address, const std::optional<PictureSource::Revision>& revision) {
+    switch (address.kind) {
+        case PictureAddress::Kind::data: return kept(key, dataOf(address.target).value_or(QByteArray()));
+        case PictureAddress::Kind::revision: {
+            const SideBytes blob = readBlob(revision->commit, address.target, revision->repository, largestPicture);
+            return kept(key, blob.ifRead().value_or(QByteArray()));
+        }
+        case PictureAddress::Kind::file: {
+            const auto contents = files::read(address.target, largestPicture);
+            return contents.state == files::ReadState::Read ? measured(address.target, contents.bytes) : std::nullopt;
+        }
+        default: return {};
+    }
+}
+
+Task<> seek(QString key, PictureAddress address, std::optional<PictureSource::Revision> revision) {
+    std::optional<MarkdownPicture> found;
+    try {
+        if (address.kind == PictureAddress::Kind::web) {
+            const QByteArray bytes = co_await fetch(address.target, {.mostBytes = largestPicture, .deadline = std::chrono::seconds(20)});
+            found = co_await background([&] { return kept(key, bytes); });
+            if (found) store().webFiles[address.target] = found->file;
+        } else {
+            found = co_await background([&] { return sought(key, address, revision); });
+        }
+    } catch (const Error&) {
+        // The name of the picture stands in its place.
+    }
+    Known& known = store().pictures[key];
+    const bool isNew = known.picture != found;
+    known = {found, seconds(), false};
+    if (isNew) store().arrived.post(key);
+}
+
+QImage decoded(const QString& file, QSize pixels) {
+    const auto contents = files::read(file, largestPicture);
+    if (contents.state != files::ReadState::Read) return {};
+    if (imageFormat(contents.bytes) == ImageFormat::Svg) return drawSvg(contents.bytes, pixels);
+    const QImage whole = decodeImage(contents.bytes).value_or(QImage());
+    return whole.width() > pixels.width() && whole.height() > pixels.height() ? scaledImage(whole, pixels) : whole;
+}
+
+Task<> decode(QString key, QString file, QSize pixels) {
+    const QImage image = co_await background([&] { return decoded(file, pixels); }, Lane::Quiet);
+    auto& all = store();
+    all.decoding.remove(key);
+    all.drawn.insert(key, new QImage(image), int(image.sizeInBytes() / 1024) + 1);
+    all.latest[file] = key;
+    all.drawable.post();
+}
+
+QString keyOf(const PictureAddress& address, const std::optional<PictureSource::Revision>& revision) {
+    switch (address.kind) {
+        case PictureAddress::Kind::data: return "data " + sha256(address.target.toUtf8());
+        case PictureAddress::Kind::revision:
+            return "git " + revision->repository.projectKey() + ' ' + revision->commit + ':' + address.target;
+        case PictureAddress::Kind::web: return "web " + address.target;
+        default: return "file " + address.target;
+    }
+}
+
+}  // namespace
+
+MarkdownImages::MarkdownImages()
+    : arrivals(store().arrived.listen([this](const QString& key) { hear(key); })), drawables(store().drawable.listen([this] {
+          if (onDrawable) onDrawable();
+      })) {}
+
+std::optional<MarkdownPicture> MarkdownImages::find(const QString& written) {
+    const PictureAddress address = pictureAddress(written, source);
+    if (address.kind == PictureAddress::Kind::none || (address.kind == PictureAddress::Kind::web && !fetchesWeb)) return {};
+    const QString key = keyOf(address, source.revision);
+    waiting.insert(key);
+    Known& known = store().pictures[key];
+    const bool isOld = address.kind == PictureAddress::Kind::file && seconds() - known.checked > 1;
+    if (!known.isSought && (known.checked == 0 || isOld)) {
+        known.isSought = true;
+        spawn([=, revision = source.revision] { return seek(key, address, revision); });
+    }
+    return known.picture;
+}
+
+void MarkdownImages::hear(const QString& key) {
+    if (!waiting.contains(key) || !isTold) return;
+    isTold = false;
+    later(alive, [this] {
+        isTold = true;
+        if (onArrival) onArrival();
+    });
+}
+
+QImage MarkdownImages::image(const MarkdownPicture& picture, QSize pixels) {
+    auto& all = store();
+    const QString key = QString("%1 %2 %3 %4").arg(pixels.width()).arg(pixels.height()).arg(picture.stamp, picture.file);
+    if (const QImage* image = all.drawn.object(key)) return *image;
+    if (!pixels.isEmpty() && !all.decoding.contains(key)) {
+        all.decoding.insert(key);
+        spawn([=, file = picture.file] { return decode(key, file, pixels); });
+    }
+    const QImage* other = all.drawn.object(all.latest.value(picture.file));
+    return other ? *other : QImage();
+}
+
+QHash<QString, QString> MarkdownImages::webFiles() { return store().webFiles; }
+
+}  // namespace qorv

@@ -1,0 +1,46 @@
+// The pictures that a shown Markdown text names: files, pictures of a commit, from the web, or carried in the address.
+//
+// Nothing here waits. Who asks for a picture that is not known yet gets none and is told when it has arrived; until then, and
+// for ever when there is none, the name stands in its place. All windows share what was found. Main thread.
+
+#pragma once
+
+#include "markdown/PictureAddress.h"
+#include "platform/tasks/observe.h"
+
+#include <QImage>
+#include <QSet>
+
+namespace qorv {
+
+struct MarkdownPicture {
+    QString file;                                  // its own, or a copy
+    QSizeF size;                                   // in points: pictures drawn for ratio 2 are half as large as their pixels
+    QString stamp;                                 // changes with the file
+    bool operator==(const MarkdownPicture&) const = default;
+};
+
+class MarkdownImages {
+   public:
+    PictureSource source;
+    bool fetchesWeb = false;                       // the preference; else web pictures are not asked for
+    std::function<void()> onArrival;               // pictures came or changed: lay out anew. Told once for all of a turn
+    std::function<void()> onDrawable;              // decoded ones are there: paint again
+
+    MarkdownImages();
+    std::optional<MarkdownPicture> find(const QString& address);
+    // About as many pixels as wanted; null while it is decoded. Meanwhile another size of it does.
+    QImage image(const MarkdownPicture&, QSize pixels);
+
+    static QHash<QString, QString> webFiles();     // by address: what has been fetched so far
+
+   private:
+    void hear(const QString& key);
+
+    QSet<QString> waiting;                         // keys of pictures that this text asked for
+    bool isTold = true;
+    std::shared_ptr<char> alive = std::make_shared<char>();
+    Listening arrivals, drawables;
+};
+
+}  // namespace qorv

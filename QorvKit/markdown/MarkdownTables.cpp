@@ -1,0 +1,154 @@
+#include "markdown/MarkdownTables.h"
+
+#include "markdown/MarkdownMarkers.h"
+
+#include "platform/text/text.h"
+
+namespace qorv::MarkdownTables {
+
+namespace {
+
+using Kind = MarkdownDocument::Kind;
+
+// A row as it is written: its cells reach from pipe to pipe, with their blanks.
+struct Row {
+    markers::RowPipes pipes;
+    std::vector<Range> cells;
+    int start() const { return pipes.row.from; }
+    int end() const { return pipes.row.to; }
+};
+
+Row splitRow(QStringView text, Range range) {
+    Row row;
+    row.pipes = markers::eachCell(text.utf16(), range.from, range.to, [&](Range cell) { row.cells.push_back(cell); });
+    return row;
+}
+
+Row rowOf(QStringView text, const MarkdownDocument& document, int line) {
+    return splitRow(text, {document.lines[line].contentStart, document.lines[line].range.to});
+}
+
+int lineOf(const MarkdownDocument::Table& table, int row) { return table.lines.from + (row == 0 ? 0 : row + 1); }
+
+// One replacement in a line of the table, and where the caret would go in it.
+struct LineEdit {
+    int line = 0;
+    Range range;
+    QString replacement;
+    int caret = 0;
+};
+
+// All of them as one. The caret goes into the row where it was, or into the header where that row did not change.
+std::optional<Edit> combined(const std::vector<LineEdit>& edits, QStringView text, const MarkdownDocument::Table& table, int row) {
+    if (edits.empty()) return {};
+    Edit whole{.range = {edits.front().range.from, edits.back().range.to}};
+    int done = whole.range.from;
+    for (const auto& edit : edits) {
+        whole.replacement += text.sliced(done, edit.range.from - done);
+        if (edit.line == table.lines.from || edit.line == lineOf(table, row)) whole.caret = whole.range.from + int(whole.replacement.size()) + edit.caret;
+        whole.replacement += edit.replacement;
+        done = edit.range.to;
+    }
+    return whole;
+}
+
+bool hasTable(const MarkdownDocument& document, int table) { return table >= 0 && table < int(document.tables.size()); }
+
+}  // namespace
+
+std::optional<Cell> cellAt(int offset, QStringView text, const MarkdownDocument& document) {
+    if (offset < 0 || offset > text.size()) return {};
+    const auto& line = document.lines[document.lineIndex(offset)];
+    if (line.kind != Kind::tableHeader && line.kind != Kind::tableDelimiter && line.kind != Kind::tableRow) return {};
+    const auto& table = document.tables[line.index];
+    const auto cells = document.cells(table, line.row);
+    if (cells.empty()) return {};
+    const auto written = splitRow(text, {line.contentStart, line.range.to}).cells;
+    const auto found = std::ranges::find_if(written, [&](Range cell) { return cell.to >= offset; });
+    const int column = std::min(int(found - written.begin()), int(cells.size()) - 1);
+    return Cell{line.index, line.row, column, cells[column]};
+}
+
+QString cellText(QStringView typed, bool afterBackslash) {
+    QString safe;
+    bool isEscaped = afterBackslash;
+    for (const QChar c : typed) {
+        if (c == u'|' && !isEscaped) safe += u'\\';
+        isEscaped = c == u'\\' && !isEscaped;
+        if (c != u'\r') safe += c == u'\n' ? QChar(u' ') : c;
+    }
+    return safe;
+}
+
+std::optional<Edit> fillEmptyCell(QStringView text, int at, QStringView typed) {
+    if (at < 0 || at >= text.size() || text[at] != u'|') return {};
+    const int blanks = markers::beforeBlanks(text.utf16(), 0, at);
+    if (blanks == 0 || text[blanks - 1] != u'|') return {};
+    const int place = std::min(at, blanks + 1);
+    const QString before = at == blanks ? " " : "", after = at - blanks < 2 ? " " : "";
+    return Edit{{place, place}, before + typed.toString() + after, place + int(before.size() + typed.size())};
+}
+
+std::optional<Edit> insertRow(QStringView text, const MarkdownDocument& document, int index, int after, int column) {
+    if (!hasTable(document, index)) return {};
+    const auto& table = document.tables[index];
+    const int above = after == 0 ? table.lines.from + 1 : lineOf(table, after);
+    if (after < 0 || above >= int(document.lines.size())) return {};
+    const auto& line = document.lines[above];
+    const auto header = rowOf(text, document, table.lines.from).cells;
+    QString row = '\n' + text.sliced(line.range.from, line.contentStart - line.range.from).toString() + '|';
+    Edit edit{{line.range.to, line.range.to}};
+    for (int i = 0; i < table.columns; i++) {
+        const Range cell = i < int(header.size()) ? header[i] : Range();
+        row += QString(std::max<qsizetype>(2, scalars(text.sliced(cell.from, cell.length())).size()), ' ');
+        if (i == std::min(column, table.columns - 1)) edit.caret = line.range.to + int(row.size());
+        row += '|';
+    }
+    edit.replacement = row;
+    return edit;
+}
+
+std::optional<Edit> insertColumn(QStringView text, const MarkdownDocument& document, int index, int row, int column, Side side) {
+    if (!hasTable(document, index)) return {};
+    const auto& table = document.tables[index];
+    const int beside = side == Side::right ? column : column - 1;              // the new cells stand behind this one
+    std::vector<LineEdit> edits;
+    for (int line = table.lines.from; line < table.lines.to; line++) {
+        const Row written = rowOf(text, document, line);
+        const QString blanks = document.lines[line].kind == Kind::tableDelimiter ? " --- " : "  ";
+        if (beside >= int(written.cells.size())) continue;
+        const bool hasPipe = beside < 0 ? written.pipes.leading : beside + 1 < int(written.cells.size()) || written.pipes.trailing;
+        const int pipe = beside < 0 ? written.start() : written.cells[beside].to;
+        const int place = hasPipe ? pipe + 1 : pipe;
+        const QString before = hasPipe ? "" : beside < 0 ? "|" : " |", after = !hasPipe && beside < 0 ? "| " : "|";
+        edits.push_back({line, {place, place}, before + blanks + after, int(before.size() + blanks.size())});
+    }
+    return combined(edits, text, table, row);
+}
+
+std::optional<Edit> deleteColumn(QStringView text, const MarkdownDocument& document, int index, int row, int column) {
+    if (!hasTable(document, index)) return {};
+    const auto& table = document.tables[index];
+    if (table.columns < 2 || column < 0 || column >= table.columns) return {};
+    std::vector<LineEdit> edits;
+    for (int line = table.lines.from; line < table.lines.to; line++) {
+        const Row written = rowOf(text, document, line);
+        if (column >= int(written.cells.size())) continue;
+        const Range cell = written.cells[column];
+        const bool isFirst = column == 0 && !written.pipes.leading;
+        const Range gone = isFirst ? Range{cell.from, std::min(cell.to + 1, written.end())} : Range{cell.from - 1, cell.to};
+        QString rest = text.sliced(written.start(), written.end() - written.start()).toString().remove(gone.from - written.start(), gone.length());
+        // Pipes at both ends, or what is left could be a list item, a quote or an underline, and the table would end there.
+        if (!written.pipes.leading) rest = "| " + trimBlanks(rest).toString();
+        if (column + 1 == int(written.cells.size()) && !written.pipes.trailing) rest = trimBlanks(rest).toString() + " |";
+
+        const Row left = splitRow(rest, {0, int(rest.size())});
+        const int beside = std::max(0, column - 1);
+        int caret = left.start();
+        if (beside < int(left.cells.size())) caret = markers::beforeBlanks(QStringView(rest).utf16(), left.cells[beside].from, left.cells[beside].to);
+        edits.push_back({line, {written.start(), written.end()}, rest, caret});
+    }
+    return combined(edits, text, table, row);
+}
+
+}  // namespace qorv::MarkdownTables

@@ -1,0 +1,31 @@
+// The edits behind the commands for tables. Nothing is changed here: each function answers one replacement with the
+// caret's place after it, or nothing where the table, row or cell does not exist.
+//
+// Row 0 is the header; the delimiter row below it has no number of its own.
+
+#pragma once
+
+#include "markdown/MarkdownDocument.h"
+
+namespace qorv::MarkdownTables {
+
+struct Edit {
+    Range range;
+    QString replacement;
+    int caret = 0;                                     // in the text as it is then
+    bool operator==(const Edit&) const = default;
+};
+
+struct Cell { int table = 0, row = 0, column = 0; Range range; };
+std::optional<Cell> cellAt(int offset, QStringView text, const MarkdownDocument&);         // on the delimiter row: of the header
+
+// Typed or pasted text as it can stand in a cell: one line, pipes escaped.
+QString cellText(QStringView typed, bool afterBackslash);
+// Typing into a cell of blanks, with the caret before its closing pipe: one blank stays on either side.
+std::optional<Edit> fillEmptyCell(QStringView text, int at, QStringView typed);
+
+std::optional<Edit> insertRow(QStringView text, const MarkdownDocument&, int table, int after, int column);
+std::optional<Edit> insertColumn(QStringView text, const MarkdownDocument&, int table, int row, int column, Side side);
+std::optional<Edit> deleteColumn(QStringView text, const MarkdownDocument&, int table, int row, int column);   // never the only one
+
+}  // namespace qorv::MarkdownTables

@@ -1,0 +1,144 @@
+#include "markdown/MarkdownHtml.h"
+#include "support/application.h"
+
+#include <gtest/gtest.h>
+
+#include <QFile>
+#include <QRegularExpression>
+#include <QTextDocument>
+#include <QUrl>
+
+#include <set>
+
+namespace qorv {
+namespace {
+
+QString page(const QString& text, const MarkdownParts& parts = {}) { return markdownHtml(text, MarkdownDocument(text), parts); }
+
+QString decoded(QString words) {
+    static const QRegularExpression reference("&(#\\d+|#[xX][0-9a-fA-F]+|[A-Za-z][A-Za-z0-9]*);");
+    for (auto match = reference.match(words); match.hasMatch(); match = reference.match(words, match.capturedStart() + 1)) {
+        QTextDocument browser;
+        browser.setHtml("<pre>" + match.captured());
+        const QString meant = browser.toPlainText().replace('<', QChar(0xE000)).replace('&', QChar(0xE001)).replace(QChar(0), QChar(0xFFFD));
+        words.replace(match.capturedStart(), match.capturedLength(), meant);
+    }
+    return words;
+}
+
+// The same page always as the same text: how white space, entities and addresses are written does not count, nor do
+// paragraphs in list items, line breaks and the names of headings, which differ on purpose.
+QString normalized(const QString& html) {
+    static const QRegularExpression tag("<(/?)([A-Za-z][A-Za-z0-9]*)([^>]*?)\\s*/?>"), white("\\s+"), anchor(" id=\"[^\"]*\"");
+    static const std::set<QString> blocks = {"p", "li", "ul", "ol", "blockquote", "h1", "h2", "h3", "h4", "h5", "h6", "hr", "pre", "table",
+                                             "thead", "tbody", "tr", "th", "td", "div"};
+    QString plain;
+    int items = 0;
+    bool isPre = false, isAfterBlock = true;
+    const auto addWords = [&](QString words) {
+        words = decoded(words);
+        if (!isPre) words.replace(white, " ");
+        if (isAfterBlock && !isPre && words.startsWith(' ')) words.remove(0, 1);
+        if (!words.isEmpty()) isAfterBlock = false;
+        plain += words;
+    };
+    qsizetype done = 0;
+    for (auto matches = tag.globalMatch(html); matches.hasNext();) {
+        const auto match = matches.next();
+        const QString name = match.captured(2).toLower();
+        const bool isClosing = !match.captured(1).isEmpty();
+        addWords(html.sliced(done, match.capturedStart() - done));
+        done = match.capturedEnd();
+        if (name == "pre") isPre = !isClosing;
+        if (name == "li") items += isClosing ? -1 : 1;
+        if (blocks.contains(name)) {
+            isAfterBlock = true;
+            while (plain.endsWith(' ') || plain.endsWith('\n')) plain.chop(1);
+        }
+        if (name == "br" || (name == "p" && items > 0)) continue;
+        if (!blocks.contains(name)) isAfterBlock = false;
+        QString attributes = match.captured(3).replace(white, " ");
+        if (name.startsWith('h')) attributes.remove(anchor);
+        plain += '<' + match.captured(1) + name + QUrl::fromPercentEncoding(decoded(attributes).toUtf8()) + '>';
+    }
+    addWords(html.sliced(done));
+    return plain.trimmed();
+}
+
+// Examples that look otherwise here, and why.
+const std::map<int, const char*> wanted = {
+    {5, "a tab is taken whole"}, {6, "a tab"}, {7, "a tab"}, {9, "a tab"},
+    {24, "the language of a fence stays as written"}, {34, "a language"},
+    {25, "newer names of entities are known to browsers, not to this test"},
+    {96, "a first line of --- begins front matter"},
+    {112, "a blank line in indented code is empty"},
+    {170, "tags that swallow the page are shown"}, {171, "a shown tag"}, {172, "a shown tag"}, {173, "a shown tag"},
+    {176, "a shown tag"}, {178, "a shown tag"},
+    {193, "a definition is one line with an address"}, {195, "a definition"}, {196, "a definition"}, {198, "a definition"},
+    {200, "a definition"}, {208, "a definition"}, {217, "a definition"}, {541, "a definition"},
+    {239, "an empty quote writes nothing"}, {240, "an empty quote"}, {280, "an item's text may follow a blank line"},
+    {301, "another bullet begins no new list"}, {302, "another list mark"},
+    {540, "labels are compared in lower case"},
+    {608, "bare addresses are links"}, {611, "a bare address"},
+    {627, "<? and declarations inside a line are text"}, {628, "a declaration"}, {629, "a declaration"}};
+
+TEST(MarkdownHtml, AgreesWithTheExamplesOfCommonMark) {
+    test::application();                               // QTextDocument knows the entities
+    QFile file(QORV_SOURCE_FOLDER "/tests/markdown/commonmark.txt");
+    ASSERT_TRUE(file.open(QFile::ReadOnly));
+    const QString fence(32, '`');
+    const auto parts = QString::fromUtf8(file.readAll()).replace(u'→', '\t').split('\n' + fence + " example\n");
+    ASSERT_EQ(parts.size(), 653);
+    const MarkdownParts lineEnds = {.code = [](const QString&, const QString& code) { return escapedHtml(code.isEmpty() ? code : code + '\n'); }};
+    for (int number = 1; number < parts.size(); number++) {
+        const QString example = parts[number].first(parts[number].indexOf(fence));
+        const auto dot = ('\n' + example).indexOf("\n.\n");
+        const QString text = example.first(std::max<qsizetype>(0, dot - 1)), expected = normalized(example.sliced(dot + 2)), found = normalized(page(text, lineEnds));
+        if (const auto reason = wanted.find(number); reason != wanted.end())
+            EXPECT_NE(found, expected) << number << " agrees again, though " << reason->second;
+        else
+            EXPECT_EQ(found, expected) << number << "\n" << text.toStdString() << "\n" << page(text).toStdString();
+    }
+}
+
+TEST(MarkdownHtml, WritesWhatCommonMarkDoesNotTell) {
+    const MarkdownParts parts = {
+        .picture = [](const QString& address) { return address == "a&b.png" ? std::optional<QString>("data:1") : std::nullopt; },
+        .math = [](const QString& source, bool isDisplay) { return isDisplay ? source.toUpper() : source; },
+        .diagram = [](const QString& source) { return source == "bad" ? std::nullopt : std::optional("<svg>"); },
+    };
+    const struct { QString text, html; } cases[] = {
+        {"a  \nb\\\nc\\ \nd", "<p>a<br>\nb<br>\nc\\<br>\nd</p>\n"},
+        {"# A\n# A\n# a!", "<h1 id=\"a\">A</h1>\n<h1 id=\"a-1\">A</h1>\n<h1 id=\"a-2\">a!</h1>\n"},
+        // The marks of quotes are no part of what goes over two lines.
+        {"> `x\n> y` <b\n> c> ![p\n> q](r)", "<blockquote>\n<p><code>x y</code> <b\nc> <img src=\"r\" alt=\"p q\"></p>\n</blockquote>\n"},
+        {"> <pre>\n>   a\n> </pre>", "<blockquote>\n<pre>\n  a\n</pre>\n</blockquote>\n"},
+        {"- a\n-\n- [x] b", "<ul>\n<li>a\n</li>\n<li></li>\n<li class=\"task\"><input type=\"checkbox\" disabled checked> b\n</li>\n</ul>\n"},
+        {"3. a\n\n   b", "<ol start=\"3\">\n<li>a\n<p>b</p>\n</li>\n</ol>\n"},
+        {"a|b\n:-|-\n`x\\|y`|\n1|2|3",
+         "<table>\n<thead>\n<tr><th style=\"text-align: left\">a</th><th>b</th></tr>\n</thead>\n<tbody>\n"
+         "<tr><td style=\"text-align: left\"><code>x|y</code></td><td></td></tr>\n<tr><td style=\"text-align: left\">1</td><td>2</td></tr>\n</tbody>\n</table>\n"},
+        {"&nbsp; &x \\&amp; `&amp;`", "<p>&nbsp; &amp;x &amp;amp; <code>&amp;amp;</code></p>\n"},
+        {"use <title> or <b>", "<p>use &lt;title> or <b></p>\n"},
+        {"<img width=1 src=a&amp;b.png>\n<img src='c'>", "<img width=1 src=\"data:1\">\n<img src='c'>\n"},
+        {"![](a&b.png) ![](c 'd')", "<p><img src=\"data:1\" alt=\"\"> <img src=\"c\" alt=\"\" title=\"d\"></p>\n"},
+        {"$a$ $$b$$\n$$\nc\n$$", "<p><span class=\"math\">a</span> <span class=\"math\">B</span></p>\n<div class=\"math display\">C</div>\n"},
+        {"```mermaid\nx\n```\n```mermaid\nbad\n```", "<figure class=\"diagram\"><svg></figure>\n<pre><code class=\"language-mermaid\">bad</code></pre>\n"},
+        {"[see https://a.org](https://b.org)", "<p><a href=\"https://b.org\">see https://a.org</a></p>\n"},
+        {"---\ntitle: x\n---\na", "<p>a</p>\n"},
+        // A note that only another note names is written too; "!" and "?" need different places in the page.
+        {"a[^!] b[^A] c[^a]\n\n[^!]: x[^?]\n[^?]: y",
+         "<p>a<sup class=\"footnote-ref\"><a href=\"#fn-\" id=\"fnref-\">1</a></sup> b<sup class=\"footnote-ref\"><a href=\"#fn-a\" id=\"fnref-a\">2</a></sup>"
+         " c<sup class=\"footnote-ref\"><a href=\"#fn-a\">2</a></sup></p>\n<section class=\"footnotes\">\n<ol>\n"
+         "<li id=\"fn-\">x<sup class=\"footnote-ref\"><a href=\"#fn--1\" id=\"fnref--1\">3</a></sup> <a href=\"#fnref-\" class=\"footnote-back\">↩</a></li>\n"
+         "<li id=\"fn-a\"> <a href=\"#fnref-a\" class=\"footnote-back\">↩</a></li>\n"
+         "<li id=\"fn--1\">y <a href=\"#fnref--1\" class=\"footnote-back\">↩</a></li>\n</ol>\n</section>\n"},
+    };
+    for (const auto& one : cases) {
+        EXPECT_EQ(page(one.text, parts), one.html) << one.text.toStdString();
+        EXPECT_EQ(page(QString(one.text).replace('\n', "\r\n"), parts), one.html) << "with CR LF: " << one.text.toStdString();
+    }
+}
+
+}  // namespace
+}  // namespace qorv

@@ -1,0 +1,115 @@
+#include "markdown/MarkdownBadge.h"
+#include "markdown/MarkdownDocument.h"
+#include "markdown/MarkdownImages.h"
+#include "markdown/PastedPictures.h"
+#include "platform/drawing/images.h"
+#include "platform/files/files.h"
+#include "support/application.h"
+#include "support/repository.h"
+
+#include <gtest/gtest.h>
+
+namespace qorv {
+namespace {
+
+using Kind = PictureAddress::Kind;
+
+QByteArray png(int width, int dotsPerInch = 72) {
+    QImage image(width, 10, QImage::Format_RGB32);
+    image.fill(Qt::red);
+    image.setDotsPerMeterX(int(dotsPerInch / 0.0254));
+    return pngBytes(image);
+}
+
+TEST(MarkdownPictures, AddressesBeginWhereTheDocumentLies) {
+    const PictureSource here{.folder = "/r/docs", .root = "/r"};
+    PictureSource then = here;
+    then.revision = {"abc", "docs", Location::folder("/r")};
+    const struct { QString written; const PictureSource& source; PictureAddress means; } cases[] = {
+        {"a.png?raw=1", here, {Kind::file, "/r/docs/a.png"}},
+        {" ../my%20logo.png#x", here, {Kind::file, "/r/my logo.png"}},
+        {"/logo.png", here, {Kind::file, "/r/logo.png"}},
+        {"file:///x/a.png", here, {Kind::file, "/x/a.png"}},
+        {"50%.png", here, {Kind::file, "/r/docs/50%.png"}},
+        {"a.png", {}, {}},
+        {"", here, {}},
+        {"//a.org/b", here, {Kind::web, "https://a.org/b"}},
+        {"HTTP://a.org/b", here, {Kind::web, "HTTP://a.org/b"}},
+        {" data:,x", here, {Kind::data, "data:,x"}},
+        {"./img/../a.png", then, {Kind::revision, "docs/a.png"}},
+        {"../a.png", then, {Kind::revision, "a.png"}},
+        {"../../a.png", then, {}},
+        {"/logo.png", then, {Kind::revision, "logo.png"}},
+    };
+    for (const auto& one : cases) EXPECT_EQ(pictureAddress(one.written, one.source), one.means) << one.written.toStdString();
+    EXPECT_EQ(dataOf("data:image/png;base64,YW\nJj"), QByteArray("abc"));
+    EXPECT_EQ(dataOf("data:image/svg+xml,%3Csvg%3E"), QByteArray("<svg>"));
+    EXPECT_EQ(dataOf("data:nothing"), std::nullopt);
+}
+
+TEST(MarkdownPictures, BadgesAreSpelledByTheirAddress) {
+    const auto badge = [](const char* name) { return MarkdownBadge::of(QString("https://img.badges.test/badge/") + name, "img.badges.test"); };
+    EXPECT_EQ(badge("build-passing-brightgreen.svg?style=flat"), (MarkdownBadge{"build", "passing", QColor(0x44, 0xCC, 0x11)}));
+    EXPECT_EQ(badge("coverage-95%25-f00"), (MarkdownBadge{"coverage", "95%", QColor(255, 0, 0)}));
+    EXPECT_EQ(badge("my--lib_core-ok-blue"), (MarkdownBadge{"my-lib core", "ok", QColor(0, 0x7E, 0xC6)}));
+    EXPECT_EQ(badge("a__b-c"), (MarkdownBadge{"", "a_b", QColor(0x9F, 0x9F, 0x9F)}));
+    EXPECT_EQ(badge("a-b-c-d"), std::nullopt);
+    EXPECT_TRUE(MarkdownBadge::of("https://badges.test/badge/a-b", "img.badges.test"));
+    EXPECT_FALSE(MarkdownBadge::of("https://test/badge/a-b", "img.badges.test"));
+    EXPECT_FALSE(MarkdownBadge::of("https://other.test/badge/a-b", "img.badges.test"));
+    EXPECT_FALSE(MarkdownBadge::of("https://img.badges.test/badge/a-b", ""));
+}
+
+// Asks until the picture is as wide as expected; 0: until all searches are over and there is none.
+bool comes(MarkdownImages& images, const QString& address, double width) {
+    return test::waitFor([&] {
+        const auto found = images.find(address);
+        return found ? found->size.width() == width : width == 0;
+    });
+}
+
+TEST(MarkdownPictures, AreFoundWhereverTheyAre) {
+    test::application();
+    test::Repository repository;
+    repository.commit("Add a picture", "old.png", png(30));
+    repository.write("old.png", png(40, 144));
+
+    int arrivals = 0;
+    MarkdownImages images;
+    images.onArrival = [&] { arrivals++; };
+    images.source = {.folder = repository.path(), .root = repository.path()};
+    EXPECT_FALSE(images.find("old.png"));                                      // nobody waits for a file
+    EXPECT_TRUE(comes(images, "old.png", 20));                                 // drawn for ratio 2
+    EXPECT_TRUE(test::waitFor([&] { return arrivals == 1; }));
+    EXPECT_TRUE(comes(images, "data:image/png;base64," + png(50).toBase64(), 50));
+
+    repository.write("old.png", png(60));
+    EXPECT_TRUE(comes(images, "old.png", 60));                                 // the new one, by itself
+    EXPECT_TRUE(test::waitFor([&] { return images.image(*images.find("old.png"), {60, 10}).size() == QSize(60, 10); }));
+
+    images.source.revision = {"HEAD", "", Location::folder(repository.path())};
+    EXPECT_TRUE(comes(images, "/old.png", 30));
+    images.fetchesWeb = false;
+    EXPECT_FALSE(images.find("https://localhost/a.png"));
+}
+
+TEST(MarkdownPictures, PastedOnesLieBesideTheDocument) {
+    const test::Folder place;
+    const QString docs = place.path() + "/repo/docs", outside = place.path() + "/my [logo] (1)#?.PNG", inside = place.path() + "/repo/in.svg";
+    files::makeFolders(docs);
+    for (const auto& file : {outside, inside, place.path() + "/notes.txt"}) files::writeAtomic(file, "x");
+    const QDateTime date({2024, 3, 4}, {5, 6, 7});
+    const auto links = [&](const QStringList& files, std::optional<QByteArray> data = {}) { return markdownImageLinks(files, data, docs, place.path() + "/repo", date); };
+
+    const auto link = links({outside, place.path() + "/notes.txt"});
+    EXPECT_EQ(link, QString("![my \\[logo\\] (1)#?](assets/my%20[logo]%20%281%29%23%3F.PNG)"));
+    const MarkdownDocument document(*link);
+    EXPECT_EQ(pictureAddress(document.url(document.spans.at(0)).toString(), {.folder = docs}).target, docs + "/assets/my [logo] (1)#?.PNG");
+    EXPECT_EQ(links({outside, inside}), QString("![my \\[logo\\] (1)#?-2](assets/my%20[logo]%20%281%29%23%3F-2.PNG)\n\n![in](../in.svg)"));
+    EXPECT_EQ(links({}, "data"), QString("![image-20240304-050607](assets/image-20240304-050607.png)"));
+    EXPECT_EQ(files::read(docs + "/assets/image-20240304-050607.png", 100).bytes, "data");
+    EXPECT_EQ(links({place.path() + "/notes.txt"}), std::nullopt);
+}
+
+}  // namespace
+}  // namespace qorv
