@@ -8,6 +8,7 @@
 #include "store/AppStore.h"
 #include "store/CommandsToCome.h"
 #include "store/EditorLauncher.h"
+#include "store/export/MarkdownExport.h"
 #include "store/sync/Fetching.h"
 #include "store/terminals/TerminalManager.h"
 
@@ -145,9 +146,9 @@ constexpr Row table[] = {
     command<"file.save">(Group::file, {"Save", "保存"}, "square.and.arrow.down", "⌘S",
         save),
     command<"file.exportHTML">(Group::file, {"Export as HTML…", "导出为 HTML…"}, "safari", "",
-        [](auto& store) { store.exportMarkdown(MarkdownExportFormat::html); }, showsMarkdown).separated(),
+        [](auto& store) { MarkdownExport::ask(store, MarkdownExportFormat::html); }, MarkdownExport::isPossible).separated(),
     command<"file.exportPDF">(Group::file, {"Export as PDF…", "导出为 PDF…"}, "doc.richtext", "",
-        [](auto& store) { store.exportMarkdown(MarkdownExportFormat::pdf); }, showsMarkdown),
+        [](auto& store) { MarkdownExport::ask(store, MarkdownExportFormat::pdf); }, MarkdownExport::isPossible),
     command<"file.reveal">(Group::file, {"Show in File Manager", "在文件管理器中显示"}, "folder", "",
         [](auto& store) { store.revealInFileManager(); }).separated(),
     command<"file.openInEditor">(Group::file, {"Open in Editor", "在编辑器中打开"}, "square.and.pencil", "F4",

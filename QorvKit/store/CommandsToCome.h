@@ -14,8 +14,6 @@ inline constexpr std::string_view commandsToCome[] = {
     "project.grantAccess",
 
     // Markdown
-    "file.exportHTML",
-    "file.exportPDF",
     "view.markdown",
     "nav.outline",
 

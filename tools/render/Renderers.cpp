@@ -1,8 +1,13 @@
 #include "Renderers.h"
 
+#include "markdown/MarkdownPage.h"
+#include "markdown/PdfPrinter.h"
 #include "mermaid/MermaidRender.h"
 #include "platform/drawing/images.h"
+#include "platform/files/files.h"
+#include "platform/files/paths.h"
 #include "platform/tasks/error.h"
+#include "platform/tasks/job.h"
 
 #include <QImage>
 #include <QPainter>
@@ -28,12 +33,23 @@ QByteArray diagramDrawing(const Rendering& rendering) {
     return diagramOf(rendering).svg(rendering.dark ? MermaidRender::darkPage() : MermaidRender::lightPage()).toUtf8();
 }
 
+MarkdownPage page(const Rendering& given) { return {.text = given.text, .pictures = {.folder = given.folder, .root = given.folder}}; }
+
+QByteArray printed(const Rendering& given) {
+    const QString folder = newLocalFolder(), file = join(folder, "page.pdf");
+    const ScopeGuard cleanUp([&] { files::removeItem(folder); });
+    printToPdf(page(given).printable(true), file);
+    return files::read(file, 1 << 30).bytes;
+}
+
 }  // namespace
 
 std::span<const Renderer> renderers() {
     static constexpr std::array all = {
         Renderer{"mmd", "png", diagramPicture},
         Renderer{"mmd", "svg", diagramDrawing},
+        Renderer{"md", "html", [](const Rendering& given) { return page(given).html(); }},
+        Renderer{"md", "pdf", printed},
     };
     return all;
 }

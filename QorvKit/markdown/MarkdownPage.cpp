@@ -1,0 +1,114 @@
+#include "markdown/MarkdownPage.h"
+
+#include "diff/Highlighter.h"
+#include "git/SideBytes.h"
+#include "markdown/FenceLanguage.h"
+#include "markdown/PageStyle.h"
+#include "mermaid/MermaidRender.h"
+#include "platform/drawing/images.h"
+#include "platform/files/files.h"
+#include "platform/files/paths.h"
+#include "platform/text/language.h"
+
+namespace qorv {
+
+namespace {
+
+const char* mediaType(ImageFormat format) {
+    switch (format) {
+        case ImageFormat::Png: return "image/png";
+        case ImageFormat::Jpeg: return "image/jpeg";
+        case ImageFormat::Gif: return "image/gif";
+        case ImageFormat::WebP: return "image/webp";
+        case ImageFormat::Tiff: return "image/tiff";
+        case ImageFormat::Bmp: return "image/bmp";
+        case ImageFormat::Ico: return "image/x-icon";
+        case ImageFormat::Svg: return "image/svg+xml";
+        case ImageFormat::Heic: return "image/heic";
+        case ImageFormat::Avif: return "image/avif";
+        default: return nullptr;
+    }
+}
+
+// Only what begins like a picture: a text from elsewhere could name a private file, and nobody would see it in the page.
+std::optional<QString> dataAddress(const QByteArray& bytes) {
+    const char* type = mediaType(imageFormat(bytes));
+    if (!type || bytes.size() > largestPicture) return {};
+    return QString("data:") + type + ";base64," + QString::fromLatin1(bytes.toBase64());
+}
+
+std::optional<QString> fileAddress(const QString& file) {
+    const auto contents = files::read(file, largestPicture);
+    return contents.state == files::ReadState::Read ? dataAddress(contents.bytes) : std::nullopt;
+}
+
+const char* nameOf(TokenKind kind) {
+    static constexpr const char* names[] = {"plain", "keyword", "string", "comment", "number", "annotation", "function", "constant", "tag", "attribute"};
+    return names[int(kind)];
+}
+
+std::optional<QString> colouredCode(const QString& language, const QString& code) {
+    const QStringList lines = code.split('\n');
+    const auto colours = Highlighter::highlightLines(lines, fenceLanguage(language));
+    if (std::ranges::all_of(colours, [](const auto& spans) { return spans.isEmpty(); })) return {};
+    QString html;
+    for (qsizetype i = 0; i < lines.size(); i++) {
+        const QStringView line = lines[i];
+        if (i > 0) html += '\n';
+        qsizetype done = 0;
+        for (const SyntaxSpan& span : colours[i]) {
+            html += escapedHtml(line.sliced(done, span.start - done));
+            done = span.start + span.length;
+            const QString words = escapedHtml(line.sliced(span.start, span.length));
+            html += span.kind == TokenKind::plain ? words : QString("<span class=\"tok-") + nameOf(span.kind) + "\">" + words + "</span>";
+        }
+        html += escapedHtml(line.sliced(done));
+    }
+    return html;
+}
+
+QString titleOf(const MarkdownDocument& document, const QString& text, const QString& name) {
+    const QString heading = document.headings.empty() ? QString() : plainText(document, text, document.headings.front().text);
+    return heading.isEmpty() ? stem(name) : heading;
+}
+
+}  // namespace
+
+QByteArray MarkdownPage::html() const { return withPolicy("script-src 'none'"); }
+
+QByteArray MarkdownPage::printable(bool loadsWebPictures) const {
+    return withPolicy(QString("default-src 'none'; img-src data:") + (loadsWebPictures ? " http: https:" : "") + "; style-src 'unsafe-inline'; font-src data:");
+}
+
+QByteArray MarkdownPage::withPolicy(const QString& policy) const {
+    const MarkdownDocument document(text);
+    const MarkdownParts parts{.picture = [this](const QString& address) { return picture(address); },
+                              .diagram = MermaidRender::pageDrawings,
+                              .code = colouredCode};
+    const QString page = QString("<!DOCTYPE html>\n<html lang=\"") + (usesChinese() ? "zh-CN" : "en") +
+        "\">\n<head>\n<meta charset=\"utf-8\">\n<meta http-equiv=\"Content-Security-Policy\" content=\"" + policy +
+        "\">\n<meta name=\"viewport\" content=\"width=device-width, initial-scale=1\">\n<meta name=\"generator\" content=\"Qorvel\">\n<title>" +
+        escapedHtml(titleOf(document, text, name)) + "</title>\n<style>\n" + pageStyle + "\n</style>\n</head>\n<body>\n<article class=\"markdown-body\">\n" +
+        markdownHtml(text, document, parts) + "</article>\n</body>\n</html>\n";
+    return page.toUtf8();
+}
+
+// Pictures of a commit and from the web lie where we put them. Others must belong to the document or its repository.
+std::optional<QString> MarkdownPage::picture(const QString& written) const {
+    const PictureAddress address = pictureAddress(written, pictures);
+    switch (address.kind) {
+        case PictureAddress::Kind::web: return webFiles.contains(address.target) ? fileAddress(webFiles[address.target]) : std::nullopt;
+        case PictureAddress::Kind::revision: {
+            const auto blob = readBlob(pictures.revision->commit, address.target, pictures.revision->repository, largestPicture).ifRead();
+            return blob ? dataAddress(*blob) : std::nullopt;
+        }
+        case PictureAddress::Kind::file: {
+            const QString file = realPath(address.target);
+            const auto holds = [&](const QString& folder) { return !folder.isEmpty() && isInside(file, realPath(folder)); };
+            return holds(pictures.root) || holds(pictures.folder) ? fileAddress(file) : std::nullopt;
+        }
+        default: return {};
+    }
+}
+
+}  // namespace qorv

@@ -1,0 +1,68 @@
+#include "store/export/MarkdownExport.h"
+
+#include "markdown/MarkdownImages.h"
+#include "markdown/MarkdownPage.h"
+#include "markdown/PdfPrinter.h"
+#include "model/ViewerModel.h"
+#include "platform/desktop/desktop.h"
+#include "platform/files/files.h"
+#include "platform/files/paths.h"
+#include "platform/text/language.h"
+#include "platform/windows/panels.h"
+#include "store/AppStore.h"
+
+namespace qorv::MarkdownExport {
+
+namespace {
+
+MarkdownPage pageOf(const ViewerModel& viewer) {
+    const DiffRequest& shown = *viewer.shown.peek();
+    MarkdownPage page{.text = viewer.document.peek()->right->lines.join('\n'), .name = lastName(shown.path), .webFiles = MarkdownImages::webFiles()};
+    if (!shown.root.isRemote()) page.pictures = {.folder = parentPath(join(shown.root.path(), shown.path)), .root = shown.root.path()};
+    if (const auto* commit = std::get_if<DiffRequest::Commit>(&shown.source))
+        page.pictures.revision = {commit->hash, parentPath(shown.path), shown.root};
+    return page;
+}
+
+// Also when the window has been closed meanwhile; then nobody is told.
+Task<> write(AppStore& store, MarkdownPage page, MarkdownExportFormat format, QString file) {
+    const QString name = shownPath(lastName(file));
+    std::optional<Error> failure;
+    try {
+        co_await background([page, format, file, loadsWebPictures = store.settings.markdownWebPictures.peek()] {
+            if (format == MarkdownExportFormat::html) files::writeAtomic(file, page.html());
+            else printToPdf(page.printable(loadsWebPictures), file);
+        });
+    } catch (const Error& error) {
+        failure = error;
+    }
+    if (failure) co_return store.showError(fill(say("Couldn't export %1", "无法导出 %1"), name), *failure);
+    store.showToast(fill(say("Exported %1", "已导出 %1"), name),
+                    ToastAction{say("Show in File Manager", "在文件管理器中显示"), [file] { showInFileManager({file}); }});
+}
+
+}  // namespace
+
+bool isPossible(const AppStore* store) {
+    if (!store) return false;
+    const auto& document = store->viewer->document.get();
+    return document && document->isText() && store->viewer->shown.get() && document->language->family == LanguageSpec::Family::markdown;
+}
+
+void ask(AppStore& store, MarkdownExportFormat format) {
+    if (!isPossible(&store)) return;
+    const MarkdownPage page = pageOf(*store.viewer);
+    const QString ending = format == MarkdownExportFormat::html ? "html" : "pdf";
+    const SavePanel panel{
+        .title = format == MarkdownExportFormat::html ? say("Export as HTML", "导出为 HTML") : say("Export as PDF", "导出为 PDF"),
+        .button = say("Export", "导出"),
+        .name = join(page.pictures.folder, stem(page.name) + '.' + ending),
+        .types = {ending},
+        .extension = ending,
+    };
+    savePanel(panel, store.window, weakly(store.shared_from_this(), [&store, page, format](const std::optional<QString>& file) {
+        if (file) spawn(store.weak_from_this(), [&store, page, format, file] { return write(store, page, format, *file); });
+    }));
+}
+
+}  // namespace qorv::MarkdownExport

@@ -1,0 +1,107 @@
+#include "markdown/MarkdownPage.h"
+#include "markdown/PdfPrinter.h"
+#include "platform/drawing/images.h"
+#include "platform/files/files.h"
+#include "platform/files/paths.h"
+#include "platform/processes/process.h"
+#include "platform/tasks/error.h"
+#include "support/repository.h"
+
+#include <gtest/gtest.h>
+
+#include <QFile>
+
+namespace qorv {
+namespace {
+
+QByteArray picture(QColor colour = Qt::red) {
+    QImage image(4, 4, QImage::Format_RGB32);
+    image.fill(colour);
+    return pngBytes(image);
+}
+
+// What stands in the `src` of the only picture.
+QString source(const MarkdownPage& page) { return QString::fromUtf8(page.html()).section("src=\"", 1).section('"', 0, 0); }
+
+TEST(MarkdownPage, CarriesThePicturesOfItsRepository) {
+    const test::Repository repository;
+    const test::Folder elsewhere;
+    const QString inlined = "data:image/png;base64," + picture().toBase64(), root = repository.path();
+    repository.commit("Add", "docs/a b.png", picture());
+    repository.write("docs/a b.png", picture(Qt::blue));
+    repository.write("logo", picture());
+    repository.write("key.png", "-----BEGIN PRIVATE KEY-----");
+    elsewhere.write("private.png", picture());
+    QFile::link(elsewhere.path("private.png"), root + "/link.png");
+    QFile::link("/dev/zero", root + "/endless.png");
+
+    const PictureSource place{.folder = root + "/docs", .root = root};
+    const auto shown = [&](const QString& address) { return source({.text = "![x](" + address + ')', .pictures = place}); };
+    EXPECT_EQ(shown("a%20b.png"), "data:image/png;base64," + picture(Qt::blue).toBase64());
+    EXPECT_EQ(shown("/logo"), inlined);                                        // by its bytes, not by its name
+    EXPECT_EQ(source({.text = "<img src=/logo>", .pictures = place}), inlined);
+    // A text from elsewhere must not take private files along.
+    for (const QString& address : {"/key.png", "../link.png", "/endless.png", "../../../../../../etc/passwd", "missing.png"}) EXPECT_EQ(shown(address), address);
+    EXPECT_EQ(shown("file://" + elsewhere.path("private.png")), "file://" + elsewhere.path("private.png"));
+
+    PictureSource then = place;
+    then.revision = {repository.head(), "docs", repository.location()};
+    EXPECT_EQ(source({.text = "![x](a%20b.png)", .pictures = then}), inlined);
+    EXPECT_EQ(source({.text = "![x](https://a.org/b)"}), "https://a.org/b");
+    EXPECT_EQ(source({.text = "![x](https://a.org/b)", .webFiles = {{"https://a.org/b", root + "/logo"}}}), inlined);
+}
+
+TEST(MarkdownPage, HasATitleAColouredCodeAndNoScripts) {
+    const auto html = [](const QString& text) { return QString::fromUtf8(MarkdownPage{.text = text, .name = "notes.old.md"}.html()); };
+    EXPECT_TRUE(html("# A *b* & c").contains("<title>A b &amp; c</title>"));
+    EXPECT_TRUE(html("#\ntext").contains("<title>notes.old</title>"));
+    EXPECT_TRUE(html("```python\ndef f(): return \"<\" # x\n```").contains("<span class=\"tok-keyword\">def</span>"));
+    EXPECT_TRUE(html("```\nif <x>\n```").contains("<pre><code>if &lt;x&gt;</code></pre>"));
+    EXPECT_TRUE(html("a").contains("<meta charset=\"utf-8\">\n<meta http-equiv=\"Content-Security-Policy\" content=\"script-src 'none'\">"));
+    EXPECT_TRUE(MarkdownPage{.text = "a"}.printable(false).contains("img-src data:;"));
+    EXPECT_TRUE(MarkdownPage{.text = "a"}.printable(true).contains("img-src data: http: https:;"));
+}
+
+// The printer needs a display; here it gets one without a screen.
+class PdfPrinting : public testing::Test {
+   protected:
+    void SetUp() override {
+        const QString helpers = parentPath(parentPath(programPath())) + "/Qorv";
+        const auto server = findExecutable("Xvfb", processEnvironment());
+        if (!server || !files::isExecutableFile(helpers + "/qorvel-html2pdf")) GTEST_SKIP() << "needs Xvfb and qorvel-html2pdf";
+        display.emplace(process::Spawn{.program = *server, .args = {"-displayfd", "1"}, .environment = processEnvironment()});
+        const auto number = display->readSome(std::chrono::seconds(20));
+        ASSERT_TRUE(number && !number->isEmpty());
+        qputenv("DISPLAY", ':' + number->trimmed());
+        qputenv("PATH", helpers.toUtf8() + ':' + qgetenv("PATH"));
+    }
+
+    QByteArray ask(const QString& program, const QStringList& arguments) {
+        return process::run({.program = *findExecutable(program, processEnvironment()), .args = arguments, .environment = processEnvironment()}).out;
+    }
+
+    std::optional<process::Child> display;
+    const test::Folder folder;
+    const QString file = folder.path("page.pdf");
+};
+
+TEST_F(PdfPrinting, WritesWholePages) {
+    folder.write("page.pdf", "old");
+    QString text = "# Title\n\n|" + QString(" wide column |").repeated(12) + "\n|" + QString("-|").repeated(12) + "\n\n";
+    for (int i = 0; i < 200; i++) text += "Line number " + QString::number(i) + "\n\n";
+    printToPdf(MarkdownPage{.text = text}.printable(false), file);
+    EXPECT_TRUE(ask("pdfinfo", {file}).contains("Title:           Title"));
+    const QByteArray words = ask("pdftotext", {"-layout", file, "-"});
+    EXPECT_EQ(words.count("wide"), 12);                                        // nothing hangs over the edge
+    EXPECT_EQ(words.count("Line number"), 200);
+}
+
+TEST_F(PdfPrinting, KeepsTheOldFileWhenItFails) {
+    folder.write("page.pdf", "old");
+    qputenv("DISPLAY", ":nowhere");
+    EXPECT_THROW(printToPdf("<p>x", file), Error);
+    EXPECT_EQ(folder.read("page.pdf"), "old");
+}
+
+}  // namespace
+}  // namespace qorv

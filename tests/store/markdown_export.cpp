@@ -1,0 +1,53 @@
+#include "store/export/MarkdownExport.h"
+
+#include "model/ViewerModel.h"
+#include "platform/text/language.h"
+#include "store/store_fixture.h"
+
+using namespace qorv;
+using namespace qorv::test;
+
+struct MarkdownExports : StoreTest {
+    const Repository repository;
+    const Folder place;
+    std::optional<SavePanel> asked;
+
+    MarkdownExports() {
+        setUsesChinese(false);
+        fakes().savePanel = [this](const SavePanel& panel) {
+            asked = panel;
+            return place.path("out.html");
+        };
+    }
+    void show(const QString& name) {
+        Project& project = store->selectedProject() ? *store->selectedProject() : open(repository);
+        store->showFile(name, project);
+        ASSERT_TRUE(waitFor([&] { return !store->viewer->isLoading.peek() && store->viewer->shown.peek() && store->viewer->shown.peek()->path == name; }));
+    }
+};
+
+TEST_F(MarkdownExports, TakeWhatIsInTheEditor) {
+    repository.write("docs/read me.md", "# Old title\n");
+    repository.write("code.c", "int x;\n");
+    EXPECT_FALSE(MarkdownExport::isPossible(store.get()));
+    show("code.c");
+    EXPECT_FALSE(MarkdownExport::isPossible(store.get()));
+    show("docs/read me.md");
+    store->viewer->document.peek()->right->replace({0, 2}, {0, 5}, "Typed");    // as the editor does, before it saves
+
+    MarkdownExport::ask(*store, MarkdownExportFormat::html);
+    ASSERT_TRUE(waitFor([&] { return store->toast.peek().has_value(); }));
+    EXPECT_EQ(asked->name, repository.path("docs/read me.html"));
+    EXPECT_EQ(store->toast.peek(), "Exported out.html");
+    EXPECT_TRUE(place.read("out.html").contains("<h1 id=\"typed-title\">Typed title</h1>"));
+}
+
+TEST_F(MarkdownExports, TellWhyTheyFailed) {
+    repository.write("a.md", "a");
+    show("a.md");
+    fakes().savePanel = [&](const SavePanel&) { return place.path("missing/out.html"); };
+    MarkdownExport::ask(*store, MarkdownExportFormat::html);
+    ASSERT_TRUE(waitFor([&] { return store->dialog.peek().has_value(); }));
+    EXPECT_EQ(store->dialog.peek()->title, "Couldn't export out.html");
+    EXPECT_FALSE(store->toast.peek());
+}
