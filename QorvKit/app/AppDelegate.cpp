@@ -4,7 +4,6 @@
 #include "app/AppWindow.h"
 #include "app/Leaving.h"
 #include "app/OpenRequest.h"
-#include "model/ViewerModel.h"
 #include "platform/desktop/desktop.h"
 #include "platform/drawing/symbols.h"
 #include "platform/files/files.h"
@@ -181,11 +180,6 @@ void AppDelegate::leave(bool restarting) {
             QApplication::exit();
         });
     });
-}
-
-void AppDelegate::saveNow() {
-    for (auto* window : windows()) window->store->viewer->saveEdits();
-    preferences().flush();
 }
 
 void AppDelegate::quitWithoutQuestions() {

@@ -53,7 +53,7 @@ Items unfinishedCommits(const AppStore& store) {
 }
 
 Items runningPrograms(const AppStore& store) {
-    return store.terminals->runningPrograms ? store.terminals->runningPrograms(nullptr) : Items();
+    return store.terminals->runningPrograms();
 }
 
 // `problem` follows the question, `loss` the word for leaving.

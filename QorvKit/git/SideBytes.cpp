@@ -59,8 +59,7 @@ SideBytes readRemoteFile(const Location& file, LinkContents links, qint64 limit)
                 break;
             default: break;
         }
-    } catch (const SSHError& error) {
-        return {.state = State::failed, .problem = error.text};
+    } catch (const SSHError&) {                    // as good as unreadable
     }
     return {State::failed};
 }
@@ -79,8 +78,8 @@ SideBytes readBlob(const QString& revision, const QString& path, const Location&
         if (!size) return {};
         if (*size > limit) return {State::tooLarge, blobHead(revision + ':' + path, repo), *size};
         return {State::read, Git::blob(revision, path, repo), *size};
-    } catch (const Error& error) {
-        return {.state = State::failed, .problem = error.text};
+    } catch (const Error&) {
+        return {State::failed};
     }
 }
 
@@ -118,7 +117,7 @@ SideBytes readWorkingFile(const Location& file, LinkContents links, qint64 limit
         case files::ReadState::NotRegular: return {};
         case files::ReadState::Failed: break;
     }
-    return {.state = State::failed, .problem = contents.problem};
+    return {State::failed};
 }
 
 }  // namespace qorv

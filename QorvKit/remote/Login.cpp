@@ -18,20 +18,18 @@ const QString questionForWindows =
     R"((if exist "%LOCALAPPDATA%\Programs\Git\bin\bash.exe" echo BASH=%LOCALAPPDATA%\Programs\Git\bin\bash.exe) & )"
     R"(for /f "delims=" %G in ('where git') do @if exist "%~dpG..\bin\bash.exe" echo BASH=%~dpG..\bin\bash.exe)";
 
-// How Git Bash is started on the Windows hosts known so far, by address.
+// Where Git Bash is on the Windows hosts known so far, by address.
 struct WindowsHosts {
     std::mutex lock;
-    std::map<QString, QString> commands;
+    std::map<QString, QString> bashes;
 };
 WindowsHosts& windowsHosts() {
     static auto& all = *new WindowsHosts;          // never destroyed: a worker may log in when the program ends
     return all;
 }
 
-std::optional<QString> knownCommand(const SSHTarget& target) {
-    std::lock_guard guard(windowsHosts().lock);
-    const auto found = windowsHosts().commands.find(target.address());
-    return found == windowsHosts().commands.end() ? std::nullopt : std::optional(found->second);
+std::unique_ptr<RemoteShell> openGitBash(const QString& bash, const SSHTarget& target) {
+    return std::make_unique<RemoteShell>(target, '"' + bash + "\" -s", limit);
 }
 
 QString normalizedWindowsPath(QString path) {
@@ -55,17 +53,16 @@ std::unique_ptr<RemoteShell> logInToWindows(const SSHTarget& target, const SSHEr
                        say("This computer runs Windows, but no Git Bash was found there. Install Git for Windows first.",
                            "这台电脑是 Windows，但没有找到 Git Bash，请先安装 Git for Windows。"));
     }
-    const QString command = '"' + *bash + "\" -s";
-    auto shell = std::make_unique<RemoteShell>(target, command, limit);
+    auto shell = openGitBash(*bash, target);
     std::lock_guard guard(windowsHosts().lock);
-    windowsHosts().commands[target.address()] = command;
+    windowsHosts().bashes[target.address()] = *bash;
     return shell;
 }
 
 }  // namespace
 
 std::unique_ptr<RemoteShell> logIn(const SSHTarget& target) {
-    if (const auto command = knownCommand(target)) return std::make_unique<RemoteShell>(target, *command, limit);
+    if (const auto bash = knownGitBash(target)) return openGitBash(*bash, target);
     std::optional<SSHError> failure;
     try {
         return std::make_unique<RemoteShell>(target, "exec /bin/sh", limit);
@@ -74,6 +71,12 @@ std::unique_ptr<RemoteShell> logIn(const SSHTarget& target) {
         failure = error;
     }
     return logInToWindows(target, *failure);
+}
+
+std::optional<QString> knownGitBash(const SSHTarget& target) {
+    std::lock_guard guard(windowsHosts().lock);
+    const auto found = windowsHosts().bashes.find(target.address());
+    return found == windowsHosts().bashes.end() ? std::nullopt : std::optional(found->second);
 }
 
 std::optional<QString> gitBashPath(const QString& answer) {

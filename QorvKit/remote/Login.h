@@ -11,6 +11,9 @@ namespace qorv {
 
 std::unique_ptr<RemoteShell> logIn(const SSHTarget& target);             // throws SSHError
 
+// Where Git Bash is on a Windows host that we have logged in to; nothing for all others.
+std::optional<QString> knownGitBash(const SSHTarget& target);
+
 // The place of Git Bash as the answer to our question tells it. Empty: Windows without it; nothing: no Windows.
 std::optional<QString> gitBashPath(const QString& answer);
 

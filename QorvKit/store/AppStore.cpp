@@ -65,6 +65,7 @@ void AppStore::saveRegionVisibility() {
 
 // A group's list shows its own repositories; picking another one leaves it.
 void AppStore::selectionChanged(const std::optional<QUuid>& before) {
+    if (before != selectedProjectID.peek()) terminals->selectedProjectChanged();
     if (before == selectedProjectID.peek() || !selectedGroup.peek() || !selectedProject()) return;
     if (!projectsInGroup(*selectedGroup.peek()).contains(selectedProject())) selectedGroup.set({});
 }
@@ -74,6 +75,8 @@ void AppStore::selectionChanged(const std::optional<QUuid>& before) {
 void AppStore::start() {
     checkGit();
     single ? openSingleRepository() : restoreProjects();
+    if (window) terminals->follow(*window);
+    terminals->restoreSavedTabs();
     sampleMemory(0);
     updateActivity();
 }
@@ -100,6 +103,7 @@ void AppStore::updateActivity() {
         memoryTimer.stop();
         sampleMemory();
     }
+    terminals->updatePolling();
     if (!visible) return;
     if (gitMissing.peek()) checkGit();             // the user may have installed it meanwhile
     for (const auto& project : projects.peek()) {
@@ -120,6 +124,7 @@ void AppStore::sampleMemory(double smallestStep) {
 void AppStore::windowWillClose() {
     viewer->saveEdits();
     for (const auto& project : projects.peek()) project->stopWatching();
+    terminals->terminateAll();
     memoryTimer.stop();
     toastTimer.stop();
 }

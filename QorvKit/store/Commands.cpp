@@ -27,9 +27,7 @@ using Scope = QuickOpenModel::Scope;
 constexpr auto showsMarkdown = [](const auto* store) { return store && store->viewer->markdownMode.get().has_value(); };
 bool showsFile(const AppStore* store) { return store && store->viewer->request; }
 bool showsTabs(const AppStore* store) { return store && store->showsProjectTabs(); }
-// A program in a terminal may want F4 for itself.
-bool isOutsideTerminals(const AppStore* store) { return !store || !store->terminals->focusedID; }
-bool hasProjectOutsideTerminals(const AppStore* store) { return store && isOutsideTerminals(store) && store->selectedProject(); }
+bool hasProject(const AppStore* store) { return store && store->selectedProject(); }
 
 // ---------------------------------------------------------------------------------------------------- Longer actions
 
@@ -152,10 +150,10 @@ constexpr Row table[] = {
     command<"file.reveal">(Group::file, {"Show in File Manager", "在文件管理器中显示"}, "folder", "",
         [](auto& store) { store.revealInFileManager(); }).separated(),
     command<"file.openInEditor">(Group::file, {"Open in Editor", "在编辑器中打开"}, "square.and.pencil", "F4",
-        EditorLauncher::openShownFile, isOutsideTerminals).directOnly(),
+        EditorLauncher::openShownFile).directOnly(),
     command<"project.openInEditor">(Group::file, {"Open Project in Editor", "在编辑器中打开项目"}, "arrow.up.forward.app", "⇧F4",
         forProject([](auto& store, auto& project) { EditorLauncher::openFolder(store, project); }),
-        hasProjectOutsideTerminals).directOnly(),
+        hasProject).directOnly(),
     command<"file.copyPath">(Group::file, {"Copy Path", "复制路径"}, "doc.on.doc", "⇧⌘C",
         [](auto& store) { store.copyPath(false); }),
     command<"file.copyReference">(Group::file, {"Copy Path with Line Number", "复制路径和行号"}, "number", "⌥⇧⌘C",

@@ -55,17 +55,6 @@ inline constexpr std::string_view commandsToCome[] = {
 
     // Comparing with a branch, which Quick Open offers
     "git.compare",
-
-    // Terminals, which also take nav.nextFile and nav.prevFile while one of them has the keyboard
-    "term.new",
-    "term.newHome",
-    "term.maximize",
-    "term.nextTab",
-    "term.prevTab",
-    "term.focus",
-    "term.insertPath",
-    "term.clear",
-    "term.close",
 };
 
 consteval bool isToCome(std::string_view id) { return std::ranges::find(commandsToCome, id) != std::end(commandsToCome); }

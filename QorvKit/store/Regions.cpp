@@ -65,7 +65,7 @@ void AppStore::setRegionVisible(Region region, bool visible) {
             case Region::sidebar: return sidebarVisible.set(visible);
             case Region::list: return listVisible.set(visible);
             case Region::viewer: return viewerVisible.set(visible);
-            case Region::terminal: return terminals->isVisible.set(visible);
+            case Region::terminal: return visible ? terminals->show() : terminals->isVisible.set(false);
         }
     });
 }

@@ -14,6 +14,7 @@ void AppStore::remove(Project& project) {
         if (worktree->isDerived.peek()) remove(*worktree);
     }
     project.stopWatching();
+    terminals->removeProject(project);
     projects.modify([&](auto& all) { all.removeOne(kept); });
 
     if (selectedProjectID.peek() == project.id) {
@@ -34,7 +35,7 @@ void AppStore::endingPrograms(const QList<Project*>& leaving, Action remove) {
         const bool goesAlong = project->isDerived.peek() && std::ranges::any_of(leaving, [&](auto* repository) {
             return project->worktreeOf.peek() == repository->id;
         });
-        if (terminals->runningPrograms && (goesAlong || leaving.contains(project.get()))) programs += terminals->runningPrograms(project.get());
+        if (goesAlong || leaving.contains(project.get())) programs += terminals->runningPrograms(project.get());
     }
     if (programs.isEmpty()) return remove();
     const bool isOne = programs.size() == 1;

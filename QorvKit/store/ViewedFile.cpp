@@ -65,7 +65,7 @@ std::optional<Menu> AppStore::viewerContextMenu() {
     }
     if (const auto* project = selectedProject()) addViewerHistoryItems(menu, *project);
     menu.push_back(item(say("Select in File Tree", "在文件树中定位"), [this] { locateInTree(); }));
-    if (edition() != Edition::appStore && terminals->send)
+    if (edition() != Edition::appStore)
         menu.push_back(item(say("Insert Path into Terminal", "把路径插入终端"), [this] { insertPathIntoTerminal(); }));
     menu.push_back(item(say("Show in File Manager", "在文件管理器中显示"), [this] { revealInFileManager(); }));
     menu.push_back(MenuItem::separator());
@@ -97,7 +97,7 @@ void AppStore::locateInTree() {
 void AppStore::insertPathIntoTerminal() {
     auto* project = selectedProject();
     const auto& shown = viewer->request.peek();
-    if (!project || !shown || shown->root != project->url || !terminals->send) return;
+    if (!project || !shown || shown->root != project->url) return;
     QString lines;
     auto* canvas = viewer->canvas();
     if (const auto selected = canvas ? canvas->selectedLineRange() : std::nullopt) {

@@ -32,9 +32,11 @@ struct Colour {
     bool operator==(const Colour&) const = default;
 };
 
-enum Mark : quint32 {
-    Bold = 1, Dim = 2, Italic = 4, Blinking = 8, Inverse = 16, Hidden = 32, Struck = 64, Overlined = 128,
-    Protected = 256,                               // from selective erasing
+struct Mark {
+    enum : quint32 {
+        Bold = 1, Dim = 2, Italic = 4, Blinking = 8, Inverse = 16, Hidden = 32, Struck = 64, Overlined = 128,
+        Protected = 256,                           // from selective erasing
+    };
 };
 enum class Underline : quint32 { None, Single, Double, Curly, Dotted, Dashed };
 

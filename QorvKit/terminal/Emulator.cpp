@@ -33,9 +33,9 @@ void Emulator::feed(QByteArrayView bytes) {
 
 void Emulator::print(QStringView note) {
     rows.tick();
-    Cursor before = rows.cursor();
+    TextCursor before = rows.cursor();
     bool inserted = std::exchange(rows.inserts, false), wrapped = std::exchange(rows.wraps, true);
-    rows.pen().look = {.marks = Dim};
+    rows.pen().look = {.marks = Mark::Dim};
     rows.penChanged();
     if (before.column > 0) {
         rows.carriageReturn();

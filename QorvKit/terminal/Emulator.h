@@ -55,7 +55,7 @@ class Emulator : Parser::Reader {
     const Modes& modes() const { return mode; }
     const QString& title() const { return name; }  // without control characters, perhaps cut
 
-    void setPalette(const TerminalPalette& palette) { base = palette; }
+    void setPalette(const TerminalPalette&);
     QRgb background() const { return own(backgroundNumber, base.background); }
     QRgb foreground() const { return own(foregroundNumber, base.foreground); }
     QRgb cursorColour() const { return own(cursorNumber, base.cursor); }

@@ -100,6 +100,13 @@ void Emulator::copyFrom(QByteArrayView rest) {
 
 // Colours
 
+void Emulator::setPalette(const TerminalPalette& palette) {
+    if (palette == base) return;
+    rows.tick();
+    base = palette;
+    recoloured = rows.now();
+}
+
 QRgb Emulator::own(int number, QRgb otherwise) const {
     auto colour = colours.find(number);
     return colour == colours.end() ? otherwise : colour->second;

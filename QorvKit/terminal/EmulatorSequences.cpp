@@ -147,9 +147,9 @@ void Emulator::privateSequence(const Sequence& given) {
             return;
         case named(0, '"', 'q'):
             if (given.value(0) == 1)
-                rows.pen().look.marks |= Protected;
+                rows.pen().look.marks |= Mark::Protected;
             else
-                rows.pen().look.marks &= ~quint32(Protected);
+                rows.pen().look.marks &= ~quint32(Mark::Protected);
             return rows.penChanged();
         case named(0, '\'', '}'):
             return rows.insertColumns(given.number());
@@ -169,16 +169,16 @@ void Emulator::setLook(const Sequence& given) {
         int code = given.value(i);
         switch (code) {
             case 0:
-                look = {.marks = look.marks & Protected, .link = look.link};
+                look = {.marks = look.marks & Mark::Protected, .link = look.link};
                 break;
             case 1:
-                set(Bold);
+                set(Mark::Bold);
                 break;
             case 2:
-                set(Dim);
+                set(Mark::Dim);
                 break;
             case 3:
-                set(Italic);
+                set(Mark::Italic);
                 break;
             case 4: {
                 int style = given.belongsToLast(i + 1) ? given.value(i + 1) : 1;
@@ -187,40 +187,40 @@ void Emulator::setLook(const Sequence& given) {
             }
             case 5:
             case 6:
-                set(Blinking);
+                set(Mark::Blinking);
                 break;
             case 7:
-                set(Inverse);
+                set(Mark::Inverse);
                 break;
             case 8:
-                set(Hidden);
+                set(Mark::Hidden);
                 break;
             case 9:
-                set(Struck);
+                set(Mark::Struck);
                 break;
             case 21:
                 look.setLine(Underline::Double);
                 break;
             case 22:
-                drop(Bold | Dim);
+                drop(Mark::Bold | Mark::Dim);
                 break;
             case 23:
-                drop(Italic);
+                drop(Mark::Italic);
                 break;
             case 24:
                 look.setLine(Underline::None);
                 break;
             case 25:
-                drop(Blinking);
+                drop(Mark::Blinking);
                 break;
             case 27:
-                drop(Inverse);
+                drop(Mark::Inverse);
                 break;
             case 28:
-                drop(Hidden);
+                drop(Mark::Hidden);
                 break;
             case 29:
-                drop(Struck);
+                drop(Mark::Struck);
                 break;
             case 38:
             case 48:
@@ -237,10 +237,10 @@ void Emulator::setLook(const Sequence& given) {
                 look.ground = {};
                 break;
             case 53:
-                set(Overlined);
+                set(Mark::Overlined);
                 break;
             case 55:
-                drop(Overlined);
+                drop(Mark::Overlined);
                 break;
             case 59:
                 look.underline = {};
@@ -258,8 +258,8 @@ void Emulator::setLook(const Sequence& given) {
 QByteArray Emulator::describeLook() const {
     const Look& look = rows.cursor().look;
     QByteArray all = "0";
-    constexpr std::pair<Mark, int> codes[] = {{Bold, 1},    {Dim, 2},    {Italic, 3}, {Blinking, 5},
-                                              {Inverse, 7}, {Hidden, 8}, {Struck, 9}, {Overlined, 53}};
+    constexpr std::pair<quint32, int> codes[] = {{Mark::Bold, 1},    {Mark::Dim, 2},    {Mark::Italic, 3}, {Mark::Blinking, 5},
+                                              {Mark::Inverse, 7}, {Mark::Hidden, 8}, {Mark::Struck, 9}, {Mark::Overlined, 53}};
     for (auto [mark, code] : codes) {
         if (look.marks & mark) all += ';' + number(code);
     }
@@ -421,7 +421,7 @@ void Emulator::reportStatus(const Sequence& given) {
     bool isPrivate = given.prefix == '?';
     if (given.value(0) == 5 && !isPrivate) answer("\x1b[0n");
     if (given.value(0) != 6) return;
-    const Cursor& cursor = rows.cursor();
+    const TextCursor& cursor = rows.cursor();
     int row = cursor.row - (cursor.fromMargins ? rows.topMargin() : 0);
     int column = cursor.column - (cursor.fromMargins ? rows.leftMargin() : 0);
     answer((isPrivate ? "\x1b[?" : "\x1b[") + number(row + 1) + ';' + number(column + 1) + 'R');

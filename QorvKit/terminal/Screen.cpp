@@ -51,10 +51,10 @@ void Screen::sweep() {
     for (size_t i = 0; i < looks.size(); i++) {
         if (usedLooks[i]) usedLinks[looks[quint32(i)].link] = true;
     }
-    for (const Cursor* cursor : {&at, &saved[0], &saved[1]}) usedLinks[cursor->look.link] = true;
+    for (const TextCursor* cursor : {&at, &saved[0], &saved[1]}) usedLinks[cursor->look.link] = true;
 
     auto newLinks = links.sweep(usedLinks);
-    for (Cursor* cursor : {&at, &saved[0], &saved[1]}) cursor->look.link = newLinks[cursor->look.link];
+    for (TextCursor* cursor : {&at, &saved[0], &saved[1]}) cursor->look.link = newLinks[cursor->look.link];
     auto newLooks = looks.sweep(usedLooks, [&](Look look) {
         look.link = newLinks[look.link];
         return look;
@@ -279,7 +279,7 @@ void Screen::erase(Row& row, int from, int to) {
 
 void Screen::eraseUnprotected(Row& row, int from, int to) {
     for (int column = from; column < std::min(to, int(row.cells.size())); column++) {
-        if (!(looks[row.cells[column].look].marks & Protected)) erase(row, column, column + 1);
+        if (!(looks[row.cells[column].look].marks & Mark::Protected)) erase(row, column, column + 1);
     }
 }
 

@@ -13,7 +13,7 @@
 
 namespace qorv {
 
-struct Cursor {
+struct TextCursor {
     int row = 0, column = 0;
     bool atEdge = false;                           // on the last column, which is written: the next character begins a new line
     bool fromMargins = false;                      // places count from the margins and stay inside them
@@ -46,8 +46,8 @@ class Screen {
     void tick();
 
     // The cursor.
-    const Cursor& cursor() const { return at; }
-    Cursor& pen() { return at; }                   // for its look, sets and `fromMargins` only
+    const TextCursor& cursor() const { return at; }
+    TextCursor& pen() { return at; }                   // for its look, sets and `fromMargins` only
     void penChanged() { penLook = looks.number(at.look); }
     void moveTo(int row, int column);              // as programs count: perhaps from the margins
     void moveToRow(int row) { moveTo(row, at.column - (at.fromMargins ? left : 0)); }
@@ -132,7 +132,7 @@ class Screen {
     void scroll(int top, int bottom, int by);
     void resetTabs();
     void sweep();
-    void wrapAnew(int rows, int columns, Cursor&);
+    void wrapAnew(int rows, int columns, TextCursor&);
 
     int width, height, most;                       // `most` rows of scroll-back
     std::vector<Row> ring;                         // scroll-back and screen
@@ -142,8 +142,8 @@ class Screen {
     std::vector<Row> other;                        // the screen that is not shown
     bool onAlternate = false;
 
-    Cursor at;
-    std::array<Cursor, 2> saved;                   // of the main and the alternate screen
+    TextCursor at;
+    std::array<TextCursor, 2> saved;                   // of the main and the alternate screen
     quint32 penLook = 0;
     int top = 0, bottom, left = 0, right;
     std::vector<bool> tabs;

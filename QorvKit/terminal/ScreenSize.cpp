@@ -53,7 +53,7 @@ struct Wrapping {
 
 }  // namespace
 
-void Screen::wrapAnew(int newRows, int newColumns, Cursor& cursor) {
+void Screen::wrapAnew(int newRows, int newColumns, TextCursor& cursor) {
     int last = height - 1;
     while (last > cursor.row && row(last).cells.empty()) last--;
     bool wasFull = last == height - 1;
@@ -109,7 +109,7 @@ void Screen::resize(int rows, int columns) {
         showAlternate(true);
         at.row -= std::max(0, cursorRow - rows + 1);
     }
-    for (Cursor* cursor : {&at, &saved[0], &saved[1]}) {
+    for (TextCursor* cursor : {&at, &saved[0], &saved[1]}) {
         cursor->row = std::clamp(cursor->row, 0, height - 1);
         if (cursor->column >= width) cursor->atEdge = false;
         cursor->column = std::min(cursor->column, width - 1);

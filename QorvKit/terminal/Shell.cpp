@@ -51,8 +51,8 @@ Launch launch(const std::optional<QString>& setting) {
 
 QString firstArgument(const Launch& launch) { return (launch.login ? "-" : "") + lastName(launch.executable); }
 
-Environment environment(const QString& folder) {
-    Environment result = processEnvironment();
+Environment environment(const QString& folder, double waitSeconds) {
+    Environment result = processEnvironment(waitSeconds);
     std::erase_if(result, [](const auto& variable) { return variable.first.startsWith("QORV_") || foreign.contains(variable.first); });
     result["TERM"] = "xterm-256color";
     result["COLORTERM"] = "truecolor";

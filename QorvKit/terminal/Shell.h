@@ -22,6 +22,7 @@ QStringList availableShells();                     // of /etc/shells, each once
 Launch launch(const std::optional<QString>& setting);
 QString firstArgument(const Launch&);              // begins with "-" for a login shell
 
-Environment environment(const QString& folder);    // of a program that runs in a terminal there
+// Of a program that runs in a terminal there; see `processEnvironment` for the time that workers may wait.
+Environment environment(const QString& folder, double waitSeconds = 0);
 
 }  // namespace qorv::Shell

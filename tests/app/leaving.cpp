@@ -2,7 +2,7 @@
 #include "model/ViewerModel.h"
 #include "platform/tasks/tasks.h"
 #include "store/store_fixture.h"
-#include "store/terminals/TerminalManager.h"
+#include "store/terminals_fixture.h"
 
 using namespace qorv;
 using namespace qorv::test;
@@ -41,7 +41,9 @@ TEST_F(LeavingTest, AsksAboutUnsavedEditsFirst) {
     }
     other->viewer->remoteWritesOnTheirWay.append("far.txt");
     for (const auto& window : {store, other}) {
-        window->terminals->runningPrograms = [](auto*) { return QList<DialogRequest::Item>{{.title = "vim"}}; };
+        const auto project = std::make_shared<Project>(Location::folder("/"));
+        window->projects.modify([&](auto& all) { all.append(project); });
+        openBusyShell(*window, *project);
     }
     leave(Leaving::quitting);
     EXPECT_FALSE(waitFor([&] { return store->dialog.peek().has_value(); }, std::chrono::milliseconds(200)));
@@ -55,7 +57,7 @@ TEST_F(LeavingTest, AsksAboutUnsavedEditsFirst) {
     store->viewer->unsavedTexts.clear();
     leave(Leaving::restarting);
     ASSERT_TRUE(waitForQuestion());
-    EXPECT_EQ(asked(), (QStringList{"Restart Qorvel? 2 terminals are still running programs.", "vim", "vim"}));
+    EXPECT_EQ(asked(), (QStringList{"Restart Qorvel? 2 terminals are still running programs.", "sleep", "sleep"}));
     store->answerDialog(true);
     EXPECT_TRUE(left);
 }

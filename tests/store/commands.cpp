@@ -84,10 +84,7 @@ TEST_F(Commands, RunInTheirOwnWindow) {
 }
 
 TEST_F(Commands, ThatCannotRunLeaveTheirKeys) {
-    const Chord f4{functionKeyString(4), {}}, closing{"j", Mod::Command};
-    EXPECT_TRUE(store->commandForKeys(f4)->enabled);
-    store->terminals->focusedID.set(QUuid::createUuid());
-    EXPECT_FALSE(store->commandForKeys(f4)->enabled);
+    const Chord closing{"j", Mod::Command};
     EXPECT_FALSE(store->commandForKeys(closing));
 
     // Imported keymaps may give the same keys twice.

@@ -2,7 +2,7 @@
 #include "platform/input/clipboard.h"
 #include "platform/text/language.h"
 #include "store/store_fixture.h"
-#include "store/terminals/TerminalManager.h"
+#include "store/terminals_fixture.h"
 
 #include <gmock/gmock.h>
 
@@ -207,10 +207,7 @@ TEST_F(RemovedGroup, AsksBeforeItEndsPrograms) {
     all[3]->worktreeOf.set(all[2]->id);
     all[3]->isDerived.set(true);
     store->projectGroups.set({"/g"});
-    store->terminals->runningPrograms = [&](const Project* project) {
-        return project == all[1].get() || project == all[3].get() ? QList<DialogRequest::Item>{{.title = "vim"}}
-                                                                  : QList<DialogRequest::Item>();
-    };
+    for (int i : {1, 3}) openBusyShell(*store, *all[i]);
     const auto asks = [&] { return store->dialog.peek() && store->dialog.peek()->title == "Close this terminal?"; };
     store->confirmRemove(*all[2]);                 // its worktree leaves, too
     ASSERT_TRUE(asks());

@@ -5,7 +5,7 @@
 #include "platform/windows/window.h"
 #include "store/search/FindInPathModel.h"
 #include "store/store_fixture.h"
-#include "store/terminals/TerminalManager.h"
+#include "store/terminals_fixture.h"
 
 #include <gmock/gmock.h>
 
@@ -17,7 +17,6 @@ struct ViewedFile : StoreTest {
     const Repository repository;
     Window window{{.size = {900, 400}}};
     CodeCanvasView* canvas = nullptr;
-    QStringList typed;
 
     ViewedFile() {
         setUsesChinese(false);
@@ -27,7 +26,6 @@ struct ViewedFile : StoreTest {
         window.setContent(container);
         window.bringForward();
         store->viewer->attach(*container);
-        store->terminals->send = [this](const QString& text, Project&) { typed.append(text); };
     }
     void show(const QString& name, const QByteArray& text = "one\ntwo\nthree\nfour\n") {
         repository.write(name, text);
@@ -57,23 +55,23 @@ TEST_F(ViewedFile, IsCopiedAsAPath) {
 TEST_F(ViewedFile, IsTypedAsOneWord) {
     const std::pair<const char*, const char*> cases[]{
         {"src/main.c", "src/main.c "}, {"my file's.txt", "'my file'\\''s.txt' "}, {"ä", "'ä' "}};
+    show("src/main.c");
+    auto& tab = openEcho(*store, *store->selectedProject());
     for (const auto& [name, text] : cases) {
         show(name);
         store->insertPathIntoTerminal();
-        EXPECT_THAT(typed, ElementsAre(text));
-        typed.clear();
+        EXPECT_EQ(typedInto(tab), text);
     }
     canvas->select({1, 0}, {1, 2});
     store->insertPathIntoTerminal();
     canvas->select({1, 0}, {3, 2});
     store->insertPathIntoTerminal();
-    EXPECT_THAT(typed, ElementsAre("'ä':2 ", "'ä':2-4 "));
+    EXPECT_EQ(typedInto(tab), "'ä':2 'ä':2-4 ");
 
     // Ctrl-U, a command and Return: a shell would run it, quoted or not.
-    typed.clear();
     show("x\x15touch PWNED\n.txt");
     store->insertPathIntoTerminal();
-    EXPECT_TRUE(typed.isEmpty());
+    EXPECT_EQ(typedInto(tab), "");
     EXPECT_TRUE(store->toast.peek());
 }
 

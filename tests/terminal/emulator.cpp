@@ -61,11 +61,11 @@ TEST(Emulator, KeepsLooks) {
         QByteArray codes;
         Look look;
     } cases[] = {
-        {"1;31;44", {.text = {Colour::Palette | 1}, .ground = {Colour::Palette | 4}, .marks = Bold}},
-        {"38;5;200;7", {.text = {Colour::Palette | 200}, .marks = Inverse}},
-        {"38;2;1;2;3;3", {.text = {Colour::Rgb | 0x010203}, .marks = Italic}},
-        {"48:2::1:2:3;9", {.ground = {Colour::Rgb | 0x010203}, .marks = Struck}},
-        {"48:2:1:2:3;9", {.ground = {Colour::Rgb | 0x010203}, .marks = Struck}},
+        {"1;31;44", {.text = {Colour::Palette | 1}, .ground = {Colour::Palette | 4}, .marks = Mark::Bold}},
+        {"38;5;200;7", {.text = {Colour::Palette | 200}, .marks = Mark::Inverse}},
+        {"38;2;1;2;3;3", {.text = {Colour::Rgb | 0x010203}, .marks = Mark::Italic}},
+        {"48:2::1:2:3;9", {.ground = {Colour::Rgb | 0x010203}, .marks = Mark::Struck}},
+        {"48:2:1:2:3;9", {.ground = {Colour::Rgb | 0x010203}, .marks = Mark::Struck}},
         {"4:3;58:5:9", {.underline = {Colour::Palette | 9}, .marks = quint32(Underline::Curly) << 16}},
         {"1;999;97;22", {.text = {Colour::Palette | 15}}},
         {"31;", {}},
@@ -194,6 +194,6 @@ TEST(Emulator, PrintsItsOwnNotesBetweenHalfReadSequences) {
     terminal.print(u"a note\x1b[2J\n");
     terminal.feed("1mred");
     EXPECT_EQ(shown(terminal), "abc\na note[2J\nred");
-    EXPECT_EQ(terminal.screen().look(terminal.screen().row(1).cells[0].look).marks, quint32(Dim));
+    EXPECT_EQ(terminal.screen().look(terminal.screen().row(1).cells[0].look).marks, quint32(Mark::Dim));
     EXPECT_EQ(terminal.screen().look(terminal.screen().row(2).cells[0].look).text, Colour{Colour::Palette | 1});
 }

@@ -1,7 +1,7 @@
 #include "support.h"
 
 #include "platform/files/paths.h"
-#include "store/terminals/TerminalManager.h"
+#include "store/terminals_fixture.h"
 #include "support/repository.h"
 #include "ui/sidebar/FileTree.h"
 #include "ui/sidebar/FileTreePanel.h"
@@ -94,13 +94,12 @@ TEST_F(FileTreeTest, TypesNoControlCharactersIntoTerminals) {
     const QString keys = "a\x03\rrm -rf x";
     repository.write(keys, "1");
     repository.write("it's.txt", "1");
-    QStringList typed;
-    store->terminals->send = [&](const QString& text, Project&) { typed += text; };
     open(repository);
+    auto& tab = test::openEcho(*store, *project);
     menu("it's.txt", "Insert Path into Terminal");
-    EXPECT_EQ(typed.size(), 1);
+    EXPECT_EQ(test::typedInto(tab), "'it'\\''s.txt' ");
     menu(shownPath(keys), "Insert Path into Terminal");
-    EXPECT_EQ(typed.size(), 1);
+    EXPECT_EQ(test::typedInto(tab), "");
     EXPECT_TRUE(*store->toast);
 }
 

@@ -224,7 +224,8 @@ void readWidget(QWidget& widget, QPointF origin, Texts& texts) {
     if (auto* canvas = dynamic_cast<CodeCanvasView*>(&widget)) readCanvas(*canvas, origin, texts);
 
     auto* spoken = QAccessible::queryAccessibleInterface(&widget);
-    if (spoken && (spoken->role() == QAccessible::EditableText || isOwnWidget(widget, *spoken))) return readField(widget, *spoken, origin, texts);
+    const bool hasText = spoken && (spoken->role() == QAccessible::EditableText || spoken->role() == QAccessible::Terminal);
+    if (spoken && (hasText || isOwnWidget(widget, *spoken))) return readField(widget, *spoken, origin, texts);
     if (spoken) readSpoken(*spoken, origin - widget.mapToGlobal(QPointF()), texts);
     auto children = widget.findChildren<QWidget*>(Qt::FindDirectChildrenOnly);
     std::ranges::stable_sort(children, {}, [](QWidget* child) { return std::pair(child->y(), child->x()); });

@@ -37,6 +37,17 @@ bool hasText() { return contents() && contents()->hasFormat(QStringLiteral("text
 
 QStringList pastedFiles() { return contents() ? droppedFiles(contents()) : QStringList(); }
 
+void copySelection(const QString& text) {
+    auto* clipboard = QGuiApplication::clipboard();
+    if (clipboard->supportsSelection() && !text.isEmpty()) clipboard->setText(text, QClipboard::Selection);
+}
+
+std::optional<QString> pastedSelection() {
+    auto* clipboard = QGuiApplication::clipboard();
+    const QString text = clipboard->supportsSelection() ? clipboard->text(QClipboard::Selection) : QString();
+    return text.isEmpty() ? std::nullopt : std::optional(text);
+}
+
 std::optional<QByteArray> pastedImage() {
     if (!contents() || !contents()->hasImage()) return {};
     auto image = qvariant_cast<QImage>(contents()->imageData());

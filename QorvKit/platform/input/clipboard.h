@@ -1,4 +1,4 @@
-// The clipboard; never the X11 selection.
+// The clipboard, and for code and terminals the selection of X11, which the middle button pastes.
 
 #pragma once
 
@@ -15,5 +15,8 @@ std::optional<QString> pastedText();               // nothing when it holds no p
 bool hasText();
 QStringList pastedFiles();                         // local ones
 std::optional<QByteArray> pastedImage();           // as PNG
+
+void copySelection(const QString&);                // nothing where the desktop has none
+std::optional<QString> pastedSelection();
 
 }  // namespace qorv

@@ -34,6 +34,7 @@ constexpr std::array namedKeys{
     NamedKey{Key::PageUp, 0xF72C, u"⇞", u"Page Up"},
     NamedKey{Key::PageDown, 0xF72D, u"⇟", u"Page Down"},
     NamedKey{Key::Delete, 0xF728, u"⌦", u"Delete"},
+    NamedKey{Key::Insert, 0xF727, u"Insert", u"Insert"},
 };
 constexpr char16_t firstFunctionKey = 0xF704;
 

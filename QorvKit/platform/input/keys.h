@@ -21,7 +21,7 @@ enum class Key {
     None,                                          // a letter or sign: look at what it types
     Return,                                        // the keypad's Enter too
     Tab, Space, Backspace, Delete, Escape,
-    Home, End, PageUp, PageDown, Left, Right, Up, Down,
+    Insert, Home, End, PageUp, PageDown, Left, Right, Up, Down,
     Digit1, Digit2, Digit3, Digit4, Digit5, Digit6, Digit7, Digit8, Digit9,    // by place on the board, whatever they type
     Shift,                                         // either of the two
     F1, F2, F3, F4, F5, F6, F7, F8, F9, F10, F11, F12, F13, F14, F15, F16, F17, F18,

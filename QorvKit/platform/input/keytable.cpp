@@ -45,7 +45,7 @@ constexpr std::array namedKeys{
     std::pair{Qt::Key_Delete, Key::Delete}, std::pair{Qt::Key_Escape, Key::Escape},  std::pair{Qt::Key_Home, Key::Home},
     std::pair{Qt::Key_End, Key::End},       std::pair{Qt::Key_PageUp, Key::PageUp},  std::pair{Qt::Key_PageDown, Key::PageDown},
     std::pair{Qt::Key_Left, Key::Left},     std::pair{Qt::Key_Right, Key::Right},    std::pair{Qt::Key_Up, Key::Up},
-    std::pair{Qt::Key_Down, Key::Down},     std::pair{Qt::Key_Shift, Key::Shift},
+    std::pair{Qt::Key_Down, Key::Down},     std::pair{Qt::Key_Shift, Key::Shift},    std::pair{Qt::Key_Insert, Key::Insert},
 };
 
 Key namedKey(int qtKey) {

@@ -26,7 +26,8 @@ using namespace std::chrono_literals;
 
 namespace {
 
-constexpr qsizetype enough = 65536;                // bytes that wait for the main thread; the program is held up from there on
+constexpr qsizetype enough = 262144;               // bytes that wait for the main thread; the program is held up from there on
+constexpr qsizetype mostAnswers = 4096;            // bytes that wait for a program which does not read
 constexpr auto grace = 200ms;                      // for the last output of a program that has ended
 
 Descriptor openTerminal() {
@@ -123,20 +124,20 @@ struct Pty::Inside : std::enable_shared_from_this<Inside> {
         listen();
     }
 
+    // The main thread waits for the lock, so it is held for no system call.
     void read(qsizetype most) {
-        std::unique_lock lock(mutex);
-        while (output.size() < most) {
-            char buffer[4096];                     // a terminal gives no more at a time
+        static char buffer[65536];                 // there is one I/O thread
+        while (!paused && !silent) {
             ssize_t count = ::read(master.get(), buffer, sizeof buffer);
             if (count < 0 && errno == EINTR) continue;
-            if (count <= 0) {
-                silent = count == 0 || errno != EAGAIN;           // EIO: nobody has the terminal open any more
-                break;
-            }
+            if (count < 0 && errno == EAGAIN) return;
+            silent = count <= 0;                   // EIO: nobody has the terminal open any more
+            if (silent) return;
+            std::lock_guard lock(mutex);
             output.append(buffer, count);
+            paused = output.size() >= most;
+            deliver();
         }
-        paused = output.size() >= enough;
-        if (!output.isEmpty()) deliver();
     }
 
     void write() {
@@ -158,7 +159,8 @@ struct Pty::Inside : std::enable_shared_from_this<Inside> {
 
     void tellExit() {
         if (closed) return;
-        if (!silent) read(16 * enough);
+        paused = false;
+        read(16 * enough);
         close();
         std::lock_guard lock(mutex);
         exit = ended;
@@ -229,6 +231,15 @@ Pty::~Pty() {
 void Pty::send(QByteArray bytes) {
     ioThread().post([inside = inside, bytes = std::move(bytes)] {
         if (inside->closed) return;
+        inside->unsent += bytes;
+        inside->write();
+        inside->listen();
+    });
+}
+
+void Pty::answer(QByteArray bytes) {
+    ioThread().post([inside = inside, bytes = std::move(bytes)] {
+        if (inside->closed || inside->unsent.size() > mostAnswers) return;
         inside->unsent += bytes;
         inside->write();
         inside->listen();

@@ -26,6 +26,7 @@ class Pty {
     std::function<void(process::Exit)> onExit;     // once, after the last output
 
     void send(QByteArray);                         // in order, never blocks
+    void answer(QByteArray);                       // to a question of the program; dropped when it reads none of them
     void resize(PtySize);
     QString foregroundProgram() const;             // empty while the started program itself is in front
     void hangUp();                                 // as if the terminal were unplugged; whoever ignores that lives on

@@ -66,6 +66,7 @@ bool dispatchKey(const InputEvent& event, const QKeyEvent& press) {
     if (!terminal && claims(focused, *pressed, press)) return false;
 
     for (auto& chord : terminal ? fromTerminal(*pressed, event) : withFirst(*pressed)) {
+        if (terminal && ours->claims(chord)) return false;
         auto command = event.window && event.window->commands ? event.window->commands(chord) : std::nullopt;
         if (command) {
             if (command->enabled) command->run();

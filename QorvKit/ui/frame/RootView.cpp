@@ -2,6 +2,7 @@
 
 #include "platform/text/language.h"
 #include "store/AppStore.h"
+#include "store/terminals/TerminalManager.h"
 #include "themes/ChromeColors.h"
 #include "ui/controls/DividerGrip.h"
 #include "ui/frame/Notices.h"
@@ -12,6 +13,7 @@
 #include "ui/popups/PopupLayer.h"
 #include "ui/regions/LayoutSwitches.h"
 #include "ui/sidebar/Sidebar.h"
+#include "ui/terminal/TerminalPanel.h"
 #include "ui/viewer/ViewerPanel.h"
 
 namespace qorv {
@@ -107,9 +109,9 @@ View RootView::regions(QSizeF size) {
     auto layout = placement(size);
     auto sidebar = WindowLayout::frame(Region::sidebar, layout.frames);
     View parts = ZStack(Align::TopLeft, {
-        sidebar ? placed(Sidebar{}, *sidebar) : nothing,
+        sidebar ? placed(Sidebar{}, *sidebar).hidden(isCovered()) : nothing,
         content(layout),
-        ForEach(layout.dividers, [&](const WindowLayout::Divider& divider) {
+        store->terminals->isMaximized ? nothing : ForEach(layout.dividers, [&](const WindowLayout::Divider& divider) {
             return placed(LayoutDivider{.divider = divider}, divider.line).id(divider.key);
         }),
     }).frame({layout.bounds.width(), layout.bounds.height()}, Align::TopLeft).clip().offset(0, top);
@@ -133,11 +135,30 @@ View RootView::panels(const Placement& layout) {
         listed = note(say("The changes of a whole group will follow in a later version.", "整个分组的改动将在后续版本提供。"),
                       Region::list, *store);
     }
-    View terminals = note(say("Terminals will follow in a later version.", "终端将在后续版本提供。"), Region::terminal, *store);
     return Group({
-        list ? placed(listed, *list) : nothing,
+        list ? placed(listed, *list).hidden(isCovered()) : nothing,
         viewer(layout),
-        terminal ? placed(terminals, *terminal) : nothing,
+        terminal ? terminals(layout.bounds, *terminal) : nothing,
+    });
+}
+
+// Maximized it lies above everything else. On the way there or back a picture of it moves, and the terminal waits unseen.
+View RootView::terminals(const QRectF& bounds, const QRectF& frame) {
+    const bool isMaximized = store->terminals->isMaximized;
+    const auto& still = *store->terminals->still;
+    const auto panel = [&](const QRectF& place, bool maximized, std::optional<QImage> picture) {
+        return placed(TerminalPanel{
+            .project = store->selectedProject()->shared_from_this(),
+            .column = store->settings.layout == WindowLayout::Preset::terminalRight,
+            .atTop = std::abs(place.top() - bounds.top()) < 0.5,
+            .maximized = maximized,
+            .still = std::move(picture),
+        }, place);
+    };
+    return Group({
+        panel(isMaximized ? bounds : frame, isMaximized, {}).hidden(still.has_value()).zOrder(isMaximized ? 5 : 0).id("terminal"),
+        still ? Floating(panel(still->grown ? bounds : frame, still->maximized, still->image)).clickThrough().zOrder(6).id("still")
+              : nothing,
     });
 }
 
@@ -146,8 +167,11 @@ View RootView::viewer(const Placement& layout) {
     auto shown = WindowLayout::frame(Region::viewer, layout.frames);
     if (shown) *viewerFrame = *shown;
     if (viewerFrame->isEmpty()) *viewerFrame = layout.bounds;
-    return placed(ViewerPanel{.project = store->selectedProject()->shared_from_this()}, *viewerFrame).hidden(!shown);
+    return placed(ViewerPanel{.project = store->selectedProject()->shared_from_this()}, *viewerFrame).hidden(!shown || isCovered());
 }
+
+// Real widgets would lie above it.
+bool RootView::isCovered() const { return store->terminals->isMaximized && !*store->terminals->still; }
 
 // Files that are dragged from a list of this window are no folders to add.
 DropTarget RootView::folderDrop() {

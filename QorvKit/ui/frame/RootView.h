@@ -23,6 +23,8 @@ struct RootView : Component {
     View content(const WindowLayout::Placement& layout);
     View panels(const WindowLayout::Placement& layout);
     View viewer(const WindowLayout::Placement& layout);
+    View terminals(const QRectF& bounds, const QRectF& frame);
+    bool isCovered() const;                        // by the maximized terminal
     view::DropTarget folderDrop();
 };
 

@@ -232,7 +232,7 @@ Menu FileTree::fileItems(const TreeRow& row) {
     if (!row.isIgnored && (!change || (change->kind != FileChange::Kind::added && change->kind != FileChange::Kind::untracked))) {
         menu.push_back(item(say("Show History", "查看历史"), row, [this](auto& row) { store->showHistoryOfFile(row.path, *project); }));
     }
-    if (edition() == Edition::direct && store->terminals->send) {
+    if (edition() == Edition::direct) {
         menu.push_back(item(say("Insert Path into Terminal", "把路径插入终端"), row, [this](auto& row) {
             store->terminals->insertPath(row.path, *project);
         }));

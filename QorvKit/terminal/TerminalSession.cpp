@@ -1,0 +1,163 @@
+#include "terminal/TerminalSession.h"
+
+#include "platform/drawing/shapes.h"
+#include "platform/files/files.h"
+#include "platform/files/paths.h"
+#include "platform/input/clipboard.h"
+#include "platform/tasks/timers.h"
+#include "platform/text/language.h"
+#include "platform/text/text.h"
+#include "platform/windows/window.h"
+#include "remote/Login.h"
+#include "terminal/RemoteLogin.h"
+#include "terminal/TerminalView.h"
+#include "themes/ThemeLibrary.h"
+
+namespace qorv {
+
+struct TerminalSession::Program {
+    process::Spawn spawn;
+    QString firstArgument;
+};
+
+TerminalSession::TerminalSession(std::optional<QUuid> project, Location directory, std::optional<TerminalStart> command,
+                                 const std::optional<QString>& shell)
+    : projectID(project), directory(std::move(directory)), command(std::move(command)), shell(Shell::launch(shell)) {
+    startedName = this->command ? "sh" : this->directory.isRemote() ? "ssh" : lastName(this->shell.executable);
+    processName.set(startedName);
+    emulator.setPalette(Reader::apart(currentTerminalPalette));
+    emulator.answer = [this](QByteArray bytes) {
+        if (pty) pty->answer(std::move(bytes));
+    };
+    emulator.bell = [this] { ring(); };
+    emulator.copy = [](QString text) { copyText(text); };
+    emulator.titleChanged = [this] { title.set(emulator.title()); };
+}
+
+QString TerminalSession::subtitle() const { return *title == *processName ? QString() : *title; }
+
+void TerminalSession::setSize(PtySize next) {
+    emulator.resize(next.rows, next.columns);
+    if (std::exchange(size, next) == next && started) return;
+    if (!std::exchange(started, true)) {
+        starting.replace([this] { return start(); });
+        return;
+    }
+    // Programs draw themselves anew each time, so they hear only of the last size of a turn.
+    if (std::exchange(resizing, true)) return;
+    later(alive, [this] {
+        resizing = false;
+        if (pty) pty->resize(size);
+    });
+}
+
+TerminalSession::Program TerminalSession::programOf(const Location& directory, const std::optional<TerminalStart>& command,
+                                                    const Shell::Launch& shell) {
+    const QString folder = !directory.isRemote() && files::isFolder(directory.path()) ? directory.path() : homeFolder();
+    process::Spawn spawn{.folder = folder, .environment = Shell::environment(folder, command ? 5 : 0)};
+    if (command) {
+        spawn.program = "/bin/sh";
+        spawn.args = {"-c", command->line};
+        return {spawn, "sh"};
+    }
+    if (directory.isRemote()) {
+        spawn.program = "/usr/bin/ssh";
+        spawn.args = remoteLoginArguments(directory, knownGitBash(*directory.sshTarget()));
+        return {spawn, "ssh"};
+    }
+    spawn.program = shell.executable;
+    spawn.args = shell.arguments;
+    return {spawn, Shell::firstArgument(shell)};
+}
+
+Task<> TerminalSession::start() {
+    if (command) emulator.print(command->banner + "\n\n");
+    const auto next = co_await background([directory = directory, command = command, shell = shell] {
+        return programOf(directory, command, shell);
+    });
+    run(next);
+}
+
+void TerminalSession::run(const Program& next) {
+    try {
+        pty = std::make_unique<Pty>(next.spawn, next.firstArgument, size);
+    } catch (const process::LaunchError& error) {
+        over = true;
+        return note(fill(say("Could not start %1.", "无法启动 %1。"), next.spawn.program) + '\n' + error.text);
+    }
+    startedAt = seconds();
+    pty->onOutput = [this](QByteArray bytes) {
+        emulator.feed(bytes);
+        if (view) view->outputCame();
+    };
+    pty->onExit = [this](process::Exit how) { programEnded(how); };
+    if (!unsent.isEmpty()) pty->send(std::exchange(unsent, {}));
+}
+
+// A shell that ends closes its tab. What could not even begin is left to be read.
+void TerminalSession::programEnded(process::Exit how) {
+    over = true;
+    bool isOurs = command || directory.isRemote();
+    bool lost = directory.isRemote() && !command && how.status == 255;
+    bool missing = isOurs && how.status == 127 && seconds() - startedAt < 2;
+    if (!lost && !missing) {
+        const auto tell = ended;                   // which may destroy us
+        return tell();
+    }
+    isBusy.set(false);
+    emulator.recover();                            // the program may have been full-screen
+    note(fill(say("%1 has ended with an error.", "%1 因出错而结束。"), startedName));
+}
+
+void TerminalSession::note(const QString& text) {
+    emulator.print(text + '\n');
+    if (view) view->outputCame();
+}
+
+void TerminalSession::ring() {
+    if (view && view->hasKeyboard() && appActive()) return;
+    needsAttention.set(true);
+    if (auto* window = view ? windowOf(view) : keyWindow()) window->flash();
+}
+
+void TerminalSession::type(QByteArray bytes) {
+    if (pty) pty->send(std::move(bytes));
+    else if (!over) unsent += bytes;
+}
+
+void TerminalSession::clear() {
+    // A killed program may have left the mouse or the other screen switched on.
+    if (pty && pty->foregroundProgram().isEmpty()) emulator.recover();
+    emulator.clear();
+    scrolledTo.reset();
+    if (view) view->outputCame();
+    type("\f");
+}
+
+void TerminalSession::refreshForegroundProcess() {
+    if (!pty || over) return;
+    QString program = pty->foregroundProgram();
+    isBusy.set(!program.isEmpty());
+    processName.set(program.isEmpty() ? startedName : program);
+}
+
+void TerminalSession::terminate() {
+    over = true;
+    starting.cancel();
+    pty.reset();
+}
+
+TerminalPalette currentTerminalPalette() {
+    auto& library = ThemeLibrary::shared();
+    const ThemeSpec& spec = library.spec;
+    const ThemeColors& colours = library.dark ? spec.dark : spec.light;
+    auto of = [&](ThemeSlot slot) { return colorFromRgba(colours[slot] | 0xFF).rgb(); };
+    TerminalPalette palette{.background = of(ThemeSlot::terminalBackground),
+                            .foreground = of(ThemeSlot::terminalForeground),
+                            .cursor = of(ThemeSlot::terminalCursor),
+                            .selection = colorFromRgba(colours[ThemeSlot::terminalSelection])};
+    for (int i = 0; i < 16; i++) palette.ansi[i] = of(ThemeSlot(int(ThemeSlot::ansiBlack) + i));
+    return palette;
+}
+
+}  // namespace qorv

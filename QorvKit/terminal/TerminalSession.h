@@ -1,0 +1,83 @@
+// A tab: the program, its screen, and what the tab list tells of them. It outlives every view that shows it. Main thread.
+
+#pragma once
+
+#include "platform/files/location.h"
+#include "platform/processes/pty.h"
+#include "platform/tasks/observe.h"
+#include "platform/tasks/tasks.h"
+#include "terminal/Emulator.h"
+#include "terminal/Shell.h"
+#include "terminal/TerminalSelection.h"
+#include "terminal/TerminalStart.h"
+
+#include <QPointer>
+#include <QUuid>
+
+namespace qorv {
+
+class TerminalView;
+
+class TerminalSession {
+   public:
+    TerminalSession(std::optional<QUuid> project, Location directory, std::optional<TerminalStart> command, const std::optional<QString>& shell);
+    TerminalSession(const TerminalSession&) = delete;
+    TerminalSession& operator=(const TerminalSession&) = delete;
+
+    const QUuid id = QUuid::createUuid();
+    const std::optional<QUuid> projectID;          // none: a tab of the home folder
+    const Location directory;                      // where it was opened
+    const std::optional<TerminalStart> command;    // instead of a shell
+
+    Observed<QString> title;                       // as the program has set it
+    Observed<QString> processName;                 // of the program in front
+    Observed<bool> isBusy = false;                 // that is another than the one we started
+    Observed<bool> needsAttention = false;         // the bell rang while nobody was looking
+    QString subtitle() const;                      // the title, when it says more than the name
+
+    Emulator emulator{24, 80};
+    std::optional<qint64> scrolledTo;              // number of the first row shown; none: the end is
+    TerminalSelection selection;
+    quint64 selectedAt = 0;                        // the screen's time
+
+    QPointer<TerminalView> view;                   // the one that shows it now
+    bool wantsFocus = false;                       // for the next one
+
+    // For the owner. `ended` closes the tab and may destroy it.
+    std::function<void()> ended = [] {};
+    std::function<void(int number)> activateTab = [](int) {};
+    std::function<void(int step)> cycleTab = [](int) {};
+    std::function<void()> refusePath = [] {};      // a file's name would act as keys
+
+    // The first size starts the program, which would otherwise see none.
+    void setSize(PtySize);
+    void type(QByteArray);                         // kept until the program runs
+    void clear();                                  // and lets the program draw itself anew
+    void refreshForegroundProcess();
+    void terminate();
+    bool isStarted() const { return started; }
+    bool hasEnded() const { return over; }
+
+   private:
+    struct Program;
+    static Program programOf(const Location&, const std::optional<TerminalStart>&, const Shell::Launch&);    // blocks
+    Task<> start();
+    void run(const Program&);
+    void programEnded(process::Exit);
+    void note(const QString&);
+    void ring();
+
+    const Shell::Launch shell;
+    std::unique_ptr<Pty> pty;
+    TaskSlot starting;
+    PtySize size;
+    QByteArray unsent;
+    QString startedName;
+    double startedAt = 0;
+    bool started = false, over = false, resizing = false;
+    std::shared_ptr<bool> alive = std::make_shared<bool>();
+};
+
+TerminalPalette currentTerminalPalette();          // of the theme and appearance in effect; observed
+
+}  // namespace qorv
