@@ -26,7 +26,9 @@ foreach(area IN LISTS QORV_AREAS)
   set(below qorv_${area})
 endforeach()
 
-set_property(SOURCE ${CMAKE_SOURCE_DIR}/QorvKit/app/AboutView.cpp ${CMAKE_SOURCE_DIR}/QorvKit/terminal/Shell.cpp PROPERTY COMPILE_DEFINITIONS QORV_VERSION="${PROJECT_VERSION}")
+set_property(SOURCE ${CMAKE_SOURCE_DIR}/QorvKit/app/AboutView.cpp ${CMAKE_SOURCE_DIR}/QorvKit/app/QorvelApp.cpp
+                    ${CMAKE_SOURCE_DIR}/QorvKit/terminal/Shell.cpp
+             PROPERTY COMPILE_DEFINITIONS QORV_VERSION="${PROJECT_VERSION}")
 
 set(QORV_AVATAR_HOST "" CACHE STRING "Host that is asked for pictures of commit authors, by their e-mail addresses; empty: none")
 set_property(SOURCE ${CMAKE_SOURCE_DIR}/QorvKit/ui/log/AuthorPictures.cpp PROPERTY COMPILE_DEFINITIONS QORV_AVATAR_HOST="${QORV_AVATAR_HOST}")

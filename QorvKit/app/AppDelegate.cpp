@@ -4,6 +4,7 @@
 #include "app/AppWindow.h"
 #include "app/Leaving.h"
 #include "app/OpenRequest.h"
+#include "model/ViewerModel.h"
 #include "platform/desktop/desktop.h"
 #include "platform/drawing/symbols.h"
 #include "platform/files/files.h"
@@ -180,6 +181,11 @@ void AppDelegate::leave(bool restarting) {
             QApplication::exit();
         });
     });
+}
+
+void AppDelegate::saveNow() {
+    for (auto* window : windows()) window->store->viewer->saveEdits();
+    preferences().flush();
 }
 
 void AppDelegate::quitWithoutQuestions() {

@@ -37,6 +37,7 @@ class AppDelegate : public std::enable_shared_from_this<AppDelegate> {
     void quit() { leave(false); }
     void restart() { leave(true); }
     void quitWithoutQuestions();                   // the desktop session ends, or somebody has told the process to
+    void saveNow();                                // and go on
 
     // Once the event loop has ended: whether the program is to be started again.
     bool relaunchAfterQuit = false;

@@ -5,11 +5,14 @@
 #include "platform/files/files.h"
 #include "platform/files/paths.h"
 #include "platform/processes/environment.h"
+#include "platform/text/language.h"
 #include "platform/windows/start.h"
 #include "settings/Settings.h"
 
 #include <QMessageBox>
 #include <QSet>
+
+#include <cstdio>
 
 namespace qorv::QorvelApp {
 
@@ -36,10 +39,27 @@ int reportSilence(const Error& error, int argc, char** argv) {
     return 1;
 }
 
+bool printsAndEnds(const QStringList& arguments) {
+    if (arguments.contains("--version")) {
+        std::printf("Qorvel %s\n", QORV_VERSION);
+        return true;
+    }
+    if (!arguments.contains("--help") && !arguments.contains("-h")) return false;
+    const QString help = say("qorvel              opens the main window with your repositories\n"
+                             "qorvel FOLDER…      opens each folder in a window of its own\n"
+                             "qorvel --version    prints the version\n",
+                             "qorvel              打开主窗口，列出你的仓库\n"
+                             "qorvel 文件夹…      每个文件夹各用一个窗口打开\n"
+                             "qorvel --version    显示版本号\n");
+    std::fputs(qUtf8Printable(help), stdout);
+    return true;
+}
+
 }  // namespace
 
 int run(int argc, char** argv) {
     const StartRequest request{.arguments = ourArguments(argc, argv), .folder = files::linkTarget("/proc/self/cwd").value_or("/")};
+    if (printsAndEnds(request.arguments)) return 0;
     try {
         if (!claim(request)) return 0;
     } catch (const Error& error) {
@@ -52,6 +72,7 @@ int run(int argc, char** argv) {
     delegate->launch(request);
     onStartRequest([&](const StartRequest& later) { delegate->open(later); });
     onEndRequest([&] { delegate->quitWithoutQuestions(); });
+    onSaveRequest([&] { delegate->saveNow(); });
 
     application->exec();
     const bool again = delegate->relaunchAfterQuit;

@@ -50,14 +50,14 @@ struct Decoded {
 };
 
 // Nearly every text in a European encoding is valid GB18030 too. But what it would then say consists of rare characters, while
-// most of a Chinese text are the 3,755 common ones and punctuation.
+// most of a Chinese text are the 3,755 common ones, letters and punctuation.
 bool readsLikeChinese(QByteArrayView bytes) {
     qsizetype common = 0, rare = 0;
     for (qsizetype at = 0; at < bytes.size(); at++) {
         const uchar first = uchar(bytes[at]);
         if (first < 0x80) continue;
         const uchar second = ++at < bytes.size() ? uchar(bytes[at]) : 0;
-        const bool isCommon = second >= 0xA1 && ((first >= 0xA1 && first <= 0xA3) || (first >= 0xB0 && first <= 0xD7));
+        const bool isCommon = second >= 0xA1 && ((first >= 0xA1 && first <= 0xA9) || (first >= 0xB0 && first <= 0xD7));
         if (second < '0' || second > '9') ++(isCommon ? common : rare);
         else at += 2;                              // one of four bytes
     }

@@ -147,7 +147,9 @@ QString sizes(const SideBytes& left, const SideBytes& right) {
     return texts.join(QStringLiteral(" → "));
 }
 
-Document failed(const DiffRequest& request) { return message(say("Could not compute diff", "无法计算差异"), request.path); }
+Document failed(const DiffRequest& request, const QString& reason = {}) {
+    return message(say("Could not compute diff", "无法计算差异"), reason.isEmpty() ? request.path : request.path + "\n\n" + reason);
+}
 
 Document compareTexts(const DiffRequest& request, std::optional<QByteArray> left, const std::optional<QByteArray>& right) {
     const LanguageSpec& language = LanguageSpec::forPath(request.path);
@@ -216,7 +218,8 @@ bool shareLines(const QByteArray& left, const QByteArray& right) {
 Document compare(const DiffRequest& request, const Comparison& comparison) {
     using State = SideBytes::State;
     auto [left, right] = inParallel([&] { return comparison.left.read(request.root); }, [&] { return comparison.right.read(request.root); });
-    if (left.state == State::failed || right.state == State::failed) return failed(request);
+    for (const SideBytes& side : {left, right})
+        if (side.state == State::failed) return failed(request, side.problem);
     if (!left.exists() && !right.exists()) {
         if (const auto change = submoduleChange(request)) return message(say("Submodule", "子模块"), *change);
         return message(say("Nothing to show", "没有可显示的内容"), say("The file does not exist on either side.", "文件在两侧都不存在。"));

@@ -59,7 +59,8 @@ SideBytes readRemoteFile(const Location& file, LinkContents links, qint64 limit)
                 break;
             default: break;
         }
-    } catch (const SSHError&) {                    // as good as unreadable
+    } catch (const SSHError& error) {
+        return {.state = State::failed, .problem = error.text};
     }
     return {State::failed};
 }
@@ -78,8 +79,8 @@ SideBytes readBlob(const QString& revision, const QString& path, const Location&
         if (!size) return {};
         if (*size > limit) return {State::tooLarge, blobHead(revision + ':' + path, repo), *size};
         return {State::read, Git::blob(revision, path, repo), *size};
-    } catch (const Error&) {
-        return {State::failed};
+    } catch (const Error& error) {
+        return {.state = State::failed, .problem = error.text};
     }
 }
 
@@ -117,7 +118,7 @@ SideBytes readWorkingFile(const Location& file, LinkContents links, qint64 limit
         case files::ReadState::NotRegular: return {};
         case files::ReadState::Failed: break;
     }
-    return {State::failed};
+    return {.state = State::failed, .problem = contents.problem};
 }
 
 }  // namespace qorv

@@ -18,6 +18,7 @@ struct SideBytes {
     State state = State::absent;
     QByteArray bytes = {};                         // when it is too large, only its beginning, or nothing
     qint64 size = 0;
+    QString problem = {};                          // why it failed
 
     bool exists() const { return state == State::read || state == State::tooLarge; }
     bool isBinary() const { return qorv::isBinary(bytes); }

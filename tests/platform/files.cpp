@@ -253,5 +253,14 @@ TEST(TemporaryFolder, IsPrivateAndComesBack) {
     unsetenv("XDG_CACHE_HOME");
 }
 
+TEST(TemporaryFolder, LiesElsewhereWhereTheHomeFolderTakesNothing) {
+    setenv("XDG_CACHE_HOME", "/proc/none", 1);
+    const QString folder = newLocalFolder();
+    EXPECT_TRUE(folder.startsWith("/tmp/qorvel-")) << folder.toStdString();
+    removeProcessTemporaryFolder();
+    EXPECT_FALSE(exists(folder));
+    unsetenv("XDG_CACHE_HOME");
+}
+
 }  // namespace
 }  // namespace qorv

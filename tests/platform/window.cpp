@@ -92,8 +92,28 @@ TEST_F(Windows, KeepTheirFramesUnlessNoScreenShowsThem) {
         EXPECT_TRUE(waitFor([&] { return window->width() == 320; }));
     }
     EXPECT_EQ(shown(u"kept"_qs)->geometry(), QRect(40, 50, 320, 240));
-    preferences().set(u"frame.kept"_qs, QJsonArray{50000, 50, 320, 240});
-    EXPECT_TRUE(work.contains(make(u"kept"_qs)->geometry()));
+    for (const QRect& lost : {QRect(50000, 50, 320, 240), QRect(20, -400, 320, 240), QRect(0, 0, 9000, 9000)}) {
+        preferences().set(u"frame.kept"_qs, QJsonArray{lost.x(), lost.y(), lost.width(), lost.height()});
+        EXPECT_TRUE(work.contains(make(u"kept"_qs)->geometry())) << lost.x();
+    }
+}
+
+TEST_F(Windows, ComeBackMaximised) {
+    {
+        auto before = shown(u"large"_qs);
+        before->showMaximized();
+        EXPECT_TRUE(waitFor([&] { return preferences().list(u"frame.large"_qs)->at(4).toBool(); }));
+    }
+    auto window = make(u"large"_qs);
+    EXPECT_TRUE(window->isMaximized());
+    EXPECT_EQ(window->size(), QSize(300, 200));    // to which it goes back
+}
+
+TEST_F(Windows, NeverLieExactlyOnEachOther) {
+    auto first = shown(), second = shown();
+    first->activateWindow();
+    EXPECT_TRUE(waitFor([&] { return first->key.peek(); }));
+    EXPECT_EQ(make()->pos(), first->pos() + QPoint(56, 56));
 }
 
 TEST_F(Windows, TheirContentFillsThemAndNeverForcesASize) {

@@ -10,6 +10,7 @@
 
 #include <QGuiApplication>
 
+#include <array>
 #include <thread>
 
 #include <csignal>
@@ -34,9 +35,12 @@ constexpr qsizetype longest = 65536;
 
 int door = -1;                                     // where others knock; ours until the process ends, as the lock is
 
+// An option like any other, which those pass over that know nothing of it.
+constexpr char displayOption[] = "--on-display=";
+
 // Fields that hold no NUL, with one between each.
 QByteArray packed(const StartRequest& request) {
-    QByteArrayList fields = {pathToBytes(request.folder), pathToBytes(request.activationToken)};
+    QByteArrayList fields = {pathToBytes(request.folder), pathToBytes(request.activationToken), displayOption + pathToBytes(request.display)};
     for (const QString& argument : request.arguments) fields.append(pathToBytes(argument));
     return fields.join('\0');
 }
@@ -44,8 +48,19 @@ QByteArray packed(const StartRequest& request) {
 StartRequest unpacked(const QByteArray& message) {
     QStringList fields;
     for (const QByteArray& field : message.split('\0')) fields.append(pathFromBytes(field));
-    return {.arguments = fields.mid(2), .folder = fields.value(0), .activationToken = fields.value(1)};
+    StartRequest request{.arguments = fields.mid(2), .folder = fields.value(0), .activationToken = fields.value(1)};
+    if (request.arguments.value(0).startsWith(displayOption)) request.display = request.arguments.takeFirst().mid(strlen(displayOption));
+    return request;
 }
+
+QString ourDisplay() {
+    const QByteArray wayland = qgetenv("WAYLAND_DISPLAY");
+    QByteArray name = wayland.isEmpty() ? qgetenv("DISPLAY") : wayland;
+    if (name.endsWith(".0")) name.chop(2);         // its first screen
+    return decode(name);
+}
+
+constexpr char taken = '1', elsewhere = '2';       // the display follows
 
 bool isAddress(const QString& argument) { return argument.startsWith("qorvel:", Qt::CaseInsensitive); }
 bool isFileAddress(const QString& argument) { return argument.startsWith("file:", Qt::CaseInsensitive); }
@@ -85,7 +100,7 @@ void openDoor() {
     if (open) door = waiting.release();
 }
 
-// False: nobody is there, or it ended before it had taken the request.
+// False: nobody is there, or it ended before it had taken the request. Throws when it lives on another display.
 bool handOver(const QByteArray& message, Clock::duration limit) {
     Address address;
     Descriptor running(socket(AF_UNIX, SOCK_STREAM | SOCK_CLOEXEC, 0));
@@ -96,8 +111,13 @@ bool handOver(const QByteArray& message, Clock::duration limit) {
     if (connect(running.get(), address.get(), address.size()) != 0 || !isOurUser(running)) return false;
     if (send(running.get(), message.constData(), message.size(), MSG_NOSIGNAL) != message.size()) return false;
     shutdown(running.get(), SHUT_WR);
-    char taken;
-    return recv(running.get(), &taken, 1, 0) == 1;
+    std::array<char, 256> answer;
+    const ssize_t length = recv(running.get(), answer.data(), answer.size(), 0);
+    if (length > 0 && answer[0] == elsewhere) {
+        const QString display = decode(QByteArrayView(answer.data(), length).sliced(1));
+        throw Error{fill(say("Qorvel is already running on the display “%1”. Quit it there first.", "Qorvel 已在显示器“%1”上运行，请先在那里退出。"), display)};
+    }
+    return length > 0;
 }
 
 struct Caller {
@@ -117,10 +137,27 @@ void receive(const std::shared_ptr<Caller>& caller, const std::function<void(Sta
     ioThread().forget(caller->socket.get());
     if (count != 0) return;
     onMain([caller, hear] {
-        hear(unpacked(caller->message));
-        send(caller->socket.get(), "1", 1, MSG_NOSIGNAL);
+        const StartRequest request = unpacked(caller->message);
+        const QString here = ourDisplay();
+        const bool isElsewhere = !request.display.isEmpty() && !here.isEmpty() && request.display != here;
+        if (!isElsewhere) hear(request);
+        const QByteArray answer = isElsewhere ? elsewhere + here.toUtf8() : QByteArray(1, taken);
+        send(caller->socket.get(), answer.constData(), answer.size(), MSG_NOSIGNAL);
     });
 }
+
+class QuitFilter : public QObject {
+   public:
+    explicit QuitFilter(std::function<void()> end) : QObject(qGuiApp), end(std::move(end)) {}
+    bool eventFilter(QObject* object, QEvent* event) override {
+        if (object != qGuiApp || event->type() != QEvent::Quit) return false;
+        end();
+        return true;
+    }
+
+   private:
+    std::function<void()> end;
+};
 
 }  // namespace
 
@@ -154,6 +191,7 @@ QStringList StartRequest::filePaths() const {
 bool claim(const StartRequest& request) {
     StartRequest complete = request;
     if (complete.activationToken.isEmpty()) complete.activationToken = launcherToken();
+    complete.display = ourDisplay();
     QByteArray message = packed(complete);
     Descriptor mine(open(pathToBytes(join(runtimeFolder(), "lock")).constData(), O_RDWR | O_CREAT | O_CLOEXEC, 0600));
     auto until = Clock::now() + patience;
@@ -217,7 +255,12 @@ void onEndRequest(std::function<void()> end) {
         now.sa_flags = SA_RESTART;
         sigaction(number, &now, nullptr);
     }
-    if (qGuiApp) QObject::connect(qGuiApp, &QGuiApplication::commitDataRequest, qGuiApp, [end] { end(); }, Qt::DirectConnection);
+    // The end of the desktop session comes as Qt's own request to quit, which would ask each window.
+    if (qGuiApp) qGuiApp->installEventFilter(new QuitFilter(std::move(end)));
+}
+
+void onSaveRequest(std::function<void()> save) {
+    QObject::connect(qGuiApp, &QGuiApplication::commitDataRequest, qGuiApp, [save = std::move(save)] { save(); }, Qt::DirectConnection);
 }
 
 }  // namespace qorv

@@ -5,7 +5,11 @@
 #include <QRandomGenerator>
 
 #include <signal.h>
+#include <sys/statvfs.h>
+#include <unistd.h>
 
+#include <algorithm>
+#include <array>
 #include <ctime>
 #include <mutex>
 
@@ -14,50 +18,39 @@ namespace qorv {
 namespace {
 
 std::mutex folderLock;
-QString folderOfProcess;                           // empty until it is needed
+QStringList foldersOfProcess;                      // those that it has needed, at most one a place
 
-QString workFolders() { return join(cacheFolder(), u"work"_qs); }
+struct Place {
+    QString folder;
+    QString prefix;                                // of its entries that are ours
+};
+
+// A home folder can be full or read-only.
+std::array<Place, 2> places() {
+    const QString shared = pathFromBytes(getenv("TMPDIR"));
+    return {{{join(cacheFolder(), u"work"_qs), {}}, {shared.startsWith(u'/') ? shared : u"/tmp"_qs, u"qorvel-"_qs}}};
+}
+
+bool hasRoom(const Place& place) {
+    constexpr quint64 needed = 16 << 20;
+    try {
+        files::makeFolders(place.folder, 0700);
+    } catch (const Error&) {
+        return false;
+    }
+    const QByteArray folder = pathToBytes(place.folder);
+    struct statvfs disk;
+    return access(folder.constData(), W_OK) == 0 && statvfs(folder.constData(), &disk) == 0 && disk.f_bavail * disk.f_frsize >= needed;
+}
 
 bool isAlive(pid_t process) { return process > 0 && (kill(process, 0) == 0 || errno == EPERM); }
 
-}  // namespace
-
-QString processTemporaryFolder() {
-    const std::lock_guard guard(folderLock);
-    if (folderOfProcess.isEmpty()) {
-        const QString random = QString::number(QRandomGenerator::system()->generate64(), 36);
-        folderOfProcess = join(workFolders(), QString::number(getpid()) + u'-' + random);
-    }
-    files::makeFolders(folderOfProcess, 0700);     // made again if somebody swept it away
-    return folderOfProcess;
-}
-
-QString newLocalFolder() {
-    QByteArray folder = pathToBytes(join(processTemporaryFolder(), u"XXXXXX"_qs));
-    if (!mkdtemp(folder.data())) {
-        throw files::failure("A temporary folder could not be made in “%1”: %2.", "无法在“%1”中新建临时文件夹：%2。", workFolders());
-    }
-    return pathFromBytes(folder);
-}
-
-void removeProcessTemporaryFolder() {
-    const std::lock_guard guard(folderLock);
-    if (folderOfProcess.isEmpty()) return;
-    try {
-        files::removeItem(folderOfProcess);
-    } catch (const Error&) {
-        // Swept at a later start.
-    }
-    folderOfProcess.clear();
-}
-
-void sweepTemporaryFolders() {
-    const qint64 sevenDaysAgo = (qint64(std::time(nullptr)) - 7 * 24 * 3600) * 1'000'000'000;
-    const QString folders = workFolders();
-    for (const files::Entry& entry : files::list(folders).value_or(std::vector<files::Entry>())) {
-        const QString folder = join(folders, entry.name);
+void sweep(const Place& place, qint64 newest) {
+    for (const files::Entry& entry : files::list(place.folder).value_or(std::vector<files::Entry>())) {
+        if (!entry.name.startsWith(place.prefix)) continue;
+        const QString folder = join(place.folder, entry.name);
         const auto found = files::info(folder);
-        if (!found || found->mtime > sevenDaysAgo || isAlive(entry.name.section(u'-', 0, 0).toInt())) continue;
+        if (!found || found->mtime > newest || isAlive(entry.name.sliced(place.prefix.size()).section(u'-', 0, 0).toInt())) continue;
         try {
             files::removeItem(folder);
         } catch (const Error&) {
@@ -66,13 +59,53 @@ void sweepTemporaryFolders() {
     }
 }
 
+}  // namespace
+
+QString processTemporaryFolder() {
+    static const QString name = QString::number(getpid()) + u'-' + QString::number(QRandomGenerator::system()->generate64(), 36);
+    const std::lock_guard guard(folderLock);
+    const auto all = places();
+    const auto roomy = std::ranges::find_if(all, hasRoom);
+    const Place& place = roomy == all.end() ? all.front() : *roomy;
+    const QString folder = join(place.folder, place.prefix + name);
+    files::makeFolders(folder, 0700);              // made again if somebody swept it away
+    if (!foldersOfProcess.contains(folder)) foldersOfProcess.append(folder);
+    return folder;
+}
+
+QString newLocalFolder() {
+    const QString parent = processTemporaryFolder();
+    QByteArray folder = pathToBytes(join(parent, u"XXXXXX"_qs));
+    if (!mkdtemp(folder.data())) {
+        throw files::failure("A temporary folder could not be made in “%1”: %2.", "无法在“%1”中新建临时文件夹：%2。", parent);
+    }
+    return pathFromBytes(folder);
+}
+
+void removeProcessTemporaryFolder() {
+    const std::lock_guard guard(folderLock);
+    for (const QString& folder : std::exchange(foldersOfProcess, {})) {
+        try {
+            files::removeItem(folder);
+        } catch (const Error&) {
+            // Swept at a later start.
+        }
+    }
+}
+
+void sweepTemporaryFolders() {
+    const qint64 sevenDaysAgo = (qint64(std::time(nullptr)) - 7 * 24 * 3600) * 1'000'000'000;
+    for (const Place& place : places()) sweep(place, sevenDaysAgo);
+}
+
 int unlinkedFile() {
-    const QByteArray folder = pathToBytes(processTemporaryFolder());
+    const QString parent = processTemporaryFolder();
+    const QByteArray folder = pathToBytes(parent);
     const int file = open(folder.constData(), O_TMPFILE | O_RDWR | O_CLOEXEC, 0600);
     if (file >= 0) return file;
     QByteArray name = folder + "/XXXXXX";          // file systems that know no nameless files
     const int named = mkostemp(name.data(), O_CLOEXEC);
-    if (named < 0) throw files::failure("A temporary file could not be made in “%1”: %2.", "无法在“%1”中新建临时文件：%2。", workFolders());
+    if (named < 0) throw files::failure("A temporary file could not be made in “%1”: %2.", "无法在“%1”中新建临时文件：%2。", parent);
     unlink(name.constData());
     return named;
 }

@@ -11,6 +11,9 @@
 
 #include <clocale>
 #include <csignal>
+#include <cstdio>
+
+#include <unistd.h>
 
 namespace qorv {
 
@@ -24,12 +27,23 @@ void translateQt(QApplication& app) {
     }
 }
 
+// Qt would print a page about plugins and leave a core dump.
+void endWithoutDisplay(QtMsgType type, const QMessageLogContext& from, const QString& message) {
+    if (type == QtFatalMsg) {
+        std::fputs(qUtf8Printable(say("Qorvel needs a desktop to show its windows on, and found none.\n", "Qorvel 需要图形桌面来显示窗口，但没有找到。\n")), stderr);
+        _exit(1);
+    }
+    if (!QByteArrayView(from.category).startsWith("qt.qpa")) std::fprintf(stderr, "%s\n", qUtf8Printable(message));
+}
+
 }  // namespace
 
 std::unique_ptr<QApplication> startPlatform(int& argc, char** argv) {
     signal(SIGPIPE, SIG_IGN);
     QApplication::setStyle(newStyle());
+    const auto before = qInstallMessageHandler(endWithoutDisplay);
     auto app = std::make_unique<QApplication>(argc, argv);
+    qInstallMessageHandler(before);
     setlocale(LC_NUMERIC, "C");                    // Qt takes over the locale of the desktop, and a German one writes "1,5"
     QApplication::setApplicationName(QStringLiteral("Qorvel"));
     QGuiApplication::setDesktopFileName(QStringLiteral("qorvel"));

@@ -26,26 +26,46 @@ struct Window::Inside {
 
 namespace {
 
-// A frame must leave something to grab on a screen that exists now.
-bool isReachable(const QRect& frame) {
-    return std::ranges::any_of(QGuiApplication::screens(), [&](QScreen* screen) {
-        QRect seen = screen->availableGeometry() & frame;
-        return seen.width() >= 80 && seen.height() >= 40;
-    });
-}
+// What the desktop draws around a window comes on top of its size, and is not known before the window is shown.
+constexpr QSize decoration(8, 40);
+
+QSize fitting(QSize size, const QRect& area) { return size.boundedTo(area.size() - decoration); }
 
 QRect centred(QSize size, const QRect& area) {
-    QRect frame({}, size.boundedTo(area.size()));
+    QRect frame({}, fitting(size, area) + decoration);
     frame.moveCenter(area.center());
-    return frame;
+    return {frame.topLeft(), frame.size() - decoration};
 }
 
-// 28 points right and down of the last one, moved back where it would leave the work area.
+// No larger than the screen that shows most of it, with its title bar where it can be grabbed; centred where no screen does.
+QRect reachable(const QRect& frame) {
+    const auto shown = [&](const QScreen* screen) {
+        const QSize seen = (screen->availableGeometry() & frame).size();
+        return seen.isEmpty() ? 0 : seen.width() * seen.height();
+    };
+    const auto screens = QGuiApplication::screens();
+    const QScreen* best = *std::ranges::max_element(screens, {}, shown);
+    if (shown(best) == 0) return centred(frame.size(), QGuiApplication::primaryScreen()->availableGeometry());
+    constexpr int grip = 80;
+    const QRect area = best->availableGeometry();
+    const QSize size = fitting(frame.size(), area);
+    const int left = std::clamp(frame.left(), area.left() + grip - size.width(), area.right() + 1 - grip);
+    const int top = std::clamp(frame.top(), area.top(), area.bottom() + 1 - decoration.height());
+    return {QPoint(left, top), size};
+}
+
+// 28 points right and down of the last one and of all that stand there already, moved back where it would leave the work area.
 QRect besideLast(QSize size, const Window& last) {
-    QRect area = last.screen()->availableGeometry();
-    QRect frame(last.frameGeometry().topLeft() + QPoint(28, 28), size.boundedTo(area.size()));
-    frame.moveLeft(std::max(area.left(), std::min(frame.left(), area.right() + 1 - frame.width())));
-    frame.moveTop(std::max(area.top(), std::min(frame.top(), area.bottom() + 1 - frame.height())));
+    const QRect area = last.screen()->availableGeometry();
+    const auto isTaken = [](QPoint place) {
+        return std::ranges::any_of(windows(), [&](const Window* window) { return window->isVisible() && window->pos() == place; });
+    };
+    QRect frame(last.pos(), fitting(size, area));
+    do {
+        frame.translate(28, 28);
+    } while (isTaken(frame.topLeft()));
+    frame.moveLeft(std::max(area.left(), std::min(frame.left(), area.right() + 1 - frame.width() - decoration.width())));
+    frame.moveTop(std::max(area.top(), std::min(frame.top(), area.bottom() + 1 - frame.height() - decoration.height())));
     return frame;
 }
 
@@ -119,20 +139,21 @@ void Window::restoreFrame() {
     QRect area = QGuiApplication::primaryScreen()->availableGeometry();
     auto kept = inside->options.name.isEmpty() ? std::nullopt : preferences().list(frameKey(inside->options.name));
     QRect frame = centred(size, area);
-    if (kept && kept->size() == 4) {
-        frame = QRect(kept->at(0).toInt(), kept->at(1).toInt(), kept->at(2).toInt(), kept->at(3).toInt());
-        if (!isReachable(frame)) frame = centred(frame.size(), area);
+    if (kept && kept->size() >= 4) {
+        frame = reachable({kept->at(0).toInt(), kept->at(1).toInt(), kept->at(2).toInt(), kept->at(3).toInt()});
     } else if (Window* last = keyWindow(); last && !last->isMinimized() && !last->isFullScreen()) {
         frame = besideLast(size, *last);
     }
     resize(frame.size());
     move(frame.topLeft());
+    if (kept && kept->at(4).toBool()) setWindowState(Qt::WindowMaximized);
 }
 
 void Window::keepFrame() {
-    bool ordinary = isVisible() && !(windowState() & (Qt::WindowMinimized | Qt::WindowMaximized | Qt::WindowFullScreen));
-    if (!ordinary || inside->options.name.isEmpty()) return;
-    preferences().set(frameKey(inside->options.name), QJsonArray{pos().x(), pos().y(), width(), height()});
+    if (!isVisible() || windowState() & (Qt::WindowMinimized | Qt::WindowFullScreen) || inside->options.name.isEmpty()) return;
+    const QRect inner = isMaximized() ? normalGeometry() : geometry();   // what a maximised one goes back to
+    const QPoint corner = inner.topLeft() - (geometry().topLeft() - pos());
+    preferences().set(frameKey(inside->options.name), QJsonArray{corner.x(), corner.y(), inner.width(), inner.height(), isMaximized()});
 }
 
 bool Window::event(QEvent* event) {
@@ -142,8 +163,8 @@ bool Window::event(QEvent* event) {
         case QEvent::LayoutRequest: arrange(); [[fallthrough]];
         case QEvent::Move: keepFrame(); break;
         case QEvent::Show: desk().shown(this); break;
-        case QEvent::Hide:
-        case QEvent::WindowStateChange: desk().update(); break;
+        case QEvent::WindowStateChange: keepFrame(); [[fallthrough]];
+        case QEvent::Hide: desk().update(); break;
         default: break;
     }
     return used;
