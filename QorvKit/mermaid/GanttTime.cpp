@@ -311,6 +311,7 @@ QString formatDate(double time, QStringView format) {
             case 'm': padded(month + 1, 2); break;
             case 'M': padded(thousandths / 60'000 % 60, 2); break;
             case 'p': result += hour < 12 ? u"AM" : u"PM"; break;
+            case 's': result += QString::number(qint64(std::floor(time / 1000))); break;
             case 'S': padded(thousandths / 1000 % 60, 2); break;
             case 'U': padded((dayOfYear + 6 - weekday) / 7, 2); break;
             case 'u': result += QString::number(weekday == 0 ? 7 : weekday); break;

@@ -47,6 +47,9 @@ class Reader {
             checkSize(qsizetype(chart.transitions.size()), mostLinks, line);
         }
         if (note) fail("this note has no `end note`", note->line);
+        for (const auto& [id, name] : classes) {
+            if (index.contains(id)) stateNamed(id).classes.append(name);
+        }
         return std::move(chart);
     }
 
@@ -70,7 +73,7 @@ class Reader {
         } else if (keyword == u"class") {
             const auto parts = splitLast(rest, u' ');
             for (const QString& id : listed(parts ? parts->first : rest)) {
-                addClass(stateNamed(id), parts ? parts->second : QStringView());
+                if (parts) classes.push_back({id, parts->second.toString()});
             }
         } else if (keyword == u"style") {
             const auto [id, properties] = splitWord(rest);
@@ -264,6 +267,7 @@ class Reader {
     QHash<QString, int> index;                     // of the states
     std::vector<int> open;                         // composites; a region stands directly behind its own
     std::optional<OpenNote> note;
+    std::vector<std::pair<QString, QString>> classes;          // of states that may be mentioned later, or never
     int line = 1;
 };
 

@@ -25,21 +25,37 @@ void note(const std::vector<int>& layer, std::vector<int>& positions) {
     for (size_t i = 0; i < layer.size(); i++) positions[size_t(layer[i])] = int(i);
 }
 
-std::vector<int> sortedPositions(const std::vector<int>& neighbors, const std::vector<int>& positions) {
-    std::vector<int> result;
-    result.reserve(neighbors.size());
+void findSorted(std::vector<int>& result, const std::vector<int>& neighbors, const std::vector<int>& positions) {
+    result.clear();
     for (int neighbor : neighbors) result.push_back(positions[size_t(neighbor)]);
     std::sort(result.begin(), result.end());
-    return result;
 }
 
-// How many pairs have the right one's neighbour further left: they cross.
-qint64 inversions(const std::vector<int>& left, const std::vector<int>& right) {
-    qint64 count = 0;
-    size_t smaller = 0;
-    for (int position : left) {
-        while (smaller < right.size() && right[smaller] < position) smaller++;
-        count += qint64(smaller);
+struct Crossings {                                 // of the lines of two neighbours, as they stand and after an exchange
+    qint64 now = 0, then = 0;
+};
+
+// Nearly all places have one line on each side, a few have thousands.
+Crossings crossingsOf(const std::vector<int>& left, const std::vector<int>& right, const std::vector<int>& positions) {
+    Crossings count;
+    if (left.size() * right.size() <= 32) {
+        for (int a : left) {
+            for (int b : right) {
+                count.now += positions[size_t(b)] < positions[size_t(a)];
+                count.then += positions[size_t(b)] > positions[size_t(a)];
+            }
+        }
+        return count;
+    }
+    static thread_local std::vector<int> ofLeft, ofRight;
+    findSorted(ofLeft, left, positions);
+    findSorted(ofRight, right, positions);
+    size_t smaller = 0, notGreater = 0;
+    for (int position : ofLeft) {
+        while (smaller < ofRight.size() && ofRight[smaller] < position) smaller++;
+        while (notGreater < ofRight.size() && ofRight[notGreater] <= position) notGreater++;
+        count.now += qint64(smaller);
+        count.then += qint64(ofRight.size() - notGreater);
     }
     return count;
 }
@@ -184,11 +200,12 @@ Layers Ordering::bordered(const Order& order, const std::vector<int>& firstBorde
 // counting").
 qint64 Ordering::crossings(const Layers& layers, const std::vector<int>& positions) const {
     qint64 count = 0;
+    std::vector<int> ends;
     for (size_t rank = 0; rank + 1 < layers.size(); rank++) {
         std::vector<int> tree(layers[rank + 1].size() + 1, 0);
         int ended = 0;
         for (int place : layers[rank]) {
-            const std::vector<int> ends = sortedPositions(places.down[size_t(place)], positions);
+            findSorted(ends, places.down[size_t(place)], positions);
             for (int end : ends) {                 // lines that began further left and end further right
                 int notRight = 0;
                 for (size_t i = size_t(end) + 1; i > 0; i &= i - 1) notRight += tree[i];
@@ -225,14 +242,10 @@ bool Ordering::exchangeNeighbors(std::vector<int>& layer, std::vector<int>& posi
     for (size_t i = 0; i + 1 < layer.size(); i++) {
         const int left = layer[i], right = layer[i + 1];
         if (places.group[size_t(left)] != places.group[size_t(right)]) continue;
-        qint64 now = 0, then = 0;
-        for (const auto* neighbors : {&places.up, &places.down}) {
-            const std::vector<int> ofLeft = sortedPositions((*neighbors)[size_t(left)], positions);
-            const std::vector<int> ofRight = sortedPositions((*neighbors)[size_t(right)], positions);
-            now += inversions(ofLeft, ofRight);
-            then += inversions(ofRight, ofLeft);
-        }
-        if (then > now || (then == now && !swapsEqual)) continue;
+        const Crossings above = crossingsOf(places.up[size_t(left)], places.up[size_t(right)], positions);
+        const Crossings below = crossingsOf(places.down[size_t(left)], places.down[size_t(right)], positions);
+        const qint64 gain = above.now + below.now - above.then - below.then;
+        if (gain < 0 || (gain == 0 && !swapsEqual)) continue;
         std::swap(layer[i], layer[i + 1]);
         std::swap(positions[size_t(left)], positions[size_t(right)]);
         changes = true;
