@@ -271,6 +271,7 @@ class AppStore : public std::enable_shared_from_this<AppStore> {
     void pushUndo(UndoItem);                       // the oldest of more than 20 is forgotten
     bool canUndo() const;                          // now
     void undo();
+    void dropStagingUndo(const Project&);          // once the index has been committed
 
     // ---- Staging.cpp ----
 
@@ -284,13 +285,12 @@ class AppStore : public std::enable_shared_from_this<AppStore> {
 
     // ---- Committing.cpp ----
 
-    void commit();                                 // what the selected project includes, or the merge that it is in
-    void undoLastCommit();                         // the one made last in the selected project
     void revealChanges();                          // with the keyboard in the commit message
 
     // ---- Amending.cpp: the next commit takes the place of the last one ----
 
     void setAmend(bool on, Project* = nullptr);    // none: the selected one
+    static void endAmending(Project&);             // the message stays
 
     // ---- RollingBack.cpp ----
 
@@ -507,7 +507,6 @@ class AppStore : public std::enable_shared_from_this<AppStore> {
     std::optional<RepositoryWork::Hold> tryToEdit(const QList<Location>& repositories);        // none: not now
     void applyAlone(RepositoryWork::Hold, UndoableChange);
     Task<bool> apply(UndoableChange);
-    void dropStagingUndo(const Project&);
     void showUndoToast();                          // what was done last, and a button that takes it back
     QString undoKeys();
     void undo(const QUuid& item);
@@ -526,13 +525,6 @@ class AppStore : public std::enable_shared_from_this<AppStore> {
     void updateViewerExclusions();                 // shows what is left out
     void viewerDocumentChanged();                  // lines that are left out move along with their texts
     void viewerLinesReplaced(const QList<LineEdit>&);                    // and stay left out while they are edited
-
-    // Committing.cpp, Amending.cpp
-    Task<> commitIncluded(std::shared_ptr<Project>, QString message, std::optional<Project::AmendDraft> amended);
-    Task<> commitMerge(std::shared_ptr<Project>, QString message);
-    void reportOutdatedIndex(const QStringList& paths, Project&);
-    void undoCommit(Project&, const WorkingTree::CommitResult&);
-    static void endAmending(Project&);
 
     // RollingBack.cpp
     QList<FileChange> fileActionChanges(const Project&) const;           // of a command: where the keyboard is

@@ -8,6 +8,7 @@
 #include "store/AppStore.h"
 #include "store/CommandsToCome.h"
 #include "store/EditorLauncher.h"
+#include "store/committing/Committing.h"
 #include "store/export/MarkdownExport.h"
 #include "store/sync/Fetching.h"
 #include "store/terminals/TerminalManager.h"
@@ -260,7 +261,7 @@ constexpr Row table[] = {
     command<"git.reviewHead">(Group::git, {"Review Last Commit with AI", "用 AI 审查上次提交"}, "text.magnifyingglass", "",
         [](auto& store) { store.reviewLatestCommit(); }).directOnly(),
     command<"git.undoCommit">(Group::git, {"Undo Last Commit", "撤销上次提交"}, "arrow.uturn.backward.circle", "",
-        [](auto& store) { store.undoLastCommit(); }),
+        [](auto& store) { Committing::undoLast(store); }),
     command<"git.push">(Group::git, {"Push…", "推送…"}, "arrow.up", "⇧⌘K",
         [](auto& store) { store.push(); }).separated(),
     command<"git.pull">(Group::git, {"Update Project (Pull)", "更新项目 (拉取)"}, "arrow.down", "",

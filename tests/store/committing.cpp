@@ -2,16 +2,17 @@
 
 #include "platform/files/files.h"
 #include "platform/files/paths.h"
+#include "store/committing/Committing.h"
 
 #include <sys/stat.h>
 
 using namespace qorv;
 using namespace qorv::test;
 
-struct Committing : ChangesTest {
+struct Commits : ChangesTest {
     void commit(const QString& message) const {
         project->commitMessage.set(message);
-        store->commit();
+        Committing::commit(*store);
         settle();
     }
     void addHook(const QString& name, const QByteArray& script) const {
@@ -22,7 +23,7 @@ struct Committing : ChangesTest {
     QString text(const QString& name) const { return repository.git({"show", "HEAD:" + name}); }
 };
 
-TEST_F(Committing, TakesExactlyWhatIsIncluded) {
+TEST_F(Commits, TakesExactlyWhatIsIncluded) {
     open({{"a", "1\n"}, {"b", "1\n"}}, {{"a", "2\n"}, {"b", "2\n"}, {"new", "new\n"}});
     project->setIncluded(false, {change("b")});
     project->setIncluded(true, {change("new")});
@@ -46,7 +47,7 @@ TEST_F(Committing, TakesExactlyWhatIsIncluded) {
 }
 
 // The status does not show yet what was staged, and the one being read will not show it either.
-TEST_F(Committing, TakesWhatWasStagedAMomentAgo) {
+TEST_F(Commits, TakesWhatWasStagedAMomentAgo) {
     open({{"a", "1\n"}, {"b", "1\n"}}, {{"a", "2\n"}, {"b", "2\n"}}, true);
     project->refresh();
     store->stageFiles({{project, {change("a")}}}, true);
@@ -57,7 +58,7 @@ TEST_F(Committing, TakesWhatWasStagedAMomentAgo) {
 }
 
 // Its own button does that. The undo of a tick would take the new file out of Git again, and the next commit would delete it.
-TEST_F(Committing, IsNotUndoneByTheKeyForFiles) {
+TEST_F(Commits, IsNotUndoneByTheKeyForFiles) {
     open({{"a", "1\n"}}, {{"new", "new\n"}});
     project->setIncluded(true, {change("new")});
     settle();
@@ -68,7 +69,7 @@ TEST_F(Committing, IsNotUndoneByTheKeyForFiles) {
     EXPECT_EQ(committed(), "New new");
 }
 
-TEST_F(Committing, LeavesOutPickedLines) {
+TEST_F(Commits, LeavesOutPickedLines) {
     open({{"a", "1\n2\n3\n4\n5\n"}}, {{"a", "one\n2\n3\n4\nfive\n"}});
     project->excludedLines.set({{"a", {{true, 4, "5"}, {false, 4, "five"}}}});
     commit("The first line");
@@ -77,7 +78,7 @@ TEST_F(Committing, LeavesOutPickedLines) {
     EXPECT_EQ(project->inclusion(change("a")), Inclusion::on);
 }
 
-TEST_F(Committing, RefusesWithAReason) {
+TEST_F(Commits, RefusesWithAReason) {
     open({}, {{"a", "1\n"}});
     commit("  \n");
     EXPECT_EQ(toast(), "Write a commit message first");
@@ -93,7 +94,7 @@ TEST_F(Committing, RefusesWithAReason) {
     EXPECT_EQ(toast(), "Resolve the conflicts first");
 }
 
-TEST_F(Committing, KeepsEverythingWhenAHookRefuses) {
+TEST_F(Commits, KeepsEverythingWhenAHookRefuses) {
     open({{"a", "1\n"}, {"b", "1\n"}}, {{"a", "2\n"}, {"b", "2\n"}});
     project->setIncluded(false, {change("b")});
     addHook("pre-commit", "echo 'no tabs, please' >&2; exit 1\n");
@@ -106,7 +107,7 @@ TEST_F(Committing, KeepsEverythingWhenAHookRefuses) {
 }
 
 // Else the next commit would take this one back.
-TEST_F(Committing, BringsTheIndexUpToDateOnceItIsFree) {
+TEST_F(Commits, BringsTheIndexUpToDateOnceItIsFree) {
     open({{"a", "1\n"}}, {{"a", "2\n"}});
     addHook("post-commit", "touch .git/index.lock\n");
     project->setIncluded(true, {change("a")});
@@ -120,18 +121,18 @@ TEST_F(Committing, BringsTheIndexUpToDateOnceItIsFree) {
 }
 
 // While a slow hook runs nobody else touches the index, the user can type the next message, and work in other repositories goes on.
-TEST_F(Committing, HasTheRepositoryToItself) {
+TEST_F(Commits, HasTheRepositoryToItself) {
     open({{"a", "1\n"}, {"b", "1\n"}}, {{"a", "2\n"}, {"b", "2\n"}}, true);
     addHook("pre-commit", "touch .git/waiting; while [ ! -e .git/go ]; do sleep 0.05; done\n");
     store->stageFiles({{project, {change("a")}}}, true);
     settle();
     project->commitMessage.set("Slow");
-    store->commit();
+    Committing::commit(*store);
     ASSERT_TRUE(waitFor([&] { return files::exists(repository.path(".git/waiting")); }));
     store->stageFiles({{project, {change("b")}}}, true);
     EXPECT_EQ(toast(), "Wait until the commit is made");
     store->undo();
-    store->commit();
+    Committing::commit(*store);
     project->commitMessage.set("Next");
 
     const Repository other;
@@ -149,7 +150,7 @@ TEST_F(Committing, HasTheRepositoryToItself) {
     EXPECT_EQ(store->undoStack.first().summary, "Staged new");
 }
 
-TEST_F(Committing, IsTakenBackInItsOwnRepository) {
+TEST_F(Commits, IsTakenBackInItsOwnRepository) {
     open({{"a", "1\n"}}, {{"a", "2\n"}});
     const Repository other;
     other.commit("First", "x", "1\n");
@@ -164,13 +165,13 @@ TEST_F(Committing, IsTakenBackInItsOwnRepository) {
     EXPECT_EQ(staged(), "a");
 
     store->select(*project);
-    store->undoLastCommit();
+    Committing::undoLast(*store);
     EXPECT_EQ(toast(), "No commit made here to undo");
 }
 
 // ---------------------------------------------------------------------------------------------------- Amending
 
-TEST_F(Committing, AmendsTheCommitWhoseMessageWasShown) {
+TEST_F(Commits, AmendsTheCommitWhoseMessageWasShown) {
     open({{"a", "1\n"}}, {{"a", "2\n"}});
     project->commitMessage.set("Draft");
     const auto amend = [&](bool on) {
@@ -199,7 +200,7 @@ TEST_F(Committing, AmendsTheCommitWhoseMessageWasShown) {
     EXPECT_EQ(repository.head(), theirs);
 }
 
-TEST_F(Committing, AmendsNothingWithoutACommit) {
+TEST_F(Commits, AmendsNothingWithoutACommit) {
     open({}, {{"a", "1\n"}});
     store->setAmend(true);
     settle();
@@ -207,7 +208,7 @@ TEST_F(Committing, AmendsNothingWithoutACommit) {
     EXPECT_FALSE(project->amend.peek());
 }
 
-TEST_F(Committing, ConcludesAMerge) {
+TEST_F(Commits, ConcludesAMerge) {
     repository.makeConflict("a");
     repository.write("a", "both\n");
     repository.git({"add", "a"});
@@ -215,6 +216,6 @@ TEST_F(Committing, ConcludesAMerge) {
     commit("Both");
     EXPECT_EQ(repository.git({"log", "-1", "--format=%s %p"}).count(' '), 2);
     EXPECT_TRUE(toast().startsWith("Merge committed · "));
-    store->undoLastCommit();
+    Committing::undoLast(*store);
     EXPECT_EQ(toast(), "No commit made here to undo");
 }

@@ -1,5 +1,6 @@
 #include "canvas/CodeScrollContainer.h"
 #include "changes_fixture.h"
+#include "store/committing/Committing.h"
 
 #include <gmock/gmock.h>
 
@@ -45,7 +46,7 @@ TEST_F(PickingLines, LeavesThemOutOfTheCommit) {
     EXPECT_THAT(titles(), ElementsAre("Include Selected Lines in Commit", "Exclude Selected Lines from Commit"));
 
     project->commitMessage.set("Two");
-    store->commit();
+    Committing::commit(*store);
     settle();
     EXPECT_EQ(repository.git({"show", "HEAD:a"}), "1\ntwo\n3\n4\n5");
 }

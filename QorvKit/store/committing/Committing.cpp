@@ -1,5 +1,4 @@
-// Commits of the selected project, and taking the last one back. Both are no items of the undo stack: only their own button and
-// command take a commit back.
+#include "store/committing/Committing.h"
 
 #include "git/Committing.h"
 #include "git/History.h"
@@ -10,7 +9,7 @@
 #include "store/AppStore.h"
 #include "store/committing/CommitProblems.h"
 
-namespace qorv {
+namespace qorv::Committing {
 
 namespace {
 
@@ -19,7 +18,7 @@ using WorkingTree::PartialFile;
 
 // "Committed 3 files, 1 in part · 1a2b3c4"
 QString report(const CommitResult& commit, int inPart) {
-    const QString files = commit.fileCount == 1 ? say("1 file", "1 个文件") : fill(say("%1 files", "%1 个文件"), commit.fileCount);
+    const QString files = filesText(commit.fileCount);
     const QString what = inPart > 0 ? fill(say("%1, %2 in part", "%1（%2 个部分提交）"), files, inPart) : files;
     const QString hash = commit.hash.left(7);
     if (!commit.amended) return hash.isEmpty() ? fill(say("Committed %1", "已提交 %1"), what) : fill(say("Committed %1 · %2", "已提交 %1 · %2"), what, hash);
@@ -62,97 +61,18 @@ void replaceMessage(const QString& committed, const QString& next, Project& proj
     if (project.commitMessage.peek() == committed) project.commitMessage.set(next);
 }
 
-}  // namespace
-
-// ---------------------------------------------------------------------------------------------------- Committing
-
-void AppStore::commit() {
-    auto* project = selectedProject();
-    if (!project || project->work->isCommitting.peek()) return;
-    if (const auto& activity = project->work->activity.peek(); activity && activity->changesFiles) return showToast(activity->pleaseWait());
-    // What was staged or resolved a moment ago may be missing in the status: then the task below looks again.
-    const bool isUpToDate = !project->work->isChanging() && !project->isRefreshing.peek();
-    if (const auto problem = operationInTheWay(*project); problem && isUpToDate) return showToast(*problem);
-    if (const auto problem = missingMessage(*project)) {
-        showToast(*problem);
-        return revealChanges();
-    }
-    if (const auto problem = nothingToCommit(*project); problem && isUpToDate) return showToast(*problem);
-    if (!viewer->saveEdits()) return;
-
-    // As they are now: while the commit waits and runs, the user may go on typing.
-    const QString message = project->commitMessage.peek();
-    const auto amended = amends(*project) ? project->amendDraft : std::nullopt;
-    project->work->commit = spawn(shared_from_this(), [this, kept = project->shared_from_this(), message, amended,
-                                                       committing = project->work->beginCommit()]() -> Task<> {
-        const auto alone = co_await RepositoryWork::enter({kept->url});        // nothing may be staged or taken back while Git commits
-        if (!viewer->saveEdits()) co_return;
-        const auto problem = [&] { return operationInTheWay(*kept).or_else([&] { return nothingToCommit(*kept); }); };
-        if (problem()) co_await kept->upToDate();
-        if (const auto lasting = problem()) co_return showToast(*lasting);
-        const bool isMerge = kept->status.peek().operation.has_value();
-        std::optional<Error> failure;
-        try {
-            co_await (isMerge ? commitMerge(kept, message) : commitIncluded(kept, message, amended));
-        } catch (const Error& error) {
-            failure = error;
-        }
-        if (!failure) co_return;
-        kept->refresh();
-        showError(say("Commit failed", "提交失败"), *failure);
-    });
-}
-
-Task<> AppStore::commitIncluded(std::shared_ptr<Project> project, QString message, std::optional<Project::AmendDraft> amended) {
-    if (amended && co_await background([repo = project->url] { return WorkingTree::head(repo); }) != amended->hash) {
-        showToast(say("There is a newer commit · Look at its message first", "已经有了更新的提交 · 请先看一眼它的说明"));
-        setAmend(false, project.get());
-        co_return setAmend(true, project.get());
-    }
-
-    const bool isStaging = project->isStaging();
-    const Included files = included(*project);
-    const CommitResult commit = co_await background([=, amend = amended.has_value(), repo = project->url] {
-        if (isStaging) return WorkingTree::commitStaged(message, amend, repo);
-        if (files.inPart.isEmpty()) return WorkingTree::commitFiles(files.all, message, amend, repo);
-        return WorkingTree::commitPartial(files.whole, files.inPart, message, amend, repo);
-    });
-
-    project->lastCommit.set(commit);
-    dropStagingUndo(*project);
-    if (!isStaging) forgetExcludedLines(files.all, *project);
-    if (amended) endAmending(*project);
-    replaceMessage(message, amended ? amended->before : QString(), *project);
-    refreshAfterCommit(*project);
-    const QString title = commit.amended ? say("Undo Amend", "撤销修改") : say("Undo Commit", "撤销提交");
-    showToast(report(commit, isStaging ? 0 : int(files.inPart.size())),
-              ToastAction{title, weakly(shared_from_this(), [this, project, commit] { undoCommit(*project, commit); })});
-    if (!commit.outdated.isEmpty()) reportOutdatedIndex(commit.outdated, *project);
-}
-
-Task<> AppStore::commitMerge(std::shared_ptr<Project> project, QString message) {
-    const auto added = project->isStaging() ? QList<FileChange>() : project->includedChanges();
-    const CommitResult commit = co_await background([=, repo = project->url] { return WorkingTree::commitMerge(added, message, repo); });
-    project->lastCommit.set({});                   // a merge is not taken back from here
-    dropStagingUndo(*project);
-    project->excludedLines.set({});
-    replaceMessage(message, {}, *project);
-    refreshAfterCommit(*project);
-    showToast(fill(say("Merge committed · %1", "合并已提交 · %1"), commit.hash.left(7)));
-}
-
 // Another program kept the index locked after Git had made the commit.
-void AppStore::reportOutdatedIndex(const QStringList& paths, Project& project) {
-    const auto update = [this, paths, kept = project.shared_from_this()]() -> Task<> {
+void reportOutdatedIndex(AppStore& store, const QStringList& paths, Project& project) {
+    const auto update = [&store, paths, kept = project.shared_from_this()]() -> Task<> {
         const auto alone = co_await RepositoryWork::enter({kept->url});
         try {
             co_await background([paths, repo = kept->url] { WorkingTree::resetIndex(paths, repo); });
             co_return kept->refresh();
         } catch (const Error&) {
         }
-        reportOutdatedIndex(paths, *kept);
+        reportOutdatedIndex(store, paths, *kept);
     };
-    presentDialog({
+    store.presentDialog({
         .style = DialogRequest::Style::caution,
         .symbol = "exclamationmark.triangle",
         .title = say("The commit was made, but the index is locked", "提交已完成，但暂存区被锁定"),
@@ -160,37 +80,133 @@ void AppStore::reportOutdatedIndex(const QStringList& paths, Project& project) {
                        "另一个程序正在使用这个仓库。暂存区更新之前，下一次提交会把这些改动撤回。"),
         .confirmTitle = say("Try Again", "重试"),
         .cancelTitle = say("Cancel", "取消"),
-        .onConfirm = weakly(shared_from_this(), [this, update] { spawn(shared_from_this(), update); }),
+        .onConfirm = weakly(store.shared_from_this(), [&store, update] { spawn(store.shared_from_this(), update); }),
     });
 }
 
-// ---------------------------------------------------------------------------------------------------- Taking the last commit back
-
-void AppStore::undoLastCommit() {
-    auto* project = selectedProject();
-    if (!project || !project->lastCommit.peek()) return showToast(say("No commit made here to undo", "没有可撤销的提交"));
-    undoCommit(*project, *project->lastCommit.peek());
-}
-
-void AppStore::undoCommit(Project& project, const CommitResult& commit) {
-    spawn(shared_from_this(), [this, commit, kept = project.shared_from_this()]() -> Task<> {
+void undo(AppStore& store, Project& project, const CommitResult& commit) {
+    spawn(store.shared_from_this(), [&store, commit, kept = project.shared_from_this()]() -> Task<> {
         const auto alone = co_await RepositoryWork::enter({kept->url});
         std::optional<Error> failure;
         try {
-            co_await background([commit, repo = kept->url] { WorkingTree::undoCommit(commit, repo); });
+            co_await takeBack(kept, commit);
         } catch (const Error& error) {
             failure = error;
         }
-        if (kept->lastCommit.peek() == commit) kept->lastCommit.set({});
-        if (failure) co_return showError(say("Could not undo the commit", "无法撤销提交"), *failure);
+        if (failure) co_return store.showError(say("Could not undo the commit", "无法撤销提交"), *failure);
         if (trim(kept->commitMessage.peek()).isEmpty()) kept->commitMessage.set(commit.message);
-        refreshAfterCommit(*kept);
-        showToast(commit.amended ? fill(say("Amend undone · %1 is back; what it added is staged", "已撤销修改 · %1 已恢复，新加入的改动在暂存区"), commit.amended->left(7))
-                                 : say("Commit undone · the changes are back in the list", "已撤销提交 · 改动已放回列表"));
+        store.showToast(commit.amended ? fill(say("Amend undone · %1 is back; what it added is staged", "已撤销修改 · %1 已恢复，新加入的改动在暂存区"), commit.amended->left(7))
+                                       : say("Commit undone · the changes are back in the list", "已撤销提交 · 改动已放回列表"));
     });
 }
 
-// ---------------------------------------------------------------------------------------------------- The message box
+void reportCommit(AppStore& store, const std::shared_ptr<Project>& project, const Made& made) {
+    const CommitResult& commit = made.commit;
+    const QString title = commit.amended ? say("Undo Amend", "撤销修改") : say("Undo Commit", "撤销提交");
+    store.showToast(report(commit, made.inPart),
+                    ToastAction{title, weakly(store.shared_from_this(), [&store, project, commit] { undo(store, *project, commit); })});
+    if (!commit.outdated.isEmpty()) reportOutdatedIndex(store, commit.outdated, *project);
+}
+
+Task<Made> makeMerge(AppStore& store, std::shared_ptr<Project> project, QString message) {
+    const auto added = project->isStaging() ? QList<FileChange>() : project->includedChanges();
+    const CommitResult commit = co_await background([=, repo = project->url] { return WorkingTree::commitMerge(added, message, repo); });
+    project->lastCommit.set({});                   // a merge is not taken back from here
+    store.dropStagingUndo(*project);
+    project->excludedLines.set({});
+    replaceMessage(message, {}, *project);
+    refreshAfterCommit(*project);
+    co_return Made{commit};
+}
+
+}  // namespace
+
+QString filesText(int count) { return count == 1 ? say("1 file", "1 个文件") : fill(say("%1 files", "%1 个文件"), count); }
+
+void commit(AppStore& store, std::function<void(Project&)> then) {
+    auto* project = store.selectedProject();
+    if (!project || project->work->isCommitting.peek()) return;
+    if (const auto& activity = project->work->activity.peek(); activity && activity->changesFiles) return store.showToast(activity->pleaseWait());
+    // What was staged or resolved a moment ago may be missing in the status: then the task below looks again.
+    const bool isUpToDate = !project->work->isChanging() && !project->isRefreshing.peek();
+    if (const auto problem = operationInTheWay(*project); problem && isUpToDate) return store.showToast(*problem);
+    if (const auto problem = missingMessage(*project)) {
+        store.showToast(*problem);
+        return store.revealChanges();
+    }
+    if (const auto problem = nothingToCommit(*project); problem && isUpToDate) return store.showToast(*problem);
+    if (!store.viewer->saveEdits()) return;
+
+    // As they are now: while the commit waits and runs, the user may go on typing.
+    const QString message = project->commitMessage.peek();
+    const auto amended = amends(*project) ? project->amendDraft : std::nullopt;
+    project->work->commit = spawn(store.shared_from_this(), [&store, kept = project->shared_from_this(), message, amended, then,
+                                                             committing = project->work->beginCommit()]() -> Task<> {
+        const auto alone = co_await RepositoryWork::enter({kept->url});        // nothing may be staged or taken back while Git commits
+        if (!store.viewer->saveEdits()) co_return;
+        const auto problem = [&] { return operationInTheWay(*kept).or_else([&] { return nothingToCommit(*kept); }); };
+        if (problem()) co_await kept->upToDate();
+        if (const auto lasting = problem()) co_return store.showToast(*lasting);
+        const bool isMerge = kept->status.peek().operation.has_value();
+        std::optional<Error> failure;
+        try {
+            if (amended && co_await background([repo = kept->url] { return WorkingTree::head(repo); }) != amended->hash) {
+                store.showToast(say("There is a newer commit · Look at its message first", "已经有了更新的提交 · 请先看一眼它的说明"));
+                store.setAmend(false, kept.get());
+                co_return store.setAmend(true, kept.get());
+            }
+            const Made made = co_await make(store, kept, message, amended);
+            if (isMerge)
+                store.showToast(fill(say("Merge committed · %1", "合并已提交 · %1"), made.commit.hash.left(7)));
+            else
+                reportCommit(store, kept, made);
+        } catch (const Error& error) {
+            failure = error;
+        }
+        if (!failure) {
+            if (then) then(*kept);
+            co_return;
+        }
+        kept->refresh();
+        store.showError(say("Commit failed", "提交失败"), *failure);
+    });
+}
+
+void undoLast(AppStore& store) {
+    auto* project = store.selectedProject();
+    if (!project || !project->lastCommit.peek()) return store.showToast(say("No commit made here to undo", "没有可撤销的提交"));
+    undo(store, *project, *project->lastCommit.peek());
+}
+
+Task<Made> make(AppStore& store, std::shared_ptr<Project> project, QString message, std::optional<Project::AmendDraft> amended) {
+    if (project->status.peek().operation) co_return co_await makeMerge(store, project, message);
+    const bool isStaging = project->isStaging();
+    const Included files = included(*project);
+    const CommitResult commit = co_await background([=, amend = amended.has_value(), repo = project->url] {
+        if (isStaging) return WorkingTree::commitStaged(message, amend, repo);
+        if (files.inPart.isEmpty()) return WorkingTree::commitFiles(files.all, message, amend, repo);
+        return WorkingTree::commitPartial(files.whole, files.inPart, message, amend, repo);
+    });
+    project->lastCommit.set(commit);
+    store.dropStagingUndo(*project);
+    if (!isStaging) forgetExcludedLines(files.all, *project);
+    if (amended) AppStore::endAmending(*project);
+    replaceMessage(message, amended ? amended->before : QString(), *project);
+    refreshAfterCommit(*project);
+    co_return Made{commit, isStaging ? 0 : int(files.inPart.size())};
+}
+
+Task<> takeBack(std::shared_ptr<Project> project, WorkingTree::CommitResult commit) {
+    const auto ended = guard(project, [kept = project.get(), commit] {
+        if (kept->lastCommit.peek() == commit) kept->lastCommit.set({});
+    });
+    co_await background([commit, repo = project->url] { WorkingTree::undoCommit(commit, repo); });
+    refreshAfterCommit(*project);
+}
+
+}  // namespace qorv::Committing
+
+namespace qorv {
 
 void AppStore::revealChanges() {
     auto* project = selectedProject();

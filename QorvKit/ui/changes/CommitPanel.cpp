@@ -4,6 +4,7 @@
 #include "platform/text/language.h"
 #include "store/AppStore.h"
 #include "store/committing/CommitProblems.h"
+#include "store/committing/Committing.h"
 #include "themes/ChromeColors.h"
 #include "ui/changes/CommitMessageEditor.h"
 #include "ui/controls/CheckBox.h"
@@ -161,7 +162,7 @@ View CommitPanel::messageBox() {
         .text = project->commitMessage,
         .placeholder = say("Commit message", "提交说明"),
         .focusToken = store->commitFocusToken,
-        .onSubmit = [this] { store->commit(); },
+        .onSubmit = [this] { Committing::commit(*store); },
         .onCancel = [this] { store->focusList(); },
         .onFocusChange = [this](bool has) { editing = has; },
     };
@@ -173,7 +174,7 @@ View CommitPanel::messageBox() {
 }
 
 View CommitPanel::buttons() const {
-    return HStack({amendSwitch(), undoButton(), Spacer(4), View(CommitButton{.project = project, .action = [this] { store->commit(); }})});
+    return HStack({amendSwitch(), undoButton(), Spacer(4), View(CommitButton{.project = project, .action = [this] { Committing::commit(*store); }})});
 }
 
 View CommitPanel::amendSwitch() const {
@@ -198,7 +199,7 @@ View CommitPanel::undoButton() const {
     const View symbol = Symbol("arrow.uturn.backward", pt(9.5), Semibold);
     const auto button = [&](const View& face, const QString& tip) {
         View label = face.color(chrome().textSecondary).padding(6, 0).frame({.height = len(24)}).rigid();
-        return PlainButton{.label = label, .name = title, .action = [this] { store->undoLastCommit(); }}.toolTip(tip);
+        return PlainButton{.label = label, .name = title, .action = [this] { Committing::undoLast(*store); }}.toolTip(tip);
     };
     return FirstThatFits(Qt::Horizontal, {
         button(HStack({.spacing = 4}, {symbol, Text(title).font(pt(11.5)).lines(1)}), help),

@@ -1,0 +1,34 @@
+// Commits of projects, and taking the last one back. Both are no items of the undo stack: only their own button and command take
+// a commit back.
+
+#pragma once
+
+#include "git/CommitResult.h"
+#include "model/Project.h"
+#include "platform/tasks/task.h"
+
+#include <functional>
+
+namespace qorv {
+
+class AppStore;
+
+namespace Committing {
+
+// What the selected project includes, or the merge that it is in. `then` runs once the commit is there.
+void commit(AppStore&, std::function<void(Project&)> then = {});
+void undoLast(AppStore&);                          // the one made last in the selected project
+
+// The steps of both, for one project of any number. They tell nobody and throw what went wrong; the caller has looked whether
+// something is in the way (CommitProblems.h), and has the repository to itself.
+struct Made {
+    WorkingTree::CommitResult commit;
+    int inPart = 0;                                // files of which lines were left out
+};
+Task<Made> make(AppStore&, std::shared_ptr<Project>, QString message, std::optional<Project::AmendDraft> amended = {});
+Task<> takeBack(std::shared_ptr<Project>, WorkingTree::CommitResult);
+
+QString filesText(int count);                      // "3 files"
+
+}  // namespace Committing
+}  // namespace qorv
