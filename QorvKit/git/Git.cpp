@@ -20,6 +20,12 @@ process::Output runOnHost(const QStringList& arguments, const Location& folder, 
     return {.exit = {.status = reply.status}, .out = reply.output, .err = reply.error};
 }
 
+// What a shield keeps from a stop must not be ended by our own death either, which Git notices when it next writes a line.
+process::Output runHere(const QStringList& arguments, const Location& folder, const RunOptions& options) {
+    const process::Spawn command = localCommand(arguments, folder.path(), options);
+    return Shield::isUp() || options.outlivesUs ? process::runToItsEnd(command) : process::run(command);
+}
+
 }  // namespace
 
 Failure failure(const process::Output& ended) {
@@ -36,8 +42,7 @@ Failure failure(const process::Output& ended) {
 
 QByteArray runData(const QStringList& arguments, const Location& folder, const RunOptions& options) {
     const std::optional<SSHTarget> host = folder.sshTarget();
-    const process::Output result =
-        host ? runOnHost(arguments, folder, *host, options) : process::run(localCommand(arguments, folder.path(), options));
+    const process::Output result = host ? runOnHost(arguments, folder, *host, options) : runHere(arguments, folder, options);
     if (result.exit.signal == 0 && options.okStatuses.contains(result.exit.status)) return result.out;
     throw failure(result);
 }

@@ -1,7 +1,7 @@
 // The one way in which the program runs `git`, on this computer and on SSH hosts. Everything in this folder stands on it.
 //
 // All functions of the namespace block and belong on workers. A cancelled run ends Git and throws `Cancelled`; clean-up and
-// commands that change a working tree run under a `Shield`.
+// commands that change a working tree run under a `Shield`, and go on when this program is killed.
 
 #pragma once
 
@@ -27,6 +27,7 @@ struct RunOptions {
     std::set<int> okStatuses = {0};
     Environment environment = {};                  // wins over everything but the proxy
     std::optional<QByteArray> input = {};
+    bool outlivesUs = false;                       // a stop ends it, but not the end of this program; always so under a Shield
 };
 
 // Runs Git in a folder and answers with its output. Throws `Failure`, `process::LaunchError` when there is no Git or no such

@@ -3,6 +3,7 @@
 #include "git/Git.h"
 #include "platform/files/paths.h"
 #include "platform/tasks/quietly.h"
+#include "platform/tasks/stop.h"
 
 namespace qorv::Git {
 
@@ -28,6 +29,7 @@ QSet<QString> checkedOutBranches(const Location& repo) {
 
 void addWorktree(const QString& path, const QString& branch, bool newBranch, const Location& repo) {
     checkRevisions({branch});
+    const Shield shield;                           // half of one is neither there nor gone
     if (newBranch)
         runData({"worktree", "add", "-b", branch, "--", path}, repo);
     else
@@ -37,6 +39,7 @@ void addWorktree(const QString& path, const QString& branch, bool newBranch, con
 void removeWorktree(const QString& path, bool force, const Location& repo) {
     QStringList arguments = {"worktree", "remove"};
     if (force) arguments << "--force";
+    const Shield shield;
     runData(arguments << "--" << path, repo);
 }
 

@@ -14,6 +14,11 @@
 #include <filesystem>
 #include <functional>
 
+#include <csignal>
+
+#include <sys/wait.h>
+#include <unistd.h>
+
 namespace qorv {
 namespace {
 
@@ -30,6 +35,34 @@ class HeadMoves : public testing::Test {
     const test::SoundRepository repo;
     const Location here = repo.location();
 };
+
+// Git has more to say after the moment at which the program is killed.
+TEST_F(HeadMoves, MergeOutlivesTheProgram) {
+    for (const char* name : {"a", "b", "mine"}) repo.write(name, "1\n2\n3\n4\n5\n");
+    repo.write(".gitattributes", "a merge=slow\n");
+    repo.commit("first");
+    repo.git({"config", "merge.slow.driver", "touch merging; sleep 0.3; git merge-file %A %O %B"});
+    repo.git({"switch", "--quiet", "-c", "side"});
+    for (const char* name : {"a", "b"}) repo.write(name, "theirs\n2\n3\n4\n5\n");
+    repo.commit("theirs");
+    repo.git({"switch", "--quiet", "main"});
+    for (const char* name : {"a", "b"}) repo.write(name, "1\n2\n3\n4\nours\n");
+    repo.commit("ours");
+    repo.write("mine", "not committed\n");
+
+    const pid_t program = fork();
+    if (program == 0) {
+        Git::merge("side", true, here);
+        _exit(0);
+    }
+    while (!repo.has("merging")) usleep(10'000);
+    kill(program, SIGKILL);
+    waitpid(program, nullptr, 0);
+    for (int i = 0; i < 300 && repo.read("mine") != "not committed\n"; i++) usleep(10'000);
+    EXPECT_EQ(subjects(), "Merge branch 'side' ours theirs first");
+    EXPECT_EQ(repo.read("b"), "theirs\n2\n3\n4\nours\n");
+    EXPECT_EQ(repo.read("mine"), "not committed\n");
+}
 
 TEST_F(HeadMoves, HardResetGivesBackEverythingItOverwrites) {
     repo.write(".gitignore", "ignored*\n");

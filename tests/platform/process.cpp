@@ -109,6 +109,21 @@ TEST(Process, SaysWhatIsMissing) {
     EXPECT_EQ(failure({.program = "/bin/echo", .args = {"a" + QString(QChar(0)) + "b"}}).code, EINVAL);
 }
 
+TEST(Process, RunsToItsEndWithFilesInPlaceOfPipes) {
+    const QByteArray much(5'000'000, 'x');
+    EXPECT_EQ(process::runToItsEnd({.program = "/bin/cat", .input = much}).out, much);
+    const auto result = process::runToItsEnd(shell("echo a; echo b >>/dev/stdout; echo wrong >&2; sleep 5 & exit 3"));
+    EXPECT_EQ(result.exit, (Exit{.status = 3}));
+    EXPECT_EQ(result.out, "a\nb\n");
+    EXPECT_EQ(result.err, "wrong\n");
+
+    QTemporaryDir folder;
+    const int number = cancelOnceStarted((folder.path() + "/number").toStdString(), [&] {
+        process::runToItsEnd(shell("echo $$ >'" + folder.path() + "/number'; sleep 30; :"));
+    });
+    EXPECT_FALSE(lives(number));
+}
+
 TEST(Process, CarriesMuchBothWaysAtOnce) {
     QByteArray much(5'000'000, 'x');
     Spawn cat{.program = "/bin/cat", .input = much};

@@ -1,5 +1,6 @@
 // What runs in a repository, and who waits for whom.
 
+#include "store/committing/Committing.h"
 #include "store/sync/Activity.h"
 #include "store/sync/Fetching.h"
 #include "store/syncing_fixture.h"
@@ -45,7 +46,7 @@ TEST_F(Activities, RefuseEachOtherInAllWindowsButNoCommit) {
     EXPECT_EQ(other->toast.peek(), "Wait for “Fetching…” to finish");
 
     project->commitMessage.set("Second");
-    store->commit();
+    Committing::commit(*store);
     ASSERT_TRUE(test::waitFor([&] { return project->lastCommit.peek().has_value(); }));
     EXPECT_TRUE(project->work->activity.peek());
     store->dismissToast();
@@ -63,7 +64,7 @@ TEST_F(Activities, LetNobodyElseChangeFiles) {
         });
     });
     ASSERT_TRUE(test::waitFor([&] { return project->work->activity.peek()->changesFiles; }));
-    store->commit();
+    Committing::commit(*store);
     EXPECT_EQ(toast(), "Wait for “Working…” to finish");
     EXPECT_FALSE(project->work->isCommitting.peek());
     store->dismissToast();

@@ -5,6 +5,7 @@
 #include "platform/processes/spawn.h"
 #include "platform/tasks/mainthread.h"
 #include "platform/tasks/stop.h"
+#include "platform/text/language.h"
 
 #include <array>
 #include <condition_variable>
@@ -14,8 +15,10 @@
 #include <cerrno>
 #include <csignal>
 
+#include <fcntl.h>
 #include <poll.h>
 #include <sys/ioctl.h>
+#include <sys/mman.h>
 #include <sys/stat.h>
 
 namespace qorv::process {
@@ -47,6 +50,11 @@ class Exchange {
         inputEnd = std::move(in.writing);
         outputEnd = std::move(out.reading);
         errorEnd = std::move(err.reading);
+        if (spawn.limit > 0ms) killAt = Clock::now() + spawn.limit;
+    }
+
+    // All three belong to the caller, and nothing is served.
+    Exchange(const Spawn& spawn, const Standard& files) : child(start(spawn, files)) {
         if (spawn.limit > 0ms) killAt = Clock::now() + spawn.limit;
     }
 
@@ -163,12 +171,41 @@ class Exchange {
     char buffer[65536];
 };
 
-QByteArray tailOf(const Descriptor& file) {
+qsizetype sizeOf(const Descriptor& file) {
     struct stat info {};
     fstat(file.get(), &info);
-    QByteArray tail(std::min<qsizetype>(info.st_size, tailLength), Qt::Uninitialized);
-    tail.resize(std::max<qsizetype>(0, pread(file.get(), tail.data(), tail.size(), info.st_size - tail.size())));
-    return tail;
+    return info.st_size;
+}
+
+QByteArray readAt(qsizetype start, qsizetype count, const Descriptor& file) {
+    QByteArray bytes(count, Qt::Uninitialized);
+    qsizetype done = 0;
+    while (done < count) {
+        const ssize_t more = pread(file.get(), bytes.data() + done, count - done, start + done);
+        if (more <= 0) break;
+        done += more;
+    }
+    return bytes.first(done);
+}
+
+QByteArray tailOf(const Descriptor& file) {
+    const qsizetype size = sizeOf(file), count = std::min(size, tailLength);
+    return readAt(size - count, count, file);
+}
+
+// A nameless file in memory, so that a full disk does not stop a command that only has something to say. Whoever opens it anew,
+// as "/dev/stdout", writes after the others.
+Descriptor fileInMemory(const QByteArray& contents = {}) {
+    Descriptor file(memfd_create("qorvel", MFD_CLOEXEC));
+    for (qsizetype done = 0; file && done < contents.size();) {
+        const ssize_t count = write(file.get(), contents.constData() + done, contents.size() - done);
+        if (count <= 0) file.close();
+        else done += count;
+    }
+    if (!file) throw Error{.text = say("There is not enough memory to start a program.", "内存不足，无法启动程序。"), .code = errno};
+    lseek(file.get(), 0, SEEK_SET);
+    fcntl(file.get(), F_SETFL, O_APPEND);
+    return file;
 }
 
 }  // namespace
@@ -185,6 +222,17 @@ Output run(const Spawn& spawn) {
     }).finish();
     result.out = std::move(out);
     result.cut = cut;
+    return result;
+}
+
+Output runToItsEnd(const Spawn& spawn) {
+    checkStop();
+    const Descriptor input = fileInMemory(spawn.input), output = fileInMemory(), errors = fileInMemory();
+    Output result = Exchange(spawn, Standard{.input = input.get(), .output = output.get(), .errors = errors.get()}).finish();
+    const qsizetype size = sizeOf(output);
+    result.cut = spawn.keep >= 0 && size > spawn.keep;
+    result.out = readAt(0, result.cut ? spawn.keep : size, output);
+    result.err = readAt(0, sizeOf(errors), errors);
     return result;
 }
 

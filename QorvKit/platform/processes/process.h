@@ -44,6 +44,9 @@ struct LaunchError : Error {
 };
 
 Output run(const Spawn&);
+// For commands that change what the user owns: they end as they would alone, even when this program is killed meanwhile. A pipe
+// that only we read would then end them at their next line. `limit` and a stop hold as for `run`.
+Output runToItsEnd(const Spawn&);
 // Output in pieces as it comes; false ends the child, which is no failure. Errors are collected in the result's `err`.
 Output stream(const Spawn&, const std::function<bool(QByteArrayView)>& onChunk);
 // Outlives the program. `ended` runs on the main thread, with the tail of what it printed to its error output.

@@ -17,6 +17,7 @@ std::shared_ptr<std::atomic<bool>> currentStop() { return shields == 0 ? current
 
 Shield::Shield() { shields++; }
 Shield::~Shield() { shields--; }
+bool Shield::isUp() { return shields > 0; }
 
 StopScope::StopScope(std::shared_ptr<std::atomic<bool>> flag) : outerFlag(std::move(current)), outerShields(shields) {
     current = std::move(flag);

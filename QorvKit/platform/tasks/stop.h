@@ -18,6 +18,8 @@ struct Shield {
     ~Shield();
     Shield(const Shield&) = delete;
     Shield& operator=(const Shield&) = delete;
+
+    static bool isUp();                            // on the calling thread
 };
 
 // The stop of the calling thread, to be handed on to threads that work for it; none outside a worker and under a Shield.
