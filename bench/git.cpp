@@ -3,6 +3,7 @@
 
 #include "git/Changes.h"
 #include "git/Command.h"
+#include "git/CommitStream.h"
 #include "git/Files.h"
 #include "git/Log.h"
 #include "git/RepoStatus.h"
@@ -49,10 +50,10 @@ void add(const std::string& name, const QList<QStringList>& commands, const auto
 int main(int argc, char** argv) {
     add("status", {statusCommand, countCommand}, [] { return Git::status({}, false, repo()); });
     add("log page",
-        {QStringList("log") + Git::recordFormat() + QStringList{"--skip=0", "--max-count=400", "--date-order", "--all", "--"}},
-        [] { return Git::filteredLog(0, 400, "", {"--all"}, {}, repo()); });
+        {QStringList("log") + Git::recordFormat() + QStringList{"--max-count=400", "--all", "--"}},
+        [] { return Git::CommitStream({"--all", "--"}, Git::CommitStream::Kind::dense, repo()).next(400); });
     add("log with bodies",
-        {QStringList("log") + Git::recordFormatWithBodies() + QStringList{"--max-count=20000", "--date-order", "--"}},
+        {QStringList("log") + Git::recordFormatWithBodies() + QStringList{"--max-count=20000", "--"}},
         [] { return Git::logWithBodies({}, 20'000, repo()); });
     add("file list",
         {{"ls-files", "-z", "--cached", "--others", "--exclude-standard"},

@@ -1,10 +1,11 @@
 // What refs, blame and the commit graph of a large repository cost beside the bare Git commands behind them.
 
 #include "git/Command.h"
+#include "git/CommitStream.h"
+#include "git/GraphLayout.h"
 #include "git/GitRef.h"
 #include "git/LineAnnotations.h"
 #include "git/Log.h"
-#include "git/LogGraph.h"
 #include "support/history.h"
 #include "support/repository.h"
 
@@ -40,7 +41,7 @@ const Location& longFile() {
 }
 
 const QList<Commit>& commits() {
-    static const QList<Commit> all = Git::filteredLog(0, 100'000, "", {"--all"}, {}, large());
+    static const QList<Commit> all = Git::CommitStream({"--all", "--"}, Git::CommitStream::Kind::dense, large()).next(100'000);
     return all;
 }
 
@@ -65,8 +66,8 @@ int main(int argc, char** argv) {
             [] { return Git::refs(large()); });
     compare("blame", longFile, {"blame", "--porcelain", "--", "file"},
             [] { return LineAnnotations(Git::blame("file", {}, longFile()), lineCount); });
-    const QStringList wholeLog = QStringList("log") + Git::recordFormat() + QStringList{"--date-order", "--all", "--"};
-    compare("graph of 100,000 commits", large, wholeLog, [] { return LogGraph(GraphRow::layout(commits())); });
+    const QStringList wholeLog = QStringList("log") + Git::recordFormat() + QStringList{"--all", "--"};
+    compare("graph of 100,000 commits", large, wholeLog, [] { return GraphRow::layout(commits()); });
     measure("search in the graph", [] { return GraphRow::filtered(commits(), 1200, "number 99", {}).commits.size(); });
     benchmark::Initialize(&argc, argv);
     benchmark::RunSpecifiedBenchmarks();

@@ -1,9 +1,12 @@
-// Frames of the log with 50,000 commits in a panel of a large window, which have to stay below 4 ms: scrolled, with the selection
-// moved at its end, and when the next page arrives there.
+// What somebody waits for in the log of a fresh clone, beside the bare Git commands behind it; and its frames, which have to stay
+// below 4 ms: scrolled, with the selection moved at its end, and when the next page arrives there.
 
+#include "git/Command.h"
+#include "git/Log.h"
 #include "platform/testing/fakes.h"
 #include "store/AppStore.h"
 #include "support/application.h"
+#include "support/history.h"
 #include "ui/log/LogPanel.h"
 #include "view/probe.h"
 
@@ -14,21 +17,11 @@
 namespace qorv {
 namespace {
 
-constexpr int commitCount = 50'000;
 constexpr QSizeF panelSize(460, 1100);
 
-QString hashOf(int i) { return QString::number(i).rightJustified(40, '0'); }
-
-// Every tenth is a merge, and one in fifty has a branch and a tag.
-Commit commitNumber(int i) {
-    Commit commit{.hash = hashOf(i), .parents = {hashOf(i + 1)}};
-    if (i % 10 == 0) commit.parents << hashOf(i + 7);
-    commit.author = "Author " + QString::number(i % 40);
-    commit.email = commit.author + "@example.org";
-    commit.date = QDateTime::fromSecsSinceEpoch(1'700'000'000 - i * 600LL);
-    commit.subject = "Change number " + QString::number(i) + " of the many that a large repository has";
-    if (i % 50 == 0) commit.refs = {"refs/heads/topic-" + QString::number(i), "tag: refs/tags/v" + QString::number(i)};
-    return commit;
+const Location& repo() {
+    static const Location made = test::freshHistory();
+    return made;
 }
 
 struct Log {
@@ -36,20 +29,27 @@ struct Log {
         test::application();
         qorv::fakes().animation = false;
         store = AppStore::make();
-        project = std::make_shared<Project>(Location::folder("/gone"));
-        project->hasMoreCommits.set(false);
-        project->commitFiles.set({{.path = "one"}});
-        project->commits.modify([](auto& all) {
-            for (int i = 0; i < commitCount; i++) all.append(commitNumber(i));
-        });
-        project->selectedCommitID.set(hashOf(0));
+        project = std::make_shared<Project>(repo());
         probe = std::make_unique<view::Probe>(View(LogPanel{.project = project}).provide(store.get()), panelSize);
-        test::waitFor([] { return backgroundCalls() == 0; });
+        settle();
+    }
+    CommitLog& log() const { return project->log; }
+    void wait(int rows = INT_MAX) const {
+        test::waitFor([=, this] { return !log().isLoading.peek() || log().commits.peek().size() >= rows; });
+    }
+    void settle() {
+        test::waitFor([this] { return !log().isLoading.peek() && backgroundCalls() == 0; });
         paint();
     }
     void paint() {
         probe->settle();
         probe->host().render(&image, {}, {}, QWidget::DrawChildren);
+    }
+    void readTo(int count) {
+        while (log().hasMore.peek() && log().commits.peek().size() < count) {
+            log().more();
+            wait();
+        }
     }
 
     FakesScope fakes;
@@ -58,6 +58,41 @@ struct Log {
     std::unique_ptr<view::Probe> probe;
     QImage image{panelSize.toSize(), QImage::Format_RGB32};
 };
+
+// ---------------------------------------------------------------------------------------------------- Beside Git
+
+void git(benchmark::State& state, const QStringList& arguments) {
+    const process::Spawn command = Git::localCommand(QStringList("log") + Git::recordFormat() + arguments, repo().path(), {});
+    for (auto _ : state) benchmark::DoNotOptimize(process::run(command));
+}
+
+void show(benchmark::State& state, const LogQuery& query) {
+    Log log;
+    for (auto _ : state) {
+        log.log().clear();
+        log.log().show(query);
+        log.wait(200);
+        log.paint();
+    }
+}
+
+void scrollDown(benchmark::State& state) {
+    Log log;
+    for (auto _ : state) {
+        log.log().clear();
+        log.log().refresh();
+        log.wait();
+        log.readTo(10'200);
+    }
+}
+
+void compare(const std::string& name, const QStringList& command, const auto& ours) {
+    benchmark::RegisterBenchmark((name + "/git").c_str(), [=](auto& state) { git(state, command); })
+        ->Unit(benchmark::kMillisecond)->UseRealTime();
+    benchmark::RegisterBenchmark((name + "/ours").c_str(), ours)->Unit(benchmark::kMillisecond)->UseRealTime();
+}
+
+// ---------------------------------------------------------------------------------------------------- Frames
 
 double workedSeconds() {
     timespec time{};
@@ -79,6 +114,7 @@ void eachFrame(benchmark::State& state, Log& log, const std::function<void(int)>
 
 void scrollLog(benchmark::State& state) {
     Log log;
+    log.readTo(50'000);
     const double notches = double(state.range(0)) * 44 / view::pointsOfNotch;
     eachFrame(state, log, [&](int) { log.probe->wheel({200, 300}, -notches); });
 }
@@ -86,17 +122,20 @@ BENCHMARK(scrollLog)->ArgName("rows")->Arg(1)->Arg(20)->Unit(benchmark::kMillise
 
 void selectAtTheEnd(benchmark::State& state) {
     Log log;
-    eachFrame(state, log, [&](int i) { log.project->selectedCommitID.set(hashOf(commitCount - 1 - i % 10)); });
+    log.readTo(50'000);
+    const QList<Commit>& all = log.log().commits.peek();
+    eachFrame(state, log, [&](int i) { log.log().selected.set(all[all.size() - 1 - i % 10].hash); });
 }
 BENCHMARK(selectAtTheEnd)->Unit(benchmark::kMillisecond)->Iterations(200);
 
 void appendPage(benchmark::State& state) {
     Log log;
+    log.readTo(50'000);
     log.probe->wheel({200, 300}, -1e6);
-    eachFrame(state, log, [&](int page) {
-        QList<Commit> more;
-        for (int i = 0; i < 200; i++) more.append(commitNumber(commitCount + page * 200 + i));
-        log.project->commits.modify([&](auto& all) { all += more; });
+    log.paint();
+    eachFrame(state, log, [&](int) {
+        log.log().more();
+        log.wait();
     });
 }
 BENCHMARK(appendPage)->Unit(benchmark::kMillisecond)->Iterations(50);
@@ -104,4 +143,13 @@ BENCHMARK(appendPage)->Unit(benchmark::kMillisecond)->Iterations(50);
 }  // namespace
 }  // namespace qorv
 
-BENCHMARK_MAIN();
+int main(int argc, char** argv) {
+    using namespace qorv;
+    compare("first page", {"--max-count=200", "--"}, [](auto& state) { show(state, {}); });
+    compare("10,000 rows more", {"--max-count=10200", "--"}, scrollDown);
+    compare("200 hits", {"-i", "--fixed-strings", "--grep=number 99", "--max-count=200", "--"},
+            [](auto& state) { show(state, {.text = "number 99"}); });
+    compare("no hit", {"-i", "--fixed-strings", "--grep=nowhere", "--"}, [](auto& state) { show(state, {.text = "nowhere"}); });
+    benchmark::Initialize(&argc, argv);
+    benchmark::RunSpecifiedBenchmarks();
+}

@@ -45,8 +45,7 @@ FileHistory fileHistory(const QString& path, int skip, int limit, const QString&
     const QString text = trimBlanks(query).toString();
     if (!text.isEmpty()) filter += {"-i", "--fixed-strings", "--grep=" + text};
 
-    QStringList arguments = {"--format=%x1e%H%x1f%P%x1f%an%x1f%ae%x1f%at%x1f%D%x1f%s", "--decorate=full", "--follow",
-                             "--name-only", "-z"};
+    QStringList arguments = recordFormatWithNames() + QStringList{"--follow", "--name-only"};
     if (filter.isEmpty()) arguments.append(fill("--max-count=%1", skip + limit));
     FileHistory history = parseHistory(runLog(arguments + revisions + QStringList{"--", path}, repo));
     if (!filter.isEmpty()) {

@@ -6,6 +6,42 @@ namespace qorv {
 
 using Span = GraphRow::Segment::Span;
 
+QList<Commit> childrenFirst(const QList<Commit>& page) {
+    QHash<QString, qsizetype> places;
+    places.reserve(page.size());
+    for (qsizetype i = 0; i < page.size(); i++) places.insert(page[i].hash, i);
+    std::vector<int> children(size_t(page.size()));
+    bool isInOrder = true;
+    for (qsizetype i = 0; i < page.size(); i++) {
+        for (const QString& parent : page[i].parents) {
+            const qsizetype place = places.value(parent, -1);
+            if (place < 0) continue;
+            children[size_t(place)]++;
+            isInOrder = isInOrder && place > i;
+        }
+    }
+    if (isInOrder) return page;
+
+    QList<Commit> sorted;
+    sorted.reserve(page.size());
+    std::vector<qsizetype> next;
+    for (qsizetype i = 0; i < page.size(); i++) {
+        if (children[size_t(i)] == 0) next.push_back(i);
+        while (!next.empty()) {
+            const qsizetype place = next.back();
+            next.pop_back();
+            children[size_t(place)] = -1;          // put
+            for (const QString& parent : page[place].parents) {
+                const qsizetype waiting = places.value(parent, -1);
+                if (waiting < 0 || --children[size_t(waiting)] > 0) continue;
+                if (waiting <= i) next.push_back(waiting);       // its own turn has passed
+            }
+            sorted.append(page[place]);
+        }
+    }
+    return sorted.size() == page.size() ? sorted : page;         // grafts can make a ring
+}
+
 std::optional<int> GraphLayout::leadingTo(const QString& hash) const {
     const auto found = targets.find(hash);
     return found == targets.end() ? std::nullopt : std::optional(*found);
@@ -42,8 +78,10 @@ GraphRow GraphLayout::next(const Commit& commit) {
     }
     if (arriving) end(column, commit.hash);
 
+    done.insert(commit.hash);
     for (qsizetype i = 0; i < commit.parents.size(); i++) {
         const QString& parent = commit.parents[i];
+        if (done.contains(parent)) continue;
         const auto joined = leadingTo(parent);
         const int lane = joined ? *joined : i == 0 ? column : open();
         if (!joined) lead(lane, parent);

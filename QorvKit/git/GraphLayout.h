@@ -5,14 +5,20 @@
 #include "git/GraphRow.h"
 
 #include <QHash>
+#include <QSet>
 
 #include <vector>
 
 namespace qorv {
 
+// Git lists commits as fast as it finds them when no order is asked for. Where clocks were wrong, a parent then comes before
+// one of its children; here it waits for the last of them that is on the same page. Nothing else moves.
+QList<Commit> childrenFirst(const QList<Commit>& page);
+
 class GraphLayout {
    public:
-    GraphRow next(const Commit&);                  // in the order of the log: children before their parents
+    // Children before their parents. No line leads up to a parent that was there before.
+    GraphRow next(const Commit&);
 
    private:
     // The lanes at the lower edge of the last row. A busy lane leads down to a commit that is still to come; no two lead to
@@ -29,6 +35,7 @@ class GraphLayout {
 
     std::vector<Lane> lanes;
     QHash<QString, int> targets;
+    QSet<QString> done;                            // all commits that were laid out
     int nextColor = 0;
 };
 

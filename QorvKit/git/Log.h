@@ -1,9 +1,9 @@
-// The commit log: its pages, searches in it, and the record format that all lists of commits share.
+// The commit log: its messages and the record format that all lists of commits share.
 
 #pragma once
 
 #include "git/Commit.h"
-#include "git/LogAuthor.h"
+#include "git/Git.h"
 #include "platform/files/location.h"
 
 #include <QByteArray>
@@ -14,10 +14,7 @@
 
 namespace qorv::Git {
 
-// One page, newest first. A search text finds commits by message; on the first page also by abbreviated hash and, without an
-// author filter, by author name. No revisions: the current branch; "--all" is one. An empty repository gives an empty list.
-QList<Commit> filteredLog(int skip, int maxCount, const QString& query, const QStringList& revisions,
-                          const std::optional<LogAuthor>& author, const Location& repo);
+// Newest first, with their whole messages. Whoever pages through a log opens a `CommitStream`.
 QList<Commit> logWithBodies(const QStringList& revisions, int maxCount, const Location& repo);
 QString message(const QString& revision, const Location& repo);              // the full message; empty on failure
 
@@ -27,9 +24,12 @@ std::optional<std::pair<int, int>> aheadBehind(const QString& a, const QString& 
 // Arguments after `log` that make Git print records for `parseLog`.
 QStringList recordFormat();
 QStringList recordFormatWithBodies();
+QStringList recordFormatWithNames();               // for `--name-only`: a path follows the record
 // Runs `git log`; paths mean exactly the files of that name. In a repository without commits, and for a revision that does
 // not exist, the output is empty.
 QByteArray runLog(const QStringList& arguments, const Location& repo);
+// Without a commit, or with a revision that is gone, there is nothing to list. What else ends a log is a failure to tell.
+bool meansNothingToList(const Failure&);
 
 // A message may contain every control character but NUL, even a whole forged record. Only `logRecords` knows where records
 // end; it takes separators after each record or before it, ended by NUL (with `-z`) or by a line feed.

@@ -7,20 +7,15 @@
 
 #include "canvas/CommitTicks.h"
 #include "git/ChangeLine.h"
-#include "git/CombinedChanges.h"
 #include "git/CommitResult.h"
 #include "git/ConflictBase.h"
 #include "git/DiffRequest.h"
-#include "git/FileHistory.h"
-#include "git/GraphLayout.h"
 #include "git/Inclusion.h"
-#include "git/LogGraph.h"
 #include "git/RepoStatus.h"
 #include "model/ChangeTree.h"
+#include "model/CommitLog.h"
 #include "model/Comparison.h"
 #include "model/Fuzzy.h"
-#include "model/HistoryFilter.h"
-#include "model/LogRange.h"
 #include "model/RepositoryWatch.h"
 #include "model/RepositoryWork.h"
 #include "platform/files/location.h"
@@ -30,7 +25,6 @@
 
 #include <QHash>
 #include <QImage>
-#include <QMap>
 #include <QSet>
 #include <QUuid>
 
@@ -75,7 +69,6 @@ class Project : public std::enable_shared_from_this<Project> {
     std::optional<Location> gitDirectory;          // found by the first refresh
     Observed<bool> usesStagingArea = false;        // copied from the preferences by the store
     bool needsRefreshWhenVisible = false;          // a change was heard of while nobody could see the window
-    bool logStale = false;                         // see `reloadStaleLog`
 
     void refresh();                                // at once; while one runs, one more follows it. Also begins to watch
     void scheduleRefresh();                        // a little later, once for a whole burst of changes
@@ -165,50 +158,18 @@ class Project : public std::enable_shared_from_this<Project> {
 
     // ---- Log ----
 
-    Observed<QList<Commit>> commits;               // the pages loaded so far
-    Observed<std::optional<QString>> selectedCommitID;
-    Observed<QSet<QString>> selectedCommitIDs;     // when several are selected
-    Observed<QString> logQuery;
-    Observed<bool> logAllBranches = false;
-    Observed<QStringList> logRefs;                 // full names; none: the current branch
-    Observed<std::optional<LogRange>> logRange;
-    Observed<std::optional<LogAuthor>> logAuthor;
-    Observed<QList<LogAuthor>> logAuthors;         // to choose from
-    Observed<std::optional<LogAuthor>> me;
-    Observed<bool> hasMoreCommits = true;
-    Observed<bool> isLoadingLog = false;
+    CommitLog log{url, 200};
     Observed<QSet<QString>> unpushed;              // hashes of commits that are on no remote
     Observed<bool> onGitHub = false;
-    Observed<std::optional<HistoryFilter>> history;
-    QMap<QString, QString> historyPaths;           // by commit: what the file was called there
+    Observed<std::optional<QString>> selectedCommitFileID;             // of the files that the selected commits changed
+    Observed<QSet<QString>> commitCollapsed;
 
-    // From the top, or the next page. `then` is not called when another load takes its place.
-    void loadLog(bool reset, int minimum = 0, std::function<void()> then = {});
+    void loadUnpushed();
     void reloadStaleLog();                         // if it shows, and Git's state has changed since it was loaded
-    void searchLog(const QString& text);           // loads it once the typing has paused
-    void loadLogAuthors();                         // once for each choice of branches and HEAD
-    void setLogAuthor(const std::optional<LogAuthor>&);
     void toggleLogRef(const QString& fullName);
     void showCurrentBranch();
     void showAllBranches();
     void clearPushRange();                         // once the commits that it shows are pushed
-    QStringList logRevisions() const;
-    std::optional<QString> logRefsTitle() const;
-    std::optional<LogGraph> logGraph() const;      // none while a search, an author or a history leaves commits out
-    std::optional<Commit> selectedCommit() const;
-    QList<Commit> selectedCommits() const;         // two or more, else none
-
-    // ---- Details of the selected commits ----
-
-    Observed<QList<FileChange>> commitFiles;
-    std::optional<QString> commitFilesOf;          // until those of the selected one are there: the hash of the one before
-    Observed<QString> commitBody;                  // the whole message; of several commits a line each
-    Observed<std::optional<QStringList>> commitBranches;               // that contain it; none: not known yet
-    using CombinedFiles = std::optional<QMap<QString, Git::CombinedFile>>;
-    Observed<CombinedFiles> combined;              // by path, when several are selected
-    Observed<std::optional<QString>> selectedCommitFileID;
-    Observed<QSet<QString>> commitCollapsed;
-
     void loadCommitDetails(std::function<void()> then = {});           // `then` may show the file that was chosen
 
     // ---- Comparison ----
@@ -270,16 +231,7 @@ class Project : public std::enable_shared_from_this<Project> {
     std::optional<QString> treeRoot() const;
     Task<std::optional<QStringList>> listFiles();
 
-    void appendLogPage(Git::FileHistory page);
-    std::optional<int> logPlace(const QString& hash) const;
-    void loadUnpushed();
-    void showRefs(const QStringList& refs, bool all);
-
-    Task<bool> loadOneCommit(Commit);              // false: it is not selected any more
-    Task<bool> loadSeveralCommits(QList<Commit>);
-    void showCommitFiles(QList<FileChange>, QString message, CombinedFiles together);
     std::optional<QString> commitFileToShow() const;
-    void loadCommitBranches(const QString& hash);
 
     std::unique_ptr<RepositoryWatch> watch;
     std::unique_ptr<RepositoryWatch> gitWatch;     // of Git folders that lie elsewhere
@@ -301,21 +253,7 @@ class Project : public std::enable_shared_from_this<Project> {
     std::optional<Shared<std::optional<QStringList>>> fileListing;
     Timer treeFlash;
 
-    struct Graph {
-        GraphLayout layout;                        // goes on where the last page ended
-        LogGraph log;
-    };
-    TaskSlot logTask;
-    Timer logSearch;
-    int logDepth = 0;                              // where the next page begins; a search may have found more commits than that
     TaskSlot unpushedTask;
-    TaskSlot authorsTask;
-    std::optional<QString> logAuthorsKey;          // what the authors were loaded for
-    mutable Graph graph;
-    mutable QHash<QString, int> logPlaces;         // of the commits in the log
-
-    TaskSlot detailsTask;
-    TaskSlot branchesTask;
     TaskSlot compareTask;
 
     TaskSlot iconTask;

@@ -100,7 +100,7 @@ Task<> Project::prefillMergeMessage(std::optional<RepoOperation> operation) {
 
 void Project::markLogStale() {
     // An empty log that is being looked at waits for its first commit.
-    if (!commits.peek().isEmpty() || tab.peek() == ProjectTab::log) logStale = true;
+    if (log.wasRead() || tab.peek() == ProjectTab::log) log.isStale = true;
 }
 
 void Project::startWatching() {

@@ -497,7 +497,7 @@ class AppStore : public std::enable_shared_from_this<AppStore> {
     void showComparisonSelection(const Comparison&, Project&);           // the selected file, or picks one
 
     // History.cpp
-    void openLog(Project&, const std::optional<QString>& commit = {});   // from its top, whatever was chosen in it
+    void openLog(const LogQuery&, Project&, const std::optional<QString>& commit = {});
     void addToLog(const QString& hash, Project&);
 
     // HistoryMenus.cpp

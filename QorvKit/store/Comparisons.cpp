@@ -77,25 +77,20 @@ void AppStore::showComparisonCommits(bool otherSide, Project& project) {
     if (comparison->other) working = {comparison->other->hash, comparison->other->title};
     const auto& [include, exclude] = otherSide ? std::pair(working, target) : std::pair(target, working);
 
-    project.history.set({});
-    project.historyPaths.clear();
-    project.logRange.set(LogRange{.include = include.revision,
-                                  .exclude = exclude.revision,
-                                  .includeTitle = include.title,
-                                  .excludeTitle = exclude.title,
-                                  .newerSide = otherSide});
-    project.logRefs.set({});
-    project.logAllBranches.set(false);
-    project.logQuery.set({});
-    openLog(project);
+    openLog({.range = LogRange{.include = include.revision,
+                               .exclude = exclude.revision,
+                               .includeTitle = include.title,
+                               .excludeTitle = exclude.title,
+                               .newerSide = otherSide},
+             .author = project.log.query.peek().author}, project);
 }
 
 void AppStore::clearLogRange(Project& project) {
-    if (!project.logRange.peek()) return;
-    project.logRange.set({});
-    project.commits.set({});
-    project.selectedCommitID.set({});
-    project.loadLog(true, 0, weakly(shared_from_this(), [this, &project] {
+    LogQuery query = project.log.query.peek();
+    if (!query.range) return;
+    query.range.reset();
+    project.log.selected.set({});
+    project.log.show(query, 0, weakly(shared_from_this(), [this, &project] {
         if (project.tab.peek() == ProjectTab::log) loadCommitDetails(project);
     }));
 }

@@ -20,11 +20,11 @@ static const DiffRequest* shownIn(const Project* project, const ViewerModel& vie
 }
 
 void AppStore::showHistory(const HistoryFilter& filter, Project& project, const std::optional<QString>& commit) {
-    project.history.set(filter);
-    project.historyPaths.clear();
-    project.logRange.set({});
-    project.logQuery.set({});
-    openLog(project, commit);
+    LogQuery query = project.log.query.peek();
+    query.history = filter;
+    query.range.reset();
+    query.text.clear();
+    openLog(query, project, commit);
 }
 
 void AppStore::showHistoryOfFile(const QString& path, Project& project) {
@@ -71,42 +71,37 @@ void AppStore::openAnnotation(const LineAnnotations::Entry& entry) {
 
 void AppStore::clearHistory() {
     auto* project = selectedProject();
-    if (!project || !project->history.peek()) return;
-    project->history.set({});
-    project->historyPaths.clear();
-    project->commits.set({});
-    project->loadLog(true, 0, weakly(shared_from_this(), [this, project] { loadCommitDetails(*project); }));
+    if (!project || !project->log.query.peek().history) return;
+    LogQuery query = project->log.query.peek();
+    query.history.reset();
+    project->log.show(query, 0, weakly(shared_from_this(), [this, project] { loadCommitDetails(*project); }));
 }
 
 // ---------------------------------------------------------------------------------------------------- The log from its top
 
-void AppStore::openLog(Project& project, const std::optional<QString>& commit) {
+void AppStore::openLog(const LogQuery& query, Project& project, const std::optional<QString>& commit) {
     constexpr int firstPage = 2000;                // where one commit is wanted
     bringForward(project);
     project.browsedPath.set({});
     project.tab.set(ProjectTab::log);
-    project.commits.set({});
-    project.selectedCommitID.set(commit);
-    project.selectedCommitIDs.set(commit ? QSet<QString>{*commit} : QSet<QString>());
+    project.log.selectedAll.set(commit ? QSet<QString>{*commit} : QSet<QString>());
     project.selectedCommitFileID.set({});
-    project.loadLog(true, commit ? firstPage : 0, weakly(shared_from_this(), [this, &project, commit] {
-        const auto& loaded = project.commits.peek();
-        const bool isMissing = commit && std::ranges::find(loaded, *commit, &Commit::hash) == loaded.end();
-        isMissing ? addToLog(*commit, project) : loadCommitDetails(project);
+    project.log.show(query, commit ? firstPage : 0, weakly(shared_from_this(), [this, &project, commit] {
+        if (commit && !project.log.place(*commit)) return addToLog(*commit, project);
+        loadCommitDetails(project);
     }));
+    project.log.selected.set(commit);
     focusList();
 }
 
 // On top of the list, since its own place is further down than anybody wants to load.
 void AppStore::addToLog(const QString& hash, Project& project) {
-    spawn(shared_from_this(), [this, hash, filter = project.history.peek(), project = project.shared_from_this()]() -> Task<> {
+    spawn(shared_from_this(), [this, hash, query = project.log.query.peek(), project = project.shared_from_this()]() -> Task<> {
         const auto commit = co_await background([&, repo = project->url] { return quietly([&] { return Git::commit(hash, repo); }); });
-        if (project->history.peek() != filter) co_return;      // the log shows something else by now
-        if (commit) {
-            project->commits.modify([&](auto& commits) { commits.prepend(*commit); });
-            project->selectedCommitID.set(hash);
-        }
-        loadCommitDetails(*project);
+        if (project->log.query.peek() != query) co_return;      // the log shows something else by now
+        if (!commit) co_return loadCommitDetails(*project);
+        project->log.selected.set(hash);
+        project->log.putOnTop(*commit, weakly(shared_from_this(), [this, project] { loadCommitDetails(*project); }));
     });
 }
 

@@ -13,8 +13,8 @@ Menu AppStore::logCommitMenu(const Commit& commit, Project& project) {
     const auto kept = project.shared_from_this();
     const QString hash = commit.hash, label = hash.left(7);
     Menu menu;
-    const auto& selected = project.selectedCommitIDs.peek();
-    const auto pair = selected.contains(hash) ? selectedPair(selected, project.commits.peek()) : std::nullopt;
+    const auto& selected = project.log.selectedAll.peek();
+    const auto pair = selected.contains(hash) ? selectedPair(selected, project.log.commits.peek()) : std::nullopt;
     if (pair) {
         const auto& [lower, upper] = *pair;
         menu.push_back(item(fill(say("Compare %1 with %2", "比较 %1 与 %2"), lower.hash.left(7), upper.hash.left(7)),

@@ -120,7 +120,7 @@ void AppStore::refreshProjects() {
     } else if (auto* project = selectedProject()) {
         if (auto host = project->url.sshTarget()) SSHConnection::connection(*host).clearFailure();
         readAgain(*project);
-        if (project->tab.peek() == ProjectTab::log) project->loadLog(true);
+        if (project->tab.peek() == ProjectTab::log) project->log.refresh();
     } else {
         return;
     }

@@ -54,7 +54,8 @@ std::optional<FileStep> AppStore::nextFileStep(int offset) const {
         if (!isListed) return treeStep(*project, offset);
     }
     if (inLog) {
-        const auto rows = ChangeTree::fileRows(project->commitFiles.peek(), "c", 0, settings.flatList.peek(), {});
+        const auto& details = project->log.details.peek();
+        const auto rows = ChangeTree::fileRows(details ? details->files : QList<FileChange>(), "c", 0, settings.flatList.peek(), {});
         return listStep(FileStep::List::log, ChangeTree::files(rows), project->selectedCommitFileID.peek(), offset);
     }
     const auto listed = listedChanges(changes, *project);

@@ -33,8 +33,8 @@ DiffRequest AppStore::requestForPath(const QString& path, const Project& project
 
 DiffRequest AppStore::commitRequest(const FileChange& file, const Commit& commit, const Project& project) const {
     DiffRequest::Commit versions{commit.hash, commit.parents.isEmpty() ? std::nullopt : std::optional(commit.parents.first())};
-    if (const auto& several = project.combined.peek(); several && several->contains(file.path)) {
-        const auto combined = several->value(file.path);
+    if (const auto& details = project.log.details.peek(); details && details->combined && details->combined->contains(file.path)) {
+        const auto combined = details->combined->value(file.path);
         versions = {combined.after, combined.before};
     }
     return {.root = project.url,
@@ -95,17 +95,18 @@ void AppStore::showBrowsedFile(Project& project) {
 }
 
 void AppStore::showCommitFile(Project& project) {
-    const bool isUnread = project.commits.peek().isEmpty() && project.hasMoreCommits.peek();     // not simply empty
-    if (isUnread && !project.isLoadingLog.peek()) project.loadLog(true);
-    auto commit = project.selectedCommit();
-    if (auto id = project.selectedCommitFileID.peek(); commit && id) {
-        for (const auto& file : project.commitFiles.peek()) {
+    CommitLog& log = project.log;
+    if (!log.wasRead() && !log.isLoading.peek()) log.refresh();
+    const auto commit = log.selectedCommit();
+    const auto& details = log.details.peek();
+    if (auto id = project.selectedCommitFileID.peek(); commit && details && id) {
+        for (const auto& file : details->files) {
             if (ChangeTree::rowID(file) == *id) return viewer->display(commitRequest(file, *commit, project));
         }
     }
     // What is shown stays until it is known what comes next.
     const auto& shown = viewer->request.peek();
-    bool isReading = project.isLoadingLog.peek() || (commit && project.commitFilesOf != commit->hash);
+    bool isReading = log.isLoading.peek() || (commit && (!details || details->hash != commit->hash));
     if (!isReading || !shown || shown->root != project.url) viewer->close();
 }
 

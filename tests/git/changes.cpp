@@ -1,7 +1,7 @@
 #include "git/Changes.h"
 
 #include "git/Git.h"
-#include "git/Log.h"
+#include "git/History.h"
 #include "support/repository.h"
 
 #include <gmock/gmock.h>
@@ -48,7 +48,7 @@ TEST(Changes, OfCommitsAreToldAgainstTheFirstParent) {
         repo.remove("picture");
         repo.commit("second", ":(top)file10", "1\n");
 
-        const QList<Commit> commits = Git::filteredLog(0, 2, "", {}, {}, repo.location());
+        const QList<Commit> commits = Git::log({}, 2, repo.location());
         FileChange renamed = counted("renamed\nfile", Kind::renamed, 1, 0);
         renamed.oldPath = "file2";
         EXPECT_THAT(Git::changesOf(commits[0], repo.location()),

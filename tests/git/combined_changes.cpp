@@ -2,7 +2,7 @@
 
 #include "git/Changes.h"
 #include "git/Git.h"
-#include "git/Log.h"
+#include "git/History.h"
 #include "support/repository.h"
 
 #include <gmock/gmock.h>
@@ -57,7 +57,7 @@ TEST(CombinedChanges, OfAnUnbrokenRowAreOneComparison) {
     repo.commit("first", "a", text);
     repo.commit("second", "a", text + "9\n");
     const QString last = repo.commit("third", "a", text);
-    const QList<Commit> all = Git::filteredLog(0, 10, "", {}, {}, repo.location());
+    const QList<Commit> all = Git::log({}, 10, repo.location());
     EXPECT_THAT(shown(Git::combinedChanges(all, repo.location())), testing::ElementsAre("added a +8 -0 root.." + last));
     EXPECT_THAT(shown(Git::combinedChanges(all.first(2), repo.location())), testing::ElementsAre());
     EXPECT_TRUE(Git::combinedChanges({}, repo.location()).isEmpty());
@@ -74,7 +74,7 @@ TEST(CombinedChanges, OfScatteredCommitsFollowEachFile) {
     repo.commit("left out too", "between", "y");
     const QString last = repo.commit("last", "twice", "2\n");
 
-    QList<Commit> chosen = Git::filteredLog(0, 10, "", {}, {}, repo.location());
+    QList<Commit> chosen = Git::log({}, 10, repo.location());
     chosen.removeIf([](const Commit& commit) { return commit.subject.startsWith("left"); });
     EXPECT_THAT(shown(Git::combinedChanges(chosen.first(3), repo.location())),
                 testing::ElementsAre("renamed old [a]>new [a] +1 -0 " + root + ".." + changed,
@@ -90,7 +90,7 @@ TEST(CombinedChanges, TakeAnyNumberOfFiles) {
     repo.commit("many");
     repo.commit("left out");
     repo.commit("other", "other", "1\n");
-    QList<Commit> chosen = Git::filteredLog(0, 10, "", {}, {}, repo.location());
+    QList<Commit> chosen = Git::log({}, 10, repo.location());
     EXPECT_EQ(Git::combinedChanges({chosen[0], chosen[2]}, repo.location()).size(), 451);
 }
 

@@ -1,6 +1,6 @@
-#include "git/LogGraph.h"
+#include "git/GraphLayout.h"
 
-#include "git/Log.h"
+#include "git/History.h"
 #include "support/repository.h"
 
 #include <gmock/gmock.h>
@@ -93,11 +93,11 @@ TEST(GraphRows, DrawAnOctopusMerge) {
     }
     repo.git({"checkout", "--quiet", "main"});
     repo.git({"merge", "--quiet", "-m", "octopus", "a", "b", "c"});
-    const LogGraph graph(GraphRow::layout(Git::filteredLog(0, 100, "", {"--all"}, {}, repo.location())));
-    ASSERT_EQ(graph.rows.size(), 5);
-    EXPECT_EQ(graph.lanes, 3);
-    EXPECT_EQ(graph.index.value(repo.head(), -1), 0);
-    expectUnbrokenLines(graph.rows);
+    const QList<GraphRow> rows = GraphRow::layout(childrenFirst(Git::log({"--all"}, 100, repo.location())));
+    ASSERT_EQ(rows.size(), 5);
+    EXPECT_EQ(rows[0].commit.hash, repo.head());
+    EXPECT_EQ(std::ranges::max(rows, {}, &GraphRow::width).width, 3);
+    expectUnbrokenLines(rows);
 }
 
 TEST(GraphRows, StayJoinedThroughHiddenCommits) {
@@ -134,11 +134,23 @@ TEST(GraphRows, MatchTextHashAndAuthor) {
     for (const auto& [query, author, expected] : cases) EXPECT_EQ(GraphRow::matches(commit, query, author), expected) << query;
 }
 
-TEST(LogGraph, DrawsAtMostAQuarterOfTheListInLanes) {
-    EXPECT_EQ(LogGraph::visibleLanes(0, 400, 14), 1);
-    EXPECT_EQ(LogGraph::visibleLanes(1, 400, 14), 1);
-    EXPECT_EQ(LogGraph::visibleLanes(5, 100, 14), 2);
-    EXPECT_EQ(LogGraph::visibleLanes(50, 400, 14), 6);
+// Wrong clocks: Git finds B before its child D. On the same page B waits; on the next one no line leads back up to it.
+TEST(GraphRows, SurviveParentsThatComeTooEarly) {
+    const QList<Commit> all = commits("E:D,C C:B B:A D:B,A A");
+    const auto hashes = [](const QList<Commit>& list) {
+        QString text;
+        for (const Commit& commit : list) text += commit.hash;
+        return text;
+    };
+    EXPECT_EQ(hashes(childrenFirst(all)), "ECDBA");
+    EXPECT_EQ(hashes(childrenFirst(commits("C:B B:A A"))), "CBA");
+    EXPECT_EQ(hashes(childrenFirst(commits("A:B B:A"))), "AB");  // a ring made by grafts
+
+    GraphLayout layout;
+    GraphRow last;
+    for (const Commit& commit : all) last = layout.next(commit);
+    EXPECT_EQ(last.width, 2);
+    for (const GraphRow::Segment& line : last.segments) EXPECT_EQ(line.span, Span::intoNode);
 }
 
 }  // namespace

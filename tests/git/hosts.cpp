@@ -8,7 +8,8 @@
 #include "git/Git.h"
 #include "git/GitRef.h"
 #include "git/Grep.h"
-#include "git/Log.h"
+#include "git/History.h"
+#include "git/LogAuthor.h"
 #include "git/RepoStatus.h"
 #include "git/Repositories.h"
 #include "git/SideBytes.h"
@@ -43,8 +44,8 @@ TEST(Hosts, AnswerAsThisComputerDoes) {
     EXPECT_EQ(status.operation, RepoOperation::merge);
     EXPECT_EQ(status.changes.size(), 5);
 
-    const QList<Commit> log = Git::filteredLog(0, 10, "", {"--all"}, {}, there);
-    EXPECT_EQ(log, Git::filteredLog(0, 10, "", {"--all"}, {}, here));
+    const QList<Commit> log = Git::log({"--all"}, 10, there);
+    EXPECT_EQ(log, Git::log({"--all"}, 10, here));
     EXPECT_EQ(Git::changesOf(log.last(), there), Git::changesOf(log.last(), here));
     EXPECT_EQ(Git::treePaths(there), Git::treePaths(here));
     EXPECT_EQ(Git::blob("HEAD", odd, there), "a\n");

@@ -1,6 +1,6 @@
 #include "git/Log.h"
 
-#include "git/Git.h"
+#include "git/CommitStream.h"
 #include "support/repository.h"
 
 #include <gmock/gmock.h>
@@ -13,6 +13,13 @@ using test::Repository;
 QStringList subjects(const QList<Commit>& commits) {
     QStringList all;
     for (const Commit& commit : commits) all.append(commit.subject);
+    return all;
+}
+
+QList<Commit> read(const QStringList& revisions, const Location& repo) {
+    Git::CommitStream stream(revisions + QStringList("--"), Git::CommitStream::Kind::dense, repo);
+    QList<Commit> all = stream.next(100);
+    if (stream.problem()) throw *stream.problem();
     return all;
 }
 
@@ -48,18 +55,18 @@ TEST(Log, ReadsEveryFieldOfACommit) {
 TEST(Log, TakesNoForgedRecordFromAMessage) {
     const Repository repo;
     const QString real = repo.commit("first");
-    const QString fields = "||Eve|eve@example.org|0||forged";
+    const QString fields = "||Eve|eve@example.org|0|0||forged";
     const QString subject = "x^--output=/tmp/file" + fields + '^' + real + fields + '^';
     repo.commit(marked(subject + "\n\nbody^\n" + QString(40, 'a') + fields + "^\n"));
 
-    const QList<Commit> page = Git::filteredLog(0, 10, "", {}, {}, repo.location());
+    const QList<Commit> page = read({}, repo.location());
     ASSERT_EQ(page.size(), 2);
     EXPECT_EQ(page[0].hash, repo.head());
     EXPECT_EQ(page[1].hash, real);
     EXPECT_EQ(Git::logWithBodies({}, 10, repo.location()).size(), 2);
 
-    EXPECT_FALSE(Git::parseCommit(marked("--output=/tmp/file||a|b|0||subject")));
-    const auto hostileParent = Git::parseCommit(marked("1234567|--all 7654321|a|b|x||subject"));
+    EXPECT_FALSE(Git::parseCommit(marked("--output=/tmp/file||a|b|0|0||subject")));
+    const auto hostileParent = Git::parseCommit(marked("1234567|--all 7654321|a|b|x|0||subject"));
     ASSERT_TRUE(hostileParent);
     EXPECT_THAT(hostileParent->parents, testing::ElementsAre("7654321"));
     EXPECT_EQ(hostileParent->date.toSecsSinceEpoch(), 0);
@@ -80,49 +87,44 @@ TEST(Log, CutsRecordsWhereverTheSeparatorStands) {
     }
 }
 
-TEST(Log, JoinsPagesWithoutGapOrRepeat) {
+TEST(CommitStream, JoinsPagesWithoutGapOrRepeat) {
     const Repository repo;
-    for (int i = 0; i < 7; i++) repo.commit(QString("commit %1").arg(i));
-    QStringList all;
-    for (int skip = 0; skip < 9; skip += 3) all += subjects(Git::filteredLog(skip, 3, "", {"--all"}, {}, repo.location()));
-    EXPECT_EQ(all, subjects(Git::filteredLog(0, 100, "", {}, {}, repo.location())));
-    EXPECT_EQ(all.size(), 7);
-}
-
-TEST(Log, FindsByMessageAuthorAndAbbreviatedHash) {
-    const Repository repo;
-    const QString first = repo.commit("Mend the [roof]");
-    repo.commit("Paint the door");
-    repo.git({"commit", "--quiet", "--amend", "--allow-empty", "--no-edit", "--author=Roofus Smith <r@example.org>"});
-    repo.commit("Sweep the floor");
-    const auto find = [&](const QString& text, const std::optional<LogAuthor>& author = {}, int skip = 0) {
-        return subjects(Git::filteredLog(skip, 10, text, {}, author, repo.location()));
+    for (int i = 0; i < 7; i++) repo.commit(QString("commit %1").arg(i), i % 2 ? "file" : "other", QByteArray::number(i));
+    repo.git({"mv", "file", "moved"});
+    repo.commit("move");
+    const auto pages = [](Git::CommitStream stream, bool rests) {
+        QStringList all;
+        while (!stream.isOver()) {
+            all += subjects(stream.next(2));
+            if (rests) stream.rest();
+        }
+        return all.join(' ').remove("commit ");
     };
-    EXPECT_THAT(find(" ROOF "), testing::ElementsAre("Paint the door", "Mend the [roof]"));
-    EXPECT_THAT(find("[roof]"), testing::ElementsAre("Mend the [roof]"));
-    EXPECT_THAT(find("roof", {}, 1), testing::ElementsAre());
-    EXPECT_THAT(find(first.first(8)), testing::ElementsAre("Mend the [roof]"));
-    EXPECT_THAT(find("the", LogAuthor{"Anybody", "r@example.org"}), testing::ElementsAre("Paint the door"));
-    EXPECT_THAT(find("", LogAuthor{"Ada Example", ""}), testing::ElementsAre("Sweep the floor", "Mend the [roof]"));
-    EXPECT_THAT(find("-x"), testing::ElementsAre());
+    const auto whole = [&] { return Git::CommitStream({"--all", "--"}, Git::CommitStream::Kind::dense, repo.location()); };
+    const auto ofFile = [&] { return Git::CommitStream::ofFile("moved", {}, repo.location()); };
+    for (const bool rests : {false, true}) {
+        EXPECT_EQ(pages(whole(), rests), "move 6 5 4 3 2 1 0");
+        EXPECT_EQ(pages(ofFile(), rests), "move 5 3 1");
+    }
+    Git::CommitStream named = ofFile();
+    const QString first = named.next(10).last().hash;
+    EXPECT_EQ(named.names().value(first), "file");
 }
 
-TEST(Log, IsEmptyOnlyWhenThereIsNothingToList) {
+TEST(CommitStream, IsEmptyOnlyWhenThereIsNothingToList) {
     const Repository repo;
-    const auto log = [&](const QStringList& revisions) { return Git::filteredLog(0, 10, "", revisions, {}, repo.location()); };
+    const auto log = [&](const QStringList& revisions) { return read(revisions, repo.location()); };
     EXPECT_TRUE(log({}).isEmpty());
     repo.commit("first", "docs/file", "x");
     EXPECT_TRUE(log({"docs"}).isEmpty());  // a folder, but no revision
     repo.git({"branch", "docs"});
     EXPECT_EQ(log({"docs"}).size(), 1);
-    EXPECT_THROW(log({"--output=" + repo.path("written")}), Git::Failure);
-    EXPECT_FALSE(repo.has("written"));
 
     const QString first = repo.head();
     repo.commit("second");
     repo.remove(".git/objects/" + first.first(2) + '/' + first.sliced(2));
-    EXPECT_THROW(log({}), Git::Failure);
-    EXPECT_THROW(Git::filteredLog(0, 10, "", {}, {}, Location::folder("/")), Git::Failure);
+    EXPECT_THROW(log({}), Error);
+    EXPECT_THROW(read({}, Location::folder("/")), Error);
 }
 
 // Signature lines and other encodings would become part of the first field of a record.
@@ -132,7 +134,7 @@ TEST(Log, DoesNotDependOnTheUsersConfiguration) {
     repo.git({"config", "log.showSignature", "true"});
     repo.git({"config", "i18n.logOutputEncoding", "GBK"});
     repo.git({"config", "log.decorate", "short"});
-    EXPECT_THAT(subjects(Git::filteredLog(0, 10, "", {}, {}, repo.location())), testing::ElementsAre("Gr\u00fc\u00dfe"));
+    EXPECT_THAT(subjects(read({}, repo.location())), testing::ElementsAre("Gr\u00fc\u00dfe"));
 }
 
 TEST(AheadBehind, CountsBothSides) {

@@ -25,13 +25,13 @@ struct Logged {
         loadLog();
     }
     void loadLog() {
-        project->loadLog(true);
-        EXPECT_TRUE(waitFor([&] { return !project->isLoadingLog.peek(); }));
+        project->log.refresh();
+        EXPECT_TRUE(waitFor([&] { return !project->log.isLoading.peek(); }));
     }
     // Selects them and waits until their details are there.
     void select(const QStringList& hashes) {
-        project->selectedCommitID.set(hashes.first());
-        project->selectedCommitIDs.set(QSet<QString>(hashes.begin(), hashes.end()));
+        project->log.selected.set(hashes.first());
+        project->log.selectedAll.set(QSet<QString>(hashes.begin(), hashes.end()));
         bool done = false;
         project->loadCommitDetails([&] { done = true; });
         EXPECT_TRUE(waitFor([&] { return done; }));
@@ -42,9 +42,9 @@ TEST(CommitDetails, ListFilesMessageAndBranches) {
     Logged logged;
     Project& project = *logged.project;
     logged.select({logged.first});
-    EXPECT_EQ(paths(project.commitFiles.peek()), QStringList("z.txt"));
-    EXPECT_EQ(project.commitBody.peek(), "A\n\nIn full");
-    EXPECT_TRUE(waitFor([&] { return project.commitBranches.peek() == QStringList("main"); }));
+    EXPECT_EQ(paths(project.log.details.peek()->files), QStringList("z.txt"));
+    EXPECT_EQ(project.log.details.peek()->message, "A\n\nIn full");
+    EXPECT_TRUE(waitFor([&] { return project.log.details.peek()->branches == QStringList("main"); }));
 
     // Folders stand first in the tree, so what is shown is not the first in the list.
     logged.select({logged.second});
@@ -53,9 +53,9 @@ TEST(CommitDetails, ListFilesMessageAndBranches) {
     logged.select({logged.third});
     EXPECT_EQ(project.selectedCommitFileID.peek(), "f:a.txt");
 
-    project.selectedCommitID.set({});
+    project.log.selected.set({});
     logged.select({""});
-    EXPECT_TRUE(project.commitFiles.peek().isEmpty());
+    EXPECT_FALSE(project.log.details.peek());
     EXPECT_FALSE(project.selectedCommitFileID.peek());
 }
 
@@ -63,33 +63,33 @@ TEST(CommitDetails, PutSeveralCommitsTogether) {
     Logged logged;
     Project& project = *logged.project;
     logged.select({logged.third, logged.second});
-    EXPECT_THAT(paths(project.commitFiles.peek()), testing::UnorderedElementsAre("a.txt", "folder/b.txt", "y.txt"));
-    EXPECT_EQ(project.commitBody.peek(), logged.third.first(7) + "  C\n" + logged.second.first(7) + "  B");
-    EXPECT_EQ(project.combined.peek()->value("a.txt").after, logged.third);
-    EXPECT_EQ(project.combined.peek()->value("a.txt").before, logged.first);
+    EXPECT_THAT(paths(project.log.details.peek()->files), testing::UnorderedElementsAre("a.txt", "folder/b.txt", "y.txt"));
+    EXPECT_EQ(project.log.details.peek()->message, logged.third.first(7) + "  C\n" + logged.second.first(7) + "  B");
+    EXPECT_EQ(project.log.details.peek()->combined->value("a.txt").after, logged.third);
+    EXPECT_EQ(project.log.details.peek()->combined->value("a.txt").before, logged.first);
 
     // Of two only one is in the log: then it is shown alone.
     logged.select({logged.second, "0123456789"});
-    EXPECT_EQ(project.commitBody.peek(), "B");
-    EXPECT_FALSE(project.combined.peek());
+    EXPECT_EQ(project.log.details.peek()->message, "B");
+    EXPECT_FALSE(project.log.details.peek()->combined);
 }
 
 TEST(CommitDetails, DropWhatIsNotSelectedAnyMore) {
     Logged logged;
     Project& project = *logged.project;
     bool told = false;
-    project.selectedCommitID.set(logged.first);
+    project.log.selected.set(logged.first);
     project.loadCommitDetails([&] { told = true; });
-    project.selectedCommitID.set(logged.second);
+    project.log.selected.set(logged.second);
     test::pass(std::chrono::milliseconds(300));
     EXPECT_FALSE(told);
-    EXPECT_TRUE(project.commitFiles.peek().isEmpty());
+    EXPECT_FALSE(project.log.details.peek());
 }
 
 TEST(CommitDetails, ShowTheFileOfAHistoryUnderItsNameThen) {
     Logged logged;
-    logged.project->history.set(HistoryFilter{.path = "y.txt"});
-    logged.loadLog();
+    logged.project->log.show({.history = HistoryFilter{.path = "y.txt"}});
+    EXPECT_TRUE(waitFor([&] { return !logged.project->log.isLoading.peek(); }));
     logged.select({logged.first});
     EXPECT_EQ(logged.project->selectedCommitFileID.peek(), "f:z.txt");
     logged.select({logged.third});

@@ -11,196 +11,226 @@ using test::subjects;
 using test::waitFor;
 
 bool logLoaded(Project& project) {
-    return waitFor([&] { return !project.isLoadingLog.peek(); });
+    return waitFor([&] { return !project.log.isLoading.peek(); });
 }
 
 // On top of what is there, made at once.
 void commitMany(const Repository& repo, int count, const QByteArray& author = "A", const QByteArray& subject = "x") {
+    static int time = 1'700'000'000;
     QByteArray stream = "reset refs/heads/main\n";
     if (repo.status({"rev-parse", "--verify", "-q", "HEAD"}) == 0) stream += "from " + repo.head().toUtf8() + "\n";
     for (int i = 0; i < count; i++) {
-        stream += "commit refs/heads/main\ncommitter " + author + " <a@b> " + QByteArray::number(1'700'000'000 + i) +
-                  " +0000\ndata " + QByteArray::number(subject.size()) + "\n" + subject + "\n";
+        stream += "commit refs/heads/main\ncommitter " + author + " <a@b> " + QByteArray::number(time++) + " +0000\ndata " +
+                  QByteArray::number(subject.size()) + "\n" + subject + "\n";
     }
     repo.git({"fast-import", "--quiet"}, stream);
 }
 
-TEST(ProjectLog, LoadsPageAfterPage) {
-    const Repository repo;
+struct LogTest : testing::Test {
+    Repository repo;
+    std::shared_ptr<Project> project = projectOf(repo.location());
+    CommitLog& log = project->log;
+
+    QStringList shown(const LogQuery& query) {
+        log.show(query);
+        EXPECT_TRUE(logLoaded(*project));
+        return subjects(log.commits.peek());
+    }
+    int count() const { return int(log.commits.peek().size()); }
+};
+
+TEST_F(LogTest, LoadsPageAfterPage) {
     commitMany(repo, 450);
-    const auto project = projectOf(repo.location());
-    project->loadLog(true);
-    project->loadLog(false);                       // ignored: a load is running
+    log.refresh();
+    log.more();                                    // remembered: the end came into sight while it was loading
     ASSERT_TRUE(logLoaded(*project));
-    EXPECT_EQ(project->commits.peek().size(), 200);
-    EXPECT_EQ(project->selectedCommitID.peek(), project->commits.peek().first().hash);
+    EXPECT_EQ(count(), 400);
+    EXPECT_EQ(log.selected.peek(), log.commits.peek().first().hash);
 
-    // Two new commits push two old ones into the next page.
+    // Git goes on where it was, whatever has been committed since.
     repo.git({"commit", "--allow-empty", "-m", "a"});
-    repo.git({"commit", "--allow-empty", "-m", "b"});
-    project->loadLog(false);
+    log.more();
     ASSERT_TRUE(logLoaded(*project));
-    EXPECT_EQ(project->commits.peek().size(), 398);
-    EXPECT_TRUE(project->hasMoreCommits.peek());
-    project->loadLog(false);
-    ASSERT_TRUE(logLoaded(*project));
-    EXPECT_EQ(project->commits.peek().size(), 450);
-    EXPECT_FALSE(project->hasMoreCommits.peek());
+    EXPECT_EQ(count(), 450);
+    EXPECT_FALSE(log.hasMore.peek());
 
-    const auto graph = project->logGraph();
-    ASSERT_TRUE(graph);
-    EXPECT_EQ(graph->rows.size(), 450);
-    EXPECT_EQ(project->logGraph()->rows.constData(), graph->rows.constData());
-
-    project->loadLog(true, 300);
+    const QString picked = log.commits.peek()[300].hash;
+    log.selected.set(picked);
+    log.refresh();
+    EXPECT_EQ(count(), 450);                       // the old rows stay until the new ones are there
     ASSERT_TRUE(logLoaded(*project));
-    EXPECT_EQ(project->commits.peek().size(), 300);
+    EXPECT_EQ(log.commits.peek().first().subject, "a");
+    EXPECT_EQ(log.selected.peek(), picked);
+    EXPECT_EQ(log.place(picked), 301);
+    EXPECT_EQ(log.selectedCommit()->hash, picked);
 }
 
 // As if it had been laid out at once.
-TEST(ProjectLog, GoesOnWithTheGraphOfTheLastPage) {
-    const Repository repo;
+TEST_F(LogTest, GoesOnWithTheGraphOfTheLastPage) {
     commitMany(repo, 150);
     repo.git({"checkout", "-q", "-b", "side"});
-    repo.git({"commit", "--allow-empty", "-m", "side"});
+    commitMany(repo, 1, "A", "side");
+    repo.git({"update-ref", "refs/heads/side", "main"});
+    repo.git({"update-ref", "refs/heads/main", "main~1"});
     repo.git({"checkout", "-q", "main"});
     commitMany(repo, 150);
     repo.git({"merge", "--no-edit", "side"});
-    const auto project = projectOf(repo.location());
-    project->loadLog(true);
+    log.refresh();
     ASSERT_TRUE(logLoaded(*project));
-    EXPECT_EQ(project->logGraph()->rows.size(), 200);
-    project->loadLog(false);
+    EXPECT_EQ(count(), 200);
+    log.more();
     ASSERT_TRUE(logLoaded(*project));
-    EXPECT_EQ(project->logGraph(), LogGraph(GraphRow::layout(project->commits.peek())));
-    EXPECT_EQ(project->logGraph()->lanes, 2);
-
-    project->selectedCommitID.set(project->commits.peek()[250].hash);
-    EXPECT_EQ(project->selectedCommit(), project->commits.peek()[250]);
-    project->commits.modify([](auto& commits) { commits.removeFirst(); });
-    EXPECT_EQ(project->selectedCommit(), project->commits.peek()[249]);
-    EXPECT_EQ(project->logGraph()->rows.size(), 301);
+    ASSERT_EQ(count(), 302);
+    EXPECT_EQ(log.lanes(), 2);
+    const QList<GraphRow> rows = GraphRow::layout(log.commits.peek());
+    for (int i = 0; i < rows.size(); i++) ASSERT_EQ(*log.row(i), rows[i]) << i;
+    EXPECT_FALSE(log.row(302));
 }
 
-// The first page also has the commits of an author with such a name; they must not push others out of the next one.
-TEST(ProjectLog, MissesNothingBetweenThePagesOfASearch) {
-    const Repository repo;
+TEST_F(LogTest, FindsByMessageAuthorAndAbbreviatedHash) {
+    const QString first = repo.commit("Mend the [roof]");
+    repo.commit("Paint the door");
+    repo.git({"commit", "--quiet", "--amend", "--allow-empty", "--no-edit", "--author=Roofus Smith <r@example.org>"});
+    repo.commit("Sweep the floor");
+    const auto find = [&](const QString& text, const std::optional<LogAuthor>& author = {}) {
+        const QStringList found = shown({.text = text, .author = author});
+        EXPECT_FALSE(log.row(0));
+        return found;
+    };
+    EXPECT_THAT(find(" ROOF "), testing::ElementsAre("Paint the door", "Mend the [roof]"));
+    EXPECT_THAT(find("[roof]"), testing::ElementsAre("Mend the [roof]"));
+    EXPECT_THAT(find(first.first(8)), testing::ElementsAre("Mend the [roof]"));
+    EXPECT_THAT(find("the", LogAuthor{"Anybody", "r@example.org"}), testing::ElementsAre("Paint the door"));
+    EXPECT_THAT(find("", LogAuthor{"Ada Example", ""}), testing::ElementsAre("Sweep the floor", "Mend the [roof]"));
+    EXPECT_THAT(find("-x"), testing::ElementsAre());
+}
+
+// The commits of an author with such a name lie below, between and above those with such a message.
+TEST_F(LogTest, MissesNothingBetweenThePagesOfASearch) {
+    commitMany(repo, 130, "Fixer", "other");
     commitMany(repo, 250, "A", "fix it");
-    commitMany(repo, 60, "Fixer", "other");
-    const auto project = projectOf(repo.location());
-    project->logQuery.set("fix");
-    project->loadLog(true);
-    ASSERT_TRUE(logLoaded(*project));
-    EXPECT_EQ(project->commits.peek().size(), 260);
-    project->loadLog(false);
-    ASSERT_TRUE(logLoaded(*project));
-    EXPECT_EQ(project->commits.peek().size(), 310);
+    commitMany(repo, 1000, "A", "other");
+    commitMany(repo, 60, "Fixer", "fix it too");
+    const auto isSorted = [&] { return std::ranges::is_sorted(log.commits.peek(), std::greater(), &Commit::committed); };
+    EXPECT_EQ(shown({.text = "fix"}).size(), 200);
+    EXPECT_TRUE(isSorted());
+    for (const int expected : {400, 440}) {
+        EXPECT_TRUE(log.hasMore.peek());
+        log.more();
+        ASSERT_TRUE(logLoaded(*project));
+        EXPECT_EQ(count(), expected);
+        EXPECT_TRUE(isSorted());
+    }
+    EXPECT_FALSE(log.hasMore.peek());
 }
 
-TEST(ProjectLog, ShowsOnlyTheLatestOfSeveralLoads) {
-    const Repository repo;
+TEST_F(LogTest, ShowsOnlyTheLatestOfSeveralReadings) {
     repo.commit("Fix one", "a", "1");
     repo.commit("Other", "a", "2");
-    const auto project = projectOf(repo.location());
     QStringList told;
-    project->loadLog(true, 0, [&] { told.append("first"); });
-    project->logQuery.set(" fix ");
-    project->loadLog(true, 0, [&] { told.append("second"); });
+    log.refresh([&] { told.append("first"); });
+    log.show({.text = " fix "}, 0, [&] { told.append("second"); });
     ASSERT_TRUE(logLoaded(*project));
-    EXPECT_EQ(subjects(project->commits.peek()), QStringList("Fix one"));
+    EXPECT_EQ(subjects(log.commits.peek()), QStringList("Fix one"));
     EXPECT_EQ(told, QStringList("second"));
-    EXPECT_FALSE(project->logGraph());
 }
 
-// While somebody types, what is on its way and the next page belong to another text.
-TEST(ProjectLog, SearchesOnceTheTypingPauses) {
-    const Repository repo;
+// While somebody types, neither the old rows nor what is on its way belong to the text.
+TEST_F(LogTest, SearchesOnceTheTypingPauses) {
     commitMany(repo, 250, "A", "fix it");
     commitMany(repo, 10, "A", "other");
-    const auto project = projectOf(repo.location());
-    project->loadLog(true);
+    log.refresh();
     ASSERT_TRUE(logLoaded(*project));
-    project->loadLog(false);
-    for (auto text : {"o", "ot", "oth"}) project->searchLog(text);
-    project->loadLog(false);
-    EXPECT_EQ(project->logQuery.peek(), "oth");
+    log.more();
+    for (auto text : {"o", "ot", "oth"}) log.search(text);
+    EXPECT_EQ(log.query.peek().text, "oth");
+    EXPECT_EQ(count(), 0);
+    EXPECT_TRUE(log.isLoading.peek());
     ASSERT_TRUE(logLoaded(*project));
-    EXPECT_EQ(project->commits.peek().size(), 10);
+    EXPECT_EQ(count(), 10);
 }
 
-TEST(ProjectLog, NarrowsDownToRevisionsAndAuthors) {
-    const Repository repo;
+TEST_F(LogTest, NarrowsDownToRevisionsAndAuthors) {
     repo.commit("Base", "a", "1");
     repo.git({"checkout", "-b", "docs"});
     repo.commit("Feature", "docs/x", "1");         // a folder called like the branch
     repo.git({"checkout", "main"});
     repo.git({"commit", "--allow-empty", "-m", "Mine", "--author=Somebody <some@body>"});
-    const auto project = projectOf(repo.location());
-    const auto shown = [&] {
+    const auto now = [&] {
         EXPECT_TRUE(logLoaded(*project));
-        return subjects(project->commits.peek());
+        return subjects(log.commits.peek());
     };
 
     project->showAllBranches();
-    EXPECT_THAT(shown(), testing::UnorderedElementsAre("Base", "Feature", "Mine"));
-    project->logRange.set(LogRange{.include = "docs", .exclude = "main", .heading = "To push"});
-    project->loadLog(true);
-    EXPECT_EQ(shown(), QStringList("Feature"));
+    EXPECT_THAT(now(), testing::UnorderedElementsAre("Base", "Feature", "Mine"));
+    EXPECT_EQ(shown({.range = LogRange{.include = "docs", .exclude = "main", .heading = "To push"}}), QStringList("Feature"));
     project->clearPushRange();
-    EXPECT_FALSE(project->logRange.peek());
+    EXPECT_FALSE(log.query.peek().range);
 
     project->toggleLogRef("refs/heads/docs");
-    EXPECT_EQ(shown(), (QStringList{"Feature", "Base"}));
-    EXPECT_EQ(project->logRefsTitle(), "docs");
+    EXPECT_EQ(now(), (QStringList{"Feature", "Base"}));
     project->toggleLogRef("refs/heads/docs");
-    EXPECT_EQ(shown(), (QStringList{"Mine", "Base"}));
+    EXPECT_EQ(now(), (QStringList{"Mine", "Base"}));
 
-    project->loadLogAuthors();
-    ASSERT_TRUE(waitFor([&] { return project->logAuthors.peek().size() == 2; }));
-    EXPECT_TRUE(project->me.peek());
-    project->setLogAuthor(LogAuthor{"Somebody", "some@body"});
-    EXPECT_EQ(shown(), QStringList("Mine"));
+    spawn(project, [this]() -> Task<> { co_await log.loadAuthors(); });
+    ASSERT_TRUE(waitFor([&] { return log.authors.peek().size() == 2; }));
+    EXPECT_TRUE(log.me.peek());
+    EXPECT_EQ(shown({.author = LogAuthor{"Somebody", "some@body"}}), QStringList("Mine"));
 }
 
-TEST(ProjectLog, FollowsAFileAndItsLines) {
-    const Repository repo;
+TEST_F(LogTest, FollowsAFileAndItsLines) {
     repo.commit("One", "old.c", "a\nb\nc\nd\ne\n");
     repo.commit("Elsewhere", "other", "1");
     repo.git({"mv", "old.c", "new.c"});
     repo.commit("Moved");
     repo.commit("Line 2", "new.c", "a\nB\nc\nd\ne\n");
     repo.commit("Line 5", "new.c", "a\nB\nc\nd\nE\n");
-    const auto project = projectOf(repo.location());
-    const auto shown = [&](std::optional<HistoryFilter::Lines> lines, const QString& query = {}) {
-        project->history.set(HistoryFilter{.path = "new.c", .lines = lines});
-        project->logQuery.set(query);
-        project->loadLog(true);
-        EXPECT_TRUE(logLoaded(*project));
-        return subjects(project->commits.peek());
+    const auto history = [&](std::optional<HistoryFilter::Lines> lines, const QString& text = {}) {
+        const QStringList found = shown({.text = text, .history = HistoryFilter{.path = "new.c", .lines = lines}});
+        EXPECT_EQ(log.pathAt(log.commits.peek().last().hash), "old.c");
+        return found;
     };
-    EXPECT_EQ(shown({}), (QStringList{"Line 5", "Line 2", "Moved", "One"}));
-    EXPECT_EQ(project->historyPaths[project->commits.peek().last().hash], "old.c");
-    EXPECT_EQ(shown(HistoryFilter::Lines{2, 2}), (QStringList{"Line 2", "One"}));
-    EXPECT_EQ(project->historyPaths[project->commits.peek().last().hash], "old.c");
-    EXPECT_EQ(shown(HistoryFilter::Lines{2, 2}, "one"), QStringList("One"));
+    EXPECT_EQ(history({}), (QStringList{"Line 5", "Line 2", "Moved", "One"}));
+    EXPECT_EQ(history({}, "one"), QStringList("One"));
+    EXPECT_EQ(history(HistoryFilter::Lines{2, 2}), (QStringList{"Line 2", "One"}));
+    EXPECT_EQ(history(HistoryFilter::Lines{2, 2}, "one"), QStringList("One"));
+
+    // One that is not in this history at all.
+    ASSERT_EQ(shown({}).indexOf("Elsewhere"), 3);
+    const Commit elsewhere = log.commits.peek()[3];
+    shown({.history = HistoryFilter{.path = "new.c"}});
+    log.selected.set(elsewhere.hash);
+    log.putOnTop(elsewhere, {});
+    ASSERT_TRUE(logLoaded(*project));
+    EXPECT_EQ(subjects(log.commits.peek()), (QStringList{"Elsewhere", "Line 5", "Line 2", "Moved", "One"}));
+    EXPECT_EQ(log.selected.peek(), elsewhere.hash);
 }
 
-TEST(ProjectLog, TellsWhatIsOnNoRemote) {
-    const Repository repo;
+TEST_F(LogTest, TellsWhyADamagedHistoryEnds) {
+    const QString first = repo.commit("First", "a", "1");
+    repo.commit("Second", "a", "2");
+    repo.commit("Third", "a", "3");
+    repo.remove(".git/objects/" + first.first(2) + '/' + first.sliced(2));
+    log.refresh();
+    ASSERT_TRUE(logLoaded(*project));
+    EXPECT_TRUE(log.problem.peek().value_or("").contains(first)) << log.problem.peek().value_or("none").toStdString();
+    EXPECT_FALSE(log.hasMore.peek());
+}
+
+TEST_F(LogTest, TellsWhatIsOnNoRemote) {
     const QString pushed = repo.commit("Pushed", "a", "1"), local = repo.commit("Local", "a", "2");
     repo.git({"remote", "add", "origin", "git@github.com:me/x.git"});
     repo.git({"update-ref", "refs/remotes/origin/main", pushed});
-    const auto project = projectOf(repo.location());
-    project->loadLog(true);
+    log.refresh();
     EXPECT_TRUE(waitFor([&] { return project->onGitHub.peek(); }));
     EXPECT_EQ(project->unpushed.peek(), QSet<QString>{local});
 }
 
-TEST(ProjectLog, NamesFiltersInShort) {
-    const auto project = projectOf(Location::folder("/x"));
-    EXPECT_FALSE(project->logRefsTitle());
-    project->logRefs.set({"refs/heads/main", "refs/remotes/origin/dev", "release", "refs/tags/v1"});
-    EXPECT_EQ(project->logRefsTitle(), "main, origin/dev +2");
+TEST(LogQuery, NamesWhatItShowsInShort) {
+    EXPECT_FALSE(LogQuery().refsTitle());
+    EXPECT_FALSE(LogQuery{.refs = LogQuery::allBranches()}.refsTitle());
+    const LogQuery query{.refs = {"refs/heads/main", "refs/remotes/origin/dev", "release", "refs/tags/v1"}};
+    EXPECT_EQ(query.refsTitle(), "main, origin/dev +2");
 
     using Lines = std::optional<HistoryFilter::Lines>;
     const std::pair<Lines, QString> cases[] = {{{}, "a.c"}, {{{12, 12}}, "a.c:12"}, {{{12, 20}}, "a.c:12-20"}};

@@ -71,11 +71,11 @@ TEST(Project, MayGoAtAnyMoment) {
         project->tab.set(ProjectTab::log);
         project->startWatching();
         EXPECT_TRUE(test::refreshed(*project));
-        project->logStale = true;
+        project->log.isStale = true;
         project->refresh();
         project->scheduleRefresh();
-        project->loadLog(true, 0, [kept = project.get()] { kept->loadCommitDetails([] {}); });
-        project->loadLogAuthors();
+        project->log.refresh([kept = project.get()] { kept->loadCommitDetails([] {}); });
+        project->loadUnpushed();
         project->reloadTree();
         test::pass(std::chrono::milliseconds(wait));
         const std::weak_ptr<Project> gone = project;

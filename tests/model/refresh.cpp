@@ -62,7 +62,7 @@ TEST(Refresh, ShowsAChangeOnDiskWithinHalfASecond) {
     EXPECT_TRUE(watched.shows({"new.txt"}));
     EXPECT_LT(seconds() - start, 0.5);
     EXPECT_TRUE(watched.project->fileIndexStale);
-    EXPECT_FALSE(watched.project->logStale);
+    EXPECT_FALSE(watched.project->log.isStale);
 }
 
 TEST(Refresh, ReadsABurstOfWritesFewTimes) {
@@ -78,8 +78,8 @@ TEST(Refresh, ReadsABurstOfWritesFewTimes) {
 
 TEST(Refresh, HearsOfCommitsButNotOfLocksAndObjects) {
     Watched watched;
-    watched.project->loadLog(true);
-    EXPECT_TRUE(waitFor([&] { return !watched.project->isLoadingLog.peek(); }));
+    watched.project->log.refresh();
+    EXPECT_TRUE(waitFor([&] { return !watched.project->log.isLoading.peek(); }));
     watched.rest();
     for (const char* name : {".git/index.lock", ".git/refs/heads/main.lock", ".git/FETCH_HEAD", ".git/objects/ab/cd"}) {
         put(watched.repo, name, "x");
@@ -88,16 +88,16 @@ TEST(Refresh, HearsOfCommitsButNotOfLocksAndObjects) {
     watched.repo.remove(".git/refs/heads/main.lock");
     pass(700ms);
     EXPECT_EQ(watched.refreshes, 0);
-    EXPECT_FALSE(watched.project->logStale);
+    EXPECT_FALSE(watched.project->log.isStale);
 
     watched.repo.git({"commit", "--allow-empty", "-m", "Second"});
     EXPECT_TRUE(waitFor([&] { return watched.refreshes > 0; }));
-    EXPECT_TRUE(watched.project->logStale);
+    EXPECT_TRUE(watched.project->log.isStale);
 
     // The log is loaded again by the first refresh that ends while it shows.
     watched.project->tab.set(ProjectTab::log);
     EXPECT_TRUE(refreshed(*watched.project));
-    EXPECT_TRUE(waitFor([&] { return watched.project->commits.peek().size() == 2; }));
+    EXPECT_TRUE(waitFor([&] { return watched.project->log.commits.peek().size() == 2; }));
 }
 
 TEST(Refresh, WatchesTheGitFolderOfALinkedWorktree) {
@@ -106,8 +106,8 @@ TEST(Refresh, WatchesTheGitFolderOfALinkedWorktree) {
     test::Folder place;
     main.git({"worktree", "add", "-b", "side", place.path("side")});
     Watched watched(Location::folder(place.path("side")));
-    watched.project->loadLog(true);
-    EXPECT_TRUE(waitFor([&] { return !watched.project->isLoadingLog.peek(); }));
+    watched.project->log.refresh();
+    EXPECT_TRUE(waitFor([&] { return !watched.project->log.isLoading.peek(); }));
     watched.rest();
 
     // Another worktree's index is its own business; a branch is everybody's.
@@ -116,7 +116,7 @@ TEST(Refresh, WatchesTheGitFolderOfALinkedWorktree) {
     pass(700ms);
     EXPECT_EQ(watched.refreshes, 0);
     main.git({"branch", "other"});
-    EXPECT_TRUE(waitFor([&] { return watched.project->logStale; }, 1s));
+    EXPECT_TRUE(waitFor([&] { return watched.project->log.isStale; }, 1s));
 
     Git::run({"checkout", "--detach"}, watched.project->url);
     EXPECT_TRUE(waitFor([&] { return !watched.project->status.peek().branch; }, 3s));
@@ -232,14 +232,14 @@ TEST(Refresh, ReadsARepositoryOnAHost) {
     project->startWatching();
     ASSERT_TRUE(refreshed(*project));
     EXPECT_EQ(project->status.peek().branch, "main");
-    project->loadLog(true);
-    ASSERT_TRUE(waitFor([&] { return !project->isLoadingLog.peek(); }));
-    EXPECT_EQ(project->commits.peek().size(), 1);
+    project->log.refresh();
+    ASSERT_TRUE(waitFor([&] { return !project->log.isLoading.peek(); }));
+    EXPECT_EQ(project->log.commits.peek().size(), 1);
     project->fileIndexStale = false;
 
     repo.commit("Second", "new.txt", "1\n");
     ASSERT_TRUE(refreshed(*project));
-    EXPECT_TRUE(project->logStale);
+    EXPECT_TRUE(project->log.isStale);
     EXPECT_TRUE(project->fileIndexStale);
 }
 

@@ -34,11 +34,11 @@ struct Comparing : StoreTest {
     }
     QString log() const {
         QStringList subjects;
-        for (const auto& commit : project->commits.peek()) subjects += commit.subject;
+        for (const auto& commit : project->log.commits.peek()) subjects += commit.subject;
         return subjects.join(", ");
     }
     bool logs(const QString& subjects) const {
-        return waitFor([&] { return !project->isLoadingLog.peek() && log() == subjects; });
+        return waitFor([&] { return !project->log.isLoading.peek() && log() == subjects; });
     }
     bool says(const QString& text) const {
         return waitFor([&] { return store->toast.peek() == text; });
@@ -60,7 +60,7 @@ TEST_F(Comparing, BeginsWithABranchItsForkPointOrTwoCommits) {
 
     store->showTab(ProjectTab::log);
     ASSERT_TRUE(logs("Main, Fork"));
-    const auto commits = project->commits.peek();
+    const auto commits = project->log.commits.peek();
     const auto pair = AppStore::selectedPair({commits[0].hash, commits[1].hash}, commits);
     ASSERT_TRUE(pair);
     store->compareCommits(pair->first, pair->second, *project);
@@ -89,11 +89,11 @@ TEST_F(Comparing, ListsTheCommitsOfOneSide) {
     EXPECT_TRUE(logs("Main"));
     store->showComparisonCommits(false, *project);
     EXPECT_TRUE(logs("Side"));
-    EXPECT_EQ(project->logRange.peek()->excludeTitle, "main");
+    EXPECT_EQ(project->log.query.peek().range->excludeTitle, "main");
 
     store->endComparison();
     EXPECT_TRUE(logs("Main, Fork"));
-    EXPECT_TRUE(!project->comparison.peek() && !project->logRange.peek() && files().isEmpty());
+    EXPECT_TRUE(!project->comparison.peek() && !project->log.query.peek().range && files().isEmpty());
     EXPECT_EQ(project->tab.peek(), ProjectTab::log);
 }
 

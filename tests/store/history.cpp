@@ -62,7 +62,7 @@ struct Histories : StoreTest {
     bool logs(const QString& expected) const {
         return waitFor([&] {
             QStringList subjects;
-            for (const auto& commit : store->selectedProject()->commits.peek()) subjects += commit.subject;
+            for (const auto& commit : store->selectedProject()->log.commits.peek()) subjects += commit.subject;
             return subjects.join(", ") == expected;
         });
     }
@@ -82,10 +82,10 @@ TEST_F(Histories, FollowAFileBeyondItsNames) {
     store->showHistoryOfFile("now.txt", project);
     EXPECT_TRUE(logs("Rename, Begin"));
     EXPECT_EQ(project.tab.peek(), ProjectTab::log);
-    EXPECT_EQ(text(project.history.peek()), "später.txt at HEAD");
+    EXPECT_EQ(text(project.log.query.peek().history), "später.txt at HEAD");
     store->showHistoryOfFile("new", project);
     EXPECT_TRUE(says("Not committed yet · no history"));
-    EXPECT_EQ(text(project.history.peek()), "später.txt at HEAD");
+    EXPECT_EQ(text(project.log.query.peek().history), "später.txt at HEAD");
     store->clearHistory();
     EXPECT_TRUE(logs("Other, Rename, Begin"));
 }
@@ -124,7 +124,7 @@ TEST_F(Histories, FindACommitFarDown) {
     store->openFile("a.txt", project);
     const QString first = repository.git({"rev-list", "--max-parents=0", "HEAD"});
     store->openAnnotation({.hash = first});
-    EXPECT_TRUE(waitFor([&] { return project.commits.peek().size() > 2000 && project.commits.peek().first().hash == first; }));
-    EXPECT_EQ(project.selectedCommitID.peek(), first);
-    EXPECT_TRUE(waitFor([&] { return !project.commitFiles.peek().isEmpty(); }));
+    EXPECT_TRUE(waitFor([&] { return project.log.commits.peek().size() > 2000 && project.log.commits.peek().first().hash == first; }));
+    EXPECT_EQ(project.log.selected.peek(), first);
+    EXPECT_TRUE(waitFor([&] { return project.log.details.peek() && !project.log.details.peek()->files.isEmpty(); }));
 }

@@ -92,11 +92,11 @@ TEST_F(Viewing, ShowsFilesOfTheSelectedCommit) {
     repository.commit("Second");
     refresh();
     store->showTab(ProjectTab::log);
-    ASSERT_TRUE(waitFor([&] { return project->commits.peek().size() == 2; }));
-    const auto commits = project->commits.peek();
+    ASSERT_TRUE(waitFor([&] { return project->log.commits.peek().size() == 2; }));
+    const auto commits = project->log.commits.peek();
     for (const auto& [commit, parent] :
          {std::pair(commits[0], std::optional(commits[1].hash)), std::pair(commits[1], std::optional<QString>())}) {
-        project->selectedCommitID.set(commit.hash);
+        project->log.selected.set(commit.hash);
         project->loadCommitDetails([&] { store->commitDetailsLoaded(*project); });
         ASSERT_TRUE(waitFor([&, hash = commit.hash] {
             return shows<DiffRequest::Commit>() && std::get<DiffRequest::Commit>(shown()->source).hash == hash;
@@ -109,7 +109,7 @@ TEST_F(Viewing, FindsTheLogAsGitHasItNow) {
     openWith({"a.txt"});
     const auto opensWith = [&](int commits) {
         store->showTab(ProjectTab::log);
-        return waitFor([&] { return project->commits.peek().size() == commits; });
+        return waitFor([&] { return project->log.commits.peek().size() == commits; });
     };
     EXPECT_TRUE(opensWith(1));
     store->showTab(ProjectTab::changes);

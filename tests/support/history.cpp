@@ -4,6 +4,8 @@
 #include "platform/files/paths.h"
 #include "platform/processes/process.h"
 
+#include <functional>
+
 namespace qorv::test {
 
 namespace {
@@ -37,7 +39,7 @@ QByteArray parentsOf(int number) {
     }
 }
 
-QByteArray importStream() {
+QByteArray importStream(int fileCount) {
     QByteArray stream;
     stream.reserve(200'000'000);
     for (int i = 0; i < commitCount; i++) {
@@ -49,8 +51,10 @@ QByteArray importStream() {
         if (i == 0)
             for (int file = 0; file < fileCount; file++)
                 stream += "M 100644 inline " + fileName(file) + '\n' + data(fileText(file, 0));
-        const int file = int(i * 7919LL % fileCount);
-        stream += "M 100644 inline " + fileName(file) + '\n' + data(fileText(file, i));
+        if (fileCount > 0) {
+            const int file = int(i * 7919LL % fileCount);
+            stream += "M 100644 inline " + fileName(file) + '\n' + data(fileText(file, i));
+        }
         if (i % 1000 == 999) stream += "reset refs/tags/v" + number + "\nfrom :" + QByteArray::number(i + 1) + "\n\n";
         if (i % 333 == 332) stream += "reset refs/heads/topic/" + number + "\nfrom :" + QByteArray::number(i + 1) + "\n\n";
     }
@@ -67,26 +71,34 @@ void git(const QString& folder, const QStringList& arguments, const QByteArray& 
     if (output.exit != process::Exit()) throw Error{QString::fromUtf8(output.err)};
 }
 
-}  // namespace
-
-Location largeHistory() {
-    const QString folder = join(cacheFolder(), "large-history-1");
+Location made(const QString& name, int fileCount, const std::function<void(const QString& folder)>& finish) {
+    const QString folder = join(cacheFolder(), name);
     if (files::exists(folder)) return Location::folder(folder);
 
     const QString unfinished = folder + ".new";
     files::removeItem(unfinished);
     files::makeFolders(unfinished);
     git(unfinished, {"init", "--quiet", "--initial-branch=main"});
-    git(unfinished, {"fast-import", "--quiet"}, importStream());
+    git(unfinished, {"fast-import", "--quiet"}, importStream(fileCount));
     git(unfinished, {"reset", "--quiet", "--hard"});
-    git(unfinished, {"commit-graph", "write", "--reachable"});
-    files::makeFolders(join(unfinished, "new"));
-    for (int i = 0; i < 500; i++) {
-        files::writeAtomic(join(unfinished, pathFromBytes(fileName(i * 97))), "changed\n");
-        files::writeAtomic(join(unfinished, QString("new/file%1").arg(i)), "new\n");
-    }
+    finish(unfinished);
     files::moveItem(unfinished, folder);
     return Location::folder(folder);
 }
+
+}  // namespace
+
+Location largeHistory() {
+    return made("large-history-1", fileCount, [](const QString& folder) {
+        git(folder, {"commit-graph", "write", "--reachable"});
+        files::makeFolders(join(folder, "new"));
+        for (int i = 0; i < 500; i++) {
+            files::writeAtomic(join(folder, pathFromBytes(fileName(i * 97))), "changed\n");
+            files::writeAtomic(join(folder, QString("new/file%1").arg(i)), "new\n");
+        }
+    });
+}
+
+Location freshHistory() { return made("fresh-history-1", 0, [](const QString&) {}); }
 
 }  // namespace qorv::test

@@ -10,4 +10,7 @@ namespace qorv::test {
 // Whoever uses it must leave it as it is.
 Location largeHistory();
 
+// The same commits without files, as a fresh clone has them: no commit-graph file tells Git where they stand.
+Location freshHistory();
+
 }  // namespace qorv::test

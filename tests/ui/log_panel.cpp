@@ -38,8 +38,8 @@ struct Log : UiTest {
     bool shows(const QStringList& expected) {
         return waitFor([&] {
             QStringList subjects;
-            for (const Commit& commit : project->commits.peek()) subjects << commit.subject;
-            return subjects == expected && !project->isLoadingLog.peek();
+            for (const Commit& commit : project->log.commits.peek()) subjects << commit.subject;
+            return subjects == expected && !project->log.isLoading.peek();
         });
     }
     QString shownFile() const { return project->selectedCommitFileID.peek().value_or("-"); }
@@ -62,20 +62,20 @@ TEST_F(Log, LeadsFromACommitToItsFilesAndBack) {
     press("←");                                    // closes the folder
     ASSERT_TRUE(waitFor([&] { return !has("two.txt"); }));
     press("←");                                    // back to the commits
-    ASSERT_TRUE(waitFor([&] { return press("↓"), project->selectedCommit()->subject == "Begin"; }));
+    ASSERT_TRUE(waitFor([&] { return press("↓"), project->log.selectedCommit()->subject == "Begin"; }));
 
     press("⇧↑");
     ASSERT_TRUE(waitFor([&] { return has("2 commits picked: what they changed together"); }));
-    ASSERT_TRUE(waitFor([&] { return project->commitFiles.peek().size() == 2; }));
+    ASSERT_TRUE(waitFor([&] { return project->log.details.peek()->files.size() == 2; }));
 }
 
 TEST_F(Log, NarrowsDownByTextAuthorAndBranch) {
     Probe probe(panel(), {420, 700});
     const QStringList all{"Mend :bug: the log", "Add two files", "Begin"};
     ASSERT_TRUE(shows(all));
-    for (auto text : {"t", "tw", "two"}) project->searchLog(text);
+    for (auto text : {"t", "tw", "two"}) project->log.search(text);
     EXPECT_TRUE(shows({"Add two files"}));
-    project->searchLog("");
+    project->log.search("");
     EXPECT_TRUE(shows(all));
 
     const auto clear = [&](const QString& chip, const QString& button) {
@@ -85,14 +85,16 @@ TEST_F(Log, NarrowsDownByTextAuthorAndBranch) {
         EXPECT_FALSE(probe.has(button));
         EXPECT_TRUE(shows(all));
     };
-    project->setLogAuthor(LogAuthor{"", "some@body"});
+    LogQuery query = project->log.query.peek();
+    query.author = LogAuthor{"", "some@body"};
+    project->log.show(query);
     EXPECT_TRUE(shows({all.first()}));
     clear("Author: some@body", "All authors");
     project->toggleLogRef("refs/heads/old");
     EXPECT_TRUE(shows({"Begin"}));
     clear("old", "Back to the current branch");
 
-    project->searchLog("nothing like that");
+    project->log.search("nothing like that");
     EXPECT_TRUE(shows({}));
     probe.settle();
     EXPECT_TRUE(probe.has("No commits"));
@@ -118,7 +120,7 @@ TEST_F(Log, OffersTheBusiestAuthorsAndTheLatestBranches) {
     EXPECT_EQ(titles(authorMenu({}, {}, {}, {})), (QStringList{"✓All Authors", "Reading the authors…"}));
 
     project = std::make_shared<Project>(Location::folder("/x"));
-    project->logRefs.set({"refs/heads/a&b"});
+    project->log.query.set({.refs = {"refs/heads/a&b"}});
     const QList<GitRef> refs{{.name = "refs/heads/a&b", .shortName = "a&b"}, {.name = "refs/tags/v1", .shortName = "v1", .kind = GitRef::Kind::tag}};
     EXPECT_EQ(titles(branchFilterMenu(project, refs)), (QStringList{"Current Branch", "All Branches", "-", "Local Branches", "✓a&b"}));
 }
@@ -142,7 +144,7 @@ TEST_F(Log, SharesTheDetailsBetweenMessageAndFiles) {
 
 TEST_F(Log, MakesNoMessageHigherThanItsText) {
     Probe probe(panel(), {420, 700});
-    ASSERT_TRUE(waitFor([&] { return probe.settle(), probe.has("two.txt") || !project->commitBody.peek().isEmpty(); }));
+    ASSERT_TRUE(waitFor([&] { return probe.settle(), probe.has("two.txt") || project->log.details.peek(); }));
     probe.settle();
     probe.find("Divider", 1).drag({0, 100});
     const auto height = store->settings.logMessageHeight.peek();

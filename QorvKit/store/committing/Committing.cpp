@@ -52,7 +52,7 @@ void forgetExcludedLines(const QList<FileChange>& committed, Project& project) {
 }
 
 void refreshAfterCommit(Project& project) {
-    project.fileIndexStale = project.treeForceReload = project.logStale = true;
+    project.fileIndexStale = project.treeForceReload = project.log.isStale = true;
     project.refresh();
 }
 

@@ -35,7 +35,7 @@ bool canChange(AppStore& store, Project& project) {
 }
 
 void refresh(AppStore&, Project& project) {
-    project.fileIndexStale = project.treeForceReload = project.logStale = true;
+    project.fileIndexStale = project.treeForceReload = project.log.isStale = true;
     project.refresh();
 }
 

@@ -79,7 +79,7 @@ View KeyboardRows::row(int index) {
         .contextMenu([this, index] { return menu ? menu(index) : Menu(); })
         .dragsOut([this, index] { return dragged(index); })
         .onAppear([this, index] {
-            if (index == count - 1 && onLastRowAppear) onLastRowAppear();
+            if (index + rowsAhead >= count - 1 && onLastRowAppear) onLastRowAppear();
         })
         .selected(isSelected).provide(&keyOwner);
 }

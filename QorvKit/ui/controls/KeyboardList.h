@@ -60,6 +60,7 @@ struct KeyboardRows : Component {
     std::function<bool(const InputEvent&, std::optional<int>)> onKey;
     std::function<void(int)> onClick, onDoubleClick;
     Action onLastRowAppear;
+    int rowsAhead = 0;
     int revealToken = 0;
     std::function<void(double)> onScroll;
     std::function<bool(int)> canSelect;
@@ -120,6 +121,7 @@ struct KeyboardList : Component {
     std::function<void(const Row&)> onClick = {};  // after it was selected; the first click of a double click too
     std::function<void(const Row&)> onDoubleClick = {};
     Action onLastRowAppear = {};                   // the end has come into sight: time for more rows
+    int rowsAhead = 0;                             // so many before the last one that is told already, each time one appears
     int revealToken = 0;                           // a new value brings the current row to the middle
     std::function<void(double offset)> onScroll = {};
     std::function<bool(const Row&)> canSelect = {};
@@ -150,6 +152,7 @@ View KeyboardList<Row>::body() {
         .onClick = onRow(onClick),
         .onDoubleClick = onRow(onDoubleClick),
         .onLastRowAppear = onLastRowAppear,
+        .rowsAhead = rowsAhead,
         .revealToken = revealToken,
         .onScroll = onScroll,
         .canSelect = onRow(canSelect),

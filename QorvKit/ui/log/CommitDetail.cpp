@@ -40,9 +40,10 @@ double MessageRoom::shown(LogDetails details, std::optional<double> chosen) cons
 View CommitDetail::body() {
     auto& settings = store->settings;
     const LogDetails details = settings.logDetails;
-    const auto rows = ChangeTree::fileRows(project->commitFiles, "c", 0, settings.flatList, project->commitCollapsed);
+    const auto& shown = *project->log.details;
+    const auto rows = ChangeTree::fileRows(shown ? shown->files : QList<FileChange>(), "c", 0, settings.flatList, project->commitCollapsed);
     const MessageRoom room{.height = std::max(height - tabsHeight(), 0.0), .rows = int(rows.size())};
-    const auto commit = project->selectedCommit();
+    const auto commit = project->log.selectedCommit();
     DetailTabs tabs{.selection = details, .pick = [this](LogDetails picked) {
         store->settings.logDetails.set(picked);
         store->settings.save();
@@ -58,21 +59,22 @@ View CommitDetail::body() {
 // ---------------------------------------------------------------------------------------------------- The message
 
 View CommitDetail::message(const Commit& commit, double room) {
-    const QString& whole = *project->commitBody;
-    CommitMessageView text{.text = replaceEmojiShortcodes(whole.isEmpty() ? commit.subject : whole),
+    const auto& details = *project->log.details;
+    const bool isRead = details && details->hash == commit.hash;
+    CommitMessageView text{.text = replaceEmojiShortcodes(isRead ? details->message : commit.subject),
                            .room = room,
                            .wholeHeight = wholeMessage,
                            .shownHeight = shownMessage};
-    const bool isOne = project->selectedCommitIDs->size() < 2;
+    const bool isOne = project->log.selectedAll->size() < 2;
     return VStack({.spacing = 4, .align = Align::Left}, {
         header(commit),
         View(text).id(commit.hash),
-        isOne ? CommitBranchesLine(project->commitBranches, project->unpushed->contains(commit.hash)) : nothing,
+        isOne ? CommitBranchesLine(isRead ? details->branches : std::nullopt, project->unpushed->contains(commit.hash)) : nothing,
     }).padding(14, 8).priority(1);
 }
 
 View CommitDetail::header(const Commit& commit) const {
-    const auto count = project->selectedCommitIDs->size();
+    const auto count = project->log.selectedAll->size();
     const QString several = fill(say("%1 commits picked: what they changed together", "选中了 %1 个提交：合在一起的改动"), count);
     const auto one = [&](const QString& date) {
         return HStack({.spacing = 6}, {
@@ -134,7 +136,7 @@ View CommitDetail::files(const QList<ChangeRow>& rows) const {
         .onKey = [this](const InputEvent& event, const ChangeRow* row) { return handleKey(event, row); },
         .onDoubleClick = [this](const ChangeRow& row) { open(row); },
         .menu = [this](const ChangeRow& row) {
-            const auto commit = project->selectedCommit();
+            const auto commit = project->log.selectedCommit();
             return row.file() && commit ? store->commitFileMenu(*row.file(), *commit, *project) : Menu();
         },
         .content = [flat = *store->settings.flatList, folders](const ChangeRow& row, bool, bool) {

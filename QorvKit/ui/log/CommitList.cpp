@@ -14,15 +14,15 @@ using namespace view;
 // By their numbers, since a copy of the list would have to be torn away from it whenever it grows.
 View CommitList::body() {
     const auto openFiles = [this] { store->logFilesFocusToken.set(FocusToken::next()); };
-    const auto commitAt = [this](int index) { return project->commits.peek().value(index); };
+    const auto commitAt = [this](int index) { return project->log.commits.peek().value(index); };
     return View(KeyboardRows{
-        .count = int(project->commits->size()),
+        .count = int(project->log.commits->size()),
         .id = [this](int index) {
-            const auto& commits = project->commits.peek();
+            const auto& commits = project->log.commits.peek();
             return index < commits.size() ? commits[index].hash : QString();
         },
         .selection = selection(),
-        .multiSelection = project->selectedCommitIDs,
+        .multiSelection = project->log.selectedAll,
         .focusToken = store->listFocusToken,
         .name = "list",
         .rowHeight = 44,
@@ -33,7 +33,8 @@ View CommitList::body() {
         },
         .onClick = {},
         .onDoubleClick = [openFiles](int) { openFiles(); },
-        .onLastRowAppear = [this] { if (project->hasMoreCommits.peek()) project->loadLog(false); },
+        .onLastRowAppear = [this] { project->log.more(); },
+        .rowsAhead = 60,                           // some screens: nobody waits for the next ones
         .onScroll = {},
         .canSelect = {},
         .menu = [=, this](int index) { return store->logCommitMenu(commitAt(index), *project); },
@@ -45,9 +46,9 @@ View CommitList::body() {
 }
 
 Binding<std::optional<QString>> CommitList::selection() const {
-    return {[this] { return project->selectedCommitID.get(); },
+    return {[this] { return project->log.selected.get(); },
             [this](const std::optional<QString>& hash) {
-                project->selectedCommitID.set(hash);
+                project->log.selected.set(hash);
                 store->dropBrowsedFile(*project, true);
             }};
 }
@@ -55,13 +56,12 @@ Binding<std::optional<QString>> CommitList::selection() const {
 View CommitList::row(int index, bool selected, bool focused) const {
     auto& c = chrome();
     minute.get();
-    const Commit commit = project->commits->value(index);
+    const Commit commit = project->log.commits->value(index);
     const auto& avatars = *store->settings.authorAvatars;
     CommitRowView row{.commit = commit, .unpushed = project->unpushed->contains(commit.hash), .avatars = avatars, .onGitHub = project->onGitHub};
-    const auto graph = project->logGraph();
-    if (const int place = graph ? graph->index.value(commit.hash, -1) : -1; place >= 0) {
-        row.graph = graph->rows[place];
-        row.lanes = LogGraph::visibleLanes(graph->lanes, len(store->settings.listWidth), GraphLanes::laneWidth());
+    if (const GraphRow* graph = project->log.row(index)) {
+        row.graph = *graph;
+        row.lanes = GraphLanes::inAQuarterOf(len(store->settings.listWidth), project->log.lanes());
     }
     if (selected) row.under = focused ? c.selection : c.hover;
     return View(row).expand().onHover([=, this](bool inside) {

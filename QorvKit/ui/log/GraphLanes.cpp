@@ -12,6 +12,11 @@ using Way = GraphRow::Segment::Span;
 
 double GraphLanes::laneWidth() { return len(14); }
 
+int GraphLanes::inAQuarterOf(double width, int lanes) {
+    if (lanes <= 0) return 1;
+    return std::min(lanes, std::max(2, int((width * 0.25 - 6) / laneWidth())));
+}
+
 static double centerOf(int lane, double inset) { return (lane + 0.5) * GraphLanes::laneWidth() + inset + 3; }
 
 static bool isHead(const Commit& commit) {

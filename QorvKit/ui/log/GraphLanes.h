@@ -18,6 +18,7 @@ struct GraphLanes : Component {
     QColor fill = {};                              // inside hollow dots; none: the colour of the window
 
     static double laneWidth();
+    static int inAQuarterOf(double width, int lanes);      // how many of them a list of this width draws
 
     View body();
 

@@ -46,15 +46,15 @@ static void appendRefs(Menu& menu, const QString& title, GitRef::Kind kind, cons
         }
         menu.push_back({.title = ref.shortName,
                         .run = [project, name = ref.name] { project->toggleLogRef(name); },
-                        .checked = project->logRefs.peek().contains(ref.name)});
+                        .checked = project->log.query.peek().refs.contains(ref.name)});
     }
     if (count <= mostItems) return;
     menu.push_back(note(fill(say("%1 more: Ctrl-click branches in the Git graph", "还有 %1 个：在 Git 树的分支列表里按 Ctrl 点选"), count - mostItems)));
 }
 
 Menu branchFilterMenu(const std::shared_ptr<Project>& project, const QList<GitRef>& refs) {
-    const bool showsAll = project->logAllBranches.peek();
-    const bool showsCurrent = !showsAll && project->logRefs.peek().isEmpty() && !project->logRange.peek();
+    const LogQuery& query = project->log.query.peek();
+    const bool showsAll = query.showsAllBranches() && !query.range, showsCurrent = query.refs.isEmpty() && !query.range;
     Menu menu{{.title = say("Current Branch", "当前分支"), .run = [project] { project->showCurrentBranch(); }, .checked = showsCurrent},
               {.title = say("All Branches", "所有分支"), .run = [project] { project->showAllBranches(); }, .checked = showsAll}};
     appendRefs(menu, say("Local Branches", "本地分支"), GitRef::Kind::local, refs, project);

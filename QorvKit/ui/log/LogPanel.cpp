@@ -32,14 +32,12 @@ struct DetailsFollower : Component {
     View body() {
         const auto load = [this] { store->loadCommitDetails(*project); };
         return Gap(0)
-            .onChange(project->selectedCommitID, load)
-            .onChange(project->selectedCommitIDs, [this, load](const QSet<QString>& old) {
-                if (old.size() > 1 || project->selectedCommitIDs.peek().size() > 1) load();
+            .onChange(project->log.selected, load)
+            .onChange(project->log.selectedAll, [this, load](const QSet<QString>& old) {
+                if (old.size() > 1 || project->log.selectedAll.peek().size() > 1) load();
             })
-            .onChange(project->isLoadingLog, [this] { store->showCommitFileSelection(*project); })
-            .onChange(project->selectedCommitFileID, [this] { store->showCommitFileSelection(*project); })
-            .onChange(project->logRevisions(), [this] { project->loadLogAuthors(); })
-            .onChange(project->status->headOID, [this] { project->loadLogAuthors(); });
+            .onChange(project->log.isLoading, [this] { store->showCommitFileSelection(*project); })
+            .onChange(project->selectedCommitFileID, [this] { store->showCommitFileSelection(*project); });
     }
 };
 
@@ -48,7 +46,7 @@ struct DetailsFollower : Component {
 View LogPanel::body() {
     const auto& status = *project->status;
     const bool isApart = !status.operation && status.upstream && (status.ahead > 0 || status.behind > 0);
-    const auto& range = *project->logRange;
+    const auto& range = project->log.query->range;
     return VStack({.spacing = 0}, {
         isApart ? View(SyncBar{.project = project}) : nothing,
         header(),
@@ -61,10 +59,10 @@ View LogPanel::body() {
 }
 
 void LogPanel::begin() const {
-    project->loadLogAuthors();
-    if (project->commits.peek().isEmpty()) {
-        if (!project->isLoadingLog.peek()) project->loadLog(true);
-    } else if (project->commitFiles.peek().isEmpty()) {
+    const CommitLog& log = project->log;
+    if (!log.wasRead()) {
+        if (!log.isLoading.peek()) project->log.refresh();
+    } else if (!log.details.peek()) {
         store->loadCommitDetails(*project);
     }
 }
@@ -72,22 +70,19 @@ void LogPanel::begin() const {
 // ---------------------------------------------------------------------------------------------------- Search and filters
 
 View LogPanel::header() const {
-    const Binding<QString> query([this] { return project->logQuery.get(); }, [this](const QString& text) { project->searchLog(text); });
-    const bool hasAuthor = bool(project->logAuthor);
+    const Binding<QString> query([this] { return project->log.query->text; }, [this](const QString& text) { project->log.search(text); });
+    const bool hasAuthor = project->log.query->author.has_value();
     View buttons = HStack({.spacing = 4}, {
         IconButton{
             .symbol = hasAuthor ? "person.fill" : "person",
             .help = say("Filter by author", "按作者筛选"),
             .isActive = hasAuthor,
-            .action = [this] {
-                const auto pick = [project = project](const std::optional<LogAuthor>& author) { project->setLogAuthor(author); };
-                popUpMenuAtMouse(authorMenu(project->logAuthors.peek(), project->me.peek(), project->logAuthor.peek(), pick));
-            },
+            .action = [this] { showAuthorMenu(); },
         },
         IconButton{
             .symbol = "arrow.triangle.branch",
             .help = say("Branches to show", "要显示的分支"),
-            .isActive = project->logAllBranches || !project->logRefs->isEmpty(),
+            .isActive = !project->log.query->refs.isEmpty(),
             .action = [this] { showBranchMenu(); },
         },
     });
@@ -95,6 +90,21 @@ View LogPanel::header() const {
         inBox({.text = query, .placeholder = say("Search message, author or hash", "搜索提交信息、作者或哈希")})
             .padding({.left = 8, .top = 8, .bottom = 2}),
         buttons.padding({.top = 8, .right = 8, .bottom = 2}),
+    });
+}
+
+void LogPanel::pickAuthor(const std::optional<LogAuthor>& author) const {
+    LogQuery query = project->log.query.peek();
+    query.author = author;
+    project->log.show(query);
+}
+
+void LogPanel::showAuthorMenu() const {
+    spawn(project, [panel = *this, place = MenuPlace()]() -> Task<> {
+        CommitLog& log = panel.project->log;
+        co_await log.loadAuthors();
+        const auto pick = [panel](const std::optional<LogAuthor>& author) { panel.pickAuthor(author); };
+        place.popUp(authorMenu(log.authors.peek(), log.me.peek(), log.query.peek().author, pick));
     });
 }
 
@@ -106,7 +116,7 @@ void LogPanel::showBranchMenu() const {
 }
 
 View LogPanel::historyChip() const {
-    const auto& history = *project->history;
+    const auto& history = project->log.query->history;
     if (!history) return nothing;
     return FilterChip{
         .symbol = history->lines ? "text.line.first.and.arrowtriangle.forward" : "clock.arrow.circlepath",
@@ -118,23 +128,23 @@ View LogPanel::historyChip() const {
 }
 
 View LogPanel::authorChip() const {
-    const auto& author = *project->logAuthor;
+    const auto& author = project->log.query->author;
     if (!author) return nothing;
-    const auto& me = *project->me;
+    const auto& me = *project->log.me;
     return FilterChip{
         .symbol = "person",
         .text = me && me->isSame(*author) ? say("Author: me", "作者：我") : fill(say("Author: %1", "作者：%1"), shownName(*author)),
         .help = author->email.isEmpty() ? author->name : author->name + " <" + author->email + '>',
         .clearHelp = say("All authors", "所有作者"),
-        .onClear = [this] { project->setLogAuthor({}); },
+        .onClear = [this] { pickAuthor({}); },
     };
 }
 
 View LogPanel::refsChip() const {
-    const auto title = project->logRefsTitle();
+    const auto title = project->log.query->refsTitle();
     if (!title) return nothing;
     QStringList names;
-    for (const QString& ref : *project->logRefs) names.append(shortRefName(ref));
+    for (const QString& ref : project->log.query->refs) names.append(shortRefName(ref));
     return FilterChip{
         .symbol = "arrow.triangle.branch",
         .text = *title,
@@ -147,7 +157,7 @@ View LogPanel::refsChip() const {
 // ---------------------------------------------------------------------------------------------------- Commits and details
 
 View LogPanel::content() {
-    if (project->commits->isEmpty()) return project->isLoadingLog ? Busy{.isBusy = true}.expand() : emptyState();
+    if (project->log.commits->isEmpty()) return project->log.isLoading ? Busy{.isBusy = true}.expand() : emptyState();
     return SizeReader([this](QSizeF size) {
         return store->settings.layout == WindowLayout::Preset::listTop ? detailsBeside(size) : detailsBelow(size);
     });
@@ -155,17 +165,28 @@ View LogPanel::content() {
 
 View LogPanel::emptyState() const {
     if (const auto& error = *project->errorMessage) return UnreadableState(*error);
-    const QString noMatch = project->logQuery->isEmpty() ? QString() : say("Nothing matches the search.", "没有符合搜索条件的提交。");
-    if (const auto& history = *project->history) {
+    if (const auto& problem = *project->log.problem) return UnreadableState(*problem);
+    const LogQuery& query = *project->log.query;
+    const QString noMatch = query.searched().isEmpty() ? QString() : say("Nothing matches the search.", "没有符合搜索条件的提交。");
+    if (const auto& history = query.history) {
         return EmptyListState("clock", history->lines ? say("No commits changed these lines", "没有提交改动过这些行")
                                                       : say("No commits changed this file", "没有提交改动过这个文件"), noMatch);
     }
-    if (const auto& range = *project->logRange) {
+    if (const auto& range = query.range) {
         const QString all = fill(say("Every commit on %1 is on %2 too.", "%1 上的提交，%2 上都有。"), range->includeTitle, range->excludeTitle);
         return EmptyListState("checkmark.circle", fill(say("No commits only on %1", "没有只在 %1 上的提交"), range->includeTitle),
                               noMatch.isEmpty() ? all : noMatch);
     }
     return EmptyListState("clock", say("No commits", "没有提交"), noMatch);
+}
+
+View LogPanel::list() const {
+    const auto& problem = *project->log.problem;
+    View note = HStack({.spacing = 6}, {
+        Symbol("exclamationmark.triangle", pt(10)),
+        Text(say("Git could not read on: ", "Git 读到这里就中断了：") + problem.value_or(QString())).lines(3).expandWidth(Align::Left),
+    }).font(pt(11)).color(chrome().textSecondary).padding(14, 6);
+    return VStack({.spacing = 0}, {View(CommitList{.project = project}).expand(), problem ? note : nothing}).expand();
 }
 
 View LogPanel::detailsBelow(QSizeF size) {
@@ -185,7 +206,7 @@ View LogPanel::detailsBelow(QSizeF size) {
         },
     };
     return VStack({.spacing = 0}, {
-        View(CommitList{.project = project}).expand(),
+        list(),
         handle,
         View(CommitDetail{.project = project, .height = height}).frame({.height = height}),
     });
@@ -202,7 +223,7 @@ View LogPanel::detailsBeside(QSizeF size) {
         .onDrag = [=, this](std::optional<double> right) { resizeDetails(right, width, most); },
     };
     return HStack({.spacing = 0}, {
-        View(CommitList{.project = project}).expand(),
+        list(),
         grip,
         View(CommitDetail{.project = project, .height = size.height()}).frame({.width = width}),
     });

@@ -10,6 +10,7 @@ namespace qorv {
 
 class AppStore;
 class Project;
+struct LogAuthor;
 
 struct LogPanel : Component {
     std::shared_ptr<Project> project;
@@ -25,10 +26,13 @@ struct LogPanel : Component {
     View refsChip() const;
     View content();
     View emptyState() const;
+    View list() const;
     View detailsBelow(QSizeF size);
     View detailsBeside(QSizeF size);
     void resizeDetails(std::optional<double> right, double shown, double most);
     void showBranchMenu() const;
+    void showAuthorMenu() const;
+    void pickAuthor(const std::optional<LogAuthor>&) const;
     void begin() const;
 };
 

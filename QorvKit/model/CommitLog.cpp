@@ -1,0 +1,248 @@
+#include "model/CommitLog.h"
+
+#include "git/Changes.h"
+#include "git/GitRef.h"
+#include "git/Log.h"
+#include "platform/tasks/quietly.h"
+
+#include <algorithm>
+
+namespace qorv {
+
+using namespace std::chrono_literals;
+
+namespace {
+
+constexpr auto rest = 120ms;                       // of a selection that is being moved, before Git is asked about it
+
+// Thousands of commits take longer than a frame.
+void freeElsewhere(LogRows old) {
+    if (old.commits.size() > 1000) runOnWorker(Lane::Quiet, {}, [old = std::move(old)]() mutable { old = {}; });
+}
+
+}  // namespace
+
+CommitLog::CommitLog(const Location& repo, int page, std::optional<int> most)
+    : repo(repo), page(page), most(most.value_or(std::numeric_limits<int>::max())) {}
+
+// ---------------------------------------------------------------------------------------------------- Reading
+
+void CommitLog::show(const LogQuery& next, int atLeast, std::function<void()> then) {
+    typing.stop();
+    if (next != query.peek()) {
+        query.set(next);
+        clear();
+    }
+    isStale = false;
+    read(std::make_shared<LogReader>(next, repo), std::clamp(atLeast, page, most), std::move(then));
+}
+
+void CommitLog::refresh(std::function<void()> then) { show(query.peek(), int(commits.peek().size()), std::move(then)); }
+
+void CommitLog::putOnTop(const Commit& commit, std::function<void()> then) {
+    read(std::make_shared<LogReader>(query.peek(), repo, commit), qMax(page, int(commits.peek().size())), std::move(then));
+}
+
+void CommitLog::search(const QString& text) {
+    LogQuery next = query.peek();
+    if (text == next.text) return;
+    next.text = text;
+    query.set(next);
+    clear();
+    isLoading.set(true);
+    typing = after(250ms, [this] { show(query.peek()); });
+}
+
+void CommitLog::more() {
+    wantsMore = isLoading.peek();
+    if (hasMore.peek() && !wantsMore) read(reader, qMin(int(commits.peek().size()) + page, most), {});
+}
+
+void CommitLog::read(std::shared_ptr<LogReader> from, int count, std::function<void()> then) {
+    isLoading.set(true);
+    const bool fromTop = from != reader;
+    const bool keepsOld = fromTop && !commits.peek().isEmpty();
+    reading.replace([=, this, then = std::move(then)]() -> Task<> {
+        std::optional<QString> failure;
+        try {
+            for (bool isWhole = false; !isWhole;) {
+                auto [rows, isLast] = co_await background([from, count, keepsOld] {
+                    LogRows next = keepsOld ? from->readAll(count) : from->read(count);
+                    return std::pair(std::move(next), from->has(count));
+                });
+                isWhole = isLast;
+                keepsOld ? replace(std::move(rows)) : take(std::move(rows));
+            }
+            failure = from->problem();
+        } catch (const Error& error) {
+            failure = error.text;
+        }
+        reader = from;
+        names = from->names();
+        problem.set(failure);
+        const bool goesOn = !failure && !from->isOver();
+        hasMore.set(goesOn && commits.peek().size() < most);
+        isCapped.set(goesOn && !hasMore.peek());
+        isLoading.set(false);
+        idle = after(3min, [this] {                // nobody scrolls: the open `git log` would only take memory
+            if (reader && !isLoading.peek()) reader->rest();
+        });
+        if (fromTop) keepSelection();
+        if (fromTop && onRead) onRead();
+        if (std::exchange(wantsMore, false)) more();
+        if (then) then();
+    });
+}
+
+void CommitLog::take(LogRows next) {
+    if (next.commits.isEmpty() && next.from == commits.peek().size()) return;
+    commits.modify([&](QList<Commit>& shown) {
+        rows.commits.swap(shown);
+        rows.append(std::move(next));
+        rows.commits.swap(shown);
+    });
+}
+
+void CommitLog::replace(LogRows next) {
+    if (next.commits == commits.peek()) return;
+    std::swap(rows, next);
+    commits.modify([&](QList<Commit>& shown) {
+        rows.commits.swap(shown);
+        next.commits.swap(rows.commits);
+    });
+    freeElsewhere(std::move(next));
+}
+
+void CommitLog::showRows(LogRows rows, bool isCut) {
+    typing.stop();
+    reading.cancel();
+    reader.reset();
+    replace(std::move(rows));
+    hasMore.set(false);
+    isCapped.set(isCut);
+    problem.set({});
+    isLoading.set(false);
+    keepSelection();
+}
+
+void CommitLog::clear() {
+    typing.stop();
+    reading.cancel();
+    reader.reset();
+    wantsMore = false;
+    replace({});
+    names.clear();
+    hasMore.set(false);
+    isCapped.set(false);
+    problem.set({});
+    isLoading.set(false);
+}
+
+void CommitLog::keepSelection() {
+    if (selected.peek() && place(*selected.peek())) return;
+    std::optional<QString> next = choose ? choose() : std::nullopt;
+    if (!next && !commits.peek().isEmpty()) next = commits.peek().first().hash;
+    selected.set(next);
+}
+
+// ---------------------------------------------------------------------------------------------------- Rows
+
+const GraphRow* CommitLog::row(int place) const { return place < qMin(commits->size(), rows.graph.size()) ? &rows.graph[place] : nullptr; }
+
+int CommitLog::lanes() const { return commits->isEmpty() ? 1 : rows.lanes; }
+
+std::optional<int> CommitLog::place(const QString& hash) const {
+    commits.get();
+    const auto found = rows.places.find(hash);
+    return found == rows.places.end() ? std::nullopt : std::optional(*found);
+}
+
+QString CommitLog::pathAt(const QString& hash) const {
+    return names.value(hash, query.peek().history ? query.peek().history->path : QString());
+}
+
+// ---------------------------------------------------------------------------------------------------- Authors
+
+Task<> CommitLog::loadAuthors() {
+    const QStringList revisions = query.peek().revisions();
+    const QString tip = commits.peek().isEmpty() ? QString() : commits.peek().first().hash;
+    if (const QString wanted = revisions.join(' ') + '@' + tip; authorsOf != wanted) {
+        authorsOf = wanted;
+        authors.set({});
+        readingAuthors.replace([this, revisions]() -> Task<> {
+            me.set(co_await background([repo = repo] { return Git::identity(repo); }));
+            authors.set(co_await background([revisions, repo = repo] { return Git::authors(revisions, repo); }));
+        });
+    }
+    const double patience = seconds() + 0.4;
+    while (readingAuthors.running() && seconds() < patience) co_await sleepFor(10ms);
+}
+
+// ---------------------------------------------------------------------------------------------------- The selection
+
+std::optional<Commit> CommitLog::selectedCommit() const {
+    const auto found = *selected ? place(**selected) : std::nullopt;
+    return found ? std::optional(commits->at(*found)) : std::nullopt;
+}
+
+QList<Commit> CommitLog::selectedCommits() const {
+    QList<int> found;
+    for (const QString& hash : *selectedAll) {
+        if (const auto at = place(hash)) found.append(*at);
+    }
+    if (found.size() < 2) return {};
+    std::ranges::sort(found);
+    QList<Commit> all;
+    for (const int at : found) all.append(commits->at(at));
+    return all;
+}
+
+// A held arrow key runs through dozens of commits: of those only the one where it stops is read.
+void CommitLog::loadDetails(std::function<void()> then) {
+    readingDetails.cancel();
+    const std::optional<Commit> commit = selectedCommit();
+    if (!commit) {
+        details.set({});
+        if (then) then();
+        return;
+    }
+    const double now = seconds();
+    const bool isMoving = now - std::exchange(detailsAskedAt, now) < std::chrono::duration<double>(rest).count();
+    readingDetails.replace([=, this, several = selectedCommits(), then = std::move(then)]() -> Task<> {
+        if (isMoving) co_await sleepFor(rest);
+        CommitDetails next = several.isEmpty() ? co_await detailsOf(*commit) : co_await detailsOf(several);
+        if (selected.peek() != commit->hash) co_return;
+        if (details.peek() && details.peek()->hash == next.hash) next.branches = details.peek()->branches;
+        details.set(std::move(next));
+        if (then) then();
+        if (!several.isEmpty()) co_return;
+        co_await sleepFor(rest);                   // costs Git seconds where there are thousands of branches
+        const QStringList branches = co_await background([=, repo = repo] { return Git::refsContaining(commit->hash, repo); });
+        details.modify([&](auto& shown) {
+            if (shown && shown->hash == commit->hash) shown->branches = branches;
+        });
+    });
+}
+
+Task<CommitDetails> CommitLog::detailsOf(Commit commit) const {
+    auto [files, message] =
+        co_await together(background([&, repo = repo] { return quietly([&] { return Git::changesOf(commit, repo); }); }),
+                          background([&, repo = repo] { return Git::message(commit.hash, repo); }));
+    co_return CommitDetails{.hash = commit.hash, .message = message.isEmpty() ? commit.subject : message, .files = files};
+}
+
+Task<CommitDetails> CommitLog::detailsOf(QList<Commit> commits) const {
+    const QList<Git::CombinedFile> files =
+        co_await background([&, repo = repo] { return quietly([&] { return Git::combinedChanges(commits, repo); }); });
+    CommitDetails together{.hash = selected.peek().value_or(QString()), .combined = QMap<QString, Git::CombinedFile>()};
+    for (const Git::CombinedFile& file : files) {
+        together.combined->insert(file.change.path, file);
+        together.files.append(file.change);
+    }
+    QStringList subjects;
+    for (const Commit& commit : commits) subjects.append(commit.hash.first(7) + "  " + commit.subject);
+    together.message = subjects.join('\n');
+    co_return together;
+}
+
+}  // namespace qorv

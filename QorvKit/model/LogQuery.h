@@ -1,0 +1,30 @@
+// What a log shows: where its history begins, and what narrows it down.
+
+#pragma once
+
+#include "git/LogAuthor.h"
+#include "model/HistoryFilter.h"
+#include "model/LogRange.h"
+
+#include <QStringList>
+
+namespace qorv {
+
+struct LogQuery {
+    QStringList refs = {};                         // full names; none: the current branch
+    std::optional<LogRange> range = {};            // wins over them
+    QString text = {};
+    std::optional<LogAuthor> author = {};
+    std::optional<HistoryFilter> history = {};
+
+    static QStringList allBranches() { return {"--all"}; }
+    bool showsAllBranches() const { return refs == allBranches(); }
+    QStringList revisions() const;                 // for Git
+    QString searched() const;                      // the text without the blanks around it
+    bool leavesOut() const;                        // commits between those that it shows: there is no graph
+    std::optional<QString> refsTitle() const;      // of refs that were chosen one by one: "main, origin/dev +2"
+
+    bool operator==(const LogQuery&) const = default;
+};
+
+}  // namespace qorv
