@@ -19,20 +19,58 @@ void drawCluster(Drawing& drawing, const QRectF& box, const ClusterLook& look, d
     drawing.add(MermaidBox{box, 0.3 * unit}, look.fill, look.outline);
 }
 
+namespace {
+
+struct Stretch {                                   // from left to right
+    double from = 0, to = 0;
+};
+
+// The part of a line at the height of a band, if it passes there.
+std::optional<Stretch> passing(QPointF a, QPointF b, const QRectF& band) {
+    if (a.y() > b.y()) std::swap(a, b);
+    if (b.y() < band.top() || a.y() > band.bottom()) return {};
+    const auto at = [&](double y) { return a.x() + (b.x() - a.x()) * (y - a.y()) / (b.y() - a.y()); };
+    const double enters = a.y() < band.top() ? at(band.top()) : a.x(), leaves = b.y() > band.bottom() ? at(band.bottom()) : b.x();
+    const auto [from, to] = std::minmax(enters, leaves);
+    return to < band.left() || from > band.right() ? std::nullopt : std::optional(Stretch{from, to});
+}
+
+// The place in a band nearest to its middle that no line passes.
+std::optional<double> freeCenter(const QRectF& band, double width, const std::vector<Layered::Route>& routes) {
+    std::vector<Stretch> taken;
+    for (const Layered::Route& route : routes) {
+        for (size_t i = 1; i < route.points.size(); i++) {
+            if (const auto stretch = passing(route.points[i - 1], route.points[i], band)) taken.push_back(*stretch);
+        }
+    }
+    std::sort(taken.begin(), taken.end(), [](const Stretch& a, const Stretch& b) { return a.from < b.from; });
+    taken.push_back({band.right(), band.right()});
+    const double middle = band.center().x();
+    std::optional<double> best;
+    double free = band.left();
+    for (const auto& [from, to] : taken) {
+        if (from - free >= width) {
+            const double center = std::clamp(middle, free + width / 2, from - width / 2);
+            if (!best || std::abs(center - middle) < std::abs(*best - middle)) best = center;
+        }
+        free = std::max(free, to);
+    }
+    return best;
+}
+
+}  // namespace
+
 void drawClusterTitle(Drawing& drawing, const Block& title, const QRectF& box, const ClusterLook& look,
                       const std::vector<Layered::Route>& routes, double unit) {
     if (title.isEmpty()) return;
-    const double top = box.top() + 0.45 * unit, aside = 0.9 * unit + title.width / 2;
-    const auto area = [&](double center) { return QRectF(center - title.width / 2 - 3, top - 1, title.width + 6, title.height + 2); };
-    const auto isFree = [&](double center) {
-        return std::none_of(routes.begin(), routes.end(), [&](const Layered::Route& r) { return touches(r.points, area(center)); });
-    };
-    const double centers[] = {box.center().x(), box.left() + aside, box.right() - aside};
-    const auto free = std::find_if(std::begin(centers), std::end(centers), isFree);
-    const double center = free == std::end(centers) ? centers[0] : *free;
-    if (free == std::end(centers)) {
-        drawing.add(MermaidBox{area(center), 2}, MermaidRole::background);
-        drawing.add(MermaidBox{area(center), 2}, look.fill);
+    const double top = box.top() + 0.45 * unit, width = title.width + unit;
+    const QRectF band(box.left() + 0.9 * unit - 3, top - 1, box.width() - 1.8 * unit + 6, title.height + 2);
+    const auto free = freeCenter(band, width, routes);
+    const double center = free.value_or(box.center().x());
+    if (!free) {
+        const MermaidBox ground{{center - width / 2, band.top(), width, band.height()}, 2};
+        drawing.add(ground, MermaidRole::background);
+        drawing.add(ground, look.fill);
     }
     drawing.text(title, center, top, MermaidAlign::middle, look.textColor.value_or(textPaintOn(look.fill).value_or(MermaidRole::text)));
 }

@@ -118,13 +118,6 @@ bool touches(QPointF from, QPointF to, const QRectF& r) {
     return true;
 }
 
-bool touches(const Points& route, const QRectF& rect) {
-    for (size_t i = 1; i < route.size(); i++) {
-        if (touches(route[i - 1], route[i], rect)) return true;
-    }
-    return false;
-}
-
 void Extent::add(QPointF p) {
     left = std::min(left, p.x());
     right = std::max(right, p.x());

@@ -19,7 +19,6 @@ Points clipped(Points route, const Points& startOutline, const Points& endOutlin
 Points shortened(Points route, double atStart, double atEnd);      // by at most nine tenths of the first and last part
 QPointF direction(QPointF from, QPointF to);       // of length 1; downwards when both are the same
 bool touches(QPointF from, QPointF to, const QRectF&);             // a line and a box, its border included
-bool touches(const Points& route, const QRectF&);
 
 // The smallest box around points and boxes, empty ones too.
 class Extent {

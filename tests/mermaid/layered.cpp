@@ -49,6 +49,13 @@ bool isInside(const Graph& graph, int cluster, int outer) {
 
 QRectF inner(const QRectF& box) { return box.adjusted(0.02, 0.02, -0.02, -0.02); }
 
+bool touches(const Points& route, const QRectF& box) {
+    for (size_t i = 1; i < route.size(); i++) {
+        if (Mermaid::touches(route[i - 1], route[i], box)) return true;
+    }
+    return false;
+}
+
 QRectF labelBox(const Edge& edge, const Route& route) {
     return QRectF(*route.label - QPointF(edge.label->width(), edge.label->height()) / 2, *edge.label);
 }
@@ -84,7 +91,7 @@ void expectOrderly(const Graph& graph, const Layout& layout) {
                 return end.kind == End::node ? end.index == n : isInside(graph, graph.nodes[size_t(n)].cluster, end.index);
             };
             if (isEnd(graph.edges[e].from) || isEnd(graph.edges[e].to)) continue;
-            EXPECT_FALSE(Mermaid::touches(route.points, inner(layout.nodes[size_t(n)]))) << "line " << e << " through " << n;
+            EXPECT_FALSE(touches(route.points, inner(layout.nodes[size_t(n)]))) << "line " << e << " through " << n;
         }
         EXPECT_EQ(route.label.has_value(), graph.edges[e].label.has_value()) << e;
         if (!route.label) continue;
