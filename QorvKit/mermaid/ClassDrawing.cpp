@@ -1,5 +1,5 @@
 #include "mermaid/ClassDiagram.h"
-#include "mermaid/Clusters.h"
+#include "mermaid/GraphParts.h"
 
 #include <algorithm>
 #include <cmath>
@@ -34,18 +34,19 @@ class Painter {
         }
         for (const Note& note : diagram.notes) notes.push_back(fonts.block(parseLabel(note.text), 0.92 * unit, 15 * unit));
         for (const Namespace& space : diagram.namespaces) titles.push_back(fonts.block(plainLabel(space.title), unit, 18.75 * unit));
-        for (const Relation& relation : diagram.relations) labels.push_back(fonts.block(parseLabel(relation.label), 0.92 * unit, 12.5 * unit));
+        for (const Relation& relation : diagram.relations) labels.push_back(lineLabel(relation.label, fonts));
     }
 
     Drawing draw() {
         const Layered::Graph graph = this->graph();
         layout = Layered::layOut(graph);
         taken = layout.nodes;
-        for (int c : outermostFirst(graph.clusters)) drawCluster(drawing, layout.clusters[size_t(c)], {}, unit);
+        const Look space = lookOf({}, MermaidRole::clusterFill, MermaidRole::clusterStroke);
+        for (int c : outermostFirst(graph.clusters)) drawCluster(drawing, layout.clusters[size_t(c)], space, unit);
         for (size_t i = 0; i < layout.edges.size(); i++) drawEdge(i, graph.edges[i]);
-        for (size_t c = 0; c < titles.size(); c++) drawClusterTitle(drawing, titles[c], layout.clusters[c], {}, layout.edges, unit);
+        for (size_t c = 0; c < titles.size(); c++) drawClusterTitle(drawing, titles[c], layout.clusters[c], space, layout.edges, unit);
         for (size_t i = 0; i < boxes.size(); i++) drawClass(i);
-        for (size_t i = 0; i < notes.size(); i++) drawNote(notes[i], layout.nodes[boxes.size() + i]);
+        for (size_t i = 0; i < notes.size(); i++) drawNote(drawing, notes[i], layout.nodes[boxes.size() + i]);
         for (size_t i = 0; i < labels.size(); i++) {
             if (!layout.edges[i].label || labels[i].isEmpty()) continue;
             const QSizeF size = lineLabelSize(labels[i], unit);
@@ -178,12 +179,10 @@ class Painter {
     // ---- boxes
 
     void drawClass(size_t i) {
-        const Style& style = styles[i];
         const Box& box = boxes[i];
         const QRectF& rect = layout.nodes[i];
-        const MermaidPaint fill = style.fill.value_or(MermaidRole::nodeFill);
-        const MermaidPaint color = style.color.value_or(textPaintOn(fill).value_or(MermaidRole::text));
-        const Line outline{style.stroke.value_or(MermaidRole::nodeStroke), style.strokeWidth.value_or(1), style.dash.value_or(std::vector<double>())};
+        const auto [fill, outline, text] = lookOf(styles[i], MermaidRole::nodeFill, MermaidRole::nodeStroke);
+        const MermaidPaint color = text.value_or(MermaidRole::text);
         drawing.add(MermaidBox{rect, 0.3 * unit}, fill, outline);
 
         double y = rect.top() + 0.45 * unit;
@@ -201,11 +200,6 @@ class Painter {
             }
             top += part.height;
         }
-    }
-
-    void drawNote(const Block& text, const QRectF& box) {
-        drawing.add(MermaidBox{box, 2}, MermaidRole::noteFill, {MermaidRole::noteStroke, 1});
-        drawing.centered(text, box.center(), MermaidRole::noteText);
     }
 
     const Diagram& diagram;

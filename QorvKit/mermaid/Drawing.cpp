@@ -95,6 +95,12 @@ bool isOfOneStyle(const Block& block) {
 
 }  // namespace
 
+Look lookOf(const Style& style, MermaidRole fill, MermaidRole stroke) {
+    Look look{style.fill.value_or(fill), {style.stroke.value_or(stroke), style.strokeWidth.value_or(1), style.dash.value_or(std::vector<double>())}};
+    look.text = style.color ? style.color : textPaintOn(look.fill);
+    return look;
+}
+
 void Drawing::add(MermaidGeometry geometry, const MermaidPaint& fill, const Line& outline) {
     shapes.push_back({std::move(geometry), fill, outline.width > 0 ? outline.paint : MermaidPaint(), outline.width, outline.dash});
 }

@@ -20,6 +20,13 @@ struct Line {
     std::vector<double> dash = {};
 };
 
+struct Look {                                      // of a box
+    MermaidPaint fill;
+    Line outline;
+    std::optional<MermaidPaint> text = {};         // none: whatever the theme has for it
+};
+Look lookOf(const Style&, MermaidRole fill, MermaidRole stroke);       // the roles where the style says nothing
+
 struct Ends {
     Marker start = Marker::none, end = Marker::none;
     bool operator==(const Ends&) const = default;

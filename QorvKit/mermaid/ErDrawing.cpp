@@ -1,5 +1,5 @@
-#include "mermaid/Clusters.h"
 #include "mermaid/ErDiagram.h"
+#include "mermaid/GraphParts.h"
 
 #include <algorithm>
 #include <cmath>
@@ -29,9 +29,7 @@ class Painter {
             styles.push_back(resolvedStyle(entity.classes, entity.style, model.classes));
             tables.push_back(table(entity, styles.back()));
         }
-        for (const Relationship& relationship : model.relationships) {
-            labels.push_back(fonts.block(parseLabel(relationship.label), 0.92 * unit, 12.5 * unit));
-        }
+        for (const Relationship& relationship : model.relationships) labels.push_back(lineLabel(relationship.label, fonts));
     }
 
     Drawing draw() {
@@ -226,12 +224,9 @@ class Painter {
 
     void drawTable(size_t i) {
         const Table& table = tables[i];
-        const Style& style = styles[i];
         const QRectF& box = layout.nodes[i];
-        const MermaidPaint fill = style.fill.value_or(MermaidRole::nodeFill);
-        const std::optional<MermaidPaint> ownColor = style.color ? style.color : textPaintOn(fill);
-        const MermaidPaint color = ownColor.value_or(MermaidRole::text), detail = ownColor.value_or(MermaidRole::secondaryText);
-        const Line outline{style.stroke.value_or(MermaidRole::nodeStroke), style.strokeWidth.value_or(1), style.dash.value_or(std::vector<double>())};
+        const auto [fill, outline, text] = lookOf(styles[i], MermaidRole::nodeFill, MermaidRole::nodeStroke);
+        const MermaidPaint color = text.value_or(MermaidRole::text), detail = text.value_or(MermaidRole::secondaryText);
         drawing.add(MermaidBox{box, 0.3 * unit}, fill, outline);
         drawing.centered(table.name, {box.center().x(), box.top() + table.headerHeight / 2}, color);
         if (table.rows.empty()) return;

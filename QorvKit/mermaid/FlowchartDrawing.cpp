@@ -1,5 +1,5 @@
-#include "mermaid/Clusters.h"
 #include "mermaid/Flowchart.h"
+#include "mermaid/GraphParts.h"
 
 namespace qorv::Mermaid::Flowchart {
 
@@ -14,11 +14,11 @@ class Painter {
             const bool isItalic = styles.back().italic.value_or(false), isBold = styles.back().bold.value_or(false);
             labels.push_back(fonts.block(isItalic ? italicized(node.label) : node.label, unit, 12.5 * unit, isBold));
         }
-        for (const Link& link : chart.links) linkLabels.push_back(fonts.block(link.label, 0.92 * unit, 12.5 * unit));
+        for (const Link& link : chart.links) linkLabels.push_back(lineLabel(link.label, fonts));
         ClassDefinitions named = chart.classes;
         named.remove("default");                   // is for nodes alone
         for (const Subgraph& subgraph : chart.subgraphs) {
-            looks.push_back(lookOf(resolvedStyle(subgraph.classes, subgraph.style, named)));
+            looks.push_back(lookOf(resolvedStyle(subgraph.classes, subgraph.style, named), MermaidRole::clusterFill, MermaidRole::clusterStroke));
             titles.push_back(fonts.block(subgraph.title, unit, 18.75 * unit));
         }
     }
@@ -29,19 +29,12 @@ class Painter {
         for (int i : outermostFirst(graph.clusters)) drawCluster(drawing, layout.clusters[size_t(i)], looks[size_t(i)], unit);
         for (size_t i = 0; i < chart.links.size(); i++) drawLink(i);
         for (size_t i = 0; i < titles.size(); i++) drawClusterTitle(drawing, titles[i], layout.clusters[i], looks[i], layout.edges, unit);
-        for (size_t i = 0; i < chart.nodes.size(); i++) drawNode(i);
+        for (size_t i = 0; i < chart.nodes.size(); i++) drawNodeAt(i);
         for (size_t i = 0; i < chart.links.size(); i++) drawLabel(i);
         return std::move(drawing);
     }
 
    private:
-    static ClusterLook lookOf(const Style& style) {
-        ClusterLook look;
-        return {style.fill.value_or(look.fill),
-                {style.stroke.value_or(look.outline.paint), style.strokeWidth.value_or(1), style.dash.value_or(std::vector<double>())},
-                style.color};
-    }
-
     Layered::Graph graph() const {
         Layered::Graph graph{.direction = chart.direction,
                              .spacing = {.nodes = 3 * unit, .ranks = 3 * unit, .edges = 1.2 * unit, .loop = 1.35 * unit},
@@ -80,14 +73,11 @@ class Painter {
         drawing.edge(clipped(layout.edges[i].points, outline(link.from), outline(link.to)), link.ends, line, 0.6 * unit);
     }
 
-    void drawNode(size_t i) {
-        const Style& style = styles[i];
-        const MermaidPaint fill = style.fill.value_or(MermaidRole::nodeFill);
-        const Line outline{style.stroke.value_or(MermaidRole::nodeStroke), style.strokeWidth.value_or(1),
-                           style.dash.value_or(std::vector<double>())};
+    void drawNodeAt(size_t i) {
+        const Look look = lookOf(styles[i], MermaidRole::nodeFill, MermaidRole::nodeStroke);
         const NodeBox box = nodeBox(int(i));
-        Mermaid::draw(drawing, box, fill, outline, unit);
-        drawing.centered(labels[i], box.labelCenter(), style.color.value_or(textPaintOn(fill).value_or(MermaidRole::text)));
+        drawNode(drawing, box, look, unit);
+        drawing.centered(labels[i], box.labelCenter(), look.text.value_or(MermaidRole::text));
     }
 
     void drawLabel(size_t i) {
@@ -100,7 +90,7 @@ class Painter {
     const double unit;
     std::vector<Style> styles;                     // of the nodes
     std::vector<Block> labels, linkLabels, titles;
-    std::vector<ClusterLook> looks;
+    std::vector<Look> looks;                       // of the subgraphs
     Layered::Layout layout;
     Drawing drawing;
 };

@@ -126,7 +126,8 @@ QSizeF boxSize(NodeShape shape, QSizeF label, double unit) {
     return {width, height};
 }
 
-void draw(Drawing& drawing, const NodeBox& box, const MermaidPaint& fill, const Line& outline, double unit) {
+void drawNode(Drawing& drawing, const NodeBox& box, const Look& look, double unit) {
+    const auto& [fill, outline, text] = look;
     const auto& [shape, r] = box;
     if (isPolygon(shape)) return drawing.add(MermaidPolygon{polygon(shape, r)}, fill, outline);
     if (shape == NodeShape::cylinder) return drawCylinder(drawing, r, fill, outline);

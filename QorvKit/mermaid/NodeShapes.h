@@ -21,6 +21,6 @@ struct NodeBox {
     QPointF labelCenter() const;
 };
 QSizeF boxSize(NodeShape, QSizeF label, double unit);          // around a label
-void draw(Drawing&, const NodeBox&, const MermaidPaint& fill, const Line& outline, double unit);
+void drawNode(Drawing&, const NodeBox&, const Look&, double unit);
 
 }  // namespace qorv::Mermaid

@@ -1,3 +1,4 @@
+#include "mermaid/GraphParts.h"
 #include "mermaid/SequenceLayout.h"
 
 #include <algorithm>
@@ -22,10 +23,7 @@ class Painter {
         }
         for (const PlacedBlock& block : layout.blocks) drawBlock(block);
         drawMessages();
-        for (const auto& [event, rect] : layout.notes) {
-            drawing.add(MermaidBox{rect}, MermaidRole::noteFill, {MermaidRole::noteStroke, 1});
-            drawing.centered(layout.texts[event], rect.center(), MermaidRole::noteText);
-        }
+        for (const auto& [event, rect] : layout.notes) drawNote(drawing, layout.texts[event], rect);
         for (size_t i = 0; i < chart.participants.size(); i++) {
             drawHead(i, layout.band);
             drawHead(i, layout.bottom);

@@ -1,4 +1,4 @@
-#include "mermaid/Clusters.h"
+#include "mermaid/GraphParts.h"
 #include "mermaid/StateDiagram.h"
 
 #include <algorithm>
@@ -19,9 +19,7 @@ class Painter {
    public:
     Painter(const Chart& chart, const Fonts& fonts) : chart(chart), fonts(fonts), unit(fonts.size), radius(0.45 * fonts.size) {
         for (const State& state : chart.states) styles.push_back(resolvedStyle(state.classes, state.style, chart.classes));
-        for (const Transition& transition : chart.transitions) {
-            labels.push_back(fonts.block(parseLabel(transition.label), 0.92 * unit, 12.5 * unit));
-        }
+        for (const Transition& transition : chart.transitions) labels.push_back(lineLabel(transition.label, fonts));
         for (const Composite& composite : chart.composites) titles.push_back(titleOf(composite));
     }
 
@@ -42,15 +40,9 @@ class Painter {
 
    private:
     Block titleOf(const Composite& composite) {
-        ClusterLook look;
-        if (composite.isRegion()) {
-            looks.push_back(look);
-            return {};
-        }
-        const Style& style = styles[size_t(composite.state)];
-        looks.push_back({style.fill.value_or(look.fill), {style.stroke.value_or(look.outline.paint), style.strokeWidth.value_or(1)},
-                         style.color});
-        return fonts.block(parseLabel(chart.states[size_t(composite.state)].label), unit, 18.75 * unit, true);
+        const Style style = composite.isRegion() ? Style() : styles[size_t(composite.state)];
+        looks.push_back(lookOf(style, MermaidRole::clusterFill, MermaidRole::clusterStroke));
+        return composite.isRegion() ? Block() : fonts.block(parseLabel(chart.states[size_t(composite.state)].label), unit, 18.75 * unit, true);
     }
 
     // ---- sizes
@@ -160,24 +152,20 @@ class Painter {
     }
 
     void drawState(size_t i, const QRectF& box) {
-        const Style& style = styles[i];
-        const MermaidPaint fill = style.fill.value_or(MermaidRole::nodeFill);
-        const Line outline{style.stroke.value_or(MermaidRole::nodeStroke), style.strokeWidth.value_or(1), style.dash.value_or(std::vector<double>())};
+        const auto [fill, outline, text] = lookOf(styles[i], MermaidRole::nodeFill, MermaidRole::nodeStroke);
         const double rx = box.width() / 2, ry = box.height() / 2;
         switch (chart.states[i].kind) {
             case Kind::start: return drawing.add(MermaidEllipse{box.center(), rx, ry}, MermaidRole::text);
             case Kind::end:
                 drawing.add(MermaidEllipse{box.center(), rx - 0.6, ry - 0.6}, MermaidRole::background, {MermaidRole::text, 1.2});
                 return drawing.add(MermaidEllipse{box.center(), 0.6 * rx, 0.6 * ry}, MermaidRole::text);
-            case Kind::fork: return drawing.add(MermaidBox{box, 0.12 * unit}, style.fill.value_or(MermaidRole::text));
+            case Kind::fork: return drawing.add(MermaidBox{box, 0.12 * unit}, styles[i].fill.value_or(MermaidRole::text));
             case Kind::choice: return drawing.add(MermaidPolygon{diamond(box)}, fill, {outline.paint, 1});
-            case Kind::note:
-                drawing.add(MermaidBox{box, 2}, MermaidRole::noteFill, {MermaidRole::noteStroke, 1});
-                return drawing.centered(contents[i].title, box.center(), MermaidRole::noteText);
+            case Kind::note: return drawNote(drawing, contents[i].title, box);
             case Kind::state: break;
         }
         const auto& [title, body, size] = contents[i];
-        const MermaidPaint color = style.color.value_or(textPaintOn(fill).value_or(MermaidRole::text));
+        const MermaidPaint color = text.value_or(MermaidRole::text);
         drawing.add(MermaidBox{box, radius}, fill, outline);
         if (body.empty()) return drawing.centered(title, box.center(), color);
         drawing.text(title, box.center().x(), box.top() + 0.6 * unit, MermaidAlign::middle, color);
@@ -195,7 +183,7 @@ class Painter {
     const double unit, radius;
     std::vector<Style> styles;                     // of the states
     std::vector<Block> labels, titles;
-    std::vector<ClusterLook> looks;
+    std::vector<Look> looks;                       // of the composites
     std::vector<Content> contents;
     std::vector<int> nodes;                        // of the states; none for a composite
     std::vector<size_t> nodeStates;                // and back

@@ -13,14 +13,6 @@ namespace {
 constexpr double infinity = std::numeric_limits<double>::infinity();
 constexpr double least = 0.5;                      // shorter moves are not worth it
 
-std::vector<int> positionsIn(const Layers& layers, int count) {
-    std::vector<int> positions(size_t(count), 0);
-    for (const std::vector<int>& layer : layers) {
-        for (size_t i = 0; i < layer.size(); i++) positions[size_t(layer[i])] = int(i);
-    }
-    return positions;
-}
-
 // For each place and each of its upper neighbours whether the line between them must not decide where they stand: it crosses
 // a long line or the side of a cluster, and those are to be straight.
 using Marks = std::vector<std::vector<bool>>;

@@ -13,14 +13,6 @@ namespace {
 constexpr int mostSweeps = 24, vainSweeps = 4, mostExchanges = 8;
 constexpr int mostWork = 2'000'000;                // sweeps times places
 
-std::vector<int> positionsIn(const Layers& layers, int count) {
-    std::vector<int> positions(size_t(count), 0);
-    for (const std::vector<int>& layer : layers) {
-        for (size_t i = 0; i < layer.size(); i++) positions[size_t(layer[i])] = int(i);
-    }
-    return positions;
-}
-
 void note(const std::vector<int>& layer, std::vector<int>& positions) {
     for (size_t i = 0; i < layer.size(); i++) positions[size_t(layer[i])] = int(i);
 }
@@ -68,6 +60,14 @@ double meanPosition(const std::vector<int>& neighbors, const std::vector<int>& p
 }
 
 }  // namespace
+
+std::vector<int> positionsIn(const Layers& layers, int count) {
+    std::vector<int> positions(size_t(count), 0);
+    for (const std::vector<int>& layer : layers) {
+        for (size_t i = 0; i < layer.size(); i++) positions[size_t(layer[i])] = int(i);
+    }
+    return positions;
+}
 
 Ordering::Ordering(const Places& places, const std::vector<Cluster>& clusters, const std::vector<RankSpan>& spans)
     : places(places), clusters(clusters), spans(spans), listOf(clusters.size()) {

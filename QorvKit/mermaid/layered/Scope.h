@@ -79,6 +79,7 @@ struct Places {
 };
 
 using Layers = std::vector<std::vector<int>>;      // places from left to right, for each rank
+std::vector<int> positionsIn(const Layers&, int count);        // of each place in its layer
 
 struct RankSpan {                                  // of a cluster
     int first = 0, last = 0;

@@ -1,4 +1,4 @@
-#include "mermaid/Clusters.h"
+#include "mermaid/GraphParts.h"
 
 #include <algorithm>
 #include <numeric>
@@ -15,7 +15,7 @@ std::vector<int> outermostFirst(const std::vector<Layered::Cluster>& clusters) {
     return order;
 }
 
-void drawCluster(Drawing& drawing, const QRectF& box, const ClusterLook& look, double unit) {
+void drawCluster(Drawing& drawing, const QRectF& box, const Look& look, double unit) {
     drawing.add(MermaidBox{box, 0.3 * unit}, look.fill, look.outline);
 }
 
@@ -60,7 +60,7 @@ std::optional<double> freeCenter(const QRectF& band, double width, const std::ve
 
 }  // namespace
 
-void drawClusterTitle(Drawing& drawing, const Block& title, const QRectF& box, const ClusterLook& look,
+void drawClusterTitle(Drawing& drawing, const Block& title, const QRectF& box, const Look& look,
                       const std::vector<Layered::Route>& routes, double unit) {
     if (title.isEmpty()) return;
     const double top = box.top() + 0.45 * unit, width = title.width + unit;
@@ -72,8 +72,12 @@ void drawClusterTitle(Drawing& drawing, const Block& title, const QRectF& box, c
         drawing.add(ground, MermaidRole::background);
         drawing.add(ground, look.fill);
     }
-    drawing.text(title, center, top, MermaidAlign::middle, look.textColor.value_or(textPaintOn(look.fill).value_or(MermaidRole::text)));
+    drawing.text(title, center, top, MermaidAlign::middle, look.text.value_or(MermaidRole::text));
 }
+
+Block lineLabel(const Label& label, const Fonts& fonts) { return fonts.block(label, 0.92 * fonts.size, 12.5 * fonts.size); }
+
+Block lineLabel(const QString& text, const Fonts& fonts) { return lineLabel(parseLabel(text), fonts); }
 
 QSizeF lineLabelSize(const Block& label, double unit) { return {label.width + 0.6 * unit, label.height + 0.24 * unit}; }
 
@@ -82,6 +86,11 @@ void drawLineLabel(Drawing& drawing, const Block& label, QPointF center, const M
     const QRectF ground(center - QPointF(size.width(), size.height()) / 2, size);
     drawing.add(MermaidBox{ground, 2}, MermaidRole::edgeLabelBackground);
     drawing.centered(label, center, color);
+}
+
+void drawNote(Drawing& drawing, const Block& text, const QRectF& box) {
+    drawing.add(MermaidBox{box, 2}, MermaidRole::noteFill, {MermaidRole::noteStroke, 1});
+    drawing.centered(text, box.center(), MermaidRole::noteText);
 }
 
 }  // namespace qorv::Mermaid
