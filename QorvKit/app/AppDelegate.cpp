@@ -31,7 +31,6 @@ AppDelegate::~AppDelegate() {
         writing |= window->store->isWriting();
         window->store->windowWillClose();
     }
-    mainStore().settings.save();
     preferences().flush();
     // An undo that was not waited for to its end still takes its files from there.
     if (!writing) removeProcessTemporaryFolder();

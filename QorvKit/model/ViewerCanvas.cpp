@@ -20,12 +20,8 @@ void ViewerModel::attach(CodeScrollContainer& next) {
     container = &next;
     CodeCanvasView& canvas = *next.canvas;
     canvas.delegate = this;
-    applyCodeFont();
-    canvas.setWrapsLines(settings.wrapLines);
-    canvas.setFoldContext(settings.foldContext);
-    canvas.setProminentScrollbar(settings.prominentScrollbars);
-    canvas.setFoldsUnchanged(settings.foldUnchanged);
-    canvas.setSplitFraction(settings.diffSplit.get().value_or(0.5));
+    followRowOptions();
+    followFrameOptions();
 
     next.onUserScroll = weakly(shared_from_this(), [this] { detachedFromFocus = true; });
     next.neighbourFile = [viewer = weak_from_this()](int direction) -> std::optional<QString> {
@@ -33,7 +29,6 @@ void ViewerModel::attach(CodeScrollContainer& next) {
         return kept && kept->onPeekFile ? kept->onPeekFile(direction) : std::nullopt;
     };
     next.onDividerPlaced = weakly(shared_from_this(), [this](std::optional<double> x) { dividerX.set(x); });
-    configureOverscroll();
 
     next.show(*document, canvasMode(), false);
     updateRevertButtons();
@@ -46,21 +41,12 @@ void ViewerModel::attach(CodeScrollContainer& next) {
     documentChanged();                             // for this canvas it has
 }
 
-void ViewerModel::configureOverscroll() {
-    const bool leadsOn = overscrollSetting.track([this] { return settings.scrollIntoNextFile.get(); });
-    if (!container) return;
-    container->overscroll.forget();
-    container->onOverscroll = {};
-    if (leadsOn) container->onOverscroll = weakly(shared_from_this(), [this](int direction) { stepToNeighbourFile(direction); });
-}
-
 // ---------------------------------------------------------------------------------------------------- What the canvas reports
 
 std::optional<Menu> ViewerModel::contextMenu() { return contextMenuProvider ? contextMenuProvider() : std::nullopt; }
 
 void ViewerModel::setSplitFraction(double fraction, bool reset) {
     settings.diffSplit.set(reset ? std::nullopt : std::optional(fraction));
-    settings.save();
 }
 
 void ViewerModel::hoverAnnotation(const std::optional<LineAnnotations::Entry>& entry, QPointF anchor) {

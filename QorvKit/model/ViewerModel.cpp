@@ -22,6 +22,7 @@ bool comparesSameTexts(const DiffRequest& a, const DiffRequest& b) {
 }  // namespace
 
 ViewerModel::ViewerModel(Settings& settings) : settings(settings) {
+    followWhitespaceOption();
     activityListener = appActivityChanged().listen([this] {
         if (!appActive()) saveEdits();
     });

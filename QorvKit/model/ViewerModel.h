@@ -93,7 +93,7 @@ class ViewerModel final : public CodeCanvasDelegate, public std::enable_shared_f
     void updateSearch(bool reveal);
     void stepFindMatch(int delta);                 // around the ends
 
-    // ---- How texts are shown: each of these is kept in the preferences (ViewerOptions.cpp) ----
+    // ---- How texts are shown in all windows (ViewerOptions.cpp) ----
 
     void toggleUnified();
     void toggleIgnoreWhitespace();
@@ -101,9 +101,6 @@ class ViewerModel final : public CodeCanvasDelegate, public std::enable_shared_f
     void toggleWrapLines();
     void adjustFontSize(double step);
     void adjustFoldContext(int step);
-    void setProminentScrollbars(bool on);
-    void setScrollIntoNextFile(bool on);
-    void applyCodeFont();                          // after the store has changed it
 
     // ---- Canvas (ViewerCanvas.cpp) ----
 
@@ -208,7 +205,11 @@ class ViewerModel final : public CodeCanvasDelegate, public std::enable_shared_f
     void revealMatch();
     void selectMatch();
     void keepLineInView(const std::function<void(CodeCanvasView&)>& change);
-    void configureOverscroll();
+
+    // Whoever has changed a preference, the canvas follows.
+    void followRowOptions();
+    void followFrameOptions();
+    void followWhitespaceOption();
 
     // The shown file on disk
     // Of the file and of the other side: while it stays the same, the document is current.
@@ -259,7 +260,8 @@ class ViewerModel final : public CodeCanvasDelegate, public std::enable_shared_f
     };
     std::optional<Armed> armed;                    // the end was reached: a second press goes on to the next file
     double magnification = 0;                      // pinched, but less than a step of the font
-    Reader overscrollSetting{[this] { configureOverscroll(); }};
+    Reader rowOptions{[this] { followRowOptions(); }}, frameOptions{[this] { followFrameOptions(); }};
+    Reader whitespaceOption{[this] { followWhitespaceOption(); }};
 
     QString signature;                             // as last looked at
     std::optional<QString> loadedStamp;            // the `baseStamp` that the document was loaded for

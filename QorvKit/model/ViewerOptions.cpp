@@ -15,35 +15,74 @@ constexpr int mostFoldContext = 20;
 
 }  // namespace
 
-void ViewerModel::toggleUnified() {
-    settings.unified.set(!settings.unified);
-    settings.save();
-    const auto rowOfFocus = [this] { return container->canvas->hunkRows.value(**focusedHunk); };
-    const bool seesFocus = container && *focusedHunk && container->isRowVisible(rowOfFocus(), 0, 0);
-    keepLineInView([this](CodeCanvasView& canvas) { canvas.setMode(canvasMode()); });
+void ViewerModel::toggleUnified() { settings.unified.set(!settings.unified.peek()); }
+void ViewerModel::toggleIgnoreWhitespace() { settings.ignoreWhitespace.set(!settings.ignoreWhitespace.peek()); }
+void ViewerModel::toggleFoldUnchanged() { settings.foldUnchanged.set(!settings.foldUnchanged.peek()); }
+void ViewerModel::toggleWrapLines() { settings.wrapLines.set(!settings.wrapLines.peek()); }
+
+void ViewerModel::adjustFontSize(double step) {
+    settings.fontSize.set(std::clamp(settings.fontSize.peek() + step, smallestFont, largestFont));
+}
+
+void ViewerModel::adjustFoldContext(int step) {
+    settings.foldContext.set(std::clamp(settings.foldContext.peek() + step, 0, mostFoldContext));
+}
+
+// ---------------------------------------------------------------------------------------------------- Following them
+
+void ViewerModel::followRowOptions() {
+    struct Wanted {
+        CodeFont font;
+        CanvasMode mode;
+        bool wraps, folds;
+        int context;
+    };
+    const auto wanted = rowOptions.track([this] {
+        return Wanted{.font = CodeFont(settings.codeFontFamily, settings.fontSize),
+                      .mode = canvasMode(),
+                      .wraps = settings.wrapLines,
+                      .folds = settings.foldUnchanged,
+                      .context = settings.foldContext};
+    });
+    if (!container) return;
+    const auto rowOfFocus = [this] { return container->canvas->hunkRows.value(*focusedHunk.peek()); };
+    const bool isOther = container->canvas->requestedMode != wanted.mode;
+    const bool seesFocus = isOther && focusedHunk.peek() && container->isRowVisible(rowOfFocus(), 0, 0);
+    keepLineInView([&](CodeCanvasView& canvas) {
+        canvas.setCodeFont(wanted.font);
+        canvas.setMode(wanted.mode);
+        canvas.setWrapsLines(wanted.wraps);
+        canvas.setFoldContext(wanted.context);
+        canvas.setFoldsUnchanged(wanted.folds);
+    });
     if (seesFocus) container->scrollToRow(rowOfFocus(), false, 0.25);
-    searchAgain();
+    if (isOther) searchAgain();
 }
 
-void ViewerModel::toggleIgnoreWhitespace() {
-    settings.ignoreWhitespace.set(!settings.ignoreWhitespace);
-    settings.save();
-    if (!*request) return;
-    DiffRequest next = **request;
-    next.ignoreWhitespace = settings.ignoreWhitespace;
+void ViewerModel::followFrameOptions() {
+    struct Wanted {
+        double split;
+        bool prominent, leadsOn;
+    };
+    const auto wanted = frameOptions.track([this] {
+        return Wanted{.split = (*settings.diffSplit).value_or(0.5),
+                      .prominent = settings.prominentScrollbars,
+                      .leadsOn = settings.scrollIntoNextFile};
+    });
+    if (!container) return;
+    container->canvas->setSplitFraction(wanted.split);
+    container->canvas->setProminentScrollbar(wanted.prominent);
+    container->overscroll.forget();
+    container->onOverscroll = {};
+    if (wanted.leadsOn) container->onOverscroll = weakly(shared_from_this(), [this](int direction) { stepToNeighbourFile(direction); });
+}
+
+void ViewerModel::followWhitespaceOption() {
+    const bool ignores = whitespaceOption.track([this] { return settings.ignoreWhitespace.get(); });
+    if (!request.peek() || request.peek()->ignoreWhitespace == ignores) return;
+    DiffRequest next = *request.peek();
+    next.ignoreWhitespace = ignores;
     open(next, {}, true);
-}
-
-void ViewerModel::toggleFoldUnchanged() {
-    settings.foldUnchanged.set(!settings.foldUnchanged);
-    settings.save();
-    keepLineInView([this](CodeCanvasView& canvas) { canvas.setFoldsUnchanged(settings.foldUnchanged); });
-}
-
-void ViewerModel::toggleWrapLines() {
-    settings.wrapLines.set(!settings.wrapLines);
-    settings.save();
-    keepLineInView([this](CodeCanvasView& canvas) { canvas.setWrapsLines(settings.wrapLines); });
 }
 
 // The line at the selection, else the one that the eye is on, is in sight before and after. Who has scrolled away from the
@@ -57,38 +96,6 @@ void ViewerModel::keepLineInView(const std::function<void(CodeCanvasView&)>& cha
     change(canvas);
     container->syncContentSize();
     container->scrollToRow(canvas.rowOfLine(line, Side::right), false, seesAnchor ? 0.3 : 0);
-}
-
-void ViewerModel::adjustFontSize(double step) {
-    const double size = std::clamp(settings.fontSize + step, smallestFont, largestFont);
-    if (size == settings.fontSize) return;
-    settings.fontSize.set(size);
-    settings.save();
-    applyCodeFont();
-}
-
-void ViewerModel::applyCodeFont() {
-    if (container) container->canvas->setCodeFont(CodeFont(settings.codeFontFamily, settings.fontSize));
-}
-
-void ViewerModel::adjustFoldContext(int step) {
-    const int lines = std::clamp(settings.foldContext + step, 0, mostFoldContext);
-    if (lines == settings.foldContext) return;
-    settings.foldContext.set(lines);
-    settings.save();
-    if (container) container->canvas->setFoldContext(lines);
-}
-
-void ViewerModel::setProminentScrollbars(bool on) {
-    settings.prominentScrollbars.set(on);
-    settings.save();
-    if (container) container->canvas->setProminentScrollbar(on);
-}
-
-void ViewerModel::setScrollIntoNextFile(bool on) {
-    if (on == settings.scrollIntoNextFile) return;
-    settings.scrollIntoNextFile.set(on);           // the viewers of all windows follow: see `configureOverscroll`
-    settings.save();
 }
 
 }  // namespace qorv

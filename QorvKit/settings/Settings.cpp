@@ -86,17 +86,26 @@ class Loader {
     const Preferences& stored;
 };
 
-class Saver {
+// Stores a field now and whenever it is written.
+template <class T>
+void keep(Observed<T>& field, std::function<void(const T&)> store) {
+    store(field.peek());
+    field.didSet([&field, store = std::move(store)](const T&) { store(field.peek()); });
+}
+
+class Keeper {
    public:
-    explicit Saver(Preferences& stored) : stored(stored) {}
+    explicit Keeper(Preferences& stored) : stored(stored) {}
 
     template <class T>
-    void operator()(const char* key, const Observed<T>& field, Held = {}) const {
-        if constexpr (std::is_enum_v<T>) {
-            stored.set(key, QLatin1String(wordsOf(field.peek()).stored));
-        } else {
-            stored.set(key, field.peek());
-        }
+    void operator()(const char* key, Observed<T>& field, Held = {}) const {
+        keep<T>(field, [&stored = stored, key](const T& value) {
+            if constexpr (std::is_enum_v<T>) {
+                stored.set(key, QLatin1String(wordsOf(value).stored));
+            } else {
+                stored.set(key, value);
+            }
+        });
     }
 
    private:
@@ -119,10 +128,6 @@ std::optional<ExternalEditor> readEditor(const Preferences& stored) {
     const auto command = nonEmpty(stored.text("editorCommand"));
     if (!command) return {};
     return ExternalEditor{.name = stored.text("editorName").value_or(""), .command = *command};
-}
-void saveEditor(const std::optional<ExternalEditor>& editor, Preferences& stored) {
-    stored.set("editorName", editor ? std::optional(editor->name) : std::nullopt);
-    stored.set("editorCommand", editor ? std::optional(editor->command) : std::nullopt);
 }
 
 // Lists and maps out of JSON. A single value of another kind makes the whole of it unusable.
@@ -204,16 +209,33 @@ constexpr std::array<Observed<double> Settings::*, WindowLayout::sizeKeys.size()
 
 }  // namespace
 
+namespace {
+
+// The program's own preferences, two of which rule all that is shown.
+struct ProgramSettings {
+    Settings settings{preferences()};
+    Reader size{[this] { followSize(); }}, look{[this] { followLook(); }};
+
+    ProgramSettings() {
+        const auto language = settings.language.peek();
+        if (language != Settings::Language::system) setUsesChinese(language == Settings::Language::chinese);
+        followSize();
+        look.track([this] { settings.appearance.get(); });     // whoever starts the program applies it
+    }
+    void followSize() {
+        setInterfaceSize(size.track([this] { return settings.uiFontSize.get(); }));
+    }
+    void followLook() {
+        look.track([this] { settings.appearance.get(); });
+        settings.applyAppearance();
+    }
+};
+
+}  // namespace
+
 Settings& Settings::shared() {
-    static Settings& only = Reader::apart([]() -> Settings& {
-        auto& settings = *new Settings(preferences());
-        const Language language = settings.language.peek();
-        if (language != Language::system) setUsesChinese(language == Language::chinese);
-        setInterfaceSize(settings.uiFontSize.peek());
-        settings.uiFontSize.didSet([&settings](double) { setInterfaceSize(settings.uiFontSize.peek()); });
-        return settings;
-    });
-    return only;
+    static auto& only = Reader::apart([]() -> ProgramSettings& { return *new ProgramSettings; });
+    return only.settings;
 }
 
 // Those whose stored form needs no more than their type and limits.
@@ -290,19 +312,29 @@ Settings::Settings(Preferences& stored) : defaults(stored) {
     terminalTabs.set(readTerminalTabs(stored));
     branchFavorites.set(mapOf<QMap<QString, QMap<QString, bool>>>(stored.dictionary("branchFavorites")));
     shortcuts.set(mapOf<QMap<QString, QString>>(stored.dictionary("shortcuts")));
+    keepAll();
 }
 
-void Settings::save() {
-    eachPreference(Saver(defaults));
-    defaults.set("lightColorScheme", lightScheme.peek());
-    defaults.set("darkColorScheme", darkScheme.peek());
-    defaults.set("layout", WindowLayout::name(layout.peek()));
+void Settings::keepAll() {
+    const Keeper keeper(defaults);
+    eachPreference(keeper);
+    keeper("lightColorScheme", lightScheme);
+    keeper("darkColorScheme", darkScheme);
+    keep<WindowLayout::Preset>(layout, [this](auto preset) { defaults.set("layout", WindowLayout::name(preset)); });
     defaults.remove("terminalPlacement");
     defaults.remove("terminalUnderDiff");
-    saveEditor(editor.peek(), defaults);
-    if (auto& tabs = terminalTabs.peek()) defaults.set("terminalTabs", jsonOf(*tabs));       // none: leaves what cannot be read
-    defaults.set("branchFavorites", jsonOf(branchFavorites.peek()));
-    defaults.set("shortcuts", jsonOf(shortcuts.peek()));
+    keep<std::optional<ExternalEditor>>(editor, [this](const auto& editor) {
+        defaults.set("editorName", editor ? std::optional(editor->name) : std::nullopt);
+        defaults.set("editorCommand", editor ? std::optional(editor->command) : std::nullopt);
+    });
+    keep<std::optional<QList<SavedTerminalTab>>>(terminalTabs, [this](const auto& tabs) {
+        if (tabs) defaults.set("terminalTabs", jsonOf(*tabs));       // none: leaves what cannot be read
+    });
+    const auto keepMap = [this]<class T>(const char* key, Observed<T>& map) {
+        keep<T>(map, [this, key](const T& value) { defaults.set(key, jsonOf(value)); });
+    };
+    keepMap("branchFavorites", branchFavorites);
+    keepMap("shortcuts", shortcuts);
 }
 
 double Settings::size(SizeKey key) const { return this->*lengths[size_t(key)]; }

@@ -1,8 +1,8 @@
 // Every preference of the user. Views that read a field while they are built are built anew when it changes. Main thread only.
 //
 //     settings.wrapLines.set(!settings.wrapLines);
-//     settings.save();                            // assigning alone keeps nothing: a divider assigns at every step of a drag
 //
+// That is all: it is stored, in a file written a moment later, and whoever obeys it follows, in all windows.
 // The theme of an appearance is chosen with `ThemeLibrary::setScheme`, the interface language with `setLanguage`.
 
 #pragma once
@@ -39,8 +39,6 @@ class Settings {
     explicit Settings(Preferences&);               // bad values give the defaults
     Settings(const Settings&) = delete;
     Settings& operator=(const Settings&) = delete;
-
-    void save();                                   // all but the language; the file is written a moment later
 
     // Look and language.
     Observed<Appearance> appearance = Appearance::dark;
@@ -113,9 +111,9 @@ class Settings {
 
     double size(WindowLayout::SizeKey) const;
     QMap<WindowLayout::SizeKey, double> layoutSizes() const;
-    void setSize(double length, WindowLayout::SizeKey);                  // does not save
+    void setSize(double length, WindowLayout::SizeKey);
 
-    void applyAppearance() const;                  // to all windows
+    void applyAppearance() const;                  // to all windows; `shared` does it after each change
 
     // Stored at once, takes effect at the next start.
     void setLanguage(Language);
@@ -130,6 +128,7 @@ class Settings {
    private:
     template <class Visit>
     void eachPreference(Visit);
+    void keepAll();
 
     Preferences& defaults;
 };

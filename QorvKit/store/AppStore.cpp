@@ -37,7 +37,7 @@ AppStore::AppStore(std::optional<SingleRepository> single)
       sidebarVisible(settings.sidebarVisible.peek()),
       listVisible(settings.listVisible.peek()),
       viewerVisible(settings.viewerVisible.peek()) {
-    Git::setProxy(settings.networkProxy.peek());
+    followSettings();
 
     // The next window begins with the regions that the user chose last, in whatever window.
     for (auto* visible : {&sidebarVisible, &listVisible, &viewerVisible}) {
@@ -52,15 +52,9 @@ AppStore::AppStore(std::optional<SingleRepository> single)
 AppStore::~AppStore() = default;
 
 void AppStore::saveRegionVisibility() {
-    bool changed = false;
-    auto keep = [&](Observed<bool>& preference, const Observed<bool>& visible) {
-        changed |= preference.peek() != visible.peek();
-        preference.set(visible.peek());
-    };
-    keep(settings.sidebarVisible, sidebarVisible);
-    keep(settings.listVisible, listVisible);
-    keep(settings.viewerVisible, viewerVisible);
-    if (changed) settings.save();
+    settings.sidebarVisible.set(sidebarVisible.peek());
+    settings.listVisible.set(listVisible.peek());
+    settings.viewerVisible.set(viewerVisible.peek());
 }
 
 // A group's list shows its own repositories; picking another one leaves it.

@@ -410,8 +410,6 @@ class AppStore : public std::enable_shared_from_this<AppStore> {
     void setUsesStagingArea(bool);
     void adjustInterfaceFontSize(double step);
     void adjustTerminalFontSize(double step);
-    void setCodeFontFamily(const std::optional<QString>&);
-    void setTerminalFontFamily(const std::optional<QString>&);
     void toggleIgnoredFiles();
     void askForTerminalShell();
     void askForNetworkProxy();
@@ -564,8 +562,10 @@ class AppStore : public std::enable_shared_from_this<AppStore> {
     WindowLayout::Placement testLayout() const;
 
     // Preferences.cpp
+    void followSettings();
     void setTerminalShell(const QString& command);
 
+    Reader followedSettings{[this] { followSettings(); }};
     TaskSlot goneFile;                             // looks whether the browsed file still exists
     Timer selectionTimer;
     double selectedAt = -1;                        // in `seconds()`

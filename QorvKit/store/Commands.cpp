@@ -40,16 +40,11 @@ void save(AppStore& store) {
     }
 }
 
-void toggleFlatList(AppStore& store) {
-    store.settings.flatList.set(!store.settings.flatList.peek());
-    store.settings.save();
-}
+void toggleFlatList(AppStore& store) { store.settings.flatList.set(!store.settings.flatList.peek()); }
 
 void switchAppearance(AppStore& store) {
     bool dark = appearance() == Appearance::Dark;
     store.settings.appearance.set(dark ? Settings::Appearance::light : Settings::Appearance::dark);
-    store.settings.save();
-    store.settings.applyAppearance();
 }
 
 void showDiff(AppStore& store) {

@@ -24,7 +24,6 @@ std::optional<ExternalEditor> chosenEditor() { return Settings::shared().editor;
 
 void keepEditor(const ExternalEditor& editor) {
     Settings::shared().editor.set(editor);
-    Settings::shared().save();
 }
 
 // Where the user is in this file, if it is the one on screen.
@@ -200,7 +199,6 @@ void chooseTreeOpenApp(AppStore& store) {
     openPanel(panel, store.window, [](const QStringList& paths) {
         if (paths.isEmpty()) return;
         Settings::shared().treeOpenApp.set(paths.first());
-        Settings::shared().save();
     });
 }
 

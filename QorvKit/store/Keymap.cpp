@@ -94,25 +94,19 @@ void AppStore::setShortcut(const QString& commandID, const QString& key, Mods mo
         }
     }
     settings.shortcuts.set(keymap);
-    settings.save();
     if (displaced.isEmpty()) return;
     showToast(fill(say("%1 no longer runs %2", "%1 不再用于「%2」"), shownKeys(chosen), displaced.join(say(", ", "、"))));
 }
 
 void AppStore::resetShortcut(const QString& commandID) {
     settings.shortcuts.modify([&](Keymap& keymap) { keymap.remove(commandID); });
-    settings.save();
 }
 
 void AppStore::resetAllShortcuts() {
     const Keymap before = settings.shortcuts.peek();
     if (before.isEmpty()) return;
     settings.shortcuts.set({});
-    settings.save();
-    showToast(say("Default shortcuts are back", "已恢复默认快捷键"), ToastAction{say("Undo", "撤销"), [&settings = settings, before] {
-        settings.shortcuts.set(before);
-        settings.save();
-    }});
+    showToast(say("Default shortcuts are back", "已恢复默认快捷键"), ToastAction{say("Undo", "撤销"), [&settings = settings, before] { settings.shortcuts.set(before); }});
 }
 
 // ---------------------------------------------------------------------------------------------------- The keymap file
@@ -149,7 +143,6 @@ void AppStore::importKeymap(const QString& file) {
         if (keymap.isEmpty() && !text->contains(keymapHeader))
             co_return showToast(say("This file holds no Qorvel shortcuts", "这个文件里没有 Qorvel 的快捷键"));
         settings.shortcuts.set(keymap);
-        settings.save();
         showToast(fill(say("Imported %1 shortcuts; the others are the defaults", "已导入 %1 个快捷键，其余为默认"), keymap.size()));
     });
 }

@@ -14,54 +14,44 @@ static std::optional<QString> typed(const QString& text) {
 void AppStore::setUsesStagingArea(bool on) {
     if (on == settings.useStagingArea.peek()) return;
     settings.useStagingArea.set(on);
-    settings.save();
-    for (const auto& project : projects.peek()) {
-        project->usesStagingArea.set(on);
-        project->selectedChangeIDs.set({});
-        project->refresh();
-    }
-    updateViewerExclusions();
     showToast(on ? say("Using the staging area: a tick stages, Commit takes what is staged",
                        "使用暂存区：勾选即暂存，提交的是暂存区里的内容")
                  : say("Not using the staging area: ticks pick what to commit", "不使用暂存区：勾选决定提交哪些内容"));
 }
 
 void AppStore::adjustInterfaceFontSize(double step) {
-    double size = std::clamp(settings.uiFontSize.peek() + step, 11.0, 17.0);
-    if (size == settings.uiFontSize.peek()) return;
-    settings.uiFontSize.set(size);
-    settings.save();
+    settings.uiFontSize.set(std::clamp(settings.uiFontSize.peek() + step, 11.0, 17.0));
 }
 
 void AppStore::adjustTerminalFontSize(double step) {
-    double size = std::clamp(settings.terminalFontSize.peek() + step, 9.0, 24.0);
-    if (size == settings.terminalFontSize.peek()) return;
-    settings.terminalFontSize.set(size);
-    settings.save();
+    settings.terminalFontSize.set(std::clamp(settings.terminalFontSize.peek() + step, 9.0, 24.0));
 }
 
-void AppStore::setCodeFontFamily(const std::optional<QString>& family) {
-    if (family == settings.codeFontFamily.peek()) return;
-    settings.codeFontFamily.set(family);
-    settings.save();
-    viewer->applyCodeFont();
-}
+void AppStore::toggleIgnoredFiles() { settings.showIgnoredFiles.set(!settings.showIgnoredFiles.peek()); }
 
-void AppStore::setTerminalFontFamily(const std::optional<QString>& family) {
-    if (family == settings.terminalFontFamily.peek()) return;
-    settings.terminalFontFamily.set(family);
-    settings.save();
-}
-
-void AppStore::toggleIgnoredFiles() {
-    bool shown = !settings.showIgnoredFiles.peek();
-    settings.showIgnoredFiles.set(shown);
-    settings.save();
+// What a window and its projects obey, whichever window has changed it.
+void AppStore::followSettings() {
+    struct Wanted {
+        bool staging, ignored;
+        std::optional<QString> proxy;
+    };
+    const auto wanted = followedSettings.track([this] {
+        return Wanted{settings.useStagingArea, settings.showIgnoredFiles, settings.networkProxy};
+    });
+    Git::setProxy(wanted.proxy);
     for (const auto& project : projects.peek()) {
-        project->showsIgnored = shown;
-        project->treeForceReload = true;
+        if (project->usesStagingArea.peek() != wanted.staging) {
+            project->usesStagingArea.set(wanted.staging);
+            project->selectedChangeIDs.set({});
+            project->refresh();
+            if (project.get() == selectedProject()) updateViewerExclusions();
+        }
+        if (project->showsIgnored != wanted.ignored) {
+            project->showsIgnored = wanted.ignored;
+            project->treeForceReload = true;
+            if (project.get() == selectedProject()) project->reloadTree();
+        }
     }
-    if (auto* project = selectedProject()) project->reloadTree();
 }
 
 void AppStore::askForTerminalShell() {
@@ -83,7 +73,6 @@ void AppStore::askForTerminalShell() {
 // Open terminals keep the shell they have.
 void AppStore::setTerminalShell(const QString& command) {
     settings.terminalShell.set(typed(command));
-    settings.save();
 }
 
 void AppStore::askForNetworkProxy() {
@@ -106,8 +95,6 @@ void AppStore::askForNetworkProxy() {
 
 void AppStore::setNetworkProxy(const std::optional<QString>& proxy) {
     settings.networkProxy.set(typed(proxy.value_or("")));
-    settings.save();
-    Git::setProxy(settings.networkProxy.peek());
 }
 
 }  // namespace qorv

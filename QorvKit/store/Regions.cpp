@@ -170,7 +170,6 @@ void AppStore::stepProject(int step) {
 void AppStore::applyLayout(WindowLayout::Preset preset) {
     if (preset == settings.layout.peek()) return;
     view::animate({.response = 0.25}, [&] { settings.layout.set(preset); });
-    settings.save();
 }
 
 // The corners are found in a window so large that every region has its place.

@@ -130,7 +130,6 @@ CanvasTheme ThemeLibrary::canvasTheme(bool dark) {
 void ThemeLibrary::setScheme(const QString& key, std::optional<bool> dark) {
     if (dark != true) settings.lightScheme.set(key);
     if (dark != false) settings.darkScheme.set(key);
-    settings.save();
     lightKey.set(settings.lightScheme.peek());
     darkKey.set(settings.darkScheme.peek());
     apply(resolve());

@@ -234,7 +234,7 @@ TEST_F(Showing, KeepsItsOptionsWithinBounds) {
     viewer->magnify(-0.1);
     EXPECT_EQ(settings.fontSize, 27);
     EXPECT_FALSE(container->onOverscroll);
-    viewer->setScrollIntoNextFile(true);
+    settings.scrollIntoNextFile.set(true);
     EXPECT_TRUE(container->onOverscroll);
 }
 

@@ -31,7 +31,6 @@ struct PreferenceValues : testing::Test {
         return *settings;
     }
     QJsonObject saved() {
-        settings->save();
         stored->flush();
         return readJson(folder.read("preferences.json"))->toObject();
     }

@@ -1,4 +1,6 @@
+#include "canvas/CodeScrollContainer.h"
 #include "git/Git.h"
+#include "model/ViewerModel.h"
 #include "store/store_fixture.h"
 
 using namespace qorv;
@@ -19,6 +21,22 @@ TEST_F(StorePreferences, ReachTheProjects) {
     EXPECT_TRUE(waitFor([&] { return project.status.peek().isSplit; }));
     store->toggleIgnoredFiles();
     EXPECT_TRUE(project.showsIgnored);
+}
+
+TEST_F(StorePreferences, AreFollowedByAllWindows) {
+    const auto other = AppStore::make();
+    CodeScrollContainer container;
+    other->viewer->attach(container);
+    const auto project = std::make_shared<Project>(Location::folder("/some/where"));
+    other->attach(project);
+
+    store->viewer->toggleUnified();
+    EXPECT_EQ(container.canvas->requestedMode, CanvasMode::unified);
+    store->viewer->adjustFontSize(3);
+    EXPECT_EQ(container.canvas->codeFont.size, *store->settings.fontSize);
+    store->setUsesStagingArea(true);
+    EXPECT_TRUE(project->usesStagingArea.peek());
+    EXPECT_FALSE(other->toast.peek());             // only where it was chosen
 }
 
 TEST_F(StorePreferences, StayWithinTheirBounds) {

@@ -22,18 +22,16 @@ struct Controls : UiTest {
 TEST_F(Controls, DividersChangeLengthsWithinTheirRange) {
     struct Panels : Component {
         Observed<double>*width, *height;
-        QStringList* told;
         View body() {
-            auto end = [this] { *told << "end"; };
             return ZStack(Align::TopLeft, {
-                ResizeHandle{.width = *width, .range = {180, 600}, .onEnd = end, .color = Qt::red, .onDoubleClick = [this] { width->set(250); }}
+                ResizeHandle{.width = *width, .range = {180, 600}, .color = Qt::red, .onDoubleClick = [this] { width->set(250); }}
                     .frame({.height = 100}).offset(*width, 0),
-                HorizontalResizeHandle{.height = *height, .range = {100, 300}, .onEnd = end}.frame({.width = 100}).offset(0, 400 - *height),
+                HorizontalResizeHandle{.height = *height, .range = {100, 300}}.frame({.width = 100}).offset(0, 400 - *height),
             }).expand(Align::TopLeft);
         }
     };
     Observed<double> width = 250, height = 200;
-    Probe probe(Panels{.width = &width, .height = &height, .told = &told}, {700, 400});
+    Probe probe(Panels{.width = &width, .height = &height}, {700, 400});
     probe.press({250.5, 50});
     probe.move({290.5, 50});
     EXPECT_EQ(width.peek(), 290);
@@ -44,7 +42,6 @@ TEST_F(Controls, DividersChangeLengthsWithinTheirRange) {
     EXPECT_EQ(width.peek(), 250);
     probe.drag({50, 200.5}, {50, 230.5});
     EXPECT_EQ(height.peek(), 170);
-    EXPECT_EQ(told.count("end"), 3);               // a click is a drag without steps
 }
 
 // ---------------------------------------------------------------------------------------------------- Fields

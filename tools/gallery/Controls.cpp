@@ -85,12 +85,12 @@ struct Dividers : Component {
         return samples({
             sample("ResizeHandle, 100 to 400; a double click resets", ZStack(Align::TopLeft, {
                 Fill(c.sidebar).frame({width, 120}),
-                ResizeHandle{.width = width, .range = {100, 400}, .onEnd = [] {}, .color = c.border, .onDoubleClick = [this] { width = 200; }}
+                ResizeHandle{.width = width, .range = {100, 400}, .color = c.border, .onDoubleClick = [this] { width = 200; }}
                     .frame({.height = 120}).offset(width, 0),
             }).frame({420, 120}, Align::TopLeft).border(c.border)),
             sample("HorizontalResizeHandle, 40 to 110", VStack({.spacing = 0}, {
                 Spacer(),
-                HorizontalResizeHandle{.height = height, .range = {40, 110}, .onEnd = [] {}},
+                HorizontalResizeHandle{.height = height, .range = {40, 110}},
                 Fill(c.sidebar).frame({.height = height}),
             }).frame({420, 140}).border(c.border)),
             sample("WindowDragArea: moves the window", View(WindowDragArea{}).frame({420, 40}).background(c.chip, 6)),

@@ -50,7 +50,7 @@ View looks() {
     auto& settings = Settings::shared();
     return HStack({.spacing = 16}, {
         choice<Settings::Appearance>(settings.appearance, {{"Light", Settings::Appearance::light}, {"Dark", Settings::Appearance::dark}},
-                                     [&settings](auto to) { settings.appearance.set(to), settings.applyAppearance(); }),
+                                     [&settings](auto to) { settings.appearance.set(to); }),
         choice<double>(settings.uiFontSize, {{"11", 11}, {"13", 13}, {"17", 17}}, [&settings](double to) { settings.uiFontSize.set(to); }),
         choice<QString>(ThemeLibrary::shared().lightKey, {{"Default", "default"}, {"Solarized", "solarized"}, {"Dracula", "dracula"}},
                         [](const QString& to) { ThemeLibrary::shared().setScheme(to, {}); }),

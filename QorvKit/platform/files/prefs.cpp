@@ -9,6 +9,8 @@
 #include "platform/text/numbers.h"
 #include "platform/text/text.h"
 
+#include <QCoreApplication>
+
 #include <mutex>
 
 namespace qorv {
@@ -131,7 +133,8 @@ void Preferences::remove(const QString& key) {
 void Preferences::saveSoon() {
     Q_ASSERT(isMainThread());
     version++;
-    if (file->untouchable || soon.running()) return;
+    const bool isStarting = !QCoreApplication::instance();       // no timer yet: written with the next change, or at the end
+    if (file->untouchable || isStarting || soon.running()) return;
     soon = after(500ms, [this] {
         spawn([file = file, values = values, version = version]() -> Task<> {
             QString problem;

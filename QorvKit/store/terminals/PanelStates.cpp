@@ -22,10 +22,7 @@ void TerminalManager::visibilityChanged(bool before) {
     updatePolling();
     const auto* project = selectedProject();
     if (isVisible.peek() && project) restorePendingTabs(*project);
-    auto& settings = Settings::shared();
-    if (settings.terminalVisible.peek() == isVisible.peek()) return;
-    settings.terminalVisible.set(isVisible.peek());
-    settings.save();
+    Settings::shared().terminalVisible.set(isVisible.peek());
 }
 
 void TerminalManager::selectedProjectChanged() {

@@ -38,10 +38,7 @@ void TerminalManager::saveTabs() {
         if (const auto saved = savedTab(*tab)) tabs.append(*saved);
     }
     tabs += pendingTabs;
-    auto& settings = Settings::shared();
-    if (settings.terminalTabs.peek() == tabs) return;
-    settings.terminalTabs.set(tabs);
-    settings.save();
+    Settings::shared().terminalTabs.set(tabs);
 }
 
 void TerminalManager::restoreSavedTabs() {

@@ -131,14 +131,14 @@ View CommitPanel::body() {
     auto& stored = store->settings.commitBoxHeight;
     const Binding<double> height([this, &stored] { return std::min(mostHeight(), stored.get()); }, [&stored](double next) { stored.set(next); });
     return VStack({.spacing = 0, .align = Align::Left}, {
-        HorizontalResizeHandle{.height = height, .range = {leastHeight, mostHeight()}, .onEnd = [this] { store->settings.save(); }},
+        HorizontalResizeHandle{.height = height, .range = {leastHeight, mostHeight()}},
         composer(),
     });
 }
 
 void CommitPanel::dragWidth(std::optional<double> moved) {
     const auto wanted = draggedLength(widthStart, width(), moved, -1);
-    if (!wanted) return store->settings.save();
+    if (!wanted) return;
     store->settings.commitBoxWidth.set(std::round(std::min(std::max(*wanted, leastWidth), mostWidth())));
 }
 

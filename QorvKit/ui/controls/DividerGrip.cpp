@@ -39,8 +39,8 @@ std::optional<double> draggedLength(State<std::optional<double>>& start, double 
     return *start.peek() + way * *moved;
 }
 
-static void resize(const Binding<double>& length, std::optional<double> wanted, LengthRange range, const Action& onEnd) {
-    wanted ? length.set(std::max(range.least, std::min(range.most, *wanted))) : onEnd();
+static void resize(const Binding<double>& length, std::optional<double> wanted, LengthRange range) {
+    if (wanted) length.set(std::max(range.least, std::min(range.most, *wanted)));
 }
 
 View ResizeHandle::body() {
@@ -48,7 +48,7 @@ View ResizeHandle::body() {
         .axis = ResizeAxis::columns,
         .color = color,
         .onDrag = [this](std::optional<double> right) {
-            resize(width, draggedLength(startWidth, width.get(), right), range, onEnd);
+            resize(width, draggedLength(startWidth, width.get(), right), range);
         },
         .onDoubleClick = onDoubleClick,
     };
@@ -59,7 +59,7 @@ View HorizontalResizeHandle::body() {
         .axis = ResizeAxis::rows,
         .color = chrome().hairline,
         .onDrag = [this](std::optional<double> down) {
-            resize(height, draggedLength(startHeight, height.get(), down, -1), range, onEnd);
+            resize(height, draggedLength(startHeight, height.get(), down, -1), range);
         },
         .onDoubleClick = onDoubleClick,
     };

@@ -36,7 +36,6 @@ std::optional<double> draggedLength(State<std::optional<double>>& start, double 
 struct ResizeHandle : Component {
     Binding<double> width;
     LengthRange range;
-    Action onEnd;                                  // time to save
     QColor color;
     Action onDoubleClick = {};
     State<std::optional<double>> startWidth = {};
@@ -48,7 +47,6 @@ struct ResizeHandle : Component {
 struct HorizontalResizeHandle : Component {
     Binding<double> height;
     LengthRange range;
-    Action onEnd;
     Action onDoubleClick = {};
     State<std::optional<double>> startHeight = {};
 

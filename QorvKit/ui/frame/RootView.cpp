@@ -62,7 +62,7 @@ View LayoutDivider::body() {
 void LayoutDivider::drag(std::optional<double> moved) {
     auto& settings = store->settings;
     auto length = draggedLength(start, divider.length, moved, divider.sign);
-    if (!length) return settings.save();
+    if (!length) return;
     settings.setSize(std::round(std::min(divider.most, std::max(divider.least, *length))), divider.key);
 }
 

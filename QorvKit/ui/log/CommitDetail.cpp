@@ -44,10 +44,7 @@ View CommitDetail::body() {
     const auto rows = ChangeTree::fileRows(shown ? shown->files : QList<FileChange>(), "c", 0, settings.flatList, project->commitCollapsed);
     const MessageRoom room{.height = std::max(height - tabsHeight(), 0.0), .rows = int(rows.size())};
     const auto commit = project->log.selectedCommit();
-    DetailTabs tabs{.selection = details, .pick = [this](LogDetails picked) {
-        store->settings.logDetails.set(picked);
-        store->settings.save();
-    }};
+    DetailTabs tabs{.selection = details, .pick = [this](LogDetails picked) { store->settings.logDetails.set(picked); }};
     return VStack({.spacing = 0}, {
         View(tabs).frame({.height = tabsHeight()}),
         commit && details != LogDetails::files ? message(*commit, room.shown(details, settings.logMessageHeight)) : nothing,
@@ -104,17 +101,14 @@ View CommitDetail::divider(double most) {
         .axis = ResizeAxis::rows,
         .color = chrome().hairline,
         .onDrag = [this, most](std::optional<double> down) { resizeMessage(down, most); },
-        .onDoubleClick = [this] {
-            store->settings.logMessageHeight.set({});
-            store->settings.save();
-        },
+        .onDoubleClick = [this] { store->settings.logMessageHeight.set({}); },
     };
 }
 
 // Never higher than its own text, nor over the last files.
 void CommitDetail::resizeMessage(std::optional<double> down, double most) {
     const auto dragged = draggedLength(dragStart, shownMessage.peek(), down);
-    if (!dragged) return store->settings.save();
+    if (!dragged) return;
     const double highest = std::max(leastMessage(), std::min(most, wholeMessage.peek()));
     const double wanted = rounded(std::clamp(*dragged, leastMessage(), highest));
     if (std::abs(wanted - shownMessage.peek()) >= 1) store->settings.logMessageHeight.set(wanted);

@@ -199,11 +199,7 @@ View LogPanel::detailsBelow(QSizeF size) {
     HorizontalResizeHandle handle{
         .height = {[height] { return height; }, [this](double height) { store->settings.logDetailsHeight.set(height); }},
         .range = {least, most},
-        .onEnd = [this] { store->settings.save(); },
-        .onDoubleClick = [this] {
-            store->settings.logDetailsHeight.set({});
-            store->settings.save();
-        },
+        .onDoubleClick = [this] { store->settings.logDetailsHeight.set({}); },
     };
     return VStack({.spacing = 0}, {
         list(),
@@ -231,7 +227,7 @@ View LogPanel::detailsBeside(QSizeF size) {
 
 void LogPanel::resizeDetails(std::optional<double> right, double shown, double most) {
     const auto wanted = draggedLength(detailsWidthStart, shown, right, -1);
-    if (!wanted) return store->settings.save();
+    if (!wanted) return;
     store->settings.logDetailsWidth.set(rounded(std::min(std::max(*wanted, leastDetailsWidth), most)));
 }
 

@@ -133,10 +133,7 @@ View Sidebar::projects(double sidebarHeight) {
             .axis = ResizeAxis::rows,
             .color = chrome().hairline,
             .onDrag = [=, this](std::optional<double> moved) { resizeList(moved, height, most); },
-            .onDoubleClick = [this] {
-                store->settings.projectsHeight.set({});
-                store->settings.save();
-            },
+            .onDoubleClick = [this] { store->settings.projectsHeight.set({}); },
         };
         return VStack({.spacing = 0}, {View(list).frame({.height = height}), grip, files()});
     });
@@ -161,7 +158,7 @@ double Sidebar::listHeight(double sidebar, double most) const {
 
 void Sidebar::resizeList(std::optional<double> moved, double height, double most) {
     const auto wanted = draggedLength(draggedHeight, height, moved);
-    if (!wanted) return store->settings.save();
+    if (!wanted) return;
     store->settings.projectsHeight.set(clampedListHeight(*wanted, most));
 }
 
