@@ -33,7 +33,8 @@ class Painter {
             boxes.push_back(box(one, styles.back()));
         }
         for (const Note& note : diagram.notes) notes.push_back(fonts.block(parseLabel(note.text), 0.92 * unit, 15 * unit));
-        for (const Namespace& space : diagram.namespaces) titles.push_back(fonts.block(plainLabel(space.title), unit, 18.75 * unit));
+        for (const Namespace& space : diagram.namespaces)
+            titles.push_back(fonts.block(plainLabel(space.title), unit, 18.75 * unit));
         for (const Relation& relation : diagram.relations) labels.push_back(lineLabel(relation.label, fonts));
     }
 
@@ -41,10 +42,11 @@ class Painter {
         const Layered::Graph graph = this->graph();
         layout = Layered::layOut(graph);
         taken = layout.nodes;
-        const Look space = lookOf({}, MermaidRole::clusterFill, MermaidRole::clusterStroke);
+        const Look space = clusterLook();
         for (int c : outermostFirst(graph.clusters)) drawCluster(drawing, layout.clusters[size_t(c)], space, unit);
         for (size_t i = 0; i < layout.edges.size(); i++) drawEdge(i, graph.edges[i]);
-        for (size_t c = 0; c < titles.size(); c++) drawClusterTitle(drawing, titles[c], layout.clusters[c], space, layout.edges, unit);
+        for (size_t c = 0; c < titles.size(); c++)
+            drawClusterTitle(drawing, titles[c], layout.clusters[c], space, layout.edges, unit);
         for (size_t i = 0; i < boxes.size(); i++) drawClass(i);
         for (size_t i = 0; i < notes.size(); i++) drawNote(drawing, notes[i], layout.nodes[boxes.size() + i]);
         for (size_t i = 0; i < labels.size(); i++) {
@@ -77,8 +79,10 @@ class Painter {
             box.header.push_back(fonts.block(plainLabel("«" + annotation + "»"), 0.85 * unit));
         }
         const Label name = plainLabel(one.generic.isEmpty() ? one.label : one.label + "<" + angleGenerics(one.generic) + ">");
-        box.header.push_back(fonts.block(style.italic.value_or(false) ? italicized(name) : name, unit, {}, style.bold.value_or(true)));
-        if (!one.attributes.empty() || !one.methods.empty()) box.compartments = {compartment(one.attributes), compartment(one.methods)};
+        box.header.push_back(
+            fonts.block(style.italic.value_or(false) ? italicized(name) : name, unit, {}, style.bold.value_or(true)));
+        if (!one.attributes.empty() || !one.methods.empty())
+            box.compartments = {compartment(one.attributes), compartment(one.methods)};
 
         double width = 0;
         box.headerHeight = 0.9 * unit;
@@ -160,7 +164,8 @@ class Painter {
     void drawCount(const Count& count) {
         const auto& [text, end, way] = count;
         const double dx = std::abs(way.x()), dy = std::abs(way.y());
-        const double along = (dx * text.width + dy * text.height) / 2, across = 0.35 * unit + (dy * text.width + dx * text.height) / 2;
+        const double along = (dx * text.width + dy * text.height) / 2,
+                     across = 0.35 * unit + (dy * text.width + dx * text.height) / 2;
         std::vector<QRectF> candidates;
         for (double distance : {0.5 * unit, 1.5 * unit, 2.5 * unit}) {
             for (double side : {across, -across}) {

@@ -79,8 +79,11 @@ qsizetype findUnquoted(QStringView text, F isThere) {
 
 // "o" is a head only when it stands alone: "Foo--Bar" has none.
 Marker takeStartHead(QStringView& text) {
-    constexpr std::pair<QStringView, Marker> heads[] = {{u"<|", Marker::triangle}, {u"()", Marker::lollipop}, {u"*", Marker::diamond},
-                                                        {u"<", Marker::arrow}, {u"o", Marker::hollowDiamond}};
+    constexpr std::pair<QStringView, Marker> heads[] = {{u"<|", Marker::triangle},
+                                                        {u"()", Marker::lollipop},
+                                                        {u"*", Marker::diamond},
+                                                        {u"<", Marker::arrow},
+                                                        {u"o", Marker::hollowDiamond}};
     for (const auto& [head, marker] : heads) {
         const auto rest = dropSuffix(head, text);
         if (!rest) continue;
@@ -93,8 +96,11 @@ Marker takeStartHead(QStringView& text) {
 }
 
 Marker takeEndHead(QStringView& text) {
-    constexpr std::pair<QStringView, Marker> heads[] = {{u"|>", Marker::triangle}, {u"()", Marker::lollipop}, {u"*", Marker::diamond},
-                                                        {u">", Marker::arrow}, {u"o", Marker::hollowDiamond}};
+    constexpr std::pair<QStringView, Marker> heads[] = {{u"|>", Marker::triangle},
+                                                        {u"()", Marker::lollipop},
+                                                        {u"*", Marker::diamond},
+                                                        {u">", Marker::arrow},
+                                                        {u"o", Marker::hollowDiamond}};
     for (const auto& [head, marker] : heads) {
         const auto rest = dropPrefix(head, text);
         if (!rest) continue;
@@ -149,7 +155,8 @@ Member method(const QString& mark, QStringView text) {
     result = trim(result);
     if (!member.isAbstract && !member.isStatic) takeClassifier(result, false, member);
     result = trim(result);
-    member.text = mark + angleGenerics(text.first(open)) + "(" + angleGenerics(trim(text.sliced(open + 1, close - open - 1))) + ")";
+    member.text =
+        mark + angleGenerics(text.first(open)) + "(" + angleGenerics(trim(text.sliced(open + 1, close - open - 1))) + ")";
     if (!result.isEmpty()) member.text += " : " + angleGenerics(result);
     return member;
 }
@@ -272,7 +279,8 @@ class Reader {
             rest = trim(parts->second);
         }
         if (const auto styled = dropPrefix(u":::", rest)) {
-            const auto end = std::find_if(styled->begin(), styled->end(), [](QChar c) { return isWhite(c.unicode()) || c == u'{'; });
+            const auto end =
+                std::find_if(styled->begin(), styled->end(), [](QChar c) { return isWhite(c.unicode()) || c == u'{'; });
             owner.classes.append(styled->first(end - styled->begin()).toString());
             rest = trim(styled->sliced(end - styled->begin()));
         }
@@ -312,7 +320,8 @@ class Reader {
     void readRelation(QStringView text) {
         const qsizetype colon = findUnquoted(text, [](QStringView rest) { return rest.startsWith(u':'); });
         const QStringView head = text.first(colon), tail = colon < text.size() ? trim(text.sliced(colon + 1)) : QStringView();
-        const qsizetype middle = findUnquoted(head, [](QStringView rest) { return rest.startsWith(u"--") || rest.startsWith(u".."); });
+        const qsizetype middle =
+            findUnquoted(head, [](QStringView rest) { return rest.startsWith(u"--") || rest.startsWith(u".."); });
         if (middle == head.size()) {
             const auto reference = readReference(head);
             if (!reference || !trim(reference->rest).isEmpty()) fail("unknown statement `" + text.toString() + "`", line);

@@ -75,8 +75,10 @@ class Wrapping {
         std::vector<BlockLine> result;
         BlockLine line;
         for (const Word& word : words) {
-            const Run space = word.isSpaced && !line.runs.empty() ? measured({" ", word.run.span.bold, word.run.span.italic}) : Run();
-            if (!line.runs.empty() && line.width + space.width + word.run.width > limit) result.push_back(std::exchange(line, {}));
+            const Run space =
+                word.isSpaced && !line.runs.empty() ? measured({" ", word.run.span.bold, word.run.span.italic}) : Run();
+            if (!line.runs.empty() && line.width + space.width + word.run.width > limit)
+                result.push_back(std::exchange(line, {}));
             if (line.runs.empty() && word.run.width > limit) {
                 std::vector<BlockLine> pieces = broken(word.run, limit);
                 line = std::move(pieces.back());
@@ -128,7 +130,8 @@ class Wrapping {
     static void append(BlockLine& line, const Run& run) {
         if (run.span.text.isEmpty()) return;
         line.width += run.width;
-        if (!line.runs.empty() && line.runs.back().span.bold == run.span.bold && line.runs.back().span.italic == run.span.italic) {
+        if (!line.runs.empty() && line.runs.back().span.bold == run.span.bold &&
+            line.runs.back().span.italic == run.span.italic) {
             line.runs.back().span.text += run.span.text;
             line.runs.back().width += run.width;
         } else {

@@ -12,12 +12,13 @@ namespace {
 
 const QHash<QString, char16_t>& namedCharacters() {
     static const QHash<QString, char16_t> characters = {
-        {"quot", u'"'}, {"amp", u'&'}, {"lt", u'<'}, {"gt", u'>'}, {"apos", u'\''}, {"nbsp", u'\u00a0'}, {"copy", u'©'},
-        {"reg", u'®'}, {"trade", u'™'}, {"hellip", u'…'}, {"plusmn", u'±'}, {"divide", u'÷'}, {"ge", u'≥'}, {"mdash", u'—'},
-        {"ndash", u'–'}, {"laquo", u'«'}, {"raquo", u'»'}, {"larr", u'←'}, {"rarr", u'→'}, {"uarr", u'↑'}, {"darr", u'↓'},
-        {"harr", u'↔'}, {"deg", u'°'}, {"times", u'×'}, {"ne", u'≠'}, {"middot", u'·'}, {"bull", u'•'}, {"hearts", u'♥'},
-        {"sect", u'§'}, {"para", u'¶'}, {"euro", u'€'}, {"pound", u'£'}, {"yen", u'¥'}, {"cent", u'¢'}, {"check", u'✓'},
-        {"infin", u'∞'}, {"le", u'≤'}};
+        {"quot", u'"'}, {"amp", u'&'},    {"lt", u'<'},    {"gt", u'>'},     {"apos", u'\''},  {"nbsp", u'\u00a0'},
+        {"copy", u'©'}, {"reg", u'®'},    {"trade", u'™'}, {"hellip", u'…'}, {"plusmn", u'±'}, {"divide", u'÷'},
+        {"ge", u'≥'},   {"mdash", u'—'},  {"ndash", u'–'}, {"laquo", u'«'},  {"raquo", u'»'},  {"larr", u'←'},
+        {"rarr", u'→'}, {"uarr", u'↑'},   {"darr", u'↓'},  {"harr", u'↔'},   {"deg", u'°'},    {"times", u'×'},
+        {"ne", u'≠'},   {"middot", u'·'}, {"bull", u'•'},  {"hearts", u'♥'}, {"sect", u'§'},   {"para", u'¶'},
+        {"euro", u'€'}, {"pound", u'£'},  {"yen", u'¥'},   {"cent", u'¢'},   {"check", u'✓'},  {"infin", u'∞'},
+        {"le", u'≤'}};
     return characters;
 }
 
@@ -34,7 +35,8 @@ std::optional<QString> characterNamed(QStringView name, bool isNumber) {
     const bool isWord = std::all_of(name.begin(), name.end(), [](QChar c) { return c.unicode() < 0x80 && c.isLetterOrNumber(); });
     if (name.isEmpty() || name.size() > 10 || !isWord) return {};
     if (isNumber && (name[0] == u'x' || name[0] == u'X')) return characterNumbered(name.sliced(1), 16);
-    if (isNumber || std::all_of(name.begin(), name.end(), [](QChar c) { return c.isDigit(); })) return characterNumbered(name, 10);
+    if (isNumber || std::all_of(name.begin(), name.end(), [](QChar c) { return c.isDigit(); }))
+        return characterNumbered(name, 10);
     const auto found = namedCharacters().constFind(name.toString());
     return found == namedCharacters().cend() ? std::nullopt : std::optional(QString(*found));
 }

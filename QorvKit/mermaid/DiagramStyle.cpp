@@ -103,7 +103,8 @@ quint32 rgbaOfHsl(double degrees, double saturation, double lightness, quint32 a
 }
 
 std::optional<quint32> hexColor(QStringView digits) {
-    const bool isHex = std::all_of(digits.begin(), digits.end(), [](QChar c) { return QStringView(u"0123456789abcdef").contains(c); });
+    const bool isHex =
+        std::all_of(digits.begin(), digits.end(), [](QChar c) { return QStringView(u"0123456789abcdef").contains(c); });
     if (!isHex) return {};
     QString full;
     if (digits.size() == 3 || digits.size() == 4) {

@@ -37,7 +37,8 @@ void readHeader(DiagramText& text) {
     if (text.lines.isEmpty()) return;
     NumberedLine& header = text.lines[0];
     const QStringView line = trim(header.text);
-    const auto end = std::find_if(line.begin(), line.end(), [](QChar c) { return isWhite(c.unicode()) || c == u':' || c == u';'; });
+    const auto end =
+        std::find_if(line.begin(), line.end(), [](QChar c) { return isWhite(c.unicode()) || c == u':' || c == u';'; });
     text.headerLine = header.number;
     text.keyword = line.first(end - line.begin()).toString();
     header.text = trim(line.sliced(end - line.begin())).toString();

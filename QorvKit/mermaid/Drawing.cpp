@@ -61,7 +61,9 @@ struct Measuring {
         }
     }
     void operator()(const MermaidText& text) const {
-        const double left = text.align == MermaidAlign::start ? 0 : text.align == MermaidAlign::middle ? text.width / 2 : text.width;
+        const double left = text.align == MermaidAlign::start    ? 0
+                            : text.align == MermaidAlign::middle ? text.width / 2
+                                                                 : text.width;
         extent.add(QRectF(text.x - left, text.y, text.width, double(text.lines.size()) * text.lineHeight));
     }
 };
@@ -96,13 +98,15 @@ bool isOfOneStyle(const Block& block) {
 }  // namespace
 
 Look lookOf(const Style& style, MermaidRole fill, MermaidRole stroke) {
-    Look look{style.fill.value_or(fill), {style.stroke.value_or(stroke), style.strokeWidth.value_or(1), style.dash.value_or(std::vector<double>())}};
+    Look look{style.fill.value_or(fill),
+              {style.stroke.value_or(stroke), style.strokeWidth.value_or(1), style.dash.value_or(std::vector<double>())}};
     look.text = style.color ? style.color : textPaintOn(look.fill);
     return look;
 }
 
 void Drawing::add(MermaidGeometry geometry, const MermaidPaint& fill, const Line& outline) {
-    shapes.push_back({std::move(geometry), fill, outline.width > 0 ? outline.paint : MermaidPaint(), outline.width, outline.dash});
+    shapes.push_back(
+        {std::move(geometry), fill, outline.width > 0 ? outline.paint : MermaidPaint(), outline.width, outline.dash});
 }
 
 void Drawing::stroke(const Points& points, const Line& line) {

@@ -88,7 +88,8 @@ class Painter {
                              .nodes = {}, .edges = {}, .clusters = {}};
         for (const Table& table : tables) graph.nodes.push_back({table.size});
         for (size_t i = 0; i < labels.size(); i++) {
-            Layered::Edge edge{{Layered::End::node, model.relationships[i].from}, {Layered::End::node, model.relationships[i].to}};
+            Layered::Edge edge{{Layered::End::node, model.relationships[i].from},
+                               {Layered::End::node, model.relationships[i].to}};
             if (!labels[i].isEmpty()) edge.label = lineLabelSize(labels[i], unit);
             graph.edges.push_back(edge);
         }
@@ -108,7 +109,8 @@ class Painter {
         for (size_t i = 0; i < labels.size(); i++) {
             if (isLoop(i)) continue;
             const size_t from = size_t(model.relationships[i].from), to = size_t(model.relationships[i].to);
-            const bool runsForward = isFirst || along(layout.nodes[from].center(), isSideways) < along(layout.nodes[to].center(), isSideways);
+            const bool runsForward =
+                isFirst || along(layout.nodes[from].center(), isSideways) < along(layout.nodes[to].center(), isSideways);
             ends[from][runsForward]++;
             ends[to][!runsForward]++;
         }
@@ -170,7 +172,8 @@ class Painter {
             const Points& route = layout.edges[i].points;
             if (isLoop(i) || route.size() < 2) continue;
             const size_t from = size_t(model.relationships[i].from), to = size_t(model.relationships[i].to);
-            const double start = along(layout.nodes[from].center(), isSideways), end = along(layout.nodes[to].center(), isSideways);
+            const double start = along(layout.nodes[from].center(), isSideways),
+                         end = along(layout.nodes[to].center(), isSideways);
             sides[from][start < end].push_back({i, true, along(route[1], !isSideways)});
             sides[to][end < start].push_back({i, false, along(route[route.size() - 2], !isSideways)});
         }
@@ -236,11 +239,13 @@ class Painter {
         for (size_t row = 0; row < table.rows.size(); row++) {
             const double height = table.rowHeights[row];
             if (row % 2 == 1) {
-                drawing.add(MermaidBox{{box.left() + outline.width / 2, y, box.width() - outline.width, height}}, MermaidRole::stripe);
+                drawing.add(MermaidBox{{box.left() + outline.width / 2, y, box.width() - outline.width, height}},
+                            MermaidRole::stripe);
             }
             for (size_t c = 0; c < table.columns.size(); c++) {
                 const Block& cell = table.rows[row][c];
-                drawing.text(cell, box.left() + table.columns[c], y + (height - cell.height) / 2, MermaidAlign::start, c == 1 ? color : detail);
+                drawing.text(cell, box.left() + table.columns[c], y + (height - cell.height) / 2, MermaidAlign::start,
+                             c == 1 ? color : detail);
             }
             y += height;
         }

@@ -43,7 +43,8 @@ QString takeName(QStringView& text) {
         return parts->first.toString();
     }
     qsizetype end = 0;
-    while (const qsizetype length = end < rest.size() && (rest[end] == u'-' || rest[end] == u'_') ? 1 : letterLength(rest, end)) end += length;
+    while (const qsizetype length = end < rest.size() && (rest[end] == u'-' || rest[end] == u'_') ? 1 : letterLength(rest, end))
+        end += length;
     text = rest.sliced(end);
     return rest.first(end).toString();
 }
@@ -118,7 +119,8 @@ class Reader {
             text = trim(parts->second);
         }
         if (const auto named = dropPrefix(u":::", text)) {
-            const auto end = std::find_if(named->begin(), named->end(), [](QChar c) { return isWhite(c.unicode()) || c == u'{'; });
+            const auto end =
+                std::find_if(named->begin(), named->end(), [](QChar c) { return isWhite(c.unicode()) || c == u'{'; });
             entity.classes.append(named->first(end - named->begin()).toString());
             text = trim(named->sliced(end - named->begin()));
         }
@@ -153,7 +155,8 @@ class Reader {
         const std::vector<Word> words = takeWords(text);
         std::vector<Attribute>& attributes = model.entities[size_t(openEntity)].attributes;
         const auto isKey = [&](size_t i) {
-            return i < words.size() && words[i].kind == Word::plain && QStringList({"PK", "FK", "UK"}).contains(words[i].text.toUpper());
+            return i < words.size() && words[i].kind == Word::plain &&
+                   QStringList({"PK", "FK", "UK"}).contains(words[i].text.toUpper());
         };
         for (size_t i = 0; i < words.size();) {
             if (words[i].kind != Word::plain) fail("expected an attribute's type", line);

@@ -18,7 +18,7 @@ class Painter {
         ClassDefinitions named = chart.classes;
         named.remove("default");                   // is for nodes alone
         for (const Subgraph& subgraph : chart.subgraphs) {
-            looks.push_back(lookOf(resolvedStyle(subgraph.classes, subgraph.style, named), MermaidRole::clusterFill, MermaidRole::clusterStroke));
+            looks.push_back(clusterLook(resolvedStyle(subgraph.classes, subgraph.style, named)));
             titles.push_back(fonts.block(subgraph.title, unit, 18.75 * unit));
         }
     }
@@ -28,7 +28,8 @@ class Painter {
         layout = Layered::layOut(graph);
         for (int i : outermostFirst(graph.clusters)) drawCluster(drawing, layout.clusters[size_t(i)], looks[size_t(i)], unit);
         for (size_t i = 0; i < chart.links.size(); i++) drawLink(i);
-        for (size_t i = 0; i < titles.size(); i++) drawClusterTitle(drawing, titles[i], layout.clusters[i], looks[i], layout.edges, unit);
+        for (size_t i = 0; i < titles.size(); i++)
+            drawClusterTitle(drawing, titles[i], layout.clusters[i], looks[i], layout.edges, unit);
         for (size_t i = 0; i < chart.nodes.size(); i++) drawNodeAt(i);
         for (size_t i = 0; i < chart.links.size(); i++) drawLabel(i);
         return std::move(drawing);
@@ -62,7 +63,9 @@ class Painter {
         return end.kind == Layered::End::cluster ? corners(layout.clusters[size_t(end.index)]) : nodeBox(end.index).outline(unit);
     }
 
-    bool isDrawn(size_t link) const { return chart.links[link].stroke != Stroke::invisible && layout.edges[link].points.size() >= 2; }
+    bool isDrawn(size_t link) const {
+        return chart.links[link].stroke != Stroke::invisible && layout.edges[link].points.size() >= 2;
+    }
 
     void drawLink(size_t i) {
         if (!isDrawn(i)) return;

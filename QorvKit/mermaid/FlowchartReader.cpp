@@ -322,7 +322,8 @@ class Reader {
             node.label = parseLabel(QStringView(text).sliced(at + 1, end - at - 1));
             at = end + 1;
             skipBlanks();
-            const auto closer = std::find_if(bracket->closers.begin(), bracket->closers.end(), [&](const Closer& c) { return skip(c.text); });
+            const auto closer =
+                std::find_if(bracket->closers.begin(), bracket->closers.end(), [&](const Closer& c) { return skip(c.text); });
             if (closer == bracket->closers.end()) fail(expected + " after the label", line);
             node.shape = closer->shape;
             return true;
@@ -393,7 +394,8 @@ class Reader {
     void readLinkName() {
         qsizetype end = at;
         while (const qsizetype length = end < text.size() && text[end] == u'_' ? 1 : letterLength(text, end)) end += length;
-        const bool isName = end > at && end + 1 < text.size() && text[end] == u'@' && QStringView(u"-=~<.").contains(text[end + 1]);
+        const bool isName =
+            end > at && end + 1 < text.size() && text[end] == u'@' && QStringView(u"-=~<.").contains(text[end + 1]);
         if (!isName) return;
         linkNames.insert(text.mid(at, end - at));
         at = end + 1;

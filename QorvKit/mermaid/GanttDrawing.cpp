@@ -87,7 +87,8 @@ class Painter {
                 left = center - diamond;
                 right = center + diamond;
             }
-            auto row = chart.isCompact ? std::find_if(ends.begin(), ends.end(), [&](double end) { return end <= left + 0.5; }) : ends.end();
+            auto row = chart.isCompact ? std::find_if(ends.begin(), ends.end(), [&](double end) { return end <= left + 0.5; })
+                                       : ends.end();
             if (row == ends.end()) row = ends.insert(row, right);
             *row = right;
             rows[i] = bottom + double(row - ends.begin()) * rowHeight;
@@ -151,7 +152,9 @@ class Painter {
         const double left = x(task.start), right = x(task.end), middle = row + rowHeight / 2, gap = 0.4 * unit;
         const Line outline{MermaidRole::critical, task.isCritical && (task.isDone || task.isActive) ? 2.0 : 0.0};
         const Block label = fonts.block(parseLabel(task.name), 0.9 * unit);
-        const auto write = [&](double at, MermaidAlign align) { drawing.text(label, at, middle - label.height / 2, align, MermaidRole::text); };
+        const auto write = [&](double at, MermaidAlign align) {
+            drawing.text(label, at, middle - label.height / 2, align, MermaidRole::text);
+        };
         if (task.isMilestone) {
             const QPointF center((left + right) / 2, middle), aside(diamond, 0), below(0, diamond);
             drawing.add(MermaidPolygon{{center - below, center + aside, center + below, center - aside}}, fillOf(task), outline);

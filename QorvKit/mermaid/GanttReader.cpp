@@ -19,9 +19,15 @@ struct TaskLine {
 // Works out when tasks begin and end. Each waits for those that it names; whoever was waited for sets the next ones free.
 class Schedule {
    public:
-    Schedule(std::vector<TaskLine>& lines, const QStringList& ids, const QString& dateFormat, const FreeDays& freeDays, bool endsInclude)
-        : lines(lines), dateFormat(dateFormat), freeDays(freeDays), endsInclude(endsInclude), waiting(lines.size(), 0), followers(lines.size()) {
-        for (qsizetype i = ids.size() - 1; i >= 0; i--) index[ids[i]] = int(i);        // the first task of a name counts
+    Schedule(std::vector<TaskLine>& lines, const QStringList& ids, const QString& dateFormat, const FreeDays& freeDays,
+             bool endsInclude)
+        : lines(lines),
+          dateFormat(dateFormat),
+          freeDays(freeDays),
+          endsInclude(endsInclude),
+          waiting(lines.size(), 0),
+          followers(lines.size()) {
+        for (qsizetype i = ids.size() - 1; i >= 0; i--) index[ids[i]] = int(i);  // the first task of a name counts
     }
 
     void run() {
@@ -189,7 +195,8 @@ class Reader {
         const std::pair<QStringView, bool*> tags[] = {
             {u"done", &task.isDone}, {u"active", &task.isActive}, {u"crit", &task.isCritical}, {u"milestone", &task.isMilestone}};
         while (!data.isEmpty()) {
-            const auto tag = std::find_if(std::begin(tags), std::end(tags), [&](const auto& one) { return one.first == data[0]; });
+            const auto tag =
+                std::find_if(std::begin(tags), std::end(tags), [&](const auto& one) { return one.first == data[0]; });
             if (tag == std::end(tags)) break;
             *tag->second = true;
             data.removeFirst();
@@ -226,7 +233,9 @@ class Reader {
 
 }  // namespace
 
-bool FreeDays::isEmpty() const { return excluded.isEmpty() && std::none_of(weekdays.begin(), weekdays.end(), [](bool free) { return free; }); }
+bool FreeDays::isEmpty() const {
+    return excluded.isEmpty() && std::none_of(weekdays.begin(), weekdays.end(), [](bool free) { return free; });
+}
 
 bool FreeDays::contains(qint64 day) const {
     return (weekdays[size_t(weekdayOf(day))] || excluded.contains(day)) && !included.contains(day);

@@ -48,15 +48,32 @@ class DateReader {
             bool (DateReader::*read)();
         };
         // Longer ones stand before those that they begin with.
-        static constexpr Token tokens[] = {
-            {u"YYYY", &DateReader::readYear}, {u"MMMM", &DateReader::readMonthName}, {u"dddd", &DateReader::skipWeekday},
-            {u"SSS", &DateReader::readThousandths}, {u"MMM", &DateReader::readShortMonthName}, {u"ddd", &DateReader::skipWeekday},
-            {u"YY", &DateReader::readShortYear}, {u"MM", &DateReader::readFullMonth}, {u"Do", &DateReader::readOrdinal},
-            {u"DD", &DateReader::readFullDay}, {u"HH", &DateReader::readFullHour}, {u"hh", &DateReader::readFullHour},
-            {u"mm", &DateReader::readFullMinute}, {u"ss", &DateReader::readFullSecond}, {u"SS", &DateReader::readHundredths},
-            {u"dd", &DateReader::skipWeekday}, {u"ZZ", &DateReader::readZone}, {u"M", &DateReader::readMonth},
-            {u"D", &DateReader::readDay}, {u"H", &DateReader::readHour}, {u"h", &DateReader::readHour}, {u"m", &DateReader::readMinute},
-            {u"s", &DateReader::readSecond}, {u"S", &DateReader::readTenths}, {u"A", &DateReader::readHalf}, {u"a", &DateReader::readHalf}};
+        static constexpr Token tokens[] = {{u"YYYY", &DateReader::readYear},
+                                           {u"MMMM", &DateReader::readMonthName},
+                                           {u"dddd", &DateReader::skipWeekday},
+                                           {u"SSS", &DateReader::readThousandths},
+                                           {u"MMM", &DateReader::readShortMonthName},
+                                           {u"ddd", &DateReader::skipWeekday},
+                                           {u"YY", &DateReader::readShortYear},
+                                           {u"MM", &DateReader::readFullMonth},
+                                           {u"Do", &DateReader::readOrdinal},
+                                           {u"DD", &DateReader::readFullDay},
+                                           {u"HH", &DateReader::readFullHour},
+                                           {u"hh", &DateReader::readFullHour},
+                                           {u"mm", &DateReader::readFullMinute},
+                                           {u"ss", &DateReader::readFullSecond},
+                                           {u"SS", &DateReader::readHundredths},
+                                           {u"dd", &DateReader::skipWeekday},
+                                           {u"ZZ", &DateReader::readZone},
+                                           {u"M", &DateReader::readMonth},
+                                           {u"D", &DateReader::readDay},
+                                           {u"H", &DateReader::readHour},
+                                           {u"h", &DateReader::readHour},
+                                           {u"m", &DateReader::readMinute},
+                                           {u"s", &DateReader::readSecond},
+                                           {u"S", &DateReader::readTenths},
+                                           {u"A", &DateReader::readHalf},
+                                           {u"a", &DateReader::readHalf}};
         for (const auto& [name, read] : tokens) {
             if (!format.startsWith(name)) continue;
             format = format.sliced(name.size());
@@ -159,7 +176,8 @@ class DateReader {
     std::optional<double> result() {
         if (half && (hour < 1 || hour > 12)) return {};
         if (half) hour = hour % 12 + *half;
-        const year_month_day date{std::chrono::year(year), std::chrono::month(unsigned(month)), std::chrono::day(unsigned(dayOfMonth))};
+        const year_month_day date{std::chrono::year(year), std::chrono::month(unsigned(month)),
+                                  std::chrono::day(unsigned(dayOfMonth))};
         if (!date.ok() || hour > 23 || minute > 59 || second > 59) return {};
         return timeOf(date) + ((hour * 60.0 + minute - zone) * 60 + second) * 1000 + thousandths;
     }
@@ -214,8 +232,8 @@ std::vector<double> monthTicks(qint64 every, double from, double to, size_t most
 std::optional<double> readDate(QStringView text, QStringView format) { return DateReader(text, format).read(); }
 
 std::optional<double> readCommonDate(QStringView text) {
-    for (QStringView format : {u"YYYY-MM-DD", u"YYYY-MM-DDTHH:mm", u"YYYY-MM-DDTHH:mm:ss", u"YYYY-MM-DD HH:mm", u"YYYY-MM-DD HH:mm:ss",
-                               u"YYYY/MM/DD", u"YYYY/M/D"}) {
+    for (QStringView format : {u"YYYY-MM-DD", u"YYYY-MM-DDTHH:mm", u"YYYY-MM-DDTHH:mm:ss", u"YYYY-MM-DD HH:mm",
+                               u"YYYY-MM-DD HH:mm:ss", u"YYYY/MM/DD", u"YYYY/M/D"}) {
         if (const auto date = readDate(text, format)) return date;
     }
     return {};
@@ -225,19 +243,27 @@ std::optional<Duration> readDuration(QStringView text) {
     constexpr std::pair<QStringView, Unit> units[] = {{u"ms", Unit::millisecond}, {u"s", Unit::second}, {u"m", Unit::minute},
                                                       {u"h", Unit::hour}, {u"d", Unit::day}, {u"w", Unit::week},
                                                       {u"M", Unit::month}, {u"y", Unit::year}};
-    const auto end = std::find_if(text.begin(), text.end(), [](QChar c) { return c != u'.' && (c < u'0' || c > u'9'); }) - text.begin();
+    const auto end =
+        std::find_if(text.begin(), text.end(), [](QChar c) { return c != u'.' && (c < u'0' || c > u'9'); }) - text.begin();
     const auto amount = parseDouble(text.first(end));
-    const auto unit = std::find_if(std::begin(units), std::end(units), [&](const auto& one) { return one.first == text.sliced(end); });
+    const auto unit =
+        std::find_if(std::begin(units), std::end(units), [&](const auto& one) { return one.first == text.sliced(end); });
     if (!amount || unit == std::end(units)) return {};
     return Duration{*amount, unit->second};
 }
 
 std::optional<Interval> readInterval(QStringView text) {
-    constexpr std::pair<QStringView, Unit> units[] = {{u"millisecond", Unit::millisecond}, {u"second", Unit::second}, {u"minute", Unit::minute},
-                                                      {u"hour", Unit::hour}, {u"day", Unit::day}, {u"week", Unit::week}, {u"month", Unit::month}};
+    constexpr std::pair<QStringView, Unit> units[] = {{u"millisecond", Unit::millisecond},
+                                                      {u"second", Unit::second},
+                                                      {u"minute", Unit::minute},
+                                                      {u"hour", Unit::hour},
+                                                      {u"day", Unit::day},
+                                                      {u"week", Unit::week},
+                                                      {u"month", Unit::month}};
     const auto end = std::find_if(text.begin(), text.end(), [](QChar c) { return c < u'0' || c > u'9'; }) - text.begin();
     const auto every = parseUnsigned(text.first(end));
-    const auto unit = std::find_if(std::begin(units), std::end(units), [&](const auto& one) { return one.first == text.sliced(end); });
+    const auto unit =
+        std::find_if(std::begin(units), std::end(units), [&](const auto& one) { return one.first == text.sliced(end); });
     if (!every || *every == 0 || *every >= qint64(1) << 32 || unit == std::end(units)) return {};
     return Interval{*every, unit->second};
 }
@@ -264,7 +290,8 @@ std::vector<double> ticks(const Interval& interval, double from, double to, size
     std::vector<double> result;
     if (interval.unit < Unit::day) {
         const double step = double(interval.every) * lengthOf(interval.unit);
-        for (double time = std::ceil(from / step) * step; time <= to && result.size() < most; time += step) result.push_back(time);
+        for (double time = std::ceil(from / step) * step; time <= to && result.size() < most; time += step)
+            result.push_back(time);
         return result;
     }
     constexpr int furthestDay = 400'000;

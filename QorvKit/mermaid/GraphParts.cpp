@@ -15,6 +15,15 @@ std::vector<int> outermostFirst(const std::vector<Layered::Cluster>& clusters) {
     return order;
 }
 
+// Lines of the theme run over a cluster, so its colour gives way to them unless the author chose the text's too.
+Look clusterLook(const Style& style) {
+    Look look = lookOf(style, MermaidRole::clusterFill, MermaidRole::clusterStroke);
+    if (style.color) return look;
+    look.fill = look.fill.behindText();
+    look.text.reset();
+    return look;
+}
+
 void drawCluster(Drawing& drawing, const QRectF& box, const Look& look, double unit) {
     drawing.add(MermaidBox{box, 0.3 * unit}, look.fill, look.outline);
 }

@@ -9,9 +9,11 @@ namespace qorv::Mermaid {
 
 std::vector<int> outermostFirst(const std::vector<Layered::Cluster>&);         // so that inner boxes are painted over outer ones
 
+Look clusterLook(const Style& = {});
 void drawCluster(Drawing&, const QRectF&, const Look&, double unit);
 // After the lines: where there is no place without one, the title covers them.
-void drawClusterTitle(Drawing&, const Block& title, const QRectF& box, const Look&, const std::vector<Layered::Route>&, double unit);
+void drawClusterTitle(Drawing&, const Block& title, const QRectF& box, const Look&, const std::vector<Layered::Route>&,
+                      double unit);
 
 // Labels of lines stand on a ground of their own.
 Block lineLabel(const QString&, const Fonts&);

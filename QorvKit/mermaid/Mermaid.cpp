@@ -43,7 +43,8 @@ const std::vector<DiagramKind>& kinds() {
 MermaidDiagram render(const QString& text, const MermaidTextMeasure& measure, double fontSize) {
     const DiagramText diagram = prepared(text);
     if (diagram.keyword.isEmpty() && diagram.lines.isEmpty()) fail("empty diagram", 1);
-    const auto kind = std::find_if(kinds().begin(), kinds().end(), [&](const DiagramKind& k) { return k.keywords.contains(diagram.keyword); });
+    const auto kind =
+        std::find_if(kinds().begin(), kinds().end(), [&](const DiagramKind& k) { return k.keywords.contains(diagram.keyword); });
     if (kind == kinds().end()) throw MermaidError{MermaidError::unsupported, diagram.keyword, diagram.headerLine};
     const Fonts fonts(measure, fontSize);
     try {

@@ -21,7 +21,9 @@ Font fontOf(double size, bool bold, bool italic) {
 // ---- colours
 
 quint32 mixed(const QColor& background, const QColor& color, double part) {
-    const auto channel = [&](float from, float to) { return quint32(std::round(std::clamp((1 - part) * from + part * to, 0.0, 1.0) * 255)); };
+    const auto channel = [&](float from, float to) {
+        return quint32(std::round(std::clamp((1 - part) * from + part * to, 0.0, 1.0) * 255));
+    };
     return channel(background.redF(), color.redF()) << 24 | channel(background.greenF(), color.greenF()) << 16 |
            channel(background.blueF(), color.blueF()) << 8 | 0xff;
 }
@@ -33,7 +35,10 @@ quint32 withAlpha(const QColor& color, quint32 alpha) { return (rgbaFromColor(co
 class Painter {
    public:
     Painter(QPainter& painter, const MermaidTheme& theme)
-        : painter(painter), theme(theme), scaled(painter.worldTransform()), scale(std::max(std::hypot(scaled.m11(), scaled.m12()), 1e-6)) {}
+        : painter(painter),
+          theme(theme),
+          scaled(painter.worldTransform()),
+          scale(std::max(std::hypot(scaled.m11(), scaled.m12()), 1e-6)) {}
 
     void draw(const MermaidShape& shape) {
         const QColor fill = colorOf(shape.fill);
@@ -55,7 +60,9 @@ class Painter {
 
     void drawGeometry(const MermaidBox& box) { painter.drawRoundedRect(box.rect, box.shownRadius(), box.shownRadius()); }
     void drawGeometry(const MermaidEllipse& ellipse) { painter.drawEllipse(ellipse.center, ellipse.rx, ellipse.ry); }
-    void drawGeometry(const MermaidPolygon& polygon) { painter.drawPolygon(polygon.points.data(), int(polygon.points.size()), Qt::WindingFill); }
+    void drawGeometry(const MermaidPolygon& polygon) {
+        painter.drawPolygon(polygon.points.data(), int(polygon.points.size()), Qt::WindingFill);
+    }
     void drawGeometry(const MermaidText&) {}
 
     void drawGeometry(const MermaidPath& path) {
@@ -79,7 +86,9 @@ class Painter {
         for (qsizetype i = 0; i < text.lines.size(); i++) {
             if (text.lines[i].isEmpty()) continue;
             const TextLine line(text.lines[i], face);
-            const double before = text.align == MermaidAlign::start ? 0 : text.align == MermaidAlign::middle ? line.width() / 2 : line.width();
+            const double before = text.align == MermaidAlign::start    ? 0
+                                  : text.align == MermaidAlign::middle ? line.width() / 2
+                                                                       : line.width();
             const double top = (text.y + double(i) * text.lineHeight) * scale;
             const QPointF baseline(text.x * scale - before, top + (text.lineHeight * scale - sizes.height()) / 2 + sizes.ascent);
             line.draw(painter, baseline, color);
@@ -150,19 +159,39 @@ MermaidTheme theme(const FigureColours& colours) {
     const QColor& paper = colours.background;
     const auto pick = [&](auto light, auto dark) { return colours.dark ? dark : light; };
     const auto ink = [&](double light, double dark) { return mixed(paper, colours.text, pick(light, dark)); };
-    const quint32 background = withAlpha(paper, 0xff), text = rgbaFromColor(colours.text), secondary = rgbaFromColor(colours.secondary);
+    const quint32 background = withAlpha(paper, 0xff), text = rgbaFromColor(colours.text),
+                  secondary = rgbaFromColor(colours.secondary);
     const quint32 fill = ink(0.045, 0.08), stroke = ink(0.38, 0.4);
     const QColor yellow(0xff, 0xd6, 0x0a), red(0xe5, 0x53, 0x4b);
-    return {{background, text, secondary, fill, stroke, secondary, background, withAlpha(colours.text, pick(6, 9)), ink(0.2, 0.22),
-             mixed(paper, yellow, pick(0.28, 0.2)), pick(0xd4ae3affu, 0x8f7b32ffu), text, fill, stroke, ink(0.1, 0.16), stroke,
-             ink(0.12, 0.13), withAlpha(colours.text, pick(8, 9)), ink(0.25, 0.3), mixed(paper, colours.accent, pick(0.4, 0.55)),
+    return {{background,
+             text,
+             secondary,
+             fill,
+             stroke,
+             secondary,
+             background,
+             withAlpha(colours.text, pick(6, 9)),
+             ink(0.2, 0.22),
+             mixed(paper, yellow, pick(0.28, 0.2)),
+             pick(0xd4ae3affu, 0x8f7b32ffu),
+             text,
+             fill,
+             stroke,
+             ink(0.1, 0.16),
+             stroke,
+             ink(0.12, 0.13),
+             withAlpha(colours.text, pick(8, 9)),
+             ink(0.25, 0.3),
+             mixed(paper, colours.accent, pick(0.4, 0.55)),
              mixed(paper, red, pick(0.6, 0.75))},
             pick(lightPage(), darkPage()).series};
 }
 
 Figure figure(const MermaidDiagram& diagram) {
     return {QSizeF(diagram.width, diagram.height), diagram.height,
-            [picture = std::make_shared<Picture>(diagram)](QPainter& painter, const FigureColours& colours) { picture->paint(painter, colours); }};
+            [picture = std::make_shared<Picture>(diagram)](QPainter& painter, const FigureColours& colours) {
+                picture->paint(painter, colours);
+            }};
 }
 
 }  // namespace qorv::MermaidRender

@@ -28,7 +28,8 @@ Points polygon(NodeShape shape, const QRectF& r) {
         case NodeShape::asymmetric: return {r.topLeft(), r.topRight(), r.bottomRight(), r.bottomLeft(), {left + tip, middle}};
         case NodeShape::rhombus: return {{r.center().x(), top}, {right, middle}, {r.center().x(), bottom}, {left, middle}};
         case NodeShape::hexagon:
-            return {{left + tip, top}, {right - tip, top}, {right, middle}, {right - tip, bottom}, {left + tip, bottom}, {left, middle}};
+            return {{left + tip, top},     {right - tip, top},   {right, middle},
+                    {right - tip, bottom}, {left + tip, bottom}, {left, middle}};
         case NodeShape::leanRight: return {{left + slant, top}, r.topRight(), {right - slant, bottom}, r.bottomLeft()};
         case NodeShape::leanLeft: return {r.topLeft(), {right - slant, top}, r.bottomRight(), {left + slant, bottom}};
         case NodeShape::trapezoid: return {{left + slant, top}, {right - slant, top}, r.bottomRight(), r.bottomLeft()};

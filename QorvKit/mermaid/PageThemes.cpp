@@ -6,7 +6,9 @@ namespace {
 
 constexpr double pageTextSize = 14.5;
 
-QString marked(QString svg, const char* className) { return svg.insert(4, QString(" class=\"%1\"").arg(QLatin1String(className))); }
+QString marked(QString svg, const char* className) {
+    return svg.insert(4, QString(" class=\"%1\"").arg(QLatin1String(className)));
+}
 
 }  // namespace
 

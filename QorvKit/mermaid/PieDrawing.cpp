@@ -31,7 +31,8 @@ MermaidPath wedge(QPointF center, double radius, double start, double end) {
 
 class Painter {
    public:
-    Painter(const Chart& chart, const Fonts& fonts) : showsValues(chart.showsValues), fonts(fonts), unit(fonts.size), slices(chart.slices) {
+    Painter(const Chart& chart, const Fonts& fonts)
+        : showsValues(chart.showsValues), fonts(fonts), unit(fonts.size), slices(chart.slices) {
         std::stable_sort(slices.begin(), slices.end(), [](const Slice& a, const Slice& b) { return a.value > b.value; });
     }
 
@@ -55,7 +56,8 @@ class Painter {
             const MermaidPaint fill(MermaidRole::series, int(i));
             if (part >= 0.9999) drawing.add(MermaidEllipse{center, radius, radius}, fill);
             else drawing.add(wedge(center, radius, start, end), fill, {MermaidRole::background, 1.5});
-            if (part >= leastShown) percentages.push_back({center + 0.7 * radius * at((start + end) / 2), fixed(100 * part, 0) + u'%'});
+            if (part >= leastShown)
+                percentages.push_back({center + 0.7 * radius * at((start + end) / 2), fixed(100 * part, 0) + u'%'});
             start = end;
         }
     }

@@ -10,13 +10,15 @@ namespace {
 
 class Painter {
    public:
-    Painter(const Chart& chart, const Fonts& fonts) : chart(chart), fonts(fonts), layout(placed(chart, fonts)), unit(fonts.size) {}
+    Painter(const Chart& chart, const Fonts& fonts)
+        : chart(chart), fonts(fonts), layout(placed(chart, fonts)), unit(fonts.size) {}
 
     // Backgrounds first, then lines, then what is read.
     Drawing draw() {
         drawGroups();
         drawBands();
-        for (double x : layout.x) drawing.stroke({{x, layout.lifelineTop()}, {x, layout.bottom}}, {MermaidRole::actorStroke, 0.8});
+        for (double x : layout.x)
+            drawing.stroke({{x, layout.lifelineTop()}, {x, layout.bottom}}, {MermaidRole::actorStroke, 0.8});
         for (const Bar& bar : layout.bars) {
             const QRectF rect(left(bar), bar.top, barWidth * unit, bar.bottom - bar.top);
             drawing.add(MermaidBox{rect}, MermaidRole::activationFill, {MermaidRole::activationStroke, 1});
@@ -73,10 +75,13 @@ class Painter {
         const QSizeF tab(keyword.width + unit, keyword.height + 0.5 * unit);
         const double cut = 0.35 * tab.height();    // of the tab's corner
         drawing.add(MermaidBox{r}, {}, outline);
-        drawing.add(MermaidPolygon{{r.topLeft(), r.topLeft() + QPointF(tab.width(), 0), r.topLeft() + QPointF(tab.width(), tab.height() - cut),
-                                    r.topLeft() + QPointF(tab.width() - cut, tab.height()), r.topLeft() + QPointF(0, tab.height())}},
-                    MermaidRole::nodeFill, outline);
-        drawing.text(keyword, r.left() + tab.width() / 2 - 0.3 * cut, r.top() + 0.25 * unit, MermaidAlign::middle, MermaidRole::text);
+        drawing.add(
+            MermaidPolygon{{r.topLeft(), r.topLeft() + QPointF(tab.width(), 0),
+                            r.topLeft() + QPointF(tab.width(), tab.height() - cut),
+                            r.topLeft() + QPointF(tab.width() - cut, tab.height()), r.topLeft() + QPointF(0, tab.height())}},
+            MermaidRole::nodeFill, outline);
+        drawing.text(keyword, r.left() + tab.width() / 2 - 0.3 * cut, r.top() + 0.25 * unit, MermaidAlign::middle,
+                     MermaidRole::text);
         const double center = std::max(r.center().x(), r.left() + tab.width() + 0.5 * unit + label.width / 2);
         write(label, center, r.top() + std::max(tab.height() - label.height, 0.2 * unit) / 2, MermaidAlign::middle);
         for (const auto& [y, section] : block.sections) {

@@ -65,7 +65,8 @@ class Placing {
         for (const Event& one : chart.events) {
             const auto* block = std::get_if<BlockStart>(&one);
             layout.texts.push_back(textOf(one));
-            layout.keywords.push_back(block && !block->band ? fonts.block(plainLabel(block->keyword), 0.9 * unit, {}, true) : Block());
+            layout.keywords.push_back(block && !block->band ? fonts.block(plainLabel(block->keyword), 0.9 * unit, {}, true)
+                                                            : Block());
         }
     }
 
@@ -180,7 +181,9 @@ class Placing {
     void place(const BlockStart& block) {
         const double top = next + 0.8 * unit;
         open.push_back({event, top});
-        next = last = block.band ? top : top + std::max(layout.keywords[event].height + 0.5 * unit, layout.texts[event].height + 0.4 * unit);
+        next = last = block.band
+                          ? top
+                          : top + std::max(layout.keywords[event].height + 0.5 * unit, layout.texts[event].height + 0.4 * unit);
     }
 
     void place(const Section&) {

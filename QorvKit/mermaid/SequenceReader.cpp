@@ -59,7 +59,9 @@ class Reader {
     void readStatement(QStringView text) {
         const auto [word, rest] = splitWord(text);
         const QString keyword = asciiLowercased(word);
-        const auto isOne = [&](std::initializer_list<QStringView> names) { return std::find(names.begin(), names.end(), keyword) != names.end(); };
+        const auto isOne = [&](std::initializer_list<QStringView> names) {
+            return std::find(names.begin(), names.end(), keyword) != names.end();
+        };
         if (keyword == u"title" || keyword.startsWith(u"title:")) {
             QStringView title = trim(text.sliced(5));
             while (title.startsWith(u':')) title = title.sliced(1);
@@ -210,7 +212,8 @@ class Reader {
         const Arrow* arrow = nullptr;
         qsizetype at = 1;
         for (; at < head.size() && !arrow; at++) {
-            const auto found = std::find_if(std::begin(arrows), std::end(arrows), [&](const Arrow& a) { return head.sliced(at).startsWith(a.text); });
+            const auto found = std::find_if(std::begin(arrows), std::end(arrows),
+                                            [&](const Arrow& a) { return head.sliced(at).startsWith(a.text); });
             if (found == std::end(arrows)) continue;
             arrow = found;
             break;
@@ -222,9 +225,11 @@ class Reader {
         if (activates || deactivates) to = to.sliced(1);
         to = unquoted(to);
         if (from.isEmpty() || to.isEmpty()) fail("a message goes from one participant to another", line);
-        if (from.endsWith(u"()") || to.startsWith(u"()")) fail("connections to the middle of a lifeline, `()`, are not supported", line);
+        if (from.endsWith(u"()") || to.startsWith(u"()"))
+            fail("connections to the middle of a lifeline, `()`, are not supported", line);
 
-        Message message{.text = colon < 0 ? Label() : parseLabel(text.sliced(colon + 1)), .isDotted = arrow->isDotted, .ends = arrow->ends};
+        Message message{
+            .text = colon < 0 ? Label() : parseLabel(text.sliced(colon + 1)), .isDotted = arrow->isDotted, .ends = arrow->ends};
         message.from = participant(from);
         message.to = participant(to);
         chart.events.push_back(message);

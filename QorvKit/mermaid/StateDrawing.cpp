@@ -28,7 +28,8 @@ class Painter {
         layout = Layered::layOut(graph);
         for (int c : outermostFirst(graph.clusters)) drawComposite(size_t(c));
         for (size_t i = 0; i < layout.edges.size(); i++) drawLine(graph.edges[i], i);
-        for (size_t c = 0; c < titles.size(); c++) drawClusterTitle(drawing, titles[c], layout.clusters[c], looks[c], layout.edges, unit);
+        for (size_t c = 0; c < titles.size(); c++)
+            drawClusterTitle(drawing, titles[c], layout.clusters[c], looks[c], layout.edges, unit);
         for (size_t i = 0; i < chart.states.size(); i++) {
             if (nodes[i] >= 0) drawState(i, layout.nodes[size_t(nodes[i])]);
         }
@@ -41,8 +42,10 @@ class Painter {
    private:
     Block titleOf(const Composite& composite) {
         const Style style = composite.isRegion() ? Style() : styles[size_t(composite.state)];
-        looks.push_back(lookOf(style, MermaidRole::clusterFill, MermaidRole::clusterStroke));
-        return composite.isRegion() ? Block() : fonts.block(parseLabel(chart.states[size_t(composite.state)].label), unit, 18.75 * unit, true);
+        looks.push_back(clusterLook(style));
+        return composite.isRegion()
+                   ? Block()
+                   : fonts.block(parseLabel(chart.states[size_t(composite.state)].label), unit, 18.75 * unit, true);
     }
 
     // ---- sizes
@@ -112,7 +115,8 @@ class Painter {
 
     Layered::End end(int state) const {
         const int composite = chart.states[size_t(state)].composite;
-        return composite >= 0 ? Layered::End{Layered::End::cluster, composite} : Layered::End{Layered::End::node, nodes[size_t(state)]};
+        return composite >= 0 ? Layered::End{Layered::End::cluster, composite}
+                              : Layered::End{Layered::End::node, nodes[size_t(state)]};
     }
 
     // ---- shapes

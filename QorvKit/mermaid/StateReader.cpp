@@ -16,7 +16,8 @@ struct Reference {                                 // "id:::class", and what fol
 Reference readReference(QStringView text) {
     text = trim(text);
     const auto end = [](QStringView part) {
-        return std::find_if(part.begin(), part.end(), [](QChar c) { return isWhite(c.unicode()) || c == u':' || c == u'{'; }) - part.begin();
+        return std::find_if(part.begin(), part.end(), [](QChar c) { return isWhite(c.unicode()) || c == u':' || c == u'{'; }) -
+               part.begin();
     };
     const qsizetype length = text.startsWith(u"[*]") ? 3 : end(text);
     Reference reference{text.first(length), {}, text.sliced(length)};

@@ -50,7 +50,9 @@ QString pathData(const MermaidPath& path) {
         switch (step.kind) {
             case MermaidStep::move: data += u'M' + point(step.to); break;
             case MermaidStep::line: data += u'L' + point(step.to); break;
-            case MermaidStep::curve: data += u'C' + point(step.leaving) + u' ' + point(step.arriving) + u' ' + point(step.to); break;
+            case MermaidStep::curve:
+                data += u'C' + point(step.leaving) + u' ' + point(step.arriving) + u' ' + point(step.to);
+                break;
             case MermaidStep::close: data += u'Z'; break;
         }
     }
@@ -76,9 +78,9 @@ QString element(const MermaidText& text, const MermaidShape& shape, const Mermai
 
 QString element(const MermaidBox& box, const MermaidShape& shape, const MermaidTheme& theme) {
     const double radius = box.shownRadius();
-    return "<rect" + attribute("x", box.rect.x()) + attribute("y", box.rect.y()) + attribute("width", std::max(0.0, box.rect.width())) +
-           attribute("height", std::max(0.0, box.rect.height())) + (radius > 0 ? attribute("rx", radius) : QString()) +
-           paintAttributes(shape, theme) + "/>";
+    return "<rect" + attribute("x", box.rect.x()) + attribute("y", box.rect.y()) +
+           attribute("width", std::max(0.0, box.rect.width())) + attribute("height", std::max(0.0, box.rect.height())) +
+           (radius > 0 ? attribute("rx", radius) : QString()) + paintAttributes(shape, theme) + "/>";
 }
 
 QString element(const MermaidEllipse& ellipse, const MermaidShape& shape, const MermaidTheme& theme) {
@@ -99,8 +101,8 @@ QString element(const MermaidPath& path, const MermaidShape& shape, const Mermai
 }  // namespace
 
 QString MermaidDiagram::svg(const MermaidTheme& theme) const {
-    QString result = "<svg" + attribute("xmlns", "http://www.w3.org/2000/svg") + attribute("width", width) + attribute("height", height) +
-                     attribute("viewBox", "0 0 " + number(width) + u' ' + number(height)) +
+    QString result = "<svg" + attribute("xmlns", "http://www.w3.org/2000/svg") + attribute("width", width) +
+                     attribute("height", height) + attribute("viewBox", "0 0 " + number(width) + u' ' + number(height)) +
                      attribute("font-family", "system-ui, -apple-system, 'Segoe UI', Roboto, sans-serif") + u'>';
     for (const MermaidShape& shape : shapes) {
         result += std::visit([&](const auto& geometry) { return element(geometry, shape, theme); }, shape.geometry);

@@ -58,16 +58,25 @@ TEST(GanttTime, ReadsDatesAsTheirFormatSays) {
 
 TEST(GanttTime, WritesDatesOnTheAxis) {
     const double time = *readDate(u"2024-03-05 09:07", u"YYYY-MM-DD HH:mm");
-    const std::pair<QString, QString> cases[] = {{"%Y-%m-%d", "2024-03-05"}, {"%-m/%-d", "3/5"}, {"%e", " 5"}, {"%_H:%M", " 9:07"},
-                                                 {"%I %p", "09 AM"}, {"%a %b %d", "Tue Mar 05"}, {"%j", "065"}, {"%s", "1709629620"}, {"%Q%", "%Q"},
-                                                 {"%W %U %u %y", "10 09 2 24"}, {"%B %A %S.%L", "March Tuesday 00.000"}};
+    const std::pair<QString, QString> cases[] = {{"%Y-%m-%d", "2024-03-05"},
+                                                 {"%-m/%-d", "3/5"},
+                                                 {"%e", " 5"},
+                                                 {"%_H:%M", " 9:07"},
+                                                 {"%I %p", "09 AM"},
+                                                 {"%a %b %d", "Tue Mar 05"},
+                                                 {"%j", "065"},
+                                                 {"%s", "1709629620"},
+                                                 {"%Q%", "%Q"},
+                                                 {"%W %U %u %y", "10 09 2 24"},
+                                                 {"%B %A %S.%L", "March Tuesday 00.000"}};
     for (const auto& [format, text] : cases) EXPECT_EQ(formatDate(time, format), text);
 }
 
 TEST(GanttTime, TicksAtRoundTimes) {
     const auto days = [](const Interval& interval, QStringView from, QStringView to) {
         QStringList result;
-        for (double time : ticks(interval, *readCommonDate(from), *readCommonDate(to), 100)) result.append(formatDate(time, u"%m-%d"));
+        for (double time : ticks(interval, *readCommonDate(from), *readCommonDate(to), 100))
+            result.append(formatDate(time, u"%m-%d"));
         return result.join(' ');
     };
     EXPECT_EQ(days({1, Unit::day}, u"2024-01-01 12:00", u"2024-01-04"), "01-02 01-03 01-04");

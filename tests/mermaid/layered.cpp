@@ -18,7 +18,8 @@ struct RandomGraph {
         const int clusters = pick(3) == 0 ? 0 : pick(6), nodes = 1 + pick(22);
         for (int c = 0; c < clusters; c++) {
             const QSizeF title(pick(4) == 0 ? 300 : 40, pick(3) == 0 ? 0 : 18);
-            graph.clusters.push_back({c == 0 ? -1 : pick(c + 1) - 1, pick(2) ? std::optional(Direction(pick(4))) : std::nullopt, title, cornerOfTitle});
+            graph.clusters.push_back({c == 0 ? -1 : pick(c + 1) - 1, pick(2) ? std::optional(Direction(pick(4))) : std::nullopt,
+                                      title, cornerOfTitle});
         }
         for (int n = 0; n < nodes; n++) graph.nodes.push_back({QSizeF(10 + pick(150), 10 + pick(90)), pick(clusters + 1) - 1});
         const int edges = pick(2 * nodes + 1);
@@ -65,10 +66,12 @@ void expectOrderly(const Graph& graph, const Layout& layout) {
     for (size_t a = 0; a < graph.nodes.size(); a++) {
         EXPECT_EQ(layout.nodes[a].size(), graph.nodes[a].size) << a;
         EXPECT_TRUE(all.contains(layout.nodes[a])) << a;
-        for (size_t b = 0; b < a; b++) EXPECT_FALSE(inner(layout.nodes[a]).intersects(inner(layout.nodes[b]))) << a << " over " << b;
+        for (size_t b = 0; b < a; b++)
+            EXPECT_FALSE(inner(layout.nodes[a]).intersects(inner(layout.nodes[b]))) << a << " over " << b;
         for (size_t c = 0; c < graph.clusters.size(); c++) {
             const QRectF& box = layout.clusters[c];
-            if (isInside(graph, graph.nodes[a].cluster, int(c))) EXPECT_TRUE(box.contains(inner(layout.nodes[a]))) << a << " outside " << c;
+            if (isInside(graph, graph.nodes[a].cluster, int(c)))
+                EXPECT_TRUE(box.contains(inner(layout.nodes[a]))) << a << " outside " << c;
             else EXPECT_FALSE(inner(box).intersects(inner(layout.nodes[a]))) << a << " in strange " << c;
         }
     }
@@ -167,7 +170,11 @@ TEST(Ranking, StartsEachPartAtTheTop) {
 // ---- single cases
 
 Graph chain(Direction direction, std::optional<QSizeF> label = {}) {
-    Graph graph{.direction = direction, .spacing = {.nodes = 40, .ranks = 50, .edges = 16, .loop = 20}, .nodes = {}, .edges = {}, .clusters = {}};
+    Graph graph{.direction = direction,
+                .spacing = {.nodes = 40, .ranks = 50, .edges = 16, .loop = 20},
+                .nodes = {},
+                .edges = {},
+                .clusters = {}};
     graph.nodes = {{{40, 20}}, {{60, 20}}};
     graph.edges = {{{End::node, 0}, {End::node, 1}, 1, 1, label}};
     return graph;
@@ -203,7 +210,8 @@ TEST(LayeredGraph, DropsLinesBetweenAClusterAndWhatIsInIt) {
     Graph graph = chain(Direction::down);
     graph.clusters = {{-1, {}, {}, 8}, {-1, {}, {}, 8}};
     graph.nodes[0].cluster = 0;
-    graph.edges = {{{End::cluster, 0}, {End::node, 0}}, {{End::cluster, 0}, {End::cluster, 0}}, {{End::node, 1}, {End::cluster, 1}}};
+    graph.edges = {
+        {{End::cluster, 0}, {End::node, 0}}, {{End::cluster, 0}, {End::cluster, 0}}, {{End::node, 1}, {End::cluster, 1}}};
     const Layout layout = layOut(graph);
     EXPECT_TRUE(layout.edges[0].points.empty());
     EXPECT_TRUE(layout.edges[1].points.empty());
@@ -212,7 +220,11 @@ TEST(LayeredGraph, DropsLinesBetweenAClusterAndWhatIsInIt) {
 
 // Layers of an architecture, with one line back up: it must not tear the layers apart.
 TEST(LayeredGraph, KeepsClustersInBands) {
-    Graph graph{.direction = Direction::down, .spacing = {.nodes = 40, .ranks = 50, .edges = 16, .loop = 20}, .nodes = {}, .edges = {}, .clusters = {}};
+    Graph graph{.direction = Direction::down,
+                .spacing = {.nodes = 40, .ranks = 50, .edges = 16, .loop = 20},
+                .nodes = {},
+                .edges = {},
+                .clusters = {}};
     for (int layer = 0; layer < 4; layer++) {
         graph.clusters.push_back({-1, {}, {40, 16}, 8});
         for (int i = 0; i < 3; i++) graph.nodes.push_back({{80, 30}, layer});
@@ -220,7 +232,8 @@ TEST(LayeredGraph, KeepsClustersInBands) {
     for (int i = 0; i < 9; i++) graph.edges.push_back({{End::node, i}, {End::node, i + 3}});
     graph.edges.push_back({{End::node, 7}, {End::node, 2}});
     const Layout layout = layOut(graph);
-    for (int layer = 0; layer + 1 < 4; layer++) EXPECT_LT(layout.clusters[size_t(layer)].bottom(), layout.clusters[size_t(layer) + 1].top());
+    for (int layer = 0; layer + 1 < 4; layer++)
+        EXPECT_LT(layout.clusters[size_t(layer)].bottom(), layout.clusters[size_t(layer) + 1].top());
     EXPECT_LT(layout.clusters[2].height(), 70);   // one rank high
 }
 

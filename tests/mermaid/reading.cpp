@@ -73,13 +73,27 @@ TEST(FlowchartReader, KnowsAllLinks) {
     using enum Marker;
     using enum Flowchart::Stroke;
     const Case cases[] = {
-        {"-->", normal, none, arrow, 1},      {"--->", normal, none, arrow, 2},   {"---", normal, none, none, 1},
-        {"----", normal, none, none, 2},      {"==>", thick, none, arrow, 1},     {"===", thick, none, none, 1},
-        {"-.->", dotted, none, arrow, 1},     {"-..->", dotted, none, arrow, 2},  {"-.-", dotted, none, none, 1},
-        {"~~~", invisible, none, none, 1},    {"--o", normal, none, circle, 1},   {"--x", normal, none, Marker::cross, 1},
-        {"<-->", normal, arrow, arrow, 1},    {"o--o", normal, circle, circle, 1}, {"x==x", thick, Marker::cross, Marker::cross, 1},
-        {"<-.->", dotted, arrow, arrow, 1},   {"-- yes -->", normal, none, arrow, 1}, {"== yes ==>", thick, none, arrow, 1},
-        {"-. yes .->", dotted, none, arrow, 1}, {"-->|yes|", normal, none, arrow, 1}, {"e1@-->", normal, none, arrow, 1},
+        {"-->", normal, none, arrow, 1},
+        {"--->", normal, none, arrow, 2},
+        {"---", normal, none, none, 1},
+        {"----", normal, none, none, 2},
+        {"==>", thick, none, arrow, 1},
+        {"===", thick, none, none, 1},
+        {"-.->", dotted, none, arrow, 1},
+        {"-..->", dotted, none, arrow, 2},
+        {"-.-", dotted, none, none, 1},
+        {"~~~", invisible, none, none, 1},
+        {"--o", normal, none, circle, 1},
+        {"--x", normal, none, Marker::cross, 1},
+        {"<-->", normal, arrow, arrow, 1},
+        {"o--o", normal, circle, circle, 1},
+        {"x==x", thick, Marker::cross, Marker::cross, 1},
+        {"<-.->", dotted, arrow, arrow, 1},
+        {"-- yes -->", normal, none, arrow, 1},
+        {"== yes ==>", thick, none, arrow, 1},
+        {"-. yes .->", dotted, none, arrow, 1},
+        {"-->|yes|", normal, none, arrow, 1},
+        {"e1@-->", normal, none, arrow, 1},
     };
     for (const Case& one : cases) {
         SCOPED_TRACE(one.text.toStdString());
@@ -95,11 +109,24 @@ TEST(FlowchartReader, KnowsAllLinks) {
 
 TEST(FlowchartReader, KnowsAllShapes) {
     using enum NodeShape;
-    const std::pair<QString, NodeShape> cases[] = {
-        {"[x]", rect}, {"(x)", NodeShape::round}, {"([x])", stadium}, {"[[x]]", subroutine}, {"[(x)]", cylinder}, {"((x))", circle},
-        {"(((x)))", doubleCircle}, {">x]", asymmetric}, {"{x}", rhombus}, {"{{x}}", hexagon}, {"[/x/]", leanRight},
-        {"[\\x\\]", leanLeft}, {"[/x\\]", trapezoid}, {"[\\x/]", invTrapezoid}, {"[\"x\"]", rect}, {"( \"x\" )", NodeShape::round},
-        {"@{ shape: diam, label: \"x\" }", rhombus}, {"@{ label: x }", rect}};
+    const std::pair<QString, NodeShape> cases[] = {{"[x]", rect},
+                                                   {"(x)", NodeShape::round},
+                                                   {"([x])", stadium},
+                                                   {"[[x]]", subroutine},
+                                                   {"[(x)]", cylinder},
+                                                   {"((x))", circle},
+                                                   {"(((x)))", doubleCircle},
+                                                   {">x]", asymmetric},
+                                                   {"{x}", rhombus},
+                                                   {"{{x}}", hexagon},
+                                                   {"[/x/]", leanRight},
+                                                   {"[\\x\\]", leanLeft},
+                                                   {"[/x\\]", trapezoid},
+                                                   {"[\\x/]", invTrapezoid},
+                                                   {"[\"x\"]", rect},
+                                                   {"( \"x\" )", NodeShape::round},
+                                                   {"@{ shape: diam, label: \"x\" }", rhombus},
+                                                   {"@{ label: x }", rect}};
     for (const auto& [text, shape] : cases) {
         SCOPED_TRACE(text.toStdString());
         const Flowchart::Chart read = chart("TD\nA" + text + " --> B");
@@ -117,8 +144,9 @@ TEST(FlowchartReader, JoinsEachNodeOfAGroupWithEachOfTheNext) {
 }
 
 TEST(FlowchartReader, PutsNodesIntoTheInnermostSubgraphThatNamesThem) {
-    const Flowchart::Chart read = chart("LR\nsubgraph one [\"First one\"]\nA\nsubgraph Two words\ndirection RL\nA & B\nend\nend\nC --> one\n"
-                                        "class A,one hot\nstyle one fill:none\nstyle New stroke:red\nclassDef hot fill:#f00");
+    const Flowchart::Chart read = chart(
+        "LR\nsubgraph one [\"First one\"]\nA\nsubgraph Two words\ndirection RL\nA & B\nend\nend\nC --> one\n"
+        "class A,one hot\nstyle one fill:none\nstyle New stroke:red\nclassDef hot fill:#f00");
     ASSERT_EQ(read.subgraphs.size(), 2u);
     EXPECT_EQ(read.subgraphs[0].title, plainLabel(u"First one"));
     EXPECT_EQ(read.subgraphs[1].id, "subGraph1");
@@ -215,7 +243,8 @@ TEST(ErReader, KnowsTablesAndCardinalities) {
 A one or more optionally to zero or one B : 'has many'
 CUSTOMER||--o{ORDER:places)").lines);
     EXPECT_EQ(read.entities[0].name, "Order line");
-    EXPECT_EQ(read.entities[0].attributes, (std::vector<ErDiagram::Attribute>{{"int", "qty", {"PK", "FK"}, "count"}, {"List<int>", "all", {}, {}}}));
+    EXPECT_EQ(read.entities[0].attributes,
+              (std::vector<ErDiagram::Attribute>{{"int", "qty", {"PK", "FK"}, "count"}, {"List<int>", "all", {}, {}}}));
     EXPECT_EQ(read.relationships[0].ends, (Ends{Marker::oneOrMore, Marker::zeroOrOne}));
     EXPECT_FALSE(read.relationships[0].isIdentifying);
     EXPECT_EQ(read.relationships[0].label, "has many");
@@ -224,7 +253,8 @@ CUSTOMER||--o{ORDER:places)").lines);
 
 TEST(ErDrawing, KeepsTheEndsOfLinesApart) {
     EXPECT_EQ(ErDiagram::spread({}, 0, 10, 1), std::vector<double>());
-    EXPECT_THAT(ErDiagram::spread({1.0, 1.2, 1.4}, 0.9, 9.1, 1.5), testing::Pointwise(testing::DoubleNear(1e-9), {0.9, 2.4, 3.9}));
+    EXPECT_THAT(ErDiagram::spread({1.0, 1.2, 1.4}, 0.9, 9.1, 1.5),
+                testing::Pointwise(testing::DoubleNear(1e-9), {0.9, 2.4, 3.9}));
     EXPECT_THAT(ErDiagram::spread({5, 5, 5}, 0, 2, 1.5), testing::Pointwise(testing::DoubleNear(1e-9), {0.0, 1.0, 2.0}));
     EXPECT_EQ(ErDiagram::spread({5, 6}, 3, 1, 1.5), (std::vector<double>{2, 2}));
 }

@@ -24,13 +24,29 @@ QString shown(const Label& label) {
 }
 
 TEST(Label, ReadsItsMarkup) {
-    const std::pair<QString, QString> cases[] = {
-        {"", ""}, {"  \n ", ""}, {"A<br/>B", "A|B"}, {"A<BR />B", "A|B"}, {"A\\nB\nC", "A|B|C"}, {"A<br><br>B", "A||B"},
-        {"<b>bold</b> plain", "*bold* plain"}, {"<b>one<br>two</b>", "*one*|*two*"}, {"</b>x", "x"}, {"<b><b>x</b>y", "*xy*"},
-        {"<strong><em>x</em></strong>", "*/x*/"}, {"a < b", "a < b"}, {"a <span>b</span> c", "a b c"}, {"x < y > z", "x  z"},
-        {"#quot;&quot;&#34;&#x22;#34;", "\"\"\"\"\""}, {"&bogus; &; C# ;", "&bogus; &; C# ;"}, {"&#xD800;", "&#xD800;"}, {"#128512;", "😀"},
-        {"fa:fa-car Car", "Car"}, {"A fa:fa-car B", "A B"}, {"`**bold** and _it_`", "*bold* and /it/"}, {"`snake_case <b>`", "snake_case <b>"},
-        {"`", "`"}};
+    const std::pair<QString, QString> cases[] = {{"", ""},
+                                                 {"  \n ", ""},
+                                                 {"A<br/>B", "A|B"},
+                                                 {"A<BR />B", "A|B"},
+                                                 {"A\\nB\nC", "A|B|C"},
+                                                 {"A<br><br>B", "A||B"},
+                                                 {"<b>bold</b> plain", "*bold* plain"},
+                                                 {"<b>one<br>two</b>", "*one*|*two*"},
+                                                 {"</b>x", "x"},
+                                                 {"<b><b>x</b>y", "*xy*"},
+                                                 {"<strong><em>x</em></strong>", "*/x*/"},
+                                                 {"a < b", "a < b"},
+                                                 {"a <span>b</span> c", "a b c"},
+                                                 {"x < y > z", "x  z"},
+                                                 {"#quot;&quot;&#34;&#x22;#34;", "\"\"\"\"\""},
+                                                 {"&bogus; &; C# ;", "&bogus; &; C# ;"},
+                                                 {"&#xD800;", "&#xD800;"},
+                                                 {"#128512;", "😀"},
+                                                 {"fa:fa-car Car", "Car"},
+                                                 {"A fa:fa-car B", "A B"},
+                                                 {"`**bold** and _it_`", "*bold* and /it/"},
+                                                 {"`snake_case <b>`", "snake_case <b>"},
+                                                 {"`", "`"}};
     for (const auto& [text, label] : cases) {
         SCOPED_TRACE(text.toStdString());
         EXPECT_EQ(shown(parseLabel(text)), label);
@@ -58,7 +74,9 @@ TEST(Label, BreaksIntoLinesOfAboutTheSameLength) {
 }
 
 TEST(Style, ReadsColorsAndLengths) {
-    const Style style = parseStyle(u"FILL: rgb(10, 20, 30) !important; stroke:#abcd,stroke-width:4px,stroke-dasharray: 5px 3,font-weight:700,color:hsl(120, 100%, 50%)");
+    const Style style = parseStyle(
+        u"FILL: rgb(10, 20, 30) !important; stroke:#abcd,stroke-width:4px,stroke-dasharray: 5px 3,font-weight:700,color:hsl(120, "
+        u"100%, 50%)");
     EXPECT_EQ(style.fill, MermaidPaint::rgb(0x0a141e));
     EXPECT_EQ(style.stroke, MermaidPaint::rgba(0xaabbccdd));
     EXPECT_EQ(style.strokeWidth, 4);
@@ -74,7 +92,8 @@ TEST(Style, ReadsColorsAndLengths) {
     EXPECT_EQ(parsePaint(u"rgb(255 0 0 / 50%)"), MermaidPaint::rgba(0xff000080));
     EXPECT_EQ(parsePaint(u"hsl(-120, 100%, 50%)"), MermaidPaint::rgb(0x0000ff));
     EXPECT_EQ(parsePaint(u"Transparent"), MermaidPaint());
-    for (QStringView wrong : {u"#ab", u"#ggg", u"# abc", u"rgb(255,0)", u"aquamarine", u""}) EXPECT_EQ(parsePaint(wrong), std::nullopt);
+    for (QStringView wrong : {u"#ab", u"#ggg", u"# abc", u"rgb(255,0)", u"aquamarine", u""})
+        EXPECT_EQ(parsePaint(wrong), std::nullopt);
 }
 
 TEST(Drawing, PutsMarkersAtTheTipOfTheLine) {
@@ -82,7 +101,8 @@ TEST(Drawing, PutsMarkersAtTheTipOfTheLine) {
     drawing.edge({{0, 0}, {0, 100}}, {Marker::none, Marker::arrow}, {MermaidRole::edge, 1.25}, 10);
     ASSERT_EQ(drawing.shapes.size(), 2u);
     EXPECT_EQ(std::get<MermaidPath>(drawing.shapes[0].geometry).steps.back().to, QPointF(0, 91));
-    EXPECT_EQ(std::get<MermaidPolygon>(drawing.shapes[1].geometry).points, (std::vector<QPointF>{{0, 100}, {-4.2, 90}, {4.2, 90}}));
+    EXPECT_EQ(std::get<MermaidPolygon>(drawing.shapes[1].geometry).points,
+              (std::vector<QPointF>{{0, 100}, {-4.2, 90}, {4.2, 90}}));
 }
 
 TEST(Drawing, ClipsLinesAtOutlines) {
@@ -95,18 +115,20 @@ TEST(Drawing, ClipsLinesAtOutlines) {
 TEST(Svg, WritesEachShape) {
     const MermaidTheme theme{{0xffffffff, 0x112233ff}, {}};
     MermaidDiagram diagram{100, 50, {}};
-    diagram.shapes = {{MermaidBox{{1, 2, 100, 4}, 3}, MermaidPaint::rgba(0xff000080), MermaidRole::text, 1.005, {4, 2.5}},
-                      {MermaidPath{{{MermaidStep::move, {0, 0}}, {MermaidStep::curve, {3, 3}, {1, 1}, {2, 2}}, {MermaidStep::close}}}, {}},
-                      {MermaidText{{"a<b", " c\t"}, 10, 10, 20, MermaidAlign::middle, 14, 20, true}, MermaidRole::text}};
-    EXPECT_EQ(diagram.svg(theme),
-              "<svg xmlns=\"http://www.w3.org/2000/svg\" width=\"100\" height=\"50\" viewBox=\"0 0 100 50\" "
-              "font-family=\"system-ui, -apple-system, 'Segoe UI', Roboto, sans-serif\">"
-              "<rect x=\"1\" y=\"2\" width=\"100\" height=\"4\" rx=\"2\" fill=\"#ff0000\" fill-opacity=\"0.5\" stroke=\"#112233\" "
-              "stroke-width=\"1\" stroke-dasharray=\"4 2.5\"/>"
-              "<path d=\"M0 0C1 1 2 2 3 3Z\" fill=\"none\" stroke=\"none\"/>"
-              "<text font-size=\"14\" text-anchor=\"middle\" dominant-baseline=\"central\" fill=\"#112233\" font-weight=\"bold\" "
-              "style=\"white-space:pre\"><tspan x=\"10\" y=\"20\" dominant-baseline=\"central\">a&lt;b</tspan>"
-              "<tspan x=\"10\" y=\"40\" dominant-baseline=\"central\"> c</tspan></text></svg>");
+    diagram.shapes = {
+        {MermaidBox{{1, 2, 100, 4}, 3}, MermaidPaint::rgba(0xff000080), MermaidRole::text, 1.005, {4, 2.5}},
+        {MermaidPath{{{MermaidStep::move, {0, 0}}, {MermaidStep::curve, {3, 3}, {1, 1}, {2, 2}}, {MermaidStep::close}}}, {}},
+        {MermaidText{{"a<b", " c\t"}, 10, 10, 20, MermaidAlign::middle, 14, 20, true}, MermaidRole::text}};
+    EXPECT_EQ(
+        diagram.svg(theme),
+        "<svg xmlns=\"http://www.w3.org/2000/svg\" width=\"100\" height=\"50\" viewBox=\"0 0 100 50\" "
+        "font-family=\"system-ui, -apple-system, 'Segoe UI', Roboto, sans-serif\">"
+        "<rect x=\"1\" y=\"2\" width=\"100\" height=\"4\" rx=\"2\" fill=\"#ff0000\" fill-opacity=\"0.5\" stroke=\"#112233\" "
+        "stroke-width=\"1\" stroke-dasharray=\"4 2.5\"/>"
+        "<path d=\"M0 0C1 1 2 2 3 3Z\" fill=\"none\" stroke=\"none\"/>"
+        "<text font-size=\"14\" text-anchor=\"middle\" dominant-baseline=\"central\" fill=\"#112233\" font-weight=\"bold\" "
+        "style=\"white-space:pre\"><tspan x=\"10\" y=\"20\" dominant-baseline=\"central\">a&lt;b</tspan>"
+        "<tspan x=\"10\" y=\"40\" dominant-baseline=\"central\"> c</tspan></text></svg>");
 }
 
 // Light text on a light band, or dark on dark, cannot be read: such a colour comes nearer to the background.

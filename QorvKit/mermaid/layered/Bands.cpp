@@ -61,7 +61,8 @@ class Bands {
     }
 
     Pair unitsOf(const Link& link) const {
-        std::vector<int> from = scope.enclosing(scope.groups[size_t(link.from)]), to = scope.enclosing(scope.groups[size_t(link.to)]);
+        std::vector<int> from = scope.enclosing(scope.groups[size_t(link.from)]),
+                         to = scope.enclosing(scope.groups[size_t(link.to)]);
         int fromUnit = link.from, toUnit = link.to;
         while (!from.empty() && !to.empty() && from.back() == to.back()) {
             from.pop_back();

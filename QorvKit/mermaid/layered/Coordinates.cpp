@@ -116,7 +116,8 @@ class Candidate {
         for (size_t k = 0; k < all.size(); k++) {
             neighbors.push_back({all[k], counted(all[k]), fromBelow ? isMarkedBelow(place, all[k]) : marks[size_t(place)][k]});
         }
-        std::stable_sort(neighbors.begin(), neighbors.end(), [](const Neighbor& a, const Neighbor& b) { return a.position < b.position; });
+        std::stable_sort(neighbors.begin(), neighbors.end(),
+                         [](const Neighbor& a, const Neighbor& b) { return a.position < b.position; });
     }
 
     bool isMarkedBelow(int upper, int lower) const {
@@ -185,7 +186,7 @@ class Candidate {
                 if (--waiting[size_t(c.right)] == 0) order.push_back(c.right);
             }
         }
-        const Places::Kind movable = fromRight ? Places::rightBorder : Places::leftBorder;     // the other one stays at its members
+        const Places::Kind movable = fromRight ? Places::rightBorder : Places::leftBorder;  // the other one stays at its members
         for (auto block = order.rbegin(); block != order.rend(); ++block) {
             if (places.isBorder(*block) && places.kind[size_t(*block)] != movable) continue;
             double most = infinity;

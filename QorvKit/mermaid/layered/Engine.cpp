@@ -58,7 +58,8 @@ class Engine {
     std::vector<Direction> directions() const {
         std::vector<Direction> result;
         for (const std::vector<int>& scopes : scopesAroundCluster) {
-            const auto own = std::find_if(scopes.begin(), scopes.end(), [&](int c) { return graph.clusters[size_t(c)].direction.has_value(); });
+            const auto own = std::find_if(scopes.begin(), scopes.end(),
+                                          [&](int c) { return graph.clusters[size_t(c)].direction.has_value(); });
             result.push_back(own == scopes.end() ? graph.direction : *graph.clusters[size_t(*own)].direction);
         }
         return result;
@@ -88,7 +89,8 @@ class Engine {
     void prepare(size_t edge) {
         const auto& [from, to, length, weight, label] = graph.edges[edge];
         const auto around = [&](const End& end) {
-            return enclosing(end.kind == End::node ? graph.nodes[size_t(end.index)].cluster : graph.clusters[size_t(end.index)].parent);
+            return enclosing(end.kind == End::node ? graph.nodes[size_t(end.index)].cluster
+                                                   : graph.clusters[size_t(end.index)].parent);
         };
         const auto holds = [](const std::vector<int>& all, int c) { return std::find(all.begin(), all.end(), c) != all.end(); };
         const std::vector<int> aroundFrom = around(from), aroundTo = around(to);
@@ -122,16 +124,24 @@ class Engine {
         return {std::max(content.width(), c.title.width()) + 2 * c.padding, content.height() + c.top() + c.padding};
     }
 
-    bool isDirectlyIn(const std::vector<int>& scopes, int scope) const { return scope < 0 ? scopes.empty() : !scopes.empty() && scopes[0] == scope; }
+    bool isDirectlyIn(const std::vector<int>& scopes, int scope) const {
+        return scope < 0 ? scopes.empty() : !scopes.empty() && scopes[0] == scope;
+    }
 
     struct Item {
         End what;
-        int mention;                               // the first node in it: items stand in the order of the text where nothing else counts
+        int mention;  // the first node in it: items stand in the order of the text where nothing else counts
         QSizeF content;                            // of a cluster
     };
 
     QSizeF layOutScope(int scope, Direction direction) {
-        Scope work{.direction = direction, .spacing = graph.spacing, .sizes = {}, .groups = {}, .clusters = {}, .links = {}, .loops = {}};
+        Scope work{.direction = direction,
+                   .spacing = graph.spacing,
+                   .sizes = {},
+                   .groups = {},
+                   .clusters = {},
+                   .links = {},
+                   .loops = {}};
         std::vector<int> clusters, clusterIndex(graph.clusters.size(), -1);
         std::vector<Item> items;
         for (int c = 0; c < int(graph.clusters.size()); c++) {
@@ -159,7 +169,8 @@ class Engine {
             const bool isNode = end.kind == End::node;
             (isNode ? nodeItem : boxItem)[size_t(end.index)] = int(work.sizes.size());
             work.sizes.push_back(isNode ? graph.nodes[size_t(end.index)].size : boxSize(end.index, content));
-            work.groups.push_back(groupOf(isNode ? graph.nodes[size_t(end.index)].cluster : graph.clusters[size_t(end.index)].parent));
+            work.groups.push_back(
+                groupOf(isNode ? graph.nodes[size_t(end.index)].cluster : graph.clusters[size_t(end.index)].parent));
         }
 
         std::vector<int> links, loops;             // the graph's edges behind those of the scope
@@ -184,7 +195,8 @@ class Engine {
             const QRectF& box = layout.nodes[i];
             (end.kind == End::node ? result.nodes : result.clusters)[size_t(end.index)] = box;
             if (end.kind == End::node) continue;
-            origin[size_t(end.index)] = {box.x() + (box.width() - content.width()) / 2, box.y() + graph.clusters[size_t(end.index)].top()};
+            origin[size_t(end.index)] = {box.x() + (box.width() - content.width()) / 2,
+                                         box.y() + graph.clusters[size_t(end.index)].top()};
         }
         for (size_t i = 0; i < clusters.size(); i++) result.clusters[size_t(clusters[i])] = layout.clusters[i];
         links.insert(links.end(), loops.begin(), loops.end());

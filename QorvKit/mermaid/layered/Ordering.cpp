@@ -154,7 +154,8 @@ std::vector<int> Ordering::sorted(const std::vector<int>& layer, int rank, const
     for (int place : layer) inside(places.group[size_t(place)]).entries.push_back({values[size_t(place)], place, -1});
 
     for (List& list : lists) {
-        std::stable_sort(list.entries.begin(), list.entries.end(), [](const Entry& a, const Entry& b) { return a.value < b.value; });
+        std::stable_sort(list.entries.begin(), list.entries.end(),
+                         [](const Entry& a, const Entry& b) { return a.value < b.value; });
         std::vector<int> siblings;
         for (const Entry& entry : list.entries) {
             if (entry.cluster >= 0) siblings.push_back(entry.cluster);

@@ -16,7 +16,8 @@ Routing::Routing(const Places& places, const Layers& layers, const std::vector<d
     : places(places), x(x), rows(rows) {
     for (const std::vector<int>& layer : layers) {
         std::vector<int>& own = items.emplace_back();
-        std::copy_if(layer.begin(), layer.end(), std::back_inserter(own), [&](int p) { return places.kind[size_t(p)] == Places::item; });
+        std::copy_if(layer.begin(), layer.end(), std::back_inserter(own),
+                     [&](int p) { return places.kind[size_t(p)] == Places::item; });
     }
 }
 
@@ -31,7 +32,8 @@ bool Routing::isBlocked(int rank, int except, QPointF from, QPointF to) const {
         const QPointF at = center(*item);
         if (at.x() - halfWidth > right) return false;
         if (*item == except) continue;
-        if (Mermaid::touches(from, to, QRectF(at.x() - halfWidth, at.y() - halfHeight, 2 * halfWidth, 2 * halfHeight))) return true;
+        if (Mermaid::touches(from, to, QRectF(at.x() - halfWidth, at.y() - halfHeight, 2 * halfWidth, 2 * halfHeight)))
+            return true;
     }
     return false;
 }

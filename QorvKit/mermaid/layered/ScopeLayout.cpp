@@ -45,7 +45,8 @@ class Run {
     }
 
     ScopeLayout finish() {
-        for (size_t i = 0; i < scope.sizes.size(); i++) places.add(Places::item, framed(scope.sizes[i]), scope.groups[i], ranks.rank[i]);
+        for (size_t i = 0; i < scope.sizes.size(); i++)
+            places.add(Places::item, framed(scope.sizes[i]), scope.groups[i], ranks.rank[i]);
         for (size_t i = 0; i < scope.links.size(); i++) paths.push_back(addPath(scope.links[i], ranks.reversed[i]));
         reserveLoops();
         orderPlaces();
@@ -84,8 +85,8 @@ class Run {
         for (int rank = first + 1; rank < last; rank++) {
             const int group = groupOnTheWay(aroundFrom, aroundTo, first, last, rank);
             const bool holdsLabel = link.label && rank == middle;
-            const int place = places.add(holdsLabel ? Places::label : Places::bend, holdsLabel ? framed(*link.label) : QSizeF(0, 0),
-                                         group, rank);
+            const int place = places.add(holdsLabel ? Places::label : Places::bend,
+                                         holdsLabel ? framed(*link.label) : QSizeF(0, 0), group, rank);
             places.join(path.back(), place);
             path.push_back(place);
         }
@@ -183,7 +184,8 @@ class Run {
             const int left = firstBorders[size_t(c)], right = left + 1;
             const std::vector<int>& layer = layers[size_t(spans[size_t(c)].first)];
             double width = 0;
-            for (auto place = std::find(layer.begin(), layer.end(), left); *place != right; ++place) width += separated(*place, *(place + 1));
+            for (auto place = std::find(layer.begin(), layer.end(), left); *place != right; ++place)
+                width += separated(*place, *(place + 1));
             const double missing = neededWidth(clusters[size_t(c)]) - width;
             if (missing > 0) places.extra[size_t(left)] = places.extra[size_t(right)] = missing / 2;
         }
@@ -278,7 +280,8 @@ class Run {
     QRectF bounds(const Layout& layout) const {
         Mermaid::Extent extent;
         for (int place = 0; place < places.count(); place++) {
-            if (places.kind[size_t(place)] != Places::bend) extent.add(boxOf(place).adjusted(0, 0, places.loopRoom[size_t(place)], 0));
+            if (places.kind[size_t(place)] != Places::bend)
+                extent.add(boxOf(place).adjusted(0, 0, places.loopRoom[size_t(place)], 0));
         }
         for (const QRectF& box : layout.clusters) extent.add(box);
         for (const Route& route : layout.edges) {
@@ -315,7 +318,9 @@ class Run {
             if (isMirrored) p.setY(all.height() - p.y());
             return scope.isSideways() ? p.transposed() : p;
         };
-        const auto turnedBox = [&](const QRectF& box) { return QRectF(turned(box.topLeft()), turned(box.bottomRight())).normalized(); };
+        const auto turnedBox = [&](const QRectF& box) {
+            return QRectF(turned(box.topLeft()), turned(box.bottomRight())).normalized();
+        };
         for (QRectF& box : layout.nodes) box = turnedBox(box);
         for (QRectF& box : layout.clusters) box = turnedBox(box);
         for (Route& route : layout.edges) {
