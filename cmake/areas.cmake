@@ -8,8 +8,17 @@ target_link_libraries(qorv_headers PUBLIC ${QORV_LIBRARIES})
 target_include_directories(qorv_headers PUBLIC ${CMAKE_SOURCE_DIR}/QorvKit)
 target_precompile_headers(qorv_headers PRIVATE ${CMAKE_SOURCE_DIR}/cmake/headers.h)
 
+# What acts on a window includes its store nearly everywhere, which is half of the work of compiling it.
+add_library(qorv_window_headers STATIC ${CMAKE_SOURCE_DIR}/cmake/headers.cpp)
+target_link_libraries(qorv_window_headers PUBLIC qorv_headers)
+target_precompile_headers(qorv_window_headers PRIVATE ${CMAKE_SOURCE_DIR}/cmake/window-headers.h)
+
 function(qorv_compile_quickly target)
-  target_precompile_headers(${target} REUSE_FROM qorv_headers)
+  if(target MATCHES "_(store|ui|app)$|-(store|ui|app)$|drive|gallery")
+    target_precompile_headers(${target} REUSE_FROM qorv_window_headers)
+  else()
+    target_precompile_headers(${target} REUSE_FROM qorv_headers)
+  endif()
 endfunction()
 
 set(below qorv_headers)

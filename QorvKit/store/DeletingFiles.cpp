@@ -110,7 +110,8 @@ void AppStore::deleteNewFiles(const QList<ProjectChanges>& groups) {
 void AppStore::confirmDelete(const QString& path, bool isDirectory, Project& project) {
     const auto isBelow = [&](const QString& file) { return file.startsWith(path + '/'); };
     const auto count = isDirectory && project.treeIndex ? std::ranges::count_if(project.treeIndex->paths, isBelow) : 0;
-    const QString contents = count > 0 ? fill(say("The %1 files in it go too. ", "里面的 %1 个文件也会一起移走。"), int(count)) : QString();
+    const QString contents = count == 0 ? QString()
+        : counted(count, say("The file in it goes too. ", "里面的 1 个文件也会一起移走。"), say("The %1 files in it go too. ", "里面的 %1 个文件也会一起移走。"));
     const QString wayBack = project.url.isRemote()
         ? say("There is no Trash over SSH: %1 brings it back while Qorvel stays open.", "SSH 上没有废纸篓：Qorvel 退出之前，可以用 %1 恢复。")
         : say("It can be taken out of the Trash, or brought back with %1.", "可以从废纸篓里找回，也可以用 %1 撤销。");

@@ -42,8 +42,8 @@ void AppStore::refreshProject(Project& project) {
         const int added = co_await findNestedRepositories(outer);
         if (added == 0) co_return;
         saveProjects();
-        showToast(added == 1 ? say("Added 1 repository found inside", "已添加新发现的 1 个子仓库")
-                             : fill(say("Added %1 repositories found inside", "已添加新发现的 %1 个子仓库"), added));
+        showToast(counted(added, say("Added 1 repository found inside", "已添加新发现的 1 个子仓库"),
+                          say("Added %1 repositories found inside", "已添加新发现的 %1 个子仓库")));
     });
 }
 
@@ -65,8 +65,8 @@ void AppStore::refreshGroup(const QString& folder) {
         }
         if (added == 0) co_return;
         saveProjects();
-        showToast(added == 1 ? say("Added 1 repository found in the folder", "已添加文件夹里新发现的 1 个仓库")
-                             : fill(say("Added %1 repositories found in the folder", "已添加文件夹里新发现的 %1 个仓库"), added));
+        showToast(counted(added, say("Added 1 repository found in the folder", "已添加文件夹里新发现的 1 个仓库"),
+                          say("Added %1 repositories found in the folder", "已添加文件夹里新发现的 %1 个仓库")));
     });
 }
 

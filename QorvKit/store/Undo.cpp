@@ -211,7 +211,8 @@ Task<> AppStore::takeBack(UndoItem item) {
 
     const QString message = undone.restored == 0
         ? say("Not undone: the files have changed since", "未撤销：这些文件之后又被改过")
-        : fill(say("Undone, except %1 files that have changed since", "已撤销，但有 %1 个文件之后又被改过，保持原样"), undone.stale);
+        : counted(undone.stale, say("Undone, except 1 file that has changed since", "已撤销，但有 1 个文件之后又被改过，保持原样"),
+                  say("Undone, except %1 files that have changed since", "已撤销，但有 %1 个文件之后又被改过，保持原样"));
     if (undone.rest.parts.isEmpty()) co_return showToast(message);
     showToast(message, ToastAction{say("Restore Anyway", "仍然恢复"), weakly(shared_from_this(), [this, rest = undone.rest] {
         spawn(shared_from_this(), [this, rest] { return restoreAnyway(rest); });

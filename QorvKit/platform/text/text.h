@@ -110,6 +110,9 @@ QString fill(const QString& pattern, const T&... arguments) {
     return fillFrom(pattern, {asText(arguments)...});
 }
 
+// "1 file", "3 files": the second text has the number for %1.
+inline QString counted(qint64 count, const QString& one, const QString& several) { return count == 1 ? one : fill(several, count); }
+
 std::optional<QByteArray> percentDecode(QStringView);                    // nothing for a bad escape
 QString percentEncode(QByteArrayView, QByteArrayView kept);              // letters and digits are always kept
 QByteArray base64(QByteArrayView);

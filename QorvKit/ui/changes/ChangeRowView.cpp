@@ -22,7 +22,7 @@ static QString shareText(IndexShare share) {
 }
 
 static View fileCount(int count) {
-    QString text = count == 1 ? say("1 file", "1 个文件") : fill(say("%1 files", "%1 个文件"), count);
+    QString text = counted(count, say("1 file", "1 个文件"), say("%1 files", "%1 个文件"));
     return Text(text).font(pt(11)).color(chrome().textTertiary).rigid();
 }
 

@@ -38,14 +38,19 @@ QString describe(const Project& project, int count, int inPart) {
     }
     if (amends(project)) {
         if (count == 0) return fill(say("Amending %1: new message only", "修改 %1：只改提交说明"), hash);
-        if (!isStaging) return fill(say("Amending %1, adding %2 of %3 files", "修改 %1，加入 %2 / %3 个文件"), hash, count, total) + partly;
+        if (!isStaging) {
+            return fill(total == 1 ? say("Amending %1, adding %2 of %3 file", "修改 %1，加入 %2 / %3 个文件")
+                                   : say("Amending %1, adding %2 of %3 files", "修改 %1，加入 %2 / %3 个文件"), hash, count, total) + partly;
+        }
         return count == 1 ? fill(say("Amending %1, adding 1 staged file", "修改 %1，加入 1 个已暂存的文件"), hash)
                           : fill(say("Amending %1, adding %2 staged files", "修改 %1，加入 %2 个已暂存的文件"), hash, count);
     }
-    if (!isStaging) return fill(say("%1 of %2 files to commit", "将提交 %1 / %2 个文件"), count, total) + partly;
+    if (!isStaging) {
+        return fill(total == 1 ? say("%1 of %2 file to commit", "将提交 %1 / %2 个文件") : say("%1 of %2 files to commit", "将提交 %1 / %2 个文件"),
+                    count, total) + partly;
+    }
     if (count == 0) return say("Nothing staged · tick files to stage them", "暂存区是空的 · 勾选文件即可暂存");
-    return count == 1 ? say("1 file staged to commit", "已暂存 1 个文件，将提交")
-                      : fill(say("%1 files staged to commit", "已暂存 %1 个文件，将提交"), count);
+    return counted(count, say("1 file staged to commit", "已暂存 1 个文件，将提交"), say("%1 files staged to commit", "已暂存 %1 个文件，将提交"));
 }
 
 Summary summary(const Project& project) {
@@ -82,7 +87,7 @@ struct NextCommit : Component {
     View body() {
         const auto next = summary(*project);
         return HStack({
-            Text(next.text).font(pt(11)).color(chrome().textTertiary).lines(1),
+            Text(next.text).font(pt(11)).color(chrome().textTertiary).lines(2),
             Spacer(4),
             StatBadge(next.additions, next.deletions, 11).rigid(),
         }).limits({.minHeight = len(15)});         // the same with nothing to count

@@ -27,7 +27,7 @@ View ComparisonCommitsBar::body() {
     };
     View head = HStack({.spacing = 6}, {
         Symbol("arrow.left.arrow.right", pt(9.5), Semibold),
-        Text(title).font(pt(11.5), Medium).lines(1).elide(Qt::ElideMiddle),
+        Text(title).font(pt(11.5), Medium).lines(2).elide(Qt::ElideMiddle),
         Spacer(4),
         CloseButton{.help = say("Back to the whole Log", "回到完整历史"),
                     .size = 8,

@@ -20,8 +20,10 @@ View ComparisonCountPills::pill(bool newer) const {
     const int count = newer ? counts.newer : counts.older;
     const QString side = newer ? sides.newer : sides.older, other = newer ? sides.older : sides.newer;
     const bool isPicked = picked == newer;
-    const QString help = fill(say("%1 commits on %2 that %3 does not have · show them in the Log",
-                                  "%2 上有、%3 上没有的 %1 个提交 · 在提交历史里查看"), count, side, other);
+    const QString help = fill(count == 1 ? say("%1 commit on %2 that %3 does not have · show it in the Log",
+                                               "%2 上有、%3 上没有的 %1 个提交 · 在提交历史里查看")
+                                         : say("%1 commits on %2 that %3 does not have · show them in the Log",
+                                               "%2 上有、%3 上没有的 %1 个提交 · 在提交历史里查看"), count, side, other);
     View face = Text(onlyOnText(newer, count, side)).font(pt(11), Semibold).lines(1).elide(Qt::ElideMiddle)
         .color(isPicked ? c.onAccent : count > 0 ? c.accent : c.textTertiary)
         .padding(7, 0).frame({.height = len(20)}).background(isPicked ? c.accent : faded(c.window, 0.7), Shape::Capsule);

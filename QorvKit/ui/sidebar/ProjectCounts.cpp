@@ -13,12 +13,12 @@ int changeCount(const QList<Project*>& projects) {
 }
 
 QString changesText(int count) {
-    return count == 1 ? say("1 change", "1 处改动") : fill(say("%1 changes", "%1 处改动"), count);
+    return counted(count, say("1 change", "1 处改动"), say("%1 changes", "%1 处改动"));
 }
 
 QString repositoriesText(const QList<Project*>& projects) {
     auto count = std::ranges::count_if(projects, [](auto* project) { return !*project->worktreeOf; });
-    return count == 1 ? say("1 repository", "1 个仓库") : fill(say("%1 repositories", "%1 个仓库"), qint64(count));
+    return counted(count, say("1 repository", "1 个仓库"), say("%1 repositories", "%1 个仓库"));
 }
 
 QString aheadBehindText(const RepoStatus& status) {

@@ -59,7 +59,8 @@ View ProjectRow::state(int changes) const {
 QString ProjectRow::toolTip(int foldedChanges) const {
     QString place = shownPath(displayLocation(project->url));
     if (foldedChanges > 0)
-        return place + '\n' + fill(say("%1 changes folded away under it", "折叠起来的项目里有 %1 处改动"), foldedChanges);
+        return place + '\n' + counted(foldedChanges, say("1 change folded away under it", "折叠起来的项目里有 1 处改动"),
+                                       say("%1 changes folded away under it", "折叠起来的项目里有 %1 处改动"));
     return *project->worktreeOf ? "Worktree · " + place : place;
 }
 

@@ -14,8 +14,7 @@ using namespace view;
 
 static QString conflicts(int count) {
     if (count == 0) return say("No conflicts left", "冲突已全部处理");
-    if (count == 1) return say("1 conflict", "1 处冲突");
-    return fill(say("%1 conflicts", "%1 处冲突"), count);
+    return counted(count, say("1 conflict", "1 处冲突"), say("%1 conflicts", "%1 处冲突"));
 }
 
 View ConflictBar::body() {
@@ -23,14 +22,17 @@ View ConflictBar::body() {
     int count = store->viewer->conflictCount;
     bool isSettled = count == 0;
     QColor tint = isSettled ? c.added : c.warning;
-    return HStack({.spacing = 10}, {
-        Symbol(isSettled ? "checkmark.circle.fill" : "exclamationmark.triangle.fill", pt(12), Semibold).color(tint),
-        Text(conflicts(count)).font(pt(12), Semibold).color(c.textPrimary).rigid(),
-        Text(say("Left:", "左侧：")).font(pt(11.5)).color(c.textTertiary).rigid(),
-        basePicker(),
-        Spacer(8),
-        resolveButton(isSettled),
-    }).padding(12, 0).frame({.height = len(36)}).background(faded(tint, 0.1))
+    const View left = Text(say("Left:", "左侧：")).font(pt(11.5)).color(c.textTertiary).rigid();
+    auto row = [&](const View& side) {
+        return HStack({.spacing = 10}, {
+            Symbol(isSettled ? "checkmark.circle.fill" : "exclamationmark.triangle.fill", pt(12), Semibold).color(tint),
+            Text(conflicts(count)).font(pt(12), Semibold).color(c.textPrimary).rigid(),
+            side,
+            Spacer(8),
+            resolveButton(isSettled),
+        });
+    };
+    return FirstThatFits(Qt::Horizontal, {row(Group({left, basePicker()})), row(basePicker()), row(nothing)}).padding(12, 0).frame({.height = len(36)}).background(faded(tint, 0.1))
         .overlay(Fill(c.hairline).frame({.height = 1}), Align::Bottom);
 }
 

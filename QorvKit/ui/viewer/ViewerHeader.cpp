@@ -23,16 +23,15 @@ namespace {
 
 View separator() { return Fill(chrome().border).frame({1, 14}); }
 
-View readOnlyBadge(const QString& reason) {
+View readOnlyBadge(const QString& reason, bool inWords) {
     const QColor ink = chrome().textTertiary;
-    return HStack({.spacing = 3}, {Symbol("lock.fill", pt(9)), Text(reason).font(pt(10.5)).lines(1)})
-        .color(ink).padding(6, 2).background(faded(ink, 0.12), Shape::Capsule).rigid();
+    return HStack({.spacing = 3}, {Symbol("lock.fill", pt(9)), inWords ? Text(reason).font(pt(10.5)).lines(1) : nothing})
+        .color(ink).padding(6, 2).background(faded(ink, 0.12), Shape::Capsule).rigid().toolTip(reason).label(reason);
 }
 
 QString differences(int count, std::optional<int> focused) {
-    if (focused) return fill(say("%1 of %2 differences", "第 %1 / %2 处差异"), *focused + 1, count);
-    if (count == 1) return say("1 difference", "1 处差异");
-    return fill(say("%1 differences", "%1 处差异"), count);
+    if (focused && count > 1) return fill(say("%1 of %2 differences", "第 %1 / %2 处差异"), *focused + 1, count);
+    return counted(count, say("1 difference", "1 处差异"), say("%1 differences", "%1 处差异"));
 }
 
 }  // namespace
@@ -74,7 +73,7 @@ View ViewerHeader::subject(Room room) {
         FileIcon(shown->path, 13),
         PathLabel{.request = *shown, .milliseconds = viewer.loadMilliseconds},
         viewer.isDirty ? unsavedMark() : nothing,
-        all && *viewer.readOnlyReason ? readOnlyBadge(**viewer.readOnlyReason) : nothing,
+        all && *viewer.readOnlyReason ? readOnlyBadge(**viewer.readOnlyReason, room <= Room::NoCounter) : nothing,
         all ? statistics(room) : nothing,
     });
 }

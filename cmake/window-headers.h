@@ -1,0 +1,9 @@
+// The same for what acts on a window.
+#pragma once
+
+#include "headers.h"
+#include "platform/text/language.h"
+#include "platform/text/text.h"
+#include "store/AppStore.h"
+#include "themes/ChromeColors.h"
+#include "view/view.h"
