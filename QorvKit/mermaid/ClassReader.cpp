@@ -232,9 +232,10 @@ class Reader {
         text = trim(text);
         if (text.isEmpty()) return;
         Class& owner = diagram.classes[size_t(at)];
-        if (text.startsWith(u"<<") && text.endsWith(u">>") && text.size() >= 4) {
-            owner.annotations.append(trim(text.sliced(2).chopped(2)).toString());
-            return;
+        const qsizetype annotationEnd = text.startsWith(u"<<") ? text.indexOf(u">>") : -1;
+        if (annotationEnd > 0) {
+            owner.annotations.append(trim(text.sliced(2, annotationEnd - 2)).toString());
+            return addMember(at, text.sliced(annotationEnd + 2));
         }
         const bool isMarked = QStringView(u"+-#~").contains(text[0]);          // how far the member can be seen
         const QString mark = text.first(isMarked).toString();

@@ -2,12 +2,15 @@
 
 #include "measure.h"
 #include "mermaid/Mermaid.h"
+#include "mermaid/Outlines.h"
 #include "platform/files/files.h"
 #include "platform/text/text.h"
 
 #include <gmock/gmock.h>
 
+#include <cmath>
 #include <filesystem>
+#include <map>
 
 namespace qorv::Mermaid {
 
@@ -20,16 +23,15 @@ QRectF boxOf(const MermaidText& text) {
     return {left, text.y, text.width, text.lineHeight * double(text.lines.size())};
 }
 
-class Chart : public testing::TestWithParam<std::string> {
-   protected:
-    MermaidDiagram diagram() const {
-        const auto source = files::read(QString(QORV_SOURCE_FOLDER "/tests/mermaid/charts/") + GetParam().c_str(), 1 << 20);
-        return render(decode(source.bytes), evenMeasure, 14);
-    }
-};
+MermaidDiagram drawn(const std::string& name) {
+    const auto source = files::read(QString(QORV_SOURCE_FOLDER "/tests/mermaid/charts/") + name.c_str(), 1 << 20);
+    return render(decode(source.bytes), evenMeasure, 14);
+}
+
+class Chart : public testing::TestWithParam<std::string> {};
 
 TEST_P(Chart, CanBeReadEverywhere) {
-    const MermaidDiagram chart = diagram();
+    const MermaidDiagram chart = drawn(GetParam());
     const QRectF page(0, 0, chart.width, chart.height);
     std::vector<const MermaidText*> texts;
     for (const MermaidShape& shape : chart.shapes) {
@@ -43,7 +45,67 @@ TEST_P(Chart, CanBeReadEverywhere) {
         texts.push_back(text);
     }
     EXPECT_GT(texts.size(), 5u);
-    EXPECT_EQ(chart, diagram());
+    EXPECT_EQ(chart, drawn(GetParam()));
+}
+
+// ---- how well lines are laid: a change of the layout that makes charts worse shows here
+
+std::vector<Points> linesOf(const MermaidDiagram& diagram) {
+    std::vector<Points> lines;
+    for (const MermaidShape& shape : diagram.shapes) {
+        const auto* path = std::get_if<MermaidPath>(&shape.geometry);
+        const auto isKind = [&](size_t i, MermaidStep::Kind kind) { return path && i < path->steps.size() && path->steps[i].kind == kind; };
+        if (!isKind(1, MermaidStep::line) || !isKind(2, MermaidStep::curve)) continue;
+        Points& line = lines.emplace_back();
+        for (const MermaidStep& step : path->steps) line.push_back(step.to);
+    }
+    return lines;
+}
+
+bool cross(QPointF a, QPointF b, QPointF c, QPointF d) {
+    const auto side = [](QPointF from, QPointF to, QPointF p) {
+        return (to.x() - from.x()) * (p.y() - from.y()) - (to.y() - from.y()) * (p.x() - from.x());
+    };
+    return side(a, b, c) * side(a, b, d) < 0 && side(c, d, a) * side(c, d, b) < 0;
+}
+
+int crossings(const std::vector<Points>& lines) {
+    int count = 0;
+    for (size_t one = 0; one < lines.size(); one++) {
+        for (size_t other = 0; other < one; other++) {
+            for (size_t i = 1; i < lines[one].size(); i++) {
+                for (size_t k = 1; k < lines[other].size(); k++) {
+                    count += cross(lines[one][i - 1], lines[one][i], lines[other][k - 1], lines[other][k]);
+                }
+            }
+        }
+    }
+    return count;
+}
+
+double length(const std::vector<Points>& lines) {
+    double sum = 0;
+    for (const Points& line : lines) {
+        for (size_t i = 1; i < line.size(); i++) sum += std::hypot(line[i].x() - line[i - 1].x(), line[i].y() - line[i - 1].y());
+    }
+    return sum;
+}
+
+TEST(Charts, HaveShortLinesThatCrossLittle) {
+    struct Measured {
+        std::string chart;
+        int crossings;
+        double length;
+    };
+    const Measured before[] = {{"bank", 0, 409},      {"chinese", 0, 799}, {"cloud", 1, 2202},    {"connection", 0, 1572},
+                               {"keyboard", 0, 963},  {"layers", 1, 2302}, {"namespaces", 0, 687}, {"pipeline", 0, 3263},
+                               {"schema", 1, 2889},   {"shapes", 0, 948}};
+    for (const auto& [chart, mostCrossings, usualLength] : before) {
+        SCOPED_TRACE(chart);
+        const std::vector<Points> lines = linesOf(drawn(chart + ".mmd"));
+        EXPECT_LE(crossings(lines), mostCrossings);
+        EXPECT_NEAR(length(lines), usualLength, 0.05 * usualLength);
+    }
 }
 
 std::vector<std::string> charts() {
