@@ -5,6 +5,7 @@
 #include "git/Command.h"
 #include "git/CommitStream.h"
 #include "git/Files.h"
+#include "git/LineCounts.h"
 #include "git/Log.h"
 #include "git/RepoStatus.h"
 #include "support/history.h"
@@ -48,7 +49,16 @@ void add(const std::string& name, const QList<QStringList>& commands, const auto
 }  // namespace
 
 int main(int argc, char** argv) {
-    add("status", {statusCommand, countCommand}, [] { return Git::status({}, false, repo()); });
+    add("status", {statusCommand}, [] { return Git::status({}, false, repo()); });
+    add("line counts", {countCommand}, [] {
+        RepoStatus status = Git::status({}, false, repo());
+        return Git::countLines(status, {}, repo());
+    });
+    benchmark::RegisterBenchmark("line counts that are known", [](auto& state) {
+        RepoStatus status = Git::status({}, false, repo());
+        const Git::KnownCounts known = Git::countLines(status, {}, repo());
+        for (auto _ : state) benchmark::DoNotOptimize(Git::putCounts(status, known, repo()));
+    })->Unit(benchmark::kMillisecond)->UseRealTime();
     add("log page",
         {QStringList("log") + Git::recordFormat() + QStringList{"--max-count=400", "--all", "--"}},
         [] { return Git::CommitStream({"--all", "--"}, Git::CommitStream::Kind::dense, repo()).next(400); });

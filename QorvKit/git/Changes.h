@@ -4,7 +4,6 @@
 
 #include "git/Commit.h"
 #include "git/FileChange.h"
-#include "git/RepoStatus.h"
 #include "platform/files/location.h"
 
 #include <QByteArray>
@@ -29,13 +28,6 @@ QList<FileChange> changesSince(const QString& base, const std::optional<QString>
 
 // What `git diff` finds between the given revisions (one: the working tree), sorted and counted. `paths` narrow it down.
 QList<FileChange> diffChanges(const QStringList& revisions, const QStringList& paths, const Location& repo);
-
-// Counts the lines of the untracked files in the list, as far as they are regular, small and no binaries.
-void countUntrackedLines(QList<FileChange>& changes, const Location& repo);
-
-// These two never fail: what cannot be counted stays without counts.
-void addLineCounts(RepoStatus& status, const Location& repo);
-void addSplitLineCounts(RepoStatus& status, const Location& repo);
 
 QList<FileChange> parseChanges(QByteArrayView output);                      // `diff --raw --numstat -z`, sorted and counted
 LineCounts parseNumstat(QByteArrayView output);                             // `diff --numstat -z`; binaries are left out

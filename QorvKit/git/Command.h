@@ -8,6 +8,8 @@ namespace qorv::Git {
 
 process::Spawn localCommand(const QStringList& arguments, const QString& folder, const RunOptions& run);
 
+QString hostCommand(const QStringList& arguments, const Location& folder);     // for a script that runs on its host
+
 // Stand before every command, local or remote.
 QStringList leadingOptions();
 

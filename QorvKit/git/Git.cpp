@@ -28,6 +28,10 @@ process::Output runHere(const QStringList& arguments, const Location& folder, co
 
 }  // namespace
 
+QString hostCommand(const QStringList& arguments, const Location& folder) {
+    return SSHSession::gitCommand(leadingOptions() + arguments, hostPath(folder), withOwnSettings({}));
+}
+
 Failure failure(const process::Output& ended) {
     const int status = ended.exit.signal ? 128 + ended.exit.signal : ended.exit.status;  // as a shell tells it
     const QString said = trimmedText(QByteArrayView(ended.out).first(qMin(ended.out.size(), qsizetype(4096))));

@@ -23,7 +23,7 @@ QByteArray compareWithGit(const QByteArray& left, const QByteArray& right, bool 
     environment["GIT_CEILING_DIRECTORIES"] = parentPath(folder.path());
     environment["GIT_ATTR_NOSYSTEM"] = "1";
     QStringList arguments = {"-c", "core.autocrlf=false", "-c", "core.attributesFile=/dev/null", "diff", "--no-index", "--no-color",
-                             "--no-ext-diff", "--no-textconv", "--text", "-U0", "--inter-hunk-context=0", "--diff-algorithm=histogram"};
+                             "--no-ext-diff", "--no-textconv", "--text", "-U0", "--inter-hunk-context=0", "--diff-algorithm=" + diffAlgorithm(qMax(left.size(), right.size()))};
     if (ignoreWhitespace) arguments.append("-w");
     arguments += {"a", "b"};
     return runData(arguments, folder, {.okStatuses = {0, 1}, .environment = environment});
@@ -50,6 +50,8 @@ LineRange readRange(QByteArrayView& text) {
 }
 
 }  // namespace
+
+QString diffAlgorithm(qint64 size) { return size > 400'000 ? "patience" : "histogram"; }
 
 std::optional<QList<Hunk>> diff(const std::optional<QByteArray>& left, const std::optional<QByteArray>& right, bool ignoreWhitespace,
                                 const Environment& environment) {

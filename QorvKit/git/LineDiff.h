@@ -18,6 +18,10 @@ namespace qorv::Git {
 std::optional<QList<Hunk>> diff(const std::optional<QByteArray>& left, const std::optional<QByteArray>& right, bool ignoreWhitespace,
                                 const Environment& environment = {});
 
+// How Git finds them, by the size of a file in bytes: the best way takes too long in files of very many lines. Everybody who shows
+// or counts lines asks here, or a list would tell other numbers than the comparison itself.
+QString diffAlgorithm(qint64 size);
+
 // What to tell of two versions without hunks.
 QString identityNote(bool sameBytes, bool ignoreWhitespace);
 

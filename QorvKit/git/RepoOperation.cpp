@@ -3,6 +3,7 @@
 #include "git/Git.h"
 #include "git/IndexEntries.h"
 #include "platform/files/files.h"
+#include "platform/tasks/quietly.h"
 #include "platform/tasks/stop.h"
 #include "platform/text/language.h"
 #include "platform/text/text.h"
@@ -47,32 +48,32 @@ const std::pair<const char*, RepoOperation> traces[] = {
 // Commits still to be picked or reverted. It is the only trace when the user has committed the one that stopped by hand.
 const char todo[] = "sequencer/todo";
 
-// What of the traces exists, asked in one exchange.
-QStringList tracesOnHost(const Location& gitDirectory, const SSHTarget& host) {
-    QString command = "cd -- " + quoteShell(hostPath(gitDirectory)) + " && for name in";
-    for (const auto& [name, operation] : traces) command += QString(' ') + name;
-    command += QString(' ') + todo;
-    try {
-        const SSHReply reply = SSHSession::run(command + "; do [ -e \"$name\" ] && echo \"$name\"; done", host);
-        return decode(reply.output).split('\n');
-    } catch (const Error&) {
-        return {};
-    }
-}
-
 }  // namespace
 
 std::optional<RepoOperation> currentOperation(const Location& gitDirectory) {
-    const std::optional<SSHTarget> host = gitDirectory.sshTarget();
-    const QStringList onHost = host ? tracesOnHost(gitDirectory, *host) : QStringList();
-    const auto exists = [&](const char* name) {
-        return host ? onHost.contains(name) : files::exists(gitDirectory.child(name).path());
-    };
+    if (const std::optional<SSHTarget> host = gitDirectory.sshTarget()) {
+        const QString script = "cd -- " + quoteShell(hostPath(gitDirectory)) + " && " + scriptForOperation();
+        return operationOfScript(quietly([&] { return SSHSession::run(script, *host); }).output);
+    }
     for (const auto& [name, operation] : traces)
-        if (exists(name)) return operation;
-    if (!exists(todo)) return {};
+        if (files::exists(gitDirectory.child(name).path())) return operation;
     const auto next = HostFiles::readRegularFile(gitDirectory.child(todo));
-    return next && next->startsWith("revert") ? RepoOperation::revert : RepoOperation::cherryPick;
+    if (!next) return {};
+    return next->startsWith("revert") ? RepoOperation::revert : RepoOperation::cherryPick;
+}
+
+QString scriptForOperation() {
+    QString script = "for name in";
+    for (const auto& [name, operation] : traces) script += QString(' ') + name;
+    return script + fill("; do [ -e \"$name\" ] && echo \"$name\"; done; [ -f %1 ] && head -n 1 %1", todo);
+}
+
+std::optional<RepoOperation> operationOfScript(QByteArrayView output) {
+    const QStringList lines = decode(output).split('\n', Qt::SkipEmptyParts);
+    for (const auto& [name, operation] : traces)
+        if (lines.contains(name)) return operation;
+    if (lines.isEmpty()) return {};
+    return lines.last().startsWith("revert") ? RepoOperation::revert : RepoOperation::cherryPick;
 }
 
 std::optional<QString> mergeMessage(const Location& gitDirectory) {

@@ -4,6 +4,7 @@
 
 #include "platform/files/location.h"
 
+#include <QByteArrayView>
 #include <QString>
 
 #include <optional>
@@ -18,6 +19,9 @@ QString progressTitle(RepoOperation);              // "Cherry-picking"
 namespace Git {
 
 std::optional<RepoOperation> currentOperation(const Location& gitDirectory);  // never fails
+// The same on a host, as part of a script that has gone to the Git directory there.
+QString scriptForOperation();
+std::optional<RepoOperation> operationOfScript(QByteArrayView output);
 std::optional<QString> mergeMessage(const Location& gitDirectory);            // that Git has prepared, without its comments
 
 // These throw when Git stops once more, at the next conflict.

@@ -1,10 +1,12 @@
 #include "git/RepoStatus.h"
 
-#include "git/Changes.h"
+#include "git/Command.h"
 #include "git/Fields.h"
-#include "git/Git.h"
 #include "platform/files/paths.h"
+#include "platform/tasks/stop.h"
 #include "platform/text/text.h"
+#include "remote/SSHLocation.h"
+#include "remote/SSHSession.h"
 
 #include <algorithm>
 
@@ -76,6 +78,20 @@ std::optional<FileChange> readConflict(QByteArrayView record) {
     return FileChange{.path = pathFromBytes(parts.back()), .kind = Kind::conflicted, .indexState = u'U', .worktreeState = u'U'};
 }
 
+// With the operation in progress, in one exchange.
+RepoStatus statusOnHost(const QStringList& command, const Location& repo) {
+    const QString script = hostCommand(command, repo) + "\n__qv_s=$?\nprintf '\\0'\ncd -- \"$(" +
+                           hostCommand({"rev-parse", "--absolute-git-dir"}, repo) + ")\" 2>/dev/null && { " + scriptForOperation() +
+                           "; } 2>/dev/null\nexit $__qv_s";
+    const SSHReply reply = SSHSession::runGitScript(script, *repo.sshTarget());
+    checkStop();
+    const qsizetype end = reply.output.lastIndexOf('\0');
+    if (reply.status != 0) throw failure({.exit = {.status = reply.status}, .out = reply.output.first(qMax<qsizetype>(end, 0)), .err = reply.error});
+    RepoStatus status = parseStatus(QByteArrayView(reply.output).first(qMax<qsizetype>(end, 0)));
+    status.operation = operationOfScript(QByteArrayView(reply.output).sliced(end + 1));
+    return status;
+}
+
 }  // namespace
 
 RepoStatus parseStatus(QByteArrayView porcelain) {
@@ -138,18 +154,22 @@ SplitChanges splitChanges(const QList<FileChange>& changes) {
     return split;
 }
 
+// A deleted file may be taken for the source of one that is in conflict, and then neither is listed: with conflicts, Git is asked
+// again without renames.
 RepoStatus status(const std::optional<Location>& gitDirectory, bool split, const Location& repo) {
-    RepoStatus status = parseStatus(runData({"status", "--porcelain=v2", "--branch", "-z", "--untracked-files=all"}, repo));
+    const QStringList command = {"status", "--porcelain=v2", "--branch", "-z", "--untracked-files=all"};
+    RepoStatus status = repo.isRemote() ? statusOnHost(command, repo) : parseStatus(runData(command, repo));
+    if (status.conflictCount() > 0) {
+        const auto operation = status.operation;
+        status = parseStatus(runData(command + QStringList("--no-renames"), repo));
+        status.operation = operation;
+    }
+    if (gitDirectory && !repo.isRemote()) status.operation = currentOperation(*gitDirectory);
     status.isSplit = split;
-    if (gitDirectory) status.operation = currentOperation(*gitDirectory);
-    if (status.changes.isEmpty()) return status;
-
-    addLineCounts(status, repo);
     if (split) {
         auto [staged, unstaged] = splitChanges(status.changes);
         status.staged = std::move(staged);
         status.unstaged = std::move(unstaged);
-        addSplitLineCounts(status, repo);
     }
     return status;
 }

@@ -27,7 +27,8 @@ struct RepoStatus {
 
 namespace Git {
 
-// With a Git directory, the operation in progress is looked up too. Throws what `run` throws; missing line counts never do.
+// Without line counts, see `countLines`. With a Git directory, the operation in progress is looked up too, on hosts always. Throws
+// what `run` throws.
 RepoStatus status(const std::optional<Location>& gitDirectory, bool split, const Location& repo);
 
 RepoStatus parseStatus(QByteArrayView porcelain);                         // `status --porcelain=v2 --branch -z`

@@ -19,6 +19,7 @@ Project::Project(const Location& location)
     // Who picks a file wants to see it, also the one that is picked already.
     for (auto* shown : {&selectedChangeID, &selectedCommitFileID, &compareSelectedID, &browsedPath}) {
         shown->didSet([this, shown](const std::optional<QString>&) {
+            if (shown == &browsedPath && watch) watch->leaveOut({});     // an ignored file is followed while it is shown
             if (shown->peek()) viewerClosed.set(false);
         });
     }

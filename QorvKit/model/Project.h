@@ -11,6 +11,7 @@
 #include "git/ConflictBase.h"
 #include "git/DiffRequest.h"
 #include "git/Inclusion.h"
+#include "git/LineCounts.h"
 #include "git/RepoStatus.h"
 #include "model/ChangeTree.h"
 #include "model/CommitLog.h"
@@ -207,6 +208,9 @@ class Project : public std::enable_shared_from_this<Project> {
    private:
     Task<> reload();
     Task<> readStatus();
+    Task<> findGitDirectory();
+    void countLines();
+    void leaveOutIgnored();
     Task<> prefillMergeMessage(std::optional<RepoOperation> now);
     void markLogStale();
     Task<> watchGitFolders();
@@ -239,9 +243,13 @@ class Project : public std::enable_shared_from_this<Project> {
     Timer pollTimer;
     int pollTicks = 0;
     Job refreshTask;
+    TaskSlot counting;
+    Git::KnownCounts lineCounts;
     bool refreshQueued = false, changedMeanwhile = false;      // while a refresh runs
+    bool heardOfFiles = false;                     // since the last one began
+    TaskSlot findingIgnored;
     Timer scheduledRefresh;
-    double lastRefresh = -std::numeric_limits<double>::infinity();     // when it ended, in `seconds()`
+    double refreshBegan = 0, lastRefresh = 0;      // when it ended, in `seconds()`
 
     TaskSlot treeTask;
     TaskSlot treeFilterTask;

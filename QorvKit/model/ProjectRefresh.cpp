@@ -1,8 +1,11 @@
 // How a project follows the disk. Changes come in bursts: the first is told at once, then a short delay gathers what follows,
 // and whatever comes while a refresh runs costs one more: at once when the user has done something, else after the delay.
 
+#include "git/Files.h"
 #include "git/Repositories.h"
 #include "model/Project.h"
+#include "platform/files/paths.h"
+#include "platform/tasks/quietly.h"
 #include "platform/text/text.h"
 #include "platform/windows/window.h"
 
@@ -19,6 +22,8 @@ void Project::refresh() {
     startWatching();
     isRefreshing.set(true);
     needsRefreshWhenVisible = false;
+    scheduledRefresh.stop();                       // for what this one sees too
+    refreshBegan = seconds();
     refreshTask = spawn(weak_from_this(), [this] { return reload(); });
 }
 
@@ -28,8 +33,9 @@ Task<> Project::upToDate() const {
 
 void Project::scheduleRefresh() {
     if (scheduledRefresh.running()) return;
-    const double sinceLast = seconds() - lastRefresh;
-    const auto delay = std::chrono::milliseconds(sinceLast < 0.75 ? int(1000 * (1 - sinceLast)) : 250);
+    // A build, or a save at every letter, must not keep a core busy where a refresh takes long.
+    const double rest = std::max(1.0, 5 * (lastRefresh - refreshBegan)), sinceLast = seconds() - lastRefresh;
+    const auto delay = std::chrono::milliseconds(sinceLast < rest - 0.25 ? int(1000 * (rest - sinceLast)) : 250);
     scheduledRefresh = after(delay, weakly(shared_from_this(), [this] {
         if (isRefreshing.peek()) {
             changedMeanwhile = true;
@@ -64,13 +70,16 @@ Task<> Project::reload() {
 
 Task<> Project::readStatus() {
     if (watch && watch->lostRoot()) gitDirectory.reset();                // what is there now may be another repository
-    if (!gitDirectory) {
-        gitDirectory = co_await background([repo = url] { return Git::gitDirectory(repo); });
-        co_await watchGitFolders();
-    }
-    RepoStatus next = co_await background(
-        [repo = url, directory = gitDirectory, split = usesStagingArea.peek()] { return Git::status(directory, split, repo); });
+    if (!url.isRemote()) co_await findGitDirectory();                    // a host's status does without: one way less
+    auto [next, isCounted] = co_await background(
+        [repo = url, directory = gitDirectory, split = usesStagingArea.peek(), known = lineCounts] {
+            RepoStatus status = Git::status(directory, split, repo);
+            const bool isCounted = Git::putCounts(status, known, repo);
+            return std::pair(std::move(status), isCounted);
+        });
     co_await prefillMergeMessage(next.operation);
+    if (!isCounted) countLines();
+    if (std::exchange(heardOfFiles, false) && next == status.peek()) leaveOutIgnored();
 
     const RepoStatus& last = status.peek();
     if (next != last) {
@@ -83,6 +92,39 @@ Task<> Project::readStatus() {
     pruneInclusion();
 }
 
+Task<> Project::findGitDirectory() {
+    if (gitDirectory) co_return;
+    gitDirectory = co_await background([repo = url] { return Git::gitDirectory(repo); });
+    co_await watchGitFolders();
+}
+
+// The list does not wait for it. One that was changed meanwhile has asked for a count of its own, which then has less to do.
+void Project::countLines() {
+    counting.queue(weak_from_this(), [this]() -> Task<> {
+        const RepoStatus asked = status.peek();
+        auto [counted, known] = co_await background([asked, before = lineCounts, repo = url] {
+            RepoStatus status = asked;
+            Git::KnownCounts known = Git::countLines(status, before, repo);
+            return std::pair(std::move(status), std::move(known));
+        });
+        lineCounts = std::move(known);
+        if (asked.changes.constData() == status.peek().changes.constData()) status.set(std::move(counted));
+    });
+}
+
+// The files that were written mean nothing to Git: perhaps a build has begun. The folder of the file that is shown stays watched.
+void Project::leaveOutIgnored() {
+    if (!watch || watch->leavesOut() || showsIgnored) return;
+    findingIgnored.replace(weak_from_this(), [this]() -> Task<> {
+        QStringList folders = co_await background([repo = url] { return quietly([&] { return Git::ignoredFolders(repo); }); });
+        if (const auto& shown = browsedPath.peek()) {
+            folders.removeIf([&](const QString& folder) { return shown->startsWith(folder + '/'); });
+        }
+        for (QString& folder : folders) folder = join(url.path(), folder);
+        if (watch) watch->leaveOut(folders);
+    });
+}
+
 // The message that Git proposes for a merge goes into an empty box, and goes away with the merge unless the user has changed it.
 Task<> Project::prefillMergeMessage(std::optional<RepoOperation> operation) {
     if (operation != RepoOperation::merge) {
@@ -91,7 +133,9 @@ Task<> Project::prefillMergeMessage(std::optional<RepoOperation> operation) {
         co_return;
     }
     const auto isWanted = [this] { return trim(commitMessage.peek()).isEmpty(); };
-    if (status.peek().operation == RepoOperation::merge || !gitDirectory || !isWanted()) co_return;
+    if (status.peek().operation == RepoOperation::merge || !isWanted()) co_return;
+    co_await findGitDirectory();
+    if (!gitDirectory) co_return;
     const auto message = co_await background([directory = *gitDirectory] { return Git::mergeMessage(directory); });
     if (!message || !isWanted()) co_return;
     commitMessage.set(*message);
@@ -146,7 +190,7 @@ std::function<void(bool)> Project::teller() {
 
 void Project::heardChange(bool gitStateChanged) {
     if (!watch) return;                            // told before the watching stopped
-    fileIndexStale = true;
+    fileIndexStale = heardOfFiles = true;
     if (gitStateChanged) markLogStale();
     if (!watch->complete() || (gitWatch && !gitWatch->complete())) startPolling();
     scheduleRefresh();

@@ -4,7 +4,29 @@
 #include "platform/files/paths.h"
 #include "platform/text/text.h"
 
+#include <QSet>
+
+#include <mutex>
+
 namespace qorv {
+
+struct RepositoryWatch::LeftOut {
+    std::mutex lock;
+    QSet<QString> folders;                         // full paths
+
+    bool holds(const QString& path) {
+        std::lock_guard guard(lock);
+        if (folders.isEmpty()) return false;
+        for (qsizetype end = path.size(); end > 0; end = path.lastIndexOf('/', end - 1)) {
+            if (folders.contains(path.first(end))) return true;
+        }
+        return false;
+    }
+    void set(const QSet<QString>& next) {
+        std::lock_guard guard(lock);
+        folders = next;
+    }
+};
 
 namespace {
 
@@ -69,18 +91,32 @@ std::optional<RepositoryWatch::GitFolders> RepositoryWatch::gitFoldersElsewhere(
 }
 
 RepositoryWatch::RepositoryWatch(const QString& workingTree, Heard heard)
-    : watch({workingTree},
+    : leftOut(std::make_shared<LeftOut>()),
+      watch({workingTree},
             [workingTree](const QString& folder) {
                 const auto inside = inGitFolder(workingTree, folder);
                 return inside ? depthInGitFolder(*inside) : Depth::All;
             },
-            teller(std::move(heard), [workingTree](const QString& path) {
-                if (const auto inside = inGitFolder(workingTree, path)) return meaningInGitFolder(*inside);
-                return path.endsWith("/.git") ? Meaning::nothing : Meaning::file;
+            teller(std::move(heard), [workingTree, leftOut = leftOut](const QString& path) {
+                if (leftOut->holds(path)) return Meaning::nothing;
+                const auto inside = inGitFolder(workingTree, path);
+                const Meaning meaning = inside                   ? meaningInGitFolder(*inside)
+                                        : path.endsWith("/.git") ? Meaning::nothing
+                                                                 : Meaning::file;
+                if (meaning == Meaning::gitState || path.endsWith("/.gitignore")) leftOut->set({});
+                return meaning;
             })) {}
 
+void RepositoryWatch::leaveOut(const QStringList& folders) { leftOut->set({folders.begin(), folders.end()}); }
+
+bool RepositoryWatch::leavesOut() const {
+    std::lock_guard guard(leftOut->lock);
+    return !leftOut->folders.isEmpty();
+}
+
 RepositoryWatch::RepositoryWatch(const GitFolders& folders, Heard heard)
-    : watch(roots(folders),
+    : leftOut(std::make_shared<LeftOut>()),
+      watch(roots(folders),
             [folders](const QString& folder) {
                 if (folder == folders.own) return Depth::All;
                 if (folder == folders.shared) return Depth::OnlyItself;

@@ -7,6 +7,7 @@
 #include "platform/files/watch.h"
 
 #include <functional>
+#include <memory>
 #include <optional>
 
 namespace qorv {
@@ -26,10 +27,17 @@ class RepositoryWatch {
     RepositoryWatch(const QString& workingTree, Heard heard);
     RepositoryWatch(const GitFolders& folders, Heard heard);
 
+    // A build writes thousands of files that no status lists. What happens below these folders is not told any more, until Git's
+    // state or a file that names what is ignored changes: then they have to be found anew.
+    void leaveOut(const QStringList& folders);
+    bool leavesOut() const;
+
     bool complete() const { return watch.complete(); }                   // false: poll
     bool lostRoot() const { return watch.lostRoot(); }                   // watch anew once the repository can be read again
 
    private:
+    struct LeftOut;
+    std::shared_ptr<LeftOut> leftOut;              // before the watch, whose thread looks at it
     FolderWatch watch;
 };
 

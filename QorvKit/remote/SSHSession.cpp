@@ -28,16 +28,6 @@ bool isVariableName(const QString& name) {
     });
 }
 
-QString gitCommandLine(const QStringList& arguments, const QString& folderPath, const Environment& environment) {
-    QString text = "cd -- " + quoteShell(folderPath) + " && ";
-    for (const auto& [name, value] : environment) {
-        if (isVariableName(name)) text += name + '=' + quoteShell(value) + ' ';
-    }
-    text += "git";
-    for (const QString& argument : arguments) text += ' ' + quoteShell(argument);
-    return text;
-}
-
 // "./libs/core/.git" gives "libs/core"; nothing for the searched folder itself and what lies in a hidden folder.
 std::optional<QString> repositoryIn(const QString& found) {
     if (!found.startsWith("./") || !found.endsWith("/.git")) return {};
@@ -57,9 +47,23 @@ SSHReply SSHSession::run(const QString& command, const SSHTarget& target, const 
     return SSHConnection::connection(target).run(RemoteShell::requestText(whole, input));
 }
 
+QString SSHSession::gitCommand(const QStringList& arguments, const QString& folderPath, const Environment& environment) {
+    QString text = "cd -- " + quoteShell(folderPath) + " && ";
+    for (const auto& [name, value] : environment) {
+        if (isVariableName(name)) text += name + '=' + quoteShell(value) + ' ';
+    }
+    text += "git";
+    for (const QString& argument : arguments) text += ' ' + quoteShell(argument);
+    return text;
+}
+
 SSHReply SSHSession::git(const QStringList& arguments, const QString& folderPath, const SSHTarget& target,
                          const Environment& environment, const std::optional<QByteArray>& input) {
-    const SSHReply reply = run(gitCommandLine(arguments, folderPath, environment), target, input);
+    return runGitScript(gitCommand(arguments, folderPath, environment), target, input);
+}
+
+SSHReply SSHSession::runGitScript(const QString& script, const SSHTarget& target, const std::optional<QByteArray>& input) {
+    const SSHReply reply = run(script, target, input);
     if (reply.status == 127 && reply.errorText().contains("git")) {
         throw SSHError(SSHError::Kind::remote, target,
                        say("git is not installed there, or not on the PATH.", "那里没有安装 git，或者它不在 PATH 里。"));

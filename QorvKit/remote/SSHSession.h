@@ -33,6 +33,9 @@ SSHReply run(const QString& command, const SSHTarget& target, const std::optiona
 SSHReply git(const QStringList& arguments, const QString& folderPath, const SSHTarget& target, const Environment& environment = {},
              const std::optional<QByteArray>& input = {});
 
+QString gitCommand(const QStringList& arguments, const QString& folderPath, const Environment& environment);   // as part of a script
+SSHReply runGitScript(const QString& script, const SSHTarget& target, const std::optional<QByteArray>& input = {});
+
 // The repositories at most `depth` folders below a folder on a host, without the folder itself and hidden ones: the first 60,
 // sorted. Empty when anything fails.
 QList<Location> findRepositories(const Location& folder, int depth);

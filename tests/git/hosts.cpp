@@ -9,6 +9,7 @@
 #include "git/GitRef.h"
 #include "git/Grep.h"
 #include "git/History.h"
+#include "git/LineCounts.h"
 #include "git/LogAuthor.h"
 #include "git/RepoStatus.h"
 #include "git/Repositories.h"
@@ -39,8 +40,11 @@ TEST(Hosts, AnswerAsThisComputerDoes) {
     repo.remove("gone");
 
     const Location here = repo.location(), there = host.location(repo.path());
-    const RepoStatus status = Git::status(there.child(".git"), true, there);
-    EXPECT_EQ(status, Git::status(here.child(".git"), true, here));
+    RepoStatus status = Git::status({}, true, there), same = Git::status(here.child(".git"), true, here);
+    EXPECT_EQ(status, same);
+    Git::countLines(status, {}, there);
+    Git::countLines(same, {}, here);
+    EXPECT_EQ(status, same);
     EXPECT_EQ(status.operation, RepoOperation::merge);
     EXPECT_EQ(status.changes.size(), 5);
 

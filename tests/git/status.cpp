@@ -1,6 +1,7 @@
 #include "git/RepoStatus.h"
 
 #include "git/Git.h"
+#include "git/LineCounts.h"
 #include "platform/files/paths.h"
 #include "support/repository.h"
 
@@ -31,6 +32,12 @@ QStringList described(const QList<FileChange>& changes) {
     QStringList all;
     for (const FileChange& change : changes) all.append(described(change));
     return all;
+}
+
+RepoStatus counted(bool split, const Location& repo) {
+    RepoStatus status = Git::status({}, split, repo);
+    Git::countLines(status, {}, repo);
+    return status;
 }
 
 TEST(Status, ReadsTheHeaders) {
@@ -113,7 +120,7 @@ TEST(Status, OfAWorkingTreeWithEverything) {
     repo.write("full", QByteArray(512 * 1024, '\n'));
     ASSERT_EQ(symlink("/dev/zero", repo.path("endless").toUtf8()), 0);
 
-    const RepoStatus status = Git::status({}, true, repo.location());
+    const RepoStatus status = counted(true, repo.location());
     EXPECT_EQ(status.branch, "main");
     EXPECT_EQ(status.headOID, repo.head());
     EXPECT_THAT(described(status.changes),
@@ -137,7 +144,7 @@ TEST(Status, OfRepositoriesWithoutACommitCountsAgainstNothing) {
         EXPECT_TRUE(Git::status({}, false, repo.location()).isInitial);
         repo.write("new", "a\nb\n");
         repo.git({"add", "new"});
-        EXPECT_THAT(described(Git::status({}, false, repo.location()).changes), testing::ElementsAre("A A  +2 -0 new"));
+        EXPECT_THAT(described(counted(false, repo.location()).changes), testing::ElementsAre("A A  +2 -0 new"));
     }
 }
 
@@ -171,6 +178,61 @@ TEST(Status, FailsClearlyWhereNoRepositoryIs) {
     damaged.commit("first", "file", "x");
     damaged.write(".git/index", "nonsense");
     EXPECT_THROW(Git::status({}, false, damaged.location()), Git::Failure);
+}
+
+// A deleted file looks like the source of one that the other side has changed, and Git then lists neither as deleted.
+TEST(Status, ListsADeletedFileBesideAConflict) {
+    const Repository repo;
+    const QByteArray text = "1\n2\n3\n4\n5\n6\n7\n8\n";
+    repo.write("gone", text);
+    repo.commit("first", "fought", text);
+    repo.git({"checkout", "--quiet", "-b", "side"});
+    repo.commit("change", "fought", text + "9\n");
+    repo.git({"checkout", "--quiet", "main"});
+    repo.remove("fought");
+    repo.commit("delete");
+    EXPECT_EQ(repo.status({"merge", "side"}), 1);
+    repo.remove("gone");
+    EXPECT_THAT(described(Git::status({}, false, repo.location()).changes), testing::ElementsAre("! UU +? -? fought", "D  D +? -? gone"));
+}
+
+TEST(LineCounts, AreKnownUntilTheFileChanges) {
+    const Repository repo;
+    for (const char* name : {"a", "b", "c"}) repo.write(name, "1\n2\n");
+    repo.commit("first");
+    repo.write("a", "1\n");
+    repo.write("b", "1\n2\n3\n");
+    repo.write("new", "x\n");
+    RepoStatus status = Git::status({}, false, repo.location());
+    EXPECT_FALSE(Git::putCounts(status, {}, repo.location()));
+    Git::KnownCounts known = Git::countLines(status, {}, repo.location());
+    const QList<FileChange> all = status.changes;
+    EXPECT_THAT(described(all), testing::ElementsAre("M  M +0 -1 a", "M  M +1 -0 b", "N ?? +1 -0 new"));
+
+    status = Git::status({}, false, repo.location());
+    EXPECT_TRUE(Git::putCounts(status, known, repo.location()));
+    EXPECT_EQ(status.changes, all);
+
+    repo.write("a", "");
+    repo.commit("second", "b", "1\n2\n3\n");     // "a" is committed empty, "b" with three lines
+    repo.write("b", "1\n");
+    status = Git::status({}, false, repo.location());
+    EXPECT_FALSE(Git::putCounts(status, known, repo.location()));
+    known = Git::countLines(status, known, repo.location());
+    EXPECT_THAT(described(status.changes), testing::ElementsAre("M  M +0 -2 b"));
+    EXPECT_EQ(known.size(), 1);
+}
+
+TEST(LineCounts, SurviveAFilterThatFails) {
+    const Repository repo;
+    for (const char* name : {"a", "b", "c", "d"}) repo.write(name, "1\n");
+    repo.commit("first");
+    repo.write(".gitattributes", "c filter=broken\n");
+    repo.git({"config", "filter.broken.clean", "false"});
+    repo.git({"config", "filter.broken.required", "true"});
+    for (const char* name : {"a", "b", "c", "d"}) repo.write(name, "1\n2\n");
+    EXPECT_THAT(described(counted(false, repo.location()).changes),
+                testing::ElementsAre("N ?? +1 -0 .gitattributes", "M  M +1 -0 a", "M  M +1 -0 b", "M  M +? -? c", "M  M +1 -0 d"));
 }
 
 }  // namespace

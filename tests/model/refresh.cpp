@@ -76,6 +76,29 @@ TEST(Refresh, ReadsABurstOfWritesFewTimes) {
     EXPECT_LE(watched.refreshes, 3);
 }
 
+// A build writes into an ignored folder. One refresh finds that out; a change that counts is heard of as before.
+TEST(Refresh, RestsWhileABuildWrites) {
+    Watched watched;
+    watched.repo.commit("Ignore", ".gitignore", "/build/\n");
+    watched.repo.write("build/old.o", "1");
+    EXPECT_TRUE(watched.shows({}));
+    pass(2000ms);
+    watched.refreshes = 0;
+    put(watched.repo, "build/first.o", "1");
+    EXPECT_TRUE(waitFor([&] { return watched.refreshes == 1; }));
+    pass(300ms);
+    for (int i = 0; i < 20; i++) {
+        put(watched.repo, QString("build/%1.o").arg(i), "1");
+        pass(100ms);
+    }
+    EXPECT_EQ(watched.refreshes, 1);
+    put(watched.repo, "new.txt", "2\n");
+    EXPECT_TRUE(watched.shows({"new.txt"}));
+
+    watched.repo.write(".gitignore", "");
+    EXPECT_TRUE(waitFor([&] { return watched.project->status.peek().changes.size() > 20; }));
+}
+
 TEST(Refresh, HearsOfCommitsButNotOfLocksAndObjects) {
     Watched watched;
     watched.project->log.refresh();
