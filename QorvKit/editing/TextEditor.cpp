@@ -283,9 +283,8 @@ void TextEditor::paste() {
 // ---------------------------------------------------------------------------------------------------- Text and compositions
 
 void TextEditor::insertText(QString text, std::optional<TextRange> replaced) {
+    if (!editorSelection() || (!replaced && insertOwn(text))) return;
     const auto selected = editorSelection();
-    if (!selected) return;
-    if (!replaced && insertOwn(text)) return;
     const int row = selected->head.row;
     const auto place = [&](qsizetype column) { return TextPosition{row, int(column)}; };
     const TextPosition from = replaced ? place(replaced->at) : std::min(selected->anchor, selected->head);

@@ -98,7 +98,7 @@ TEST_F(MarkdownLayouts, WhatWasKeptLooksAsIfItWereNew) {
                     if (upTo(1, random) && removed == 1) added = {lines[start] + "x"};
                     lines = lines.mid(0, start) + added + lines.mid(start + removed);
                     const QString text = lines.join('\n');
-                    layout.change(lines, {start, removed, int(added.size())}, randomReveal(MarkdownDocument(text), text, random));
+                    layout.change(lines, {start, removed, int(added.size())}, [&] { return randomReveal(layout.document(), text, random); });
                 }
             }
             ASSERT_TRUE(looksFresh(layout, lines)) << "seed " << seed << ", step " << step;

@@ -188,7 +188,12 @@ void MarkdownStyler::styleFence(Draft& draft) const {
         draft.look.isCollapsed = true;
         return draft.hide(draft.content());
     }
-    if (draft.line.kind == Kind::fenceOpen) return draft.color(block.info, theme.secondary);
+    const double edge = part(0.3, metrics.base);   // between the marks and the edge of the panel
+    if (draft.line.kind == Kind::fenceOpen) {
+        draft.frame.before = edge;
+        return draft.color(block.info, theme.secondary);
+    }
+    draft.frame.after = edge;
     if (kind == FigureKind::none) return;
     draft.look.isWidthDependent = true;
     draft.look.preview = figure(block.lines, kind, std::max(width - draft.look.place.indent, leastRoom));

@@ -98,8 +98,8 @@ void MarkdownStyler::styleSpans(Draft& draft, const Range& within) const {
                     draft.color(content, theme.secondary);
                 }
                 break;
-            case Style::footnote:
-                mark();
+            case Style::footnote:                  // "[^" and "]"
+                for (const Range& range : {Range{all.from, all.from + 2}, Range{all.to - 1, all.to}}) isRevealed ? draft.color(range, theme.tertiary) : draft.hide(range);
                 draft.change(all, [&](TextLook& look) {
                     look.colour = theme.accent;
                     look.font.size = rounded(0.78 * look.font.size);

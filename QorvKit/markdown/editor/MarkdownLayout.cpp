@@ -47,7 +47,7 @@ void MarkdownLayout::load(const QStringList& words, const MarkdownReveal& reveal
     restyle(stale, all);
 }
 
-void MarkdownLayout::change(const QStringList& words, const LineEdit& edit, const MarkdownReveal& next) {
+void MarkdownLayout::change(const QStringList& words, const LineEdit& edit, const std::function<MarkdownReveal()>& next) {
     read(words);
     follow(lines, edit);
     Stale stale(lines.size(), false);
@@ -56,7 +56,7 @@ void MarkdownLayout::change(const QStringList& words, const LineEdit& edit, cons
         const size_t signature = styles->signature(line);
         if (std::exchange(lines[size_t(line)].signature, signature) != signature) stale[size_t(line)] = true;
     }
-    reveal(next, stale);
+    reveal(next(), stale);
     restyle(stale, edit);
 }
 
@@ -173,7 +173,7 @@ std::vector<TextStack::Line> MarkdownLayout::blocksOf(const Range& range, const 
 // ---------------------------------------------------------------------------------------------------- Places
 
 int MarkdownLayout::offset(LinePosition at) const {
-    const Range& range = parsed.lines[size_t(std::clamp(at.line, 0, lineCount() - 1))].range;
+    const Range& range = parsed.lines[size_t(std::clamp(at.line, 0, int(parsed.lines.size()) - 1))].range;
     return std::clamp(range.from + at.column, range.from, range.to);
 }
 
@@ -294,7 +294,9 @@ QRectF MarkdownLayout::rectOfLine(int line) const {
         const double share = all.height() / lines->length();
         return {all.left(), all.top() + share * (line - lines->from), all.width(), share};
     }
-    return {0, blocks.top(line), column, blocks.block(line).height()};
+    const int first = blocks.firstLine(line);
+    const double share = blocks.block(line).height() / (blocks.endLine(line) - first);
+    return {0, blocks.top(line) + share * (line - first), column, share};
 }
 
 }  // namespace qorv

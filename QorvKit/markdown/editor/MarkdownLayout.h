@@ -22,11 +22,14 @@ class MarkdownLayout {
 
     // What is shown. Each of these lays out anew what depends on it.
     void load(const QStringList& lines, const MarkdownReveal& reveal);
-    void change(const QStringList& lines, const LineEdit& edit, const MarkdownReveal& reveal);
+    // `reveal` is asked when the new text has been read.
+    void change(const QStringList& lines, const LineEdit& edit, const std::function<MarkdownReveal()>& reveal);
     void setReveal(const MarkdownReveal& reveal);
     void setWidth(double width);
     void setLook(const MarkdownTheme& theme, const MarkdownMetrics& metrics);
     void restyle(const std::function<bool(const MarkdownLineLook&)>& isConcerned);         // pictures have arrived
+
+    void forgetOutside(double top, double bottom) { blocks.forgetOutside(top, bottom); }
 
     MarkdownBoxes boxes;
     const MarkdownDocument& document() const { return parsed; }

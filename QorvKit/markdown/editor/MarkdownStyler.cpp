@@ -145,6 +145,8 @@ size_t MarkdownStyler::signature(int index) const {
         const auto& above = document.lines[size_t(index) - 1];
         mixture.add(above.kind, above.quoteDepth, above.listDepth, places[size_t(index) - 1].quoteBars.size(), above.index == line.index);
     }
+    // A heading may have several lines above its underline.
+    if (line.kind == Kind::heading) mixture.add(size_t(index) + 1 < document.lines.size() && document.lines[size_t(index) + 1].kind == Kind::heading);
     if (const auto lines = construct(index)) mixture.add(index == lines->from, index == lines->to - 1);
     if (isCode(line.kind)) mixture.add(codeFacts[size_t(line.index)].signature);
     if (line.kind == Kind::tableHeader) mixture.add(tableSignatures[size_t(line.index)]);

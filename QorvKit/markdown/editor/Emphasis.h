@@ -1,0 +1,24 @@
+// Marks around words: bold, italic, struck through, code and links, put on and taken off again.
+
+#pragma once
+
+#include "markdown/MarkdownDocument.h"
+#include "markdown/editor/MarkdownStep.h"
+
+#include <optional>
+
+namespace qorv::Emphasis {
+
+using Style = MarkdownDocument::Span::Style;
+
+// Takes the marks off when all of the selection has them. At the end of marked text the caret leaves it, between two empty
+// marks they go.
+MarkdownStep toggle(const MarkdownDocument& document, const QString& text, const Range& selection, Style style);
+
+// "*", "_", "~" and "`" typed over selected words go around them. Nothing for any other text.
+std::optional<MarkdownStep> wrap(const QString& text, const Range& selection, const QString& typed);
+
+// An address pasted over selected words makes them a link; not inside code, and not over another address.
+std::optional<MarkdownStep> link(const MarkdownDocument& document, const QString& text, const Range& selection, const QString& pasted);
+
+}  // namespace qorv::Emphasis

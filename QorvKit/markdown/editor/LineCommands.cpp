@@ -1,0 +1,247 @@
+#include "markdown/editor/LineCommands.h"
+
+#include "platform/text/text.h"
+
+#include <algorithm>
+
+namespace qorv {
+
+int placeAfter(const std::vector<MarkdownStep::Piece>& pieces, int place) {
+    int moved = place;
+    for (const auto& [range, text] : pieces) {
+        if (range.from > place || (range.from == place && !range.isEmpty())) break;
+        moved += range.to <= place ? int(text.size()) - range.length() : range.from - place;
+    }
+    return moved;
+}
+
+namespace LineCommands {
+
+namespace {
+
+using Kind = MarkdownDocument::Kind;
+using Prefix = MarkdownDocument::Prefix;
+using Line = MarkdownDocument::Line;
+
+bool isBlank(QChar c) { return c == u' ' || c == u'\t'; }
+bool isList(const Prefix& prefix) { return prefix.kind != Prefix::Kind::quote; }
+
+class Reader {
+   public:
+    Reader(const MarkdownDocument& document, const QString& text) : document(document), text(text) {}
+
+    const MarkdownDocument& document;
+    const QString& text;
+
+    const Line& line(int index) const { return document.lines[size_t(index)]; }
+    QString words(const Range& range) const { return text.sliced(range.from, std::max(0, range.length())); }
+
+    // Marks of headings and footnotes count as content: they are not repeated.
+    int prefixEnd(int index) const {
+        const Line& own = line(index);
+        if (own.kind != Kind::heading && own.kind != Kind::footnote) return std::min(own.contentStart, own.range.to);
+        int at = document.prefixEnd(index);
+        while (at < own.contentStart && isBlank(text[at])) ++at;
+        return std::min(at, own.range.to);
+    }
+    QString prefixText(int index) const { return words({line(index).range.from, prefixEnd(index)}); }
+
+    int listLevel(int index) const { return int(std::ranges::count_if(document.prefixes(index), isList)); }
+
+    // The line on which the item of a level begins that a later line belongs to or follows.
+    std::optional<int> itemStart(int before, int level) const {
+        for (int index = before - 1; index >= 0; --index) {
+            const auto prefixes = document.prefixes(index);
+            if (line(index).kind == Kind::blank && prefixes.empty()) continue;
+            const int own = listLevel(index);
+            if (own <= level) return {};
+            int depth = 0;
+            for (const Prefix& prefix : prefixes) {
+                if (!isList(prefix)) continue;
+                if (depth++ == level && own == level + 1 && prefix.kind == Prefix::Kind::item) return index;
+            }
+        }
+        return {};
+    }
+
+    // The same bullet, the next number, an open box.
+    QString nextMarker(const Prefix& item) const {
+        QString marker = words(item.marker);
+        if (item.isOrdered) marker = QString::number(item.number + 1) + marker.back();
+        const QString spacing = words({item.marker.to, item.box >= 0 ? item.box : item.range.to});
+        return marker + (spacing.isEmpty() ? u" "_qs : spacing) + (item.box >= 0 ? u"[ ] "_qs : QString());
+    }
+    QString continuation(int index) const {
+        QString result;
+        for (const Prefix& prefix : document.prefixes(index)) {
+            result += prefix.kind == Prefix::Kind::item ? words({prefix.range.from, prefix.marker.from}) + nextMarker(prefix) : words(prefix.range);
+        }
+        return result;
+    }
+};
+
+// Return on a line that has nothing but its marks: a nested item becomes one of the list around it, the outermost ends.
+MarkdownStep endContainer(const Reader& reader, int index) {
+    const auto prefixes = reader.document.prefixes(index);
+    const Prefix& last = prefixes.back();
+    const Range line = reader.line(index).range;
+    const int level = reader.listLevel(index), end = reader.prefixEnd(index);
+    int start = last.range.from;
+    QString text;
+    if (last.kind == Prefix::Kind::item && level >= 2 && prefixes.size() >= 2 && prefixes[prefixes.size() - 2].kind == Prefix::Kind::indent) {
+        if (const auto outer = reader.itemStart(index, level - 2)) {
+            text = reader.nextMarker(reader.document.prefixes(*outer).back());
+            start = prefixes[prefixes.size() - 2].range.from;
+        }
+    } else if (last.kind == Prefix::Kind::indent) {
+        if (const auto item = reader.itemStart(index, level - 1)) {
+            const Prefix& own = reader.document.prefixes(*item).back();
+            text = reader.words({own.range.from, own.marker.from}) + reader.nextMarker(own);
+        }
+    }
+    // Text below a paragraph would be part of it, so a blank line goes between.
+    if (text.isEmpty() && index > 0 && reader.line(index - 1).kind == Kind::paragraph) {
+        const QString left = reader.words({line.from, start});
+        int kept = int(left.size());
+        while (kept > 0 && isBlank(left[kept - 1])) --kept;
+        return MarkdownStep::replacing({line.from + kept, end}, u'\n' + left);
+    }
+    return MarkdownStep::replacing({start, end}, text);
+}
+
+MarkdownStep insertion(int at, const QString& text) { return MarkdownStep::replacing({at, at}, text); }
+
+MarkdownStep breakAfterFence(const Reader& reader, int index, int caret) {
+    const Line& line = reader.line(index);
+    const auto& block = reader.document.codeBlocks[size_t(line.index)];
+    const QString start = u'\n' + reader.prefixText(index);
+    const bool isOpen = block.flavor == MarkdownDocument::CodeBlock::Flavor::fenced && !block.isClosed;
+    if (caret != line.range.to || !isOpen) return insertion(caret, start);
+    const int from = reader.prefixEnd(index);
+    int to = from;
+    while (to < line.range.to && reader.text[to] == reader.text[from]) ++to;
+    MarkdownStep step = insertion(caret, start + start + reader.words({from, to}));
+    step.selection = {caret + int(start.size()), caret + int(start.size())};
+    return step;
+}
+
+// Those of a selection: one that ends at the start of a line leaves that out.
+Range linesOf(const MarkdownDocument& document, const Range& selection) {
+    const int first = document.lineIndex(selection.from), last = document.lineIndex(selection.to);
+    const bool endsAtStart = last > first && selection.to == document.lines[size_t(last)].range.from;
+    return {first, endsAtStart ? last : last + 1};
+}
+
+MarkdownStep withSelection(std::vector<MarkdownStep::Piece> pieces, const Range& selection) {
+    const int from = placeAfter(pieces, selection.from), to = placeAfter(pieces, selection.to);
+    return {std::move(pieces), {from, std::max(from, to)}};
+}
+
+MarkdownStep shiftCode(const Reader& reader, const Range& selection, bool outdents) {
+    const QString step(4, u' ');
+    if (!outdents && selection.isEmpty()) return insertion(selection.from, step);
+    std::vector<MarkdownStep::Piece> pieces;
+    const Range lines = linesOf(reader.document, selection);
+    for (int index = lines.from; index < lines.to; ++index) {
+        const Line& line = reader.line(index);
+        const int start = std::min(line.contentStart, line.range.to);
+        if (line.kind != Kind::code || start == line.range.to) continue;
+        int end = start;
+        if (outdents && reader.text[start] == u'\t')
+            ++end;
+        else
+            while (outdents && end < line.range.to && end < start + 4 && reader.text[end] == u' ') ++end;
+        if (!outdents || end > start) pieces.push_back({{start, end}, outdents ? QString() : step});
+    }
+    return withSelection(std::move(pieces), selection);
+}
+
+// The selected lines and all that belongs to their items; none where the first line begins no item.
+std::optional<Range> itemLines(const Reader& reader, const Range& selection) {
+    Range lines = linesOf(reader.document, selection);
+    const auto prefixes = reader.document.prefixes(lines.from);
+    if (prefixes.empty() || prefixes.back().kind != Prefix::Kind::item) return {};
+    for (int index = lines.to; index < int(reader.document.lines.size()); ++index) {
+        const auto own = reader.document.prefixes(index);
+        if (own.size() >= prefixes.size() && own[prefixes.size() - 1].kind == Prefix::Kind::indent)
+            lines.to = index + 1;
+        else if (reader.line(index).kind != Kind::blank)
+            break;
+    }
+    return lines;
+}
+
+}  // namespace
+
+std::optional<MarkdownStep> lineBreak(const MarkdownDocument& document, const QString& text, int caret, bool keepsGoing) {
+    const Reader reader(document, text);
+    const int index = document.lineIndex(caret);
+    const Line& line = reader.line(index);
+    if (caret < reader.prefixEnd(index)) return {};
+    const QString prefix = reader.prefixText(index);
+    switch (line.kind) {
+        case Kind::fenceOpen: return breakAfterFence(reader, index, caret);
+        case Kind::code: {
+            int indent = line.contentStart;
+            while (indent < caret && isBlank(text[indent])) ++indent;
+            return insertion(caret, u'\n' + prefix + reader.words({line.contentStart, indent}));
+        }
+        case Kind::fenceClose:
+        case Kind::tableHeader:
+        case Kind::tableDelimiter:
+        case Kind::tableRow:
+        case Kind::html: return insertion(caret, u'\n' + prefix);
+        default: break;
+    }
+    if (document.prefixes(index).empty()) return {};
+    if (line.contentStart < line.range.to || keepsGoing) return insertion(caret, u'\n' + reader.continuation(index));
+    return endContainer(reader, index);
+}
+
+std::optional<MarkdownStep> deleteMarker(const MarkdownDocument& document, const QString& text, int caret) {
+    const Reader reader(document, text);
+    const int index = document.lineIndex(caret), start = reader.line(index).range.from;
+    if (caret != reader.prefixEnd(index) || caret == start) return {};
+    const auto prefixes = document.prefixes(index);
+    if (prefixes.empty()) return MarkdownStep::replacing({start, caret}, {});
+    const Prefix& last = prefixes.back();
+    if (last.kind == Prefix::Kind::indent) return MarkdownStep::replacing({std::max(0, start - 1), caret}, {});
+    const bool hasBox = last.kind == Prefix::Kind::item && last.box >= 0 && caret >= last.box + 3;
+    return MarkdownStep::replacing({hasBox ? last.box : last.range.from, caret}, {});
+}
+
+std::optional<MarkdownStep> indent(const MarkdownDocument& document, const QString& text, const Range& selection) {
+    const Reader reader(document, text);
+    if (reader.line(document.lineIndex(selection.from)).kind == Kind::code) return shiftCode(reader, selection, false);
+    const auto lines = itemLines(reader, selection);
+    if (!lines) return {};
+    const auto above = reader.itemStart(lines->from, reader.listLevel(lines->from) - 1);
+    if (!above || document.prefixes(*above).back().kind != Prefix::Kind::item) return MarkdownStep{{}, selection};
+    const Prefix& sibling = document.prefixes(*above).back();
+    const QString step(sibling.marker.to - sibling.range.from + 1, u' ');
+    const size_t depth = document.prefixes(lines->from).size();
+    std::vector<MarkdownStep::Piece> pieces;
+    for (int index = lines->from; index < lines->to; ++index) {
+        const auto own = document.prefixes(index);
+        if (own.size() >= depth) pieces.push_back({{own[depth - 1].range.from, own[depth - 1].range.from}, step});
+    }
+    return withSelection(std::move(pieces), selection);
+}
+
+std::optional<MarkdownStep> outdent(const MarkdownDocument& document, const QString& text, const Range& selection) {
+    const Reader reader(document, text);
+    if (reader.line(document.lineIndex(selection.from)).kind == Kind::code) return shiftCode(reader, selection, true);
+    const auto lines = itemLines(reader, selection);
+    if (!lines) return {};
+    const size_t depth = document.prefixes(lines->from).size();
+    std::vector<MarkdownStep::Piece> pieces;
+    for (int index = lines->from; index < lines->to && depth >= 2; ++index) {
+        const auto own = document.prefixes(index);
+        if (own.size() + 1 >= depth && own.size() > depth - 2 && own[depth - 2].kind == Prefix::Kind::indent) pieces.push_back({own[depth - 2].range, {}});
+    }
+    return withSelection(std::move(pieces), selection);
+}
+
+}  // namespace LineCommands
+
+}  // namespace qorv

@@ -1,0 +1,21 @@
+// What Return, Tab and Backspace do in lists, quotes and code: they keep the structure around the caret. Nothing is changed
+// here; where a function answers nothing, the key does what it does in any text.
+
+#pragma once
+
+#include "markdown/MarkdownDocument.h"
+#include "markdown/editor/MarkdownStep.h"
+
+#include <optional>
+
+namespace qorv::LineCommands {
+
+// Return goes on with the list or quote, and ends it on an empty line. `keepsGoing`: Shift+Return adds another empty one.
+std::optional<MarkdownStep> lineBreak(const MarkdownDocument& document, const QString& text, int caret, bool keepsGoing);
+std::optional<MarkdownStep> deleteMarker(const MarkdownDocument& document, const QString& text, int caret);
+
+// Items take along what belongs to them. An answer without any piece: there is nothing to indent below.
+std::optional<MarkdownStep> indent(const MarkdownDocument& document, const QString& text, const Range& selection);
+std::optional<MarkdownStep> outdent(const MarkdownDocument& document, const QString& text, const Range& selection);
+
+}  // namespace qorv::LineCommands

@@ -1,0 +1,87 @@
+// The commands of menus.
+
+#include "markdown/editor/Emphasis.h"
+#include "markdown/editor/MarkdownView.h"
+#include "markdown/editor/TableCommands.h"
+#include "platform/input/clipboard.h"
+#include "platform/text/language.h"
+
+namespace qorv {
+
+namespace {
+
+using Style = MarkdownDocument::Span::Style;
+
+}  // namespace
+
+void MarkdownTextView::toggleEmphasis(Style style) {
+    if (!editorSelection()) return;
+    commitMarkedText();
+    apply(Emphasis::toggle(page.document(), page.text(), offsets(*editorSelection()), style));
+}
+
+void MarkdownTextView::run(TableCommand command) {
+    commitMarkedText();
+    if (!openCell()) return;
+    if (const auto step = tableStep(page.document(), page.text(), *openCell(), offsets(*editorSelection()), command)) apply(*step);
+}
+
+Menu MarkdownTextView::contextMenu(std::optional<QPointF> point) {
+    Menu menu;
+    const auto link = point ? linkAt(*point) : std::nullopt;
+    if (link) {
+        menu.push_back({.title = say("Open Link", "打开链接"), .run = [this, link] { if (onOpenLink) onOpenLink(*link); }});
+        menu.push_back({.title = say("Copy Link Address", "拷贝链接地址"), .run = [link] { copyText(*link); }});
+        menu.push_back(MenuItem::separator());
+    }
+    if (editorSelection()) {
+        const auto emphasis = [&](const QString& title, Style style, const char* keys) {
+            menu.push_back({.title = title, .run = [this, style] { toggleEmphasis(style); }, .keys = keys});
+        };
+        emphasis(say("Bold", "粗体"), Style::strong, "⌘B");
+        emphasis(say("Italic", "斜体"), Style::emphasis, "⌘I");
+        emphasis(say("Strikethrough", "删除线"), Style::strike, "");
+        emphasis(say("Inline Code", "行内代码"), Style::code, "");
+        menu.push_back(MenuItem::separator());
+    }
+    if (openCell()) {
+        const auto cell = *openCell();
+        const auto& table = page.document().tables[size_t(cell.table)];
+        const auto alignment = page.document().alignments(table)[size_t(cell.column)];
+        const auto item = [&](const QString& title, TableCommand command, bool isEnabled = true, const char* keys = "") {
+            menu.push_back({.title = title, .run = [this, command] { run(command); }, .enabled = [isEnabled] { return isEnabled; }, .keys = keys});
+        };
+        item(say("Insert Row Above", "在上方插入行"), TableCommand::insertRowAbove, cell.row > 0);
+        item(say("Insert Row Below", "在下方插入行"), TableCommand::insertRowBelow, true, "⌘↩");
+        item(say("Insert Column Left", "在左侧插入列"), TableCommand::insertColumnLeft);
+        item(say("Insert Column Right", "在右侧插入列"), TableCommand::insertColumnRight);
+        item(say("Delete Row", "删除行"), TableCommand::deleteRow, cell.row > 0);
+        item(say("Delete Column", "删除列"), TableCommand::deleteColumn, table.columns > 1);
+        menu.push_back(MenuItem::separator());
+        using Alignment = MarkdownDocument::Alignment;
+        const auto align = [&](const QString& title, TableCommand command, bool isOn) {
+            item(title, command);
+            menu.back().checked = isOn;
+        };
+        align(say("Align Left", "左对齐"), TableCommand::alignLeft, alignment == Alignment::none || alignment == Alignment::left);
+        align(say("Align Center", "居中对齐"), TableCommand::alignCenter, alignment == Alignment::center);
+        align(say("Align Right", "右对齐"), TableCommand::alignRight, alignment == Alignment::right);
+        menu.push_back(MenuItem::separator());
+    }
+    if (onOutline) menu.push_back({.title = say("Outline…", "大纲…"), .run = [this] { onOutline(); }, .keys = "⌘F12"});
+    if (onExport) {
+        menu.push_back({.title = say("Export as HTML…", "导出为 HTML…"), .run = [this] { onExport(MarkdownExportFormat::html); }});
+        menu.push_back({.title = say("Export as PDF…", "导出为 PDF…"), .run = [this] { onExport(MarkdownExportFormat::pdf); }});
+    }
+    menu.push_back(MenuItem::separator());
+    const auto standard = [&](const QString& title, StandardEdit command, const char* keys) {
+        menu.push_back({.title = title, .run = [this, command] { perform(command); }, .enabled = [this, command] { return canPerform(command); }, .keys = keys});
+    };
+    standard(say("Cut", "剪切"), StandardEdit::Cut, "⌘X");
+    standard(say("Copy", "拷贝"), StandardEdit::Copy, "⌘C");
+    standard(say("Paste", "粘贴"), StandardEdit::Paste, "⌘V");
+    standard(say("Select All", "全选"), StandardEdit::SelectAll, "⌘A");
+    return menu;
+}
+
+}  // namespace qorv

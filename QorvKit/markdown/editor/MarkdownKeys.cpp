@@ -1,0 +1,390 @@
+// What keys do in the live view beyond what they do in any text: lists and quotes go on, cells are walked through, and the caret
+// passes over what is not shown.
+
+#include "editing/CaretSteps.h"
+#include "markdown/MarkdownTables.h"
+#include "markdown/editor/Emphasis.h"
+#include "markdown/editor/LineCommands.h"
+#include "markdown/editor/MarkdownView.h"
+#include "markdown/editor/TableCells.h"
+
+#include <algorithm>
+#include <limits>
+
+namespace qorv {
+
+namespace {
+
+using Kind = EditorSession::Kind;
+using LineKind = MarkdownDocument::Kind;
+
+constexpr double everywhere = std::numeric_limits<double>::max();
+
+}  // namespace
+
+// ---------------------------------------------------------------------------------------------------- Edits
+
+void MarkdownTextView::apply(const MarkdownStep& step, Kind kind) {
+    if (step.pieces.empty()) {
+        editor->groupOpen = false;
+        select(Selected{positionOf(step.selection.from), positionOf(step.selection.to)});
+        return revealCaret();
+    }
+    // Where the selection stands in the text that is to come.
+    QString after = page.text();
+    QList<EditorSession::Edit> edits;
+    for (auto piece = step.pieces.rbegin(); piece != step.pieces.rend(); ++piece) {
+        edits.append({positionOf(piece->range.from), positionOf(piece->range.to), piece->text});
+        after.replace(piece->range.from, piece->range.length(), piece->text);
+    }
+    const auto place = [&](int offset) {
+        const QStringView before = QStringView(after).first(offset);
+        const qsizetype start = before.lastIndexOf(u'\n') + 1;
+        return TextPosition{int(before.count(u'\n')), int(offset - start)};
+    };
+    const Selected selection{place(step.selection.from), place(step.selection.to)};
+    if (edits.size() == 1 && step.selection.isEmpty()) return edit(edits.first(), kind, selection.head);
+    edit(edits, selection);
+}
+
+// ---------------------------------------------------------------------------------------------------- Text
+
+QString MarkdownTextView::fitting(const QString& text) const {
+    if (!openCell()) return text;
+    const int caret = page.offset(place(editorSelection()->head));
+    int backslashes = 0;
+    while (caret - backslashes > 0 && page.text()[caret - backslashes - 1] == u'\\') ++backslashes;
+    QStringView words = text;
+    while (words.startsWith(u'\n')) words = words.sliced(1);
+    while (words.endsWith(u'\n')) words.chop(1);
+    return MarkdownTables::cellText(words, backslashes % 2 != 0);
+}
+
+// A caret beside a table that begins or ends the text gets its line with the first letter, not before.
+void MarkdownTextView::besideTableCommand() {
+    const Beside side = std::exchange(besideTable, Beside::none);
+    if (side == Beside::none) return;
+    const auto end = CaretSteps::endOfText(lines());
+    if (side == Beside::below)
+        edit({end, end, u"\n\n"_qs}, Kind::typing);
+    else
+        edit({{0, 0}, {0, 0}, u"\n\n"_qs}, Kind::typing, TextPosition{0, 0});
+}
+
+bool MarkdownTextView::insertOwn(const QString& text) {
+    besideTableCommand();
+    const Range selection = offsets(*editorSelection());
+    if (const auto step = Emphasis::wrap(page.text(), selection, text)) return apply(*step), true;
+    if (!openCell() || !openCell()->text.isEmpty()) return false;
+    const auto filled = MarkdownTables::fillEmptyCell(page.text(), selection.from, fitting(text));
+    if (!filled) return false;
+    apply(MarkdownStep{{{filled->range, filled->replacement}}, {filled->caret, filled->caret}}, Kind::typing);
+    return true;
+}
+
+void MarkdownTextView::setComposition(QString text, int caret, std::optional<TextRange> replaced) {
+    if (!text.isEmpty()) besideTableCommand();
+    TextEditor::setComposition(std::move(text), caret, replaced);
+}
+
+// ---------------------------------------------------------------------------------------------------- Moving by rows
+
+std::optional<TextPosition> MarkdownTextView::rowsAway(TextPosition from, int rows, double x) {
+    constexpr double beyond = 0.5;
+    LinePosition at = place(from);
+    bool isBehindRow = atRowEnd;
+    for (int left = std::abs(rows); left > 0; --left) {
+        const bool isDown = rows > 0;
+        const auto spot = page.spot(at);
+        const auto& all = spot.block->rows();
+        const int row = spot.block->rowOf({spot.position, isBehindRow}), next = isDown ? row + 1 : row - 1;
+        const auto table = page.tableAt(at.line);
+        double y = 0;
+        if (next >= 0 && next < int(all.size())) {
+            y = spot.corner.y() + all[size_t(next)].top + all[size_t(next)].height / 2;
+        } else if (table) {
+            int tableRow = tableRowOfLine(page.document(), at.line) + (isDown ? 1 : -1);
+            if (tableRow == 0 && !table->table->isShown(0)) tableRow = -1;
+            const int header = page.document().tables[size_t(table->index)].lines.from;
+            const double top = page.stack().top(header);
+            if (tableRow >= 0 && tableRow < table->table->rowCount()) {
+                const QRectF rect = table->table->rowRect(tableRow).translated(table->corner);
+                y = isDown ? rect.top() + 1 : rect.bottom() - 1;
+            } else {
+                y = isDown ? top + page.stack().block(header).height() + beyond : top - beyond;
+            }
+        } else {
+            const double top = page.stack().top(at.line);
+            y = isDown ? top + page.stack().block(at.line).height() + beyond : top - beyond;
+        }
+        if (y < 0) return TextPosition{0, 0};
+        if (y >= page.stack().height()) return CaretSteps::endOfText(lines());
+        const auto hit = page.at({x, y});
+        at = hit.at;
+        isBehindRow = hit.atRowEnd;
+        const TextPosition settledAt = settled({at.line, at.column}, from);
+        at = place(settledAt);
+    }
+    if (rows == 0) at = page.at({x, page.caret(at, isBehindRow).center().y()}).at;
+    return TextPosition{at.line, at.column};
+}
+
+// The caret keeps its height, and two lines stay in sight.
+void MarkdownTextView::movePage(int direction, bool extending) {
+    const double step = direction * std::max(height() - 2 * rowHeight(), rowHeight());
+    const QRectF caret = caretInColumn();
+    const double x = goalX ? *goalX : caret.left(), y = caret.center().y() + step;
+    pane.scrollBy({0, step});
+    const auto hit = page.at({x, std::clamp(y, 0.0, page.stack().height() - 1)});
+    moveCaret(y < 0 ? TextPosition{0, 0} : settled({hit.at.line, hit.at.column}, editorSelection()->head), extending);
+    goalX = x;
+}
+
+std::optional<Range> MarkdownTextView::figureInterior(int line) const {
+    const auto construct = page.styler().construct(line);
+    if (!construct || !page.look(construct->from).isFigure) return {};
+    const auto& document = page.document();
+    std::optional<Range> interior;
+    for (int each = construct->from; each < construct->to; ++each) {
+        const auto& own = document.lines[size_t(each)];
+        if (own.kind != LineKind::code) continue;
+        if (!interior) interior = Range{std::min(own.contentStart, own.range.to), 0};
+        interior->to = own.range.to;
+    }
+    const int end = document.lines[size_t(construct->from)].range.to;
+    return interior ? interior : Range{end, end};
+}
+
+// Off what is not shown: marks in front of a line, the inside of a figure, and what lies between the cells of a table.
+TextPosition MarkdownTextView::settled(TextPosition wanted, TextPosition from) const {
+    const int line = wanted.row;
+    if (line >= page.lineCount()) return wanted;
+    const auto& document = page.document();
+    const bool isForward = from <= wanted;
+    if (const auto interior = figureInterior(line)) {
+        const auto construct = *page.styler().construct(line);
+        if (construct.contains(from.row)) return wanted;
+        return positionOf(isForward ? interior->from : interior->to);
+    }
+    if (const auto table = page.tableAt(line)) {
+        const int offset = page.offset(place(wanted));
+        const auto cell = cellHolding(document, page.text(), {offset, offset});
+        const auto isShown = [&](int row) { return table->table->isShown(row) && table->table->columnCount(row) > 0; };
+        if (cell && isShown(cell->row) && document.lines[size_t(line)].kind != LineKind::tableDelimiter) {
+            const Range own = document.cells(document.tables[size_t(table->index)], cell->row)[size_t(cell->column)];
+            const bool isOpen = openCell() && openCell()->row == cell->row && openCell()->column == cell->column && openCell()->table == cell->table;
+            return isOpen ? wanted : positionOf(std::clamp(offset, own.from, own.to));
+        }
+        int row = tableRowOfLine(document, line);
+        if (document.lines[size_t(line)].kind == LineKind::tableDelimiter) row = isForward ? 1 : 0;
+        if (row == 0 && !isShown(0)) row = 1;
+        if (row >= table->table->rowCount()) row = table->table->rowCount() - 1;
+        if (!isShown(row)) return wanted;
+        const auto cells = document.cells(document.tables[size_t(table->index)], row);
+        const int last = table->table->columnCount(row) - 1;
+        return positionOf(isForward && row != tableRowOfLine(document, line) ? cells[0].from : offset <= cells[0].from ? cells[0].from : cells[size_t(last)].to);
+    }
+    const int start = document.lines[size_t(line)].range.from, first = page.styler().firstVisible(line) - start;
+    if (wanted.column >= first) return wanted;
+    const bool isSideways = from.row == line && from.column == first && wanted < from;             // pushed back from the first letter
+    return isSideways && line > 0 ? CaretSteps::lineEnd(lines(), {line - 1, 0}) : TextPosition{line, first};
+}
+
+// To the ends of the row that is shown, not of the whole line.
+std::optional<bool> MarkdownTextView::moveInRow(bool toEnd, bool extend) {
+    const LinePosition head = place(editorSelection()->head);
+    const auto spot = page.spot(head);
+    const int row = spot.block->rowOf({spot.position, atRowEnd});
+    const TextPlace reached = toEnd ? spot.block->rowEnd(row) : spot.block->rowStart(row);
+    const LinePosition to = openCell() ? LinePosition{head.line, head.column - spot.position + reached.position} : page.stack().fromBlock(head.line, reached.position);
+    moveCaret({to.line, to.column}, extend);
+    atRowEnd = reached.atRowEnd;
+    restCaret();
+    return true;
+}
+
+// ---------------------------------------------------------------------------------------------------- Commands
+
+std::optional<bool> MarkdownTextView::ownCommand(Edit command, bool extend) {
+    const auto [anchor, head] = *editorSelection();
+    const bool isCaret = anchor == head;
+    if (besideTable != Beside::none) {
+        const bool isBelow = besideTable == Beside::below;
+        const bool goesBack = command == (isBelow ? Edit::MoveUp : Edit::MoveDown) || command == (isBelow ? Edit::MoveLeft : Edit::MoveRight);
+        if (goesBack || command == Edit::DeleteBackward || command == Edit::Cancel) {
+            besideTable = Beside::none;
+            updateReveal();
+            restCaret();
+            return true;
+        }
+        if (command == Edit::InsertNewline || command == Edit::InsertLineBreak) return besideTableCommand(), true;
+        return false;
+    }
+    if (command == Edit::MoveToLineStart || command == Edit::MoveToLineEnd) return moveInRow(command == Edit::MoveToLineEnd, extend);
+    if (const bool isDown = command == Edit::MoveDown; (isDown || command == Edit::MoveUp) && !extend && isCaret && leaveTableRow(isDown ? 1 : -1)) return true;
+    if (openCell()) return cellCommand(command, extend);
+
+    const int caret = page.offset(place(head));
+    const Range selection = offsets({anchor, head});
+    const auto run = [&](const std::optional<MarkdownStep>& step) -> std::optional<bool> {
+        if (!step) return {};
+        if (step->pieces.empty()) return false;
+        return apply(*step), true;
+    };
+    switch (command) {
+        case Edit::InsertNewline:
+        case Edit::InsertLineBreak: {
+            const auto step = isCaret ? LineCommands::lineBreak(page.document(), page.text(), caret, command == Edit::InsertLineBreak) : std::nullopt;
+            return run(step ? step : MarkdownStep::replacing(selection, u"\n"_qs));
+        }
+        case Edit::InsertTab: return run(LineCommands::indent(page.document(), page.text(), selection));
+        case Edit::InsertBacktab: return run(LineCommands::outdent(page.document(), page.text(), selection)).value_or(false);
+        case Edit::DeleteBackward: return isCaret ? run(LineCommands::deleteMarker(page.document(), page.text(), caret)) : std::nullopt;
+        default: return {};
+    }
+}
+
+void MarkdownTextView::leave() {
+    if (onExit) onExit();
+}
+
+bool MarkdownTextView::claims(const Chord& chord) const {
+    const bool isEmphasis = chord.mods == Mods(Mod::Command) && (chord.key == u"b" || chord.key == u"i");
+    return TextEditor::claims(chord) || (isEmphasis && editorSelection());
+}
+
+bool MarkdownTextView::ownKey(const InputEvent& event) {
+    const auto chord = chordOf(event);
+    if (editorSelection()) {
+        using Style = MarkdownDocument::Span::Style;
+        if (!chord || chord->mods != Mods(Mod::Command)) return false;
+        if (chord->key == u"b") return toggleEmphasis(Style::strong), true;
+        if (chord->key == u"i") return toggleEmphasis(Style::emphasis), true;
+        if (event.key == Key::Return && openCell()) return run(TableCommand::insertRowBelow), true;
+        return false;
+    }
+    const double line = rowHeight(), seen = std::max(height() - 2 * line, line), y = scrollOrigin.y();
+    const auto glideTo = [this](double to) { return pane.scrollToY(to, true), true; };
+    const bool isFar = event.mods & Mod::Command;
+    switch (event.key) {
+        case Key::Space: return glideTo(event.mods & Mod::Shift ? y - seen : y + seen);
+        case Key::PageUp: return glideTo(y - seen);
+        case Key::PageDown: return glideTo(y + seen);
+        case Key::Home: return glideTo(0);
+        case Key::End: return glideTo(everywhere);
+        case Key::Up: return isFar ? glideTo(0) : (pane.scrollBy({0, -3 * line}), true);
+        case Key::Down: return isFar ? glideTo(everywhere) : (pane.scrollBy({0, 3 * line}), true);
+        case Key::Escape: return leave(), true;
+        // Whoever wants to write begins at what is in sight.
+        case Key::Return:
+        case Key::Left:
+        case Key::Right:
+            if (editor) {
+                const auto hit = page.at({0, std::max(0.0, scrollOrigin.y() - above + line)});
+                const TextPosition at = settled({hit.at.line, hit.at.column}, {hit.at.line, hit.at.column});
+                placeCaret(at.row, at.column);
+            }
+            return editor != nullptr;
+        default: return false;
+    }
+}
+
+// ---------------------------------------------------------------------------------------------------- Table cells
+
+void MarkdownTextView::enterCell(int table, int row, int column, bool atEnd) {
+    const auto cells = page.document().cells(page.document().tables[size_t(table)], row);
+    if (cells.empty()) return;
+    const Range cell = cells[size_t(std::clamp(column, 0, int(cells.size()) - 1))];
+    moveCaret(positionOf(atEnd ? cell.to : cell.from), false);
+}
+
+// Down in the last row of a text that ends with a table, and up in the first of one that begins with it.
+bool MarkdownTextView::leaveTableRow(int direction) {
+    const int line = editorSelection()->head.row;
+    const auto table = page.tableAt(line);
+    if (!table) return false;
+    const Range rows = page.document().tables[size_t(table->index)].lines;
+    const bool isLastRow = direction > 0 ? line == rows.to - 1 : tableRowOfLine(page.document(), line) == (table->table->isShown(0) ? 0 : 1);
+    const bool isAtEdge = direction > 0 ? rows.to == page.lineCount() : rows.from == 0;
+    const auto spot = page.spot(place(editorSelection()->head));
+    const int row = spot.block->rowOf({spot.position, atRowEnd});
+    if (!isLastRow || !isAtEdge || row != (direction > 0 ? int(spot.block->rows().size()) - 1 : 0)) return false;
+    besideTable = direction > 0 ? Beside::below : Beside::above;
+    updateReveal();
+    contentChanged();
+    restCaret();
+    revealCaret();
+    return true;
+}
+
+// To the next cell or the one before, in the rows around it where there is none. False: the table has no further one.
+bool MarkdownTextView::stepCell(int direction, bool atStart) {
+    const auto cell = *openCell();
+    const auto& document = page.document();
+    const auto table = page.tableAt(document.tables[size_t(cell.table)].lines.from);
+    if (!table) return false;
+    int row = cell.row, column = cell.column + direction;
+    while (column < 0 || column >= table->table->columnCount(row)) {
+        row += direction;
+        if (row < 0 || row >= table->table->rowCount()) return false;
+        if (!table->table->isShown(row)) continue;
+        column = direction > 0 ? 0 : table->table->columnCount(row) - 1;
+    }
+    enterCell(cell.table, row, column, !atStart);
+    return true;
+}
+
+bool MarkdownTextView::cellBelow() {
+    const auto cell = *openCell();
+    const auto& table = page.document().tables[size_t(cell.table)];
+    if (cell.row + 1 < table.rows())
+        enterCell(cell.table, cell.row + 1, cell.column, true);
+    else
+        run(TableCommand::insertRowBelow);
+    return true;
+}
+
+std::optional<bool> MarkdownTextView::cellCommand(Edit command, bool extend) {
+    const auto cell = *openCell();
+    const auto [anchor, head] = *editorSelection();
+    const int caret = page.offset(place(head));
+    const bool isCaret = anchor == head, isAtStart = isCaret && caret <= cell.text.from, isAtEnd = isCaret && caret >= cell.text.to;
+    const auto deleteUpTo = [&](TextPosition target) {
+        return deleteTo(positionOf(std::clamp(page.offset(place(target)), cell.text.from, cell.text.to))) || true;
+    };
+    switch (command) {
+        case Edit::InsertTab:
+            if (stepCell(1, false)) return true;
+            enterCell(cell.table, cell.row, 0, true);
+            return run(TableCommand::insertRowBelow), true;
+        case Edit::InsertBacktab: return stepCell(-1, false) || true;
+        case Edit::InsertNewline:
+        case Edit::InsertLineBreak: return cellBelow();
+        case Edit::MoveLeft:
+        case Edit::MoveWordLeft:
+            if (extend || !isAtStart) return {};
+            if (!stepCell(-1, false) && !leaveTableRow(-1)) moveVertically(-1, false);
+            return true;
+        case Edit::MoveRight:
+        case Edit::MoveWordRight:
+            if (extend || !isAtEnd) return {};
+            if (!stepCell(1, true) && !leaveTableRow(1)) {
+                goalX = 0;
+                moveVertically(1, false);
+                goalX.reset();
+            }
+            return true;
+        case Edit::DeleteBackward: return isAtStart || deleteUpTo(CaretSteps::before(lines(), head));
+        case Edit::DeleteForward: return isAtEnd || deleteUpTo(CaretSteps::after(lines(), head));
+        case Edit::DeleteWordBackward: return deleteUpTo(CaretSteps::wordBefore(lines(), head));
+        case Edit::DeleteWordForward: return deleteUpTo(CaretSteps::wordAfter(lines(), head));
+        case Edit::DeleteToLineStart: return deleteUpTo(positionOf(cell.text.from));
+        case Edit::DeleteToLineEnd: return deleteUpTo(positionOf(cell.text.to));
+        case Edit::DeleteLine: return run(TableCommand::deleteRow), true;
+        case Edit::SelectLine:
+        case Edit::SelectParagraph: return select(Selected{positionOf(cell.text.from), positionOf(cell.text.to)}), true;
+        default: return {};
+    }
+}
+
+}  // namespace qorv

@@ -1,0 +1,215 @@
+// What the pointer does in the live view, and what is pasted or dropped into it.
+
+#include "editing/WordRange.h"
+#include "markdown/PastedPictures.h"
+#include "markdown/editor/Emphasis.h"
+#include "markdown/editor/MarkdownView.h"
+#include "platform/input/clipboard.h"
+#include "platform/tasks/tasks.h"
+#include "platform/windows/focus.h"
+
+#include <QContextMenuEvent>
+#include <QDragEnterEvent>
+#include <QMimeData>
+#include <QMouseEvent>
+
+#include <algorithm>
+
+namespace qorv {
+
+namespace {
+
+using namespace std::chrono_literals;
+
+constexpr double barWidth = 12, fastestDrag = 60;
+
+QStringList localFiles(const QMimeData& data) {
+    QStringList files;
+    for (const QUrl& url : data.urls()) {
+        if (url.isLocalFile()) files.append(url.toLocalFile());
+    }
+    return files;
+}
+
+bool arePictures(const QStringList& files) {
+    static const QStringList endings{"png", "jpg", "jpeg", "gif", "webp", "svg", "bmp", "tif", "tiff", "heic", "avif", "ico"};
+    return !files.isEmpty() && std::ranges::all_of(files, [](const QString& file) { return endings.contains(file.section(u'.', -1).toLower()); });
+}
+
+}  // namespace
+
+// ---------------------------------------------------------------------------------------------------- What lies where
+
+std::optional<QString> MarkdownTextView::linkAt(QPointF point) const {
+    const TextLook* look = page.lookAt(inColumn(point));
+    return look && !look->link.isEmpty() ? std::optional(look->link) : std::nullopt;
+}
+
+std::optional<int> MarkdownTextView::taskAt(QPointF point) const {
+    const QPointF at = inColumn(point);
+    if (!editor || at.y() < 0 || at.y() >= page.stack().height()) return {};
+    const int line = page.stack().lineAt(at.y());
+    const QRectF box = MarkdownPainter::taskBox(page, line);
+    return !box.isEmpty() && box.adjusted(-3, -3, 3, 3).contains(at) ? std::optional(line) : std::nullopt;
+}
+
+void MarkdownTextView::updateHover(std::optional<QPointF> point) {
+    const auto place = bar();
+    const bool isOnBar = point && place && point->x() >= width() - barWidth;
+    if (std::exchange(isBarHot, isOnBar) != isOnBar) update();
+    if (!point) return qorv::setCursor(this, Cursor::Arrow);
+    const auto* event = currentEvent();
+    const bool opensLinks = !editor || (event && event->mods & Mod::Command);
+    const bool isTarget = taskAt(*point) || (opensLinks && linkAt(*point));
+    qorv::setCursor(this, isOnBar ? Cursor::Arrow : isTarget ? Cursor::Hand : Cursor::Text);
+}
+
+// ---------------------------------------------------------------------------------------------------- Press, drag, release
+
+void MarkdownTextView::mousePressEvent(QMouseEvent* event) {
+    if (event->button() != Qt::LeftButton) return;
+    const auto* input = currentEvent();
+    const bool isReal = input && input->type == InputEvent::MouseDown;
+    press(event->position(), isReal ? input->clicks : event->type() == QEvent::MouseButtonDblClick ? 2 : 1, modsOf(event->modifiers()));
+}
+
+void MarkdownTextView::mouseMoveEvent(QMouseEvent* event) {
+    if (event->buttons() & Qt::LeftButton) return drag(event->position());
+    updateHover(event->position());
+}
+
+void MarkdownTextView::mouseReleaseEvent(QMouseEvent* event) {
+    if (event->button() != Qt::LeftButton) return;
+    settleClick();
+    updateHover(event->position());
+}
+
+void MarkdownTextView::leaveEvent(QEvent*) { updateHover({}); }
+
+void MarkdownTextView::press(QPointF point, int clicks, Mods mods) {
+    held.emplace([this](bool released) {           // by Escape, or another window has come to the front
+        if (!released) settleClick();
+    });
+    if (const auto place = bar(); place && point.x() >= width() - barWidth) {
+        const bool isOnThumb = point.y() >= place->thumb.top() && point.y() < place->thumb.bottom();
+        heldAt = isOnThumb ? point.y() - place->thumb.top() : place->thumb.height() / 2;
+        gesture = Gesture::scrolling;
+        return drag(point);
+    }
+    if (const auto line = taskAt(point)) return toggleTask(*line);
+    if (const auto link = !editor || mods & Mod::Command ? linkAt(point) : std::nullopt) {
+        if (onOpenLink) onOpenLink(*link);
+        return;
+    }
+
+    commitMarkedText();
+    if (editor) editor->groupOpen = false;
+    goalX.reset();
+    const auto before = selected();
+    const auto hit = page.at(inColumn(point));
+    const TextPosition found{hit.at.line, hit.at.column}, at = settled(found, before ? before->head : found);
+    gesture = Gesture::selecting;                  // nothing moves below the pointer while it is held
+    giveFocus(this);
+    if (clicks >= 2) {
+        const auto below = page.characterAt(inColumn(point)).value_or(place(at));
+        const QString& text = lines()[below.line];
+        const int first = page.styler().firstVisible(below.line) - page.document().lines[size_t(below.line)].range.from;
+        const auto [from, to] = clicks == 2 ? wordRange(text, below.column) : std::pair(first, int(text.size()));
+        selectRead({{below.line, from}, {below.line, to}});
+    } else {
+        selectRead({mods & Mod::Shift && before ? before->anchor : at, at});
+        atRowEnd = hit.atRowEnd;
+    }
+}
+
+void MarkdownTextView::drag(QPointF point) {
+    if (gesture == Gesture::scrolling) {
+        if (const auto place = bar()) pane.scrollToY((point.y() - heldAt) * place->scale, false);
+        return;
+    }
+    if (gesture != Gesture::selecting || !selected()) return;
+    const double beyond = point.y() < 0 ? point.y() : std::max(point.y() - height(), 0.0);
+    if (beyond != 0) pane.scrollBy({0, std::clamp(beyond, -fastestDrag, fastestDrag)});
+    dragAgain = beyond != 0 ? after(50ms, [this, point] { drag(point); }) : Timer();       // while the pointer rests out there
+    const auto hit = page.at(inColumn(point));
+    const TextPosition anchor = selected()->anchor;
+    selectRead({anchor, settled({hit.at.line, hit.at.column}, anchor)});
+}
+
+void MarkdownTextView::settleClick() {
+    dragAgain.stop();
+    if (std::exchange(gesture, Gesture::none) == Gesture::scrolling) return update();
+    if (!editor && readSelection && readSelection->anchor == readSelection->head) readSelection.reset();
+    updateReveal();
+    restCaret();
+}
+
+// The caret stays where it is, or away.
+void MarkdownTextView::toggleTask(int line) {
+    for (const auto& prefix : page.document().prefixes(line)) {
+        if (prefix.box < 0) continue;
+        const auto before = editor->selection;
+        const TextPosition from = positionOf(prefix.box + 1), to = positionOf(prefix.box + 2);
+        editor->groupOpen = false;
+        editor->change(line, [&] {
+            const auto outcome = editor->edit({from, to, prefix.isChecked ? u" "_qs : u"x"_qs}, EditorSession::Kind::other, before.value_or(Selected{from, from}));
+            editor->selection = before;
+            return Outcomes{outcome};
+        });
+        return;
+    }
+}
+
+void MarkdownTextView::contextMenuEvent(QContextMenuEvent* event) {
+    const bool isFromKey = event->reason() == QContextMenuEvent::Keyboard;
+    const QPointF point = isFromKey && editorSelection() ? caretRect().center() : event->pos();
+    if (!isFromKey && editor && !linkAt(point) && page.tableAt(inColumn(point)) && !hasSelectedText()) {
+        press(point, 1, {});                       // the commands are about the cell that was clicked
+        settleClick();
+    }
+    popUp(contextMenu(isFromKey ? std::nullopt : std::optional(point)), this, point);
+}
+
+// ---------------------------------------------------------------------------------------------------- Pictures and links
+
+bool MarkdownTextView::pasteOwn() {
+    besideTableCommand();
+    const QStringList files = pastedFiles();
+    if (!page.boxes.images.source.folder.isEmpty()) {
+        if (arePictures(files)) return insertPictures(files, {}, {}), true;
+        if (const auto png = files.isEmpty() && !hasText() ? pastedImage() : std::nullopt) return insertPictures({}, png, {}), true;
+    }
+    const auto text = pastedText();
+    const auto step = text ? Emphasis::link(page.document(), page.text(), offsets(*editorSelection()), *text) : std::nullopt;
+    if (step) apply(*step);
+    return step.has_value();
+}
+
+// Copying them may take a while; they come in where the selection is by then, or the place of the drop.
+void MarkdownTextView::insertPictures(const QStringList& files, const std::optional<QByteArray>& png, std::optional<int> at) {
+    const PictureSource& source = page.boxes.images.source;
+    const auto root = source.root.isEmpty() ? std::nullopt : std::optional(source.root);
+    spawn(std::weak_ptr(editor), [=, this, view = QPointer<QWidget>(this), session = editor.get(), folder = source.folder]() -> Task<> {
+        const auto links = co_await background([=] { return markdownImageLinks(files, png, folder, root, QDateTime::currentDateTime()); });
+        if (!links || !view || editor.get() != session || !editorSelection()) co_return;
+        const Range range = at ? Range{std::min(*at, int(page.text().size())), std::min(*at, int(page.text().size()))} : offsets(*editorSelection());
+        apply(MarkdownStep::replacing(range, fitting(*links)));
+    });
+}
+
+void MarkdownTextView::dragEnterEvent(QDragEnterEvent* event) {
+    if (editor && !page.boxes.images.source.folder.isEmpty() && arePictures(localFiles(*event->mimeData()))) event->acceptProposedAction();
+}
+
+void MarkdownTextView::dragMoveEvent(QDragMoveEvent* event) { event->acceptProposedAction(); }
+
+void MarkdownTextView::dropEvent(QDropEvent* event) {
+    const auto hit = page.at(inColumn(event->position()));
+    const TextPosition at = settled({hit.at.line, hit.at.column}, {hit.at.line, hit.at.column});
+    giveFocus(this);
+    if (!editorSelection()) placeCaret(at.row, at.column);
+    insertPictures(localFiles(*event->mimeData()), {}, page.offset(place(at)));
+    event->acceptProposedAction();
+}
+
+}  // namespace qorv

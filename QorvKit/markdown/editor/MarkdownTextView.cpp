@@ -1,0 +1,399 @@
+#include "markdown/editor/MarkdownTextView.h"
+
+#include "editing/CaretSteps.h"
+#include "markdown/editor/MarkdownView.h"
+#include "markdown/editor/TableCells.h"
+#include "platform/drawing/shapes.h"
+#include "platform/windows/focus.h"
+#include "themes/ThemeLibrary.h"
+
+#include <QPaintEvent>
+
+#include <algorithm>
+#include <cmath>
+
+namespace qorv {
+
+namespace {
+
+constexpr double barWidth = 12;                    // at the right edge
+
+// Several replacements, one after another, as one.
+LineEdit joined(const MarkdownTextView::Outcomes& outcomes) {
+    LineEdit all = outcomes.first().raw;
+    for (const auto& outcome : outcomes.sliced(1)) {
+        const LineEdit& next = outcome.raw;
+        const int before = std::max(0, all.start - next.start);
+        const int behind = std::max(0, next.start + next.removed - all.start - all.inserted);
+        all = {all.start - before, all.removed + before + behind, all.inserted + before + behind + next.inserted - next.removed};
+    }
+    return all;
+}
+
+MarkdownTheme activeTheme() {
+    auto& library = ThemeLibrary::shared();
+    return {library.spec.peek(), library.dark.peek()};
+}
+
+}  // namespace
+
+MarkdownTextView::MarkdownTextView(MarkdownView& pane) : QWidget(&pane), TextEditor(this), pane(pane) {
+    setObjectName("markdown");
+    setAttribute(Qt::WA_OpaquePaintEvent);
+    setMouseTracking(true);
+    setFocusPolicy(Qt::StrongFocus);
+    setAcceptDrops(true);
+    input.ownKey = [this](const InputEvent& event) { return ownKey(event); };
+    schemeListener = schemeChanged().listen([this] { setLook(activeTheme(), page.metrics()); });
+    page.boxes.images.onArrival = [this] {
+        keepInPlace([this] { page.restyle([](const MarkdownLineLook& look) { return look.isWidthDependent; }); });
+    };
+    page.boxes.images.onDrawable = [this] { update(); };
+    page.setLook(activeTheme(), page.metrics());
+}
+
+// ---------------------------------------------------------------------------------------------------- What is shown
+
+void MarkdownTextView::show(std::shared_ptr<TextBuffer> text, std::shared_ptr<EditorSession> session, bool isSameFile) {
+    if (text == buffer && session == editor) return;
+    const QStringList before = buffer->lines;
+    buffer = std::move(text);
+    follow(std::move(session));
+    const QStringList& now = buffer->lines;
+    matches.clear();
+    currentMatch = -1;
+    if (!isSameFile) {
+        readSelection.reset();
+        besideTable = Beside::none;
+        page.load(now, {});
+        updateReveal();
+        restCaret();
+        return pane.restart();
+    }
+    int start = 0, end = 0;                        // lines that are as they were
+    const int most = int(std::min(before.size(), now.size()));
+    while (start < most && before[start] == now[start]) ++start;
+    while (end < most - start && before[before.size() - 1 - end] == now[now.size() - 1 - end]) ++end;
+    keepInPlace([&] {
+        const LineEdit edit{start, int(before.size()) - start - end, int(now.size()) - start - end};
+        if (edit.removed + edit.inserted > 0) page.change(now, edit, [this] { return reveal(); });
+    });
+    updateReveal();
+    restCaret();
+}
+
+void MarkdownTextView::setEditor(std::shared_ptr<EditorSession> session) {
+    follow(std::move(session));
+    updateReveal();
+    restCaret();
+}
+
+void MarkdownTextView::follow(std::shared_ptr<EditorSession> session) {
+    if (session == editor) return;
+    commitMarkedText();
+    editor = std::move(session);
+    goalX.reset();
+    changingListener = changedListener = movedListener = {};
+    if (!editor) return;
+    changingListener = editor->changing.listen([this](int line) {
+        const double top = scrollOrigin.y() - above, y = page.rectOfLine(std::min(line, page.lineCount() - 1)).top();
+        const int kept = y >= top && y <= top + height() ? line : topVisibleLine().first;
+        beforeChange = std::pair(kept, page.rectOfLine(std::min(kept, page.lineCount() - 1)).top());
+    });
+    changedListener = editor->changed.listen([this](const Outcomes& outcomes) {
+        if (outcomes.isEmpty()) return;
+        const LineEdit edit = joined(outcomes);
+        besideTable = Beside::none;
+        atRowEnd = false;
+        page.change(lines(), edit, [this] { return reveal(); });
+        contentChanged();
+        if (const auto before = std::exchange(beforeChange, {})) {
+            const int moved = before->first >= edit.start + edit.removed ? edit.inserted - edit.removed : 0;
+            const int line = std::clamp(before->first + moved, 0, page.lineCount() - 1);
+            pane.scrollBy({0, page.rectOfLine(line).top() - before->second});
+        }
+        restCaret();
+    });
+    movedListener = editor->moved.listen([this] {
+        besideTable = Beside::none;
+        atRowEnd = false;
+        updateReveal();
+        restCaret();
+    });
+}
+
+void MarkdownTextView::setLook(const MarkdownTheme& theme, const MarkdownMetrics& metrics) {
+    keepInPlace([&] {
+        page.setLook(theme, metrics);
+        updateColumn();
+    });
+}
+
+void MarkdownTextView::setMetrics(const MarkdownMetrics& metrics) { setLook(page.theme(), metrics); }
+
+void MarkdownTextView::setPictures(const PictureSource& source) {
+    if (page.boxes.images.source == source) return;
+    page.boxes.images.source = source;
+    page.boxes.images.onArrival();
+}
+
+void MarkdownTextView::setFetchesWeb(bool fetches) {
+    if (std::exchange(page.boxes.images.fetchesWeb, fetches) != fetches) page.boxes.images.onArrival();
+}
+
+void MarkdownTextView::setChanges(QList<MarkdownChange> next) {
+    if (changes == next) return;
+    changes = std::move(next);
+    update();
+}
+
+void MarkdownTextView::showMatches(const QList<SearchMatch>& found, int current, bool reveals) {
+    matches = found;
+    currentMatch = current;
+    updateReveal();
+    update();
+    if (reveals && current >= 0) revealLine(matches[current].line);
+}
+
+// ---------------------------------------------------------------------------------------------------- What shows its source
+
+bool MarkdownTextView::hasKeyboard() const { return window()->focusWidget() == this; }
+
+Range MarkdownTextView::offsets(const Selected& selection) const {
+    const auto [from, to] = std::minmax(selection.anchor, selection.head);
+    return {page.offset(place(from)), page.offset(place(to))};
+}
+
+TextPosition MarkdownTextView::positionOf(int offset) const {
+    const LinePosition at = page.position(offset);
+    return {at.line, at.column};
+}
+
+MarkdownReveal MarkdownTextView::reveal() const {
+    MarkdownReveal result;
+    const auto selection = editorSelection();
+    if (selection && hasKeyboard()) {
+        if (besideTable != Beside::none) return result;
+        const Range range = offsets(*selection);
+        result.cell = cellHolding(page.document(), page.text(), range);
+        if (!result.cell) result.selection = range;
+    } else if (currentMatch >= 0 && currentMatch < matches.size()) {
+        const SearchMatch& match = matches[currentMatch];
+        const Range range{page.offset({match.line, match.range.from}), page.offset({match.line, match.range.to})};
+        if (!cellHolding(page.document(), page.text(), range)) result.selection = range;
+    }
+    return result;
+}
+
+// While a button is held everything stays where it is.
+void MarkdownTextView::updateReveal() {
+    if (gesture == Gesture::selecting) return;
+    const MarkdownReveal next = reveal();
+    if (next == page.reveal()) return;
+    keepInPlace([&] { page.setReveal(next); });
+}
+
+template <class Change>
+void MarkdownTextView::keepInPlace(Change change) {
+    const double top = scrollOrigin.y() - above;
+    const auto isCaretSeen = [&] {
+        const auto selection = editorSelection();
+        if (!selection || !hasKeyboard() || selection->head.row >= page.lineCount()) return false;
+        const double middle = caretInColumn().center().y();
+        return middle >= top && middle <= top + height();
+    };
+    const bool byCaret = isCaretSeen();
+    const int line = page.stack().lineAt(top);
+    const auto y = [&] { return byCaret ? caretInColumn().bottom() : page.stack().top(std::min(line, page.lineCount() - 1)); };
+    const double before = y();
+    change();
+    contentChanged();
+    const double moved = y() - before;
+    if (std::abs(moved) >= 0.5 && scrollOrigin.y() > 0) pane.scrollBy({0, moved});
+}
+
+void MarkdownTextView::contentChanged() {
+    pane.syncContentSize();
+    update();
+}
+
+// ---------------------------------------------------------------------------------------------------- Geometry
+
+void MarkdownTextView::updateColumn() { page.setWidth(std::max(std::min(width() - 2 * leastBeside, page.metrics().maxWidth), 120.0)); }
+
+QPointF MarkdownTextView::columnCorner() const {
+    const double beside = std::max(std::floor((width() - page.width()) / 2), leastBeside);
+    return QPointF(beside, above) - scrollOrigin;
+}
+
+// A table may be wider than the column; then the view scrolls sideways.
+QSizeF MarkdownTextView::contentSize(QSizeF visible) {
+    double widest = 0;
+    for (int line = 0; line < page.lineCount(); ++line) {
+        const auto& look = page.look(line);
+        if (look.table) widest = std::max(widest, look.place.indent + look.table->size().width());
+    }
+    const double beside = std::max(std::floor((visible.width() - page.width()) / 2), leastBeside);
+    const double below = besideTable == Beside::below ? page.metrics().lineHeight : 0;
+    return {std::max(visible.width(), widest + beside + leastBeside), page.stack().height() + 2 * above + below};
+}
+
+void MarkdownTextView::resizeEvent(QResizeEvent*) {
+    keepInPlace([this] { updateColumn(); });
+}
+
+void MarkdownTextView::setScrollOrigin(QPointF origin) {
+    if (scrollOrigin == origin) return;
+    scrollOrigin = origin;
+    if (input.composing()) input.caretMoved();
+    update();
+}
+
+std::pair<int, double> MarkdownTextView::topVisibleLine() const {
+    const double y = scrollOrigin.y() - above;
+    if (y <= 0) return {0, 0};
+    int line = page.stack().lineAt(y);
+    while (line + 1 < page.lineCount() && page.rectOfLine(line).bottom() <= y) ++line;
+    const QRectF rect = page.rectOfLine(line);
+    return {line, rect.height() > 0 ? std::clamp((y - rect.top()) / rect.height(), 0.0, 0.999) : 0};
+}
+
+void MarkdownTextView::scrollToLine(int line, double fraction) {
+    if (line <= 0 && fraction <= 0) return pane.scrollToY(0, false);
+    const QRectF rect = page.rectOfLine(std::clamp(line, 0, page.lineCount() - 1));
+    pane.scrollToY(rect.top() + above + fraction * rect.height(), false);
+}
+
+void MarkdownTextView::revealLine(int line) {
+    if (line < 0 || line >= page.lineCount()) return;
+    const QRectF rect = page.rectOfLine(line).translated(0, above);
+    const double top = scrollOrigin.y();
+    if (rect.top() < top + 20 || rect.bottom() > top + height() - 40) pane.scrollToY(rect.top() - 0.3 * height(), false);
+}
+
+int MarkdownTextView::caretLine() const {
+    const auto selection = selected();
+    return selection ? std::min(selection->anchor, selection->head).row : topVisibleLine().first;
+}
+
+void MarkdownTextView::goToLine(int line, double fraction) {
+    if (line < 0 || line >= page.lineCount()) return;
+    const int start = page.document().lines[size_t(line)].range.from;
+    if (editor) placeCaret(line, page.styler().firstVisible(line) - start);
+    pane.scrollToY(page.rectOfLine(line).top() + above - fraction * height(), false);
+}
+
+// ---------------------------------------------------------------------------------------------------- Caret and selection
+
+QRectF MarkdownTextView::caretInColumn() const {
+    const double line = page.metrics().lineHeight;
+    if (besideTable == Beside::above) return {0, -line, 0, line};
+    if (besideTable == Beside::below) return {0, page.stack().height(), 0, line};
+    return page.caret(place(editorSelection()->head), atRowEnd);
+}
+
+QRectF MarkdownTextView::caretRect() const { return editorSelection() ? caretInColumn().translated(columnCorner()) : QRectF(); }
+
+void MarkdownTextView::revealCaret() {
+    if (!editorSelection()) return;
+    const QRectF caret = caretRect();
+    const double beyond = rowHeight() / 2;
+    if (caret.top() < beyond)
+        pane.scrollBy({0, caret.top() - beyond});
+    else if (caret.bottom() + beyond > height())
+        pane.scrollBy({0, caret.bottom() + beyond - height()});
+    if (caret.left() < leastBeside)
+        pane.scrollBy({caret.left() - leastBeside, 0});
+    else if (caret.left() > width() - leastBeside / 2)
+        pane.scrollBy({caret.left() - width() + leastBeside, 0});
+}
+
+void MarkdownTextView::centreCaret() { pane.scrollToY(caretInColumn().center().y() + above - height() / 2.0, true); }
+
+ScrollPane* MarkdownTextView::scrollPane() const { return &pane; }
+
+double MarkdownTextView::xOf(TextPosition at) { return page.caret(place(at), atRowEnd).left(); }
+
+bool MarkdownTextView::hasSelectedText() const {
+    const auto selection = selected();
+    return selection && selection->anchor != selection->head;
+}
+
+std::optional<QString> MarkdownTextView::selectedText() const {
+    if (!hasSelectedText()) return {};
+    const auto [from, to] = std::minmax(selected()->anchor, selected()->head);
+    return EditableText::textBetween(lines(), place(from), place(to));
+}
+
+void MarkdownTextView::selectRead(const Selected& selection) {
+    if (editor) return select(selection);
+    readSelection = selection;
+    update();
+}
+
+void MarkdownTextView::selectAllText() {
+    if (editor) return TextEditor::selectAllText();
+    selectRead({{0, 0}, CaretSteps::endOfText(lines())});
+}
+
+void MarkdownTextView::focusInEvent(QFocusEvent*) {
+    updateReveal();
+    restCaret();
+}
+
+void MarkdownTextView::focusOutEvent(QFocusEvent*) {
+    updateReveal();
+    restCaret();
+}
+
+// ---------------------------------------------------------------------------------------------------- Painting
+
+void MarkdownTextView::paintEvent(QPaintEvent* event) {
+    QPainter painter(this);
+    const QRectF dirty = event->rect();
+    painter.fillRect(dirty, page.theme().background);
+    const QPointF start = columnCorner();
+    MarkdownPainter::Scene scene{.corner = start, .top = dirty.top() - start.y(), .bottom = dirty.bottom() - start.y(), .changes = changes};
+    if (hasSelectedText()) {
+        const auto [from, to] = std::minmax(selected()->anchor, selected()->head);
+        scene.selection = MarkdownPainter::Stretch{place(from), place(to)};
+    }
+    const int first = page.stack().lineAt(scene.top);
+    auto match = std::ranges::lower_bound(matches, first, {}, &SearchMatch::line);
+    for (; match != matches.end() && page.stack().top(std::min(match->line, page.lineCount() - 1)) <= scene.bottom; ++match) {
+        if (match - matches.begin() == currentMatch) scene.currentMatch = int(scene.matches.size());
+        scene.matches.push_back({{match->line, match->range.from}, {match->line, match->range.to}});
+    }
+    MarkdownPainter(painter, page, scene).paint();
+
+    if (editor && editor->marked) {
+        const auto [row, range] = *editor->marked;
+        for (const QRectF& rect : page.rects({row, range.from}, {row, range.to}))
+            painter.fillRect(QRectF(rect.left(), rect.bottom() - 2.5, rect.width(), 1.5).translated(start), page.theme().text);
+    }
+    caretPlace = {};
+    if (editorSelection() && hasFocus()) {
+        const QRectF caret = caretRect();
+        caretPlace = QRectF(std::round(caret.left()) - 1, caret.top(), 2, caret.height());
+        if (caretShown && !hasSelectedText()) painter.fillRect(caretPlace, page.theme().text);
+    }
+    paintBar(painter);
+    page.forgetOutside(scrollOrigin.y() - 2.0 * height(), scrollOrigin.y() + 3.0 * height());
+}
+
+std::optional<MarkdownTextView::Bar> MarkdownTextView::bar() const {
+    const double content = page.stack().height() + 2 * above, seen = height();
+    if (content <= seen + 1) return {};
+    const double length = std::max(seen * seen / content, std::min(24.0, seen));
+    const double at = std::clamp(scrollOrigin.y() / (content - seen), 0.0, 1.0) * (seen - length);
+    return Bar{{width() - barWidth + 3, at, barWidth - 6, length}, (content - seen) / std::max(1.0, seen - length)};
+}
+
+void MarkdownTextView::paintBar(QPainter& painter) {
+    const auto place = bar();
+    if (!place) return;
+    const double strength = isBarHot || gesture == Gesture::scrolling ? 0.35 : 0.16;
+    fillShape(painter, place->thumb, Shape::Capsule, faded(page.theme().text, strength));
+}
+
+}  // namespace qorv

@@ -1,0 +1,181 @@
+// The live Markdown view: a text that looks finished while it is being written. It shows the text of an editing session, as the
+// code view does, and so both may stand side by side; without a session it shows a text to be read.
+//
+// The view fills its `MarkdownView` and never moves; it paints what lies at `scrollOrigin`. While it has the keyboard, what
+// holds the caret shows its source.
+
+#pragma once
+
+#include "editing/TextEditor.h"
+#include "markdown/MarkdownMode.h"
+#include "markdown/editor/MarkdownLayout.h"
+#include "markdown/editor/MarkdownPainter.h"
+#include "markdown/editor/TableCommands.h"
+#include "platform/input/input.h"
+#include "platform/windows/menu.h"
+
+#include <QWidget>
+
+#include <functional>
+#include <memory>
+#include <optional>
+
+namespace qorv {
+
+class MarkdownView;
+
+class MarkdownTextView : public QWidget, public TextEditor {
+   public:
+    explicit MarkdownTextView(MarkdownView& pane);
+
+    // For the owner; all may be missing.
+    std::function<void(const QString& address)> onOpenLink;
+    std::function<void()> onExit;                  // Escape
+    std::function<void()> onOutline;
+    std::function<void(MarkdownExportFormat)> onExport;
+
+    // What is shown (MarkdownTextView.cpp)
+
+    // Another text of the same file keeps its place. Without a session the text can only be read.
+    void show(std::shared_ptr<TextBuffer> text, std::shared_ptr<EditorSession> session, bool isSameFile);
+    void setEditor(std::shared_ptr<EditorSession> session);
+    void setMetrics(const MarkdownMetrics& metrics);
+    void setPictures(const PictureSource& source);
+    void setFetchesWeb(bool fetches);              // pictures from the web
+    void setChanges(QList<MarkdownChange> changes);
+    void showMatches(const QList<SearchMatch>& matches, int current, bool reveals);        // in the text shown here
+
+    const MarkdownLayout& layout() const { return page; }
+    QPointF columnCorner() const;                  // where its text column begins, in the view
+    const QStringList& lines() const { return buffer->lines; }
+    QPointF scrollOrigin;                          // as the pane has scrolled; beyond the ends while it is pulled there
+    void setScrollOrigin(QPointF origin);          // only for the pane
+    QSizeF contentSize(QSizeF visible);
+
+    // Places are exchanged by lines: the one at the upper edge, and which part of it has gone.
+    std::pair<int, double> topVisibleLine() const;
+    void scrollToLine(int line, double fraction);
+    void revealLine(int line);                     // scrolls only when it is out of sight
+    int caretLine() const;                         // of the selection's start; without one the top line
+    void goToLine(int line, double fraction);      // with the caret, at that part of the height
+
+    void revealCaret() override;
+    std::optional<QString> selectedText() const override;
+    void selectAllText() override;
+    bool claims(const Chord&) const override;
+
+    // Commands of menus and keys (MarkdownCommands.cpp)
+    void toggleEmphasis(MarkdownDocument::Span::Style style);
+    void run(TableCommand command);
+    Menu contextMenu(std::optional<QPointF> point);
+
+    // The cell that holds the caret while the view has the keyboard.
+    const std::optional<MarkdownReveal::Cell>& openCell() const { return page.reveal().cell; }
+    bool isBesideTable() const { return besideTable != Beside::none; }
+
+   protected:
+    void paintEvent(QPaintEvent*) override;
+    void resizeEvent(QResizeEvent*) override;
+    void focusInEvent(QFocusEvent*) override;
+    void focusOutEvent(QFocusEvent*) override;
+    void mousePressEvent(QMouseEvent*) override;
+    void mouseMoveEvent(QMouseEvent*) override;
+    void mouseReleaseEvent(QMouseEvent*) override;
+    void leaveEvent(QEvent*) override;
+    void contextMenuEvent(QContextMenuEvent*) override;
+    void dragEnterEvent(QDragEnterEvent*) override;
+    void dragMoveEvent(QDragMoveEvent*) override;
+    void dropEvent(QDropEvent*) override;
+
+    // What the editor asks
+    std::optional<TextPosition> rowsAway(TextPosition from, int rows, double x) override;
+    double xOf(TextPosition at) override;
+    void movePage(int direction, bool extending) override;
+    void centreCaret() override;
+    double rowHeight() const override { return page.metrics().lineHeight; }
+    ScrollPane* scrollPane() const override;
+    bool hasSelectedText() const override;
+    QRectF caretRect() const override;
+    std::optional<bool> ownCommand(Edit command, bool extend) override;
+    TextPosition settled(TextPosition wanted, TextPosition from) const override;
+    bool insertOwn(const QString& text) override;
+    void setComposition(QString, int caret, std::optional<TextRange> replaced) override;
+    bool pasteOwn() override;
+    QString fitting(const QString& text) const override;
+    void leave() override;
+
+   private:
+    static constexpr double above = 30, leastBeside = 28;          // free around the text column
+
+    std::optional<Selected> selected() const { return editor ? editor->selection : readSelection; }
+    LinePosition place(TextPosition at) const { return {at.row, at.column}; }
+    Range offsets(const Selected& selection) const;
+    TextPosition positionOf(int offset) const;
+
+    void follow(std::shared_ptr<EditorSession> session);           // the layout comes right after it
+    void setLook(const MarkdownTheme& theme, const MarkdownMetrics& metrics);
+    bool hasKeyboard() const;
+    MarkdownReveal reveal() const;                 // as caret, keyboard and search ask for it
+    void updateReveal();
+    template <class Change>
+    void keepInPlace(Change change);               // the caret's line, else the top one, stays at its height
+    std::pair<int, double> heldLine() const;
+    void contentChanged();
+    void updateColumn();
+    QPointF inColumn(QPointF point) const { return point - columnCorner(); }
+    QRectF caretInColumn() const;
+    void selectRead(const Selected& selection);    // also in a text that is only read
+    void paintBar(QPainter& painter);
+    struct Bar {
+        QRectF thumb;
+        double scale = 0;                          // of the content for each point of the bar
+    };
+    std::optional<Bar> bar() const;
+
+    // Keys (MarkdownKeys.cpp)
+    bool ownKey(const InputEvent& event);
+    std::optional<bool> cellCommand(Edit command, bool extend);
+    bool stepCell(int direction, bool atStart);
+    bool cellBelow();
+    void enterCell(int table, int row, int column, bool atEnd);
+    void besideTableCommand();
+    bool leaveTableRow(int direction);
+    std::optional<Range> figureInterior(int line) const;
+    std::optional<bool> moveInRow(bool toEnd, bool extend);
+
+    void apply(const MarkdownStep& step, EditorSession::Kind kind = EditorSession::Kind::other);
+
+    // Pointer (MarkdownPointer.cpp)
+    void press(QPointF point, int clicks, Mods mods);
+    void drag(QPointF point);
+    void settleClick();
+    void updateHover(std::optional<QPointF> point);
+    std::optional<QString> linkAt(QPointF point) const;
+    std::optional<int> taskAt(QPointF point) const;                        // its line
+    void toggleTask(int line);
+    void insertPictures(const QStringList& files, const std::optional<QByteArray>& png, std::optional<int> at);
+
+    MarkdownView& pane;
+    MarkdownLayout page;
+    std::shared_ptr<TextBuffer> buffer = std::make_shared<TextBuffer>(QStringList{QString()});
+    std::optional<Selected> readSelection;         // of a text that is only read
+    bool atRowEnd = false;                         // the caret stands behind a row, not in front of the next
+    QList<MarkdownChange> changes;
+    QList<SearchMatch> matches;
+    int currentMatch = -1;
+
+    enum class Beside { none, above, below };
+    Beside besideTable = Beside::none;             // the caret stands on an empty row that is only shown
+
+    enum class Gesture { none, selecting, scrolling };
+    Gesture gesture = Gesture::none;
+    std::optional<HeldPress> held;
+    double heldAt = 0;
+    Timer dragAgain;
+    bool isBarHot = false;
+
+    std::optional<std::pair<int, double>> beforeChange;            // the line that keeps its place, and its height on the screen
+    Listening changingListener, changedListener, movedListener, schemeListener;
+};
+
+}  // namespace qorv

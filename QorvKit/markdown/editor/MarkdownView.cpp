@@ -1,0 +1,7 @@
+#include "markdown/editor/MarkdownView.h"
+
+namespace qorv {
+
+MarkdownView::MarkdownView(QWidget* parent) : ScrollPane(parent), text(new MarkdownTextView(*this)) { setFocusProxy(text); }
+
+}  // namespace qorv

@@ -1,0 +1,227 @@
+// The live view, worked in by keys and mouse.
+
+#include "markdown/editor/MarkdownView.h"
+#include "platform/testing/fakes.h"
+#include "platform/testing/robot.h"
+#include "platform/windows/focus.h"
+#include "platform/windows/window.h"
+#include "support/application.h"
+#include "support/random_text.h"
+
+#include <gtest/gtest.h>
+
+namespace qorv {
+namespace {
+
+using test::Random;
+using test::upTo;
+
+constexpr QChar anchorMark = u'‹', headMark = u'‸';        // where a selection begins and where the caret stands
+
+class MarkdownEditing : public testing::Test {
+   protected:
+    MarkdownEditing() {
+        test::application();
+        qorv::fakes().clipboard = std::make_shared<QMimeData>();
+        qorv::fakes().animation = false;
+        qorv::fakes().beep = [this] { beeps++; };
+        window = std::make_unique<Window>(Window::Options{.size = {700, 500}, .leastSize = {100, 100}});
+        window->setContent(pane = new MarkdownView);
+        view = pane->text;
+        window->bringForward();
+        test::waitFor([&] { return window->isActiveWindow() && view->height() == 500; });
+        giveFocus(view);
+    }
+
+    std::shared_ptr<EditorSession> sessionOf(const QStringList& lines) {
+        const auto document = std::make_shared<DiffDocument>(TextBuffer::empty(), std::make_shared<TextBuffer>(lines), QList<Hunk>(), LanguageSpec::text());
+        document->isPlainFile = true;
+        document->editing = EditInfo{};
+        return EditorSession::open(document, Location::folder("/"), "a.md", false);
+    }
+    void edit(QString text) {
+        const auto take = [&](QChar mark) {
+            const auto at = text.indexOf(mark);
+            if (at >= 0) text.remove(at, 1);
+            return int(at);
+        };
+        int anchor = take(anchorMark);
+        const int head = take(headMark);
+        if (anchor > head) anchor--;
+        session = sessionOf(text.split(u'\n'));
+        view->show(session->document->right, session, false);
+        const auto place = [&](int offset) {
+            const TextPosition at = session->positionAtOffset(offset);
+            return LinePosition{at.row, at.column};
+        };
+        view->select(place(anchor < 0 ? head : anchor), place(head));
+    }
+    QString text() const { return session->lines().join(u'\n'); }
+    QString marked() const {
+        const auto [anchor, head] = *session->selection;
+        QString result = text();
+        const auto offset = [&](TextPosition at) { return session->lineOffset(at.row) + at.column; };
+        result.insert(offset(head), headMark);
+        if (anchor != head) result.insert(offset(anchor) + (head < anchor), anchorMark);
+        return result;
+    }
+    void press(const QString& keys) {
+        for (const QString& each : keys.split(u' ')) {
+            each.size() > 1 && each[0] == u'"' ? robot::type(window.get(), each.mid(1)) : robot::press(window.get(), each);
+        }
+    }
+
+    FakesScope fakes;
+    std::unique_ptr<Window> window;
+    MarkdownView* pane = nullptr;
+    MarkdownTextView* view = nullptr;
+    std::shared_ptr<EditorSession> session;
+    int beeps = 0;
+};
+
+// A quotation mark types what follows it.
+TEST_F(MarkdownEditing, KeysKnowListsTablesAndMarks) {
+    const std::tuple<const char16_t*, const char16_t*, const char16_t*> cases[] = {
+        // Lists and quotes go on, and end on an empty line.
+        {u"- one‸", u"↩", u"- one\n- ‸"},
+        {u"- one\n- ‸", u"↩", u"- one\n\n‸"},
+        {u"3) one‸", u"↩", u"3) one\n4) ‸"},
+        {u"- [x] done‸", u"↩", u"- [x] done\n- [ ] ‸"},
+        {u"- on‸e", u"↩", u"- on\n- ‸e"},
+        {u"1. a\n   - b\n   - ‸", u"↩", u"1. a\n   - b\n2. ‸"},
+        {u"> - a‸", u"↩", u"> - a\n> - ‸"},
+        {u"- ‸", u"⇧↩", u"- \n- ‸"},
+        {u"word‸", u"↩", u"word\n‸"},
+        // Marks go by Backspace, one after another.
+        {u"- [ ] ‸task", u"⌫", u"- ‸task"},
+        {u"- [ ] ‸task", u"⌫ ⌫", u"‸task"},
+        {u"- a\n  ‸b", u"⌫", u"- a‸b"},
+        {u"> ‸a", u"⌫", u"‸a"},
+        // Items move with what belongs to them.
+        {u"- a\n- b‸\n  - c", u"⇥", u"- a\n  - b‸\n    - c"},
+        {u"10. a\n11. b‸", u"⇥", u"10. a\n    11. b‸"},
+        {u"- a\n  - b‸\n    c", u"⇧⇥", u"- a\n- b‸\n  c"},
+        {u"- a‸", u"⇥", u"- a‸"},
+        // Code.
+        {u"```cpp‸", u"↩", u"```cpp\n‸\n```"},
+        {u"```\n  a‸\n```", u"↩", u"```\n  a\n  ‸\n```"},
+        {u"```\n‹a\nb‸\n```", u"⇥", u"```\n    ‹a\n    b‸\n```"},
+        {u"```\n      a‸\n```", u"⇧⇥", u"```\n  a‸\n```"},
+        // Emphasis.
+        {u"a ‹word‸", u"⌘B", u"a **‹word‸**"},
+        {u"a **‹word‸**", u"⌘B", u"a ‹word‸"},
+        {u"a **word‸** b", u"⌘B", u"a **word**‸ b"},
+        {u"a *‸*", u"⌘I", u"a ‸"},
+        {u"a ‹word‸", u"\"_", u"a _‹word‸_"},
+        {u"‹a\nb‸", u"\"_", u"_‸"},
+        // The caret passes over marks that are not shown.
+        {u"a\n- ‸b", u"←", u"a‸\n- b"},
+        {u"a‸\n- b", u"→", u"a\n- ‸b"},
+        {u"- a‸\n- b", u"↓", u"- a\n- b‸"},
+        {u"- ab‸", u"↖", u"- ‸ab"},
+        // Table cells.
+        {u"|a‸|b|\n|-|-|\n|c|d|", u"⇥", u"|a|b‸|\n|-|-|\n|c|d|"},
+        {u"|a|b‸|\n|-|-|\n|c|d|", u"⇥", u"|a|b|\n|-|-|\n|c‸|d|"},
+        {u"|a|b|\n|-|-|\n|c‸|d|", u"⇧⇥", u"|a|b‸|\n|-|-|\n|c|d|"},
+        {u"| a‸ | b |\n|---|---|", u"\"x", u"| ax‸ | b |\n|---|---|"},
+        {u"| a‸ |\n|---|", u"\"|", u"| a\\|‸ |\n|---|"},
+        {u"| a |\n|---|\n|‸|", u"←", u"| a‸ |\n|---|\n||"},
+        {u"| a‸ | b |\n|---|---|", u"→ ⌫", u"| a | ‸b |\n|---|---|"},
+        {u"| a |\n|---|\n| ‸b |", u"⌫", u"| a |\n|---|\n| ‸b |"},
+        {u"x\n| a | b |\n|---|---|\n| c‸ | d |\n\ny", u"↑ ↑", u"x‸\n| a | b |\n|---|---|\n| c | d |\n\ny"},
+        // An arrow changes no text; the first letter behind a table brings its line along.
+        {u"| a |\n|---|\n| b‸ |", u"↓", u"| a |\n|---|\n| b‸ |"},
+        {u"| a |\n|---|\n| b‸ |", u"↓ \"xy", u"| a |\n|---|\n| b |\n\nxy‸"},
+        {u"| a |\n|---|\n| b‸ |", u"↓ \"xy ⌘Z", u"| a |\n|---|\n| b‸ |"},
+        {u"| a |\n|---|\n| b‸ |", u"↓ ↑ \"x", u"| a |\n|---|\n| bx‸ |"},
+    };
+    for (const auto& [before, keys, after] : cases) {
+        SCOPED_TRACE(QString::fromUtf16(keys).toStdString() + " in " + QString::fromUtf16(before).toStdString());
+        edit(QString::fromUtf16(before));
+        press(QString::fromUtf16(keys));
+        EXPECT_EQ(marked(), QString::fromUtf16(after));
+    }
+}
+
+TEST_F(MarkdownEditing, ComposesInACell) {
+    edit(u"| a |\n|---|\n||‸"_qs);
+    view->select({2, 1}, {2, 1});
+    robot::compose("ni");
+    EXPECT_EQ(text(), "| a |\n|---|\n|ni|");
+    EXPECT_TRUE(view->openCell());
+    robot::compose({}, "你");
+    EXPECT_EQ(marked(), u"| a |\n|---|\n| 你‸ |"_qs);
+    press("⌘Z");
+    EXPECT_EQ(text(), "| a |\n|---|\n||");
+}
+
+// Every step stands lower than the one before, through tables, figures and whatever else.
+TEST_F(MarkdownEditing, WalksDownToTheEndAndUpAgain) {
+    const QString document = "# Title\n\ntext\n- a\n- b\n\n| a | b |\n|---|---|\n| c | d |\n| e | f |\n\n```mermaid\ngraph LR\nA-->B\n```\n\n```cpp\nint a;\n```\n> q\n\n---\n"
+                             "Setext\n===\n<p align=\"center\">\n<b>x</b>\ny\n</p>\n\nlast " + QString("word ").repeated(60);
+    edit(document + headMark);
+    view->select({0, 0}, {0, 0});
+    const int lines = int(session->lines().size());
+    const auto walk = [&](const char* key, int way) {
+        for (int step = 0; step < 3 * lines; ++step) {
+            const auto before = *session->selection;
+            const double y = view->layout().caret({before.head.row, before.head.column}, false).center().y();
+            press(key);
+            if (*session->selection == before) return;
+            const auto now = session->selection->head;
+            ASSERT_GE(way * (now.row - before.head.row), 0) << "step " << step << " from line " << before.head.row;
+            const bool isSameLine = now.row == before.head.row && now.column > 0 && now.column < session->lines()[now.row].size();
+            if (isSameLine) ASSERT_GT(way * (view->layout().caret({now.row, now.column}, false).center().y() - y), 0) << "step " << step;
+        }
+        FAIL() << "it goes round";
+    };
+    walk("↓", 1);
+    EXPECT_EQ(session->selection->head.row, lines - 1);
+    walk("↑", -1);
+    EXPECT_EQ(session->selection->head.row, 0);
+}
+
+// Whatever is done in two views of one text, both show it as if it were new, and undoing all of it brings back every byte.
+TEST_F(MarkdownEditing, RandomWorkIsNeverLost) {
+    static const QStringList pieces = {"# T", "", "", "some **bold** text", "- item", "  - nested", "1. one", "> quote", "```", "code();", "| a | b |", "|---|---|", "| c | d |", "||", "$$", "x", "<b>x</b>", "中文"};
+    static const QStringList keys = {"↩", "⇧↩", "⇥", "⇧⇥", "⌫", "⌫", "⌦", "⌘⌫", "←", "→", "↑", "↓", "⇧↑", "⇧→", "⇧⌘→", "↖", "↘", "⌘B", "⌘I", "⌘X", "⌘V", "⌘C", "⌘Z", "⇧⌘Z", "⇧⌘⌫", "⎋"};
+    auto* other = new MarkdownView(window.get());
+    other->resize(400, 300);
+    other->show();
+    for (unsigned seed = 1; seed <= 12; ++seed) {
+        Random random(seed);
+        QStringList lines;
+        for (int count = 4 + upTo(20, random); count > 0; --count) lines.append(pieces[upTo(int(pieces.size()) - 1, random)]);
+        const QString original = lines.join('\n');
+        edit(original + headMark);
+        other->text->show(session->document->right, session, false);
+        for (int step = 0; step < 120; ++step) {
+            const int kind = upTo(9, random);
+            if (kind < 3)
+                robot::type(window.get(), QStringList{"a", " ", "|", "*", "`", "-", "#", "é", "x y"}[upTo(8, random)]);
+            else if (kind == 3)
+                robot::click(window.get(), QPointF(upTo(699, random), upTo(499, random)), 1 + upTo(1, random));
+            else if (kind == 4)
+                robot::compose("ni"), robot::compose({}, upTo(1, random) ? "你" : "");
+            else
+                robot::press(window.get(), keys[upTo(int(keys.size()) - 1, random)]);
+            for (const auto* each : {view, other->text}) {
+                ASSERT_EQ(each->layout().text(), text()) << "seed " << seed << ", step " << step;
+                MarkdownLayout fresh;
+                fresh.setLook(each->layout().theme(), each->layout().metrics());
+                fresh.setWidth(each->layout().width());
+                fresh.load(session->lines(), each->layout().reveal());
+                for (int line = 0; line < fresh.lineCount(); ++line) {
+                    const auto &kept = each->layout().stack().block(line), &wanted = fresh.stack().block(line);
+                    ASSERT_EQ(kept.shownText(), wanted.shownText()) << "seed " << seed << ", step " << step << ", line " << line << "\n" << text().toStdString();
+                    ASSERT_EQ(kept.rows(), wanted.rows()) << "seed " << seed << ", step " << step << ", line " << line << "\n" << text().toStdString();
+                }
+            }
+        }
+        while (!session->undoStack.isEmpty()) view->undo();
+        EXPECT_EQ(text(), original) << "seed " << seed;
+    }
+}
+
+}  // namespace
+}  // namespace qorv
