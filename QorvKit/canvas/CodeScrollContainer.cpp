@@ -36,6 +36,13 @@ void CodeScrollContainer::scrollToRow(int row, bool animated, double fraction) {
     scrollToY(heightOfRow(row) - fraction * height(), animated);
 }
 
+void CodeScrollContainer::scrollToLine(int line, double fraction) {
+    if (!canvas->isText()) return;
+    const int row = canvas->rowOfLine(line, Side::right);
+    const double top = heightOfRow(row), height = std::max(heightOfRow(row + 1) - top, 0.0);
+    scrollToY(top + fraction * height, false);
+}
+
 bool CodeScrollContainer::isRowVisible(int row, double top, double bottom) {
     const double y = heightOfRow(row) - canvas->scrollOrigin.y(), line = canvas->codeFont.lineHeight;
     return y >= top * line && y <= height() - bottom * line;

@@ -25,6 +25,7 @@ class CodeScrollContainer : public ScrollPane {
     void show(std::shared_ptr<DiffDocument> document, CodeCanvasView::Mode mode, bool keepPosition);
 
     void scrollToRow(int row, bool animated, double fraction);             // a canvas row, at that part of the height
+    void scrollToLine(int line, double fraction);  // of the right text: which part of it lies above the upper edge
     bool isRowVisible(int row, double top, double bottom);                 // a canvas row; margins in rows
 
    protected:

@@ -24,10 +24,6 @@ void ViewerModel::attach(CodeScrollContainer& next) {
     followFrameOptions();
 
     next.onUserScroll = weakly(shared_from_this(), [this] { detachedFromFocus = true; });
-    next.neighbourFile = [viewer = weak_from_this()](int direction) -> std::optional<QString> {
-        const auto kept = viewer.lock();
-        return kept && kept->onPeekFile ? kept->onPeekFile(direction) : std::nullopt;
-    };
     next.onDividerPlaced = weakly(shared_from_this(), [this](std::optional<double> x) { dividerX.set(x); });
 
     next.show(*document, canvasMode(), false);

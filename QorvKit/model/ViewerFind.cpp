@@ -1,6 +1,7 @@
 // Finding text in both sides of what is shown.
 
 #include "canvas/CodeScrollContainer.h"
+#include "markdown/editor/MarkdownView.h"
 #include "model/ViewerModel.h"
 #include "platform/text/text.h"
 
@@ -92,6 +93,21 @@ void ViewerModel::showMatches(const QList<SearchMatch>& matches, const QList<Sea
     findCount.set(int(matches.size()));
     findIndex.set(current + 1);
     if (container) container->canvas->setSearchMatches(matches, byLine, current);
+    mirrorMatches(false);
+}
+
+// The live view shows only the new text.
+void ViewerModel::mirrorMatches(bool reveals) {
+    if (!markdownView || !container) return;
+    const CodeCanvasView& canvas = *container->canvas;
+    QList<SearchMatch> shownThere;
+    int current = -1;
+    for (int i = 0; i < canvas.matches.size(); ++i) {
+        if (canvas.matches[i].side != Side::right) continue;
+        if (i == canvas.currentMatch) current = int(shownThere.size());
+        shownThere.append(canvas.matches[i]);
+    }
+    markdownView->text->showMatches(shownThere, current, reveals);
 }
 
 void ViewerModel::stepFindMatch(int delta) {
@@ -119,6 +135,7 @@ void ViewerModel::revealMatch() {
     canvas.revealColumns(match.side, match.line, match.range);
     const int row = canvas.rowOfLine(match.line, match.side);
     if (!container->isRowVisible(row, 2, 4)) container->scrollToRow(row, true, 0.4);
+    mirrorMatches(true);
     detachedFromFocus = true;
 }
 

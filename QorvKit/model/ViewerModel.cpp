@@ -2,6 +2,7 @@
 
 #include "canvas/CodeScrollContainer.h"
 #include "git/Git.h"
+#include "markdown/editor/MarkdownView.h"
 #include "platform/tasks/tasks.h"
 #include "platform/windows/focus.h"
 #include "platform/windows/window.h"
@@ -111,9 +112,11 @@ void ViewerModel::apply(const std::shared_ptr<DiffDocument>& next, bool keepPosi
     const std::optional<int> formerHunk = *focusedHunk;
     focusedHunk.set({});
     armed.reset();
+    updateMarkdownMode();
     if (container) container->show(next, canvasMode(), keepPosition);
     updateRevertButtons();
     beginEditing(selection);
+    syncMarkdown();
     refreshConflicts();
     setAnnotationHover({});
     annotate(Report::No);
@@ -139,6 +142,7 @@ void ViewerModel::close() {
     isLoading.set(false);
     hunkCount.set(0);
     focusedHunk.set({});
+    updateMarkdownMode();
     if (container) container->show(nullptr, canvasMode(), false);
     updateRevertButtons();
     refreshConflicts();
@@ -186,7 +190,8 @@ void ViewerModel::land() {
         canvas.placeCaret(document->hunks[hunk].rightStart, 0);
         const int row = canvas.hunkRows.value(hunk);
         if (visibleRowCount() / 3 < row) container->scrollToRow(row, false, 0.2);
-    } else if (!canvas.editorSelection()) {
+        if (markdownView) markdownView->text->revealLine(document->hunks[hunk].rightStart);
+    } else if (!canvas.editorSelection() && showsSource()) {       // who only reads has no caret
         canvas.placeCaret(0, 0);
     }
 }
@@ -210,14 +215,20 @@ void ViewerModel::showLine(int line, double fraction) {
     canvas.revealLine(line, Side::right);
     container->scrollToX(0);
     container->scrollToRow(canvas.rowOfLine(line, Side::right), false, fraction);
+    if (markdownView) markdownView->text->goToLine(line, fraction);
     detachedFromFocus = true;
 }
 
 void ViewerModel::focus() {
     if (onWantsKeyboard) onWantsKeyboard();
-    if (container) giveFocus(container->canvas);
+    if (!showsSource() && markdownView)
+        giveFocus(markdownView->text);
+    else if (container)
+        giveFocus(container->canvas);
 }
 
-bool ViewerModel::isKeyboardInViewer() const { return container && focusInside(container->canvas); }
+bool ViewerModel::isKeyboardInViewer() const {
+    return (container && focusInside(container->canvas)) || (markdownView && focusInside(markdownView));
+}
 
 }  // namespace qorv

@@ -10,6 +10,8 @@
 #include "canvas/CodeCanvasDelegate.h"
 #include "editing/EditorSession.h"
 #include "git/DiffRequest.h"
+#include "markdown/MarkdownMode.h"
+#include "markdown/PictureAddress.h"
 #include "platform/tasks/observe.h"
 #include "platform/tasks/taskslot.h"
 #include "platform/tasks/timers.h"
@@ -27,6 +29,8 @@ namespace qorv {
 
 class CodeCanvasView;
 class CodeScrollContainer;
+class MarkdownView;
+class ScrollPane;
 class Settings;
 enum class CanvasMode;
 struct SideBytes;
@@ -118,6 +122,28 @@ class ViewerModel final : public CodeCanvasDelegate, public std::enable_shared_f
     void cancelOperation() override;
     void magnify(double delta) override;
 
+    // ---- Markdown (ViewerMarkdown.cpp) ----
+
+    Observed<std::optional<MarkdownMode>> markdownMode;                  // none: the shown text is no Markdown
+    QPointer<MarkdownView> markdownView;           // that was attached last; there is one unless only the source is shown
+
+    void setMarkdownMode(MarkdownMode mode);       // kept in the preferences, for files and for comparisons
+    void attach(MarkdownView& view);
+
+    struct OutlineEntry {
+        int line = 0;                              // counts from 0
+        int level = 1;
+        QString title, anchor;
+        bool operator==(const OutlineEntry&) const = default;
+    };
+    struct Outline {
+        QList<OutlineEntry> headings;
+        std::optional<int> current;                // the one that the caret or the view is in
+    };
+    Outline outline() const;
+    void openMarkdownLink(const QString& address);
+    static PictureSource pictureSource(const DiffRequest& request);        // where the pictures of a shown text lie
+
     // ---- Editing and saving (ViewerSaving.cpp, ViewerSession.cpp) ----
 
     std::shared_ptr<EditorSession> editor;         // none: the shown text cannot be edited
@@ -177,6 +203,9 @@ class ViewerModel final : public CodeCanvasDelegate, public std::enable_shared_f
     std::function<void(const QList<LineEdit>&)> onLinesReplaced;         // of the edited text; its comparison follows later
     std::function<void(const Location& root)> onFileWritten;
     std::function<void(const LineAnnotations::Entry&)> onOpenAnnotation;
+    std::function<void(const QString& path)> onOpenRepositoryFile;       // a link leads there
+    std::function<void()> onShowOutline;
+    std::function<void(MarkdownExportFormat)> onExportMarkdown;
 
    private:
     CanvasMode canvasMode() const;
@@ -202,6 +231,7 @@ class ViewerModel final : public CodeCanvasDelegate, public std::enable_shared_f
     bool stepToNeighbourFile(int direction);
     void searchAgain();                            // after the text has changed
     void showMatches(const QList<SearchMatch>& matches, const QList<SearchMatch>& byLine, int current);
+    void mirrorMatches(bool reveals);              // into the live view
     void revealMatch();
     void selectMatch();
     void keepLineInView(const std::function<void(CodeCanvasView&)>& change);
@@ -210,6 +240,15 @@ class ViewerModel final : public CodeCanvasDelegate, public std::enable_shared_f
     void followRowOptions();
     void followFrameOptions();
     void followWhitespaceOption();
+    void setLeadsOn(ScrollPane& pane, bool leadsOn);           // pushed past its end, it opens the next file
+
+    // Markdown
+    void updateMarkdownMode();
+    bool showsSource() const;                      // the code view is in sight
+    void followMarkdownOptions();
+    void syncMarkdown();                           // the live view shows what is shown
+    void paneScrolled(QWidget* pane);
+    void alignPanes(std::pair<int, double> place); // to a line, and which part of it has gone
 
     // The shown file on disk
     // Of the file and of the other side: while it stays the same, the document is current.
@@ -262,6 +301,16 @@ class ViewerModel final : public CodeCanvasDelegate, public std::enable_shared_f
     double magnification = 0;                      // pinched, but less than a step of the font
     Reader rowOptions{[this] { followRowOptions(); }}, frameOptions{[this] { followFrameOptions(); }};
     Reader whitespaceOption{[this] { followWhitespaceOption(); }};
+    Reader markdownOptions{[this] { followMarkdownOptions(); }};
+
+    struct ShownMarkdown {
+        Location root;
+        QString path;
+        bool operator==(const ShownMarkdown&) const = default;
+    };
+    std::optional<ShownMarkdown> shownMarkdown;    // by the live view
+    bool isAligning = false;
+    Timer modeSettled;
 
     QString signature;                             // as last looked at
     std::optional<QString> loadedStamp;            // the `baseStamp` that the document was loaded for

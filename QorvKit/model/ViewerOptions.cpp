@@ -72,9 +72,17 @@ void ViewerModel::followFrameOptions() {
     if (!container) return;
     container->canvas->setSplitFraction(wanted.split);
     container->canvas->setProminentScrollbar(wanted.prominent);
-    container->overscroll.forget();
-    container->onOverscroll = {};
-    if (wanted.leadsOn) container->onOverscroll = weakly(shared_from_this(), [this](int direction) { stepToNeighbourFile(direction); });
+    setLeadsOn(*container, wanted.leadsOn);
+}
+
+void ViewerModel::setLeadsOn(ScrollPane& pane, bool leadsOn) {
+    pane.overscroll.forget();
+    pane.onOverscroll = {};
+    if (leadsOn) pane.onOverscroll = weakly(shared_from_this(), [this](int direction) { stepToNeighbourFile(direction); });
+    pane.neighbourFile = [viewer = weak_from_this()](int direction) -> std::optional<QString> {
+        const auto kept = viewer.lock();
+        return kept && kept->onPeekFile ? kept->onPeekFile(direction) : std::nullopt;
+    };
 }
 
 void ViewerModel::followWhitespaceOption() {

@@ -3,6 +3,7 @@
 #include "canvas/CodeScrollContainer.h"
 #include "git/SideBytes.h"
 #include "git/SideText.h"
+#include "markdown/editor/MarkdownView.h"
 #include "model/ViewerModel.h"
 #include "platform/files/files.h"
 #include "platform/files/paths.h"
@@ -64,6 +65,7 @@ void ViewerModel::saveWhenWindowIsLeft() {
 
 // Whatever an input method still composes becomes text like any other.
 void ViewerModel::finishComposition() {
+    if (markdownView) markdownView->text->commitMarkedText();
     if (container) return container->canvas->commitMarkedText();
     if (!editor || !editor->marked) return;
     const auto [row, range] = *editor->marked;     // the canvas went away in the middle of it

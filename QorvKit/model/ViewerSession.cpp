@@ -4,6 +4,7 @@
 #include "canvas/CodeScrollContainer.h"
 #include "diff/InlineDiff.h"
 #include "git/LineDiff.h"
+#include "markdown/editor/MarkdownView.h"
 #include "model/ViewerModel.h"
 #include "platform/files/paths.h"
 #include "platform/input/keys.h"
@@ -82,6 +83,7 @@ void ViewerModel::applyHunks(const QList<Hunk>& hunks, const std::optional<QStri
         swap();
     document->note = note;
     hunksChanged();
+    syncMarkdown();
     diffRevision.set(diffRevision + 1);
     documentChanged();
     searchAgain();
@@ -152,6 +154,7 @@ void ViewerModel::endEditing() {
     editor.reset();
     textListener = {};
     if (container) container->canvas->setEditor(nullptr);
+    if (markdownView) markdownView->text->setEditor(nullptr);
     updateDirty();
 }
 

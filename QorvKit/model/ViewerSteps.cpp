@@ -1,6 +1,7 @@
 // From change to change, and on into the neighbouring files.
 
 #include "canvas/CodeScrollContainer.h"
+#include "markdown/editor/MarkdownView.h"
 #include "model/ViewerModel.h"
 #include "platform/input/keys.h"
 #include "platform/text/language.h"
@@ -52,6 +53,7 @@ void ViewerModel::focusChange(int hunk) {
     container->canvas->placeCaret(document->hunks[hunk].rightStart, 0);
     container->scrollToX(0);
     container->scrollToRow(container->canvas->hunkRows.value(hunk), true, 0.25);
+    if (markdownView) markdownView->text->revealLine(document->hunks[hunk].rightStart);
 }
 
 void ViewerModel::setFocusedHunk(std::optional<int> hunk) {

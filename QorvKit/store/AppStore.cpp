@@ -6,6 +6,7 @@
 #include "platform/desktop/desktop.h"
 #include "platform/files/files.h"
 #include "store/ShortcutRecorder.h"
+#include "store/export/MarkdownExport.h"
 #include "store/graph/GitGraphModel.h"
 #include "store/search/FindInPathModel.h"
 #include "store/terminals/TerminalManager.h"
@@ -194,6 +195,12 @@ void AppStore::wireViewer() {
     viewer->onFileWritten = weakly(shared_from_this(), [this](const Location& root) {
         if (auto project = listedProject(root)) project->refresh();
     });
+    viewer->onOpenRepositoryFile = weakly(shared_from_this(), [this](const QString& path) {
+        const auto project = viewer->shown.peek() ? listedProject(viewer->shown.peek()->root) : nullptr;
+        if (project) openFile(path, *project);
+    });
+    viewer->onShowOutline = weakly(shared_from_this(), [this] { showPopup(Popup::outline); });
+    viewer->onExportMarkdown = weakly(shared_from_this(), [this](MarkdownExportFormat format) { MarkdownExport::ask(*this, format); });
     viewer->onOpenAnnotation = weakly(shared_from_this(), [this](const auto& entry) { openAnnotation(entry); });
     viewer->onToast = weakly(shared_from_this(), [this](const QString& message) { showToast(message); });
 }

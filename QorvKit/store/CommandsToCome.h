@@ -13,10 +13,6 @@ inline constexpr std::string_view commandsToCome[] = {
     "project.addSSH",
     "project.grantAccess",
 
-    // Markdown
-    "view.markdown",
-    "nav.outline",
-
     // Quick Open
     "nav.everywhere",
     "nav.file",

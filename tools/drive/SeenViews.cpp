@@ -1,6 +1,7 @@
 #include "SeenViews.h"
 
 #include "canvas/CodeCanvasView.h"
+#include "markdown/editor/MarkdownTextView.h"
 #include "model/ViewerModel.h"
 #include "view/access.h"
 #include "view/host.h"
@@ -144,6 +145,24 @@ void readCanvas(CodeCanvasView& canvas, QPointF origin, Texts& texts) {
     }
 }
 
+// The paragraphs, cells and lines of code in sight, as they read.
+void readMarkdown(const MarkdownTextView& view, QPointF origin, Texts& texts) {
+    const auto& page = view.layout();
+    const auto add = [&](const TextBlock& block, QPointF corner) {
+        const QRectF frame = QRectF(corner, QSizeF(block.frame().width, block.height())).translated(view.columnCorner()) & view.rect();
+        const QString text = block.shownText().simplified();
+        if (!text.isEmpty() && !frame.isEmpty()) texts.push_back({.frame = frame.translated(origin), .role = "code", .text = text});
+    };
+    for (int line = 0; line < page.lineCount(); line = page.stack().endLine(line)) {
+        const auto& table = page.look(line).table;
+        if (!table) add(page.stack().block(line), {0, page.stack().top(line)});
+        for (int row = 0; table && row < table->rowCount(); row++) {
+            for (int column = 0; column < table->columnCount(row); column++)
+                add(*table->cell({row, column})->block, page.boxRect(line).topLeft() + table->textCorner({row, column}));
+        }
+    }
+}
+
 QString roleOf(const QAccessibleInterface& spoken) {
     switch (spoken.role()) {
         case QAccessible::PushButton:
@@ -222,6 +241,7 @@ void readWidget(QWidget& widget, QPointF origin, Texts& texts) {
         return Reader{*host, origin, texts}.read(*host->tree().root, {.seen = host->rect()});
     }
     if (auto* canvas = dynamic_cast<CodeCanvasView*>(&widget)) readCanvas(*canvas, origin, texts);
+    if (auto* markdown = dynamic_cast<MarkdownTextView*>(&widget)) readMarkdown(*markdown, origin, texts);
 
     auto* spoken = QAccessible::queryAccessibleInterface(&widget);
     const bool hasText = spoken && (spoken->role() == QAccessible::EditableText || spoken->role() == QAccessible::Terminal);

@@ -18,9 +18,7 @@ namespace {
 MarkdownPage pageOf(const ViewerModel& viewer) {
     const DiffRequest& shown = *viewer.shown.peek();
     MarkdownPage page{.text = viewer.document.peek()->right->lines.join('\n'), .name = lastName(shown.path), .webFiles = MarkdownImages::webFiles()};
-    if (!shown.root.isRemote()) page.pictures = {.folder = parentPath(join(shown.root.path(), shown.path)), .root = shown.root.path()};
-    if (const auto* commit = std::get_if<DiffRequest::Commit>(&shown.source))
-        page.pictures.revision = {commit->hash, parentPath(shown.path), shown.root};
+    page.pictures = ViewerModel::pictureSource(shown);
     return page;
 }
 

@@ -5,6 +5,7 @@
 #include "themes/ChromeColors.h"
 #include "ui/controls/PopupCard.h"
 #include "ui/popups/DialogView.h"
+#include "ui/popups/OutlineView.h"
 #include "ui/popups/ThemesPage.h"
 
 namespace qorv {
@@ -39,6 +40,7 @@ CardSize sizeOf(Popup popup) {
 View contentOf(Popup popup, AppStore* store) {
     switch (popup) {
         case Popup::settings: return Scroll(ThemesPage{.store = store}, {.hugsContent = true});
+        case Popup::outline: return OutlineView{.store = store};
         default: return nothing;
     }
 }

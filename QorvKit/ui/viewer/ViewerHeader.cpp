@@ -107,15 +107,41 @@ View ViewerHeader::buttons(Room room) {
     bool showsText = document && document->isText() && room <= Room::NoLayout;
     bool compares = showsText && !document->isPlainFile;
     bool more = room != Room::CloseOnly;
+    bool showsCode = store->viewer->markdownMode.get() != MarkdownMode::rendered;
     return HStack({
         CommandButton{.command = "view.closeFile", .size = 11},
+        showsText ? markdownButtons() : nothing,
         compares ? stepButtons() : nothing,
-        compares && room <= Room::NoCounter ? layoutButtons() : nothing,
+        compares && showsCode && room <= Room::NoCounter ? layoutButtons() : nothing,
         compares ? separator() : nothing,
-        showsText ? textButtons(document->isPlainFile) : nothing,
+        showsText && showsCode ? textButtons(document->isPlainFile) : nothing,
         more ? findButton() : nothing,
         more ? separator() : nothing,
     }).rigid();
+}
+
+View ViewerHeader::markdownButtons() {
+    const auto& mode = store->viewer->markdownMode.get();
+    if (!mode) return nothing;
+    const auto button = [&](const char* symbol, double size, const QString& help, MarkdownMode chosen) {
+        return IconButton{
+            .symbol = symbol,
+            .help = help,
+            .isActive = mode == chosen,
+            .size = size,
+            .action = [this, chosen] { store->viewer->setMarkdownMode(chosen); },
+        };
+    };
+    const QString keys = store->shortcutLabel("view.markdown");
+    const QString rendered = keys.isEmpty() ? say("Rendered · edit as it reads", "渲染视图 · 所见即所得地编辑")
+                                            : fill(say("Rendered · edit as it reads (%1 switches)", "渲染视图 · 所见即所得地编辑（%1 切换）"), shownKeys(keys));
+    return Group({
+        button("chevron.left.forwardslash.chevron.right", 11.5, say("Markdown Source", "Markdown 源码"), MarkdownMode::source),
+        button("rectangle.split.2x1.fill", 12.5, say("Source and Rendered Side by Side", "源码与渲染并排"), MarkdownMode::split),
+        button("doc.richtext", 12.5, rendered, MarkdownMode::rendered),
+        CommandButton{.command = "nav.outline", .size = 12.5},
+        separator(),
+    });
 }
 
 View ViewerHeader::stepButtons() {

@@ -26,6 +26,7 @@ struct ViewerHeader : Component {
     View unsavedMark();
     View statistics(Room room);
     View buttons(Room room);
+    View markdownButtons();
     View stepButtons();
     View layoutButtons();
     View textButtons(bool isPlainFile);

@@ -1,6 +1,7 @@
 #include "ui/viewer/ViewerPanel.h"
 
 #include "canvas/CodeScrollContainer.h"
+#include "markdown/editor/MarkdownView.h"
 #include "model/ViewerModel.h"
 #include "store/AppStore.h"
 #include "themes/ChromeColors.h"
@@ -35,9 +36,34 @@ View ViewerPanel::body() {
         Fill(c.hairline).frame({.height = 1}),
         inConflict ? View(ConflictBar{.project = project, .path = shown->path}) : nothing,
         viewer.findVisible ? View(FindBar{}) : nothing,
-        titles(),
-        ZStack({canvas(), cover(), annotation()}),
+        content(),
     }).background(c.window);
+}
+
+// Source and live view, each on a half or one over the other. Below the live view the code keeps its size and place.
+View ViewerPanel::content() {
+    const auto mode = store->viewer->markdownMode.get().value_or(MarkdownMode::source);
+    const bool isSplit = mode == MarkdownMode::split, coversCode = mode == MarkdownMode::rendered;
+    const View code = VStack({.spacing = 0}, {coversCode ? nothing : titles(), ZStack({canvas(), cover(), annotation()})});
+    const auto fill = [](Children&, Proposal offer) { return QSizeF(std::max(offer.w, 0.0), std::max(offer.h, 0.0)); };
+    const auto place = [isSplit](Children& children, QSizeF size) {
+        const double left = isSplit ? std::round(size.width() / 2) : 0;
+        children.place(0, {0, 0}, {isSplit ? left : size.width(), size.height()});
+        for (int index = 1; index < children.count; index++) children.place(index, {left, 0}, {size.width() - left, size.height()});
+    };
+    return Layout(fill, place, {
+        code.hidden(coversCode),
+        mode == MarkdownMode::source ? nothing : markdown(),
+        isSplit ? Floating(Fill(chrome().hairline).frame({.width = 1})).expand(Align::Left).clickThrough() : nothing,
+    });
+}
+
+View ViewerPanel::markdown() {
+    return Hosted<MarkdownView>([this] {
+        auto* view = new MarkdownView;
+        Reader::apart([&] { store->viewer->attach(*view); });
+        return view;
+    }).expand();
 }
 
 View ViewerPanel::titles() {

@@ -18,6 +18,8 @@ struct ViewerPanel : Component {
     View body();
 
    private:
+    View content();
+    View markdown();
     View titles();
     View canvas();
     View cover();

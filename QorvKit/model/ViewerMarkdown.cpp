@@ -1,0 +1,200 @@
+// Markdown files: as source, as they read, or both side by side. Both views edit one text and keep the same line at the top.
+
+#include "canvas/CodeScrollContainer.h"
+#include "markdown/editor/MarkdownView.h"
+#include "model/ViewerModel.h"
+#include "platform/desktop/desktop.h"
+#include "platform/files/paths.h"
+#include "platform/text/text.h"
+#include "platform/windows/focus.h"
+#include "settings/Settings.h"
+
+#include <QScopedValueRollback>
+#include <QUrl>
+
+#include <algorithm>
+
+namespace qorv {
+
+namespace {
+
+using namespace std::chrono_literals;
+
+constexpr std::pair<MarkdownMode, const char*> modeNames[] = {
+    {MarkdownMode::source, "source"}, {MarkdownMode::split, "split"}, {MarkdownMode::rendered, "rendered"}};
+
+bool isMarkdown(const QString& path) {
+    static const QStringList endings{"md", "markdown", "mdown", "mkd", "mkdn"};
+    return endings.contains(lastName(path).section(u'.', -1).toLower());
+}
+
+QString decoded(QStringView address) {
+    const auto bytes = percentDecode(address);
+    const auto text = bytes ? decode(*bytes, Encoding::Utf8) : std::nullopt;
+    return text.value_or(address.toString());
+}
+
+QList<MarkdownChange> changesOf(const DiffDocument& document) {
+    using Kind = MarkdownChange::Kind;
+    QList<MarkdownChange> changes;
+    if (document.isPlainFile) return changes;
+    for (const Hunk& hunk : document.hunks) {
+        const Kind kind = hunk.leftCount == 0 ? Kind::added : hunk.rightCount == 0 ? Kind::deleted : Kind::modified;
+        changes.append({{hunk.rightStart, hunk.rightEnd()}, kind});
+    }
+    return changes;
+}
+
+}  // namespace
+
+// ---------------------------------------------------------------------------------------------------- Modes
+
+void ViewerModel::updateMarkdownMode() {
+    std::optional<MarkdownMode> mode;
+    if (*shown && *document && document->isText() && isMarkdown(shown->path)) {
+        const QString& wanted = document->isPlainFile ? settings.markdownFileView.peek() : settings.markdownDiffView.peek();
+        const auto known = std::ranges::find(modeNames, wanted, [](const auto& each) { return QString(each.second); });
+        mode = known != std::end(modeNames) ? known->first : document->isPlainFile ? MarkdownMode::rendered : MarkdownMode::source;
+    }
+    markdownMode.set(mode);
+}
+
+bool ViewerModel::showsSource() const { return markdownMode.peek() != MarkdownMode::rendered; }
+
+void ViewerModel::setMarkdownMode(MarkdownMode mode) {
+    const auto before = markdownMode.peek();
+    if (!before || before == mode || !*document) return;
+    auto& kept = document->isPlainFile ? settings.markdownFileView : settings.markdownDiffView;
+    kept.set(std::ranges::find(modeNames, mode, &std::pair<MarkdownMode, const char*>::first)->second);
+    const bool hadKeyboard = isKeyboardInViewer();
+    finishComposition();
+    std::optional<std::pair<int, double>> place;
+    if (before == MarkdownMode::rendered && markdownView)
+        place = markdownView->text->topVisibleLine();
+    else if (container)
+        place = container->canvas->topVisibleLine();
+    markdownMode.set(mode);
+    modeSettled = after(0ms, [this, place, hadKeyboard] {          // when the other view is there
+        if (place) alignPanes(*place);
+        if (hadKeyboard) focus();
+    });
+}
+
+// ---------------------------------------------------------------------------------------------------- The live view
+
+void ViewerModel::attach(MarkdownView& view) {
+    markdownView = &view;
+    shownMarkdown.reset();
+    MarkdownTextView& text = *view.text;
+    const auto self = shared_from_this();
+    text.onOpenLink = [viewer = weak_from_this()](const QString& address) {
+        if (const auto kept = viewer.lock()) kept->openMarkdownLink(address);
+    };
+    text.onExit = weakly(self, [this] { cancelOperation(); });
+    text.onOutline = weakly(self, [this] { if (onShowOutline) onShowOutline(); });
+    text.onExport = weakly(self, [this](MarkdownExportFormat format) { if (onExportMarkdown) onExportMarkdown(format); });
+    view.onMagnify = weakly(self, [this](double delta) { magnify(delta); });
+    view.onUserScroll = weakly(self, [this] { detachedFromFocus = true; });
+    view.onScrolled = weakly(self, [this] { paneScrolled(markdownView); });
+    if (container) container->onScrolled = weakly(self, [this] { paneScrolled(container); });
+    followMarkdownOptions();
+    syncMarkdown();
+    if (container) alignPanes(container->canvas->topVisibleLine());
+}
+
+void ViewerModel::followMarkdownOptions() {
+    const auto [metrics, fetchesWeb, leadsOn] = markdownOptions.track([this] {
+        return std::tuple(MarkdownMetrics(settings.codeFontFamily, settings.fontSize), settings.markdownWebPictures.get(), settings.scrollIntoNextFile.get());
+    });
+    if (!markdownView) return;
+    markdownView->text->setMetrics(metrics);
+    markdownView->text->setFetchesWeb(fetchesWeb);
+    setLeadsOn(*markdownView, leadsOn);
+}
+
+void ViewerModel::syncMarkdown() {
+    if (!markdownView || !*document || !document->isText() || !*shown || !isMarkdown(shown->path)) return;
+    MarkdownTextView& text = *markdownView->text;
+    const ShownMarkdown now{shown->root, shown->path};
+    const bool isSameFile = shownMarkdown == now;
+    shownMarkdown = now;
+    text.setPictures(pictureSource(**shown));
+    text.show(document->right, editor, isSameFile);
+    text.setChanges(changesOf(**document));
+}
+
+PictureSource ViewerModel::pictureSource(const DiffRequest& request) {
+    PictureSource source;
+    if (!request.root.isRemote()) source = {.folder = parentPath(join(request.root.path(), request.path)), .root = request.root.path()};
+    if (const auto* commit = std::get_if<DiffRequest::Commit>(&request.source)) source.revision = {commit->hash, parentPath(request.path), request.root};
+    return source;
+}
+
+// ---------------------------------------------------------------------------------------------------- One place in both
+
+// The one that somebody moves leads. What moves by itself, because a picture has arrived, is brought back.
+void ViewerModel::paneScrolled(QWidget* pane) {
+    if (isAligning || markdownMode.peek() != MarkdownMode::split || !markdownView || !container) return;
+    const bool leads = focusInside(pane) || pane->underMouse();
+    const bool isMarkdown = pane == markdownView;
+    alignPanes(leads == isMarkdown ? markdownView->text->topVisibleLine() : container->canvas->topVisibleLine());
+}
+
+void ViewerModel::alignPanes(std::pair<int, double> place) {
+    QScopedValueRollback aligning(isAligning, true);
+    if (container) container->scrollToLine(place.first, place.second);
+    if (markdownView) markdownView->text->scrollToLine(place.first, place.second);
+}
+
+// ---------------------------------------------------------------------------------------------------- Outline and links
+
+ViewerModel::Outline ViewerModel::outline() const {
+    Outline result;
+    if (!markdownMode.peek() || !*document || !document->isText()) return result;
+    const QString text = document->right->lines.join(u'\n');
+    const MarkdownDocument parsed(text);
+    const QStringList anchors = headingAnchors(parsed, text);
+    const int line = !showsSource() && markdownView ? markdownView->text->caretLine() : container ? container->canvas->topVisibleLine().first : 0;
+    for (size_t i = 0; i < parsed.headings.size(); ++i) {
+        const auto& heading = parsed.headings[i];
+        if (heading.line <= line) result.current = int(i);
+        result.headings.append({heading.line, heading.level, plainText(parsed, text, heading.text), anchors[qsizetype(i)]});
+    }
+    return result;
+}
+
+void ViewerModel::openMarkdownLink(const QString& written) {
+    const QString address = trim(written).toString();
+    if (address.isEmpty() || !*shown) return;
+    const QString scheme = address.section(u':', 0, 0).toLower();
+    if (scheme == u"http" || scheme == u"https" || scheme == u"mailto") {
+        if (!openAddress(address)) toast(address);
+        return;
+    }
+    if (address.startsWith(u'#')) {
+        QString anchor = lower(decoded(QStringView(address).sliced(1)));
+        if (anchor.startsWith(u"user-content-")) anchor = anchor.sliced(13);
+        for (const OutlineEntry& heading : outline().headings) {
+            if (heading.anchor == anchor) return goToLine(heading.line);
+        }
+        return;
+    }
+    if (address.contains(u"://")) return;
+
+    // A path in the repository, from the file's folder or from the root; never out of it.
+    const qsizetype end = std::ranges::find_if(address, [](QChar c) { return c == u'#' || c == u'?'; }) - address.begin();
+    const QString path = decoded(QStringView(address).first(end));
+    QStringList parts = path.startsWith(u'/') ? QStringList() : parentPath(shown->path).split(u'/', Qt::SkipEmptyParts);
+    for (const QString& part : path.split(u'/', Qt::SkipEmptyParts)) {
+        if (part == u".") continue;
+        if (part != u"..")
+            parts.append(part);
+        else if (parts.isEmpty())
+            return;
+        else
+            parts.removeLast();
+    }
+    if (!parts.isEmpty() && !path.contains(QChar(0)) && onOpenRepositoryFile) onOpenRepositoryFile(parts.join(u'/'));
+}
+
+}  // namespace qorv

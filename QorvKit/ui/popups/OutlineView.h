@@ -1,0 +1,31 @@
+// The headings of the Markdown file in the viewer: type some words, Return goes there.
+
+#pragma once
+
+#include "model/ViewerModel.h"
+#include "view/focustoken.h"
+#include "view/view.h"
+
+namespace qorv {
+
+class AppStore;
+
+struct OutlineView : Component {
+    AppStore* store;
+    State<QString> query = QString();
+    State<QList<ViewerModel::OutlineEntry>> headings = QList<ViewerModel::OutlineEntry>();      // as they were when it opened
+    State<int> selected = 0;
+    State<FocusToken> focus = FocusToken();
+
+    View body();
+
+   private:
+    QList<ViewerModel::OutlineEntry> matches() const;
+    View row(const ViewerModel::OutlineEntry& heading) const;
+    View footer() const;
+    void read();
+    void move(int step);
+    void open(int row);
+};
+
+}  // namespace qorv

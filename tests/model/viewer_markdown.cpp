@@ -1,0 +1,95 @@
+// Markdown files in the viewer: as source, as they read, and both side by side.
+
+#include "markdown/editor/MarkdownView.h"
+#include "model/viewer.h"
+
+namespace qorv {
+namespace {
+
+using testing::ElementsAre;
+
+struct MarkdownFiles : ViewerTest {
+    MarkdownFiles() {
+        QByteArray text = "# Intro\n\nSome text\n\n## Intro\n\n### Q&A: Part 2\n\n";
+        for (int line = 0; line < 200; ++line) text += "Paragraph " + QByteArray::number(line) + "\n\n";
+        repo.write("docs/guide.md", text);
+        repo.git({"add", "."});
+        repo.git({"commit", "--quiet", "--message=add"});
+    }
+    MarkdownTextView& openLiveView() {
+        live = std::make_unique<Window>(Window::Options{.size = {600, 400}, .leastSize = {100, 100}});
+        live->setContent(pane = new MarkdownView);
+        live->bringForward();
+        test::waitFor([&] { return pane->text->height() == 400; });
+        viewer->attach(*pane);
+        return *pane->text;
+    }
+    DiffRequest guide() const { return {.root = repo.location(), .path = "docs/guide.md", .source = DiffRequest::File()}; }
+
+    std::unique_ptr<Window> live;
+    MarkdownView* pane = nullptr;
+};
+
+TEST_F(MarkdownFiles, OpenInTheModeChosenLastForTheirKind) {
+    repo.write("a.txt", "text");
+    show({.root = repo.location(), .path = "a.txt", .source = DiffRequest::File()});
+    EXPECT_EQ(*viewer->markdownMode, std::nullopt);
+    show(guide());
+    EXPECT_EQ(*viewer->markdownMode, MarkdownMode::rendered);
+    viewer->setMarkdownMode(MarkdownMode::split);
+    EXPECT_EQ(settings.markdownFileView.peek(), "split");
+
+    repo.write("docs/guide.md", "# Other\n");
+    show(change("docs/guide.md"));
+    EXPECT_EQ(*viewer->markdownMode, MarkdownMode::source);
+    settings.markdownDiffView.set("nonsense");
+    viewer->close();
+    EXPECT_EQ(*viewer->markdownMode, std::nullopt);
+    show(guide());
+    EXPECT_EQ(*viewer->markdownMode, MarkdownMode::split);
+}
+
+TEST_F(MarkdownFiles, AreOneTextWithOneHistoryInBothViews) {
+    settings.markdownFileView.set("split");
+    show(guide());
+    MarkdownTextView& view = openLiveView();
+    view.placeCaret(2, 4);
+    viewer->editor->change(2, [&] { return QList{viewer->editor->edit({{2, 4}, {2, 4}, " more"}, EditorSession::Kind::typing, *viewer->editor->selection)}; });
+    EXPECT_EQ(view.layout().document().lines.size(), size_t(viewer->document->right->lineCount()));
+    EXPECT_EQ(view.lines()[2], "Some more text");
+    EXPECT_TRUE(viewer->isDirty);
+    canvas->undo();
+    EXPECT_TRUE(view.layout().text().startsWith("# Intro\n\nSome text\n"));
+    EXPECT_EQ(canvas->editorSelection(), view.editorSelection());
+}
+
+TEST_F(MarkdownFiles, KeepTheSameLineAtTheTopOfBothViews) {
+    settings.markdownFileView.set("split");
+    show(guide());
+    MarkdownTextView& view = openLiveView();
+    for (const int line : {60, 121, 300}) {
+        viewer->goToLine(line);
+        container->scrollToLine(line, 0.5);
+        EXPECT_EQ(view.topVisibleLine().first, line);
+        EXPECT_NEAR(view.topVisibleLine().second, 0.5, 0.1);
+    }
+}
+
+TEST_F(MarkdownFiles, LinksLeadToHeadingsAndFilesOfTheRepository) {
+    show(guide());
+    const auto outline = viewer->outline();
+    ASSERT_EQ(outline.headings.size(), 3);
+    EXPECT_EQ(outline.headings[1], (ViewerModel::OutlineEntry{4, 2, "Intro", "intro-1"}));
+    EXPECT_EQ(outline.headings[2].anchor, "qa-part-2");
+
+    QStringList files;
+    viewer->onOpenRepositoryFile = [&](const QString& path) { files.append(path); };
+    for (const char* link : {"images/a.png?raw=1#x", "/README.md", "../x%20y.md", "../../outside.md", "//etc/passwd", "%2e%2e/%2e%2e/x", "ftp://a.org/x", "a%00b", ""})
+        viewer->openMarkdownLink(link);
+    EXPECT_THAT(files, ElementsAre("docs/images/a.png", "README.md", "x y.md", "etc/passwd"));
+    viewer->openMarkdownLink("#user-content-Intro-1");
+    EXPECT_EQ(canvas->editorSelection()->head.row, 4);
+}
+
+}  // namespace
+}  // namespace qorv
