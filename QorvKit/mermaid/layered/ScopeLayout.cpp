@@ -135,11 +135,26 @@ class Run {
             Order other = ordering.fewCrossings(start);
             if (other.crossings < order.crossings) order = std::move(other);
         }
+        if (clusters.empty() && readsBackwards(order.layers)) {
+            for (std::vector<int>& layer : order.layers) std::reverse(layer.begin(), layer.end());
+        }
         crossings = double(order.crossings);
         for (int c = 0; c < int(clusters.size()); c++) addBorders(c);
         layers = ordering.bordered(order, firstBorders);
         separation.resize(size_t(places.count()), 0);
         neededHeight.resize(size_t(places.count()), 0);
+    }
+
+    // A mirrored chart crosses as little: of the two, people expect the one in which things stand as they are written.
+    bool readsBackwards(const Layers& all) const {
+        qint64 forward = 0;
+        for (const std::vector<int>& layer : all) {
+            std::vector<int> items;
+            std::copy_if(layer.begin(), layer.end(), std::back_inserter(items), [&](int p) { return places.kind[size_t(p)] == Places::item; });
+            const qint64 count = qint64(items.size());
+            for (qint64 i = 0; i < count; i++) forward += (2 * i - count + 1) * items[size_t(i)];      // a later item further right
+        }
+        return forward < 0;
     }
 
     void addBorders(int cluster) {
