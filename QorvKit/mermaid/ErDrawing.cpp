@@ -81,10 +81,11 @@ class Painter {
 
     bool isLoop(size_t i) const { return model.relationships[i].from == model.relationships[i].to; }
 
+    // Tables stand further apart than other boxes: a line leaves them upright, and must clear the labels of its neighbours.
     // The lines at a side of a table stand apart, so a table with many is made longer; that may move the others, and their lines.
     void layOut() {
         Layered::Graph graph{.direction = model.direction,
-                             .spacing = {.nodes = 2.5 * unit, .ranks = 4.75 * unit, .edges = 1.2 * unit, .loop = loopReach},
+                             .spacing = {.nodes = 2.5 * unit, .ranks = 6.25 * unit, .edges = 1.2 * unit, .loop = loopReach},
                              .nodes = {}, .edges = {}, .clusters = {}};
         for (const Table& table : tables) graph.nodes.push_back({table.size});
         for (size_t i = 0; i < labels.size(); i++) {

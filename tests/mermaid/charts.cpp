@@ -54,7 +54,9 @@ std::vector<Points> linesOf(const MermaidDiagram& diagram) {
     std::vector<Points> lines;
     for (const MermaidShape& shape : diagram.shapes) {
         const auto* path = std::get_if<MermaidPath>(&shape.geometry);
-        const auto isKind = [&](size_t i, MermaidStep::Kind kind) { return path && i < path->steps.size() && path->steps[i].kind == kind; };
+        const auto isKind = [&](size_t i, MermaidStep::Kind kind) {
+            return path && i < path->steps.size() && path->steps[i].kind == kind;
+        };
         if (!isKind(1, MermaidStep::line) || !isKind(2, MermaidStep::curve)) continue;
         Points& line = lines.emplace_back();
         for (const MermaidStep& step : path->steps) line.push_back(step.to);
@@ -99,7 +101,7 @@ TEST(Charts, HaveShortLinesThatCrossLittle) {
     };
     const Measured before[] = {{"bank", 0, 409},      {"chinese", 0, 799}, {"cloud", 1, 2202},    {"connection", 0, 1572},
                                {"keyboard", 0, 963},  {"layers", 1, 2302}, {"namespaces", 0, 687}, {"pipeline", 0, 3263},
-                               {"schema", 1, 2889},   {"shapes", 0, 948}};
+                               {"schema", 1, 3095},   {"shapes", 0, 948}};
     for (const auto& [chart, mostCrossings, usualLength] : before) {
         SCOPED_TRACE(chart);
         const std::vector<Points> lines = linesOf(drawn(chart + ".mmd"));

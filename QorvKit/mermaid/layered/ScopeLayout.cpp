@@ -145,14 +145,16 @@ class Run {
         neededHeight.resize(size_t(places.count()), 0);
     }
 
-    // A mirrored chart crosses as little: of the two, people expect the one in which things stand as they are written.
+    // A mirrored chart crosses as little: of the two, people expect the one in which later items
+    // stand further right.
     bool readsBackwards(const Layers& all) const {
         qint64 forward = 0;
         for (const std::vector<int>& layer : all) {
             std::vector<int> items;
-            std::copy_if(layer.begin(), layer.end(), std::back_inserter(items), [&](int p) { return places.kind[size_t(p)] == Places::item; });
+            std::copy_if(layer.begin(), layer.end(), std::back_inserter(items),
+                         [&](int p) { return places.kind[size_t(p)] == Places::item; });
             const qint64 count = qint64(items.size());
-            for (qint64 i = 0; i < count; i++) forward += (2 * i - count + 1) * items[size_t(i)];      // a later item further right
+            for (qint64 i = 0; i < count; i++) forward += (2 * i - count + 1) * items[size_t(i)];
         }
         return forward < 0;
     }
