@@ -117,6 +117,8 @@ void ScreenPainter::paintRow(const Emulator& terminal, int y, int row, RowState&
     const bool isCursorFilled = state.hasKeyboard && state.shape == CursorShape::Block;
     const int cursor = state.cursor > 0 && text.at(state.cursor).text & Cell::Tail ? state.cursor - 1 : state.cursor;
 
+    const QRgb cursorColour = terminal.modes().inverse ? terminal.background() : terminal.cursorColour();
+
     std::optional<quint32> known;
     Look look;
     Colours usual{};
@@ -135,7 +137,7 @@ void ScreenPainter::paintRow(const Emulator& terminal, int y, int row, RowState&
             const QColor& selection = terminal.palette().selection;
             colours.ground = between(colours.ground, selection.rgb(), selection.alpha() * 100 / 255);
         }
-        if (isCursorFilled && column == cursor) colours = {terminal.background(), terminal.cursorColour(), terminal.background()};
+        if (isCursorFilled && column == cursor) colours = {ground(terminal), cursorColour, ground(terminal)};
         if (look.marks & Mark::Blinking && state.blinkedOff) colours.text = colours.ground;
 
         paintText(screen, cell, look, colours, column * width, top, columns);
@@ -143,7 +145,7 @@ void ScreenPainter::paintRow(const Emulator& terminal, int y, int row, RowState&
         if (column >= state.linked.first && column < state.linked.second) {
             fill(column * width, top + tiles->underline(), columns * width, tiles->thickness(), colours.text);
         }
-        if (column == cursor && !isCursorFilled) paintCursor(terminal.cursorColour(), state, column * width, top, columns * width);
+        if (column == cursor && !isCursorFilled) paintCursor(cursorColour, state, column * width, top, columns * width);
     }
 }
 

@@ -71,7 +71,7 @@ TerminalSession::Program TerminalSession::programOf(const Location& directory, c
 }
 
 Task<> TerminalSession::start() {
-    if (command) emulator.print(command->banner + "\n\n");
+    if (command && !command->banner.isEmpty()) emulator.print(command->banner + "\n\n");
     const auto next = co_await background([directory = directory, command = command, shell = shell] {
         return programOf(directory, command, shell);
     });

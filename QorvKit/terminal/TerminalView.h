@@ -22,6 +22,7 @@ class TerminalView : public QWidget, public KeyView {
     void setLook(const Font&, const TerminalPalette&);
     void outputCame();                             // painted now, or at the end of the frame
     bool hasKeyboard() const;
+    QSizeF cell() const;                           // the room of a character
     QString visibleText() const;                   // row by row
     int cursorInText() const;                      // its place in there
     QRectF frameInText(int offset) const;
@@ -57,7 +58,6 @@ class TerminalView : public QWidget, public KeyView {
    private:
     const Screen& screen() const { return session->emulator.screen(); }
     const Modes& modes() const { return session->emulator.modes(); }
-    QSizeF cell() const;
     QRectF textArea() const;
     QRectF cellFrame(int row, int column) const;   // of the screen, as scrolled now
     void fit();

@@ -20,6 +20,14 @@ Font styled(Font font, int style) {
 
 bool joinsItsNeighbours(const QString& text) { return text.size() == 1 && text[0] >= QChar(0x2500) && text[0] <= QChar(0x259F); }
 
+// The old line-drawing set has lines at five heights. Fonts know only the middle one; this is how far the others are from it, in
+// parts of a row.
+double heightOfLine(const QString& text) {
+    constexpr double heights[] = {-0.4, -0.2, 0.2, 0.4};
+    const int line = text.size() == 1 ? text[0].unicode() - 0x23BA : -1;
+    return line >= 0 && line < 4 ? heights[line] : 0;
+}
+
 // Lines and blocks must reach the edges of their cell, whatever the font's measures are.
 QTransform stretched(const Font& font, QSizeF cell, double baseline) {
     QRectF across = TextLine(u"─", font).ink(), down = TextLine(u"│", font).ink();
@@ -100,7 +108,9 @@ void Tiles::makeRoom() {
     taken = 0;
 }
 
-Tile Tiles::draw(const QString& text, int columns, int style) const {
+Tile Tiles::draw(const QString& character, int columns, int style) const {
+    const double raised = heightOfLine(character);
+    const QString text = raised == 0 ? character : QStringLiteral("─");
     const Shaping shaping{.ligatures = false};
     Font face = styled(font, style);
     const QSizeF room(size.width() * columns / ratio, size.height() / ratio);
@@ -117,7 +127,7 @@ Tile Tiles::draw(const QString& text, int columns, int style) const {
         painter.scale(ratio, ratio);
         QPointF start((room.width() - drawn.width()) / 2, baseline / ratio);
         if (joinsItsNeighbours(text)) {
-            painter.translate(0, start.y());
+            painter.translate(0, start.y() + raised * room.height());
             painter.setTransform(stretched(face, room, start.y()), true);
             start = {};
         } else if (columns == 1 && std::abs(start.x()) * ratio < 1) {

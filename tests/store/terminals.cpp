@@ -1,0 +1,173 @@
+#include "platform/text/language.h"
+#include "store/terminals_fixture.h"
+#include "support/sshd.h"
+
+#include <gmock/gmock.h>
+
+#include <QDir>
+
+using namespace qorv;
+using namespace qorv::test;
+using testing::ElementsAre;
+
+namespace {
+
+// Tabs that nobody has seen yet: no program runs in them.
+struct Terminals : StoreTest {
+    const QString folder = QDir::tempPath();
+    std::shared_ptr<TerminalManager> terminals = store->terminals;
+    Settings& settings = Settings::shared();
+
+    Terminals() { settings.terminalTabs.set({}); }
+    ~Terminals() override { settings.terminalTabs.set({}); }
+
+    Project& select(const QString& key) const {
+        Project& project = add(key);
+        store->selectedProjectID.set(project.id);
+        return project;
+    }
+    TerminalSession& open(const Project& project) const { return *terminals->open(project.id, project.url); }
+    void focus(const TerminalSession& tab) const {
+        terminals->focusedID.set(tab.id);
+        terminals->select(const_cast<TerminalSession&>(tab));
+    }
+    QStringList saved() const {
+        QStringList rows;
+        for (const auto& tab : settings.terminalTabs.peek().value_or(QList<SavedTerminalTab>())) {
+            rows.append(tab.project + " " + tab.directory + (tab.active ? "*" : ""));
+        }
+        return rows;
+    }
+};
+
+}  // namespace
+
+TEST_F(Terminals, StandInTheOrderOfTheirProjects) {
+    Project &a = select("/a"), &b = add("/b");
+    auto& home = *terminals->open({}, Location::folder("/"));
+    auto &ofB = open(b), &a1 = open(a), &a2 = open(a);
+    EXPECT_THAT(terminals->orderedSessions(), ElementsAre(&a1, &a2, &ofB, &home));
+
+    EXPECT_FALSE(terminals->cycleTab(1));          // no tab has the keyboard
+    focus(a2);
+    for (auto* next : {&ofB, &home, &a1}) {
+        EXPECT_TRUE(terminals->cycleTab(1));
+        EXPECT_EQ(terminals->selectedID.peek(), next->id);
+        focus(*next);
+    }
+    terminals->cycleTab(-1);
+    EXPECT_EQ(terminals->selectedID.peek(), home.id);
+    terminals->activateTab(5);
+    EXPECT_EQ(beeps, 1);
+    terminals->activateTab(1);
+    EXPECT_EQ(store->selectedProject(), &a);
+}
+
+TEST_F(Terminals, AreRememberedForEachProject) {
+    Project &a = select("/a"), &b = add("/b");
+    auto &a1 = open(a), &a2 = open(a), &b1 = open(b);
+    terminals->select(a1);
+    EXPECT_EQ(terminals->shownSession(&a), &a1);
+    EXPECT_EQ(terminals->shownSession(&b), &b1);
+    terminals->closeSession(a1);
+    EXPECT_EQ(terminals->shownSession(&a), &a2);
+    EXPECT_TRUE(terminals->isVisible.peek());
+    terminals->closeSession(a2);
+    EXPECT_EQ(terminals->shownSession(&a), nullptr);
+    EXPECT_TRUE(terminals->isVisible.peek());      // there is still one elsewhere
+    terminals->removeProject(b);
+    EXPECT_TRUE(terminals->sessions.peek().isEmpty());
+}
+
+TEST_F(Terminals, LeaveTheWindowWithTheLastMaximizedOne) {
+    Project& a = select("/a");
+    for (auto* visible : {&store->sidebarVisible, &store->listVisible, &store->viewerVisible}) visible->set(false);
+    terminals->toggleMaximize();                   // opens one
+    EXPECT_TRUE(terminals->isMaximized.peek());
+    auto& second = open(a);
+    terminals->closeSession(second);
+    EXPECT_TRUE(terminals->isMaximized.peek());
+    terminals->closeSession(*terminals->sessions.peek().first());
+    EXPECT_FALSE(terminals->isMaximized.peek() || terminals->isVisible.peek());
+    EXPECT_TRUE(store->viewerVisible.peek());
+}
+
+TEST_F(Terminals, ComeBackWithTheirProjects) {
+    const QString gone = folder + "/gone";
+    settings.terminalVisible.set(true);
+    settings.terminalTabs.set(QList<SavedTerminalTab>{
+        {"/a", folder, false}, {"/a", "/", true}, {"/a", gone, false}, {"/b", folder, false}, {"", folder, true}, {"ssh://me@server/srv/app", "/tmp", true}});
+    Project &a = select("/a"), &far = add("ssh://me@server/srv/app");
+    terminals->restoreSavedTabs();
+    const auto places = [&](const Project& project) {
+        QStringList keys;
+        for (auto* tab : terminals->sessionsOf(project)) keys += tab->directory.projectKey();
+        return keys;
+    };
+    EXPECT_THAT(places(a), ElementsAre(folder, "/", "/a"));
+    EXPECT_EQ(terminals->shownSession(&a)->directory.path(), "/");
+    EXPECT_EQ(terminals->sessions.peek().size(), 4);                     // with that of no project
+
+    // What is still to come is kept.
+    EXPECT_THAT(saved(), ElementsAre("/a " + folder, "/a /*", "/a /a", " " + folder, "/b " + folder, "ssh://me@server/srv/app /tmp*"));
+
+    // A folder on a host is never one of this computer, even where both exist.
+    store->selectedProjectID.set(far.id);
+    EXPECT_THAT(places(far), ElementsAre("ssh://me@server/tmp"));
+    terminals->terminateAll();
+    open(a);
+    EXPECT_EQ(saved().size(), 6);                  // nothing is written any more
+}
+
+TEST_F(Terminals, RunUntilTheirShellEnds) {
+    Project& project = select(folder);
+    auto& shell = openShell(*store, project);
+    const auto kept = terminals->sessions.peek().first();
+    shell.type("printf '\\033]0;a title\\007'; pwd\r");
+    EXPECT_TRUE(waitFor([&] { return shell.title.peek() == "a title"; }));
+    EXPECT_TRUE(waitFor([&] { return shown(shell.emulator).contains(QString('\n') + folder); }));
+    shell.type("exit\r");
+    EXPECT_TRUE(waitFor([&] { return terminals->sessions.peek().isEmpty(); }));
+    EXPECT_FALSE(terminals->isVisible.peek());
+}
+
+TEST_F(Terminals, StayWhenNothingCouldBegin) {
+    Project &project = select(folder), &far = add("ssh://nobody@127.0.0.1:1/srv");
+    settings.terminalShell.set("/nowhere/shell");
+    struct {
+        TerminalSession* tab;
+        QString says;
+    } cases[] = {
+        {terminals->open(project.id, project.url), "Could not start /nowhere/shell."},
+        {terminals->open(project.id, project.url, TerminalStart{"/nowhere/tool", "A banner"}), "sh has ended with an error."},
+        {terminals->open(far.id, far.url), "ssh has ended with an error."},
+    };
+    setUsesChinese(false);
+    for (auto& one : cases) {
+        one.tab->type("typed before it runs");
+        one.tab->setSize({});
+        EXPECT_TRUE(waitFor([&] { return shown(one.tab->emulator).contains(one.says); })) << shown(one.tab->emulator).toStdString();
+    }
+    EXPECT_TRUE(shown(cases[1].tab->emulator).startsWith("A banner\n\n"));
+    EXPECT_EQ(terminals->sessions.peek().size(), 3);
+    settings.terminalShell.set({});
+}
+
+// Whatever reads the line that logs us in, and whatever the folder is called.
+TEST_F(Terminals, LogInToHosts) {
+    setUsesChinese(false);
+    const Folder there;
+    there.write("it's \"here\" $HOME/file", "1");
+    for (const QString program : {"/bin/dash", "/bin/bash", "/usr/bin/zsh", "/usr/bin/fish"}) {
+        if (!QFile::exists(program)) continue;
+        const Host host({.shell = fill("export SHELL=%1; exec %1 -c \"$SSH_ORIGINAL_COMMAND\"", program)});
+        Project& far = add(host.location(there.path("it's \"here\" $HOME")).projectKey());
+        auto& tab = *terminals->open(far.id, far.url);
+        tab.setSize({30, 100});
+        tab.type("ls; stty size; echo $SHELL\r");
+        const auto says = [&](const QString& text) { return waitFor([&] { return shown(tab.emulator).contains(text); }); };
+        EXPECT_TRUE(says("file") && says("30 100") && says(program)) << shown(tab.emulator).toStdString();
+        host.cutConnections();
+        EXPECT_TRUE(says("ssh has ended")) << shown(tab.emulator).toStdString();
+    }
+}

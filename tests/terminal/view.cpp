@@ -1,0 +1,132 @@
+#include "platform/testing/fakes.h"
+#include "platform/testing/robot.h"
+#include "platform/input/clipboard.h"
+#include "platform/windows/focus.h"
+#include "platform/windows/window.h"
+#include "support/application.h"
+#include "terminal/TerminalView.h"
+#include "terminal/shown.h"
+
+#include <gtest/gtest.h>
+
+using namespace qorv;
+using test::shown;
+using test::waitFor;
+
+namespace {
+
+// A terminal with a program that shows each byte it gets, control characters as ^X.
+struct View : testing::Test {
+    QApplication& application = test::application();
+    FakesScope outside;
+    Window window{{.size = {700, 300}}};
+    std::shared_ptr<TerminalSession> session;
+    TerminalView* view = nullptr;
+    QStringList opened;
+
+    View() {
+        fakes().clipboard = std::make_shared<QMimeData>();
+        fakes().open = [this](const QString& address) {
+            opened += address;
+            return true;
+        };
+    }
+    void start(const QString& print = {}) {
+        const TerminalStart command{"stty raw -echo; printf '" + print + "\\033]0;ready\\007'; exec cat -v", {}};
+        session = std::make_shared<TerminalSession>(std::nullopt, Location::folder("/"), command, std::nullopt);
+        view = new TerminalView(session);
+        window.setContent(view);
+        window.bringForward();
+        view->setLook(font(12, Weight::Regular, Design::Mono), {});
+        giveFocus(view);
+        ASSERT_TRUE(waitFor([&] { return window.isActiveWindow() && session->title.peek() == "ready"; }));
+    }
+    bool says(const QString& text) const {
+        return waitFor([&] { return shown(session->emulator).contains(text); });
+    }
+    QPointF cell(int row, double column) const {                         // with the font above
+        const QSizeF size = view->cell();
+        return {10 + column * size.width(), 4 + (row + 0.5) * size.height()};
+    }
+};
+
+}  // namespace
+
+TEST_F(View, GivesEveryKeyToTheProgram) {
+    start();
+    struct {
+        const char *keys, *bytes;
+    } cases[] = {{"⌘C", "^C"}, {"F7", "^[[18~"}, {"⇧⇥", "^[[Z"}, {"⌥X", "^[x"}, {"↑", "^[[A"}, {"⎋", "^["}};
+    for (auto& one : cases) {
+        robot::press(&window, one.keys);
+        robot::type(&window, ".");
+        EXPECT_TRUE(says(QString(one.bytes) + ".")) << one.keys << "\n" << shown(session->emulator).toStdString();
+    }
+    int tab = 0, step = 0;
+    session->activateTab = [&](int number) { tab = number; };
+    session->cycleTab = [&](int by) { step = by; };
+    robot::press(&window, "⇧⌘3");
+    robot::press(&window, "⇧⌘⇥");
+    EXPECT_EQ(std::pair(tab, step), std::pair(3, -1));
+}
+
+TEST_F(View, SelectsCopiesAndPastes) {
+    start("some words\\r\\nand https://a.de/b more\\r\\n");
+    robot::click(&window, cell(0, 7), 2);
+    robot::press(&window, "⇧⌘C");
+    EXPECT_EQ(pastedText(), "words");
+    robot::drag(&window, cell(0, 5), cell(1, 3));
+    robot::press(&window, "⇧⌘C");
+    EXPECT_EQ(pastedText(), "words\nand");
+    robot::click(&window, cell(1, 3), 3);
+    robot::press(&window, "⇧⌘C");
+    EXPECT_EQ(pastedText(), "and https://a.de/b more");
+
+    session->emulator.feed("\x1b[?2004h");
+    copyText("one\x03\ntwo");
+    robot::press(&window, "⇧⌘V");
+    EXPECT_TRUE(says("^[[200~one^Mtwo^[[201~"));
+
+    robot::click(&window, cell(1, 8), 1, Mod::Command);
+    EXPECT_EQ(opened, QStringList("https://a.de/b"));
+}
+
+TEST_F(View, TypesDroppedFilesButNoControlCharacters) {
+    start();
+    bool refused = false;
+    session->refusePath = [&] { refused = true; };
+    robot::drop(&window, cell(3, 3), {"/tmp/a b", "/etc/passwd"});
+    EXPECT_TRUE(says("'/tmp/a b' /etc/passwd"));
+    robot::drop(&window, cell(3, 3), {"/tmp/ok", "/tmp/a\x15" "b"});
+    EXPECT_TRUE(waitFor([&] { return refused; }));
+    EXPECT_FALSE(shown(session->emulator).contains("ok"));
+}
+
+TEST_F(View, ScrollsWhatIsThereToScroll) {
+    start("\\033[H");
+    for (int i = 0; i < 100; i++) session->emulator.feed("line\r\n");
+    robot::scroll(&window, cell(3, 3), {0, 2});
+    EXPECT_TRUE(session->scrolledTo.has_value());
+    session->emulator.feed("more\r\n");            // the view stays with its text
+    const auto place = session->scrolledTo;
+    robot::type(&window, "x");
+    EXPECT_TRUE(place && !session->scrolledTo);
+
+    session->emulator.feed("\x1b[?1049h");
+    robot::scroll(&window, cell(3, 3), {0, 1});
+    EXPECT_TRUE(says("^[[A^[[A^[[A"));
+    session->emulator.feed("\x1b[?1000h\x1b[?1006h\x1b[2J\x1b[H");
+    robot::scroll(&window, cell(2, 4), {0, -1});
+    EXPECT_TRUE(says("^[[<65;5;3M"));
+    robot::click(&window, cell(2, 4));
+    EXPECT_TRUE(says("^[[<0;5;3M^[[<0;5;3m"));
+}
+
+TEST_F(View, SendsOnlyWhatAnInputMethodCommits) {
+    start();
+    robot::compose("zhong");
+    robot::compose({}, "中");
+    session->type(".");
+    EXPECT_TRUE(says("M-dM-8M--."));
+    EXPECT_FALSE(shown(session->emulator).contains("zhong"));
+}
