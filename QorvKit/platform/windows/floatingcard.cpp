@@ -3,9 +3,12 @@
 #include "platform/input/input.h"
 #include "platform/windows/window.h"
 
+#include <QBitmap>
 #include <QGuiApplication>
 #include <QPointer>
 #include <QScreen>
+
+#include <QtGui/private/qtx11extras_p.h>
 
 #include <algorithm>
 #include <optional>
@@ -19,6 +22,16 @@ QPointF placeBeside(QPointF pointer, QSizeF size, QRectF area) {
     if (y + size.height() > area.bottom() - 4) y = pointer.y() - 14 - size.height();
     return {std::max(area.left() + 4, std::min(x, area.right() - size.width() - 4)),
             std::max(area.top() + 4, std::min(y, area.bottom() - size.height() - 4))};
+}
+
+// Whether the desktop lets a window be seen through. What it does not draw is black otherwise.
+bool isComposited() { return !QX11Info::isPlatformX11() || QX11Info::isCompositingManagerRunning(); }
+
+QBitmap shapeOf(QWidget& content) {
+    QPixmap drawn(content.size());
+    drawn.fill(Qt::transparent);
+    content.render(&drawn, {}, {}, QWidget::DrawChildren);
+    return drawn.mask();
 }
 
 }  // namespace
@@ -44,6 +57,7 @@ void FloatingCard::show(QWidget* content, Window& over, QPointF pointer) {
     content->move(0, 0);
     content->show();
     card->resize(content->size());
+    if (!isComposited()) card->setMask(shapeOf(*content));
     QPointF global = over.mapToGlobal(pointer);
     QScreen* screen = QGuiApplication::screenAt(global.toPoint());
     card->move(placeBeside(global, card->size(), (screen ? screen : over.screen())->availableGeometry()).toPoint());

@@ -132,8 +132,10 @@ class Style : public QProxyStyle {
         painter.restore();
     }
 
-    void drawOpenMenu(const QStyleOptionMenuItem& item, QPainter& painter) const {
-        fillShape(painter, item.rect.adjusted(0, 1, 0, -2), 5, faded(item.palette.color(QPalette::ButtonText), 0.12));
+    void drawOpenMenu(QStyleOptionMenuItem item, QPainter& painter) const {
+        item.state &= ~(State_Selected | State_Sunken);
+        QProxyStyle::drawControl(CE_MenuBarItem, &item, &painter);       // the bar's own colour behind it
+        fillShape(painter, item.rect.adjusted(0, 1, 0, -2), 5, faded(item.palette.color(QPalette::ButtonText), 0.14));
         int alignment = Qt::AlignCenter | Qt::TextShowMnemonic | Qt::TextSingleLine;
         drawItemText(&painter, item.rect.adjusted(0, 1, 0, -3), alignment, item.palette, true, item.text, QPalette::ButtonText);
     }

@@ -96,7 +96,7 @@ Menu ChangesList::conflictItems(const QString& path) const {
 // ---------------------------------------------------------------------------------------------------- Without changes
 
 View ChangesList::emptyState() const {
-    if (const auto& error = *project->errorMessage) return UnreadableState(*error);
+    if (const auto& error = *project->errorMessage) return UnreadableState(*error, project->url);
     if (!project->hasLoaded) return Spacer();
     const QString log = shownKeys(store->shortcutLabel("view.log"));
     const QString hint = log.isEmpty() ? say("Nothing to compare.", "没有改动。")

@@ -1,23 +1,47 @@
 #include "ui/controls/EmptyListState.h"
 
+#include "git/Repositories.h"
 #include "platform/text/language.h"
+#include "store/AppStore.h"
 #include "themes/ChromeColors.h"
+#include "ui/controls/PlainButton.h"
 
 namespace qorv {
 
 using namespace view;
 
-View EmptyListState(const QString& symbol, const QString& title, const QString& detail) {
+static View state(const QString& symbol, const QString& title, Views below) {
     auto& c = chrome();
-    return VStack({.spacing = 8}, {
-        Symbol(symbol, pt(28), Light).color(c.textTertiary),
-        Text(title).font(pt(13), Medium).color(c.textSecondary),
-        detail.isEmpty() ? nothing : Text(detail).font(pt(11.5)).color(c.textTertiary).textAlign(Align::Center).lines(4),
-    }).padding(24).expand();
+    Views parts = {Symbol(symbol, pt(28), Light).color(c.textTertiary),
+                   Text(title).font(pt(13), Medium).color(c.textSecondary).textAlign(Align::Center).lines(3)};
+    for (auto& part : below) parts.push_back(std::move(part));
+    return VStack({.spacing = 8}, std::move(parts)).padding(24).expand();
 }
 
-View UnreadableState(const QString& error) {
-    return EmptyListState("exclamationmark.triangle", say("Could not read repository", "无法读取仓库"), error);
+static View explanation(const QString& text) { return Text(text).font(pt(11.5)).color(chrome().textTertiary).textAlign(Align::Center); }
+
+View EmptyListState(const QString& symbol, const QString& title, const QString& detail) {
+    return state(symbol, title, {detail.isEmpty() ? nothing : explanation(detail).lines(4)});
+}
+
+// Git refuses what belongs to another user until a command has been run, which nobody types by hand.
+struct ForeignRepository : Component {
+    QString command;
+    Provided<AppStore> store = {};
+
+    View body() {
+        auto& c = chrome();
+        View face = Text(say("Copy the command that trusts it", "复制信任它的命令")).font(pt(12), Medium).color(c.textPrimary).padding(11, 5).background(c.chip, 6);
+        return state("lock.fill", say("Git won't open this repository: it belongs to another user", "Git 拒绝打开这个仓库：它属于另一个用户"),
+                     {Text(command).font(pt(11), Regular, Design::Mono).color(c.textSecondary).selectable(),
+                      PlainButton{.label = face, .shape = 6, .action = [this] { store->copyToPasteboard(command); }}});
+    }
+};
+
+View UnreadableState(const QString& error, const Location& repository) {
+    const auto problem = Git::unsafeDirectoryHint(error, repository);
+    if (problem && problem->command) return ForeignRepository{.command = *problem->command};
+    return state("exclamationmark.triangle", say("Could not read repository", "无法读取仓库"), {explanation(error).lines(12).selectable()});
 }
 
 }  // namespace qorv

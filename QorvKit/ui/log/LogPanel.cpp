@@ -164,8 +164,8 @@ View LogPanel::content() {
 }
 
 View LogPanel::emptyState() const {
-    if (const auto& error = *project->errorMessage) return UnreadableState(*error);
-    if (const auto& problem = *project->log.problem) return UnreadableState(*problem);
+    if (const auto& error = *project->errorMessage) return UnreadableState(*error, project->url);
+    if (const auto& problem = *project->log.problem) return UnreadableState(*problem, project->url);
     const LogQuery& query = *project->log.query;
     const QString noMatch = query.searched().isEmpty() ? QString() : say("Nothing matches the search.", "没有符合搜索条件的提交。");
     if (const auto& history = query.history) {

@@ -100,6 +100,7 @@ View ProjectList::body() {
         .onDrag([this](const Drag& drag) { return this->drag(drag); }, {.scrolls = true})
         .overlay(!query.isEmpty() && entries.isEmpty() ? none : nothing)
         .provide(&keyOwner)
+        .onAppear([this] { reveal(); })
         .onChange(revealToken, [this] { reveal(); })
         .onChange(*store->selectedProjectID, [this] { reveal(); });
 }
