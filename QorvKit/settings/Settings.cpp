@@ -242,7 +242,7 @@ Settings& Settings::shared() {
 template <class Visit>
 void Settings::eachPreference(Visit visit) {
     visit("appearance", appearance);
-    visit("fontSize", fontSize, Held{9, 28});
+    visit("fontSize", fontSize, Held{4, 96});
     visit("uiFontSize", uiFontSize, Held{11, 17});
     visit("terminalFontSize", terminalFontSize, Held{9, 24});
     visit("codeFontFamily", codeFontFamily);

@@ -93,7 +93,8 @@ TEST_F(PreferenceValues, AreHeldToTheirLimits) {
     EXPECT_TRUE(settings->shortcuts->isEmpty()) << "one bad entry spoils them all";
     EXPECT_EQ(*settings->branchFavorites, (QMap<QString, QMap<QString, bool>>{{"r", {{"main", true}}}}));
 
-    start(R"({"autoFetchMinutes": 4294967306, "scanDepth": 8, "foldContext": 1e300})");
+    start(R"({"autoFetchMinutes": 4294967306, "scanDepth": 8, "foldContext": 1e300, "fontSize": 1000000})");
+    EXPECT_EQ(*settings->fontSize, 96);
     EXPECT_EQ(*settings->autoFetchMinutes, 10) << "not by its lower bits: those are 10, too";
     EXPECT_EQ(*settings->scanDepth, 8);
     EXPECT_EQ(*settings->foldContext, 20);
