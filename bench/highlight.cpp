@@ -59,7 +59,8 @@ const QStringList& paths() {
 }
 
 void rank(benchmark::State& state, const char* query) {
-    for (auto _ : state) benchmark::DoNotOptimize(Fuzzy::rank(query, paths(), 80));
+    static const Fuzzy::Candidates candidates(paths());
+    for (auto _ : state) benchmark::DoNotOptimize(candidates.rank(query, 80));
 }
 
 void rankYardstick(benchmark::State& state) {

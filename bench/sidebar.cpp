@@ -88,7 +88,7 @@ BENCHMARK(openWholeTree)->Unit(benchmark::kMillisecond);
 
 void showMatches(benchmark::State& state) {
     Scene scene;
-    const auto matches = Fuzzy::rank("part3", scene.project().treeIndex->paths, 200);
+    const auto matches = Fuzzy::Candidates(scene.project().treeIndex->paths).rank("part3", 200);
     scene.project().treeFilter.set("part3");
     for (int i = 0; auto _ : state) {
         scene.project().treeMatches.set(matches.sliced(i++ % 2));

@@ -98,6 +98,9 @@ std::optional<QString> subcommand(const QStringList& arguments) {
     return {};
 }
 
+// A search must know that "É" is a large "é", and that "ü" belongs to a word.
+QString localeFor(const QStringList& arguments) { return subcommand(arguments) == "grep" ? "C.UTF-8" : "C"; }
+
 bool isNetworkCommand(const QStringList& arguments) {
     static const QSet<QString> commands = {"fetch", "pull", "push", "ls-remote", "clone", "remote", "submodule"};
     const auto name = subcommand(arguments);
@@ -113,7 +116,7 @@ process::Spawn localCommand(const QStringList& arguments, const QString& folder,
     environment["GIT_EDITOR"] = "true";            // takes the message that Git has prepared, and a rebase as it is
     environment["GIT_SEQUENCE_EDITOR"] = "true";
     environment["GIT_MERGE_AUTOEDIT"] = "no";
-    environment["LC_ALL"] = "C";
+    environment["LC_ALL"] = localeFor(arguments);
     // Else these send every commit by itself. Others may start hooks, whose own Git must answer at once.
     if (command == "log" || command == "rev-list") environment["GIT_FLUSH"] = "0";
     for (const auto& [name, value] : run.environment) environment[name] = value;

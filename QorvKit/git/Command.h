@@ -17,6 +17,7 @@ QStringList leadingOptions();
 // GIT_CONFIG_COUNT and its like. Unlike `-c`, they are neither in the argument list nor seen by other users of the machine.
 Environment withOwnSettings(Environment environment, const std::optional<QString>& proxy = {});
 
+QString localeFor(const QStringList& arguments);    // what a command takes for a letter, and the language of its messages
 std::optional<QString> subcommand(const QStringList& arguments);
 bool isNetworkCommand(const QStringList& arguments);
 

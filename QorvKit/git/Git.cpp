@@ -58,7 +58,7 @@ QString run(const QStringList& arguments, const Location& folder, const RunOptio
 process::Output stream(const QStringList& arguments, const Location& folder, const std::function<bool(QByteArrayView)>& onChunk) {
     const std::optional<SSHTarget> host = folder.sshTarget();
     if (!host) return process::stream(localCommand(arguments, folder.path(), {}), onChunk);
-    process::Output result = runOnHost(arguments, folder, *host, {});
+    process::Output result = runOnHost(arguments, folder, *host, {.environment = {{"LC_ALL", localeFor(arguments)}}});
     if (!result.out.isEmpty()) onChunk(result.out);
     result.out.clear();
     return result;

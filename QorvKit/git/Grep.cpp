@@ -5,6 +5,8 @@
 #include "platform/files/paths.h"
 #include "platform/text/text.h"
 
+#include <QRegularExpression>
+
 namespace qorv::Git {
 
 namespace {
@@ -30,13 +32,26 @@ std::optional<GrepHit> readHit(QByteArrayView record) {
     return GrepHit{.path = pathFromBytes(parts[0]), .line = line, .column = int(column), .text = decode(text)};
 }
 
-QStringList grepArguments(const QString& pattern, const GrepOptions& options) {
+// In the dialect of `Pattern`, which knows that "ü" is a letter. Git's own test for whole words does not.
+QStringList expression(const QString& pattern, const GrepOptions& options) {
+    if (!options.regex && !options.wholeWord) return {"-F", "-e", pattern};
+    const QString text = options.regex ? pattern : QRegularExpression::escape(pattern);
+    return {"-P", "-e", "(*UCP)" + (options.wholeWord ? "\\b(?:" + text + ")\\b" : text)};
+}
+
+// For a Git that was built without it.
+QStringList plainExpression(const QString& pattern, const GrepOptions& options) {
+    QStringList arguments = {options.regex ? "-E" : "-F", "-e", pattern};
+    if (options.wholeWord) arguments.prepend("-w");
+    return arguments;
+}
+
+QStringList grepArguments(const QStringList& expression, const GrepOptions& options) {
     QStringList arguments = {"grep", "-n", "--column", "-I", "--untracked", "--null", "--no-color",
-                             "--no-recurse-submodules"};    // cannot be had together with untracked files
-    arguments << (options.regex ? "-E" : "-F");
+                             "--no-recurse-submodules",     // cannot be had together with untracked files
+                             "--threads=8"};                // with a single one Git keeps its output back to the end
     if (!options.caseSensitive) arguments << "-i";
-    if (options.wholeWord) arguments << "-w";
-    arguments << "-e" << pattern;
+    arguments += expression;
 
     QString mask = options.fileMask;
     mask.replace(',', ' ').replace(';', ' ');
@@ -69,7 +84,7 @@ class HitReader {
         return total < limit;
     }
 
-    bool foundAny() const { return total > 0; }
+    bool isFull() const { return total >= limit; }
 
    private:
     int limit;
@@ -82,10 +97,13 @@ class HitReader {
 
 void grep(const QString& pattern, const GrepOptions& options, const Location& repo, int limit,
           const std::function<void(const QList<GrepHit>&)>& onHits) {
-    const QStringList arguments = grepArguments(pattern, options);
     HitReader reader(limit, onHits);
-    const process::Output end = stream(arguments, repo, [&](QByteArrayView chunk) { return reader.read(chunk); });
-    if (!reader.foundAny() && (end.exit.signal || end.exit.status > 1)) throw failure(end);
+    const auto search = [&](const QStringList& expression) {
+        return stream(grepArguments(expression, options), repo, [&](QByteArrayView chunk) { return reader.read(chunk); });
+    };
+    process::Output end = search(expression(pattern, options));
+    if (end.err.contains("USE_LIBPCRE")) end = search(plainExpression(pattern, options));
+    if (!reader.isFull() && (end.exit.signal || end.exit.status > 1)) throw failure(end);
 }
 
 }  // namespace qorv::Git

@@ -14,7 +14,7 @@ namespace qorv {
 struct GrepOptions {
     bool caseSensitive = false;
     bool wholeWord = false;
-    bool regex = false;                            // an extended regular expression instead of plain text
+    bool regex = false;                            // a regular expression, as `Pattern` takes it, instead of plain text
     QString fileMask = {};                         // "*.md, src/ json"; empty: all files
     bool operator==(const GrepOptions&) const = default;
 };
@@ -30,7 +30,7 @@ struct GrepHit {
 namespace Git {
 
 // Hands on hits while Git still searches, at most `limit`. `onHits` runs on the calling thread. Throws `Failure` when Git
-// refuses the pattern; no match is no failure.
+// refuses the pattern or gives up, perhaps after some hits; no match is no failure.
 void grep(const QString& pattern, const GrepOptions& options, const Location& repo, int limit,
           const std::function<void(const QList<GrepHit>&)>& onHits);
 

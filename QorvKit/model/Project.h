@@ -152,7 +152,7 @@ class Project : public std::enable_shared_from_this<Project> {
     bool fileIndexStale = true;
 
     void reloadTree();                             // may be called freely: does nothing when nothing has changed
-    Task<QStringList> loadFileIndex();             // what is known of it when it cannot be listed
+    Task<std::shared_ptr<const Fuzzy::Candidates>> searchableFiles();  // those known before when they cannot be listed
     QList<TreeRow> treeRows() const;
     void applyTreeFilter();
     bool revealInTree(const QString& path, bool flash);                // false: there is no such file
@@ -234,6 +234,7 @@ class Project : public std::enable_shared_from_this<Project> {
     void readOpenFolders();
     std::optional<QString> treeRoot() const;
     Task<std::optional<QStringList>> listFiles();
+    Task<std::shared_ptr<const Fuzzy::Candidates>> searchable(QStringList paths);
 
     std::optional<QString> commitFileToShow() const;
 
@@ -259,6 +260,11 @@ class Project : public std::enable_shared_from_this<Project> {
     QStringList treeFiles;                         // what the index was made of
     QStringList treeIgnored;
     std::optional<Shared<std::optional<QStringList>>> fileListing;
+    struct Searchable {
+        QStringList paths;                         // what it was made of
+        Shared<std::shared_ptr<const Fuzzy::Candidates>> made;
+    };
+    std::optional<Searchable> lastSearchable;
     Timer treeFlash;
 
     TaskSlot unpushedTask;

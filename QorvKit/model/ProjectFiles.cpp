@@ -109,10 +109,25 @@ void Project::readOpenFolders() {
     });
 }
 
-Task<QStringList> Project::loadFileIndex() {
+Task<std::shared_ptr<const Fuzzy::Candidates>> Project::searchableFiles() {
     const auto kept = shared_from_this();          // the task that asks may belong to somebody else
     const std::optional<QStringList> files = co_await listFiles();
-    co_return files ? *files : fileIndex.value_or(QStringList());
+    co_return co_await searchable(files ? *files : fileIndex.value_or(QStringList()));
+}
+
+// Made once for all who ask, and whatever becomes of them: who types on must not begin it anew.
+Task<std::shared_ptr<const Fuzzy::Candidates>> Project::searchable(QStringList paths) {
+    if (!lastSearchable || !lastSearchable->paths.isSharedWith(paths)) {
+        lastSearchable.emplace(paths, Shared<std::shared_ptr<const Fuzzy::Candidates>>(shared_from_this(), [paths]() -> Task<std::shared_ptr<const Fuzzy::Candidates>> {
+            co_return co_await background([&] {
+                QStringList files = paths;
+                files.removeIf([](const QString& path) { return path.endsWith('/'); });      // other repositories
+                return std::make_shared<const Fuzzy::Candidates>(std::move(files));
+            });
+        }));
+    }
+    const auto made = lastSearchable->made;
+    co_return co_await made;
 }
 
 // Nothing when the files cannot be listed; they stay stale then. Who asks after a change never gets a listing that began before.
@@ -149,7 +164,8 @@ void Project::applyTreeFilter() {
     isFilteringTree.set(!text.isEmpty() && treeIndex);
     if (!isFilteringTree.peek()) return treeMatches.set({});
     treeFilterTask.replace(weak_from_this(), [this, text, paths = treeIndex->paths]() -> Task<> {
-        treeMatches.set(co_await background([&] { return Fuzzy::rankCancellable(text, paths, mostMatches); }));
+        const auto files = co_await (showsIgnored ? searchable(paths) : searchableFiles());
+        treeMatches.set(co_await background([&] { return files->rank(text, mostMatches); }));
         isFilteringTree.set(false);
         const QList<Fuzzy::Ranked>& matches = treeMatches.peek();
         const auto isSelected = [&](const Fuzzy::Ranked& match) { return RowIds::file(match.path) == treeSelectedID.peek(); };

@@ -9,6 +9,7 @@
 #include "store/export/MarkdownExport.h"
 #include "store/graph/GitGraphModel.h"
 #include "store/search/FindInPathModel.h"
+#include "store/search/QuickOpenModel.h"
 #include "store/terminals/TerminalManager.h"
 #include "view/focus.h"
 

@@ -28,7 +28,6 @@
 #include "store/UndoItem.h"
 #include "store/UndoableChange.h"
 #include "store/assistant/MessageGeneration.h"
-#include "store/search/QuickOpenModel.h"
 #include "store/search/RecentFile.h"
 #include "view/focustoken.h"
 
@@ -41,6 +40,7 @@ namespace qorv {
 enum class ConflictSide;
 class FindInPathModel;
 class GitGraphModel;
+class QuickOpenModel;
 class ShortcutRecorder;
 class TerminalManager;
 class ViewerModel;
@@ -338,7 +338,6 @@ class AppStore : public std::enable_shared_from_this<AppStore> {
     void copyPath(bool withLine);
     void locateInTree();
     void insertPathIntoTerminal();                 // with the selected lines
-    void findInFiles();                            // the selected text
 
     // ---- ResolvingConflicts.cpp ----
 
@@ -352,7 +351,6 @@ class AppStore : public std::enable_shared_from_this<AppStore> {
     void copyToPasteboard(const QString& text);    // and says so
     void showPopup(Popup);
     void closePopup(bool restoreFocus);
-    void toggleQuickOpen(QuickOpenModel::Scope);
     void focusList();
     void focusTree();
     std::optional<QString> focusedListID() const;  // the name of the list with the keyboard

@@ -10,6 +10,7 @@
 #include "store/EditorLauncher.h"
 #include "store/committing/Committing.h"
 #include "store/export/MarkdownExport.h"
+#include "store/search/Search.h"
 #include "store/sync/Fetching.h"
 #include "store/terminals/TerminalManager.h"
 
@@ -206,15 +207,15 @@ constexpr Row table[] = {
     command<"view.theme">(Group::view, {"Switch Light / Dark Theme", "切换 浅色 / 深色 主题"}, "circle.lefthalf.filled", "",
         switchAppearance),
     command<"nav.everywhere">(Group::navigate, {"Search Everywhere", "随处搜索"}, "magnifyingglass", "⇧⇧",
-        [](auto& store) { store.toggleQuickOpen(Scope::all); }).heardElsewhere(),
+        [](auto& store) { Search::toggleQuickOpen(store, Scope::all); }).heardElsewhere(),
     command<"nav.file">(Group::navigate, {"Go to File…", "查找文件…"}, "doc.text.magnifyingglass", "⇧⌘O",
-        [](auto& store) { store.toggleQuickOpen(Scope::files); }),
+        [](auto& store) { Search::toggleQuickOpen(store, Scope::files); }),
     command<"nav.findInPath">(Group::navigate, {"Find in Files…", "在文件中查找…"}, "text.magnifyingglass", "⇧⌘F",
-        [](auto& store) { store.findInFiles(); }),
+        Search::findInFiles),
     command<"nav.action">(Group::navigate, {"Find Action…", "查找操作…"}, "command", "⇧⌘A",
-        [](auto& store) { store.toggleQuickOpen(Scope::actions); }),
+        [](auto& store) { Search::toggleQuickOpen(store, Scope::actions); }),
     command<"nav.recent">(Group::navigate, {"Recent Files", "最近的文件"}, "clock", "⌘E",
-        [](auto& store) { store.toggleQuickOpen(Scope::recent); }),
+        [](auto& store) { Search::toggleQuickOpen(store, Scope::recent); }),
     command<"nav.line">(Group::navigate, {"Go to Line…", "跳转到行…"}, "arrow.right.to.line", "⌘L",
         goToLine),
     command<"nav.outline">(Group::navigate, {"Markdown Outline…", "Markdown 大纲…"}, "list.bullet.indent", "⌘F12",
@@ -272,7 +273,7 @@ constexpr Row table[] = {
     command<"git.stash">(Group::git, {"Stash Changes…", "Stash 改动…"}, "tray.and.arrow.down", "",
         [](auto& store) { store.stashLocalChanges(); }).separated(),
     command<"git.stashes">(Group::git, {"Stashes…", "Stash 列表…"}, "tray.full", "",
-        forProject([](auto& store, auto&) { store.toggleQuickOpen(Scope::stashes); })),
+        forProject([](auto& store, auto&) { Search::toggleQuickOpen(store, Scope::stashes); })),
     command<"git.continue">(Group::git, {"Continue Merge / Rebase", "继续合并 / 变基"}, "play.circle", "",
         [](auto& store) { store.continueOperation(); }).separated(),
     command<"git.abort">(Group::git, {"Abort Merge / Rebase…", "中止合并 / 变基…"}, "xmark.octagon", "",
@@ -287,7 +288,7 @@ constexpr Row table[] = {
         "text.line.first.and.arrowtriangle.forward", "",
         [](auto& store) { store.showHistoryOfSelection(); }),
     command<"git.compare">(Group::git, {"Compare with Branch…", "与分支比较…"}, "arrow.left.arrow.right", "",
-        forProject([](auto& store, auto&) { store.toggleQuickOpen(Scope::branches); })),
+        forProject([](auto& store, auto&) { Search::toggleQuickOpen(store, Scope::branches); })),
     command<"git.endCompare">(Group::git, {"Stop Comparing", "退出比较"}, "xmark.circle", "",
         [](auto& store) { store.endComparison(); }),
     command<"git.rollback">(Group::git, {"Rollback…", "回滚…"}, "arrow.uturn.backward", "⌥⌘Z",

@@ -13,15 +13,19 @@ inline constexpr std::string_view commandsToCome[] = {
     "project.addSSH",
     "project.grantAccess",
 
+<<<<<<< HEAD
     // Quick Open
     "nav.everywhere",
     "nav.file",
     "nav.action",
     "nav.recent",
+=======
+    // Markdown
+    "view.markdown",
+    "nav.outline",
+>>>>>>> 1b3e48c (Find files, commands, branches and lines of text in popups)
 
     // Other popups
-    "nav.findInPath",
-    "nav.line",
     "help.keymap",
 
     // Committing
@@ -48,9 +52,6 @@ inline constexpr std::string_view commandsToCome[] = {
     // Stashes
     "git.stash",
     "git.stashes",
-
-    // Comparing with a branch, which Quick Open offers
-    "git.compare",
 };
 
 consteval bool isToCome(std::string_view id) { return std::ranges::find(commandsToCome, id) != std::end(commandsToCome); }

@@ -78,13 +78,6 @@ void AppStore::restoreResponder() {
     }
 }
 
-void AppStore::toggleQuickOpen(QuickOpenModel::Scope scope) {
-    if (!selectedProject() && scope != QuickOpenModel::Scope::actions) return chooseProjectsToAdd();
-    if (popup.peek() == Popup::quickOpen && quickOpen->scope.peek() == scope) return closePopup(true);
-    quickOpen->open(scope);
-    showPopup(Popup::quickOpen);
-}
-
 // ---------------------------------------------------------------------------------------------------- The keyboard
 
 void AppStore::focusList() {

@@ -107,13 +107,4 @@ void AppStore::insertPathIntoTerminal() {
     terminals->insertPath(shown->path, *project, lines);
 }
 
-void AppStore::findInFiles() {
-    if (!selectedProject()) return;
-    auto* canvas = viewer->canvas();
-    auto text = canvas ? canvas->selectedText() : std::nullopt;
-    if (text && (text->isEmpty() || text->contains('\n'))) text.reset();
-    finder->open(text);
-    showPopup(Popup::findInPath);
-}
-
 }  // namespace qorv

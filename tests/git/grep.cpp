@@ -74,7 +74,7 @@ TEST(Grep, TellsARefusedPatternFromNoMatch) {
     const Repository repo;
     repo.write("a", "text\n");
     EXPECT_TRUE(found("nowhere", {}, repo).isEmpty());
-    EXPECT_THROW(found("(?=x)", {.regex = true}, repo), Git::Failure);
+    EXPECT_THROW(found("(", {.regex = true}, repo), Git::Failure);
 }
 
 }  // namespace

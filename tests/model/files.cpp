@@ -136,11 +136,11 @@ TEST(ProjectFiles, AreListedAnewAfterAChange) {
     Browsed browsed;
     Project& project = *browsed.project;
     QStringList before, after;
-    const Job first = spawn(project.weak_from_this(), [&]() -> Task<> { before = co_await project.loadFileIndex(); });
+    const Job first = spawn(project.weak_from_this(), [&]() -> Task<> { before = (co_await project.searchableFiles())->texts; });
     pass(1ms);
     browsed.repo.write("new.txt", "1\n");
     project.fileIndexStale = true;
-    const Job second = spawn(project.weak_from_this(), [&]() -> Task<> { after = co_await project.loadFileIndex(); });
+    const Job second = spawn(project.weak_from_this(), [&]() -> Task<> { after = (co_await project.searchableFiles())->texts; });
     ASSERT_TRUE(waitFor([&] { return !first.running() && !second.running(); }));
     EXPECT_TRUE(before.contains("top.txt"));
     EXPECT_TRUE(after.contains("new.txt"));

@@ -11,7 +11,7 @@ using testing::ElementsAre;
 
 QStringList order(const QString& query, const QStringList& candidates, int limit = 80) {
     QStringList paths;
-    for (const Fuzzy::Ranked& ranked : Fuzzy::rank(query, candidates, limit)) paths += ranked.path;
+    for (const Fuzzy::Ranked& ranked : Fuzzy::Candidates(candidates).rank(query, limit)) paths += ranked.path;
     return paths;
 }
 
@@ -40,7 +40,7 @@ TEST(Fuzzy, ScoresWhereTheLettersStand) {
         {"b", QString("a") + QChar(0xDCE4) + "b", 10 - 3 + 1000 - 4, {3}},      // a name in Latin-1
     };
     for (const auto& each : cases)
-        EXPECT_THAT(Fuzzy::rank(QString::fromUtf8(each.query), {each.candidate}, 80),
+        EXPECT_THAT(Fuzzy::Candidates({each.candidate}).rank(QString::fromUtf8(each.query), 80),
                     ElementsAre(Fuzzy::Ranked{each.candidate, each.score, each.positions}))
             << each.query;
 }
@@ -57,15 +57,16 @@ TEST(Fuzzy, PutsTheBestFirst) {
 TEST(Fuzzy, RanksLongListsLikeShortOnes) {
     QStringList many;
     for (int i = 0; i < 50'000; ++i) many += QString("folder%1/part%2.txt").arg(i % 100).arg(i);
-    const auto best = Fuzzy::rank("part777", many, 3);
+    const Fuzzy::Candidates candidates(many);
+    const auto best = candidates.rank("part777", 3);
     ASSERT_EQ(best.size(), 3);
     EXPECT_EQ(best[0].path, "folder77/part777.txt");
+    EXPECT_EQ(best[0].index, 777);
     EXPECT_EQ(best[1].path, "folder70/part7770.txt");
     EXPECT_EQ(best[2].path, "folder71/part7771.txt");
 
     StopScope stopped(std::make_shared<std::atomic<bool>>(true));
-    EXPECT_TRUE(Fuzzy::rankCancellable("part777", many, 3).isEmpty());
-    EXPECT_EQ(Fuzzy::rank("part777", many, 3), best);
+    EXPECT_TRUE(candidates.rank("part777", 3).isEmpty());
 }
 
 }  // namespace

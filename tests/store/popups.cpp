@@ -81,15 +81,3 @@ TEST_F(Popups, GiveTheKeyboardBack) {
     EXPECT_NE(store->listFocusToken.peek(), token);
     EXPECT_TRUE(store->listFocusToken.peek().isOpen());
 }
-
-TEST_F(Popups, QuickOpenChangesItsScopeWhileOpen) {
-    using Scope = QuickOpenModel::Scope;
-    add("/some/where");
-    store->selectedProjectID.set(store->projects.peek().first()->id);
-    store->toggleQuickOpen(Scope::actions);
-    store->toggleQuickOpen(Scope::files);
-    EXPECT_EQ(store->popup.peek(), Popup::quickOpen);
-    EXPECT_EQ(store->quickOpen->scope.peek(), Scope::files);
-    store->toggleQuickOpen(Scope::files);
-    EXPECT_FALSE(store->popup.peek());
-}

@@ -4,6 +4,7 @@
 #include "platform/text/language.h"
 #include "platform/windows/window.h"
 #include "store/search/FindInPathModel.h"
+#include "store/search/Search.h"
 #include "store/store_fixture.h"
 #include "store/terminals_fixture.h"
 
@@ -105,9 +106,9 @@ TEST_F(ViewedFile, IsFoundInTheTree) {
 TEST_F(ViewedFile, GivesWhatIsLookedForInAllFiles) {
     show("a.txt");
     canvas->select({0, 0}, {0, 3});
-    store->findInFiles();
+    Search::findInFiles(*store);
     EXPECT_EQ(store->popup.peek(), Popup::findInPath);
     canvas->select({0, 0}, {2, 3});
-    store->findInFiles();
+    Search::findInFiles(*store);
     EXPECT_EQ(store->finder->query.peek(), "one"); // two lines leave the last one
 }

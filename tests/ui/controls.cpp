@@ -93,8 +93,8 @@ TEST_F(Controls, MatchesAreMarkedByWholeCharacters) {
         return result;
     };
     EXPECT_EQ(marked("readme.md", {0, 12, 5, 5}, 5), "[r]eadme.[m]d");
-    EXPECT_EQ(marked("größe", {2, 3, 4, 7, 99}, 0), "gr[ö][ß]e");      // 3 lies inside the ö, 7 behind the end
-    EXPECT_EQ(marked("a👩‍💻b", {1, 5, 12}, 0), "a[👩‍💻][b]");
+    EXPECT_EQ(marked("größe", {2, 3, 4, 7, 99}, 0), "gr[öß]e");      // 3 lies inside the ö, 7 behind the end
+    EXPECT_EQ(marked("a👩‍💻b", {1, 5, 12}, 0), "a[👩‍💻b]");
     EXPECT_EQ(marked("", {0}, 0), "");
 }
 

@@ -29,7 +29,7 @@ struct Themes : UiTest {
 TEST_F(Themes, AreAllOfferedForEachAppearance) {
     addThemes(2);
     library.setScheme("custom:gone", false);
-    Probe probe(ThemesPage{.store = store.get()}, {900, 700});
+    Probe probe(View(ThemesPage{}).provide(store.get()), {900, 700});
     EXPECT_EQ(probe.texts().count("gone"), 2);     // a label and its text, in the light strip only
     EXPECT_EQ(probe.texts().count("Mine 2"), 4);
     EXPECT_EQ(probe.texts().count("Custom"), 2);

@@ -100,7 +100,7 @@ struct Dividers : Component {
 
 struct Themes : Component {
     Provided<AppStore> store = {};
-    View body() { return View(ThemesPage{.store = store}).frame({.width = len(660)}); }
+    View body() { return View(ThemesPage{}).frame({.width = len(660)}); }
 };
 
 }  // namespace

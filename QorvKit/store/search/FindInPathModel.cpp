@@ -1,10 +1,268 @@
 #include "store/search/FindInPathModel.h"
 
+#include "canvas/CodeScrollContainer.h"
+#include "git/DiffRequest.h"
+#include "model/Project.h"
+#include "model/ViewerModel.h"
+#include "platform/tasks/stop.h"
+#include "platform/tasks/tasks.h"
+#include "platform/text/language.h"
+#include "store/AppStore.h"
+
+#include <algorithm>
+
 namespace qorv {
 
+using namespace std::chrono_literals;
+
+namespace {
+
+constexpr qsizetype mostHits = 3000;
+
+Pattern patternOf(const QString& text, const GrepOptions& options) {
+    return Pattern::make(text, {.ignoreCase = !options.caseSensitive, .wholeWords = options.wholeWord, .literal = !options.regex});
+}
+
+std::optional<TextRange> firstMatch(const Pattern& pattern, const QString& line) {
+    const auto match = pattern.first(line);
+    return match && match->front().length > 0 ? std::optional(match->front()) : std::nullopt;
+}
+
+FindInPathModel::Hit listed(const GrepHit& found, const QUuid& projectID, const Pattern& pattern) {
+    constexpr qsizetype farIn = 60, context = 40;
+    auto match = firstMatch(pattern, found.text);
+    const auto isBlank = [](QChar c) { return c == ' ' || c == '\t'; };
+    qsizetype cut = std::ranges::find_if_not(found.text, isBlank) - found.text.begin();
+    if (match) {
+        cut = std::min(cut, match->at);
+        if (match->at > cut + farIn) cut = characterStart(found.text, match->at - context);
+        match->at -= cut;
+    }
+    return {.projectID = projectID, .path = found.path, .line = found.line, .text = found.text.sliced(cut), .match = match};
+}
+
+// Git gives up by itself on an expression such as (x+x+)+y.
+QString messageOf(const Error& error) {
+    if (error.text.contains("match limit")) return say("This expression takes too long", "这个表达式太费时");
+    return error.text.section('\n', 0, 0);
+}
+
+// The first match of each line around a hit.
+QList<SearchMatch> matchesAround(int line, const QStringList& lines, const Pattern& pattern) {
+    constexpr int around = 200;
+    QList<SearchMatch> matches;
+    for (int at = std::max(line - around, 0); at <= std::min(line + around, int(lines.size()) - 1); at++) {
+        checkStop();
+        if (const auto match = firstMatch(pattern, lines[at]))
+            matches.append({.side = Side::right, .line = at, .range = {int(match->at), int(match->end())}});
+    }
+    return matches;
+}
+
+}  // namespace
+
+// ---------------------------------------------------------------------------------------------------- What is typed
+
 void FindInPathModel::open(const std::optional<QString>& text) {
-    if (text) query.set(*text);
     focusToken.set(FocusToken::next());
+    shown = {};                                    // the viewer may have changed the file
+    if (text) query.set(*text);
+    if (text || (hits.peek().isEmpty() && !query.peek().isEmpty())) return search();
+    updatePreview();
+}
+
+void FindInPathModel::close() {
+    delayed.stop();
+    searching.cancel();
+    loading.cancel();
+    returnWaits = false;
+    if (isSearching.peek()) isTruncated.set(!hits.peek().isEmpty());
+    isSearching.set(false);
+}
+
+// One letter is found everywhere; one Chinese character is a word.
+bool FindInPathModel::canSearch() const {
+    const QString& text = *query;
+    return !text.isEmpty() && (characterEnd(text, 0) < text.size() || text[0].unicode() > 127);
+}
+
+void FindInPathModel::setQuery(const QString& text) {
+    if (text == query.peek()) return;
+    query.set(text);
+    returnWaits = false;
+    delayed = after(120ms, [this] { search(); });
+}
+
+void FindInPathModel::setOptions(const GrepOptions& next) {
+    options.set(next);
+    search();
+}
+
+void FindInPathModel::setAllProjects(bool all) {
+    allProjects.set(all);
+    search();
+}
+
+// ---------------------------------------------------------------------------------------------------- Searching
+
+void FindInPathModel::search() {
+    delayed.stop();
+    searching.cancel();
+    hits.set({});
+    files.clear();
+    fileCount.set(0);
+    selected.set(0);
+    isTruncated.set(false);
+    errorText.set({});
+    isSearching.set(false);
+    generation.set(generation.peek() + 1);
+    if (store.expired() || !canSearch()) return clearPreview();
+    try {
+        matcher = patternOf(query.peek(), options.peek());
+    } catch (const PatternError&) {
+        returnWaits = false;
+        return errorText.set(say("Invalid regular expression", "正则表达式无效"));
+    }
+    isSearching.set(true);
+    searching.replace(weak_from_this(), [this, projects = searchedProjects(), text = query.peek(), options = options.peek()] {
+        return searchIn(projects, text, options);
+    });
+}
+
+FindInPathModel::Projects FindInPathModel::searchedProjects() const {
+    const auto kept = store.lock();
+    if (allProjects.peek()) return kept->projects.peek();
+    auto* project = kept->selectedProject();
+    return project ? Projects{project->shared_from_this()} : Projects();
+}
+
+Task<> FindInPathModel::searchIn(Projects projects, QString text, GrepOptions options) {
+    std::optional<Error> problem;                  // one repository that fails keeps nobody from searching the others
+    for (const auto& project : projects) {
+        const int left = int(mostHits - hits.peek().size());
+        if (left <= 0) break;
+        const auto tell = [model = weak_from_this(), id = project->id, pattern = *matcher](const QList<GrepHit>& found) {
+            QList<Hit> batch;
+            for (const auto& hit : found) batch.append(listed(hit, id, pattern));
+            onMain([model, batch, stop = currentStop()] {
+                const auto kept = model.lock();
+                if (kept && !(stop && *stop)) kept->append(batch);
+            });
+        };
+        try {
+            co_await background([&, repo = project->url] { Git::grep(text, options, repo, left, tell); });
+        } catch (const Error& error) {
+            if (!problem) problem = error;
+        }
+    }
+    const bool foundAny = !hits.peek().isEmpty();
+    isSearching.set(false);
+    isTruncated.set(hits.peek().size() >= mostHits || (problem && foundAny));
+    returnWaits = false;
+    if (foundAny) co_return;
+    clearPreview();
+    if (problem) errorText.set(messageOf(*problem));
+}
+
+void FindInPathModel::append(const QList<Hit>& batch) {
+    const bool isFirst = hits.peek().isEmpty();
+    hits.modify([&](auto& all) { all += batch; });
+    for (const auto& hit : batch) files.insert(hit.projectID.toString() + hit.path);
+    fileCount.set(int(files.size()));
+    if (!isFirst || batch.isEmpty()) return;
+    if (std::exchange(returnWaits, false)) return openSelected();
+    updatePreview();
+}
+
+// ---------------------------------------------------------------------------------------------------- Choosing
+
+void FindInPathModel::moveSelection(int step) {
+    if (!hits.peek().isEmpty()) select(std::clamp(selected.peek() + step, 0, int(hits.peek().size()) - 1));
+}
+
+void FindInPathModel::select(int hit) {
+    if (hit < 0 || hit >= hits.peek().size()) return;
+    selected.set(hit);
+    updatePreview();
+}
+
+void FindInPathModel::openSelected() {
+    if (delayed.running()) search();               // the hits are still those of another text
+    if (isSearching.peek() && hits.peek().isEmpty()) {
+        returnWaits = true;
+        return;
+    }
+    const auto kept = store.lock();
+    if (!kept || selected.peek() >= hits.peek().size()) return;
+    const Hit hit = hits.peek()[selected.peek()];
+    auto* project = kept->project(hit.projectID);
+    if (!project) return;
+    kept->closePopup(false);
+    kept->openFile(hit.path, *project, hit.line);
+    kept->viewer->focus();
+}
+
+// ---------------------------------------------------------------------------------------------------- The preview
+
+void FindInPathModel::attachPreview(CodeScrollContainer& next) {
+    container = &next;
+    const auto kept = store.lock();
+    const auto& settings = kept ? kept->settings : Settings::shared();
+    next.canvas->setCodeFont(CodeFont(settings.codeFontFamily.peek(), settings.fontSize.peek()));
+    next.show(previewDocument.peek(), CanvasMode::single, false);
+    revealHit();
+}
+
+void FindInPathModel::clearPreview() {
+    loading.cancel();
+    marking.cancel();
+    shown = {};
+    previewDocument.set({});
+    previewPath.set({});
+    if (container) container->show(nullptr, CanvasMode::single, false);
+}
+
+void FindInPathModel::updatePreview() {
+    const auto kept = store.lock();
+    if (!kept || selected.peek() >= hits.peek().size()) return;
+    const Hit& hit = hits.peek()[selected.peek()];
+    const auto* project = kept->project(hit.projectID);
+    if (!project) return;
+    const bool namesProject = allProjects.peek() && kept->projects.peek().size() > 1;
+    previewPath.set(namesProject ? project->name.peek() + " › " + hit.path : hit.path);
+
+    loading.cancel();                              // of another file, also when this one is there already
+    const Shown wanted{hit.projectID, hit.path, generation.peek()};
+    if (wanted == shown && previewDocument.peek()) return revealHit();
+    const DiffRequest request{.root = project->url, .path = hit.path, .source = DiffRequest::File()};
+    loading.replace(weak_from_this(), [this, wanted, request]() -> Task<> {
+        auto document = co_await background([&] { return request.load(); });
+        shown = wanted;
+        previewDocument.set(document);
+        if (container) container->show(document, CanvasMode::single, false);
+        if (container) container->canvas->setSearchMatches({}, {}, -1);
+        revealHit();
+    });
+}
+
+// The line at once, what is found in its surroundings when it has been looked for: an expression may take its time.
+void FindInPathModel::revealHit() {
+    const auto& document = previewDocument.peek();
+    if (!container || !document || !document->isText() || selected.peek() >= hits.peek().size()) return;
+    const QStringList lines = document->right->lines;
+    const int line = std::clamp(hits.peek()[selected.peek()].line - 1, 0, std::max(0, int(lines.size()) - 1));
+    const auto show = [container = container, line] {
+        if (!container) return;
+        container->canvas->setFocusLine(SourceLine{Side::right, line});
+        container->scrollToRow(line, false, 0.4);
+    };
+    if (container->height() > 1) show();
+    else container->laidOutActions.append(show);
+    if (!matcher) return;
+    marking.replace(weak_from_this(), [this, line, lines, pattern = *matcher]() -> Task<> {
+        const auto matches = co_await background([&] { return matchesAround(line, lines, pattern); });
+        if (container) container->canvas->setSearchMatches({}, matches, -1);
+    });
 }
 
 }  // namespace qorv

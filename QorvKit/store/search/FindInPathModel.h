@@ -1,11 +1,19 @@
-// What the Find in Files popup searches.
+// What the Find in Files popup shows: the lines of all files that hold a text, as Git finds them, and the file of the selected
+// one. A new search ends the running one at once; what was found stays when the popup closes.
 
 #pragma once
 
+#include "git/Grep.h"
 #include "platform/tasks/observe.h"
+#include "platform/tasks/taskslot.h"
+#include "platform/tasks/timers.h"
+#include "platform/text/pattern.h"
+#include "platform/text/text.h"
 #include "view/focustoken.h"
 
-#include <QString>
+#include <QPointer>
+#include <QSet>
+#include <QUuid>
 
 #include <memory>
 #include <optional>
@@ -13,15 +21,77 @@
 namespace qorv {
 
 class AppStore;
+class CodeScrollContainer;
+class DiffDocument;
+class Project;
 
-class FindInPathModel {
+class FindInPathModel : public std::enable_shared_from_this<FindInPathModel> {
    public:
+    struct Hit {
+        QUuid projectID;
+        QString path;
+        int line;                                  // from 1
+        QString text;                              // without its indentation, and without much of what stands before a late match
+        std::optional<TextRange> match;            // the first one in `text`
+    };
+
     std::weak_ptr<AppStore> store;
 
-    Observed<QString> query;
+    Observed<QString> query;                       // written by `setQuery`
+    Observed<GrepOptions> options;                 // written by `setOptions`; the mask alone starts no search
+    Observed<bool> allProjects = false;
     Observed<FocusToken> focusToken;               // of the search field
 
+    Observed<QList<Hit>, Always> hits;             // at most 3,000
+    Observed<int> fileCount = 0;
+    Observed<int> selected = 0;
+    Observed<int> generation = 0;                  // grows with each search
+    Observed<bool> isSearching = false;
+    Observed<bool> isTruncated = false;            // there may be more
+    Observed<std::optional<QString>> errorText;    // why there are none
+
+    Observed<std::shared_ptr<DiffDocument>> previewDocument;
+    Observed<QString> previewPath;
+
     void open(const std::optional<QString>& query);      // makes it ready; the store shows it. None: the last one again
+    void close();                                  // ends the search
+
+    bool canSearch() const;                        // the text is long enough
+    void setQuery(const QString&);                 // searches a moment later
+    void setOptions(const GrepOptions&);           // at once
+    void setAllProjects(bool);                     // at once
+    void search();
+
+    void moveSelection(int step);                  // not around the ends
+    void select(int hit);
+    void openSelected();                           // as soon as there is a hit for what is typed
+
+    void attachPreview(CodeScrollContainer&);      // tells the popup's canvas what to show
+
+   private:
+    using Projects = QList<std::shared_ptr<Project>>;
+    Task<> searchIn(Projects, QString text, GrepOptions);
+    void append(const QList<Hit>&);
+    Projects searchedProjects() const;
+
+    void updatePreview();
+    void revealHit();
+    void clearPreview();
+
+    Timer delayed;
+    TaskSlot searching, loading, marking;
+    std::optional<Pattern> matcher;                // of the last search
+    QSet<QString> files;                           // those with hits
+    bool returnWaits = false;                      // for the first hit
+
+    QPointer<CodeScrollContainer> container;
+    struct Shown {
+        QUuid projectID;
+        QString path;
+        int generation = -1;                       // a file may have changed since the last search
+        bool operator==(const Shown&) const = default;
+    };
+    Shown shown;                                   // in `previewDocument`
 };
 
 }  // namespace qorv

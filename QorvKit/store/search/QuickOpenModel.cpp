@@ -1,12 +1,295 @@
 #include "store/search/QuickOpenModel.h"
 
+#include "git/Stash.h"
+#include "model/Project.h"
+#include "model/ViewerModel.h"
+#include "platform/tasks/quietly.h"
+#include "platform/tasks/tasks.h"
+#include "platform/text/numbers.h"
+#include "platform/text/text.h"
+#include "store/AppStore.h"
+
+#include <limits>
+
 namespace qorv {
+
+namespace {
+
+constexpr int mostFound = 80, mostRecent = 60, mostRefs = 200;
+
+using Item = QuickOpenModel::Item;
+
+std::optional<FileChange::Kind> kindOf(const QString& path, const QList<FileChange>& changes) {
+    const auto change = std::ranges::find(changes, path, &FileChange::path);
+    return change == changes.end() ? std::nullopt : std::optional(change->kind);
+}
+
+// The files viewed last, of all projects or of the selected one, then the changed ones.
+QList<Item> recentFiles(const AppStore& store, const Project& selected, bool ofAll) {
+    QList<Item> items;
+    QSet<std::pair<QUuid, QString>> listed;
+    const auto add = [&](const Project& project, const QString& path, const auto& kind) {
+        if (listed.contains({project.id, path})) return;
+        listed.insert({project.id, path});
+        items.append(QuickOpenModel::File{.projectID = project.id, .path = path, .kind = kind()});
+    };
+    for (const auto& file : store.recent) {
+        const auto* project = store.project(file.projectID);
+        if (project && (ofAll || project == &selected))
+            add(*project, file.path, [&] { return kindOf(file.path, project->status.peek().changes); });
+    }
+    for (const auto& change : selected.status.peek().changes) {
+        if (items.size() >= mostRecent) break;
+        add(selected, change.path, [&] { return std::optional(change.kind); });
+    }
+    return items.first(std::min<qsizetype>(items.size(), mostRecent));
+}
+
+}  // namespace
+
+// Prepared for searches by their numbers, so that equal texts stay apart.
+struct QuickOpenModel::Refs {
+    QList<GitRef> all;
+    Fuzzy::Candidates names;
+
+    static Refs read(const Location& repo) {
+        QList<GitRef> all = quietly([&] { return Git::refs(repo); });
+        std::ranges::stable_sort(all, {}, [](const GitRef& ref) { return std::pair(!ref.isHead, ref.kind); });
+        QStringList names;
+        for (const auto& ref : all) names.append(ref.shortName);
+        return {all, Fuzzy::Candidates(names)};
+    }
+};
+
+struct QuickOpenModel::Stashes {
+    QList<StashEntry> all;
+    Fuzzy::Candidates texts;
+
+    static Stashes read(const Location& repo) {
+        QList<StashEntry> all = Git::stashes(repo);
+        QStringList texts;
+        for (const auto& entry : all) texts.append(entry.shortMessage() + "  " + entry.branch().value_or(QString()));
+        return {all, Fuzzy::Candidates(texts)};
+    }
+};
+
+// ---------------------------------------------------------------------------------------------------- What is typed
+
+QString QuickOpenModel::idOf(const Item& item) {
+    struct {
+        QString operator()(const File& file) const { return "f:" + file.projectID.toString() + file.path; }
+        QString operator()(const AppCommand& command) const { return "a:" + command.id; }
+        QString operator()(const Ref& ref) const { return "r:" + ref.ref.name; }
+        QString operator()(const Revision& revision) const { return "v:" + revision.text; }
+        QString operator()(const Stash& stash) const { return "s:" + stash.entry.hash + QString::number(stash.entry.index); }
+        QString operator()(const LocalChanges&) const { return "s:new"; }
+    } id;
+    return std::visit(id, item);
+}
+
+QuickOpenModel::Query QuickOpenModel::parse(const QString& typed) {
+    const QString text = trimBlanks(typed).toString();
+    const qsizetype colon = text.lastIndexOf(u':');
+    const auto line = colon < 0 ? std::nullopt : parseInt(QStringView(text).sliced(colon + 1));
+    if (!line || *line <= 0) return {text};
+    return {text.left(colon), int(std::min<qint64>(*line, std::numeric_limits<int>::max()))};
+}
 
 void QuickOpenModel::open(Scope next) {
     scope.set(next);
     // A file is often looked for again; what else was typed belongs to the last time.
     if (next != Scope::all && next != Scope::files) query.set({});
+    loading.cancel();
+    refs.reset();
+    stashes.reset();
     focusToken.set(FocusToken::next());
+    returnWaits = false;
+    rebuild();
+}
+
+void QuickOpenModel::setScope(Scope next) {
+    if (next == scope.peek()) return;
+    scope.set(next);
+    returnWaits = false;
+    rebuild();
+}
+
+void QuickOpenModel::cycleScope(int step) {
+    static const QList cycle{Scope::all, Scope::files, Scope::actions};
+    if (scope.peek() == Scope::branches || scope.peek() == Scope::stashes) return;
+    const auto now = std::max<qsizetype>(0, cycle.indexOf(scope.peek())), count = cycle.size();
+    setScope(cycle[(now + step % count + count) % count]);
+}
+
+void QuickOpenModel::setQuery(const QString& text) {
+    if (text == query.peek()) return;
+    query.set(text);
+    returnWaits = false;
+    rebuild();
+}
+
+void QuickOpenModel::moveSelection(int step) {
+    const auto count = int(items.peek().size());
+    if (count > 0) selected.set(((selected.peek() + step) % count + count) % count);
+}
+
+// ---------------------------------------------------------------------------------------------------- The list
+
+void QuickOpenModel::rebuild() {
+    ranking.cancel();
+    isIndexing.set(false);
+    isPending = false;
+    const auto kept = store.lock();
+    if (!kept) return;
+    auto* project = kept->selectedProject();
+    const QString text = parse(query.peek()).text;
+    if (scope.peek() == Scope::branches) return listRefs(project, text);
+    if (scope.peek() == Scope::stashes) return listStashes(project, trimBlanks(query.peek()).toString());
+
+    const bool hasCommands = scope.peek() == Scope::actions || (scope.peek() == Scope::all && !text.isEmpty());
+    const QList<Item> commands = hasCommands ? commandsMatching(text) : QList<Item>();
+    if (!project || scope.peek() == Scope::actions) return show(commands, 0);
+    if (!text.isEmpty()) return rankFiles(project->shared_from_this(), text, commands);
+
+    // The first letter is not to wait for the list of files.
+    ranking.replace(weak_from_this(), [project = project->shared_from_this()]() -> Task<> { co_await project->searchableFiles(); });
+    const QList<Item> recent = recentFiles(*kept, *project, scope.peek() == Scope::recent);
+    // The first of the recent files is the one that is shown already.
+    const bool goesBack = scope.peek() == Scope::recent && recent.size() > 1;
+    show(recent, goesBack ? 1 : std::clamp<int>(selected.peek(), 0, std::max<int>(0, int(recent.size()) - 1)));
+}
+
+void QuickOpenModel::show(QList<Item> next, int row) {
+    items.set(std::move(next));
+    selected.set(row);
+    generation.set(generation.peek() + 1);
+    isPending = false;
+    const auto kept = store.lock();
+    if (std::exchange(returnWaits, false) && kept && kept->popup.peek() == Popup::quickOpen) activate(row);
+}
+
+QList<Item> QuickOpenModel::commandsMatching(const QString& text) const {
+    QList<Item> found;
+    for (const auto& command : store.lock()->commands()) {
+        if (command.title.contains(text, Qt::CaseInsensitive)) found.append(command);
+    }
+    return found;
+}
+
+void QuickOpenModel::rankFiles(const std::shared_ptr<Project>& project, const QString& text, const QList<Item>& commands) {
+    isIndexing.set(!project->fileIndex);
+    isPending = true;
+    ranking.replace(weak_from_this(), [this, project, text, commands]() -> Task<> {
+        const auto files = co_await project->searchableFiles();
+        const auto ranked = co_await background([&] { return files->rank(text, mostFound); });
+        const auto& changes = project->status.peek().changes;
+        QList<Item> found;
+        for (const auto& file : ranked)
+            found.append(File{.projectID = project->id, .path = file.path, .positions = file.positions, .kind = kindOf(file.path, changes)});
+        isIndexing.set(false);
+        show(found + commands, 0);
+    });
+}
+
+// What is typed meanwhile only changes the query: the reading goes on, and its end makes the rows.
+template <class Read>
+void QuickOpenModel::load(const Project& project, Read read) {
+    isIndexing.set(true);
+    isPending = true;
+    if (loading.running()) return;
+    items.set({});
+    loading.replace(weak_from_this(), [this, read, repo = project.url]() -> Task<> {
+        co_await read(repo);
+        rebuild();
+    });
+}
+
+void QuickOpenModel::listRefs(Project* project, const QString& text) {
+    if (!project) return show({}, 0);
+    if (!refs) {
+        return load(*project, [this](Location repo) -> Task<> {
+            refs = co_await background([&] { return std::make_shared<const Refs>(Refs::read(repo)); });
+        });
+    }
+    QList<Item> found;
+    if (text.isEmpty()) {
+        for (const auto& ref : refs->all.first(std::min<qsizetype>(refs->all.size(), mostRefs))) found.append(Ref{ref});
+        return show(found, 0);
+    }
+    for (const auto& name : refs->names.rank(text, mostFound)) found.append(Ref{refs->all[name.index], name.positions});
+    if (!refs->names.texts.contains(text) && !text.startsWith('-')) found.append(Revision{text});
+    show(found, 0);
+}
+
+void QuickOpenModel::listStashes(Project* project, const QString& text) {
+    if (!project) return show({}, 0);
+    if (!stashes) {
+        return load(*project, [this](Location repo) -> Task<> {
+            stashes = co_await background([&] { return std::make_shared<const Stashes>(Stashes::read(repo)); });
+        });
+    }
+    QList<Item> found;
+    if (!text.isEmpty()) {
+        for (const auto& stash : stashes->texts.rank(text, mostFound)) found.append(Stash{stashes->all[stash.index], stash.positions});
+        return show(found, 0);
+    }
+    const auto kept = store.lock();
+    const auto stashing = buildCommand("git.stash", *kept);
+    const auto count = int(project->status.peek().changes.size());
+    const bool offersChanges = count > 0 && stashing && stashing->action;
+    if (offersChanges) found.append(LocalChanges{count});
+    for (const auto& entry : stashes->all) found.append(Stash{entry});
+    show(found, offersChanges && found.size() > 1 ? 1 : 0);
+}
+
+// ---------------------------------------------------------------------------------------------------- Choosing
+
+void QuickOpenModel::activateSelected() {
+    if (isPending) returnWaits = true;
+    else activate(selected.peek());
+}
+
+void QuickOpenModel::activate(int index) {
+    const auto kept = store.lock();
+    if (!kept || index < 0 || index >= items.peek().size()) return;
+    const Item item = items.peek()[index];         // the popup closes before it runs
+    std::visit([&](const auto& chosen) { perform(chosen, *kept); }, item);
+}
+
+void QuickOpenModel::perform(const File& file, AppStore& store) {
+    auto* project = store.project(file.projectID);
+    if (!project) return;
+    store.closePopup(false);
+    store.openFile(file.path, *project, parse(query.peek()).line);
+    store.viewer->focus();
+}
+
+// One that cannot run now leaves the popup open, as its key would do nothing.
+void QuickOpenModel::perform(const AppCommand& command, AppStore& store) {
+    if (command.isEnabled && !command.isEnabled()) return;
+    store.closePopup(true);
+    command.action();
+}
+
+// A comparison closes the popup itself, when there is such a commit.
+void QuickOpenModel::perform(const Ref& chosen, AppStore& store) {
+    if (auto* project = store.selectedProject())
+        store.compare(chosen.ref.name, chosen.ref.shortName, chosen.ref.kind != GitRef::Kind::tag, *project);
+}
+
+void QuickOpenModel::perform(const Revision& revision, AppStore& store) {
+    if (auto* project = store.selectedProject()) store.compare(revision.text, revision.text, false, *project);
+}
+
+void QuickOpenModel::perform(const Stash& stash, AppStore& store) {
+    auto* project = store.selectedProject();
+    if (!project) return;
+    const auto& entry = stash.entry;
+    store.startComparison({.target = entry.hash, .title = entry.shortMessage(), .base = entry.base, .stash = entry}, *project);
+}
+
+void QuickOpenModel::perform(const LocalChanges&, AppStore& store) {
+    if (const auto stashing = buildCommand("git.stash", store); stashing && stashing->action) perform(*stashing, store);
 }
 
 }  // namespace qorv

@@ -23,9 +23,12 @@ StyledText highlightMatches(const QString& text, const QList<int>& positions, in
         if (end > done) runs.push_back({.text = text.mid(done, end - done), .color = color});
     };
     for (auto begin : marked) {
+        const bool continues = begin == done && !runs.empty();       // neighbours are one run: each costs typesetting
         plainUntil(begin);
         done = characterEnd(text, begin);
-        runs.push_back({.text = text.mid(begin, done - begin), .color = chrome().accent, .weight = Bold, .size = pt(size)});
+        const QString character = text.mid(begin, done - begin);
+        if (continues) runs.back().text += character;
+        else runs.push_back({.text = character, .color = chrome().accent, .weight = Bold, .size = pt(size)});
     }
     plainUntil(text.size());
     return runs;

@@ -5,7 +5,13 @@
 #include "themes/ChromeColors.h"
 #include "ui/controls/PopupCard.h"
 #include "ui/popups/DialogView.h"
+<<<<<<< HEAD
 #include "ui/popups/OutlineView.h"
+=======
+#include "ui/popups/FindInPathView.h"
+#include "ui/popups/GoToLineView.h"
+#include "ui/popups/QuickOpenView.h"
+>>>>>>> 1b3e48c (Find files, commands, branches and lines of text in popups)
 #include "ui/popups/ThemesPage.h"
 
 namespace qorv {
@@ -19,13 +25,15 @@ View scrim(double opacity, Action close) {
     return Fill(faded(Qt::black, opacity)).onClick(std::move(close)).label(say("Close", "关闭"));
 }
 
-// At interface size 13; a height holds at every size, without one the content has its own.
-struct CardSize {
-    double width;
-    std::optional<double> height = {};
+struct Card {
+    Popup popup;
+    View (*view)();
+    double width;                                  // at interface size 13
+    std::optional<double> height = {};             // at every size; none: that of its content
     double top = 90;                               // from the upper edge of the window
 };
 
+<<<<<<< HEAD
 CardSize sizeOf(Popup popup) {
     switch (popup) {
         case Popup::findInPath: return {.width = 900, .height = 640, .top = 56};
@@ -44,22 +52,28 @@ View contentOf(Popup popup, AppStore* store) {
         default: return nothing;
     }
 }
+=======
+const Card cards[] = {
+    {.popup = Popup::quickOpen, .view = [] { return View(QuickOpenView{}); }, .width = 660},
+    {.popup = Popup::findInPath, .view = [] { return View(FindInPathView{}); }, .width = 900, .height = 640, .top = 56},
+    {.popup = Popup::goToLine, .view = [] { return View(GoToLineView{}); }, .width = 320},
+    {.popup = Popup::settings, .view = [] { return Scroll(ThemesPage{}, {.hugsContent = true}); }, .width = 660},
+};
+>>>>>>> 1b3e48c (Find files, commands, branches and lines of text in popups)
 
 }  // namespace
 
 View PopupLayer::body() {
     if (popup == Popup::dialog) return dialog();
-    View content = contentOf(popup, store);
-    if (popup == Popup::gitGraph || !content) return content;          // the graph has a scrim and a place of its own
-    auto size = sizeOf(popup);
+    const auto card = std::ranges::find(cards, popup, &Card::popup);
+    if (card == std::end(cards)) return nothing;
     // Until a field in it asks for the keyboard: what is typed must not reach the lists below.
     KeyCatcher keys{.focus = focus, .name = "popup", .onKey = [](const InputEvent&) { return false; }, .takesTab = false};
-    content = content.onAppear([this] { focus.take(); });
+    View content = card->view().atMost({len(card->width), card->height}).background(keys).onAppear([this] { focus.take(); });
     return ZStack(Align::Top, {
         scrim(0.22, [this] { store->closePopup(true); }),
         // Never larger than the window: lists and previews in it give way.
-        popupCard(content.atMost({len(size.width), size.height}).background(keys), 14)
-            .padding({.left = 24, .top = size.top, .right = 24, .bottom = 24}).keepsTab(),
+        popupCard(content, 14).padding({.left = 24, .top = card->top, .right = 24, .bottom = 24}).keepsTab(),
     }).onExit([this] { store->closePopup(true); });
 }
 
@@ -67,7 +81,6 @@ View PopupLayer::dialog() {
     if (!*store->dialog) return nothing;
     auto& request = **store->dialog;
     return ZStack({
-        store->graphUnderDialog ? contentOf(Popup::gitGraph, store).clickThrough() : nothing,
         scrim(0.28, [this] { store->answerDialog(false); }),
         popupCard(DialogView{.request = request}.atMost({.width = len(request.width.value_or(440))}), 14)
             .padding(24).keepsTab()

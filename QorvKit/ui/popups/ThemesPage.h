@@ -9,7 +9,7 @@ namespace qorv {
 class AppStore;
 
 struct ThemesPage : Component {
-    AppStore* store;
+    Provided<AppStore> store = {};
 
     View body();
 };

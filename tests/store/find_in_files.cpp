@@ -1,0 +1,94 @@
+#include "canvas/CodeScrollContainer.h"
+#include "model/ViewerModel.h"
+#include "platform/files/files.h"
+#include "store/search/FindInPathModel.h"
+#include "store/search/Search.h"
+#include "store/store_fixture.h"
+
+using namespace qorv;
+using namespace qorv::test;
+
+struct FindInFiles : StoreTest {
+    Repository repository;
+    FindInPathModel& finder = *store->finder;
+
+    FindInFiles() {
+        repository.write("a.txt", "    the École\nnothing\n");
+        repository.write("b.txt", "x\nécole x12\n");
+        repository.commit("all");
+        open(repository);
+        Search::findInFiles(*store);
+    }
+    QString found() const {
+        if (!waitFor([&] { return !finder.isSearching.peek(); })) return "still searching";
+        QStringList all;
+        for (const auto& hit : finder.hits.peek()) {
+            const QString match = hit.match ? hit.text.mid(hit.match->at, hit.match->length) : "?";
+            all.append(hit.path + ":" + QString::number(hit.line) + ":" + match);
+        }
+        return all.join(' ');
+    }
+    QString search(const QString& text, const GrepOptions& options = {}) {
+        finder.query.set(text);
+        finder.setOptions(options);
+        return found();
+    }
+};
+
+TEST_F(FindInFiles, FindsWhatIsMeant) {
+    const struct {
+        const char* text;
+        GrepOptions options;
+        const char* hits;
+    } cases[] = {
+        {"école", {}, "a.txt:1:École b.txt:2:école"},
+        {"école", {.caseSensitive = true}, "b.txt:2:école"},
+        {"cole", {.wholeWord = true}, ""},         // "é" belongs to the word
+        {"\\d+", {.regex = true}, "b.txt:2:12"},
+        {"x(?=1)", {.regex = true}, "b.txt:2:x"},
+        {"école", {.fileMask = "b*"}, "b.txt:2:école"},
+        {"x", {}, ""},                             // too short
+    };
+    for (const auto& each : cases) EXPECT_EQ(search(each.text, each.options), each.hits) << each.text;
+    EXPECT_EQ(finder.errorText.peek(), std::nullopt);
+
+    EXPECT_EQ(search("((", {.regex = true}), "");
+    EXPECT_EQ(finder.errorText.peek(), "Invalid regular expression");
+    EXPECT_FALSE(finder.hits.peek().size());
+}
+
+TEST_F(FindInFiles, TellsWhyNothingWasFound) {
+    repository.write("long.txt", QByteArray(1'000'000, 'x') + "\n");
+    EXPECT_EQ(search("(x+x+)+y", {.regex = true}), "");
+    EXPECT_EQ(finder.errorText.peek(), "This expression takes too long");
+    files::removeItem(repository.path(".git"));
+    EXPECT_EQ(search("école"), "");
+    EXPECT_TRUE(finder.errorText.peek());
+}
+
+TEST_F(FindInFiles, ShowsTheFileOfTheSelectedHit) {
+    CodeScrollContainer container;
+    container.resize(400, 300);
+    finder.attachPreview(container);
+    EXPECT_EQ(search("cole"), "a.txt:1:cole b.txt:2:cole");
+    const auto shows = [&](const char* path, int line) {
+        return waitFor([&] {
+            return finder.previewDocument.peek() && finder.previewPath.peek() == path && container.canvas->document &&
+                   container.canvas->focusLine == SourceLine{Side::right, line} && container.canvas->matchesByLine.size() == 1;
+        });
+    };
+    EXPECT_TRUE(shows("a.txt", 0));
+    finder.moveSelection(10);
+    EXPECT_TRUE(shows("b.txt", 1));
+
+    // The file may have changed since: another search shows it as it is now.
+    repository.write("b.txt", "x\ny\nécole\n");
+    EXPECT_EQ(search("école", {.fileMask = "b"}), "b.txt:3:école");
+    EXPECT_TRUE(shows("b.txt", 2));
+
+    finder.options.set({});
+    finder.setQuery("the");                        // Return at once opens what is found for it
+    finder.openSelected();
+    EXPECT_TRUE(waitFor([&] { return store->viewer->request.peek() && store->viewer->request.peek()->path == "a.txt"; }));
+    EXPECT_FALSE(store->popup.peek());
+}

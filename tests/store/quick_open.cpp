@@ -1,0 +1,137 @@
+#include "model/ViewerModel.h"
+#include "store/search/Search.h"
+#include "store/store_fixture.h"
+
+#include <gmock/gmock.h>
+
+using namespace qorv;
+using namespace qorv::test;
+using testing::ElementsAre;
+
+using Scope = QuickOpenModel::Scope;
+
+struct QuickOpen : StoreTest {
+    Repository repository;
+    QuickOpenModel& model = *store->quickOpen;
+
+    QStringList shown() const {
+        struct {
+            QString operator()(const QuickOpenModel::File& file) const { return file.path; }
+            QString operator()(const AppCommand& command) const { return command.title; }
+            QString operator()(const QuickOpenModel::Ref& ref) const { return ref.ref.shortName; }
+            QString operator()(const QuickOpenModel::Revision& revision) const { return "? " + revision.text; }
+            QString operator()(const QuickOpenModel::Stash& stash) const { return stash.entry.shortMessage(); }
+            QString operator()(const QuickOpenModel::LocalChanges& changes) const { return "+" + QString::number(changes.count); }
+        } name;
+        QStringList names;
+        for (const auto& item : model.items.peek()) names.append(std::visit(name, item));
+        return names;
+    }
+    bool shows(const QStringList& names) const {
+        return waitFor([&] { return shown() == names; });
+    }
+    QString opened() const {
+        const auto& request = store->viewer->request.peek();
+        return request ? request->path : QString();
+    }
+};
+
+TEST_F(QuickOpen, ReadsLineNumbers) {
+    const std::pair<const char*, QuickOpenModel::Query> cases[] = {
+        {" main.c:42 ", {"main.c", 42}}, {"x:12:3", {"x:12", 3}},   {":7", {"", 7}},           {"a:b", {"a:b"}},
+        {"main.c:0", {"main.c:0"}},      {"main.c:-3", {"main.c:-3"}}, {"main.c:", {"main.c:"}}, {"main.c: 42", {"main.c: 42"}},
+    };
+    for (const auto& [typed, query] : cases) EXPECT_EQ(QuickOpenModel::parse(typed), query) << typed;
+}
+
+// However fast it comes, Return opens what was typed, not what an earlier text has found.
+TEST_F(QuickOpen, ReturnWaitsForWhatWasTyped) {
+    repository.commit("all", "src/main.c", "1\n2\n3\n");
+    repository.commit("more", "readme.md", "text\n");
+    open(repository);
+    Search::toggleQuickOpen(*store, Scope::files);
+    model.setQuery("main:2");
+    EXPECT_TRUE(shows({"src/main.c"}));
+
+    model.setQuery("read");
+    model.activateSelected();
+    model.setQuery("rea");                         // typed on: that Return is forgotten
+    EXPECT_TRUE(shows({"readme.md"}));
+    EXPECT_EQ(store->popup.peek(), Popup::quickOpen);
+    EXPECT_EQ(opened(), "");
+
+    model.setQuery("main:2");
+    model.activateSelected();
+    EXPECT_TRUE(waitFor([&] { return opened() == "src/main.c"; }));
+    EXPECT_FALSE(store->popup.peek());
+}
+
+TEST_F(QuickOpen, GoesBackToTheFileBefore) {
+    repository.commit("all", "a.txt", "a\n");
+    repository.write("changed.txt", "b\n");
+    Project& project = open(repository);
+    store->openFile("a.txt", project);
+    store->openFile("changed.txt", project);
+    Search::toggleQuickOpen(*store, Scope::recent);
+    EXPECT_THAT(shown(), ElementsAre("changed.txt", "a.txt"));         // each once
+    EXPECT_EQ(model.selected.peek(), 1);
+    model.moveSelection(1);
+    EXPECT_EQ(model.selected.peek(), 0);
+    model.moveSelection(-11);
+    EXPECT_EQ(model.selected.peek(), 1);
+}
+
+TEST_F(QuickOpen, ChangesItsScopeWhileOpen) {
+    add("/some/where");
+    store->selectedProjectID.set(store->projects.peek().first()->id);
+    Search::toggleQuickOpen(*store, Scope::actions);
+    model.setQuery("FIND");
+    EXPECT_TRUE(shown().contains("Find Action…"));
+    EXPECT_FALSE(shown().contains("Go to Line…"));
+    model.cycleScope(1);
+    EXPECT_EQ(model.scope.peek(), Scope::all);
+    Search::toggleQuickOpen(*store, Scope::files);
+    EXPECT_EQ(store->popup.peek(), Popup::quickOpen);
+    EXPECT_EQ(model.scope.peek(), Scope::files);
+    Search::toggleQuickOpen(*store, Scope::files);
+    EXPECT_FALSE(store->popup.peek());
+}
+
+TEST_F(QuickOpen, ComparesWithBranchesTagsAndCommits) {
+    repository.commit("first", "a.txt", "a\n");
+    repository.git({"branch", "old"});
+    repository.git({"tag", "v1"});
+    repository.commit("second", "a.txt", "b\n");
+    Project& project = open(repository);
+    Search::toggleQuickOpen(*store, Scope::branches);
+    model.setQuery("v");                           // while they are still being read
+    EXPECT_TRUE(shows({"v1", "? v"}));
+    model.setQuery("");
+    EXPECT_THAT(shown(), ElementsAre("main", "old", "v1"));
+    model.setQuery("old");
+    EXPECT_THAT(shown(), ElementsAre("old"));
+    model.setQuery("--all");
+    EXPECT_THAT(shown(), ElementsAre());
+
+    model.setQuery("HEAD~1");
+    model.activateSelected();
+    EXPECT_TRUE(waitFor([&] { return project.comparison.peek().has_value(); }));
+    EXPECT_EQ(project.comparison.peek()->target, "HEAD~1");
+    EXPECT_FALSE(store->popup.peek());
+}
+
+TEST_F(QuickOpen, TellsEqualStashesApart) {
+    repository.commit("first", "a.txt", "a\n");
+    for (const char* text : {"one\n", "two\n"}) {
+        repository.write("a.txt", text);
+        repository.git({"stash", "push", "--message", "same"});
+    }
+    Project& project = open(repository);
+    Search::toggleQuickOpen(*store, Scope::stashes);
+    EXPECT_TRUE(shows({"same", "same"}));
+    model.setQuery("same main");
+    EXPECT_THAT(shown(), ElementsAre("same", "same"));
+    model.activate(1);
+    ASSERT_TRUE(project.comparison.peek() && project.comparison.peek()->stash);
+    EXPECT_EQ(project.comparison.peek()->stash->index, 1);
+}
