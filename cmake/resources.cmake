@@ -34,6 +34,15 @@ endforeach()
 
 embed(qorv_platform drawings "${entries}" ${drawings})
 
+# The fonts of formulas, whose measures the typesetter has in its tables. Everything else is set in the system's.
+file(GLOB fonts CONFIGURE_DEPENDS ${CMAKE_SOURCE_DIR}/resources/fonts/*.ttf)
+set(entries "")
+foreach(font IN LISTS fonts)
+  cmake_path(GET font FILENAME name)
+  string(APPEND entries "<file alias=\"fonts/${name}\">${font}</file>\n")
+endforeach()
+embed(qorv_platform fonts "${entries}" ${fonts})
+
 # And the licences of others, for the window about the program.
 
 file(GLOB licences CONFIGURE_DEPENDS ${CMAKE_SOURCE_DIR}/resources/licences/*.txt)

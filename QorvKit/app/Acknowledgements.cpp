@@ -16,7 +16,7 @@ QList<Component> components() {
         {"gemoji", "https://github.com/wooorm/gemoji", "2014 Titus Wormer", "MIT"},
         {"Inter", "https://rsms.me/inter", "2016–2022 The Inter Project Authors", "OFL-1.1"},
         {"JetBrains Mono", "https://www.jetbrains.com/lp/mono", "2020 The JetBrains Mono Project Authors", "OFL-1.1"},
-        {"STIX", "https://www.stixfonts.org", "2001–2010 STI Pub Companies, 1998–2003 MicroPress, Inc., 1990 Elsevier, Inc.", "OFL-1.1"},
+        {"STIX Two", "https://www.stixfonts.org", "2001–2021 The STIX Fonts Project Authors", "OFL-1.1"},
         {"Noto", "https://notofonts.github.io", "2010–2017 Google Inc.", "OFL-1.1"},
     };
 }

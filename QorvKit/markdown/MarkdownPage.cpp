@@ -4,11 +4,15 @@
 #include "git/SideBytes.h"
 #include "markdown/FenceLanguage.h"
 #include "markdown/PageStyle.h"
+#include "math/MathML.h"
+#include "math/MathNode.h"
 #include "mermaid/MermaidRender.h"
 #include "platform/drawing/images.h"
 #include "platform/files/files.h"
 #include "platform/files/paths.h"
 #include "platform/text/language.h"
+
+#include <QFile>
 
 namespace qorv {
 
@@ -67,6 +71,21 @@ std::optional<QString> colouredCode(const QString& language, const QString& code
     return html;
 }
 
+std::optional<QString> formula(const QString& source, bool isDisplay) {
+    try {
+        return MathML::write(source, isDisplay);
+    } catch (const MathError&) {
+        return {};                                     // its source says more than nothing
+    }
+}
+
+// Browsers look for a font of formulas by themselves; the printer has none but ours.
+QString formulaFont() {
+    QFile font(":/fonts/STIXTwoMath.ttf");
+    if (!font.open(QFile::ReadOnly)) return {};
+    return "@font-face { font-family: \"STIX Two Math\"; src: url(data:font/ttf;base64," + QString::fromLatin1(font.readAll().toBase64()) + "); }\n";
+}
+
 QString titleOf(const MarkdownDocument& document, const QString& text, const QString& name) {
     const QString heading = document.headings.empty() ? QString() : plainText(document, text, document.headings.front().text);
     return heading.isEmpty() ? stem(name) : heading;
@@ -74,22 +93,25 @@ QString titleOf(const MarkdownDocument& document, const QString& text, const QSt
 
 }  // namespace
 
-QByteArray MarkdownPage::html() const { return withPolicy("script-src 'none'"); }
+QByteArray MarkdownPage::html() const { return page("script-src 'none'", Use::reading); }
 
 QByteArray MarkdownPage::printable(bool loadsWebPictures) const {
-    return withPolicy(QString("default-src 'none'; img-src data:") + (loadsWebPictures ? " http: https:" : "") + "; style-src 'unsafe-inline'; font-src data:");
+    return page(QString("default-src 'none'; img-src data:") + (loadsWebPictures ? " http: https:" : "") + "; style-src 'unsafe-inline'; font-src data:", Use::printing);
 }
 
-QByteArray MarkdownPage::withPolicy(const QString& policy) const {
+QByteArray MarkdownPage::page(const QString& policy, Use use) const {
     const MarkdownDocument document(text);
     const MarkdownParts parts{.picture = [this](const QString& address) { return picture(address); },
+                              .math = formula,
                               .diagram = MermaidRender::pageDrawings,
                               .code = colouredCode};
+    const QString body = markdownHtml(text, document, parts);
+    const bool needsFont = use == Use::printing && body.contains("<math");
     const QString page = QString("<!DOCTYPE html>\n<html lang=\"") + (usesChinese() ? "zh-CN" : "en") +
         "\">\n<head>\n<meta charset=\"utf-8\">\n<meta http-equiv=\"Content-Security-Policy\" content=\"" + policy +
         "\">\n<meta name=\"viewport\" content=\"width=device-width, initial-scale=1\">\n<meta name=\"generator\" content=\"Qorvel\">\n<title>" +
-        escapedHtml(titleOf(document, text, name)) + "</title>\n<style>\n" + pageStyle + "\n</style>\n</head>\n<body>\n<article class=\"markdown-body\">\n" +
-        markdownHtml(text, document, parts) + "</article>\n</body>\n</html>\n";
+        escapedHtml(titleOf(document, text, name)) + "</title>\n<style>\n" + (needsFont ? formulaFont() : QString()) + pageStyle + "\n</style>\n</head>\n<body>\n<article class=\"markdown-body\">\n" +
+        body + "</article>\n</body>\n</html>\n";
     return page.toUtf8();
 }
 

@@ -19,7 +19,8 @@ struct MarkdownPage {
     QByteArray printable(bool loadsWebPictures) const;
 
    private:
-    QByteArray withPolicy(const QString& policy) const;
+    enum class Use { reading, printing };
+    QByteArray page(const QString& policy, Use) const;
     std::optional<QString> picture(const QString& address) const;
 };
 

@@ -4,7 +4,8 @@
 
 namespace qorv {
 
-// The last lines: what hangs over the edge of the paper would be cut off; and a browser that ignores "right" for formulas.
+// The last lines: what hangs over the edge of the paper would be cut off; large formulas stay in their line of text; and a browser
+// that ignores "right" for formulas.
 inline constexpr char pageStyle[] = R"css(:root { color-scheme: light dark; --text: #1f2328; --muted: #59636e; --line: #d1d9e0; --code: #f6f8fa; --link: #0969da; --mark: #fff8c5; }
 @media screen and (prefers-color-scheme: dark) { :root { --text: #e6edf3; --muted: #9198a1; --line: #3d444d; --code: #151b23; --link: #4493f8; --mark: #bb800926; } body { background: #0d1117; } }
 html { -webkit-text-size-adjust: 100%; }
@@ -44,7 +45,8 @@ figure.diagram { text-align: center; } figure.diagram svg { max-width: 100%; hei
   .tok-number, .tok-constant, .tok-attribute { color: #79c0ff; } .tok-annotation { color: #ffa657; } .tok-function { color: #d2a8ff; } .tok-tag { color: #7ee787; } }
 @media print { * { -webkit-print-color-adjust: exact; print-color-adjust: exact; } .markdown-body { max-width: none; padding: 0; }
   pre, blockquote, table, figure, img { page-break-inside: avoid; } h1, h2, h3, h4 { page-break-after: avoid; } a { color: inherit; } }
-@media print { pre code { white-space: pre-wrap; overflow-wrap: anywhere; } table { display: table; width: auto; overflow-wrap: anywhere; } .math.display { overflow: hidden; } }
+@media print { pre code { white-space: pre-wrap; overflow-wrap: anywhere; } table { display: table; width: auto; overflow-wrap: anywhere; } .math.display { overflow: hidden; } .markdown-body > :last-child, .footnotes > ol { margin-bottom: 0; } }
+span.math > math { display: inline; display: inline math; }
 @supports (math-depth: auto-add) { mtd[style*="text-align:right"] { text-align: -webkit-right !important; } })css";
 
 }  // namespace qorv

@@ -2,12 +2,14 @@
 
 #include "markdown/MarkdownPage.h"
 #include "markdown/PdfPrinter.h"
+#include "math/MathRender.h"
 #include "mermaid/MermaidRender.h"
 #include "platform/drawing/images.h"
 #include "platform/files/files.h"
 #include "platform/files/paths.h"
 #include "platform/tasks/error.h"
 #include "platform/tasks/job.h"
+#include "platform/text/text.h"
 
 #include <QImage>
 #include <QPainter>
@@ -33,6 +35,35 @@ QByteArray diagramDrawing(const Rendering& rendering) {
     return diagramOf(rendering).svg(rendering.dark ? MermaidRender::darkPage() : MermaidRender::lightPage()).toUtf8();
 }
 
+// Several formulas, with empty lines between them, stand below each other.
+QByteArray formulaPicture(const Rendering& rendering) {
+    constexpr double size = 20;
+    std::vector<Figure> formulas;
+    Figure sheet;
+    for (const QString& source : rendering.text.split("\n\n", Qt::SkipEmptyParts)) {
+        try {
+            formulas.push_back(MathRender::make(source, true, size).figure());
+        } catch (const MathError& error) {
+            throw Error{fill("%1 (characters %2 to %3 of \"%4\")", error.message, error.range.from, error.range.to, source)};
+        }
+        const QSizeF added = formulas.back().size;
+        sheet.size = {std::max(sheet.size.width(), added.width()), sheet.size.height() + added.height() + size};
+    }
+    sheet.paint = [formulas](QPainter& painter, const FigureColours& colours) {
+        for (const Figure& formula : formulas) {
+            formula.paint(painter, colours);
+            painter.translate(0, formula.size.height() + size);
+        }
+    };
+    return pictureOf(sheet, rendering);
+}
+
+QByteArray formulaPage(const Rendering& rendering) {
+    QString text;
+    for (const QString& source : rendering.text.split("\n\n", Qt::SkipEmptyParts)) text += "$$\n" + source + "\n$$\n\n";
+    return MarkdownPage{.text = text, .name = "Formulas"}.html();
+}
+
 MarkdownPage page(const Rendering& given) { return {.text = given.text, .pictures = {.folder = given.folder, .root = given.folder}}; }
 
 QByteArray printed(const Rendering& given) {
@@ -47,6 +78,8 @@ QByteArray printed(const Rendering& given) {
 std::span<const Renderer> renderers() {
     static constexpr std::array all = {
         Renderer{"mmd", "png", diagramPicture},
+        Renderer{"tex", "png", formulaPicture},
+        Renderer{"tex", "html", formulaPage},
         Renderer{"mmd", "svg", diagramDrawing},
         Renderer{"md", "html", [](const Rendering& given) { return page(given).html(); }},
         Renderer{"md", "pdf", printed},

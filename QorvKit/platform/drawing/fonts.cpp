@@ -4,10 +4,13 @@
 
 #include "platform/drawing/faces.h"
 
+#include <QDir>
 #include <QFontDatabase>
 #include <QFontInfo>
 
 #include <array>
+
+static void loadFonts() { Q_INIT_RESOURCE(fonts); }                // must stand outside of all namespaces
 
 namespace qorv {
 
@@ -49,6 +52,11 @@ bool isMonospaced(const QString& family) {
 
 }  // namespace
 
+void addOwnFonts() {
+    loadFonts();
+    for (const QString& name : QDir(":/fonts").entryList()) QFontDatabase::addApplicationFont(":/fonts/" + name);
+}
+
 Font font(double size, Weight weight, Design design) {
     const bool isInterface = design == Design::System || design == Design::Rounded;
     return {.family = isInterface ? QString() : shownFamily(design), .size = size, .weight = weight};
@@ -65,11 +73,7 @@ QString shownFamily(Design design) {
             static const QString mono = firstPresent({"JetBrains Mono", "DejaVu Sans Mono", "Liberation Mono"}, "monospace");
             return mono;
         }
-        case Design::Math: {
-            static const QString math =
-                firstPresent({"STIX Two Math", "STIX Math", "STIX", "Times New Roman", "Liberation Serif"}, "serif");
-            return math;
-        }
+        case Design::Math: return "STIX Two Math";     // comes with the program
         default: {
             static const QString interface = firstPresent({"Inter"}, "sans-serif");
             return interface;

@@ -41,6 +41,7 @@ Font font(double size, Weight = Weight::Regular, Design = Design::System);
 std::optional<Font> fontForFamily(const QString& exactName, double size);      // nothing when another family would take its place
 QFont widgetFont(const Font&);                     // for real widgets: rounded pixels
 
+void addOwnFonts();                                // those that come with the program; before any other is asked for
 QString shownFamily(Design);                       // the family that is really used
 bool covers(const Font&, char32_t codePoint);      // the font itself, without its fall-backs
 QStringList monospacedFontFamilies();              // sorted; takes a while: Lane::Quiet

@@ -44,6 +44,7 @@ std::unique_ptr<QApplication> startPlatform(int& argc, char** argv) {
     const auto before = qInstallMessageHandler(endWithoutDisplay);
     auto app = std::make_unique<QApplication>(argc, argv);
     qInstallMessageHandler(before);
+    addOwnFonts();
     setlocale(LC_NUMERIC, "C");                    // Qt takes over the locale of the desktop, and a German one writes "1,5"
     QApplication::setApplicationName(QStringLiteral("Qorvel"));
     QGuiApplication::setDesktopFileName(QStringLiteral("qorvel"));
