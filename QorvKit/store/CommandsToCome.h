@@ -13,18 +13,6 @@ inline constexpr std::string_view commandsToCome[] = {
     "project.addSSH",
     "project.grantAccess",
 
-<<<<<<< HEAD
-    // Quick Open
-    "nav.everywhere",
-    "nav.file",
-    "nav.action",
-    "nav.recent",
-=======
-    // Markdown
-    "view.markdown",
-    "nav.outline",
->>>>>>> 1b3e48c (Find files, commands, branches and lines of text in popups)
-
     // Other popups
     "help.keymap",
 

@@ -11,7 +11,7 @@ namespace qorv {
 class AppStore;
 
 struct OutlineView : Component {
-    AppStore* store;
+    Provided<AppStore> store = {};
     State<QString> query = QString();
     State<QList<ViewerModel::OutlineEntry>> headings = QList<ViewerModel::OutlineEntry>();      // as they were when it opened
     State<int> selected = 0;

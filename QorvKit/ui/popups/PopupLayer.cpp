@@ -5,13 +5,10 @@
 #include "themes/ChromeColors.h"
 #include "ui/controls/PopupCard.h"
 #include "ui/popups/DialogView.h"
-<<<<<<< HEAD
-#include "ui/popups/OutlineView.h"
-=======
 #include "ui/popups/FindInPathView.h"
 #include "ui/popups/GoToLineView.h"
+#include "ui/popups/OutlineView.h"
 #include "ui/popups/QuickOpenView.h"
->>>>>>> 1b3e48c (Find files, commands, branches and lines of text in popups)
 #include "ui/popups/ThemesPage.h"
 
 namespace qorv {
@@ -33,33 +30,13 @@ struct Card {
     double top = 90;                               // from the upper edge of the window
 };
 
-<<<<<<< HEAD
-CardSize sizeOf(Popup popup) {
-    switch (popup) {
-        case Popup::findInPath: return {.width = 900, .height = 640, .top = 56};
-        case Popup::goToLine: return {.width = 320};
-        case Popup::outline: return {.width = 480};
-        case Popup::keymap: return {.width = 720};
-        default: return {.width = 660};
-    }
-}
-
-// Each popup's own view.
-View contentOf(Popup popup, AppStore* store) {
-    switch (popup) {
-        case Popup::settings: return Scroll(ThemesPage{.store = store}, {.hugsContent = true});
-        case Popup::outline: return OutlineView{.store = store};
-        default: return nothing;
-    }
-}
-=======
 const Card cards[] = {
     {.popup = Popup::quickOpen, .view = [] { return View(QuickOpenView{}); }, .width = 660},
     {.popup = Popup::findInPath, .view = [] { return View(FindInPathView{}); }, .width = 900, .height = 640, .top = 56},
     {.popup = Popup::goToLine, .view = [] { return View(GoToLineView{}); }, .width = 320},
+    {.popup = Popup::outline, .view = [] { return View(OutlineView{}); }, .width = 480},
     {.popup = Popup::settings, .view = [] { return Scroll(ThemesPage{}, {.hugsContent = true}); }, .width = 660},
 };
->>>>>>> 1b3e48c (Find files, commands, branches and lines of text in popups)
 
 }  // namespace
 
