@@ -42,8 +42,5 @@ set_property(SOURCE ${CMAKE_SOURCE_DIR}/QorvKit/app/AboutView.cpp ${CMAKE_SOURCE
 set(QORV_AVATAR_HOST "" CACHE STRING "Host that is asked for pictures of commit authors, by their e-mail addresses; empty: none")
 set_property(SOURCE ${CMAKE_SOURCE_DIR}/QorvKit/ui/log/AuthorPictures.cpp PROPERTY COMPILE_DEFINITIONS QORV_AVATAR_HOST="${QORV_AVATAR_HOST}")
 
-set(QORV_BADGE_HOST "" CACHE STRING "Host whose status badges are drawn in Markdown texts, as their addresses spell them; empty: none")
-set_property(SOURCE ${CMAKE_SOURCE_DIR}/QorvKit/markdown/MarkdownBadge.cpp PROPERTY COMPILE_DEFINITIONS QORV_BADGE_HOST="${QORV_BADGE_HOST}")
-
 add_library(QorvKit INTERFACE)
 target_link_libraries(QorvKit INTERFACE ${below})

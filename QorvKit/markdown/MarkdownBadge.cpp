@@ -49,16 +49,11 @@ QStringList partsOf(const QString& path) {
 
 }  // namespace
 
-std::optional<MarkdownBadge> MarkdownBadge::of(const QString& address) { return of(address, QStringLiteral(QORV_BADGE_HOST)); }
-
-std::optional<MarkdownBadge> MarkdownBadge::of(const QString& address, const QString& host) {
-    if (host.isEmpty()) return {};
+std::optional<MarkdownBadge> MarkdownBadge::of(const QString& address) {
     const QUrl url(address, QUrl::StrictMode);
-    const QString asked = url.host().toLower();
-    if (asked != host && asked != host.section('.', 1)) return {};             // "img.example.org", or "example.org" alone
-    const QString path = url.path(QUrl::FullyEncoded);
+    const QString host = url.host().toLower(), path = url.path(QUrl::FullyEncoded);
     const auto badge = path.indexOf("/badge/");
-    if (asked.isEmpty() || badge < 0) return {};
+    if ((host != "img.shields.io" && host != "shields.io") || badge < 0) return {};
     QString name = path.sliced(badge + 7);
     for (const char* ending : {".svg", ".png"})
         if (name.endsWith(QLatin1String(ending))) name.chop(4);

@@ -17,9 +17,7 @@ struct MarkdownBadge {
     QString message;
     QColor colour;
 
-    // Nothing for other addresses. The service whose badges are known is a setting of the build, `QORV_BADGE_HOST`.
-    static std::optional<MarkdownBadge> of(const QString& address);
-    static std::optional<MarkdownBadge> of(const QString& address, const QString& host);
+    static std::optional<MarkdownBadge> of(const QString& address);            // nothing: no badge, but some other picture
 
     QSizeF size() const;
     void draw(QPainter&, const QRectF&) const;

@@ -46,6 +46,7 @@ figure.diagram { text-align: center; } figure.diagram svg { max-width: 100%; hei
 @media print { * { -webkit-print-color-adjust: exact; print-color-adjust: exact; } .markdown-body { max-width: none; padding: 0; }
   pre, blockquote, table, figure, img { page-break-inside: avoid; } h1, h2, h3, h4 { page-break-after: avoid; } a { color: inherit; } }
 @media print { pre code { white-space: pre-wrap; overflow-wrap: anywhere; } table { display: table; width: auto; overflow-wrap: anywhere; } .math.display { overflow: hidden; } .markdown-body > :last-child, .footnotes > ol { margin-bottom: 0; } }
+.math.display { overflow-y: hidden; padding: 0.2em 0; }
 span.math > math { display: inline; display: inline math; }
 @supports (math-depth: auto-add) { mtd[style*="text-align:right"] { text-align: -webkit-right !important; } })css";
 

@@ -48,16 +48,13 @@ TEST(MarkdownPictures, AddressesBeginWhereTheDocumentLies) {
 }
 
 TEST(MarkdownPictures, BadgesAreSpelledByTheirAddress) {
-    const auto badge = [](const char* name) { return MarkdownBadge::of(QString("https://img.badges.test/badge/") + name, "img.badges.test"); };
+    const auto badge = [](const char* name) { return MarkdownBadge::of(QString("https://img.shields.io/badge/") + name); };
     EXPECT_EQ(badge("build-passing-brightgreen.svg?style=flat"), (MarkdownBadge{"build", "passing", QColor(0x44, 0xCC, 0x11)}));
     EXPECT_EQ(badge("coverage-95%25-f00"), (MarkdownBadge{"coverage", "95%", QColor(255, 0, 0)}));
     EXPECT_EQ(badge("my--lib_core-ok-blue"), (MarkdownBadge{"my-lib core", "ok", QColor(0, 0x7E, 0xC6)}));
     EXPECT_EQ(badge("a__b-c"), (MarkdownBadge{"", "a_b", QColor(0x9F, 0x9F, 0x9F)}));
     EXPECT_EQ(badge("a-b-c-d"), std::nullopt);
-    EXPECT_TRUE(MarkdownBadge::of("https://badges.test/badge/a-b", "img.badges.test"));
-    EXPECT_FALSE(MarkdownBadge::of("https://test/badge/a-b", "img.badges.test"));
-    EXPECT_FALSE(MarkdownBadge::of("https://other.test/badge/a-b", "img.badges.test"));
-    EXPECT_FALSE(MarkdownBadge::of("https://img.badges.test/badge/a-b", ""));
+    EXPECT_FALSE(MarkdownBadge::of("https://example.org/badge/a-b"));
 }
 
 // Asks until the picture is as wide as expected; 0: until all searches are over and there is none.
