@@ -2,6 +2,7 @@
 
 #include "git/Git.h"
 #include "platform/tasks/quietly.h"
+#include "platform/tasks/stop.h"
 #include "platform/text/language.h"
 #include "platform/text/text.h"
 
@@ -41,8 +42,20 @@ void createBranch(const QString& name, const QString& at, const std::optional<QS
 
 void renameBranch(const QString& from, const QString& to, const Location& repo) { runData({"branch", "-m", "--", from, to}, repo); }
 
-void deleteBranch(const QString& name, bool force, const Location& repo) {
+DeletedBranch deleteBranch(const QString& name, bool force, const Location& repo) {
+    DeletedBranch branch{.name = name, .settings = configEntries("branch", "--local", repo)};
+    branch.settings.removeIf([&](const ConfigEntry& entry) { return entry.subsection != name; });
+    // The tip as it is now, not as a list had it: somebody may have committed since.
+    branch.tip = QString::fromLatin1(runData({"rev-parse", "--verify", "refs/heads/" + name}, repo).trimmed());
     runData({"branch", force ? "-D" : "-d", "--", name}, repo);
+    return branch;
+}
+
+void restoreBranch(const DeletedBranch& branch, const Location& repo) {
+    const Shield shield;
+    runData({"branch", "--no-track", "--", branch.name, branch.tip}, repo);
+    for (const ConfigEntry& setting : branch.settings)
+        runData({"config", "--local", "--add", "--", setting.key(), setting.value.value_or("true")}, repo);
 }
 
 void deleteRemoteBranch(const QString& branch, const QString& remote, const QString& seenCommit, const Location& repo) {

@@ -2,6 +2,7 @@
 
 #pragma once
 
+#include "git/Configuration.h"
 #include "platform/files/location.h"
 
 #include <QSet>
@@ -19,7 +20,14 @@ std::optional<QString> validateBranchName(const QString& name, const QSet<QStrin
 // A missing upstream is no failure: the branch then follows none.
 void createBranch(const QString& name, const QString& at, const std::optional<QString>& upstream, const Location& repo);
 void renameBranch(const QString& from, const QString& to, const Location& repo);
-void deleteBranch(const QString& name, bool force, const Location& repo);            // unless forced, only when it is merged
+
+// With all that Git forgets along with it: upstream, description and the like.
+struct DeletedBranch {
+    QString name, tip;
+    QList<ConfigEntry> settings = {};
+};
+DeletedBranch deleteBranch(const QString& name, bool force, const Location& repo);   // unless forced, only when it is merged
+void restoreBranch(const DeletedBranch& branch, const Location& repo);               // refuses when there is one of that name again
 
 // Refuses when the branch is no longer at the commit that the user has seen.
 void deleteRemoteBranch(const QString& branch, const QString& remote, const QString& seenCommit, const Location& repo);

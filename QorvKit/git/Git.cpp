@@ -41,7 +41,7 @@ Failure failure(const process::Output& ended) {
     else if (message.isEmpty())
         message = said;
     if (message.isEmpty()) message = fill(say("git exited with status %1", "git 以状态 %1 退出"), status);
-    return {{.text = message, .code = status, .isOutput = true}};
+    return {{.text = maskPassword(message), .code = status, .isOutput = true}};
 }
 
 QByteArray runData(const QStringList& arguments, const Location& folder, const RunOptions& options) {

@@ -19,8 +19,11 @@ namespace {
 HeadMove resetTo(const QString& commit, ResetMode mode, const std::optional<QString>& snapshot, const Location& repo) {
     static const QStringList options = {"--soft", "--mixed", "--hard", "--keep"};
     if (mode == ResetMode::keep) WorkingTree::refreshIndex(repo);
+    // Should the program end now, `git reflog` still tells where the changes are.
+    Environment environment;
+    if (snapshot) environment["GIT_REFLOG_ACTION"] = fill("reset: moving to %1, local changes in %2", commit, *snapshot);
     try {
-        return moveHead({"reset", "--quiet", options[int(mode)], commit, "--"}, repo);
+        return moveHead({"reset", "--quiet", options[int(mode)], commit, "--"}, repo, environment);
     } catch (Error& error) {
         if (snapshot)
             error.text += fill(say("\nYour local changes are kept: git stash apply %1", "\n你的本地改动仍然保留着：git stash apply %1"), *snapshot);
@@ -30,10 +33,10 @@ HeadMove resetTo(const QString& commit, ResetMode mode, const std::optional<QStr
 
 }  // namespace
 
-HeadMove moveHead(const QStringList& command, const Location& repo) {
+HeadMove moveHead(const QStringList& command, const Location& repo, const Environment& environment) {
     HeadMove move{.branch = currentBranch(repo), .before = headCommit(repo)};
     const Shield shield;
-    runData(command, repo);
+    runData(command, repo, {.environment = environment});
     move.after = headCommit(repo);
     return move;
 }
@@ -41,7 +44,10 @@ HeadMove moveHead(const QStringList& command, const Location& repo) {
 HeadMove reset(const QString& to, ResetMode mode, const Location& repo) {
     checkRevisions({to});
     const auto snapshot = mode == ResetMode::hard ? snapshotBeforeReset(to, repo) : std::nullopt;
+    std::optional<QString> staged;
+    if (mode == ResetMode::mixed) staged = QString::fromLatin1(runData({"write-tree"}, repo).trimmed());
     HeadMove move = resetTo(to, mode, snapshot, repo);
+    move.staged = staged;
     move.mode = mode;
     move.snapshot = snapshot;
     return move;
@@ -57,6 +63,10 @@ void undo(const HeadMove& move, const Location& repo) {
     }
     const Shield shield;
     resetTo(move.before, move.mode == ResetMode::hard ? ResetMode::keep : move.mode, move.snapshot, repo);
+    if (move.staged) {
+        runData({"read-tree", *move.staged}, repo);
+        WorkingTree::refreshIndex(repo);
+    }
     if (!move.snapshot) return;
     try {
         bringBack(*move.snapshot, repo);

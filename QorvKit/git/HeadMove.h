@@ -3,6 +3,7 @@
 #pragma once
 
 #include "platform/files/location.h"
+#include "platform/processes/environment.h"
 
 #include <QString>
 #include <QStringList>
@@ -19,6 +20,7 @@ struct HeadMove {
     QString before, after;                         // commits
     ResetMode mode = ResetMode::keep;
     std::optional<QString> snapshot = {};          // a stash with the files that a hard reset has thrown away; in no list
+    std::optional<QString> staged = {};            // the tree of what a mixed reset has taken out of the index
     bool operator==(const HeadMove&) const = default;
 };
 
@@ -31,7 +33,7 @@ HeadMove reset(const QString& to, ResetMode mode, const Location& repo);
 void undo(const HeadMove& move, const Location& repo);
 
 // Runs a command that moves HEAD. It is never called off half-way.
-HeadMove moveHead(const QStringList& command, const Location& repo);
+HeadMove moveHead(const QStringList& command, const Location& repo, const Environment& environment = {});
 
 }  // namespace Git
 }  // namespace qorv

@@ -34,16 +34,6 @@ bool isAncestor(const QString& commit, const QString& of, const Location& repo) 
     });
 }
 
-QSet<QString> alreadyPicked(const QStringList& commits, const Location& repo) {
-    QSet<QString> picked;
-    for (const QString& commit : commits.first(qMin(commits.size(), qsizetype(50)))) {
-        if (!isRevision(commit)) continue;
-        const QByteArray answer = quietly([&] { return runData({"cherry", "HEAD", commit, commit + '^'}, repo); });
-        if (answer.startsWith('-')) picked.insert(commit);
-    }
-    return picked;
-}
-
 QList<Commit> log(const QStringList& range, int maxCount, const Location& repo) {
     return quietly([&] { return logOrThrow(range, maxCount, repo); });
 }

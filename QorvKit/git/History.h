@@ -6,7 +6,6 @@
 #include "platform/files/location.h"
 
 #include <QList>
-#include <QSet>
 #include <QStringList>
 
 #include <optional>
@@ -19,7 +18,6 @@ QStringList withParents(const QString& revision, const Location& repo);   // its
 // A failure counts as "none", "no" or 0. Whoever tells the user such an answer calls the twin that throws.
 std::optional<QString> currentBranch(const Location& repo);                          // none: HEAD is detached
 bool isAncestor(const QString& commit, const QString& of, const Location& repo);     // a commit is its own ancestor
-QSet<QString> alreadyPicked(const QStringList& commits, const Location& repo);       // HEAD has their changes; of the first 50
 
 // A range is a list of revisions and of "--not", "--merges", "--remotes=origin" and their like.
 QList<Commit> log(const QStringList& range, int maxCount, const Location& repo);

@@ -10,8 +10,6 @@
 
 namespace qorv::Git {
 
-namespace {
-
 // Git writes the name into the message of the merge, so it should be the one that people use. It may mean another ref, though:
 // beside a tag "v1", that is no name for the branch.
 QString shortNameIfClear(const QString& target, const Location& repo) {
@@ -20,8 +18,6 @@ QString shortNameIfClear(const QString& target, const Location& repo) {
     const QByteArray meant = quietly([&] { return runData({"rev-parse", "--symbolic-full-name", name}, repo); });
     return dropLineEnd(pathFromBytes(meant)) == target ? name : target;
 }
-
-}  // namespace
 
 Merged merge(const QString& target, bool autostash, const Location& repo) {
     checkRevisions({target});

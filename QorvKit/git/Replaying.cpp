@@ -1,9 +1,12 @@
 #include "git/Replaying.h"
 
+#include "git/Fields.h"
 #include "git/Git.h"
 #include "git/History.h"
 #include "git/UnknownFiles.h"
 #include "platform/text/language.h"
+
+#include <QSet>
 
 namespace qorv::Git {
 
@@ -18,7 +21,42 @@ HeadMove runRebase(const QStringList& arguments, bool autostash, const Location&
     return moveHead(command + arguments, repo);
 }
 
+// Those that HEAD lacks, children first whatever their clocks say.
+QStringList missingFromHead(const QStringList& commits, const Location& repo) {
+    if (commits.isEmpty()) return {};
+    checkRevisions(commits);
+    const QByteArray output = runData(QStringList{"rev-list", "--topo-order"} + commits + QStringList{"--not", "HEAD", "--"}, repo);
+    QStringList missing;
+    for (const QByteArrayView line : records(output, '\n'))
+        if (const QString hash = QString::fromLatin1(line); commits.contains(hash)) missing.append(hash);
+    return missing;
+}
+
 }  // namespace
+
+QStringList commitsToPick(const QStringList& commits, const Location& repo) {
+    const QStringList missing = missingFromHead(commits, repo);
+    QStringList toPick;
+    QSet<QString> compared, picked;
+    for (const QString& newest : missing) {
+        if (compared.contains(newest)) continue;             // usually all are of one line, and the first answer tells of all
+        const QByteArray output = runData({"rev-list", "--cherry-mark", "--right-only", "HEAD..." + newest, "--not", missing.last() + "^@", "--"}, repo);
+        for (const QByteArrayView line : records(output, '\n')) {
+            const QString hash = QString::fromLatin1(line.sliced(1));
+            compared.insert(hash);
+            if (line.startsWith('=')) picked.insert(hash);   // HEAD has the same changes in another commit
+        }
+    }
+    for (const QString& commit : missing)
+        if (!picked.contains(commit)) toPick.prepend(commit);
+    return toPick;
+}
+
+QStringList commitsToRevert(const QStringList& commits, const Location& repo) {
+    QStringList found = commits;
+    for (const QString& missing : missingFromHead(commits, repo)) found.removeOne(missing);
+    return found;
+}
 
 HeadMove cherryPick(const QStringList& commits, const Location& repo) {
     checkRevisions(commits);

@@ -9,6 +9,10 @@
 
 namespace qorv::Git {
 
+// Those of the commits that can be picked, oldest first: HEAD has neither them nor their changes.
+QStringList commitsToPick(const QStringList& commits, const Location& repo);
+QStringList commitsToRevert(const QStringList& commits, const Location& repo);       // those that HEAD has, in the same order
+
 HeadMove cherryPick(const QStringList& commits, const Location& repo);               // oldest first
 HeadMove revert(const QStringList& commits, const Location& repo);                   // newest first
 HeadMove rebase(const QString& onto, bool autostash, const Location& repo);

@@ -1,8 +1,10 @@
 #include "git/RepoOperation.h"
 
+#include "git/Fields.h"
 #include "git/Git.h"
 #include "git/IndexEntries.h"
 #include "platform/files/files.h"
+#include "platform/files/paths.h"
 #include "platform/tasks/quietly.h"
 #include "platform/tasks/stop.h"
 #include "platform/text/language.h"
@@ -83,6 +85,17 @@ std::optional<QString> mergeMessage(const Location& gitDirectory) {
     kept.removeIf([](const QString& line) { return line.startsWith('#'); });
     const QString message = trim(kept.join('\n')).toString();
     return message.isEmpty() ? std::nullopt : std::optional(message);
+}
+
+QStringList unmergedFiles(const Location& repo) {
+    const QByteArray output = runData({"diff", "--name-only", "--diff-filter=U", "-z"}, repo);
+    QStringList paths;
+    for (const QByteArrayView path : records(output)) paths.append(pathFromBytes(path));
+    return paths;
+}
+
+bool bringsNothingNew(const Location& repo) {
+    return runData({"diff", "--cached", "--name-only"}, repo).isEmpty();
 }
 
 void continueOperation(RepoOperation operation, const Location& repo) {

@@ -6,6 +6,7 @@
 
 #include <QByteArrayView>
 #include <QString>
+#include <QStringList>
 
 #include <optional>
 
@@ -23,6 +24,9 @@ std::optional<RepoOperation> currentOperation(const Location& gitDirectory);  //
 QString scriptForOperation();
 std::optional<RepoOperation> operationOfScript(QByteArrayView output);
 std::optional<QString> mergeMessage(const Location& gitDirectory);            // that Git has prepared, without its comments
+
+QStringList unmergedFiles(const Location& repo);
+bool bringsNothingNew(const Location& repo);       // what is staged is what HEAD has: the stopped commit would be empty
 
 // These throw when Git stops once more, at the next conflict.
 void continueOperation(RepoOperation, const Location& repo);

@@ -7,11 +7,13 @@
 #include "git/Log.h"
 #include "git/UnknownFiles.h"
 #include "git/WorkingTree.h"
+#include "platform/files/paths.h"
 #include "platform/tasks/parallel.h"
 #include "platform/tasks/quietly.h"
 #include "platform/tasks/stop.h"
 #include "platform/text/language.h"
 #include "platform/text/text.h"
+#include "remote/HostFiles.h"
 
 namespace qorv {
 
@@ -127,6 +129,35 @@ void dropStash(const StashEntry& entry, const Location& repo) {
 
 void storeStash(const StashEntry& entry, const Location& repo) {
     runData({"stash", "store", "--quiet", "--message", entry.message, entry.hash}, repo);
+}
+
+std::optional<StashEntry> leftAside(const QString& message, const Location& gitDirectory) {
+    if (gitDirectory.isRemote()) return {};
+    const auto common = HostFiles::readRegularFile(gitDirectory.child("commondir"));     // of a linked worktree
+    const QString folder = common ? join(gitDirectory.path(), dropLineEnd(pathFromBytes(*common))) : gitDirectory.path();
+    const auto log = HostFiles::readRegularFile(Location::folder(folder).child("logs/refs/stash"));
+    if (!log || log->isEmpty()) return {};
+    const QByteArrayView last = records(*log, '\n').back();
+    const auto halves = fields(last, '\t', 2), names = fields(halves[0], ' ', 3);
+    if (halves.size() < 2 || names.size() < 3) return {};
+    const StashEntry entry{.hash = QString::fromLatin1(names[1]), .message = trimmedText(halves[1])};
+    return entry.shortMessage().startsWith(message) ? std::optional(entry) : std::nullopt;
+}
+
+Carried carryChanges(const QString& message, const std::function<void()>& step, const Location& repo) {
+    const Shield shield;
+    const auto aside = stash(message, false, repo);
+    const auto problemWith = [](const auto& action) -> std::optional<Error> {
+        try {
+            action();
+        } catch (const Error& error) {
+            return error;
+        }
+        return {};
+    };
+    Carried carried{.refusal = problemWith(step)};
+    if (aside) carried.clash = problemWith([&] { applyStash(*aside, true, repo); });
+    return carried;
 }
 
 QList<FileChange> stashChanges(const StashEntry& entry, const Location& repo) {

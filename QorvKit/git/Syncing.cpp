@@ -1,14 +1,17 @@
 #include "git/Syncing.h"
 
 #include "git/Branches.h"
+#include "git/Configuration.h"
 #include "git/Git.h"
+#include "git/GitRef.h"
 #include "git/History.h"
 #include "git/Log.h"
+#include "git/Merging.h"
+#include "git/RepoOperation.h"
 #include "git/Revisions.h"
 #include "git/UnknownFiles.h"
 #include "git/Upstream.h"
 #include "git/WorkingTree.h"
-#include "platform/tasks/quietly.h"
 #include "platform/tasks/stop.h"
 #include "platform/text/language.h"
 #include "platform/text/text.h"
@@ -21,6 +24,8 @@ WorkingTree::Failure followsNone(const QString& branch) {
     return {{fill(say("%1 follows no remote branch.", "%1 没有跟踪的远程分支。"), branch)}};
 }
 
+bool isNo(const QString& value) { return value == "false" || value == "no" || value == "off" || value == "0"; }
+
 TrackedRef upstreamOrThrow(const QString& branch, const Location& repo) {
     if (const auto tracked = trackedUpstream(branch, repo)) return *tracked;
     throw followsNone(branch);
@@ -29,26 +34,106 @@ TrackedRef upstreamOrThrow(const QString& branch, const Location& repo) {
 }  // namespace
 
 // Pruning must not reach tags: those made here, and nowhere else, would go.
-void fetchAll(const Location& repo) { runData({"fetch", "--all", "--prune", "--no-prune-tags", "--quiet"}, repo); }
+static const QStringList fetchEverything = {"fetch", "--all", "--prune", "--no-prune-tags", "--quiet"};
+
+void fetchAll(const Location& repo) { runData(fetchEverything, repo); }
+
+// An empty name of a program is not the same as none: then Git would go on looking for one.
+void fetchQuietly(const Location& repo) {
+    runData(fetchEverything, repo, {.environment = {{"GIT_TERMINAL_PROMPT", "0"},
+                                                    {"GIT_ASKPASS", ""},
+                                                    {"SSH_ASKPASS_REQUIRE", "never"},
+                                                    {"GCM_INTERACTIVE", "never"}}});
+}
 
 void fetchUpstream(const QString& branch, const Location& repo) {
     runData({"fetch", "--quiet", "--", upstreamOrThrow(branch, repo).remote}, repo);
 }
 
-void pull(PullStrategy strategy, bool autostash, const Location& repo) {
-    QStringList command = {"pull", "--quiet"};
-    switch (strategy) {
-        case PullStrategy::configured: command << "--no-edit"; break;
-        case PullStrategy::merge: command << "--no-rebase" << "--no-edit"; break;
-        case PullStrategy::rebase: command << "--rebase"; break;
+// ---------------------------------------------------------------------------------------------------- Joining what was fetched
+
+namespace {
+
+// How Git is told to pull.
+struct PullSettings {
+    std::optional<QString> rebase;                 // "true", "false", "merges"
+    std::optional<QString> fastForward;            // "only", "false"
+    bool neverFastForwards = false;
+    bool updatesSubmodules = false;
+};
+
+PullSettings pullSettings(const QString& branch, const Location& repo) {
+    PullSettings settings;
+    std::optional<QString> ofBranch;
+    for (const ConfigEntry& entry : configEntries("branch|pull|merge|submodule", "", repo)) {
+        const QString value = entry.value.value_or("true").toLower();
+        if (entry.section == "branch" && entry.subsection == branch && entry.variable == "rebase") ofBranch = value;
+        if (!entry.subsection.isEmpty()) continue;
+        if (entry.section == "pull" && entry.variable == "rebase") settings.rebase = value;
+        if (entry.section == "pull" && entry.variable == "ff") settings.fastForward = value;
+        if (entry.section == "merge" && entry.variable == "ff") settings.neverFastForwards = isNo(value);
+        if (entry.section == "submodule" && entry.variable == "recurse") settings.updatesSubmodules = !isNo(value);
     }
+    if (ofBranch) settings.rebase = ofBranch;
+    if (settings.fastForward) settings.neverFastForwards = isNo(*settings.fastForward);
+    return settings;
+}
+
+// The command that joins two sides which both have new commits. Empty: nobody has said which.
+QStringList joiningCommand(PullStrategy strategy, const PullSettings& settings) {
+    // As `git pull` does it: commits that the upstream itself has dropped since are not replayed.
+    const QStringList rebase = {"rebase", "--fork-point"};
+    const QStringList merge = {"merge", "--no-edit"};
+    if (strategy == PullStrategy::merge) return merge;
+    if (strategy == PullStrategy::rebase) return rebase;
+    if (settings.fastForward == "only") return {};
+    if (!settings.rebase) return settings.fastForward ? merge : QStringList();
+    if (isNo(*settings.rebase)) return merge;
+    const bool keepsMerges = *settings.rebase == "merges" || *settings.rebase == "m";
+    return keepsMerges ? rebase + QStringList("--rebase-merges") : rebase;
+}
+
+void updateSubmodules(const Location& repo) {
+    try {
+        runData({"submodule", "--quiet", "update", "--recursive", "--no-fetch"}, repo);
+    } catch (Failure& failure) {
+        failure.text.prepend(say("The commits came in, but the submodules could not follow.\n", "提交已经拉取，但子模块没能更新。\n"));
+        throw;
+    }
+}
+
+}  // namespace
+
+Joined joinUpstream(const QString& branch, PullStrategy strategy, bool autostash, const Location& repo) {
+    if (currentBranch(repo) != branch)
+        throw WorkingTree::Failure{{fill(say("%1 is no longer checked out.", "%1 已经不再是检出的分支。"), branch)}};
+    const auto upstream = trackingRef(branch, repo);
+    if (!upstream) throw followsNone(branch);
+    if (!resolveCommit(*upstream, repo))
+        throw WorkingTree::Failure{{fill(say("%1 is gone from the remote.", "远程已经没有 %1 了。"), shortRefName(*upstream))}};
+    const Shield shield;                           // ended half-way, it would leave the user's changes out of sight
+    if (!resolveCommit("HEAD", repo)) {
+        runData({"merge", "--ff-only", "--quiet", *upstream}, repo);
+        return {};
+    }
+    const auto counts = aheadBehind("HEAD", *upstream, repo);
+    if (!counts || counts->second == 0) return {.commits = 0};
+
+    const PullSettings settings = pullSettings(branch, repo);
+    QStringList command = {"merge", "--no-edit", settings.neverFastForwards ? "--no-ff" : "--ff-only"};
+    if (counts->first > 0) command = joiningCommand(strategy, settings);
+    if (command.isEmpty()) return {.commits = 0, .isUndecided = true};
+    command << "--quiet";
     if (autostash) {
         refuseWhatAStashForgets(repo);
         command << "--autostash";
     }
-    const Shield shield;                           // ended half-way, it leaves the user's changes out of sight
-    runData(command, repo);
+    runData(command << shortNameIfClear(*upstream, repo), repo);
+    if (settings.updatesSubmodules) updateSubmodules(repo);
+    return {.commits = counts->second, .unmerged = autostash ? unmergedFiles(repo) : QStringList()};
 }
+
+// ---------------------------------------------------------------------------------------------------- Other branches
 
 BranchUpdate updateBranch(const QString& name, const Location& repo) {
     const TrackedRef tracked = upstreamOrThrow(name, repo);
@@ -76,18 +161,6 @@ BranchUpdate updateBranch(const QString& name, const Location& repo) {
             .behind = counts->second};
 }
 
-QList<Commit> outgoingCommits(const std::optional<QString>& upstream, const std::optional<QString>& remote, int limit,
-                              const Location& repo) {
-    return quietly([&] { return outgoingCommitsOrThrow(upstream, remote, limit, repo); });
-}
-
-QList<Commit> outgoingCommitsOrThrow(const std::optional<QString>& upstream, const std::optional<QString>& remote, int limit,
-                                     const Location& repo) {
-    if (upstream) return logOrThrow({"@{upstream}..HEAD"}, limit, repo);
-    if (remote) return logOrThrow({"HEAD", "--not", "--remotes=" + *remote}, limit, repo);
-    return logOrThrow({"HEAD"}, limit, repo);
-}
-
 void push(const QString& localBranch, const QString& remote, const QString& remoteBranch, bool setUpstream, const Location& repo) {
     QStringList command = {"push", "--quiet"};
     if (setUpstream) command << "--set-upstream";
@@ -98,14 +171,14 @@ bool isRejectedPush(const QString& message) {
     return message.contains("[rejected]") && (message.contains("non-fast-forward") || message.contains("fetch first"));
 }
 
-void forcePush(const QString& branch, const QString& expecting, const Location& repo) {
+void forcePush(const QString& branch, const QString& expecting, const Location& repo, const std::optional<QString>& commit) {
     const auto target = upstream(branch, repo);
     if (!target) throw followsNone(branch);
     if (protectedBranches().contains(target->branch) || protectedBranches().contains(branch))
         throw WorkingTree::Failure{{fill(say("Qorvel never force-pushes %1.", "Qorvel 不会强制推送 %1。"), target->branch)}};
     const QString ref = "refs/heads/" + target->branch;
-    runData({"push", "--quiet", "--force-with-lease=" + ref + ':' + expecting, "--", target->remote, "refs/heads/" + branch + ':' + ref},
-            repo);
+    const QString source = commit.value_or("refs/heads/" + branch);
+    runData({"push", "--quiet", "--force-with-lease=" + ref + ':' + expecting, "--", target->remote, source + ':' + ref}, repo);
 }
 
 }  // namespace qorv::Git

@@ -42,7 +42,14 @@ void pushTag(const QString& name, const QString& remote, const Location& repo) {
 }
 
 void deleteRemoteTag(const QString& name, const QString& remote, const Location& repo) {
-    runData({"push", "--quiet", "--delete", "--", remote, fullName(name)}, repo);
+    const QString lease = "--force-with-lease=" + fullName(name) + ':' + tagTarget(name, repo).value_or(QString());
+    try {
+        runData({"push", "--quiet", lease, "--delete", "--", remote, fullName(name)}, repo);
+    } catch (const Failure& failure) {
+        if (!failure.text.contains("stale info")) throw;
+        const QString text = say("“%1” is not the same tag on %2, so it was left alone.", "%2 上的“%1”是另一个标签，所以没有删除。");
+        throw Failure{{.text = fill(text, name, remote), .code = failure.code}};
+    }
 }
 
 }  // namespace qorv::Git

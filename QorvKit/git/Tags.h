@@ -20,6 +20,6 @@ std::optional<QString> tagTarget(const QString& name, const Location& repo);    
 void restoreTag(const QString& name, const QString& at, const Location& repo);       // with its message, if it had one
 
 void pushTag(const QString& name, const QString& remote, const Location& repo);
-void deleteRemoteTag(const QString& name, const QString& remote, const Location& repo);
+void deleteRemoteTag(const QString& name, const QString& remote, const Location& repo);        // unless it is another one there
 
 }  // namespace qorv::Git

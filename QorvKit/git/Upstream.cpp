@@ -2,6 +2,8 @@
 
 #include "git/Configuration.h"
 #include "git/Git.h"
+#include "platform/files/paths.h"
+#include "platform/tasks/quietly.h"
 #include "platform/text/text.h"
 
 #include <algorithm>
@@ -32,6 +34,14 @@ std::optional<RemoteBranch> upstream(const QString& branch, const Location& repo
     const auto tracked = trackedUpstream(branch, repo);
     if (!tracked || tracked->remote == ".") return {};
     return RemoteBranch{tracked->remote, tracked->ref.sliced(qstrlen("refs/heads/"))};
+}
+
+std::optional<QString> trackingRef(const QString& branch, const Location& repo) {
+    QByteArray answer = runData({"for-each-ref", "--format=%(upstream)", "refs/heads/" + branch}, repo);
+    // A branch without commits is in no list.
+    if (answer.isEmpty()) answer = quietly([&] { return runData({"rev-parse", "--symbolic-full-name", "@{upstream}"}, repo); });
+    const QString ref = dropLineEnd(pathFromBytes(answer));
+    return ref.isEmpty() ? std::nullopt : std::optional(ref);
 }
 
 std::optional<RemoteBranch> splitRemoteBranch(const QString& shortName, const QStringList& remotes) {

@@ -25,6 +25,9 @@ struct RemoteBranch {
 std::optional<TrackedRef> trackedUpstream(const QString& branch, const Location& repo);
 std::optional<RemoteBranch> upstream(const QString& branch, const Location& repo);   // only a branch of another repository
 
+// "refs/remotes/origin/main": where the upstream of a branch stood at the last fetch. It may be gone.
+std::optional<QString> trackingRef(const QString& branch, const Location& repo);
+
 // "origin/feature/x" in its two halves. Both may hold slashes.
 std::optional<RemoteBranch> splitRemoteBranch(const QString& shortName, const QStringList& remotes);
 

@@ -1,5 +1,6 @@
 #include "git/Worktrees.h"
 
+#include "git/Fields.h"
 #include "git/Git.h"
 #include "platform/files/paths.h"
 #include "platform/tasks/quietly.h"
@@ -19,10 +20,11 @@ QList<Worktree> parseWorktrees(const QString& output) {
     return all;
 }
 
+QList<Worktree> worktrees(const Location& repo) { return parseWorktrees(pathFromBytes(runData({"worktree", "list", "--porcelain"}, repo))); }
+
 QSet<QString> checkedOutBranches(const Location& repo) {
-    const QByteArray output = quietly([&] { return runData({"worktree", "list", "--porcelain"}, repo); });
     QSet<QString> branches;
-    for (const Worktree& worktree : parseWorktrees(pathFromBytes(output)))
+    for (const Worktree& worktree : quietly([&] { return worktrees(repo); }))
         if (worktree.branch) branches.insert(*worktree.branch);
     return branches;
 }
@@ -34,6 +36,13 @@ void addWorktree(const QString& path, const QString& branch, bool newBranch, con
         runData({"worktree", "add", "-b", branch, "--", path}, repo);
     else
         runData({"worktree", "add", "--", path, branch}, repo);
+}
+
+QStringList ignoredFiles(const Location& worktree) {
+    const QByteArray output = runData({"ls-files", "--others", "--ignored", "--exclude-standard", "--directory", "-z"}, worktree);
+    QStringList names;
+    for (const QByteArrayView name : records(output)) names.append(pathFromBytes(name));
+    return names;
 }
 
 void removeWorktree(const QString& path, bool force, const Location& repo) {

@@ -7,6 +7,7 @@
 #include <QList>
 #include <QSet>
 #include <QString>
+#include <QStringList>
 
 #include <optional>
 
@@ -22,7 +23,9 @@ struct Worktree {
 
 QList<Worktree> parseWorktrees(const QString& output);                       // `worktree list --porcelain`; the main one first
 QSet<QString> checkedOutBranches(const Location& repo);                      // full names, in all worktrees; empty on failure
+QList<Worktree> worktrees(const Location& repo);
 void addWorktree(const QString& path, const QString& branch, bool newBranch, const Location& repo);
+QStringList ignoredFiles(const Location& worktree);          // "node_modules/", ".env": a removal deletes them without a word
 void removeWorktree(const QString& path, bool force, const Location& repo);  // deletes the folder
 
 }  // namespace qorv::Git

@@ -8,10 +8,18 @@
 #include "store/AppStore.h"
 #include "store/CommandsToCome.h"
 #include "store/EditorLauncher.h"
+#include "store/branches/Branches.h"
+#include "store/branches/Checkout.h"
+#include "store/branches/RemotesEditor.h"
 #include "store/committing/Committing.h"
 #include "store/export/MarkdownExport.h"
+#include "store/hosts/AddingOverSSH.h"
+#include "store/rewriting/Operations.h"
 #include "store/search/Search.h"
+#include "store/stashes/Stashes.h"
 #include "store/sync/Fetching.h"
+#include "store/sync/Pulling.h"
+#include "store/sync/Pushing.h"
 #include "store/terminals/TerminalManager.h"
 
 namespace qorv {
@@ -65,18 +73,12 @@ constexpr auto goToLine = [](auto& store) {
     if (document && document->isText()) store.showPopup(Popup::goToLine);
 };
 
-// Both do nothing without a selected project.
+// Does nothing without a selected project.
 template <class Act>
 constexpr auto forProject(Act) {
     return [](auto& store) {
         if (auto* project = store.selectedProject()) Act()(store, *project);
     };
-}
-template <class Ask>
-constexpr auto taskForProject(Ask) {
-    return forProject([](auto& store, auto& project) {
-        spawn(store.weak_from_this(), [&store, project = project.shared_from_this()] { return Ask()(store, *project); });
-    });
 }
 
 constexpr auto closeTerminal = [](auto& store) {
@@ -133,7 +135,7 @@ constexpr Row table[] = {
     command<"project.add">(Group::file, {"Add Project…", "添加项目…"}, "plus.rectangle.on.folder", "⌘N",
         [](auto& store) { store.chooseProjectsToAdd(); }),
     command<"project.addSSH">(Group::file, {"Add Repository over SSH…", "通过 SSH 添加仓库…"}, "network", "",
-        [](auto& store) { store.showAddSSHRepository(); }).directOnly(),
+        AddingOverSSH::ask).directOnly(),
     command<"project.openWindow">(Group::file, {"Open Folder in New Window…", "在新窗口中打开文件夹…"}, "macwindow.badge.plus", "",
         [](auto& store) { store.chooseFolderForNewWindow(); }),
     command<"git.refresh">(Group::file, {"Refresh", "刷新"}, "arrow.clockwise", "⌘R",
@@ -247,7 +249,7 @@ constexpr Row table[] = {
     command<"git.commit">(Group::git, {"Commit…", "提交…"}, "checkmark.circle", "⌘K",
         [](auto& store) { store.revealChanges(); }),
     command<"git.commitPush">(Group::git, {"Commit and Push…", "提交并推送…"}, "arrow.up.circle", "⌥⌘K",
-        [](auto& store) { store.commit(true); }),
+        Pushing::commitAndPush),
     command<"git.amend">(Group::git, {"Amend Last Commit", "修改上次提交 (Amend)"}, "pencil.circle", "",
         forProject([](auto& store, auto& project) { store.setAmend(!project.amend.peek(), &project); })),
     command<"git.stagingArea">(Group::git, {"Use the Staging Area (On/Off)", "使用暂存区（开 / 关）"}, "tray.2", "",
@@ -259,25 +261,25 @@ constexpr Row table[] = {
     command<"git.undoCommit">(Group::git, {"Undo Last Commit", "撤销上次提交"}, "arrow.uturn.backward.circle", "",
         [](auto& store) { Committing::undoLast(store); }),
     command<"git.push">(Group::git, {"Push…", "推送…"}, "arrow.up", "⇧⌘K",
-        [](auto& store) { store.push(); }).separated(),
+        forProject([](auto& store, auto& project) { Pushing::push(store, project); })).separated(),
     command<"git.pull">(Group::git, {"Update Project (Pull)", "更新项目 (拉取)"}, "arrow.down", "",
-        [](auto& store) { store.pull(); }),
+        forProject([](auto& store, auto& project) { Pulling::pull(store, project); })),
     command<"git.fetch">(Group::git, {"Fetch", "获取远程更新"}, "arrow.triangle.2.circlepath", "",
         forProject([](auto& store, auto& project) { Fetching::fetch(store, project); })),
     command<"git.remotes">(Group::git, {"Manage Remotes…", "管理远程仓库…"}, "network", "",
-        [](auto& store) { store.manageRemotes(); }),
+        RemotesEditor::open),
     command<"git.newBranch">(Group::git, {"New Branch…", "新建分支…"}, "arrow.triangle.branch", "",
-        taskForProject([](auto& store, auto& project) { return store.newBranch(project); })),
+        forProject([](auto& store, auto& project) { Checkout::askNewBranch(store, project); })),
     command<"git.renameBranch">(Group::git, {"Rename Current Branch…", "重命名当前分支…"}, "pencil", "",
-        taskForProject([](auto& store, auto& project) { return store.renameCurrentBranch(project); })),
+        forProject([](auto& store, auto& project) { Branches::askRenameCurrent(store, project); })),
     command<"git.stash">(Group::git, {"Stash Changes…", "Stash 改动…"}, "tray.and.arrow.down", "",
-        [](auto& store) { store.stashLocalChanges(); }).separated(),
+        forProject([](auto& store, auto& project) { Stashes::ask(store, project); })).separated(),
     command<"git.stashes">(Group::git, {"Stashes…", "Stash 列表…"}, "tray.full", "",
         forProject([](auto& store, auto&) { Search::toggleQuickOpen(store, Scope::stashes); })),
     command<"git.continue">(Group::git, {"Continue Merge / Rebase", "继续合并 / 变基"}, "play.circle", "",
-        [](auto& store) { store.continueOperation(); }).separated(),
+        forProject([](auto& store, auto& project) { Operations::proceed(store, project); })).separated(),
     command<"git.abort">(Group::git, {"Abort Merge / Rebase…", "中止合并 / 变基…"}, "xmark.octagon", "",
-        [](auto& store) { store.abortOperation(); }),
+        forProject([](auto& store, auto& project) { Operations::confirmAbort(store, project); })),
     command<"git.graph">(Group::git, {"Branches and Git Graph…", "分支与 Git 树…"}, "point.3.connected.trianglepath.dotted", "⌥⌘B",
         [](auto& store) { store.toggleGitGraph(); }).separated(),
     command<"git.annotate">(Group::git, {"Annotate with Git Blame", "逐行追溯 (Blame)"}, "person.text.rectangle", "",

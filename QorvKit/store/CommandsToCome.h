@@ -9,37 +9,18 @@
 namespace qorv {
 
 inline constexpr std::string_view commandsToCome[] = {
-    // Hosts
-    "project.addSSH",
+    // Folders of the user
     "project.grantAccess",
 
     // Other popups
     "help.keymap",
 
-    // Committing
-    "git.commitPush",
-
     // Written by an AI
     "git.generateMessage",
     "git.reviewHead",
 
-    // Remotes
-    "git.push",
-    "git.pull",
-    "git.remotes",
-
     // Branches
-    "git.newBranch",
-    "git.renameBranch",
     "git.graph",
-
-    // Operations under way
-    "git.continue",
-    "git.abort",
-
-    // Stashes
-    "git.stash",
-    "git.stashes",
 };
 
 consteval bool isToCome(std::string_view id) { return std::ranges::find(commandsToCome, id) != std::end(commandsToCome); }

@@ -5,6 +5,7 @@
 #include "platform/files/prefs.h"
 #include "remote/SSHConnection.h"
 #include "store/AppStore.h"
+#include "store/stashes/Stashes.h"
 
 #include <QJsonArray>
 
@@ -129,6 +130,7 @@ void AppStore::refreshProjects() {
 
 void AppStore::projectDidRefresh(Project& project) {
     syncWorktrees(project, false);
+    Stashes::offerForgotten(*this, project);
     if (&project != selectedProject()) return;
     if (sidebarVisible.peek()) project.reloadTree();
     updateViewer();

@@ -82,8 +82,14 @@ TEST_F(Branches, AreCreatedRenamedAndDeleted) {
 
     repo.git({"switch", "--quiet", "a"});
     EXPECT_TRUE(refusal([&] { Git::deleteBranch("main", false, here); }).contains("not fully merged"));
-    Git::deleteBranch("main", true, here);
+    repo.git({"config", "branch.main.description", "odd = [text]\nof two lines"});
+    const Git::DeletedBranch main = Git::deleteBranch("main", true, here);
     EXPECT_EQ(repo.git({"for-each-ref", "--format=%(refname)", "refs/heads"}), "refs/heads/a");
+    EXPECT_EQ(config("branch.main.description"), "");
+    Git::restoreBranch(main, here);
+    EXPECT_EQ(repo.git({"rev-parse", "main"}), second);
+    EXPECT_EQ(config("branch.main.description"), "odd = [text]\nof two lines");
+    EXPECT_THROW(Git::restoreBranch(main, here), Git::Failure);
     EXPECT_THROW(Git::deleteBranch("-r", true, here), Git::Failure);
 }
 
@@ -185,6 +191,8 @@ TEST_F(Branches, ShareTheirRepositoryWithTags) {
     EXPECT_EQ(atRemote("refs/tags/v1"), first);
     repo.git({"update-ref", "refs/tags/v1", second});
     EXPECT_TRUE(refusal([&] { Git::pushTag("v1", "origin", there); }).contains("already exists"));
+    EXPECT_EQ(refusal([&] { Git::deleteRemoteTag("v1", "origin", there); }), "“v1” is not the same tag on origin, so it was left alone.");
+    repo.git({"update-ref", "refs/tags/v1", first});
     Git::deleteRemoteTag("v1", "origin", there);
     EXPECT_EQ(atRemote("refs/tags/v1"), "");
     EXPECT_EQ(atRemote("refs/heads/v1"), second);
@@ -209,13 +217,6 @@ TEST_F(Branches, AnswerQuestionsAboutHistory) {
     EXPECT_THROW(Git::logOrThrow({"nowhere..HEAD"}, 10, here), Git::Failure);
     EXPECT_EQ(Git::countCommits({"nowhere"}, here), 0);
     EXPECT_THROW(Git::countCommitsOrThrow({"--output=file"}, here), Git::Failure);
-
-    repo.git({"switch", "--quiet", "-c", "side", first});
-    repo.commit("another place", "other", "1\n");
-    EXPECT_TRUE(Git::alreadyPicked({second}, here).isEmpty());
-    repo.git({"cherry-pick", second});
-    EXPECT_EQ(Git::alreadyPicked({first, second, noCommit}, here), QSet{second});
-    EXPECT_TRUE(Git::alreadyPicked(QStringList(50, noCommit) + QStringList(second), here).isEmpty());
 }
 
 }  // namespace

@@ -120,7 +120,7 @@ TEST_F(HeadMoves, ResetKeepsWhatItsModeKeeps) {
     const std::pair<ResetMode, const char*> modes[] = {{ResetMode::soft, "MM file"}, {ResetMode::mixed, " M file"}};
     for (const auto& [mode, changes] : modes) {
         const HeadMove move = Git::reset(first, mode, here);
-        EXPECT_EQ(move, (HeadMove{.branch = "main", .before = second, .after = first, .mode = mode}));
+        EXPECT_EQ(move, (HeadMove{.branch = "main", .before = second, .after = first, .mode = mode, .staged = move.staged}));
         EXPECT_EQ(repo.changes(), changes);
         Git::undo(move, here);
         EXPECT_EQ(repo.head(), second);
@@ -245,6 +245,24 @@ TEST_F(HeadMoves, ReplayCommitsAndTakeThatBack) {
 
     repo.git({"switch", "--quiet", "--detach"});
     EXPECT_EQ(Git::revert({e}, here).branch, std::nullopt);
+}
+
+TEST_F(HeadMoves, PickOnlyWhatIsMissingInTheOrderOfDescent) {
+    const QString base = repo.commit("base", "a", "1\n");
+    repo.git({"switch", "--quiet", "-c", "side"});
+    const QString one = repo.commit("one", "b", "1\n"), two = repo.commit("two", "c", "1\n"), three = repo.commit("three", "d", "1\n");
+    repo.git({"switch", "--quiet", "-c", "other", one});
+    const QString four = repo.commit("four", "e", "1\n");
+    repo.git({"switch", "--quiet", "main"});
+    repo.commit("own", "f", "1\n");
+    repo.git({"cherry-pick", two});
+    const QString again = repo.head();
+    EXPECT_EQ(Git::commitsToPick({one, base, three, two}, here), (QStringList{one, three}));
+    const QStringList ofBoth = Git::commitsToPick({three, four, one}, here);
+    EXPECT_EQ(ofBoth.first(), one);
+    EXPECT_EQ(ofBoth.size(), 3);
+    EXPECT_EQ(Git::commitsToPick({two}, here), QStringList());
+    EXPECT_EQ(Git::commitsToRevert({again, three, base}, here), (QStringList{again, base}));
 }
 
 TEST_F(HeadMoves, TellWhyACommitCannotBeDropped) {

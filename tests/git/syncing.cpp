@@ -39,34 +39,79 @@ class Syncing : public testing::Test {
     const Location here = mine.location();
 };
 
-TEST_F(Syncing, PullsByMergeAndByRebase) {
+TEST_F(Syncing, JoinsWhatWasFetchedAsGitWouldPullIt) {
     mine.git({"config", "core.editor", "false"});
     mine.git({"config", "sequence.editor", "false"});
+    const QString base = mine.head();
     const QString own = mine.commit("own", "own", "1\n");
     theyCommit("theirs");
-    mine.write("file", "local\n");
+    Git::fetchUpstream("main", here);
+    mine.git({"remote", "set-url", "origin", "/nowhere"});        // nobody asks it again
 
+    using enum PullStrategy;
+    struct Case {
+        PullStrategy strategy;
+        std::pair<const char*, const char*> setting;
+        const char* subjects;                      // none: undecided
+    };
+    const char merged[] = "Merge remote-tracking branch 'origin/main' own theirs base", rebased[] = "own theirs base";
     const test::Host host;
     for (const Location& location : {here, host.location(mine.path())}) {
-        Git::fetchUpstream("main", location);
-        EXPECT_EQ(mine.git({"log", "-1", "--format=%s", "origin/main"}), "theirs");
-        EXPECT_TRUE(refusal([&] { Git::pull(PullStrategy::configured, false, location); }).contains("divergent branches"));
-        Git::pull(PullStrategy::merge, false, location);
-        EXPECT_TRUE(subjects().startsWith("Merge branch 'main' of ")) << qPrintable(subjects());
-        mine.git({"reset", "--quiet", "--keep", own});
-
-        EXPECT_TRUE(refusal([&] { Git::pull(PullStrategy::rebase, false, location); }).contains("commit or stash them"));
-        mine.git({"config", "pull.rebase", "interactive"});
-        Git::pull(PullStrategy::configured, true, location);
-        EXPECT_EQ(subjects(), "own theirs base");
-        EXPECT_EQ(mine.changes(), " M file");
-        mine.git({"config", "--unset", "pull.rebase"});
+        for (const auto& [strategy, setting, expected] : {Case{merge, {}, merged},
+                                                          {rebase, {}, rebased},
+                                                          {configured, {}, nullptr},
+                                                          {configured, {"pull.ff", "only"}, nullptr},
+                                                          {configured, {"pull.ff", "true"}, merged},
+                                                          {configured, {"pull.rebase", "false"}, merged},
+                                                          {configured, {"pull.rebase", "interactive"}, rebased},
+                                                          {configured, {"branch.main.rebase", "merges"}, rebased}}) {
+            if (setting.first) mine.git({"config", setting.first, setting.second});
+            const Git::Joined joined = Git::joinUpstream("main", strategy, false, location);
+            EXPECT_EQ(joined, (Git::Joined{.commits = expected ? 1 : 0, .isUndecided = !expected})) << (setting.first ? setting.first : "");
+            EXPECT_EQ(subjects(), expected ? expected : "own base");
+            if (setting.first) mine.git({"config", "--unset", setting.first});
+            mine.git({"reset", "--quiet", "--keep", own});
+        }
+        mine.git({"reset", "--quiet", "--keep", base});
+        EXPECT_EQ(Git::joinUpstream("main", rebase, false, location).commits, 1);
+        EXPECT_EQ(subjects(), "theirs base");
+        EXPECT_EQ(Git::joinUpstream("main", configured, false, location).commits, 0);
         mine.git({"reset", "--quiet", "--keep", own});
     }
+    mine.git({"switch", "--quiet", "-c", "other"});
+    EXPECT_EQ(refusal([&] { Git::joinUpstream("main", merge, false, here); }), "main is no longer checked out.");
+}
+
+TEST_F(Syncing, BringsLocalChangesAlongAndTellsWhichClash) {
+    theyCommit("file");
+    theirs.write("file", "theirs\n");
+    theyCommit("theirs");
+    Git::fetchUpstream("main", here);
+    mine.write("file", "mine\n");
+    EXPECT_TRUE(refusal([&] { Git::joinUpstream("main", PullStrategy::configured, false, here); }).contains("would be overwritten by merge"));
+    EXPECT_EQ(mine.read("file"), "mine\n");
+    EXPECT_EQ(Git::joinUpstream("main", PullStrategy::configured, true, here).unmerged, QStringList("file"));
+    EXPECT_EQ(mine.git({"stash", "list"}).count('\n'), 0);
+    EXPECT_NE(mine.git({"stash", "list"}), "");
+}
+
+// As `git pull --rebase` does it; a plain rebase would bring back what the upstream has dropped.
+TEST_F(Syncing, ForgetsCommitsThatTheUpstreamHasRewritten) {
+    const QString dropped = theyCommit("dropped");
+    Git::fetchUpstream("main", here);
+    Git::joinUpstream("main", PullStrategy::rebase, false, here);
+    mine.commit("own", "own", "1\n");
+    theirs.git({"reset", "--quiet", "--hard", "HEAD^"});
+    theirs.commit("instead", "dropped", "another\n");
+    theirs.git({"push", "--quiet", "--force", "origin", "main"});
+    Git::fetchUpstream("main", here);
+    Git::joinUpstream("main", PullStrategy::rebase, false, here);
+    EXPECT_EQ(subjects(), "own instead base");
 }
 
 TEST_F(Syncing, NeverEndsAPullHalfWay) {
     theyCommit("theirs");
+    Git::fetchUpstream("main", here);
     mine.write(".git/hooks/post-merge", "#!/bin/sh\ntouch started\nsleep 0.5\ntouch finished\n");
     chmod(qPrintable(mine.path(".git/hooks/post-merge")), 0755);
     const auto stop = std::make_shared<std::atomic<bool>>(false);
@@ -75,7 +120,7 @@ TEST_F(Syncing, NeverEndsAPullHalfWay) {
         *stop = true;
     });
     const StopScope scope(stop);
-    Git::pull(PullStrategy::configured, false, here);
+    Git::joinUpstream("main", PullStrategy::configured, false, here);
     EXPECT_TRUE(mine.has("finished"));
     EXPECT_THROW(Git::fetchUpstream("main", here), Cancelled);
 }
@@ -129,18 +174,15 @@ TEST_F(Syncing, PushesExactlyWhatWasSaid) {
 
     const test::Host host;
     const Location there = host.location(mine.path());
-    EXPECT_EQ(Git::outgoingCommits({}, "origin", 50, there).size(), 1);
     Git::push("work", "origin", "team/work", true, there);
     EXPECT_EQ(atRemote("team/work"), hash);
     EXPECT_EQ(atRemote("main"), main);
     EXPECT_EQ(mine.git({"rev-parse", "--abbrev-ref", "work@{upstream}"}), "origin/team/work");
-    EXPECT_TRUE(Git::outgoingCommits("origin/team/work", {}, 50, there).isEmpty());
 
     theyCommit("theirs");
     const QString rejected = refusal([&] { Git::push("work", "origin", "main", false, here); });
     EXPECT_TRUE(Git::isRejectedPush(rejected)) << qPrintable(rejected);
     EXPECT_FALSE(Git::isRejectedPush("! [remote rejected] main -> main (hook declined)"));
-    EXPECT_THROW(Git::outgoingCommitsOrThrow("gone", {}, 50, Location::folder("/")), Git::Failure);
 }
 
 TEST_F(Syncing, ForcesOnlyWhatTheUserHasSeen) {
@@ -153,6 +195,9 @@ TEST_F(Syncing, ForcesOnlyWhatTheUserHasSeen) {
     mine.git({"commit", "--quiet", "--amend", "--message=2"});
     Git::forcePush("work", seen, there);
     EXPECT_EQ(atRemote("feature"), mine.head());
+    Git::forcePush("work", mine.head(), there, seen);        // and back
+    EXPECT_EQ(atRemote("feature"), seen);
+    Git::forcePush("work", seen, there);
 
     theirs.git({"fetch", "--quiet", "origin"});
     theirs.git({"reset", "--quiet", "--hard", "origin/feature"});

@@ -1,6 +1,7 @@
 // What runs in a repository, and who waits for whom.
 
 #include "store/committing/Committing.h"
+#include "store/committing/Committing.h"
 #include "store/sync/Activity.h"
 #include "store/sync/Fetching.h"
 #include "store/syncing_fixture.h"

@@ -2,9 +2,11 @@
 
 #include "platform/input/keys.h"
 #include "platform/text/language.h"
+#include "platform/windows/menu.h"
 #include "store/AppStore.h"
 #include "store/committing/CommitProblems.h"
 #include "store/committing/Committing.h"
+#include "store/sync/Pushing.h"
 #include "themes/ChromeColors.h"
 #include "ui/changes/CommitMessageEditor.h"
 #include "ui/controls/CheckBox.h"
@@ -96,10 +98,18 @@ struct NextCommit : Component {
 
 struct CommitButton : Component {
     std::shared_ptr<Project> project;
-    Action action;
+    Action action, pushAlso;
+    QString pushKeys;
 
     View body();
+
+   private:
+    void showMore() const;
 };
+
+void CommitButton::showMore() const {
+    popUpMenuAtMouse({{.title = say("Commit and Push…", "提交并推送…"), .run = pushAlso, .keys = pushKeys}});
+}
 
 View CommitButton::body() {
     auto& c = chrome();
@@ -113,9 +123,14 @@ View CommitButton::body() {
         project->work->isCommitting ? View(Spinner{.size = 12, .color = c.onAccent}) : nothing,
         Text(title).font(pt(12), Semibold),
         Text(commitKeys().replace(shownKeys("↩"), "↩")).font(pt(10), Medium, Design::Rounded).opacity(0.65),
-    }).lines(1).color(c.onAccent).padding(11, 0).frame({.height = len(24)}).rigid().background(faded(c.accent, canCommit ? 1 : 0.38), 6);
-    return PlainButton{.label = face, .name = title, .isEnabled = canCommit, .action = action}
-        .toolTip(problem.value_or(commitHelp(*project)));
+    }).lines(1).color(c.onAccent).padding({.left = 11, .right = 9}).frame({.height = len(24)}).rigid();
+    View arrow = Symbol("chevron.down", pt(8.5), Bold).color(c.onAccent).frame({len(20), len(24)});
+    return HStack({.spacing = 0}, {
+        PlainButton{.label = face, .name = title, .isEnabled = canCommit, .action = action}.toolTip(problem.value_or(commitHelp(*project))),
+        Fill(faded(c.onAccent, 0.35)).frame({1, len(14)}),
+        PlainButton{.label = arrow, .name = say("More ways to commit", "更多提交方式"), .isEnabled = canCommit, .action = [this] { showMore(); }}
+            .toolTip(say("More ways to commit", "更多提交方式")),
+    }).background(faded(c.accent, canCommit ? 1 : 0.38), 6).rigid();
 }
 
 }  // namespace
@@ -179,7 +194,12 @@ View CommitPanel::messageBox() {
 }
 
 View CommitPanel::buttons() const {
-    return HStack({amendSwitch(), undoButton(), Spacer(4), View(CommitButton{.project = project, .action = [this] { Committing::commit(*store); }})});
+    return HStack({amendSwitch(), undoButton(), Spacer(4), View(CommitButton{
+        .project = project,
+        .action = [this] { Committing::commit(*store); },
+        .pushAlso = weakly(store->shared_from_this(), [kept = &*store] { Pushing::commitAndPush(*kept); }),
+        .pushKeys = shownKeys(store->shortcutLabel("git.commitPush")),
+    })});
 }
 
 View CommitPanel::amendSwitch() const {

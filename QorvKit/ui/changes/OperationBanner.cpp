@@ -2,6 +2,7 @@
 
 #include "platform/text/language.h"
 #include "store/AppStore.h"
+#include "store/rewriting/Operations.h"
 #include "themes/ChromeColors.h"
 #include "ui/changes/BannerTexts.h"
 #include "ui/controls/BannerButton.h"
@@ -36,8 +37,15 @@ View OperationBanner::buttons(bool hasConflicts) const {
                             .action = buildCommand(command, *store)->action};
     };
     View proceed = button("git.continue", say("Continue", "继续"), true, !hasConflicts).opacity(hasConflicts ? 0.45 : 1);
+    const View skip = BannerButton{
+        .title = say("Skip", "跳过"),
+        .help = say("Leave out the commit it stopped at, and go on", "略过停下的这个提交，继续后面的"),
+        .isEnabled = !project->work->activity,
+        .action = [this] { Operations::skip(*store, *project); },
+    };
     return Group({
         operation == RepoOperation::merge ? nothing : proceed,
+        operation == RepoOperation::merge ? nothing : skip,
         button("git.abort", say("Abort", "中止"), false, true),
     });
 }

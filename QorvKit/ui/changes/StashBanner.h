@@ -18,6 +18,9 @@ struct StashBanner : Component {
     Provided<AppStore> store = {};
 
     View body();
+
+   private:
+    View buttons();
 };
 
 }  // namespace qorv

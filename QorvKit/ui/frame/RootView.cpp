@@ -98,7 +98,8 @@ Placement RootView::placement(QSizeF size) const {
 
 // In the middle of the viewer if there is room: the report of a commit would cover the button for the next one.
 View RootView::toast(QSizeF size) {
-    if (!*store->toast) return nothing;
+    const auto* project = store->selectedProject();
+    if (!*store->toast && !(project && project->work->activity)) return nothing;
     auto viewer = WindowLayout::frame(Region::viewer, placement(size).frames);
     if (!viewer || viewer->width() < 400) return Toast{}.expand();
     return Toast{}.expand().padding({.left = viewer->left(), .right = size.width() - viewer->right()});

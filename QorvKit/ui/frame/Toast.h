@@ -1,4 +1,5 @@
-// The line at the foot of a window that reports what was done, perhaps with a button that takes it back.
+// The line at the foot of a window that reports what was done, perhaps with a button that takes it back. Above it stands what still
+// runs.
 
 #pragma once
 
@@ -12,6 +13,9 @@ struct Toast : Component {
     Provided<AppStore> store = {};
 
     View body();
+
+   private:
+    View message();
 };
 
 }  // namespace qorv

@@ -4,6 +4,7 @@
 #include "platform/text/language.h"
 #include "remote/SSHLocation.h"
 #include "store/AppStore.h"
+#include "store/branches/Worktrees.h"
 #include "themes/ChromeColors.h"
 #include "ui/controls/CountBadge.h"
 #include "ui/controls/ProjectAvatar.h"
@@ -68,6 +69,14 @@ Menu ProjectRow::menu() const {
     const auto item = [this](const QString& title, auto run) { return projectItem(title, *project, *store, run); };
     Menu menu = projectItems(*project, *store);
     menu.push_back(MenuItem::separator());
+    if (!project->url.isRemote() && !project->needsAccess) {
+        menu.push_back(item(say("New Worktree…", "新建 worktree…"), Worktrees::askNew));
+        if (*project->worktreeOf) {
+            menu.push_back(item(say("Remove Worktree", "删除 worktree"), Worktrees::remove));
+            menu.back().destructive = true;
+        }
+        menu.push_back(MenuItem::separator());
+    }
     if (hasChildren) {
         menu.push_back(item(isCollapsed() ? say("Expand", "展开") : say("Collapse", "折叠"), [](auto& store, auto& project) {
             store.toggleProjectCollapsed(project);

@@ -1,0 +1,71 @@
+#include "git/PushPlan.h"
+
+#include "git/Changes.h"
+#include "git/Fields.h"
+#include "git/Git.h"
+#include "git/History.h"
+#include "git/Log.h"
+#include "git/Remotes.h"
+#include "git/Revisions.h"
+#include "platform/tasks/parallel.h"
+
+namespace qorv::Git {
+
+namespace {
+
+void compareWithUpstream(PushPlan& plan, const Location& repo) {
+    plan.base = plan.seen;
+    const QString outgoing = *plan.seen + ".." + plan.head(), incoming = plan.head() + ".." + *plan.seen;
+    auto [counts, commits, theirs] = inParallel([&] { return aheadBehind(plan.head(), *plan.seen, repo); },
+                                                [&] { return logOrThrow({outgoing}, PushPlan::mostCommits, repo); },
+                                                [&] { return logOrThrow({incoming}, PushPlan::mostIncoming, repo); });
+    std::tie(plan.outgoing, plan.incoming) = counts.value_or(std::pair(int(commits.size()), int(theirs.size())));
+    plan.commits = commits;
+    plan.incomingCommits = theirs;
+}
+
+// The latest of several commits where the branch left what the remote has: the one that contains the others.
+QString latest(const QStringList& boundaries, const Location& repo) {
+    if (boundaries.size() == 1) return boundaries.first();
+    const QByteArray output = runData(QStringList{"merge-base", "--independent"} + boundaries, repo);
+    return QString::fromLatin1(records(output, '\n').front());
+}
+
+void compareWithRemote(PushPlan& plan, const Location& repo) {
+    const QStringList range = {plan.head(), "--not", "--remotes=" + plan.target->remote};
+    auto [hashes, commits] = inParallel([&] { return runData(QStringList{"rev-list", "--boundary"} + range + QStringList("--"), repo); },
+                                        [&] { return logOrThrow(range, PushPlan::mostCommits, repo); });
+    QStringList boundaries;
+    for (const QByteArrayView line : records(hashes, '\n')) {
+        line.startsWith('-') ? boundaries.append(QString::fromLatin1(line.sliced(1))) : void(plan.outgoing++);
+    }
+    if (!boundaries.isEmpty()) plan.base = latest(boundaries, repo);
+    plan.commits = commits;
+}
+
+}  // namespace
+
+PushPlan pushPlan(const QString& branch, const Location& repo) {
+    const auto [target, tracking, all] = inParallel([&] { return upstream(branch, repo); },
+                                                        [&] { return trackingRef(branch, repo); },
+                                                        [&] { return remotes(repo); });
+    PushPlan plan{.branch = branch, .target = target, .hasRemotes = !all.isEmpty()};
+    if (target && tracking) plan.seen = resolveCommit(*tracking, repo);
+    if (!plan.seen) {                              // an upstream that is gone is as good as none
+        QStringList names;
+        for (const GitRemote& remote : all) names.append(remote.name);
+        const auto remote = defaultRemote(names);
+        plan.target = remote ? std::optional(RemoteBranch{*remote, branch}) : std::nullopt;
+        plan.setsUpstream = true;
+        if (!remote) return plan;
+        plan.seen = resolveCommit("refs/remotes/" + plan.targetName(), repo);
+    }
+    plan.seen ? compareWithUpstream(plan, repo) : compareWithRemote(plan, repo);
+    return plan;
+}
+
+QList<FileChange> changedFiles(const PushPlan& plan, const Location& repo) {
+    return changesSince(plan.base.value_or(emptyTree(plan.commits.isEmpty() ? QString() : plan.commits.first().hash)), plan.head(), repo);
+}
+
+}  // namespace qorv::Git

@@ -1,0 +1,188 @@
+#include "store/branches/Branches.h"
+
+#include "git/Branches.h"
+#include "git/History.h"
+#include "git/Remotes.h"
+#include "git/Upstream.h"
+#include "platform/tasks/quietly.h"
+#include "platform/text/language.h"
+#include "store/AppStore.h"
+#include "store/sync/Activity.h"
+#include "store/sync/Outgoing.h"
+
+namespace qorv::Branches {
+
+namespace {
+
+// ---------------------------------------------------------------------------------------------------- Renaming
+
+void rename(AppStore& store, Project& project, const QString& from, const QString& to, bool offersUndo) {
+    const QString title = fill(say("Renaming %1…", "正在重命名 %1…"), from);
+    Activity::run(store, project, title, Activity::Stop::refused, [=, &store, kept = project.shared_from_this()]() -> Task<> {
+        const auto renamed = co_await Activity::attempt([=, repo = kept->url] { Git::renameBranch(from, to, repo); });
+        if (!renamed) co_return store.showError(fill(say("Could not rename %1", "无法重命名 %1"), from), *renamed.problem);
+        const ToastAction undo{say("Undo", "撤销"), weakly(store.shared_from_this(), [=, &store] { rename(store, *kept, to, from, false); })};
+        store.showToast(fill(say("Renamed %1 to %2", "已将 %1 重命名为 %2"), from, to), offersUndo ? std::optional(undo) : std::nullopt);
+    });
+}
+
+void askRename(AppStore& store, std::shared_ptr<Project> project, const GitRef& branch, const QList<GitRef>& refs) {
+    QSet<QString> others;
+    for (const GitRef& ref : refs) {
+        if (ref.kind == GitRef::Kind::local && ref.name != branch.name) others.insert(ref.shortName);
+    }
+    const QString name = branch.shortName;
+    const QString note = say("It goes on following %1; the remote branch keeps its name.", "它仍然跟踪 %1；远程分支的名称不变。");
+    const auto problem = [=](const QString& text) { return trimBlanks(text) == name ? std::nullopt : Git::validateBranchName(text, others); };
+    store.presentDialog({
+        .symbol = "pencil",
+        .title = fill(say("Rename %1", "重命名 %1"), name),
+        .message = branch.upstream ? fill(note, *branch.upstream) : QString(),
+        .confirmTitle = say("Rename", "重命名"),
+        .cancelTitle = say("Cancel", "取消"),
+        .input = DialogRequest::Input{.placeholder = say("Branch name", "分支名"), .text = name, .problem = problem},
+        .onConfirm = weakly(store.shared_from_this(), [=, &store](const DialogRequest::Answer& answer) {
+            if (answer.text != name) rename(store, *project, name, answer.text, true);
+        }),
+    });
+}
+
+// ---------------------------------------------------------------------------------------------------- Deleting here
+
+struct Lost {
+    QList<Commit> commits;                         // the first that no other branch has
+    int count = 0;
+};
+Lost lostWith(const GitRef& branch, const Location& repo) {
+    const QStringList range = {branch.name, "--not", "--exclude=" + branch.shortName, "--branches", "--remotes"};
+    return {Git::logOrThrow(range, 5, repo), Git::countCommitsOrThrow(range, repo)};
+}
+
+void restore(AppStore& store, Project& project, const Git::DeletedBranch& branch) {
+    const QString title = fill(say("Restoring %1…", "正在恢复 %1…"), branch.name);
+    Activity::run(store, project, title, Activity::Stop::refused, [=, &store, kept = project.shared_from_this()]() -> Task<> {
+        const auto restored = co_await Activity::attempt([=, repo = kept->url] { Git::restoreBranch(branch, repo); });
+        if (!restored) co_return store.showError(fill(say("Could not restore %1", "无法恢复 %1"), branch.name), *restored.problem);
+        store.showToast(fill(say("Restored %1", "已恢复 %1"), branch.name));
+    });
+}
+
+void removeLocal(AppStore& store, Project& project, const GitRef& branch, bool force);
+
+void confirmLoss(AppStore& store, std::shared_ptr<Project> project, const GitRef& branch, const Lost& lost) {
+    const QString message = lost.count > 0
+        ? say("These commits are on no other branch. Delete it anyway? Undo in the toast brings it back.", "这些提交不在任何其他分支上。仍然删除？可以用提示里的“撤销”恢复。")
+        : fill(say("Its commits are not in %1 yet. Delete it anyway?", "它的提交还不在 %1 里。仍然删除？"), branch.upstream.value_or(say("the current branch", "当前分支")));
+    store.presentDialog({
+        .style = DialogRequest::Style::destructive,
+        .symbol = "trash",
+        .title = fill(say("%1 is not fully merged", "%1 还没有完全合并"), branch.shortName),
+        .message = message,
+        .items = Outgoing::commitItems(lost.commits),
+        .hiddenCount = lost.count - int(lost.commits.size()),
+        .confirmTitle = say("Delete Anyway", "仍然删除"),
+        .cancelTitle = say("Cancel", "取消"),
+        .onConfirm = weakly(store.shared_from_this(), [=, &store] { removeLocal(store, *project, branch, true); }),
+    });
+}
+
+void removeLocal(AppStore& store, Project& project, const GitRef& branch, bool force) {
+    const QString& name = branch.shortName;
+    const QString title = fill(say("Deleting %1…", "正在删除 %1…"), name);
+    Activity::run(store, project, title, Activity::Stop::refused, [=, &store, kept = project.shared_from_this()]() -> Task<> {
+        const auto deleted = co_await Activity::attempt([=, repo = kept->url] { return Git::deleteBranch(name, force, repo); });
+        if (deleted) {
+            const auto undo = [=, &store, branch = *deleted] { restore(store, *kept, branch); };
+            co_return store.showToast(fill(say("Deleted %1", "已删除 %1"), name), ToastAction{say("Undo", "撤销"), weakly(store.shared_from_this(), undo)});
+        }
+        std::optional<Error> problem = deleted.problem;
+        if (!force && problem->text.contains("not fully merged")) {
+            const auto lost = co_await Activity::attempt([=, repo = kept->url] { return lostWith(branch, repo); });
+            if (lost) co_return confirmLoss(store, kept, branch, *lost);
+            problem = lost.problem;
+        }
+        store.showError(fill(say("Could not delete %1", "无法删除 %1"), name), *problem);
+    });
+}
+
+// ---------------------------------------------------------------------------------------------------- Deleting on a remote
+
+struct RemoteBranch {
+    QString name;                                  // "origin/feature"
+    Git::RemoteBranch place;
+    QString commit;                                // that the user has seen there
+};
+
+void restoreOnRemote(AppStore& store, Project& project, const RemoteBranch& branch) {
+    const QString title = fill(say("Pushing %1 back…", "正在推回 %1…"), branch.place.branch);
+    Activity::run(store, project, title, Activity::Stop::offered, [=, &store, kept = project.shared_from_this()]() -> Task<> {
+        const auto restored = co_await Activity::attempt([=, repo = kept->url] {
+            Git::restoreRemoteBranch(branch.place.branch, branch.place.remote, branch.commit, repo);
+        });
+        if (restored) co_return store.showToast(fill(say("Restored %1", "已恢复 %1"), branch.name));
+        store.showError(fill(say("Could not restore %1", "无法恢复 %1"), branch.name), *restored.problem, Activity::advice(*restored.problem));
+    });
+}
+
+void removeFromRemote(AppStore& store, Project& project, const RemoteBranch& branch) {
+    const QString title = fill(say("Deleting %1…", "正在删除 %1…"), branch.name);
+    Activity::run(store, project, title, Activity::Stop::offered, [=, &store, kept = project.shared_from_this()]() -> Task<> {
+        const auto deleted = co_await Activity::attempt([=, repo = kept->url] {
+            Git::deleteRemoteBranch(branch.place.branch, branch.place.remote, branch.commit, repo);
+        });
+        if (!deleted) {
+            co_return store.showError(fill(say("Could not delete %1", "无法删除 %1"), branch.name), *deleted.problem, Activity::advice(*deleted.problem));
+        }
+        const auto undo = [=, &store] { restoreOnRemote(store, *kept, branch); };
+        store.showToast(fill(say("Deleted %1", "已删除 %1"), branch.name), ToastAction{say("Undo", "撤销"), weakly(store.shared_from_this(), undo)});
+    });
+}
+
+}  // namespace
+
+void askRename(AppStore& store, Project& project, const GitRef& branch) {
+    spawn(store.weak_from_this(), [=, &store, kept = project.shared_from_this()]() -> Task<> {
+        const auto refs = co_await background([repo = kept->url] { return quietly([&] { return Git::refs(repo); }); });
+        askRename(store, kept, branch, refs);
+    });
+}
+
+void askRenameCurrent(AppStore& store, Project& project) {
+    spawn(store.weak_from_this(), [=, &store, kept = project.shared_from_this()]() -> Task<> {
+        const auto refs = co_await background([repo = kept->url] { return quietly([&] { return Git::refs(repo); }); });
+        const auto current = std::ranges::find_if(refs, &GitRef::isHead);
+        if (current == refs.end()) co_return store.showToast(say("No branch is checked out", "当前没有检出的分支"));
+        askRename(store, kept, *current, refs);
+    });
+}
+
+void remove(AppStore& store, Project& project, const GitRef& branch) {
+    if (branch.kind != GitRef::Kind::local) return;
+    if (branch.isHead) {
+        return store.showToast(fill(say("%1 is checked out · check out another branch first", "%1 正处于检出状态 · 请先检出别的分支"), branch.shortName));
+    }
+    removeLocal(store, project, branch, false);
+}
+
+void confirmRemoveFromRemote(AppStore& store, Project& project, const GitRef& ref) {
+    spawn(store.weak_from_this(), [=, &store, kept = project.shared_from_this()]() -> Task<> {
+        const auto place = co_await background([=, repo = kept->url] { return Git::splitRemoteBranch(ref.shortName, Git::remoteNames(repo)); });
+        if (!place) co_return;
+        if (Git::protectedBranches().contains(place->branch)) {
+            co_return store.showToast(fill(say("Qorvel doesn't delete %1", "Qorvel 不会删除 %1"), ref.shortName));
+        }
+        const RemoteBranch branch{ref.shortName, *place, ref.target};
+        store.presentDialog({
+            .style = DialogRequest::Style::destructive,
+            .symbol = "trash",
+            .title = fill(say("Delete %1 from %2?", "从 %2 删除 %1？"), place->branch, place->remote),
+            .message = say("The branch goes away on the server, for everyone who uses it. Local branches stay.",
+                           "服务器上的这个分支会被删除，所有使用它的人都会受影响。本地分支保留。"),
+            .confirmTitle = say("Delete", "删除"),
+            .cancelTitle = say("Cancel", "取消"),
+            .onConfirm = weakly(store.shared_from_this(), [=, &store] { removeFromRemote(store, *kept, branch); }),
+        });
+    });
+}
+
+}  // namespace qorv::Branches

@@ -1,0 +1,178 @@
+#include "store/branches/Checkout.h"
+
+#include "git/Branches.h"
+#include "git/LocalChanges.h"
+#include "git/Remotes.h"
+#include "git/Stash.h"
+#include "git/Switching.h"
+#include "git/Upstream.h"
+#include "platform/tasks/quietly.h"
+#include "platform/text/language.h"
+#include "store/AppStore.h"
+#include "store/sync/Activity.h"
+
+namespace qorv::Checkout {
+
+namespace {
+
+QString failureTitle(const QString& name) { return fill(say("Could not check out %1", "无法检出 %1"), name); }
+
+QString done(const QString& name) { return fill(say("Checked out %1", "已检出 %1"), name); }
+
+// ---------------------------------------------------------------------------------------------------- Local changes in the way
+
+void reportClash(AppStore& store, const QString& title, const Error& clash) {
+    store.presentDialog({
+        .style = DialogRequest::Style::caution,
+        .symbol = "exclamationmark.triangle",
+        .title = title,
+        .message = say("The clashing files are marked as conflicts in the Changes list: resolve them there. Your changes also stay in git's stash (stash@{0}) until you drop it.",
+                       "冲突的文件已在变更列表中标出，请在那里解决。你的改动也仍保存在 git 的 stash（stash@{0}）里，直到你删除它。"),
+        .output = clash.text,
+        .confirmTitle = say("OK", "好"),
+    });
+}
+
+void reportCarried(AppStore& store, const QString& name, const QString& aside, const Git::Carried& carried) {
+    if (carried.refusal) {
+        const QString kept = fill(say("Your changes could not be put back. They are in git's stash: “%1”.", "你的改动没能放回来，它们保存在 git 的 stash 里：“%1”。"), aside);
+        return store.showError(failureTitle(name), *carried.refusal, carried.clash ? std::optional(kept) : std::nullopt);
+    }
+    if (carried.clash) {
+        return reportClash(store, fill(say("Checked out %1 · some of your changes clash with it", "已检出 %1 · 部分本地改动与它冲突"), name), *carried.clash);
+    }
+    store.showToast(fill(say("Checked out %1 · your changes came along", "已检出 %1 · 本地改动已带过来"), name));
+}
+
+void carryAlong(AppStore& store, Project& project, const QString& name, const Step& step) {
+    if (!Activity::canChange(store, project)) return;
+    const QString title = fill(say("Checking out %1…", "正在检出 %1…"), name);
+    Activity::run(store, project, title, Activity::Stop::refused, [&store, name, step, kept = project.shared_from_this()]() -> Task<> {
+        const QString aside = asideMessage + name;
+        const auto carried = co_await Activity::change(*kept, [aside, step, repo = kept->url] {
+            return Git::carryChanges(aside, [&] { step(repo); }, repo);
+        });
+        if (!carried) co_return store.showError(say("Could not put your changes aside", "无法暂存你的改动"), *carried.problem);
+        reportCarried(store, name, aside, *carried);
+    });
+}
+
+void offerToCarry(AppStore& store, Project& project, const QString& name, const QStringList& blocking, const Step& step) {
+    QList<FileChange> changes;
+    for (const QString& path : blocking) changes.append({.path = path, .kind = FileChange::Kind::modified});
+    const auto [items, hidden] = DialogRequest::fileItems(changes, 6);
+    store.presentDialog({
+        .style = DialogRequest::Style::caution,
+        .symbol = "arrow.triangle.branch",
+        .title = fill(say("Your changes would be overwritten by %1", "检出 %1 会覆盖你的本地改动"), name),
+        .message = fill(say("Smart Checkout puts your changes aside, checks out %1, then puts them back. Where they clash, the files show up as conflicts to resolve.",
+                            "智能检出会先把改动放到一边，检出 %1 后再放回来。有冲突的文件会显示为冲突，待你解决。"), name),
+        .items = items,
+        .hiddenCount = hidden,
+        .confirmTitle = say("Smart Checkout", "智能检出"),
+        .cancelTitle = say("Cancel", "取消"),
+        .onConfirm = weakly(store.shared_from_this(), [&store, name, step, kept = project.shared_from_this()] { carryAlong(store, *kept, name, step); }),
+    });
+}
+
+// ---------------------------------------------------------------------------------------------------- Branches of a remote
+
+void switchTo(AppStore& store, Project& project, const GitRef& branch) {
+    if (branch.isHead) return store.showToast(fill(say("%1 is already checked out", "已经在 %1 上"), branch.shortName));
+    run(store, project, branch.shortName, [name = branch.shortName](const Location& repo) { Git::switchBranch(name, repo); });
+}
+
+struct LocalTwin {
+    QString name;                                  // that the remote branch has here
+    std::optional<GitRef> branch = {};             // none: there is no such branch yet
+};
+
+LocalTwin localTwin(const QString& remoteBranch, const Location& repo) {
+    const auto split = Git::splitRemoteBranch(remoteBranch, Git::remoteNames(repo));
+    LocalTwin twin{split ? split->branch : remoteBranch};
+    for (const GitRef& ref : Git::refs(repo)) {
+        if (ref.kind == GitRef::Kind::local && ref.shortName == twin.name) twin.branch = ref;
+    }
+    return twin;
+}
+
+void checkOutRemote(AppStore& store, Project& project, const QString& remoteBranch) {
+    spawn(store.weak_from_this(), [&store, remoteBranch, kept = project.shared_from_this()]() -> Task<> {
+        const auto twin = co_await Activity::attempt([remoteBranch, repo = kept->url] { return localTwin(remoteBranch, repo); });
+        if (!twin) co_return store.showError(failureTitle(remoteBranch), *twin.problem);
+        if (!twin->branch) {
+            co_return run(store, *kept, twin->name, [remoteBranch, name = twin->name](const Location& repo) {
+                Git::switchToTrackingBranch(remoteBranch, name, repo);
+            });
+        }
+        if (twin->branch->upstream == remoteBranch) co_return switchTo(store, *kept, *twin->branch);
+        askNewBranch(store, *kept, {.from = remoteBranch, .tracking = remoteBranch});      // the name is taken
+    });
+}
+
+}  // namespace
+
+void checkOut(AppStore& store, Project& project, const GitRef& ref) {
+    switch (ref.kind) {
+        case GitRef::Kind::local: return switchTo(store, project, ref);
+        case GitRef::Kind::remote: return checkOutRemote(store, project, ref.shortName);
+        case GitRef::Kind::tag: return confirmDetached(store, project, ref.target, ref.shortName);
+    }
+}
+
+void confirmDetached(AppStore& store, Project& project, const QString& revision, const QString& name) {
+    const auto detach = [&store, revision, name, kept = project.shared_from_this()] {
+        run(store, *kept, name, [revision](const Location& repo) { Git::detachHead(revision, repo); });
+    };
+    store.presentDialog({
+        .style = DialogRequest::Style::caution,
+        .symbol = "smallcircle.filled.circle",
+        .title = fill(say("Check out %1 without a branch?", "不带分支检出 %1？"), name),
+        .message = say("HEAD will point at the commit itself (a detached HEAD), to look at or build that version. Commits made there belong to no branch: create a branch first to keep them.",
+                       "HEAD 将直接指向这个提交（游离 HEAD），适合查看或构建这个版本。在这里做的提交不属于任何分支：要保留它们，请先新建分支。"),
+        .confirmTitle = say("Check Out", "检出"),
+        .cancelTitle = say("Cancel", "取消"),
+        .onConfirm = weakly(store.shared_from_this(), detach),
+    });
+}
+
+void askNewBranch(AppStore& store, Project& project, const NewBranch& wanted) {
+    spawn(store.weak_from_this(), [&store, wanted, kept = project.shared_from_this()]() -> Task<> {
+        const auto refs = co_await background([repo = kept->url] { return quietly([&] { return Git::refs(repo); }); });
+        QSet<QString> existing;
+        for (const GitRef& ref : refs) {
+            if (ref.kind == GitRef::Kind::local) existing.insert(ref.shortName);
+        }
+        const auto create = [&store, wanted, kept](const DialogRequest::Answer& answer) {
+            run(store, *kept, answer.text, [wanted, name = answer.text](const Location& repo) {
+                wanted.tracking ? Git::switchToTrackingBranch(*wanted.tracking, name, repo) : Git::switchToNewBranch(name, wanted.start, repo);
+            });
+        };
+        store.presentDialog({
+            .symbol = "arrow.triangle.branch",
+            .title = wanted.from.isEmpty() ? say("New branch", "新建分支") : fill(say("New branch from %1", "从 %1 新建分支"), wanted.from),
+            .message = say("It is checked out right away; your local changes come along.", "创建后立即检出，本地改动会一起带过去。"),
+            .confirmTitle = say("Create", "创建"),
+            .cancelTitle = say("Cancel", "取消"),
+            .input = DialogRequest::Input{.placeholder = say("Branch name", "分支名"),
+                                          .problem = [existing](const QString& name) { return Git::validateBranchName(name, existing); }},
+            .onConfirm = weakly(store.shared_from_this(), create),
+        });
+    });
+}
+
+void run(AppStore& store, Project& project, const QString& name, Step step) {
+    if (!Activity::canChange(store, project)) return;
+    const QString title = fill(say("Checking out %1…", "正在检出 %1…"), name);
+    Activity::run(store, project, title, Activity::Stop::refused, [&store, name, step, kept = project.shared_from_this()]() -> Task<> {
+        const auto switched = co_await Activity::change(*kept, [step, repo = kept->url] { step(repo); });
+        if (switched) co_return store.showToast(done(name));
+        const QString& said = switched.problem->text;
+        const QStringList blocking = Git::overwrittenFiles(said);
+        // Only what Git tracks can be put aside.
+        if (blocking.isEmpty() || said.contains("untracked working tree files")) co_return store.showError(failureTitle(name), *switched.problem);
+        offerToCarry(store, *kept, name, blocking, step);
+    });
+}
+
+}  // namespace qorv::Checkout

@@ -1,0 +1,136 @@
+#include "store/branches/Tags.h"
+
+#include "git/GitRef.h"
+#include "git/Remotes.h"
+#include "git/Tags.h"
+#include "platform/tasks/parallel.h"
+#include "platform/tasks/quietly.h"
+#include "platform/text/language.h"
+#include "store/AppStore.h"
+#include "store/sync/Activity.h"
+
+namespace qorv::Tags {
+
+namespace {
+
+QString deleting(const QString& tag) { return fill(say("Deleting %1…", "正在删除 %1…"), tag); }
+QString notDeleted(const QString& tag) { return fill(say("Could not delete %1", "无法删除 %1"), tag); }
+
+ToastAction undo(AppStore& store, Action action) { return {say("Undo", "撤销"), weakly(store.shared_from_this(), std::move(action))}; }
+
+// The way back from making one.
+void removeCreated(AppStore& store, Project& project, const QString& tag) {
+    Activity::run(store, project, deleting(tag), Activity::Stop::refused, [=, &store, kept = project.shared_from_this()]() -> Task<> {
+        const auto deleted = co_await Activity::attempt([=, repo = kept->url] { Git::deleteTag(tag, repo); });
+        if (!deleted) co_return store.showError(notDeleted(tag), *deleted.problem);
+        store.showToast(fill(say("Undone · the tag %1 is gone", "已撤销 · 标签 %1 已删除"), tag));
+    });
+}
+
+void restore(AppStore& store, Project& project, const QString& tag, const QString& object) {
+    const QString title = fill(say("Restoring %1…", "正在恢复 %1…"), tag);
+    Activity::run(store, project, title, Activity::Stop::refused, [=, &store, kept = project.shared_from_this()]() -> Task<> {
+        const auto restored = co_await Activity::attempt([=, repo = kept->url] { Git::restoreTag(tag, object, repo); });
+        if (!restored) co_return store.showError(fill(say("Could not restore %1", "无法恢复 %1"), tag), *restored.problem);
+        store.showToast(fill(say("Restored the tag %1", "已恢复标签 %1"), tag));
+    });
+}
+
+void create(AppStore& store, Project& project, const QString& tag, const QString& commit, const std::optional<QString>& remote) {
+    const QString title = fill(say("Creating %1…", "正在创建 %1…"), tag);
+    const auto stop = remote ? Activity::Stop::offered : Activity::Stop::refused;
+    Activity::run(store, project, title, stop, [=, &store, kept = project.shared_from_this()]() -> Task<> {
+        const auto created = co_await Activity::attempt([=, repo = kept->url] { Git::createTag(tag, commit, repo); });
+        if (!created) co_return store.showError(fill(say("Could not create %1", "无法创建 %1"), tag), *created.problem);
+        if (!remote) {
+            co_return store.showToast(fill(say("Created the tag %1 at %2", "已在 %2 创建标签 %1"), tag, commit.left(7)),
+                                      undo(store, [=, &store] { removeCreated(store, *kept, tag); }));
+        }
+        const auto pushed = co_await Activity::attempt([=, repo = kept->url] { Git::pushTag(tag, *remote, repo); });
+        if (pushed) co_return store.showToast(fill(say("Created the tag %1 and pushed it to %2", "已创建标签 %1 并推送到 %2"), tag, *remote));
+        store.showError(fill(say("Created %1, but could not push it to %2", "已创建 %1，但无法推送到 %2"), tag, *remote), *pushed.problem,
+                        Activity::advice(*pushed.problem));
+    });
+}
+
+void removeFromRemote(AppStore& store, Project& project, const QString& tag, const QString& remote) {
+    Activity::run(store, project, deleting(tag), Activity::Stop::offered, [=, &store, kept = project.shared_from_this()]() -> Task<> {
+        const auto deleted = co_await Activity::attempt([=, repo = kept->url] { Git::deleteRemoteTag(tag, remote, repo); });
+        if (deleted) co_return store.showToast(fill(say("Deleted the tag %1 from %2", "已从 %2 删除标签 %1"), tag, remote));
+        store.showError(fill(say("Could not delete %1 from %2", "无法从 %2 删除 %1"), tag, remote), *deleted.problem, Activity::advice(*deleted.problem));
+    });
+}
+
+struct Known {
+    QSet<QString> tags;
+    std::optional<QString> remote;                 // to offer
+};
+Known known(const Location& repo) {
+    const auto [refs, remote] = inParallel([&] { return quietly([&] { return Git::refs(repo); }); },
+                                           [&] { return Git::defaultRemote(Git::remoteNames(repo)); });
+    Known found{.remote = remote};
+    for (const GitRef& ref : refs) {
+        if (ref.kind == GitRef::Kind::tag) found.tags.insert(ref.shortName);
+    }
+    return found;
+}
+
+}  // namespace
+
+void askNew(AppStore& store, Project& project, const Commit& at) {
+    spawn(store.weak_from_this(), [=, &store, kept = project.shared_from_this()]() -> Task<> {
+        const auto found = co_await background([repo = kept->url] { return known(repo); });
+        DialogRequest request{
+            .symbol = "tag",
+            .title = fill(say("New Tag at %1", "在 %1 新建标签"), at.hash.left(7)),
+            .message = at.subject,
+            .confirmTitle = say("Create", "创建"),
+            .cancelTitle = say("Cancel", "取消"),
+            .input = DialogRequest::Input{.placeholder = say("Tag name", "标签名"),
+                                          .problem = [tags = found.tags](const QString& name) { return Git::tagNameProblem(name, tags); }},
+            .onConfirm = weakly(store.shared_from_this(), [=, &store](const DialogRequest::Answer& answer) {
+                create(store, *kept, answer.text, at.hash, answer.option ? found.remote : std::nullopt);
+            }),
+        };
+        if (found.remote) request.option = DialogRequest::Option{fill(say("Push it to %1", "同时推送到 %1"), *found.remote)};
+        store.presentDialog(std::move(request));
+    });
+}
+
+void push(AppStore& store, Project& project, const QString& tag, const QString& remote) {
+    const QString title = fill(say("Pushing %1…", "正在推送 %1…"), tag);
+    Activity::run(store, project, title, Activity::Stop::offered, [=, &store, kept = project.shared_from_this()]() -> Task<> {
+        const auto pushed = co_await Activity::attempt([=, repo = kept->url] { Git::pushTag(tag, remote, repo); });
+        if (pushed) co_return store.showToast(fill(say("Pushed the tag %1 to %2", "已把标签 %1 推送到 %2"), tag, remote));
+        const QString isTaken = fill(say("%1 has a tag of that name at another commit. Qorvel doesn't replace it.", "%1 上已有同名标签，指向别的提交。Qorvel 不会替换它。"), remote);
+        store.showError(fill(say("Could not push %1", "无法推送 %1"), tag), *pushed.problem,
+                        pushed.problem->text.contains("already exists") ? std::optional(isTaken) : Activity::advice(*pushed.problem));
+    });
+}
+
+void remove(AppStore& store, Project& project, const QString& tag) {
+    Activity::run(store, project, deleting(tag), Activity::Stop::refused, [=, &store, kept = project.shared_from_this()]() -> Task<> {
+        const auto object = co_await Activity::attempt([=, repo = kept->url] {
+            const auto object = Git::tagTarget(tag, repo);
+            Git::deleteTag(tag, repo);
+            return object;
+        });
+        if (!object) co_return store.showError(notDeleted(tag), *object.problem);
+        const auto back = *object ? std::optional(undo(store, [=, &store, object = **object] { restore(store, *kept, tag, object); })) : std::nullopt;
+        store.showToast(fill(say("Deleted the tag %1", "已删除标签 %1"), tag), back);
+    });
+}
+
+void confirmRemoveFromRemote(AppStore& store, Project& project, const QString& tag, const QString& remote) {
+    store.presentDialog({
+        .style = DialogRequest::Style::destructive,
+        .symbol = "trash",
+        .title = fill(say("Delete the tag %1 from %2?", "从 %2 删除标签 %1？"), tag, remote),
+        .message = say("The tag goes away on the server, for everyone who uses it. The tag here stays.", "服务器上的这个标签会被删除，所有使用它的人都会受影响。本地的标签保留。"),
+        .confirmTitle = say("Delete", "删除"),
+        .cancelTitle = say("Cancel", "取消"),
+        .onConfirm = weakly(store.shared_from_this(), [=, &store, kept = project.shared_from_this()] { removeFromRemote(store, *kept, tag, remote); }),
+    });
+}
+
+}  // namespace qorv::Tags

@@ -1,0 +1,157 @@
+#include "store/branches/Worktrees.h"
+
+#include "git/Branches.h"
+#include "git/GitRef.h"
+#include "git/Worktrees.h"
+#include "model/ViewerModel.h"
+#include "platform/files/files.h"
+#include "platform/files/paths.h"
+#include "platform/tasks/parallel.h"
+#include "platform/tasks/quietly.h"
+#include "platform/text/language.h"
+#include "remote/SSHLocation.h"
+#include "store/AppStore.h"
+#include "store/sync/Activity.h"
+
+namespace qorv::Worktrees {
+
+namespace {
+
+struct Known {
+    QSet<QString> branches;
+    QMap<QString, QString> places;                 // of those that are checked out
+};
+
+Known known(const Location& repo) {
+    const auto [refs, worktrees] = inParallel([&] { return quietly([&] { return Git::refs(repo); }); },
+                                              [&] { return quietly([&] { return Git::worktrees(repo); }); });
+    Known found;
+    for (const GitRef& ref : refs) {
+        if (ref.kind == GitRef::Kind::local) found.branches.insert(ref.shortName);
+    }
+    for (const Git::Worktree& worktree : worktrees) {
+        if (worktree.branch) found.places[shortRefName(*worktree.branch)] = worktree.path;
+    }
+    return found;
+}
+
+std::optional<QString> branchProblem(const QString& typed, const Known& known) {
+    const QString name = trimBlanks(typed).toString();
+    if (known.places.contains(name)) {
+        return fill(say("“%1” is checked out in %2", "“%1” 已在 %2 检出"), name, displayLocation(Location::folder(known.places[name])));
+    }
+    return known.branches.contains(name) ? std::nullopt : Git::validateBranchName(name, {});
+}
+
+std::optional<QString> folderProblem(const QString& typed) {
+    const QString path = expandHome(trimBlanks(typed).toString());
+    if (path.isEmpty()) return say("Type a folder", "请填写位置");
+    if (!path.startsWith('/')) return say("Type the whole path, from /", "请填写完整路径（从 / 开始）");
+    if (!files::exists(path)) return {};
+    if (!files::isFolder(path)) return say("A file of that name is there", "那里已有同名文件");
+    if (!files::isEmptyFolder(path)) return say("That folder is there and not empty", "这个文件夹已存在，而且不是空的");
+    return {};
+}
+
+QString proposedFolder(const QString& branch, const QString& parent) {
+    const QString name = trimBlanks(branch).toString().replace('/', '-');
+    return name.isEmpty() ? QString() : displayLocation(Location::folder(join(parent, name)));
+}
+
+Project& mainRepository(AppStore& store, Project& project) {
+    const auto& id = project.worktreeOf.peek();
+    Project* main = id ? store.project(*id) : nullptr;
+    return main ? *main : project;
+}
+
+void create(AppStore& store, Project& project, const QString& branch, const QString& folder, bool isNew) {
+    const QString title = fill(say("Creating worktree %1…", "正在新建 worktree %1…"), branch);
+    Activity::run(store, project, title, Activity::Stop::refused, [=, &store, kept = project.shared_from_this()]() -> Task<> {
+        const auto created = co_await Activity::attempt([=, repo = kept->url] { Git::addWorktree(folder, branch, isNew, repo); });
+        if (!created) co_return store.showError(say("Could not create the worktree", "无法新建 worktree"), *created.problem);
+        store.awaitedSelection = folder;           // the refresh of the main repository finds it
+        Activity::refresh(store, mainRepository(store, *kept));
+        store.showToast(fill(say("Created worktree %1", "已新建 worktree %1"), shownPath(lastName(folder))));
+    });
+}
+
+// ---------------------------------------------------------------------------------------------------- Removing
+
+void removeNow(AppStore& store, std::shared_ptr<Project> worktree, bool force) {
+    Project& main = mainRepository(store, *worktree);
+    const QString name = shownPath(worktree->url.name());
+    const QString title = fill(say("Removing worktree %1…", "正在删除 worktree %1…"), name);
+    Activity::run(store, main, title, Activity::Stop::refused, [=, &store, kept = main.shared_from_this()]() -> Task<> {
+        const auto branch = worktree->status.peek().branch;
+        const auto removed = co_await Activity::change(*worktree, [=, path = worktree->url.path(), repo = kept->url] { Git::removeWorktree(path, force, repo); });
+        if (!removed) co_return store.showError(fill(say("Could not remove worktree %1", "无法删除 worktree %1"), name), *removed.problem);
+        if (store.projects.peek().contains(worktree)) store.remove(*worktree);
+        store.showToast(branch ? fill(say("Removed worktree %1; branch %2 stays", "已删除 worktree %1，分支 %2 仍保留"), name, *branch)
+                               : fill(say("Removed worktree %1", "已删除 worktree %1"), name));
+    });
+}
+
+void confirmRemoval(AppStore& store, std::shared_ptr<Project> worktree, const QStringList& ignored) {
+    const auto& changes = worktree->status.peek().changes;
+    constexpr int most = 6;
+    auto [items, hidden] = DialogRequest::fileItems(changes, most);
+    for (const QString& name : ignored) {
+        items.size() < most ? items.append({.title = shownPath(name), .detail = say("ignored", "被忽略"), .symbol = name.endsWith('/') ? "folder" : "doc"})
+                            : void(hidden++);
+    }
+    const QString name = shownPath(worktree->url.name());
+    store.presentDialog({
+        .style = DialogRequest::Style::destructive,
+        .symbol = "trash",
+        .title = changes.isEmpty() ? fill(say("Remove worktree %1 and its ignored files?", "删除 worktree %1 和其中被忽略的文件？"), name)
+                                   : fill(say("Remove worktree %1 and its changes?", "删除 worktree %1 和其中的改动？"), name),
+        .message = changes.isEmpty() ? say("Its folder is deleted with the files that Git ignores there. The branch stays.", "会删除它的文件夹，里面被 Git 忽略的文件也会一起丢掉。分支仍会保留。")
+                                     : say("Its folder is deleted with the changes not committed there. The branch stays.", "会删除它的文件夹，里面没有提交的改动也会一起丢掉。分支仍会保留。"),
+        .items = items,
+        .hiddenCount = hidden,
+        .confirmTitle = say("Remove", "删除"),
+        .cancelTitle = say("Cancel", "取消"),
+        .onConfirm = weakly(store.shared_from_this(), [=, &store, force = !changes.isEmpty()] { removeNow(store, worktree, force); }),
+    });
+}
+
+}  // namespace
+
+void askNew(AppStore& store, Project& project) {
+    spawn(store.weak_from_this(), [&store, kept = project.shared_from_this()]() -> Task<> {
+        const auto found = co_await background([repo = kept->url] { return known(repo); });
+        const QString parent = parentPath(mainRepository(store, *kept).url.path());
+        const QString message = say("A new name makes the branch from %1; a local branch already there is checked out as it is.",
+                                    "输入新的分支名会从 %1 新建分支；输入已有的本地分支会直接检出它。");
+        store.presentDialog({
+            .symbol = "square.on.square",
+            .title = say("New Worktree", "新建 worktree"),
+            .message = fill(message, kept->status.peek().branch.value_or("HEAD")),
+            .confirmTitle = say("Create", "创建"),
+            .cancelTitle = say("Cancel", "取消"),
+            .input = DialogRequest::Input{.placeholder = say("Branch name", "分支名"),
+                                          .label = say("Branch", "分支"),
+                                          .problem = [found](const QString& name) { return branchProblem(name, found); }},
+            .secondInput = DialogRequest::Input{.placeholder = say("Folder", "文件夹"),
+                                                .label = say("Folder", "位置"),
+                                                .problem = folderProblem,
+                                                .follows = [parent](const QString& branch) { return proposedFolder(branch, parent); },
+                                                .pickParent = say("Choose the folder the worktree goes in", "选择 worktree 放在哪个文件夹里")},
+            .onConfirm = weakly(store.shared_from_this(), [=, &store](const DialogRequest::Answer& answer) {
+                create(store, *kept, answer.text, expandHome(answer.secondText), !found.branches.contains(answer.text));
+            }),
+            .width = 520,
+        });
+    });
+}
+
+void remove(AppStore& store, Project& worktree) {
+    if (&mainRepository(store, worktree) == &worktree || !store.viewer->saveEdits()) return;
+    spawn(store.weak_from_this(), [&store, kept = worktree.shared_from_this()]() -> Task<> {
+        const auto ignored = co_await Activity::attempt([repo = kept->url] { return Git::ignoredFiles(repo); });
+        const bool losesNothing = ignored && ignored->isEmpty() && kept->status.peek().changes.isEmpty();
+        losesNothing ? removeNow(store, kept, false) : confirmRemoval(store, kept, ignored ? *ignored : QStringList());
+    });
+}
+
+}  // namespace qorv::Worktrees

@@ -1,0 +1,144 @@
+#include "store/hosts/AddingOverSSH.h"
+
+#include "git/Repositories.h"
+#include "platform/files/prefs.h"
+#include "platform/text/language.h"
+#include "remote/SSHConnection.h"
+#include "remote/SSHSession.h"
+#include "store/AppStore.h"
+#include "store/sync/Activity.h"
+
+namespace qorv::AddingOverSSH {
+
+using namespace std::chrono_literals;
+
+namespace {
+
+constexpr char lastPlace[] = "lastSSHLocation";
+
+struct Found {
+    QList<Location> repositories;
+    std::optional<Location> folder = {};           // that holds them, when it is no repository itself
+    QString problem = {}, output = {};             // why there are none
+};
+
+enum Status { noFolder = 3, noEntry = 4, noCommand = 127, refused = 128 };
+
+Found whyNot(const SSHReply& reply, const SSHLocation& place) {
+    const auto problem = Git::unsafeDirectoryHint(reply.errorText(), place.target.location(place.path));
+    if (!problem) return {.repositories = {}, .problem = fill(say("No Git repository at %1.", "%1 没有 Git 仓库。"), place.displayText())};
+    return {.repositories = {},
+            .problem = fill(say("Git can't open %1: %2", "Git 无法打开 %1：%2"), place.displayText(), problem->message),
+            .output = problem->command.value_or(QString())};
+}
+
+// Blocks; throws `SSHError`.
+Found look(const SSHLocation& place, int depth) {
+    const QString folder = place.shellPath();
+    const QString script = fill("[ -d %1 ] || exit 3; cd -- %1 2>/dev/null || exit 4; git rev-parse --show-toplevel", folder);
+    const SSHReply reply = SSHSession::run(script, place.target);
+    const QString top = trimmedText(reply.output);
+    const auto failed = [](const QString& problem, const QString& output = {}) { return Found{.repositories = {}, .problem = problem, .output = output}; };
+    switch (reply.status) {
+        case 0:
+            if (top.startsWith('/') || hasDriveLetterPrefix(top)) return {{place.target.location(top)}};
+            break;
+        case noFolder: return failed(fill(say("There is no folder %1.", "没有文件夹 %1。"), place.displayText()));
+        case noEntry: return failed(fill(say("No permission to open the folder %1.", "没有权限打开文件夹 %1。"), place.displayText()));
+        case noCommand:
+            return failed(fill(say("git is not installed on %1, or not on the PATH.", "%1 上没有安装 git，或者它不在 PATH 里。"), place.target.address()), reply.errorText());
+        case refused: {
+            if (place.fromHome) break;
+            const Location start = place.target.location(place.path);
+            if (const auto below = SSHSession::findRepositories(start, depth); !below.isEmpty()) return {below, start};
+            break;
+        }
+        default: break;
+    }
+    return whyNot(reply, place);
+}
+
+// ---------------------------------------------------------------------------------------------------- Reports
+
+QString loginCommand(const SSHTarget& target) {
+    QStringList words{"ssh"};
+    for (const QString& word : target.sshArguments()) words << (word.contains(' ') ? quoteShell(word) : word);
+    return words.join(' ');
+}
+
+void reportProblem(AppStore& store, const QString& message, const QString& output, const std::optional<SSHTarget>& unreached = {}) {
+    DialogRequest request{
+        .style = DialogRequest::Style::caution,
+        .symbol = "network.slash",
+        .title = say("Could not add the repository", "无法添加这个仓库"),
+        .message = message,
+        .output = output.isEmpty() ? std::nullopt : std::optional(output),
+        .confirmTitle = say("OK", "好"),
+    };
+    if (unreached) {
+        const QString command = loginCommand(*unreached);
+        request.alternateTitle = fill(say("Copy “%1”", "复制“%1”"), command);
+        request.onAlternate = weakly(store.shared_from_this(), [&store, command] { store.copyToPasteboard(command); });
+    }
+    store.presentDialog(std::move(request));
+}
+
+void addFound(AppStore& store, const SSHLocation& place, const Found& found) {
+    if (found.folder && !store.single && !store.projectGroups.peek().contains(found.folder->projectKey())) {
+        store.projectGroups.modify([&](auto& groups) { groups.append(found.folder->projectKey()); });
+    }
+    std::shared_ptr<Project> first;
+    int added = 0;
+    for (const Location& repository : found.repositories) {
+        const auto& listed = store.projects.peek();
+        const auto same = std::ranges::find(listed, repository.projectKey(), &Project::key);
+        auto project = same == listed.end() ? std::make_shared<Project>(repository) : *same;
+        if (same == listed.end()) {
+            store.attach(project);
+            project->refresh();
+            added++;
+        }
+        if (!first) first = project;
+    }
+    store.select(*first);
+    store.saveProjects();
+    if (added == 0) return store.showToast(say("Already in the list", "已经在列表里了"));
+    store.showToast(found.folder ? fill(say("Added %1 repositories in %2", "已添加 %2 里的 %1 个仓库"), added, place.displayText())
+                                 : fill(say("Added %1", "已添加 %1"), displayLocation(found.repositories.first())));
+}
+
+}  // namespace
+
+void ask(AppStore& store) {
+    const auto problem = [](const QString& text) {
+        return SSHLocation::parse(text) ? std::nullopt : std::optional(say("Type a computer and a folder: me@server:/srv/app", "请写电脑和文件夹：me@server:/srv/app"));
+    };
+    store.presentDialog({
+        .symbol = "network",
+        .title = say("Add a Repository over SSH", "通过 SSH 添加仓库"),
+        .message = say("The computer and the folder, as for scp: me@server:/srv/app (on Windows, me@pc:D:/code/app). A port goes in an address: ssh://me@server:2222/srv/app. A folder holding several repositories adds them all. Qorvel logs in with your SSH keys and agent and ~/.ssh/config.",
+                       "电脑和文件夹，写法和 scp 一样：me@server:/srv/app（Windows 电脑写成 me@pc:D:/code/app）。带端口时写成 ssh://me@server:2222/srv/app。填一个装着几个仓库的文件夹，会把它们都加进来。Qorvel 用你的 SSH 密钥、agent 和 ~/.ssh/config 登录。"),
+        .confirmTitle = say("Add", "添加"),
+        .cancelTitle = say("Cancel", "取消"),
+        .input = DialogRequest::Input{.placeholder = "me@server:/srv/app", .text = preferences().text(lastPlace).value_or(QString()), .problem = problem},
+        .onConfirm = weakly(store.shared_from_this(), [&store](const DialogRequest::Answer& answer) {
+            preferences().set(lastPlace, answer.text);
+            if (const auto place = SSHLocation::parse(answer.text)) add(store, *place);
+        }),
+    });
+}
+
+void add(AppStore& store, const SSHLocation& place) {
+    const auto tell = [&store, address = place.target.address()] { store.showToast(fill(say("Connecting to %1…", "正在连接 %1…"), address)); };
+    tell();
+    SSHConnection::connection(place.target).clearFailure();      // of an attempt that was made a moment ago
+    spawn(store.weak_from_this(), [=, &store]() -> Task<> {
+        auto connecting = every(2s, 100ms, weakly(store.shared_from_this(), tell));      // a login may take its time
+        const auto found = co_await Activity::attempt([place, depth = store.settings.scanDepth.peek()] { return look(place, depth); });
+        connecting.stop();
+        if (!found) co_return reportProblem(store, found.problem->text, {}, place.target);
+        found->repositories.isEmpty() ? reportProblem(store, found->problem, found->output) : addFound(store, place, *found);
+    });
+}
+
+}  // namespace qorv::AddingOverSSH

@@ -1,0 +1,138 @@
+#include "store/rewriting/HeadMoves.h"
+
+#include "git/LocalChanges.h"
+#include "model/ViewerModel.h"
+#include "platform/text/language.h"
+#include "store/AppStore.h"
+#include "store/rewriting/Operations.h"
+#include "store/sync/Activity.h"
+
+namespace qorv::HeadMoves {
+
+namespace {
+
+// ---------------------------------------------------------------------------------------------------- Taking back
+
+void takeBack(AppStore& store, Project& project, const HeadMove& move) {
+    if (!store.viewer->saveEdits()) return;
+    Activity::run(store, project, say("Undoing…", "正在撤销…"), Activity::Stop::refused, [&store, move, kept = project.shared_from_this()]() -> Task<> {
+        const auto undone = co_await Activity::change(*kept, [move, repo = kept->url] { Git::undo(move, repo); });
+        if (!undone) co_return store.showError(say("Could not undo", "无法撤销"), *undone.problem);
+        store.showToast(fill(say("Undone · %1 is back at %2", "已撤销 · %1 回到了 %2"), move.branch.value_or("HEAD"), move.before.left(7)));
+    });
+}
+
+// ---------------------------------------------------------------------------------------------------- Stopped in the middle
+
+struct Halt {
+    QStringList unmerged;
+    bool isEmptyCommit = false;
+};
+
+// None: nothing is under way any more.
+std::optional<Halt> haltOf(const Location& gitDirectory, const Location& repo) {
+    if (!Git::currentOperation(gitDirectory)) return {};
+    Halt halt{.unmerged = Git::unmergedFiles(repo)};
+    halt.isEmptyCommit = halt.unmerged.isEmpty() && Git::bringsNothingNew(repo);
+    return halt;
+}
+
+QString stoppedTitle(RepoOperation operation) {
+    switch (operation) {
+        case RepoOperation::merge: return say("The merge stopped at conflicts", "合并在冲突处停下了");
+        case RepoOperation::rebase: return say("The rebase stopped at conflicts", "变基在冲突处停下了");
+        case RepoOperation::cherryPick: return say("The cherry-pick stopped at conflicts", "拣选在冲突处停下了");
+        case RepoOperation::revert: break;
+    }
+    return say("The revert stopped at conflicts", "还原在冲突处停下了");
+}
+
+QString failureTitle(RepoOperation operation) {
+    switch (operation) {
+        case RepoOperation::merge: return say("Merge failed", "合并失败");
+        case RepoOperation::rebase: return say("Rebase failed", "变基失败");
+        case RepoOperation::cherryPick: return say("Cherry-pick failed", "拣选失败");
+        case RepoOperation::revert: break;
+    }
+    return say("Revert failed", "还原失败");
+}
+
+QString afterConflicts(RepoOperation operation) {
+    return operation == RepoOperation::merge
+        ? say("Then commit to finish the merge, or Abort above the list to go back.", "然后提交即可完成合并；或点列表上方的“中止”回到开始之前。")
+        : say("Then Continue above the list; Skip leaves that commit out, Abort goes back to the start.", "然后点列表上方的“继续”；“跳过”会略过这个提交，“中止”回到开始之前。");
+}
+
+void reportHalt(AppStore& store, const Failed& failed, const Halt& halt) {
+    if (!halt.unmerged.isEmpty()) {
+        if (store.popup.peek() == Popup::gitGraph) store.closePopup(false);        // the files are below it
+        return Operations::showConflictHelp(store, failed.stoppedTitle.isEmpty() ? stoppedTitle(failed.operation) : failed.stoppedTitle,
+                                            afterConflicts(failed.operation));
+    }
+    if (!halt.isEmptyCommit || failed.operation == RepoOperation::merge) {
+        return store.showError(failed.title, failed.problem,
+                               say("Continue above the list to try again, or Abort to go back to the start.", "点列表上方的“继续”再试一次，或“中止”回到开始之前。"));
+    }
+    store.presentDialog({
+        .style = DialogRequest::Style::caution,
+        .symbol = "exclamationmark.triangle",
+        .title = say("A commit brings in nothing new", "有个提交没有带来新的改动"),
+        .message = say("Its changes are already in the branch. Skip it above the list to go on, or Abort to go back to the start.",
+                       "它的改动分支里已经有了。点列表上方的“跳过”继续，或“中止”回到开始之前。"),
+        .output = failed.problem.text,
+        .confirmTitle = say("OK", "好"),
+    });
+}
+
+// ---------------------------------------------------------------------------------------------------- Local changes in the way
+
+void reportBlocked(AppStore& store, const Failed& failed) {
+    const QString title = say("Your local changes are in the way", "本地改动挡住了操作");
+    if (!failed.withStash) {
+        return store.showError(title, failed.problem,
+                               say("Commit them, or put them aside with Git ▸ Stash Changes…, then try again.", "请先提交它们，或用 Git ▸ Stash 改动… 暂存起来，再重试。"));
+    }
+    store.presentDialog({
+        .style = DialogRequest::Style::caution,
+        .symbol = "tray.and.arrow.down",
+        .title = title,
+        .message = fill(say("Put them aside, %1, then put them back? Where they clash, the files show up as conflicts to resolve.",
+                            "先把它们放到一边，执行 %1，再放回来？有冲突的文件会显示为冲突，待你解决。"), gitCommand(failed.operation)),
+        .output = failed.problem.text,
+        .confirmTitle = say("Stash and Go On", "暂存后继续"),
+        .cancelTitle = say("Cancel", "取消"),
+        .onConfirm = failed.withStash,
+    });
+}
+
+}  // namespace
+
+void showMoved(AppStore& store, Project& project, const QString& message, const HeadMove& move) {
+    if (move.before == move.after) return store.showToast(message);
+    store.showToast(message, ToastAction{say("Undo", "撤销"), weakly(store.shared_from_this(), [&store, move, kept = project.shared_from_this()] {
+        takeBack(store, *kept, move);
+    })});
+}
+
+Task<> report(AppStore& store, std::shared_ptr<Project> project, Failed failed) {
+    if (failed.title.isEmpty()) failed.title = failureTitle(failed.operation);
+    const auto directory = project->gitDirectory.value_or(project->url.child(".git"));
+    const auto halt = co_await Activity::attempt([directory, repo = project->url] { return haltOf(directory, repo); });
+    if (halt && *halt) co_return reportHalt(store, failed, **halt);
+    // What Git does not know cannot be put aside; its message names the files.
+    const bool isUnknown = failed.problem.text.contains("untracked working tree files");
+    if (Git::isBlockedByLocalChanges(failed.problem.text) && !isUnknown) co_return reportBlocked(store, failed);
+    store.showError(failed.title, failed.problem);
+}
+
+Carried lookForClashes(const HeadMove& move, bool autostash, const Location& repo) {
+    return {move, autostash ? Git::unmergedFiles(repo) : QStringList()};
+}
+
+void showCarried(AppStore& store, Project& project, const QString& message, const Carried& carried) {
+    if (carried.unmerged.isEmpty()) return showMoved(store, project, message, carried.move);
+    Operations::showConflictHelp(store, fill(say("%1 · your local changes clash with it", "%1 · 与本地改动冲突"), message),
+                                 say("Your changes also stay in git's stash until you drop it.", "你的改动也仍保存在 git 的 stash 里，直到你删除它。"));
+}
+
+}  // namespace qorv::HeadMoves

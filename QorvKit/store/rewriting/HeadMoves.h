@@ -1,0 +1,41 @@
+// What the actions that rewrite history have in common: a result that can be taken back, and what to say when Git stops.
+
+#pragma once
+
+#include "git/HeadMove.h"
+#include "git/RepoOperation.h"
+#include "platform/tasks/task.h"
+#include "view/view.h"
+
+#include <memory>
+
+namespace qorv {
+
+class AppStore;
+class Project;
+
+namespace HeadMoves {
+
+// With a button that takes the move back, if there was one.
+void showMoved(AppStore&, Project&, const QString& message, const HeadMove&);
+
+struct Failed {
+    RepoOperation operation;
+    Error problem;
+    Action withStash = {};                         // does it again with the local changes put aside; none: they were, or it is not possible
+    QString stoppedTitle = {}, title = {};         // none: those of the operation
+};
+// Stopped at conflicts or at an empty commit, kept back by local changes, or simply failed.
+Task<> report(AppStore&, std::shared_ptr<Project>, Failed);
+
+struct Carried {
+    HeadMove move;
+    QStringList unmerged = {};                     // local changes that clash after they were put back; Git calls that a success
+};
+// Runs on a worker, behind an engine function that may have put local changes aside.
+Carried lookForClashes(const HeadMove&, bool autostash, const Location& repo);
+// Instead of `showMoved` where local changes may clash.
+void showCarried(AppStore&, Project&, const QString& message, const Carried&);
+
+}  // namespace HeadMoves
+}  // namespace qorv

@@ -1,0 +1,175 @@
+#include "store/rewriting/HistoryMenus.h"
+
+#include "git/Branches.h"
+#include "git/Hosting.h"
+#include "git/Upstream.h"
+#include "platform/desktop/desktop.h"
+#include "platform/text/language.h"
+#include "store/AppStore.h"
+#include "store/branches/Branches.h"
+#include "store/branches/Tags.h"
+#include "store/rewriting/Dropping.h"
+#include "store/rewriting/Merging.h"
+#include "store/rewriting/Picking.h"
+#include "store/rewriting/Resetting.h"
+#include "store/sync/Pushing.h"
+
+namespace qorv::HistoryMenus {
+
+namespace {
+
+// Of the listed commits, those that the branch has. None: HEAD is not among them, so nobody knows.
+std::optional<QSet<QString>> onBranch(const std::optional<QString>& head, const QList<Commit>& listed) {
+    if (!head) return {};
+    QHash<QString, const Commit*> byHash;
+    for (const Commit& commit : listed) {
+        if (!byHash.contains(commit.hash)) byHash.insert(commit.hash, &commit);
+    }
+    if (!byHash.contains(*head)) return {};
+    QSet<QString> found;
+    QStringList ahead{*head};
+    while (!ahead.isEmpty()) {
+        const QString hash = ahead.takeLast();
+        const Commit* commit = byHash.value(hash);
+        if (!commit || found.contains(hash)) continue;
+        found.insert(hash);
+        ahead += commit->parents;
+    }
+    return found;
+}
+
+QList<Commit> only(QList<Commit> commits, const auto& isWanted) {
+    commits.removeIf([&](const Commit& commit) { return !isWanted(commit); });
+    return commits;
+}
+
+// "Cherry-Pick", or "Cherry-Pick 3 Commits" where several are selected: those that it applies to.
+QString titleFor(const QString& one, const QString& many, qsizetype selected, qsizetype applicable) {
+    return selected > 1 ? fill(many, applicable) : one;
+}
+
+// Builds the items of one menu: each holds the project, and does nothing once the window is gone.
+class Items {
+   public:
+    Items(AppStore& store, Project& project) : store(store), kept(project.shared_from_this()) {}
+
+    template <class F>
+    void add(const QString& title, bool isEnabled, F run) {
+        menu.push_back({.title = title,
+                        .run = weakly(store.shared_from_this(), [&store = store, kept = kept, run = std::move(run)] { run(store, *kept); }),
+                        .enabled = [isEnabled] { return isEnabled; }});
+    }
+    void separate() { menu.push_back(MenuItem::separator()); }
+    Menu take() { return std::move(menu); }
+
+   private:
+    AppStore& store;
+    std::shared_ptr<Project> kept;
+    Menu menu;
+};
+
+std::optional<QUrl> pullRequestAddress(const GitRef& ref, const QMap<QString, QString>& remotes) {
+    std::optional<QString> name;
+    if (ref.kind == GitRef::Kind::remote) name = ref.shortName;
+    if (ref.kind == GitRef::Kind::local && !ref.upstreamGone) name = ref.upstream;
+    const auto place = name ? Git::splitRemoteBranch(*name, remotes.keys()) : std::nullopt;
+    if (!place || place->branch == "HEAD") return {};
+    return Git::pullRequestURL(remotes.value(place->remote), place->branch);
+}
+
+void addPullRequest(Items& items, const GitRef& ref, const QMap<QString, QString>& remotes) {
+    const auto address = pullRequestAddress(ref, remotes);
+    if (!address) return;
+    items.add(say("Create Pull Request…", "创建拉取请求…"), true, [text = address->toString(QUrl::FullyEncoded)](AppStore& store, Project&) {
+        if (!openAddress(text)) store.copyToPasteboard(text);
+    });
+}
+
+void addJoining(Items& items, const GitRef& ref, const RepoStatus& status) {
+    if (ref.kind == GitRef::Kind::tag || !status.branch || ref.isHead) return;
+    const Merging::Target target{ref.name, ref.shortName};
+    items.add(fill(say("Merge %1 into %2", "将 %1 合并到 %2"), ref.shortName, *status.branch), true,
+              [target](AppStore& store, Project& project) { Merging::merge(store, project, target); });
+    items.add(fill(say("Rebase %2 onto %1", "将 %2 变基到 %1"), ref.shortName, *status.branch), true,
+              [target](AppStore& store, Project& project) { Merging::rebase(store, project, target); });
+    items.separate();
+}
+
+void addLocalBranch(Items& items, const GitRef& ref, const QMap<QString, QString>& remotes) {
+    items.add(say("Push…", "推送…"), !remotes.isEmpty(), [ref](AppStore& store, Project& project) { Pushing::pushBranch(store, project, ref); });
+    addPullRequest(items, ref, remotes);
+    items.separate();
+    items.add(say("Rename…", "重命名…"), true, [ref](AppStore& store, Project& project) { Branches::askRename(store, project, ref); });
+    items.add(say("Delete", "删除"), !ref.isHead, [ref](AppStore& store, Project& project) { Branches::remove(store, project, ref); });
+    items.separate();
+}
+
+void addRemoteBranch(Items& items, const GitRef& ref, const QMap<QString, QString>& remotes) {
+    addPullRequest(items, ref, remotes);
+    const auto place = Git::splitRemoteBranch(ref.shortName, remotes.keys());
+    const bool canDelete = place && !Git::protectedBranches().contains(place->branch) && place->branch != "HEAD";
+    items.add(fill(say("Delete from %1…", "从 %1 删除…"), place ? place->remote : "origin"), canDelete,
+              [ref](AppStore& store, Project& project) { Branches::confirmRemoveFromRemote(store, project, ref); });
+    items.separate();
+}
+
+void addTag(Items& items, const QString& tag, const QStringList& remotes) {
+    for (const QString& remote : remotes) {
+        items.add(fill(say("Push to %1", "推送到 %1"), remote), true, [=](AppStore& store, Project& project) { Tags::push(store, project, tag, remote); });
+    }
+    items.separate();
+    items.add(say("Delete", "删除"), true, [=](AppStore& store, Project& project) { Tags::remove(store, project, tag); });
+    for (const QString& remote : remotes) {
+        items.add(fill(say("Delete from %1…", "从 %1 删除…"), remote), true,
+                  [=](AppStore& store, Project& project) { Tags::confirmRemoveFromRemote(store, project, tag, remote); });
+    }
+    items.separate();
+}
+
+}  // namespace
+
+QList<Commit> chosenCommits(const Commit& clicked, const QSet<QString>& selection, const QList<Commit>& listed) {
+    if (selection.size() < 2 || !selection.contains(clicked.hash)) return {clicked};
+    return only(listed, [&](const Commit& commit) { return selection.contains(commit.hash); });
+}
+
+Menu commitItems(AppStore& store, Project& project, const Commit& clicked, const QList<Commit>& chosen, const QList<Commit>& listed) {
+    const RepoStatus& status = project.status.peek();
+    const auto known = onBranch(status.headOID, listed);
+    const auto isMissing = [&](const Commit& commit) { return !known || !known->contains(commit.hash); };
+    const auto isThere = [&](const Commit& commit) { return !known || known->contains(commit.hash); };
+    const auto isMerge = [](const Commit& commit) { return commit.parents.size() > 1; };
+    const auto pickable = only(chosen, [&](const Commit& commit) { return !isMerge(commit) && isMissing(commit); });
+    const auto revertable = only(chosen, [&](const Commit& commit) { return !isMerge(commit) && isThere(commit); });
+    const bool isOne = chosen.size() <= 1;
+    const bool canJoin = isOne && status.branch && isMissing(clicked);
+    const QString branch = status.branch.value_or("HEAD");
+    const Merging::Target target{clicked.hash, clicked.hash.left(7)};
+
+    Items items(store, project);
+    items.add(titleFor(say("Cherry-Pick", "拣选到当前分支 (Cherry-Pick)"), say("Cherry-Pick %1 Commits", "拣选 %1 个提交 (Cherry-Pick)"), chosen.size(), pickable.size()),
+              !pickable.isEmpty(), [pickable](AppStore& store, Project& project) { Picking::cherryPick(store, project, pickable); });
+    items.add(titleFor(say("Revert Commit", "还原提交 (Revert)"), say("Revert %1 Commits", "还原 %1 个提交 (Revert)"), chosen.size(), revertable.size()),
+              !revertable.isEmpty(), [revertable](AppStore& store, Project& project) { Picking::revert(store, project, revertable); });
+    items.add(fill(say("Merge into %1", "合并到 %1"), branch), canJoin, [target](AppStore& store, Project& project) { Merging::merge(store, project, target); });
+    items.add(fill(say("Rebase %1 onto Here", "将 %1 变基到这里"), branch), canJoin,
+              [target](AppStore& store, Project& project) { Merging::rebase(store, project, target); });
+    items.add(fill(say("Reset %1 to Here…", "将 %1 重置到这里…"), branch), isOne && clicked.hash != status.headOID,
+              [clicked](AppStore& store, Project& project) { Resetting::confirm(store, project, clicked); });
+    items.add(say("Drop Commit…", "丢弃提交…"), isOne && status.branch && clicked.parents.size() == 1 && isThere(clicked),
+              [clicked](AppStore& store, Project& project) { Dropping::confirm(store, project, clicked); });
+    return items.take();
+}
+
+Menu refItems(AppStore& store, Project& project, const GitRef& ref, const QMap<QString, QString>& remotes) {
+    Items items(store, project);
+    addJoining(items, ref, project.status.peek());
+    switch (ref.kind) {
+        case GitRef::Kind::local: addLocalBranch(items, ref, remotes); break;
+        case GitRef::Kind::remote: addRemoteBranch(items, ref, remotes); break;
+        case GitRef::Kind::tag: addTag(items, ref.shortName, remotes.keys()); break;
+    }
+    return items.take();
+}
+
+}  // namespace qorv::HistoryMenus

@@ -1,0 +1,98 @@
+#include "store/rewriting/Merging.h"
+
+#include "git/History.h"
+#include "git/Merging.h"
+#include "git/Replaying.h"
+#include "platform/text/language.h"
+#include "store/AppStore.h"
+#include "store/rewriting/HeadMoves.h"
+#include "store/sync/Activity.h"
+
+namespace qorv::Merging {
+
+namespace {
+
+struct Merged {
+    Git::MergeOutcome outcome;
+    HeadMoves::Carried carried;
+};
+
+void runMerge(AppStore& store, Project& project, const Target& target, bool autostash) {
+    if (!Activity::canChange(store, project)) return;
+    const auto branch = project.status.peek().branch;
+    if (!branch) return store.showToast(say("No branch is checked out (detached HEAD) · nothing to merge into", "当前不在任何分支上（游离 HEAD）· 无法合并"));
+    const QString title = fill(say("Merging %1…", "正在合并 %1…"), target.label);
+    Activity::run(store, project, title, Activity::Stop::refused, [=, &store, branch = *branch, kept = project.shared_from_this()]() -> Task<> {
+        const auto merged = co_await Activity::change(*kept, [=, repo = kept->url]() -> Merged {
+            const Git::Merged done = Git::merge(target.revision, autostash, repo);
+            return {done.outcome, HeadMoves::lookForClashes(done.move, autostash, repo)};
+        });
+        if (!merged) {
+            HeadMoves::Failed failed{RepoOperation::merge, *merged.problem};
+            if (!autostash) failed.withStash = weakly(store.shared_from_this(), [=, &store] { runMerge(store, *kept, target, true); });
+            co_return co_await HeadMoves::report(store, kept, failed);
+        }
+        const QString message = merged->outcome == Git::MergeOutcome::upToDate ? say("%2 already has everything in %1", "%2 已包含 %1 的全部提交")
+            : merged->outcome == Git::MergeOutcome::fastForward                ? say("Merged %1 into %2 · fast-forward", "已将 %1 合并到 %2 · 快进")
+                                                                               : say("Merged %1 into %2", "已将 %1 合并到 %2");
+        HeadMoves::showCarried(store, *kept, fill(message, target.label, branch), merged->carried);
+    });
+}
+
+// Of the commits that a rebase would make anew, how many are on a remote.
+int pushedCommits(const QString& onto, const Location& repo) {
+    const QString range = onto + "..HEAD";
+    return Git::countCommitsOrThrow({range}, repo) - Git::countCommitsOrThrow({range, "--not", "--remotes"}, repo);
+}
+
+void runRebase(AppStore& store, Project& project, const Target& onto, const QString& branch, bool autostash) {
+    if (!Activity::canChange(store, project)) return;
+    const QString title = fill(say("Rebasing onto %1…", "正在变基到 %1…"), onto.label);
+    Activity::run(store, project, title, Activity::Stop::refused, [=, &store, kept = project.shared_from_this()]() -> Task<> {
+        const auto rebased = co_await Activity::change(*kept, [=, repo = kept->url] {
+            if (Git::currentBranch(repo) != branch) throw Error{fill(say("%1 is no longer checked out.", "%1 已经不再是检出的分支。"), branch)};
+            return HeadMoves::lookForClashes(Git::rebase(onto.revision, autostash, repo), autostash, repo);
+        });
+        if (!rebased) {
+            HeadMoves::Failed failed{RepoOperation::rebase, *rebased.problem};
+            if (!autostash) failed.withStash = weakly(store.shared_from_this(), [=, &store] { runRebase(store, *kept, onto, branch, true); });
+            co_return co_await HeadMoves::report(store, kept, failed);
+        }
+        const bool hasMoved = rebased->move.before != rebased->move.after;
+        const QString message = hasMoved ? say("Rebased %2 onto %1", "已将 %2 变基到 %1") : say("%2 is already on top of %1", "%2 已经在 %1 之上");
+        HeadMoves::showCarried(store, *kept, fill(message, onto.label, branch), *rebased);
+    });
+}
+
+void warnAboutPushed(AppStore& store, Project& project, const Target& onto, const QString& branch, int pushed) {
+    const QString one = say("A commit of %1 that would be replayed is already on the remote. Afterwards it is a new commit, and %1 can only be pushed by force.",
+                            "%1 上要重放的提交中，有 1 个已经推送到远程。变基后它会变成新的提交，%1 只能强制推送。");
+    const QString many = say("%2 commits of %1 that would be replayed are already on the remote. Afterwards they are new commits, and %1 can only be pushed by force.",
+                             "%1 上要重放的提交中，有 %2 个已经推送到远程。变基后它们会变成新的提交，%1 只能强制推送。");
+    store.presentDialog({
+        .style = DialogRequest::Style::caution,
+        .symbol = "exclamationmark.triangle",
+        .title = say("Rebase pushed commits?", "变基已推送的提交？"),
+        .message = fill(pushed == 1 ? one : many, branch, pushed),
+        .confirmTitle = say("Rebase", "变基"),
+        .cancelTitle = say("Cancel", "取消"),
+        .onConfirm = weakly(store.shared_from_this(), [=, &store, kept = project.shared_from_this()] { runRebase(store, *kept, onto, branch, false); }),
+    });
+}
+
+}  // namespace
+
+void merge(AppStore& store, Project& project, const Target& target) { runMerge(store, project, target, false); }
+
+void rebase(AppStore& store, Project& project, const Target& onto) {
+    if (!Activity::canChange(store, project)) return;
+    const auto branch = project.status.peek().branch;
+    if (!branch) return store.showToast(say("No branch is checked out (detached HEAD) · nothing to rebase", "当前不在任何分支上（游离 HEAD）· 无法变基"));
+    spawn(store.weak_from_this(), [=, &store, branch = *branch, kept = project.shared_from_this()]() -> Task<> {
+        const auto pushed = co_await Activity::attempt([=, repo = kept->url] { return pushedCommits(onto.revision, repo); });
+        if (!pushed) co_return store.showError(say("Rebase failed", "变基失败"), *pushed.problem);
+        *pushed > 0 ? warnAboutPushed(store, *kept, onto, branch, *pushed) : runRebase(store, *kept, onto, branch, false);
+    });
+}
+
+}  // namespace qorv::Merging

@@ -1,0 +1,22 @@
+// A merge, rebase, cherry-pick or revert that Git has stopped in the middle of: going on, leaving a commit out, going back.
+
+#pragma once
+
+#include <QString>
+
+namespace qorv {
+
+class AppStore;
+class Project;
+
+namespace Operations {
+
+void proceed(AppStore&, Project&);                 // a merge goes on with its commit
+void skip(AppStore&, Project&);                    // the commit at which it has stopped; asks when there is something to lose
+void confirmAbort(AppStore&, Project&);
+
+// What to do about conflicts, however they came about. `next` tells what comes after that.
+void showConflictHelp(AppStore&, const QString& title, const QString& next = {});
+
+}  // namespace Operations
+}  // namespace qorv

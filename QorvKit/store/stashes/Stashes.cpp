@@ -1,0 +1,155 @@
+#include "store/stashes/Stashes.h"
+
+#include "git/LocalChanges.h"
+#include "git/RepoOperation.h"
+#include "git/Stash.h"
+#include "platform/files/prefs.h"
+#include "platform/text/language.h"
+#include "store/AppStore.h"
+#include "store/branches/Checkout.h"
+#include "store/rewriting/Operations.h"
+#include "store/sync/Activity.h"
+
+namespace qorv::Stashes {
+
+namespace {
+
+ToastAction undo(AppStore& store, Action action) { return {say("Undo", "撤销"), weakly(store.shared_from_this(), std::move(action))}; }
+
+void endComparison(AppStore& store, Project& project, const StashEntry& entry) {
+    const auto& comparison = project.comparison.peek();
+    if (comparison && comparison->stash && comparison->stash->hash == entry.hash) store.endComparison(&project);
+}
+
+void stash(AppStore& store, Project& project, const QString& message, bool includesNew) {
+    if (!Activity::canChange(store, project)) return;
+    Activity::run(store, project, say("Stashing…", "正在暂存…"), Activity::Stop::refused, [=, &store, kept = project.shared_from_this()]() -> Task<> {
+        const auto stashed = co_await Activity::change(*kept, [=, repo = kept->url] { return Git::stash(message, includesNew, repo); });
+        if (!stashed) co_return store.showError(say("Could not stash", "无法暂存"), *stashed.problem);
+        if (!*stashed) co_return store.showToast(say("Nothing to stash · only new files changed", "没有可暂存的改动 · 只有新文件"));
+        const StashEntry entry = **stashed;
+        store.showToast(fill(say("Stashed · %1", "已暂存 · %1"), entry.shortMessage()), undo(store, [=, &store] { apply(store, *kept, entry, true); }));
+    });
+}
+
+void askAbout(AppStore& store, Project& project) {
+    const RepoStatus& status = project.status.peek();
+    const auto isNew = [](const FileChange& change) { return change.kind == FileChange::Kind::untracked; };
+    const auto newFiles = std::ranges::count_if(status.changes, isNew);
+    const auto [items, hidden] = DialogRequest::fileItems(project.allChanges(), 5);
+    const QString place = status.branch.value_or(status.headOID.value_or(QString()).left(7));
+    DialogRequest request{
+        .symbol = "tray.and.arrow.down",
+        .title = say("Stash local changes", "Stash 本地改动"),
+        .message = fill(say("They are put aside, and the files go back to how %1 has them. Bring them back from the stash list (Git ▸ Stashes…).",
+                            "改动会被放到一边，文件回到 %1 中的样子。之后可以从 Stash 列表（Git ▸ Stash 列表…）恢复。"), place),
+        .items = items,
+        .hiddenCount = hidden,
+        .confirmTitle = say("Stash", "暂存 (Stash)"),
+        .cancelTitle = say("Cancel", "取消"),
+        .input = DialogRequest::Input{.placeholder = say("Message (optional)", "说明（可选）")},
+        .onConfirm = weakly(store.shared_from_this(), [&store, kept = project.shared_from_this()](const DialogRequest::Answer& answer) {
+            stash(store, *kept, answer.text, answer.option);
+        }),
+    };
+    if (newFiles > 0) {
+        const QString title = counted(newFiles, say("Include 1 new file", "包括 1 个新文件（未跟踪）"), say("Include %1 new files", "包括 %1 个新文件（未跟踪）"));
+        request.option = DialogRequest::Option{title, newFiles == status.changes.size()};
+    }
+    store.presentDialog(std::move(request));
+}
+
+void restore(AppStore& store, Project& project, const StashEntry& entry) {
+    Activity::run(store, project, say("Restoring the stash…", "正在恢复 stash…"), Activity::Stop::refused, [=, &store, kept = project.shared_from_this()]() -> Task<> {
+        const auto restored = co_await Activity::attempt([=, repo = kept->url] { Git::storeStash(entry, repo); });
+        if (!restored) co_return store.showError(say("Could not restore the stash", "无法恢复 stash"), *restored.problem);
+        store.showToast(fill(say("Restored · %1", "已恢复 · %1"), entry.shortMessage()));
+    });
+}
+
+void drop(AppStore& store, Project& project, const StashEntry& entry) {
+    Activity::run(store, project, say("Dropping the stash…", "正在删除 stash…"), Activity::Stop::refused, [=, &store, kept = project.shared_from_this()]() -> Task<> {
+        const auto dropped = co_await Activity::attempt([=, repo = kept->url] { Git::dropStash(entry, repo); });
+        if (!dropped) co_return store.showError(say("Could not drop the stash", "无法删除 stash"), *dropped.problem);
+        endComparison(store, *kept, entry);
+        store.showToast(fill(say("Dropped · %1", "已删除 · %1"), entry.shortMessage()), undo(store, [=, &store] { restore(store, *kept, entry); }));
+    });
+}
+
+Task<> reportClash(AppStore& store, std::shared_ptr<Project> project, StashEntry entry, Error problem) {
+    const auto unmerged = co_await Activity::attempt([repo = project->url] { return Git::unmergedFiles(repo); });
+    if (unmerged && !unmerged->isEmpty()) {
+        endComparison(store, *project, entry);
+        co_return Operations::showConflictHelp(store, say("The stash clashes with your files", "这个 stash 与你的文件有冲突"),
+                                               say("The stash stays in the list until you drop it.", "这个 stash 会留在列表里，直到你删除它。"));
+    }
+    if (Git::isBlockedByLocalChanges(problem.text)) {
+        co_return store.showError(say("Your local changes are in the way", "本地改动挡住了 stash"), problem,
+                                  say("Commit or stash them first, then apply this one.", "请先提交或暂存它们，再应用这个 stash。"));
+    }
+    store.showError(say("Could not apply the stash", "无法应用 stash"), problem);
+}
+
+}  // namespace
+
+void ask(AppStore& store, Project& project) {
+    if (!Activity::canChange(store, project)) return;
+    if (!project.status.peek().changes.isEmpty()) return askAbout(store, project);
+    // What was changed a moment ago may be missing in the status.
+    project.refresh();
+    spawn(store.weak_from_this(), [&store, kept = project.shared_from_this()]() -> Task<> {
+        co_await kept->upToDate();
+        if (kept->status.peek().changes.isEmpty()) co_return store.showToast(say("No local changes to stash", "没有可暂存的本地改动"));
+        askAbout(store, *kept);
+    });
+}
+
+void apply(AppStore& store, Project& project, const StashEntry& entry, bool pop) {
+    if (!Activity::canChange(store, project)) return;
+    const QString title = pop ? say("Popping the stash…", "正在弹出 stash…") : say("Applying the stash…", "正在应用 stash…");
+    Activity::run(store, project, title, Activity::Stop::refused, [=, &store, kept = project.shared_from_this()]() -> Task<> {
+        const auto applied = co_await Activity::change(*kept, [=, repo = kept->url] { Git::applyStash(entry, pop, repo); });
+        if (!applied) co_return co_await reportClash(store, kept, entry, *applied.problem);
+        endComparison(store, *kept, entry);
+        const QString message = pop ? say("Popped · %1", "已弹出 · %1") : say("Applied · %1 stays in the stash list", "已应用 · %1 仍保留在 Stash 列表中");
+        store.showToast(fill(message, entry.shortMessage()));
+    });
+}
+
+void confirmDrop(AppStore& store, Project& project, const StashEntry& entry) {
+    store.presentDialog({
+        .style = DialogRequest::Style::destructive,
+        .symbol = "trash",
+        .title = fill(say("Drop “%1”?", "删除“%1”？"), entry.shortMessage()),
+        .message = say("It leaves the stash list, with its changes. Undo in the toast brings it back.", "它会连同改动一起从 Stash 列表中删除。可以用提示里的“撤销”恢复。"),
+        .confirmTitle = say("Drop", "删除"),
+        .cancelTitle = say("Cancel", "取消"),
+        .onConfirm = weakly(store.shared_from_this(), [=, &store, kept = project.shared_from_this()] { drop(store, *kept, entry); }),
+    });
+}
+
+void show(AppStore& store, Project& project, const StashEntry& entry) {
+    const QString title = fill("stash@{%1}", entry.index);
+    store.startComparison({.target = entry.base,
+                           .title = title,
+                           .base = entry.base,
+                           .other = Comparison::End{.target = entry.hash, .title = title, .hash = entry.hash},
+                           .stash = entry}, project);
+}
+
+void offerForgotten(AppStore& store, Project& project) {
+    static QSet<QString> looked;
+    if (!project.gitDirectory || looked.contains(project.key)) return;
+    looked.insert(project.key);
+    spawn(store.weak_from_this(), [&store, kept = project.shared_from_this()]() -> Task<> {
+        const auto entry = co_await background([directory = *kept->gitDirectory] { return Git::leftAside(Checkout::asideMessage, directory); });
+        // One that clashed stays in the list until the user drops it: that is no news at the next start.
+        if (!entry || preferences().text("lastStashOffered") == entry->hash) co_return;
+        preferences().set("lastStashOffered", entry->hash);
+        const auto putBack = [=, &store, entry = *entry] { apply(store, *kept, entry, true); };
+        store.showToast(fill(say("Some changes in %1 are still put aside", "%1 有改动还放在一边"), kept->name.peek()),
+                        ToastAction{say("Put Back", "放回"), weakly(store.shared_from_this(), putBack)});
+    });
+}
+
+}  // namespace qorv::Stashes

@@ -1,0 +1,139 @@
+#include "store/sync/Pulling.h"
+
+#include "git/LocalChanges.h"
+#include "git/RepoOperation.h"
+#include "platform/text/language.h"
+#include "store/AppStore.h"
+#include "store/branches/Checkout.h"
+#include "store/rewriting/Operations.h"
+#include "store/sync/Activity.h"
+
+namespace qorv::Pulling {
+
+namespace {
+
+// As it was when the user began it.
+struct Pull {
+    QString branch, upstream;
+    PullStrategy strategy;
+    bool autostash;
+};
+
+QString commitCount(int count) { return counted(count, say("1 commit", "1 个提交"), say("%1 commits", "%1 个提交")); }
+
+void askHowToJoin(AppStore& store, Project& project, const Pull& pulled) {
+    const auto again = [&](PullStrategy strategy) {
+        return weakly(store.shared_from_this(), [&store, strategy, autostash = pulled.autostash, kept = project.shared_from_this()] {
+            pull(store, *kept, strategy, autostash);
+        });
+    };
+    store.presentDialog({
+        .symbol = "arrow.triangle.merge",
+        .title = fill(say("%1 and %2 both have new commits", "%1 与 %2 各有新提交"), pulled.branch, pulled.upstream),
+        .message = fill(say("Merge joins them with a merge commit. Rebase replays your commits on top of %1.",
+                            "合并：用一个合并提交把两边连起来。变基：把你的提交重新接在 %1 之后。"), pulled.upstream),
+        .confirmTitle = say("Merge", "合并"),
+        .cancelTitle = say("Cancel", "取消"),
+        .alternateTitle = say("Rebase", "变基"),
+        .onConfirm = again(PullStrategy::merge),
+        .onAlternate = again(PullStrategy::rebase),
+    });
+}
+
+void offerToStash(AppStore& store, Project& project, const Pull& pulled, const Error& problem) {
+    store.presentDialog({
+        .style = DialogRequest::Style::caution,
+        .symbol = "tray.and.arrow.down",
+        .title = say("Your local changes are in the way", "本地改动挡住了拉取"),
+        .message = fill(say("Put them aside, pull from %1, then put them back? Where they clash, the files show up as conflicts to resolve.",
+                            "先把它们放到一边，从 %1 拉取，再放回来？有冲突的文件会显示为冲突，待你解决。"), pulled.upstream),
+        .output = problem.text,
+        .confirmTitle = say("Stash, Pull, Put Back", "暂存后拉取再恢复"),
+        .cancelTitle = say("Cancel", "取消"),
+        .onConfirm = weakly(store.shared_from_this(), [&store, strategy = pulled.strategy, kept = project.shared_from_this()] {
+            pull(store, *kept, strategy, true);
+        }),
+    });
+}
+
+Task<> reportProblem(AppStore& store, std::shared_ptr<Project> project, Pull pulled, Error problem) {
+    const bool isBlocked = Git::isBlockedByLocalChanges(problem.text) && !problem.text.contains("untracked working tree files");
+    if (isBlocked && !pulled.autostash) co_return offerToStash(store, *project, pulled, problem);
+    const auto directory = project->gitDirectory.value_or(project->url.child(".git"));
+    const bool hasStopped = co_await background([directory] { return Git::currentOperation(directory).has_value(); });
+    if (hasStopped) co_return Operations::showConflictHelp(store, say("The pull stopped at conflicts", "拉取在冲突处停下了"));
+    store.showError(say("Pull failed", "拉取失败"), problem, Activity::advice(problem));
+}
+
+void report(AppStore& store, Project& project, const Pull& pulled, const Git::Joined& joined) {
+    if (joined.isUndecided) return askHowToJoin(store, project, pulled);
+    if (!joined.unmerged.isEmpty()) {
+        return Operations::showConflictHelp(store, say("Pulled · your local changes clash with what came in", "已拉取 · 本地改动与拉下来的内容冲突"),
+                                            say("Your changes also stay in git's stash until you drop it.", "你的改动也仍保存在 git 的 stash 里，直到你删除它。"));
+    }
+    if (!joined.commits) return store.showToast(fill(say("Pulled from %1", "已从 %1 拉取"), pulled.upstream));
+    if (*joined.commits == 0) return store.showToast(fill(say("Already up to date with %1", "已是最新，与 %1 一致"), pulled.upstream));
+    store.showToast(*joined.commits == 1 ? fill(say("Pulled 1 commit from %1", "已从 %1 拉取 1 个提交"), pulled.upstream)
+                                         : fill(say("Pulled %1 commits from %2", "已从 %2 拉取 %1 个提交"), *joined.commits, pulled.upstream));
+}
+
+}  // namespace
+
+void pull(AppStore& store, Project& project, PullStrategy strategy, bool autostash) {
+    const auto& status = project.status.peek();
+    if (!status.branch) {
+        return store.showToast(say("No branch is checked out (detached HEAD) · nothing to pull into", "当前不在任何分支上（游离 HEAD）· 无法拉取"));
+    }
+    if (!status.upstream) {
+        return store.showToast(fill(say("%1 follows no remote branch · push it first", "%1 没有跟踪的远程分支 · 请先推送"), *status.branch));
+    }
+    if (!Activity::canChange(store, project)) return;
+    const Pull wanted{*status.branch, *status.upstream, strategy, autostash};
+    Activity::run(store, project, say("Pulling…", "正在拉取…"), Activity::Stop::offered, [&store, wanted, kept = project.shared_from_this()]() -> Task<> {
+        const auto fetched = co_await Activity::attempt([branch = wanted.branch, repo = kept->url] { Git::fetchUpstream(branch, repo); });
+        if (!fetched) co_return store.showError(say("Pull failed", "拉取失败"), *fetched.problem, Activity::advice(*fetched.problem));
+        const auto joined = co_await Activity::change(*kept, [wanted, repo = kept->url] {
+            return Git::joinUpstream(wanted.branch, wanted.strategy, wanted.autostash, repo);
+        });
+        if (joined) co_return report(store, *kept, wanted, *joined);
+        co_await reportProblem(store, kept, wanted, *joined.problem);
+    });
+}
+
+// ---------------------------------------------------------------------------------------------------- Other branches
+
+static void reportUpdate(AppStore& store, Project& project, const GitRef& ref, const Git::BranchUpdate& update) {
+    const QString &branch = ref.shortName, &upstream = *ref.upstream;
+    switch (update.kind) {
+        case Git::BranchUpdate::Kind::updated:
+            return store.showToast(update.commits == 1 ? fill(say("Updated %1 · 1 commit from %2", "已更新 %1 · 从 %2 拉取 1 个提交"), branch, upstream)
+                                                       : fill(say("Updated %1 · %2 commits from %3", "已更新 %1 · 从 %3 拉取 %2 个提交"), branch, update.commits, upstream));
+        case Git::BranchUpdate::Kind::upToDate:
+            return store.showToast(update.ahead > 0 ? fill(say("%1 is up to date · ahead of %2 by %3", "%1 已是最新 · 本地多 %3 个提交"), branch, upstream, update.ahead)
+                                                    : fill(say("%1 is up to date", "%1 已是最新"), branch));
+        case Git::BranchUpdate::Kind::diverged: break;
+    }
+    const QString message = say("%2 has %3 that %1 does not, and %1 has %4 of its own. Only a merge or a rebase brings them together, and those happen on the branch that is checked out: check out %1, then pull.",
+                                "%2 有 %3是 %1 没有的，%1 自己也有 %4。只有合并或变基能把两边合到一起，而这要在检出的分支上做：先检出 %1，再拉取。");
+    store.presentDialog({
+        .style = DialogRequest::Style::caution,
+        .symbol = "arrow.triangle.branch",
+        .title = fill(say("%1 and %2 have diverged", "%1 和 %2 已经分叉"), branch, upstream),
+        .message = fill(message, branch, upstream, commitCount(update.behind), commitCount(update.ahead)),
+        .confirmTitle = say("Check Out", "检出"),
+        .cancelTitle = say("Close", "关闭"),
+        .onConfirm = weakly(store.shared_from_this(), [&store, ref, kept = project.shared_from_this()] { Checkout::checkOut(store, *kept, ref); }),
+    });
+}
+
+void updateBranch(AppStore& store, Project& project, const GitRef& ref) {
+    if (ref.kind != GitRef::Kind::local || !ref.upstream) return;
+    const QString title = fill(say("Updating %1…", "正在更新 %1…"), ref.shortName);
+    Activity::run(store, project, title, Activity::Stop::offered, [&store, ref, kept = project.shared_from_this()]() -> Task<> {
+        const auto update = co_await Activity::attempt([branch = ref.shortName, repo = kept->url] { return Git::updateBranch(branch, repo); });
+        if (update) co_return reportUpdate(store, *kept, ref, *update);
+        store.showError(say("Update failed", "更新失败"), *update.problem, Activity::advice(*update.problem));
+    });
+}
+
+}  // namespace qorv::Pulling

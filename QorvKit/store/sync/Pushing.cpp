@@ -1,0 +1,233 @@
+#include "store/sync/Pushing.h"
+
+#include "git/Branches.h"
+#include "git/PushPlan.h"
+#include "git/Revisions.h"
+#include "git/Syncing.h"
+#include "platform/tasks/quietly.h"
+#include "platform/text/language.h"
+#include "store/AppStore.h"
+#include "store/committing/Committing.h"
+#include "store/sync/Activity.h"
+#include "store/sync/Outgoing.h"
+#include "store/sync/Pulling.h"
+
+namespace qorv::Pushing {
+
+namespace {
+
+using Git::PushPlan;
+
+struct Wish {
+    QString branch;
+    bool isCheckedOut = true;
+    bool confirm = true;
+};
+
+// "Push 3 commits to origin/main?"
+QString numbered(int count, const std::pair<const char*, const char*>& one, const std::pair<const char*, const char*>& many, const auto&... names) {
+    return count == 1 ? fill(say(one.first, one.second), names...) : fill(say(many.first, many.second), names..., count);
+}
+
+// ---------------------------------------------------------------------------------------------------- Pushing
+
+void reportRejection(AppStore& store, Project& project, const PushPlan& plan, const Wish& wish, const Error& problem) {
+    if (!wish.isCheckedOut) {
+        return store.showError(say("Push failed", "推送失败"), problem,
+                               fill(say("%1 has commits %2 doesn't. Update %2 first, then push again.", "%1 有 %2 没有的提交。请先更新 %2，再推送。"), plan.targetName(), plan.branch));
+    }
+    store.presentDialog({
+        .style = DialogRequest::Style::caution,
+        .symbol = "arrow.down.circle",
+        .title = fill(say("Push rejected: %1 has commits you don't have", "推送被拒绝：%1 有你本地没有的提交"), plan.targetName()),
+        .message = say("Pull them first, then push again.", "请先拉取，再推送。"),
+        .output = problem.text,
+        .confirmTitle = say("Pull", "拉取"),
+        .cancelTitle = say("Cancel", "取消"),
+        .onConfirm = weakly(store.shared_from_this(), [&store, kept = project.shared_from_this()] { Pulling::pull(store, *kept); }),
+    });
+}
+
+QString report(const PushPlan& plan, const Wish& wish) {
+    if (!wish.isCheckedOut) return fill(say("Pushed %1 to %2", "已把 %1 推送到 %2"), plan.branch, plan.targetName());
+    if (plan.outgoing == 0) return fill(say("Pushed %1 to %2", "已推送 %1 到 %2"), plan.branch, plan.targetName());
+    return numbered(plan.outgoing, {"Pushed 1 commit to %1", "已推送 1 个提交到 %1"}, {"Pushed %2 commits to %1", "已推送 %2 个提交到 %1"}, plan.targetName());
+}
+
+void send(AppStore& store, Project& project, const PushPlan& plan, const Wish& wish) {
+    const QString title = wish.isCheckedOut ? say("Pushing…", "正在推送…") : fill(say("Pushing %1…", "正在推送 %1…"), plan.branch);
+    Activity::run(store, project, title, Activity::Stop::offered, [&store, plan, wish, kept = project.shared_from_this()]() -> Task<> {
+        const auto pushed = co_await Activity::attempt([plan, repo = kept->url] {
+            Git::push(plan.branch, plan.target->remote, plan.target->branch, plan.setsUpstream, repo);
+        });
+        if (pushed) {
+            kept->clearPushRange();
+            co_return store.showToast(report(plan, wish));
+        }
+        if (Git::isRejectedPush(pushed.problem->text)) co_return reportRejection(store, *kept, plan, wish, *pushed.problem);
+        store.showError(say("Push failed", "推送失败"), *pushed.problem, Activity::advice(*pushed.problem));
+    });
+}
+
+// ---------------------------------------------------------------------------------------------------- Both sides have moved on
+
+void reportForce(AppStore& store, const PushPlan& plan, const Error& problem) {
+    const bool hasMoved = problem.text.contains("stale info");
+    const QString explanation = fill(say("%1 has moved on since it was last fetched, so nothing was overwritten. Fetch, look at what came in, then decide again.",
+                                         "%1 在上次获取后又有了新提交，所以没有覆盖任何内容。请先获取，看看新来的提交，再决定。"), plan.targetName());
+    store.showError(say("Force push failed", "强制推送失败"), problem, hasMoved ? std::optional(explanation) : Activity::advice(problem));
+}
+
+// Gives the remote branch its old commits back, unless somebody has pushed since.
+void takeBackForce(AppStore& store, Project& project, const PushPlan& plan, const QString& pushed) {
+    Activity::run(store, project, say("Undoing…", "正在撤销…"), Activity::Stop::offered, [&store, plan, pushed, kept = project.shared_from_this()]() -> Task<> {
+        const auto undone = co_await Activity::attempt([plan, pushed, repo = kept->url] { Git::forcePush(plan.branch, pushed, repo, plan.seen); });
+        if (!undone) co_return reportForce(store, plan, *undone.problem);
+        store.showToast(fill(say("Undone · %1 is back at %2", "已撤销 · %1 回到了 %2"), plan.targetName(), plan.seen->left(7)));
+    });
+}
+
+void force(AppStore& store, Project& project, const PushPlan& plan) {
+    Activity::run(store, project, say("Force pushing…", "正在强制推送…"), Activity::Stop::offered, [&store, plan, kept = project.shared_from_this()]() -> Task<> {
+        const auto pushed = co_await Activity::attempt([plan, repo = kept->url] {
+            Git::forcePush(plan.branch, *plan.seen, repo);
+            return Git::resolveCommit("refs/remotes/" + plan.targetName(), repo);
+        });
+        if (!pushed) co_return reportForce(store, plan, *pushed.problem);
+        const auto undo = [&store, plan, kept, commit = *pushed] { takeBackForce(store, *kept, plan, *commit); };
+        const ToastAction back{say("Undo", "撤销"), weakly(store.shared_from_this(), undo)};
+        store.showToast(fill(say("Force-pushed %1 to %2", "已强制推送 %1 到 %2"), plan.branch, plan.targetName()), *pushed ? std::optional(back) : std::nullopt);
+    });
+}
+
+void confirmForce(AppStore& store, Project& project, const PushPlan& plan) {
+    store.presentDialog({
+        .style = DialogRequest::Style::destructive,
+        .symbol = "exclamationmark.triangle",
+        .title = fill(say("Force push %1 to %2?", "强制推送 %1 到 %2？"), plan.branch, plan.targetName()),
+        .message = fill(say("%1 becomes %2 as it is here, and the commits below go off the remote, for everyone who uses it. If someone pushed to %1 since it was last fetched, nothing is overwritten.",
+                            "%1 会变成本地 %2 的样子，下面这些提交会从远程去掉，影响所有使用它的人。如果上次获取后有人推送过 %1，则不会覆盖任何内容。"), plan.targetName(), plan.branch),
+        .items = Outgoing::commitItems(plan.incomingCommits, "minus.circle"),
+        .hiddenCount = plan.incoming - int(plan.incomingCommits.size()),
+        .confirmTitle = say("Force Push", "强制推送"),
+        .cancelTitle = say("Cancel", "取消"),
+        .onConfirm = weakly(store.shared_from_this(), [&store, plan, kept = project.shared_from_this()] { force(store, *kept, plan); }),
+    });
+}
+
+void reportDiverged(AppStore& store, Project& project, const PushPlan& plan) {
+    const auto& protectedNames = Git::protectedBranches();
+    const bool canForce = !plan.setsUpstream && !protectedNames.contains(plan.branch) && !protectedNames.contains(plan.target->branch);
+    const QString message = canForce
+        ? say("%1 has the commits below, which %2 does not. Pull them first, then push. If %2 was rewritten on purpose (amend, rebase, reset), Force Push replaces them on the remote instead.",
+              "%1 有下面这些 %2 没有的提交。请先拉取，再推送。如果 %2 是有意改写的（修改提交、变基、重置），可以用“强制推送”在远程替换掉它们。")
+        : say("%1 has the commits below, which %2 does not. Pull them first, then push.", "%1 有下面这些 %2 没有的提交。请先拉取，再推送。");
+    const auto kept = project.shared_from_this();
+    DialogRequest request{
+        .style = DialogRequest::Style::caution,
+        .symbol = "arrow.triangle.branch",
+        .title = fill(say("%1 and %2 have both moved on", "%1 与 %2 各自有了新提交"), plan.branch, plan.targetName()),
+        .message = fill(message, plan.targetName(), plan.branch),
+        .items = Outgoing::commitItems(plan.incomingCommits),
+        .hiddenCount = plan.incoming - int(plan.incomingCommits.size()),
+        .confirmTitle = say("Pull", "拉取"),
+        .cancelTitle = say("Cancel", "取消"),
+        .onConfirm = weakly(store.shared_from_this(), [&store, kept] { Pulling::pull(store, *kept); }),
+    };
+    if (canForce) {
+        request.alternateTitle = say("Force Push…", "强制推送…");
+        request.onAlternate = weakly(store.shared_from_this(), [&store, kept, plan] { confirmForce(store, *kept, plan); });
+    }
+    store.presentDialog(std::move(request));
+}
+
+// ---------------------------------------------------------------------------------------------------- The question
+
+QString question(const PushPlan& plan, const Wish& wish) {
+    if (plan.setsUpstream) return fill(say("Push %1 to %2?", "把 %1 推送到 %2？"), plan.branch, plan.target->remote);
+    if (wish.isCheckedOut) {
+        return numbered(plan.outgoing, {"Push 1 commit to %1?", "推送 1 个提交到 %1？"}, {"Push %2 commits to %1?", "推送 %2 个提交到 %1？"}, plan.targetName());
+    }
+    return numbered(plan.outgoing, {"Push 1 commit of %1 to %2?", "把 %1 的 1 个提交推送到 %2？"},
+                   {"Push %3 commits of %1 to %2?", "把 %1 的 %3 个提交推送到 %2？"}, plan.branch, plan.targetName());
+}
+
+QString consequence(const PushPlan& plan) {
+    if (!plan.setsUpstream) return {};
+    if (plan.seen) return fill(say("%2 follows %1 from now on.", "此后 %2 跟踪 %1。"), plan.targetName(), plan.branch);
+    return fill(plan.outgoing > 0
+                    ? say("%1 does not exist yet: it is created, and %2 follows it from now on.", "%1 还不存在：将创建它，此后 %2 跟踪它。")
+                    : say("%1 is created at a commit the remote already has, and %2 follows it from now on.", "将在远程已有的提交上创建 %1，此后 %2 跟踪它。"),
+                plan.targetName(), plan.branch);
+}
+
+void ask(AppStore& store, Project& project, const PushPlan& plan, const Wish& wish, const QList<FileChange>& files) {
+    const auto kept = project.shared_from_this();
+    DialogRequest request{
+        .symbol = "arrow.up.circle",
+        .title = question(plan, wish),
+        .message = consequence(plan),
+        .confirmTitle = say("Push", "推送"),
+        .cancelTitle = say("Cancel", "取消"),
+        .onConfirm = weakly(store.shared_from_this(), [&store, kept, plan, wish] { send(store, *kept, plan, wish); }),
+    };
+    if (plan.outgoing > 0) {
+        std::tie(request.items, request.hiddenCount) = [&] {
+            const auto summary = Outgoing::summary(plan, files);
+            return std::tuple(summary.items, summary.hidden);
+        }();
+        request.width = 520;
+        request.alternateTitle = say("View Changes", "查看改动");
+        request.onAlternate = weakly(store.shared_from_this(), [&store, kept, plan] { Outgoing::showInLog(store, *kept, plan); });
+    }
+    store.presentDialog(std::move(request));
+}
+
+// Why there is nothing to push, or no place for it.
+std::optional<QString> refusal(const PushPlan& plan, const Wish& wish) {
+    if (!plan.target) {
+        return plan.hasRemotes ? say("Several remotes and no upstream · push once in a terminal to pick one", "有多个远程且没有上游 · 请先在终端里推送一次以选定远程")
+                               : say("This repository has no remote to push to", "这个仓库没有可推送的远程");
+    }
+    const QString target = plan.targetName();
+    if (!wish.isCheckedOut && plan.incoming > 0) {
+        return fill(say("%1 has commits %2 doesn't · update %2 first", "%1 有 %2 没有的提交 · 请先更新 %2"), target, plan.branch);
+    }
+    if (plan.outgoing > 0 || (plan.setsUpstream && plan.incoming == 0)) return {};
+    return plan.incoming > 0 ? fill(say("Nothing to push · %1 has commits to pull", "没有要推送的提交 · %1 有可拉取的提交"), target)
+                             : fill(say("Nothing to push · %2 is level with %1", "没有要推送的提交 · %2 与 %1 一致"), target, plan.branch);
+}
+
+void begin(AppStore& store, Project& project, const Wish& wish) {
+    spawn(store.weak_from_this(), [&store, wish, kept = project.shared_from_this()]() -> Task<> {
+        const auto plan = co_await Activity::attempt([branch = wish.branch, repo = kept->url] { return Git::pushPlan(branch, repo); });
+        if (!plan) co_return store.showError(say("Push failed", "推送失败"), *plan.problem);
+        if (const auto reason = refusal(*plan, wish)) co_return store.showToast(*reason);
+        if (plan->incoming > 0) co_return reportDiverged(store, *kept, *plan);
+        if (!wish.confirm && !plan->setsUpstream) co_return send(store, *kept, *plan, wish);
+        const auto files = co_await background([plan = *plan, repo = kept->url] {
+            return quietly([&] { return plan.outgoing > 0 ? Git::changedFiles(plan, repo) : QList<FileChange>(); });
+        });
+        ask(store, *kept, *plan, wish, files);
+    });
+}
+
+}  // namespace
+
+void push(AppStore& store, Project& project, bool confirm) {
+    const auto& branch = project.status.peek().branch;
+    if (!branch) return store.showToast(say("No branch is checked out (detached HEAD) · nothing to push", "当前不在任何分支上（游离 HEAD）· 无法推送"));
+    begin(store, project, {.branch = *branch, .confirm = confirm});
+}
+
+void commitAndPush(AppStore& store) {
+    Committing::commit(store, weakly(store.shared_from_this(), [&store](Project& project) {
+        push(store, project, store.settings.confirmCommitPush.peek());
+    }));
+}
+
+void pushBranch(AppStore& store, Project& project, const GitRef& ref) {
+    if (ref.kind == GitRef::Kind::local) begin(store, project, {.branch = ref.shortName, .isCheckedOut = ref.isHead});
+}
+
+}  // namespace qorv::Pushing

@@ -1,0 +1,37 @@
+#include "ui/frame/ActivityCard.h"
+
+#include "platform/tasks/tasks.h"
+#include "platform/text/language.h"
+#include "store/AppStore.h"
+#include "themes/ChromeColors.h"
+#include "ui/controls/BannerButton.h"
+#include "ui/controls/Spinner.h"
+
+namespace qorv {
+
+using namespace view;
+
+View ActivityCard::body() {
+    const auto* project = store->selectedProject();
+    const auto running = project ? *project->work->activity : std::nullopt;
+    if (!running) return nothing;
+    auto& c = chrome();
+    const auto stop = [work = project->work] { work->stop(); };
+    View card = HStack({.spacing = 9}, {
+        Spinner{.size = 13},
+        Text(running->title).font(pt(12.5), Medium).color(c.textPrimary).lines(1),
+        running->canStop ? View(BannerButton{.title = say("Stop", "停止"), .action = stop}) : nothing,
+    }).padding({.left = 14, .top = 7, .right = running->canStop ? 8.0 : 14.0, .bottom = 7}).background(c.elevated, Shape::Capsule)
+        .border(c.hairline, 1, Shape::Capsule).shadow({.color = QColor(0, 0, 0, 77), .blur = 6, .offset = {0, 4}});
+    // Who waits for a server wants to be able to stop it at once.
+    const bool isShown = running->canStop || lasts;
+    return (isShown ? View(Floating(card)) : nothing).task(running->title, [this] { return wait(); });
+}
+
+Task<> ActivityCard::wait() {
+    lasts = false;
+    co_await sleepFor(std::chrono::milliseconds(300));
+    lasts = true;
+}
+
+}  // namespace qorv

@@ -1,0 +1,91 @@
+// Checking out, making branches, and what becomes of local changes.
+
+#include "store/branches/Checkout.h"
+
+#include "git/Git.h"
+#include "store/syncing_fixture.h"
+
+namespace qorv {
+namespace {
+
+struct CheckingOut : test::SyncingTest {
+    void checkOut(const QString& name, GitRef::Kind kind = GitRef::Kind::local) const {
+        for (const GitRef& ref : Git::refs(repository.location())) {
+            if (ref.shortName != name || ref.kind != kind) continue;
+            Checkout::checkOut(*store, *project, ref);
+            return settle();
+        }
+        FAIL() << "no " << name.toStdString();
+    }
+    QString branch() const { return repository.git({"branch", "--show-current"}); }
+};
+
+TEST_F(CheckingOut, CarriesLocalChangesAlong) {
+    openPushed();
+    repository.git({"switch", "--quiet", "-c", "side"});
+    repository.commit("Side", "a", "1\n2\n3\nside\n");
+    repository.git({"switch", "--quiet", "main"});
+    repository.write("d", "new\n");
+    repository.git({"stash", "push", "--quiet", "--include-untracked", "--message", "older"});
+    const QString older = repository.git({"stash", "list"});
+
+    repository.write("a", "staged\n1\n");
+    repository.write("d", "staged\n");
+    repository.git({"add", "a", "d"});
+    repository.write("d", "edited since\n");
+    refresh(*project);
+    checkOut("side");
+    EXPECT_EQ(dialog(), "Your changes would be overwritten by side");
+    EXPECT_EQ(branch(), "main");
+    confirm();
+    EXPECT_EQ(toast(), "Checked out side · your changes came along");
+    EXPECT_EQ(branch(), "side");
+    EXPECT_EQ(repository.git({"status", "--short"}), " M a\nAM d");        // what was merged anew is not staged
+    EXPECT_EQ(repository.git({"stash", "list"}), older);
+
+    repository.git({"reset", "--quiet", "--hard"});
+    repository.write("a", "clash\n");
+    refresh(*project);
+    checkOut("main");
+    confirm();
+    EXPECT_EQ(dialog(), "Checked out main · some of your changes clash with it");
+    EXPECT_TRUE(repository.git({"stash", "list"}).contains("Qorvel: before checking out main"));
+}
+
+TEST_F(CheckingOut, MakesALocalBranchOfARemoteOneOnce) {
+    openPushed();
+    theyPush("b", "b\n", "feature/x");
+    repository.git({"fetch", "--quiet"});
+    checkOut("origin/feature/x", GitRef::Kind::remote);
+    EXPECT_EQ(toast(), "Checked out feature/x");
+    EXPECT_EQ(project->status.peek().upstream, "origin/feature/x");
+    checkOut("origin/feature/x", GitRef::Kind::remote);
+    EXPECT_EQ(toast(), "feature/x is already checked out");
+    checkOut("origin/main", GitRef::Kind::remote);
+    EXPECT_EQ(branch(), "main");
+
+    repository.git({"branch", "--unset-upstream", "feature/x"});
+    checkOut("origin/feature/x", GitRef::Kind::remote);
+    EXPECT_EQ(dialog(), "New branch from origin/feature/x");
+    EXPECT_EQ(store->dialog.peek()->input->problemWith("main"), "A branch named “main” already exists");
+    confirm("mine");
+    EXPECT_EQ(project->status.peek().upstream, "origin/feature/x");
+    EXPECT_EQ(branch(), "mine");
+}
+
+TEST_F(CheckingOut, AsksBeforeItLeavesAllBranches) {
+    openPushed();
+    repository.git({"tag", "v1"});
+    checkOut("v1", GitRef::Kind::tag);
+    EXPECT_EQ(dialog(), "Check out v1 without a branch?");
+    confirm();
+    EXPECT_EQ(toast(), "Checked out v1");
+    EXPECT_EQ(branch(), "");
+    Checkout::askNewBranch(*store, *project);
+    settle();
+    confirm("fresh");
+    EXPECT_EQ(branch(), "fresh");
+}
+
+}  // namespace
+}  // namespace qorv

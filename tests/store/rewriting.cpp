@@ -1,0 +1,230 @@
+// What rewrites history, where Git stops in the middle of it, and the way back.
+
+#include "git/Git.h"
+#include "git/HeadMove.h"
+#include "git/History.h"
+#include "git/Stash.h"
+#include "store/rewriting/Dropping.h"
+#include "store/rewriting/HistoryMenus.h"
+#include "store/rewriting/Merging.h"
+#include "store/rewriting/Operations.h"
+#include "store/rewriting/Picking.h"
+#include "store/rewriting/Resetting.h"
+#include "store/syncing_fixture.h"
+
+namespace qorv {
+namespace {
+
+struct Rewriting : test::SyncingTest {
+    QList<Commit> log(const QString& revision) const { return Git::log({revision}, 100, repository.location()); }
+    QString subjects() const { return repository.git({"log", "--format=%s"}).replace('\n', ", "); }
+    // Lets what was changed by hand be seen, then waits for the action.
+    template <class F, class... A>
+    void run(F action, const A&... arguments) const {
+        refresh(*project);
+        action(*store, *project, arguments...);
+        settle();
+    }
+    void onSide(const std::function<void()>& work) const {
+        repository.git({"switch", "--quiet", "-c", "side"});
+        work();
+        repository.git({"switch", "--quiet", "main"});
+    }
+    void resolve(const QString& name, const QByteArray& bytes) const {
+        repository.write(name, bytes);
+        repository.git({"add", name});
+        refresh(*project);
+    }
+};
+
+TEST_F(Rewriting, PicksWhatIsMissingAndNothingElse) {
+    openPushed();
+    onSide([&] {
+        repository.commit("One", "b", "1\n");
+        repository.git({"switch", "--quiet", "-c", "inner"});
+        repository.commit("Inner", "c", "1\n");
+        repository.git({"switch", "--quiet", "side"});
+        repository.git({"merge", "--quiet", "--no-ff", "-m", "Joined", "inner"});
+        repository.commit("Two", "d", "1\n");
+    });
+    repository.commit("Own", "e", "1\n");
+    repository.git({"cherry-pick", "side~2"});     // "One", by another name
+    const QString before = repository.head();
+    QList<Commit> chosen = log("side");
+    chosen.removeIf([](const Commit& commit) { return commit.subject == "Inner" || commit.subject == "First"; });
+    run(Picking::cherryPick, chosen);
+    EXPECT_EQ(toast(), fill("Cherry-picked %1 · 2 left out", log("side").first().hash.left(7)));
+    EXPECT_EQ(subjects(), "Two, One, Own, First");
+    pressToastButton();
+    EXPECT_EQ(repository.head(), before);
+
+    run(Picking::cherryPick, QList{log("side").at(3)});
+    EXPECT_EQ(toast(), "The current branch already has these changes");
+    run(Picking::revert, log("HEAD").first(2));
+    EXPECT_EQ(toast(), "Reverted 2 commits");
+    EXPECT_FALSE(repository.has("b") || repository.has("e"));
+    const QString reverted = repository.head();
+    repository.commit("Since", "f", "1\n");
+    pressToastButton();
+    EXPECT_EQ(dialog(), "Could not undo");
+    EXPECT_EQ(repository.git({"rev-parse", "HEAD^"}), reverted);
+}
+
+TEST_F(Rewriting, GoesOnAfterEachConflict) {
+    openPushed();
+    onSide([&] {
+        repository.commit("One", "a", "one\n");
+        repository.commit("Two", "a", "two\n");
+        repository.commit("Three", "b", "three\n");
+    });
+    repository.commit("Own", "a", "own\n");
+    repository.git({"switch", "--quiet", "side"});
+    run(Merging::rebase, Merging::Target{"refs/heads/main", "main"});
+    EXPECT_EQ(dialog(), "The rebase stopped at conflicts");
+    store->answerDialog(true);
+    run(Operations::proceed);
+    EXPECT_EQ(toast(), "Resolve the conflicts first");
+    resolve("a", "both\n");
+    run(Operations::proceed);
+    EXPECT_EQ(dialog(), "Stopped at more conflicts");
+    store->answerDialog(true);
+    run(Operations::skip);
+    EXPECT_EQ(dialog(), "Skip this commit?");
+    confirm();
+    EXPECT_EQ(toast(), "Skipped · the rebase is done");
+    EXPECT_EQ(subjects(), "Three, One, Own, First");
+}
+
+TEST_F(Rewriting, EndsAMergeByACommitOrNotAtAll) {
+    openPushed();
+    onSide([&] { repository.commit("Side", "a", "side\n"); });
+    repository.commit("Own", "a", "own\n");
+    const QString before = repository.head();
+    const Merging::Target side{"refs/heads/side", "side"};
+    run(Merging::merge, side);
+    EXPECT_EQ(dialog(), "The merge stopped at conflicts");
+    run(Operations::confirmAbort);
+    confirm();
+    EXPECT_EQ(toast(), "Aborted · back to where you were");
+    EXPECT_EQ(repository.head(), before);
+
+    run(Merging::merge, side);
+    store->answerDialog(true);
+    resolve("a", "both\n");
+    run(Operations::proceed);
+    EXPECT_TRUE(toast().startsWith("Merge committed"));
+    EXPECT_TRUE(subjects().startsWith("Merge branch 'side'"));
+    run(Merging::merge, side);
+    EXPECT_EQ(toast(), "main already has everything in side");
+}
+
+// A failed signature ends in the same state as a commit that brings nothing new. To skip it would throw it away.
+TEST_F(Rewriting, TellsAFailureFromAnEmptyCommit) {
+    openPushed();
+    onSide([&] { repository.commit("Side", "b", "1\n"); });
+    repository.git({"config", "commit.gpgSign", "true"});
+    repository.git({"config", "gpg.program", "false"});
+    run(Picking::cherryPick, log("side").first(1));
+    EXPECT_EQ(dialog(), "Cherry-pick failed");
+    repository.git({"config", "--unset", "commit.gpgSign"});
+    store->answerDialog(true);
+    run(Operations::proceed);
+    EXPECT_EQ(toast(), "Done");
+}
+
+TEST_F(Rewriting, PutsLocalChangesAsideAndTellsWhichClash) {
+    openPushed();
+    onSide([&] { repository.commit("Side", "a", "side\n"); });
+    repository.write("a", "mine\n");
+    run(Merging::merge, Merging::Target{"refs/heads/side", "side"});
+    EXPECT_EQ(dialog(), "Your local changes are in the way");
+    confirm();
+    EXPECT_EQ(dialog(), "Merged side into main · fast-forward · your local changes clash with it");
+    EXPECT_EQ(project->status.peek().conflictCount(), 1);
+    EXPECT_EQ(Git::stashes(repository.location()).size(), 1);
+}
+
+TEST_F(Rewriting, ResetsAndBringsBackWhatWasThrownAway) {
+    openPushed();
+    for (const char* name : {"b", "c", "d"}) repository.commit(name, name, "1\n");
+    repository.git({"push", "--quiet", "origin", "HEAD^:main"});
+    const QString before = repository.head();
+    const Commit first = log("HEAD").last();
+    repository.write("a", "staged\n");
+    repository.git({"add", "a"});
+    repository.write("a", "edited\n");
+    repository.write("new", "new\n");
+    const QString changes = repository.git({"status", "--short"});
+    for (const auto& [mode, after] : {std::pair{ResetMode::soft, "MM a\nA  b\nA  c\nA  d\n?? new"},
+                                      {ResetMode::mixed, " M a\n?? b\n?? c\n?? d\n?? new"},
+                                      {ResetMode::hard, "?? new"}}) {
+        run(Resetting::confirm, first);
+        EXPECT_EQ(dialog(), fill("Reset main to %1?", first.hash.left(7)));
+        EXPECT_TRUE(message().startsWith("3 commits leave main:\n2 of them are already on the remote")) << message().toStdString();
+        store->pickDialogChoice(int(mode));
+        confirm();
+        EXPECT_EQ(repository.head(), first.hash);
+        EXPECT_EQ(repository.git({"status", "--short"}), after);
+        pressToastButton();
+        EXPECT_EQ(repository.head(), before);
+        EXPECT_EQ(repository.git({"status", "--short"}), changes);
+        EXPECT_EQ(repository.git({"show", ":a"}), "staged");
+    }
+    EXPECT_TRUE(repository.git({"reflog"}).contains("local changes in "));
+    run(Resetting::confirm, log("HEAD").first());
+    EXPECT_TRUE(toast().startsWith("main is already at"));
+}
+
+TEST_F(Rewriting, DropsACommitAfterItHasWarned) {
+    openPushed();
+    repository.commit("Unwanted", "b", "1\n");
+    repository.git({"push", "--quiet"});
+    repository.commit("Later", "c", "1\n");
+    run(Dropping::confirm, log("HEAD").at(1));
+    EXPECT_EQ(message(), "Its changes leave main.\nThe commit after it is replayed as a new commit.\n"
+                         "It is already on the remote: afterwards main can only be pushed by force.");
+    confirm();
+    EXPECT_EQ(subjects(), "Later, First");
+    pressToastButton();
+    EXPECT_EQ(subjects(), "Later, Unwanted, First");
+    run(Dropping::confirm, log("HEAD").last());
+    EXPECT_EQ(toast(), "The first commit can't be dropped");
+}
+
+// Each title that can be chosen, in order.
+QStringList offered(const Menu& menu) {
+    QStringList titles;
+    for (const MenuItem& item : menu)
+        if (!item.isSeparator() && (!item.enabled || item.enabled())) titles.append(item.title);
+    return titles;
+}
+
+TEST_F(Rewriting, OffersWhatFitsTheChosenCommits) {
+    openPushed();
+    onSide([&] {
+        repository.commit("Side", "b", "1\n");
+        repository.commit("Top", "c", "1\n");
+    });
+    repository.commit("Own", "d", "1\n");
+    refresh(*project);
+    const QList<Commit> all = log("--all");
+    const auto find = [&](const QString& subject) { return *std::ranges::find(all, subject, &Commit::subject); };
+    const auto items = [&](const QString& clicked, const QStringList& selected) {
+        QSet<QString> hashes;
+        for (const QString& subject : selected) hashes.insert(find(subject).hash);
+        return offered(HistoryMenus::commitItems(*store, *project, find(clicked), HistoryMenus::chosenCommits(find(clicked), hashes, all), all));
+    };
+    EXPECT_EQ(items("Top", {}), (QStringList{"Cherry-Pick", "Merge into main", "Rebase main onto Here", "Reset main to Here…"}));
+    EXPECT_EQ(items("Own", {"Side", "Top"}), (QStringList{"Revert Commit", "Drop Commit…"}));
+    EXPECT_EQ(items("Own", {"Own", "Side", "Top"}), (QStringList{"Cherry-Pick 2 Commits", "Revert 1 Commits"}));
+    EXPECT_EQ(items("First", {}), (QStringList{"Revert Commit", "Reset main to Here…"}));
+
+    const auto ofRef = [&](GitRef ref) { return offered(HistoryMenus::refItems(*store, *project, ref, {{"origin", "https://github.com/a/b"}})); };
+    const auto branch = [](const char* name, GitRef::Kind kind) { return GitRef{.name = name, .shortName = shortRefName(name), .kind = kind}; };
+    EXPECT_EQ(ofRef(branch("refs/remotes/origin/main", GitRef::Kind::remote)),
+              (QStringList{"Merge origin/main into main", "Rebase main onto origin/main", "Create Pull Request…"}));
+    EXPECT_EQ(ofRef(branch("refs/tags/v1", GitRef::Kind::tag)), (QStringList{"Push to origin", "Delete", "Delete from origin…"}));
+}
+
+}  // namespace
+}  // namespace qorv

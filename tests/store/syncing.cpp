@@ -1,0 +1,275 @@
+// Pulling and pushing, with a colleague who does the same.
+
+#include "store/sync/Fetching.h"
+#include "store/sync/Pulling.h"
+#include "store/sync/Pushing.h"
+#include "store/syncing_fixture.h"
+
+#include <sys/stat.h>
+
+namespace qorv {
+namespace {
+
+struct Syncing : test::SyncingTest {
+    void pull() const {
+        Pulling::pull(*store, *project);
+        settle();
+    }
+    void push(bool confirm = true) const {
+        Pushing::push(*store, *project, confirm);
+        settle();
+    }
+    void commit(const QString& name, const QByteArray& bytes = "mine\n") const {
+        repository.commit("My " + name, name, bytes);
+        refresh(*project);
+    }
+    GitRef ref(const QString& name) const {
+        for (const GitRef& ref : Git::refs(repository.location()))
+            if (ref.shortName == name) return ref;
+        ADD_FAILURE() << "no " << name.toStdString();
+        return {};
+    }
+    QStringList items() const {
+        QStringList titles;
+        if (store->dialog.peek())
+            for (const auto& item : store->dialog.peek()->items) titles.append(item.title);
+        return titles;
+    }
+    QString subjects() const { return repository.git({"log", "--format=%s"}).replace('\n', ", "); }
+};
+
+TEST_F(Syncing, PullsWhatCameIn) {
+    openPushed({{"new", "mine\n"}});
+    pull();
+    EXPECT_EQ(toast(), "Already up to date with origin/main");
+    theyPush("b");
+    pull();
+    EXPECT_EQ(toast(), "Pulled 1 commit from origin/main");
+    theyPush("c");
+    theyPush("d");
+    pull();
+    EXPECT_EQ(toast(), "Pulled 2 commits from origin/main");
+
+    theyPush("new");                               // no stash would help against this
+    pull();
+    EXPECT_EQ(dialog(), "Pull failed");
+    EXPECT_TRUE(store->dialog.peek()->output->contains("new"));
+    repository.git({"switch", "--quiet", "--detach"});
+    refresh(*project);
+    pull();
+    EXPECT_EQ(toast(), "No branch is checked out (detached HEAD) · nothing to pull into");
+}
+
+TEST_F(Syncing, AsksHowToJoinTwoSidesAndWhatToDoWithLocalChanges) {
+    openPushed();
+    theyPush("a", "theirs\n");
+    commit("b");
+    repository.write("b", "edited\n");
+    refresh(*project);
+    pull();
+    EXPECT_EQ(dialog(), "main and origin/main both have new commits");
+    takeAlternate();                               // rebase
+    EXPECT_EQ(dialog(), "Your local changes are in the way");
+    confirm();
+    EXPECT_EQ(toast(), "Pulled 1 commit from origin/main");
+    EXPECT_EQ(subjects(), "My b, Their a, First");
+    EXPECT_EQ(repository.read("b"), "edited\n");
+
+    theyPush("b", "theirs\n");
+    repository.git({"checkout", "b"});
+    refresh(*project);
+    pull();
+    confirm();                                     // merge
+    EXPECT_EQ(dialog(), "The pull stopped at conflicts");
+    EXPECT_EQ(project->status.peek().operation, RepoOperation::merge);
+    store->answerDialog(true);
+    pull();
+    EXPECT_EQ(toast(), "Finish or abort the merge first");
+}
+
+TEST_F(Syncing, TellsWhenLocalChangesClashThoughGitIsContent) {
+    openPushed({{"a", "mine\n"}});
+    theyPush("a");
+    pull();
+    confirm();
+    EXPECT_EQ(dialog(), "Pulled · your local changes clash with what came in");
+    EXPECT_EQ(project->status.peek().conflictCount(), 1);
+    EXPECT_NE(repository.git({"stash", "list"}), "");
+}
+
+TEST_F(Syncing, StopsAPullOnlyWhileItFetches) {
+    openPushed();
+    theyPush("b");
+    repository.write(".git/hooks/post-merge", "#!/bin/sh\ntouch started\nsleep 0.3\ntouch finished\n");
+    chmod(qPrintable(repository.path(".git/hooks/post-merge")), 0755);
+    Pulling::pull(*store, *project);
+    EXPECT_TRUE(project->work->activity.peek()->canStop);
+    ASSERT_TRUE(test::waitFor([&] { return repository.has("started"); }));
+    project->work->stop();
+    settle();
+    EXPECT_TRUE(repository.has("finished"));
+    EXPECT_EQ(toast(), "Pulled 1 commit from origin/main");
+
+    const QString head = repository.head();
+    repository.git({"remote", "set-url", "origin", "host:repository"});
+    repository.git({"config", "core.sshCommand", "sleep 30; :"});
+    store->dismissToast();
+    Pulling::pull(*store, *project);
+    EXPECT_FALSE(test::waitFor([&] { return !project->work->activity.peek(); }, std::chrono::milliseconds(100)));
+    project->work->stop();
+    settle();
+    EXPECT_EQ(toast() + dialog(), "");
+    EXPECT_EQ(repository.head(), head);
+}
+
+TEST_F(Syncing, BringsOtherBranchesForward) {
+    openPushed();
+    repository.git({"branch", "--track", "old", "origin/main"});
+    const auto update = [&] {
+        Pulling::updateBranch(*store, *project, ref("old"));
+        settle();
+    };
+    update();
+    EXPECT_EQ(toast(), "old is up to date");
+    theyPush("b");
+    theyPush("c");
+    update();
+    EXPECT_EQ(toast(), "Updated old · 2 commits from origin/main");
+    theyPush("d");
+    repository.git({"update-ref", "refs/heads/old", repository.git({"commit-tree", "-p", "old", "-m", "own", "old^{tree}"})});
+    update();
+    EXPECT_EQ(dialog(), "old and origin/main have diverged");
+    EXPECT_TRUE(message().startsWith("origin/main has 1 commit that old does not, and old has 1 commit of its own."));
+    confirm();
+    EXPECT_EQ(toast(), "Checked out old");
+}
+
+TEST_F(Syncing, PushesWhatTheDialogHasNamed) {
+    openPushed();
+    commit("folder/b", "1\n2\n");
+    push();
+    EXPECT_EQ(dialog(), "Push 1 commit to origin/main?");
+    EXPECT_EQ(items(), (QStringList{"1 commit", "My folder/b", "1 file changed", "b"}));
+    EXPECT_EQ(store->dialog.peek()->items.last().lines, (DialogRequest::Lines{2, 0}));
+    repository.git({"switch", "--quiet", "-c", "other"});          // while the dialog is open
+    confirm();
+    EXPECT_EQ(toast(), "Pushed 1 commit to origin/main");
+    EXPECT_EQ(onServer("main"), repository.git({"rev-parse", "main"}));
+    refresh(*project);
+
+    push(false);                                   // a new branch is never made without a question
+    EXPECT_EQ(dialog(), "Push other to origin?");
+    EXPECT_TRUE(message().startsWith("origin/other is created at a commit the remote already has"));
+    confirm();
+    EXPECT_EQ(toast(), "Pushed other to origin/other");
+    push();
+    EXPECT_EQ(toast(), "Nothing to push · other is level with origin/other");
+    commit("c");
+    push(false);
+    EXPECT_EQ(toast(), "Pushed 1 commit to origin/other");
+
+    theirs.git({"push", "--quiet", "origin", "--delete", "other"});
+    Fetching::fetch(*store, *project);
+    settle();
+    push();                                        // its upstream is gone: it can be pushed again
+    EXPECT_EQ(dialog(), "Push other to origin?");
+    confirm();
+    EXPECT_EQ(onServer("other"), repository.head());
+}
+
+TEST_F(Syncing, ShowsInTheLogWhatItWouldPush) {
+    openPushed();
+    commit("b");
+    commit("c");
+    push();
+    takeAlternate();
+    EXPECT_EQ(project->tab.peek(), ProjectTab::log);
+    EXPECT_EQ(project->log.commits.peek().size(), 2);
+    EXPECT_EQ(project->log.selectedAll.peek().size(), 2);
+    EXPECT_EQ(project->log.query.peek().range->heading, "2 commits to push to origin/main");
+    push();
+    confirm();
+    EXPECT_FALSE(project->log.query.peek().range);
+}
+
+TEST_F(Syncing, LeadsOverToAPullWhereTheRemoteHasMore) {
+    openPushed();
+    commit("b");
+    push();
+    theyPush("c");                                 // while the dialog is open
+    confirm();
+    EXPECT_EQ(dialog(), "Push rejected: origin/main has commits you don't have");
+    Fetching::fetch(*store, *project);
+    settle();
+    push();
+    EXPECT_EQ(dialog(), "main and origin/main have both moved on");
+    EXPECT_EQ(items(), QStringList("Their c"));
+    EXPECT_FALSE(store->dialog.peek()->alternateTitle);            // nobody forces anything on main
+    confirm();
+    confirm();                                     // merge
+    push(false);
+    EXPECT_EQ(toast(), "Pushed 2 commits to origin/main");
+}
+
+TEST_F(Syncing, ForcesOnlyWhatIsThereAsItWasSeen) {
+    openPushed();
+    repository.git({"switch", "--quiet", "-c", "work"});
+    commit("b");
+    push();
+    confirm();
+    const QString old = repository.head();
+    const auto rewrite = [&](const QString& message) {
+        repository.git({"commit", "--quiet", "--amend", "--message=" + message});
+        refresh(*project);
+        push();
+        takeAlternate();
+        EXPECT_EQ(dialog(), "Force push work to origin/work?");
+    };
+    rewrite("anew");
+    confirm();
+    EXPECT_EQ(toast(), "Force-pushed work to origin/work");
+    EXPECT_EQ(onServer("work"), repository.head());
+    pressToastButton();
+    EXPECT_EQ(onServer("work"), old);
+
+    rewrite("once more");
+    theirs.git({"pull", "--quiet", "--rebase", "origin", "work"});
+    const QString theirWork = theyPush("c", "c\n", "work");
+    confirm();
+    EXPECT_EQ(dialog(), "Force push failed");
+    EXPECT_EQ(onServer("work"), theirWork);
+}
+
+TEST_F(Syncing, PushesBranchesThatAreNotCheckedOut) {
+    openPushed();
+    repository.git({"switch", "--quiet", "-c", "side"});
+    commit("b");
+    repository.git({"push", "--quiet", "--set-upstream", "origin", "side:elsewhere"});
+    commit("c");
+    repository.git({"switch", "--quiet", "main"});
+    refresh(*project);
+    Pushing::pushBranch(*store, *project, ref("side"));
+    settle();
+    EXPECT_EQ(dialog(), "Push 1 commit of side to origin/elsewhere?");
+    confirm();
+    EXPECT_EQ(toast(), "Pushed side to origin/elsewhere");
+    EXPECT_EQ(onServer("elsewhere"), repository.git({"rev-parse", "side"}));
+}
+
+TEST_F(Syncing, ShowsWhyAServerRefuses) {
+    openPushed();
+    commit("b");
+    shared.write("hooks/pre-receive", "#!/bin/sh\necho 'Not on a Friday'\nexit 1\n");
+    chmod(qPrintable(shared.path("hooks/pre-receive")), 0755);
+    push(false);
+    EXPECT_EQ(dialog(), "Push failed");
+    EXPECT_TRUE(store->dialog.peek()->output->contains("Not on a Friday"));
+
+    repository.git({"remote", "remove", "origin"});
+    refresh(*project);
+    push();
+    EXPECT_EQ(toast(), "This repository has no remote to push to");
+}
+
+}  // namespace
+}  // namespace qorv
