@@ -32,7 +32,6 @@ QStringList document() {
 
 struct Frames {
     explicit Frames(int ratio) : image(QSize(1360, 840) * ratio, QImage::Format_RGB32) {
-        test::application();
         image.setDevicePixelRatio(ratio);
         pane.resize(1360, 840);
         pane.setAttribute(Qt::WA_DontShowOnScreen);
@@ -48,6 +47,7 @@ struct Frames {
     }
     void paint() { pane.text->render(&image, {}, {}, QWidget::DrawChildren); }
 
+    QApplication& application = test::application();           // before any widget
     QImage image;
     MarkdownView pane;
     std::shared_ptr<EditorSession> session;

@@ -1,6 +1,7 @@
 // Edits of the right text. The line being worked on stays at its height, and what stands beside the text moves along with it.
 
 #include "canvas/CodeScrollContainer.h"
+#include "editing/TextAccess.h"
 #include "platform/text/text.h"
 
 #include <cmath>
@@ -30,6 +31,7 @@ void CodeCanvasView::followEditor() {
     changingListener = editor->changing.listen([this](int line) { beforeChange = {line, screenY(line), lineNumberDigits()}; });
     changedListener = editor->changed.listen([this](const Outcomes& outcomes) {
         linesChanged(outcomes);
+        tellEdit(*this, *this, outcomes);
         const int line = beforeChange.line;
         const double moved = line < rowCount(Side::right) ? screenY(line) - beforeChange.y : 0;
         if (container && std::abs(moved) >= 0.5) scrollRightText(moved);
@@ -71,6 +73,11 @@ void CodeCanvasView::linesChanged(const Outcomes& outcomes) {
     rowsChanged();
     rebuildHunkRows();
     if (container) container->syncContentSize();
+}
+
+const QStringList& CodeCanvasView::allLines() const {
+    static const QStringList nothing{QString()};
+    return isText() && document->right->lineCount() > 0 ? document->right->lines : nothing;
 }
 
 bool CodeCanvasView::canPerform(StandardEdit command) const {

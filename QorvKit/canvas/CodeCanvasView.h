@@ -222,6 +222,8 @@ class CodeCanvasView : public QWidget, public TextEditor {
     void revealColumns(Side side, int line, const Range& columns);         // sideways only
     QRectF editorRect(int line, int from, int to);
     bool canPerform(StandardEdit) const override;
+    const QStringList& allLines() const override;
+    QRectF frameOf(TextPosition at) override { return editorRect(at.row, at.column, at.column + 1); }
 
    protected:
     void paintEvent(QPaintEvent*) override;

@@ -2,6 +2,7 @@
 
 #include "editing/CaretSteps.h"
 #include "editing/ScrollPane.h"
+#include "editing/TextAccess.h"
 #include "editing/TypingRules.h"
 #include "platform/input/clipboard.h"
 
@@ -18,7 +19,7 @@ constexpr auto caretRests = 1080ms, caretBeats = 530ms;            // solid afte
 
 }  // namespace
 
-TextEditor::TextEditor(QWidget* widget) : input(widget, *this), widget(widget) {}
+TextEditor::TextEditor(QWidget* widget) : input(widget, *this), widget(widget) { offerTextsToAssistiveTools(); }
 
 // ---------------------------------------------------------------------------------------------------- Commands
 
@@ -334,6 +335,7 @@ void TextEditor::restCaret() {
     caretShown = true;
     caretBlink = widget->hasFocus() && editor ? after(caretRests, [this] { blinkCaret(); }) : Timer();
     input.caretMoved();
+    if (std::exchange(toldSelection, editorSelection()) != editorSelection()) tellCaret(*widget, *this);
     widget->update();
 }
 

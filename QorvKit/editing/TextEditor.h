@@ -36,6 +36,10 @@ class TextEditor : public KeyView, public TextClient {
     void commitMarkedText();                       // before anything that must not see a composition
     virtual void revealCaret() = 0;                // scrolls it into sight
 
+    // For assistive tools, also of a text that is only read.
+    virtual const QStringList& allLines() const = 0;
+    virtual QRectF frameOf(TextPosition at) = 0;   // of the character there, in the view
+
     bool claims(const Chord&) const override;
     bool canPerform(StandardEdit) const override;
     void perform(StandardEdit) override;
@@ -91,6 +95,7 @@ class TextEditor : public KeyView, public TextClient {
 
     QWidget* const widget;
     Timer caretBlink;
+    std::optional<Selected> toldSelection;         // to assistive tools
 };
 
 }  // namespace qorv

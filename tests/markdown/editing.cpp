@@ -8,6 +8,8 @@
 #include "support/application.h"
 #include "support/random_text.h"
 
+#include <QAccessible>
+
 #include <gtest/gtest.h>
 
 namespace qorv {
@@ -153,6 +155,20 @@ TEST_F(MarkdownEditing, ComposesInACell) {
     EXPECT_EQ(marked(), u"| a |\n|---|\n| 你‸ |"_qs);
     press("⌘Z");
     EXPECT_EQ(text(), "| a |\n|---|\n||");
+}
+
+TEST_F(MarkdownEditing, TellsAssistiveToolsTheSourceLineOfTheCaret) {
+    edit(u"# Title\nSome **bold‸** text\n\n| a |\n|---|"_qs);
+    auto* spoken = QAccessible::queryAccessibleInterface(view);
+    ASSERT_TRUE(spoken && spoken->textInterface());
+    auto& text = *spoken->textInterface();
+    int from = 0, to = 0;
+    EXPECT_EQ(text.textAtOffset(text.cursorPosition(), QAccessible::LineBoundary, &from, &to), "Some **bold** text\n");
+    EXPECT_EQ(text.text(from, to), "Some **bold** text\n");
+    EXPECT_EQ(text.textAtOffset(text.cursorPosition() - 1, QAccessible::WordBoundary, &from, &to), "bold");
+    EXPECT_EQ(text.textAfterOffset(0, QAccessible::LineBoundary, &from, &to), "Some **bold** text\n");
+    EXPECT_EQ(text.textAtOffset(text.characterCount(), QAccessible::LineBoundary, &from, &to), "|---|");
+    EXPECT_EQ(text.text(0, text.characterCount()), session->lines().join('\n'));
 }
 
 // Every step stands lower than the one before, through tables, figures and whatever else.

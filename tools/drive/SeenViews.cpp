@@ -206,7 +206,7 @@ void readField(QWidget& widget, const QAccessibleInterface& spoken, QPointF orig
     auto* line = qobject_cast<QLineEdit*>(&widget);
     QString name = spoken.text(QAccessible::Name);
     if (name.isEmpty() && line) name = line->placeholderText();
-    if (name.isEmpty() || isOwnWidget(widget, spoken)) name = widget.objectName();
+    if (name.isEmpty() || isOwnWidget(widget, spoken) || dynamic_cast<TextEditor*>(&widget)) name = widget.objectName();
     Seen seen{.frame = QRectF(origin, widget.size()),
               .role = takesText(widget) ? "field" : "keys",
               .state = stateOf(spoken),

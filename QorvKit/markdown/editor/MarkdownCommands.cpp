@@ -4,6 +4,7 @@
 #include "markdown/editor/MarkdownView.h"
 #include "markdown/editor/TableCommands.h"
 #include "platform/input/clipboard.h"
+#include "platform/input/keys.h"
 #include "platform/text/language.h"
 
 namespace qorv {
@@ -31,12 +32,12 @@ Menu MarkdownTextView::contextMenu(std::optional<QPointF> point) {
     const auto link = point ? linkAt(*point) : std::nullopt;
     if (link) {
         menu.push_back({.title = say("Open Link", "打开链接"), .run = [this, link] { if (onOpenLink) onOpenLink(*link); }});
-        menu.push_back({.title = say("Copy Link Address", "拷贝链接地址"), .run = [link] { copyText(*link); }});
+        menu.push_back({.title = say("Copy Link Address", "复制链接地址"), .run = [link] { copyText(*link); }});
         menu.push_back(MenuItem::separator());
     }
     if (editorSelection()) {
         const auto emphasis = [&](const QString& title, Style style, const char* keys) {
-            menu.push_back({.title = title, .run = [this, style] { toggleEmphasis(style); }, .keys = keys});
+            menu.push_back({.title = title, .run = [this, style] { toggleEmphasis(style); }, .keys = shownKeys(QString(keys))});
         };
         emphasis(say("Bold", "粗体"), Style::strong, "⌘B");
         emphasis(say("Italic", "斜体"), Style::emphasis, "⌘I");
@@ -49,7 +50,7 @@ Menu MarkdownTextView::contextMenu(std::optional<QPointF> point) {
         const auto& table = page.document().tables[size_t(cell.table)];
         const auto alignment = page.document().alignments(table)[size_t(cell.column)];
         const auto item = [&](const QString& title, TableCommand command, bool isEnabled = true, const char* keys = "") {
-            menu.push_back({.title = title, .run = [this, command] { run(command); }, .enabled = [isEnabled] { return isEnabled; }, .keys = keys});
+            menu.push_back({.title = title, .run = [this, command] { run(command); }, .enabled = [isEnabled] { return isEnabled; }, .keys = shownKeys(QString(keys))});
         };
         item(say("Insert Row Above", "在上方插入行"), TableCommand::insertRowAbove, cell.row > 0);
         item(say("Insert Row Below", "在下方插入行"), TableCommand::insertRowBelow, true, "⌘↩");
@@ -68,17 +69,17 @@ Menu MarkdownTextView::contextMenu(std::optional<QPointF> point) {
         align(say("Align Right", "右对齐"), TableCommand::alignRight, alignment == Alignment::right);
         menu.push_back(MenuItem::separator());
     }
-    if (onOutline) menu.push_back({.title = say("Outline…", "大纲…"), .run = [this] { onOutline(); }, .keys = "⌘F12"});
+    if (onOutline) menu.push_back({.title = say("Outline…", "大纲…"), .run = [this] { onOutline(); }, .keys = shownKeys(QString("⌘F12"))});
     if (onExport) {
         menu.push_back({.title = say("Export as HTML…", "导出为 HTML…"), .run = [this] { onExport(MarkdownExportFormat::html); }});
         menu.push_back({.title = say("Export as PDF…", "导出为 PDF…"), .run = [this] { onExport(MarkdownExportFormat::pdf); }});
     }
     menu.push_back(MenuItem::separator());
     const auto standard = [&](const QString& title, StandardEdit command, const char* keys) {
-        menu.push_back({.title = title, .run = [this, command] { perform(command); }, .enabled = [this, command] { return canPerform(command); }, .keys = keys});
+        menu.push_back({.title = title, .run = [this, command] { perform(command); }, .enabled = [this, command] { return canPerform(command); }, .keys = shownKeys(QString(keys))});
     };
     standard(say("Cut", "剪切"), StandardEdit::Cut, "⌘X");
-    standard(say("Copy", "拷贝"), StandardEdit::Copy, "⌘C");
+    standard(say("Copy", "复制"), StandardEdit::Copy, "⌘C");
     standard(say("Paste", "粘贴"), StandardEdit::Paste, "⌘V");
     standard(say("Select All", "全选"), StandardEdit::SelectAll, "⌘A");
     return menu;

@@ -239,6 +239,7 @@ std::optional<bool> MarkdownTextView::ownCommand(Edit command, bool extend) {
         }
         case Edit::InsertTab: return run(LineCommands::indent(page.document(), page.text(), selection));
         case Edit::InsertBacktab: return run(LineCommands::outdent(page.document(), page.text(), selection)).value_or(false);
+        case Edit::MoveToEnd: return moveCaret(CaretSteps::endOfText(lines()), extend), true;
         case Edit::DeleteBackward: return isCaret ? run(LineCommands::deleteMarker(page.document(), page.text(), caret)) : std::nullopt;
         default: return {};
     }

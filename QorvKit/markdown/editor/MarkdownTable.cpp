@@ -15,30 +15,29 @@ namespace {
 using Align = TextFrame::Align;
 
 constexpr double beside = 12, above = 7;           // between a cell's edge and its text
-constexpr double leastText = 24, leastColumn = 64, widestPicture = 420;
+constexpr double leastText = 24, longestWord = 180, widestPicture = 420;
 
 Align alignOf(MarkdownDocument::Alignment alignment) {
     using Alignment = MarkdownDocument::Alignment;
     return alignment == Alignment::center ? Align::Centre : alignment == Alignment::right ? Align::Right : Align::Natural;
 }
 
-// Narrow columns keep their width, the wide ones share what is left.
-std::vector<double> sharedColumns(const std::vector<double>& natural, double width) {
-    if (std::accumulate(natural.begin(), natural.end(), 0.0) <= width) return natural;
-    std::vector<size_t> order(natural.size());
-    std::iota(order.begin(), order.end(), size_t(0));
-    std::ranges::stable_sort(order, {}, [&](size_t column) { return natural[column]; });
-    std::vector<double> result = natural;
-    double left = std::max(width, leastColumn * double(natural.size()));
-    for (size_t i = 0; i < order.size(); ++i) {
-        const double share = std::floor(left / double(order.size() - i));
-        if (natural[order[i]] > share) {
-            for (; i < order.size(); ++i) result[order[i]] = std::max(share, leastColumn);
-            break;
-        }
-        left -= natural[order[i]];
+double sum(const std::vector<double>& sizes) { return std::accumulate(sizes.begin(), sizes.end(), 0.0); }
+
+// Narrow columns keep their width, the wide ones share what is left. None gets so narrow that it breaks words; if that is too
+// much, the table is wider than its room.
+std::vector<double> sharedColumns(const std::vector<double>& natural, const std::vector<double>& least, double width) {
+    const auto columns = [&](double share) {
+        std::vector<double> result(natural.size());
+        for (size_t i = 0; i < natural.size(); ++i) result[i] = std::clamp(share, least[i], natural[i]);
+        return result;
+    };
+    double low = 0, high = width;
+    for (int step = 0; step < 30 && high - low > 0.5; ++step) {
+        const double middle = (low + high) / 2;
+        (sum(columns(middle)) <= width ? low : high) = middle;
     }
-    return result;
+    return columns(std::floor(low));
 }
 
 std::vector<double> sums(const std::vector<double>& sizes) {
@@ -100,17 +99,22 @@ void MarkdownTable::readCells(const MarkdownStyler& styler, int index, const Mar
     }
 }
 
-std::vector<double> MarkdownTable::naturalColumns() const {
-    std::vector<double> natural(alignments.size(), leastText + 2 * beside);
-    for (const auto& row : cells) {
-        for (size_t column = 0; column < row.size(); ++column)
-            natural[column] = std::max(natural[column], std::ceil(row[column].block->naturalWidth()) + 1 + 2 * beside);
-    }
-    return natural;
+std::vector<double> MarkdownTable::columnsFor(double width) const {
+    const auto widest = [&](auto widthOf) {
+        std::vector<double> result(alignments.size(), leastText + 2 * beside);
+        for (const auto& row : cells) {
+            for (size_t column = 0; column < row.size(); ++column)
+                result[column] = std::max(result[column], std::ceil(widthOf(*row[column].block)) + 1 + 2 * beside);
+        }
+        return result;
+    };
+    const auto natural = widest([](const TextBlock& block) { return block.naturalWidth(); });
+    if (sum(natural) <= width) return natural;
+    return sharedColumns(natural, widest([](const TextBlock& block) { return std::min(block.widestWord(), longestWord); }), width);
 }
 
 void MarkdownTable::layOut(const MarkdownStyler& styler, int index, double width) {
-    columns = sharedColumns(naturalColumns(), width);
+    columns = columnsFor(width);
     for (int row = 0; row < rowCount(); ++row) {
         double tallest = 0;
         bool isEmpty = true;

@@ -51,7 +51,7 @@ class MarkdownTable {
    private:
     void readCells(const MarkdownStyler& styler, int table, const MarkdownReveal& reveal, const MarkdownTable* former);
     Cell makeCell(const MarkdownStyler& styler, const Range& text, int lineStart, Place place, bool isOpen, double room) const;
-    std::vector<double> naturalColumns() const;
+    std::vector<double> columnsFor(double width) const;
     void layOut(const MarkdownStyler& styler, int table, double width);
 
     std::vector<std::vector<Cell>> cells;

@@ -1,6 +1,7 @@
 #include "markdown/editor/MarkdownTextView.h"
 
 #include "editing/CaretSteps.h"
+#include "editing/TextAccess.h"
 #include "markdown/editor/MarkdownView.h"
 #include "markdown/editor/TableCells.h"
 #include "platform/drawing/shapes.h"
@@ -105,6 +106,7 @@ void MarkdownTextView::follow(std::shared_ptr<EditorSession> session) {
         const LineEdit edit = joined(outcomes);
         besideTable = Beside::none;
         atRowEnd = false;
+        tellEdit(*this, *this, outcomes);
         page.change(lines(), edit, [this] { return reveal(); });
         contentChanged();
         if (const auto before = std::exchange(beforeChange, {})) {
@@ -293,6 +295,8 @@ QRectF MarkdownTextView::caretInColumn() const {
 }
 
 QRectF MarkdownTextView::caretRect() const { return editorSelection() ? caretInColumn().translated(columnCorner()) : QRectF(); }
+
+QRectF MarkdownTextView::frameOf(TextPosition at) { return page.caret(place(at), false).translated(columnCorner()); }
 
 void MarkdownTextView::revealCaret() {
     if (!editorSelection()) return;

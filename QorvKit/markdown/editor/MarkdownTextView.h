@@ -48,6 +48,8 @@ class MarkdownTextView : public QWidget, public TextEditor {
     const MarkdownLayout& layout() const { return page; }
     QPointF columnCorner() const;                  // where its text column begins, in the view
     const QStringList& lines() const { return buffer->lines; }
+    const QStringList& allLines() const override { return buffer->lines; }
+    QRectF frameOf(TextPosition at) override;
     QPointF scrollOrigin;                          // as the pane has scrolled; beyond the ends while it is pulled there
     void setScrollOrigin(QPointF origin);          // only for the pane
     QSizeF contentSize(QSizeF visible);
