@@ -4,9 +4,9 @@
 #include "platform/text/text.h"
 #include "store/AppStore.h"
 #include "themes/ChromeColors.h"
-#include "ui/controls/KeyCaps.h"
 #include "ui/controls/PickList.h"
 #include "ui/controls/SearchBox.h"
+#include "ui/popups/Hint.h"
 
 #include <algorithm>
 
@@ -39,8 +39,7 @@ View OutlineView::body() {
         search.padding(16, 0).frame({.height = len(48)}),
         Fill(chrome().hairline).frame({.height = 1}),
         found.isEmpty() ? Text(none).font(pt(12.5)).color(chrome().textTertiary).frame({.height = len(64)}).expandWidth() : list,
-        Fill(chrome().hairline).frame({.height = 1}),
-        footer(),
+        hintsFoot({Hint("↑↓", say("Navigate", "选择")), Hint("↩", say("Go to", "跳转"))}, counted(headings->size(), say("1 heading", "1 个标题"), say("%1 headings", "%1 个标题"))),
     }).onAppear([this] { read(); }).onChange(query.get(), [this] { selected = 0; });
 }
 
@@ -74,20 +73,6 @@ View OutlineView::row(const ViewerModel::OutlineEntry& heading) const {
             .color(!isNamed ? c.textTertiary : isHigh ? c.textPrimary : c.textSecondary).lines(1),
         Spacer(6),
     }).padding({.left = indent * len(16)});
-}
-
-View OutlineView::footer() const {
-    auto& c = chrome();
-    const auto hint = [&](const char* keys, const QString& text) {
-        return HStack({.spacing = 5}, {KeyCaps(keys, 10), Text(text).font(pt(11)).color(c.textTertiary)});
-    };
-    const int count = int(headings->size());
-    return HStack({.spacing = 14}, {
-        hint("↑↓", say("Navigate", "选择")),
-        hint("↩", say("Go to", "跳转")),
-        Spacer(),
-        Text(count == 1 ? say("1 heading", "1 个标题") : fill(say("%1 headings", "%1 个标题"), count)).font(pt(11)).color(c.textTertiary),
-    }).padding(14, 0).frame({.height = len(30)});
 }
 
 void OutlineView::move(int step) {

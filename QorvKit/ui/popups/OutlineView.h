@@ -22,7 +22,6 @@ struct OutlineView : Component {
    private:
     QList<ViewerModel::OutlineEntry> matches() const;
     View row(const ViewerModel::OutlineEntry& heading) const;
-    View footer() const;
     void read();
     void move(int step);
     void open(int row);
