@@ -98,3 +98,10 @@ conflict() {
     commit app "Ours"
     git -C app merge --quiet side >/dev/null || true
 }
+
+# "app" with a document in Markdown.
+document() {
+    git init --quiet app
+    printf '# Guide\n\nSome **bold** text.\n\n- [ ] task\n\n## Second\n\n| a | b |\n|---|---|\n| c | d |\n' >app/guide.md
+    commit app "Write a guide"
+}

@@ -112,9 +112,14 @@ void MarkdownStyler::styleSpans(Draft& draft, const Range& within) const {
                 if (box) {
                     draft.put(all, box);
                 } else {
-                    draft.color(all, theme.secondary);
+                    const bool isWrong = isWhole && !isRevealed;
                     useMono(all, 0.88);
-                    draft.change(all, [](TextLook& look) { look.isCode = true; });
+                    draft.change(all, [&](TextLook& look) {
+                        look.isCode = true;
+                        look.hasChip = isWrong;
+                        look.colour = isWrong ? theme.problem : theme.secondary;
+                        if (isWrong) look.background = theme.chipBackground;
+                    });
                 }
                 break;
             }

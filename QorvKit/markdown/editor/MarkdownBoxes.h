@@ -26,7 +26,7 @@ class MarkdownBoxes {
     // A picture that is missing or still on its way gives a frame with its name.
     Box picture(const Picture& wanted, double room);
 
-    // In a line of text; nothing when it cannot be read: then its source stays.
+    // In a line of text; nothing when it cannot be read.
     Box formula(const QString& source, bool isDisplay, const Font& font);
     // On lines of their own, as wide as there is room. What cannot be drawn is shown with the reason.
     Box formulaBlock(const QString& source, double room);
@@ -42,10 +42,10 @@ class MarkdownBoxes {
         QString error = {};                        // why there is none
     };
     const Drawing& diagramOf(const QString& source);
-    Box block(const Drawing& drawing, const QString& source, double room) const;
     Box problem(const QString& message, const QString& source, double room) const;
 
     QCache<QString, Drawing> diagrams{100};        // by their size and source
+    QCache<QString, Box> formulas{1000};           // in lines of text, likewise
 };
 
 }  // namespace qorv

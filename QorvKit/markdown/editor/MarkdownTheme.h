@@ -23,6 +23,7 @@ struct MarkdownTheme {
     QColor codeBackground, chipBackground, border, hairline, quoteBar, tableHeader, tableStripe, marked;
     QColor selection, searchMatch, searchCurrent;
     QColor added, modified, deleted;
+    QColor problem;                                // what is written wrong
     std::array<QColor, 10> syntax;                 // by TokenKind
     bool operator==(const MarkdownTheme&) const = default;
 };
