@@ -10,13 +10,17 @@ namespace qorv {
 AppWindow::AppWindow(std::shared_ptr<AppStore> shown, Window::Options options, const ProgramActions& program)
     : store(std::move(shown)),
       window(std::move(options)),
+      fetching(*store),
       menu(window, [this, program] { return menuBar(*store, program); }),
       scheme(schemeChanged().listen([this] { window.setBackground(chrome().window); })) {
     window.setBackground(chrome().window);
     window.setContent(new view::Host(RootView{}.provide(store.get())));
     window.commands = [this, program](const Chord& keys) { return commandForKeys(keys, *store, program); };
     window.fullScreen.didSet([this](bool) { store->isFullScreen.set(window.fullScreen.peek()); });
-    window.visible.didSet([this](bool) { store->updateActivity(); });
+    window.visible.didSet([this](bool) {
+        store->updateActivity();
+        fetching.setOn(window.visible.peek());
+    });
     store->window = &window;
 }
 

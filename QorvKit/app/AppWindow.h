@@ -7,6 +7,7 @@
 #include "platform/tasks/observe.h"
 #include "platform/windows/menu.h"
 #include "platform/windows/window.h"
+#include "store/sync/BackgroundFetch.h"
 
 #include <memory>
 
@@ -27,6 +28,7 @@ class AppWindow {
     bool closeAgreed = false;                      // that is over
 
    private:
+    BackgroundFetch fetching;
     MainMenu menu;
     Listening scheme;
 };

@@ -5,6 +5,7 @@
 #include "platform/text/language.h"
 #include "store/AppStore.h"
 #include "store/HistoryFilters.h"
+#include "store/rewriting/HistoryMenus.h"
 
 namespace qorv {
 
@@ -23,8 +24,8 @@ Menu AppStore::logCommitMenu(const Commit& commit, Project& project) {
     }
     menu.push_back(item(say("Compare with Working Tree", "与工作区比较"), [=, this] { compare(hash, label, false, *kept); }));
     menu.push_back(MenuItem::separator());
-    menu.push_back(item(say("Copy Hash", "复制哈希"), [=, this] { copyToPasteboard(hash); }));
-    menu.push_back(item(say("Copy Message", "复制提交信息"), [this, subject = commit.subject] { copyToPasteboard(subject); }));
+    const auto& listed = project.log.commits.peek();
+    std::ranges::move(HistoryMenus::commitMenu(*this, project, commit, HistoryMenus::chosenCommits(commit, selected, listed), listed), std::back_inserter(menu));
     return menu;
 }
 

@@ -7,7 +7,9 @@
 #include "platform/text/language.h"
 #include "store/AppStore.h"
 #include "store/branches/Branches.h"
+#include "store/branches/Checkout.h"
 #include "store/branches/Tags.h"
+#include "store/export/Archives.h"
 #include "store/rewriting/Dropping.h"
 #include "store/rewriting/Merging.h"
 #include "store/rewriting/Picking.h"
@@ -59,6 +61,7 @@ class Items {
                         .run = weakly(store.shared_from_this(), [&store = store, kept = kept, run = std::move(run)] { run(store, *kept); }),
                         .enabled = [isEnabled] { return isEnabled; }});
     }
+    void add(Menu more) { std::ranges::move(more, std::back_inserter(menu)); }
     void separate() { menu.push_back(MenuItem::separator()); }
     Menu take() { return std::move(menu); }
 
@@ -158,6 +161,24 @@ Menu commitItems(AppStore& store, Project& project, const Commit& clicked, const
               [clicked](AppStore& store, Project& project) { Resetting::confirm(store, project, clicked); });
     items.add(say("Drop Commit…", "丢弃提交…"), isOne && status.branch && clicked.parents.size() == 1 && isThere(clicked),
               [clicked](AppStore& store, Project& project) { Dropping::confirm(store, project, clicked); });
+    return items.take();
+}
+
+Menu commitMenu(AppStore& store, Project& project, const Commit& clicked, const QList<Commit>& chosen, const QList<Commit>& listed) {
+    const QString hash = clicked.hash, label = hash.left(7);
+    Items items(store, project);
+    items.add(say("New Branch Here…", "在此新建分支…"), true, [=](AppStore& store, Project& project) {
+        Checkout::askNewBranch(store, project, {.from = label, .start = hash});
+    });
+    items.add(say("New Tag Here…", "在此新建标签…"), true, [=](AppStore& store, Project& project) { Tags::askNew(store, project, clicked); });
+    items.add(say("Checkout Revision…", "检出此版本…"), true, [=](AppStore& store, Project& project) { Checkout::confirmDetached(store, project, hash, label); });
+    items.separate();
+    items.add(commitItems(store, project, clicked, chosen, listed));
+    items.separate();
+    items.add(say("Export Archive…", "导出压缩包…"), true, [=](AppStore& store, Project& project) { Archives::askExport(store, project, hash, label); });
+    items.separate();
+    items.add(say("Copy Hash", "复制哈希"), true, [=](AppStore& store, Project&) { store.copyToPasteboard(hash); });
+    items.add(say("Copy Message", "复制提交信息"), true, [=](AppStore& store, Project&) { store.copyToPasteboard(clicked.subject); });
     return items.take();
 }
 

@@ -22,6 +22,9 @@ QList<Commit> chosenCommits(const Commit& clicked, const QSet<QString>& selectio
 // Cherry-pick, revert, merge, rebase, reset and drop. The listed commits tell which of them the current branch has.
 Menu commitItems(AppStore&, Project&, const Commit& clicked, const QList<Commit>& chosen, const QList<Commit>& listed);
 
+// The menu of a commit from "New Branch Here…" to its end, with the items above in the middle.
+Menu commitMenu(AppStore&, Project&, const Commit& clicked, const QList<Commit>& chosen, const QList<Commit>& listed);
+
 // Merge, rebase, push, pull request, rename and delete, as the ref allows. `remotes`: their addresses by name.
 Menu refItems(AppStore&, Project&, const GitRef&, const QMap<QString, QString>& remotes);
 
