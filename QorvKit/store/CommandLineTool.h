@@ -1,18 +1,17 @@
-// `qorvel folder` in a shell: the program itself, found through a link in the user's own folder for programs.
+// `qorvel folder` in a shell: the program itself, as its package has installed it or through a link in the user's own folder for
+// programs.
 
 #pragma once
 
-#include <QString>
-
 #include <functional>
-#include <optional>
 
 namespace qorv {
 
-std::optional<QString> commandLineToolSource();    // the program that the link leads to; none in a sandbox
-bool isCommandLineToolInstalled();                 // read from the disk each time
+class AppStore;
 
-// Replaces a link or file of the same name. `then` hears on the main thread whether the tool is installed now.
-void installCommandLineTool(std::function<void(bool)> then);
+bool isCommandLineToolInstalled();                 // blocks: workers only
+
+// Makes the link and says how it went. `then` hears whether the tool is installed now.
+void installCommandLineTool(AppStore&, std::function<void(bool)> then);
 
 }  // namespace qorv

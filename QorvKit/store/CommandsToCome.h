@@ -12,9 +12,6 @@ inline constexpr std::string_view commandsToCome[] = {
     // Folders of the user
     "project.grantAccess",
 
-    // Other popups
-    "help.keymap",
-
     // Written by an AI
     "git.generateMessage",
     "git.reviewHead",

@@ -98,8 +98,9 @@ void AppStore::setShortcut(const QString& commandID, const QString& key, Mods mo
     showToast(fill(say("%1 no longer runs %2", "%1 不再用于「%2」"), shownKeys(chosen), displaced.join(say(", ", "、"))));
 }
 
+// Another command may have its default keys by now, and gives them back.
 void AppStore::resetShortcut(const QString& commandID) {
-    settings.shortcuts.modify([&](Keymap& keymap) { keymap.remove(commandID); });
+    if (const auto command = buildCommand(commandID, *this)) setShortcut(commandID, command->key, command->modifiers);
 }
 
 void AppStore::resetAllShortcuts() {

@@ -4,8 +4,8 @@
 #include "platform/files/paths.h"
 #include "platform/windows/focus.h"
 #include "themes/ThemeLibrary.h"
-#include "ui/popups/ThemeStrip.h"
-#include "ui/popups/ThemesPage.h"
+#include "ui/settings/ThemeStrip.h"
+#include "ui/settings/ThemesPage.h"
 
 namespace qorv {
 namespace {

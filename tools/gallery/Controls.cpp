@@ -13,7 +13,7 @@
 #include "ui/controls/StatBadge.h"
 #include "ui/controls/TextField.h"
 #include "ui/popups/DialogButton.h"
-#include "ui/popups/ThemesPage.h"
+#include "ui/settings/ThemesPage.h"
 #include "ui/regions/WindowDragArea.h"
 
 namespace qorv::gallery {

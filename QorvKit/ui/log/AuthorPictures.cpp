@@ -61,7 +61,7 @@ std::optional<QImage> AuthorPictures::image(const QString& email) const {
 
 void AuthorPictures::request(const QString& email) {
     const QString address = normalized(email);
-    if (host.isEmpty() || !address.contains('@') || asked.contains(address)) return;
+    if (!hasService() || !address.contains('@') || asked.contains(address)) return;
     asked.insert(address);
     spawn([this, address] { return load(address); });
 }

@@ -20,6 +20,7 @@ class AuthorPictures {
    public:
     explicit AuthorPictures(const QString& host) : host(host) {}
     static AuthorPictures& shared();
+    bool hasService() const { return !host.isEmpty(); }
 
     std::optional<QImage> image(const QString& email) const;
     void request(const QString& email);            // each address once in the life of the program

@@ -7,9 +7,10 @@
 #include "ui/popups/DialogView.h"
 #include "ui/popups/FindInPathView.h"
 #include "ui/popups/GoToLineView.h"
+#include "ui/popups/KeymapView.h"
 #include "ui/popups/OutlineView.h"
 #include "ui/popups/QuickOpenView.h"
-#include "ui/popups/ThemesPage.h"
+#include "ui/settings/SettingsView.h"
 
 namespace qorv {
 
@@ -35,7 +36,8 @@ const Card cards[] = {
     {.popup = Popup::findInPath, .view = [] { return View(FindInPathView{}); }, .width = 900, .height = 640, .top = 56},
     {.popup = Popup::goToLine, .view = [] { return View(GoToLineView{}); }, .width = 320},
     {.popup = Popup::outline, .view = [] { return View(OutlineView{}); }, .width = 480},
-    {.popup = Popup::settings, .view = [] { return Scroll(ThemesPage{}, {.hugsContent = true}); }, .width = 660},
+    {.popup = Popup::keymap, .view = [] { return View(KeymapView{}); }, .width = 720},
+    {.popup = Popup::settings, .view = [] { return View(SettingsView{}); }, .width = 660},
 };
 
 }  // namespace

@@ -1,10 +1,10 @@
-#include "ui/popups/ThemesPage.h"
+#include "ui/settings/ThemesPage.h"
 
 #include "platform/text/language.h"
 #include "store/AppStore.h"
 #include "themes/ThemeLibrary.h"
 #include "ui/controls/PlainButton.h"
-#include "ui/popups/ThemeStrip.h"
+#include "ui/settings/ThemeStrip.h"
 
 namespace qorv {
 

@@ -1,4 +1,4 @@
-#include "ui/popups/ThemeStrip.h"
+#include "ui/settings/ThemeStrip.h"
 
 #include "platform/text/language.h"
 #include "settings/Settings.h"

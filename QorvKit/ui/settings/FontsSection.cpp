@@ -1,0 +1,54 @@
+#include "model/ViewerModel.h"
+#include "platform/desktop/edition.h"
+#include "platform/text/language.h"
+#include "store/AppStore.h"
+#include "ui/controls/Stepper.h"
+#include "ui/settings/Installed.h"
+#include "ui/settings/Sections.h"
+#include "ui/settings/SettingsRow.h"
+
+namespace qorv {
+
+using namespace view;
+
+// A chosen family that is gone stays chosen, and comes first.
+static View familyRow(const QString& label, Observed<std::optional<QString>>& preference) {
+    const auto chosen = preference.get();
+    const auto choose = [&preference](const std::optional<QString>& family) { preference.set(family); };
+    QStringList families = Installed::shared().codeFonts;
+    const bool isKnown = !families.isEmpty(), isMissing = chosen && !families.contains(*chosen);
+    if (isMissing) families.prepend(*chosen);
+
+    Menu menu{
+        menuChoice({fill(say("Default (%1)", "默认（%1）"), shownFamily(Design::Mono)), std::nullopt}, chosen, choose),
+        MenuItem::separator(),
+    };
+    for (const QString& family : families) {
+        const bool isGone = isKnown && isMissing && family == *chosen;
+        menu.push_back(menuChoice({isGone ? fill(say("%1 (not installed)", "%1（未安装）"), family) : family, family}, chosen, choose));
+    }
+    return menuRow(label, menu);
+}
+
+static View sizeRow(const QString& label, double size, std::function<void(int)> step, const QString& less = say("Smaller", "减小"),
+                    const QString& more = say("Larger", "增大")) {
+    return settingsRow(label, Stepper{.value = fill("%1 pt", int(size)), .less = less, .more = more, .step = std::move(step)});
+}
+
+View FontsSection::body() {
+    auto& settings = store->settings;
+    const bool hasTerminals = edition() == Edition::direct;
+    return settingsRows({
+        familyRow(say("Code font", "代码字体"), settings.codeFontFamily),
+        sizeRow(say("Code font size", "代码字号"), settings.fontSize, [this](int by) { store->viewer->adjustFontSize(by); },
+                store->titleWithShortcut(say("Smaller", "减小"), "view.fontDown"),
+                store->titleWithShortcut(say("Larger", "增大"), "view.fontUp")),
+        sizeRow(say("Interface font size", "界面字号"), settings.uiFontSize, [this](int by) { store->adjustInterfaceFontSize(by); }),
+        hasTerminals ? familyRow(say("Terminal font", "终端字体"), settings.terminalFontFamily) : nothing,
+        hasTerminals ? sizeRow(say("Terminal font size", "终端字号"), settings.terminalFontSize,
+                               [this](int by) { store->adjustTerminalFontSize(by); })
+                     : nothing,
+    });
+}
+
+}  // namespace qorv

@@ -1,0 +1,28 @@
+#include "ui/settings/Installed.h"
+
+#include "platform/drawing/fonts.h"
+#include "platform/tasks/tasks.h"
+#include "store/CommandLineTool.h"
+#include "terminal/Shell.h"
+
+namespace qorv {
+
+Installed& Installed::shared() {
+    static auto& only = *new Installed;
+    return only;
+}
+
+// An equal result changes nothing on the page.
+template <class T>
+static void lookFor(Observed<T>& list, T (*find)()) {
+    spawn([&list, find]() -> Task<> { list.set(co_await background(find, Lane::Quiet)); });
+}
+
+void Installed::look() {
+    lookFor(shells, Shell::availableShells);
+    lookFor(codeFonts, monospacedFontFamilies);
+    lookFor(editors, ExternalEditor::detect);
+    lookFor(commandLineTool, isCommandLineToolInstalled);
+}
+
+}  // namespace qorv
