@@ -5,6 +5,7 @@
 #include "platform/files/files.h"
 #include "platform/files/paths.h"
 #include "platform/processes/environment.h"
+#include "platform/tasks/endwork.h"
 #include "platform/text/language.h"
 #include "platform/windows/start.h"
 #include "settings/Settings.h"
@@ -15,6 +16,8 @@
 #include <cstdio>
 
 namespace qorv::QorvelApp {
+
+using namespace std::chrono_literals;
 
 namespace {
 
@@ -67,7 +70,7 @@ int run(int argc, char** argv) {
     }
     startLoginPathProbe();
     Settings::shared();                            // before the first text: it knows the language
-    const auto application = startPlatform(argc, argv);
+    auto application = startPlatform(argc, argv);
     auto delegate = std::make_shared<AppDelegate>();
     delegate->launch(request);
     onStartRequest([&](const StartRequest& later) { delegate->open(later); });
@@ -78,6 +81,7 @@ int run(int argc, char** argv) {
     const bool again = delegate->relaunchAfterQuit;
     delegate.reset();
     if (again) qorv::restart();
+    if (!endWork(500ms)) (void)application.release();    // a worker may still need it
     return 0;
 }
 

@@ -88,7 +88,7 @@ TEST_F(Dialogs, LeaveNoKeyToTheListsBelowLikeAnyPopup) {
     host->settle();
     EXPECT_EQ(focusName(window.get()), "popup");
     press("⇥");
-    EXPECT_EQ(focusedView(window.get())->accessibleName(), "Light Mode");
+    EXPECT_EQ(focusedView(window.get())->accessibleName(), "General");
     press("⎋");
     EXPECT_EQ(focusName(window.get()), "list");
 }

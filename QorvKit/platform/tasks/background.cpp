@@ -1,5 +1,6 @@
 #include "platform/tasks/background.h"
 
+#include "platform/tasks/endwork.h"
 #include "platform/tasks/stop.h"
 
 #include <condition_variable>
@@ -34,6 +35,12 @@ class Workers {
         }
     }
 
+    bool end(std::chrono::steady_clock::time_point limit) {
+        std::unique_lock lock(mutex);
+        ended = true;
+        return rested.wait_until(lock, limit, [this] { return busy == 0; });
+    }
+
    private:
     void addThread() {
         try {
@@ -50,17 +57,19 @@ class Workers {
         while (waitForWork(lock)) {
             auto work = std::move(waiting.front());
             waiting.pop_front();
+            busy++;
             lock.unlock();
             work();
             work = nullptr;
             lock.lock();
+            if (--busy == 0) rested.notify_all();
         }
         threads--;
     }
 
     bool waitForWork(std::unique_lock<std::mutex>& lock) {
         idle++;
-        bool found = wake.wait_for(lock, 30s, [this] { return !waiting.empty(); });
+        bool found = wake.wait_for(lock, 30s, [this] { return !waiting.empty() && !ended; });
         idle--;
         return found;
     }
@@ -68,23 +77,34 @@ class Workers {
     const size_t most;
     const int niceness;
     std::mutex mutex;
-    std::condition_variable wake;
+    std::condition_variable wake, rested;
     std::deque<std::move_only_function<void()>> waiting;
-    size_t threads = 0, idle = 0;
+    size_t threads = 0, idle = 0, busy = 0;
+    bool ended = false;
 };
+
+// Never destroyed: their threads may outlive main().
+Workers& workers(Lane lane) {
+    static auto& work = *new Workers(64, 0);
+    static auto& quiet = *new Workers(2, 10);
+    return lane == Lane::Work ? work : quiet;
+}
 
 int calls = 0;
 
 }  // namespace
 
 void runOnWorker(Lane lane, std::shared_ptr<std::atomic<bool>> stop, std::move_only_function<void()> work) {
-    // Never destroyed: their threads may outlive main().
-    static auto& busy = *new Workers(64, 0);
-    static auto& quiet = *new Workers(2, 10);
-    (lane == Lane::Work ? busy : quiet).run([stop = std::move(stop), work = std::move(work)]() mutable {
+    workers(lane).run([stop = std::move(stop), work = std::move(work)]() mutable {
         StopScope scope(std::move(stop));
         work();
     });
+}
+
+bool endWork(std::chrono::milliseconds most) {
+    const auto limit = std::chrono::steady_clock::now() + most;
+    const bool hasEnded = workers(Lane::Work).end(limit);
+    return workers(Lane::Quiet).end(limit) && hasEnded;
 }
 
 int backgroundCalls() { return calls; }
