@@ -72,7 +72,8 @@ void print(Job* job, WebKitWebView* view) {
     WebKitPrintOperation* operation = webkit_print_operation_new(view);
     webkit_print_operation_set_print_settings(operation, settings);
     webkit_print_operation_set_page_setup(operation, job->paper);
-    g_signal_connect(operation, "failed", G_CALLBACK(+[](WebKitPrintOperation*, GError* error, Job* job) { end(job, error->message); }), job);
+    g_signal_connect(operation, "failed",
+                     G_CALLBACK(+[](WebKitPrintOperation*, GError* error, Job* job) { end(job, error->message); }), job);
     g_signal_connect(operation, "finished", G_CALLBACK(+[](WebKitPrintOperation*, Job* job) { end(job, nullptr); }), job);
     webkit_print_operation_print(operation);
 }
@@ -104,7 +105,8 @@ void fitAndPrint(Job* job, WebKitWebView* view) {
     webkit_web_view_evaluate_javascript(view, script.c_str(), -1, "fitting", nullptr, nullptr,
         [](GObject* view, GAsyncResult* result, gpointer job) {
             GError* error = nullptr;
-            if (JSCValue* value = webkit_web_view_evaluate_javascript_finish(WEBKIT_WEB_VIEW(view), result, &error)) g_object_unref(value);
+            if (JSCValue* value = webkit_web_view_evaluate_javascript_finish(WEBKIT_WEB_VIEW(view), result, &error))
+                g_object_unref(value);
             if (error) return end(static_cast<Job*>(job), error->message);
             print(static_cast<Job*>(job), WEBKIT_WEB_VIEW(view));
         },
@@ -117,7 +119,8 @@ WebKitWebView* makeView() {
     // The page's own scripts stay off; ours runs.
     WebKitSettings* settings = webkit_settings_new_with_settings("enable-javascript-markup", false, "print-backgrounds", true,
         "hardware-acceleration-policy", WEBKIT_HARDWARE_ACCELERATION_POLICY_NEVER, nullptr);
-    return WEBKIT_WEB_VIEW(g_object_ref_sink(g_object_new(WEBKIT_TYPE_WEB_VIEW, "web-context", context, "settings", settings, nullptr)));
+    return WEBKIT_WEB_VIEW(
+        g_object_ref_sink(g_object_new(WEBKIT_TYPE_WEB_VIEW, "web-context", context, "settings", settings, nullptr)));
 }
 
 }  // namespace

@@ -18,7 +18,8 @@ const QString& text() {
     static const QString joined = [] {
         constexpr qsizetype size = 1'000'000;
         QByteArray all;
-        for (QDirIterator files("/usr/share/doc", {"*.md"}, QDir::Files, QDirIterator::Subdirectories); files.hasNext() && all.size() < size;)
+        for (QDirIterator files("/usr/share/doc", {"*.md"}, QDir::Files, QDirIterator::Subdirectories);
+             files.hasNext() && all.size() < size;)
             all += files::read(files.next(), size).bytes + "\n\n";
         while (all.size() < size) all += files::read(QORV_SOURCE_FOLDER "/CONTRIBUTING.md", size).bytes + "\n\n";
         return decode(all.first(size));

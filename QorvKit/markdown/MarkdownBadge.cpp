@@ -21,14 +21,17 @@ const Font& badgeFont() {
 double segmentWidth(const QString& text) { return text.isEmpty() ? 0 : std::ceil(widthOf(text, badgeFont())) + 2 * margin; }
 
 QColor colourOf(const QString& name) {
-    static const QHash<QString, QRgb> named = {
-        {"brightgreen", 0x44CC11}, {"green", 0x97CA00}, {"yellowgreen", 0xA4A61D}, {"yellow", 0xDFB317}, {"orange", 0xFE7D37},
-        {"red", 0xE05D44}, {"blue", 0x007EC6}, {"lightgrey", 0x9F9F9F}, {"lightgray", 0x9F9F9F}, {"grey", 0x555555}, {"gray", 0x555555},
-        {"blueviolet", 0x8A2BE2}, {"success", 0x44CC11}, {"important", 0xFE7D37}, {"critical", 0xE05D44}, {"informational", 0x007EC6},
-        {"inactive", 0x9F9F9F}, {"black", 0x000000}, {"white", 0xFFFFFF}, {"purple", 0x800080}, {"pink", 0xFFC0CB}};
+    static const QHash<QString, QRgb> named = {{"brightgreen", 0x44CC11},   {"green", 0x97CA00},     {"yellowgreen", 0xA4A61D},
+                                               {"yellow", 0xDFB317},        {"orange", 0xFE7D37},    {"red", 0xE05D44},
+                                               {"blue", 0x007EC6},          {"lightgrey", 0x9F9F9F}, {"lightgray", 0x9F9F9F},
+                                               {"grey", 0x555555},          {"gray", 0x555555},      {"blueviolet", 0x8A2BE2},
+                                               {"success", 0x44CC11},       {"important", 0xFE7D37}, {"critical", 0xE05D44},
+                                               {"informational", 0x007EC6}, {"inactive", 0x9F9F9F},  {"black", 0x000000},
+                                               {"white", 0xFFFFFF},         {"purple", 0x800080},    {"pink", 0xFFC0CB}};
     const QString lowered = lower(name);
     if (const auto found = named.constFind(lowered); found != named.constEnd()) return QColor::fromRgb(*found);
-    const bool isHex = (name.size() == 3 || name.size() == 6) && std::ranges::all_of(lowered, [](QChar c) { return QStringView(u"0123456789abcdef").contains(c); });
+    const bool isHex = (name.size() == 3 || name.size() == 6) &&
+                       std::ranges::all_of(lowered, [](QChar c) { return QStringView(u"0123456789abcdef").contains(c); });
     return isHex ? QColor('#' + lowered) : QColor::fromRgb(named["inactive"]);
 }
 
@@ -77,7 +80,9 @@ void MarkdownBadge::draw(QPainter& painter, const QRectF& place) const {
     const FontSizes sizes = measure(badgeFont());
     const double baseline = place.y() + std::round((place.height() - std::ceil(sizes.height())) / 2) + sizes.ascent;
     const bool isLight = 0.299 * colour.red() + 0.587 * colour.green() + 0.114 * colour.blue() > 170;
-    const auto write = [&](const QString& text, double x, const QColor& ink) { TextLine(text, badgeFont()).draw(painter, {x + margin, baseline}, ink); };
+    const auto write = [&](const QString& text, double x, const QColor& ink) {
+        TextLine(text, badgeFont()).draw(painter, {x + margin, baseline}, ink);
+    };
     write(label, place.x(), Qt::white);
     write(message, place.x() + labelWidth, isLight ? QColor(0x33, 0x33, 0x33) : QColor(Qt::white));
 }

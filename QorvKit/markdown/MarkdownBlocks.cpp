@@ -53,7 +53,8 @@ int MarkdownBlocks::readFrontMatter() {
         if (isFence(last, '-') || isFence(last, '.')) break;
     }
     if (lines == 1 && afterLine(last) > size) return 0;                        // two lines are two thematic breaks
-    document.codeBlocks.push_back({.lines = {0, lines + 1}, .flavor = MarkdownDocument::CodeBlock::Flavor::frontMatter, .isClosed = true});
+    document.codeBlocks.push_back(
+        {.lines = {0, lines + 1}, .flavor = MarkdownDocument::CodeBlock::Flavor::frontMatter, .isClosed = true});
     int from = 0;
     for (int i = 0; i <= lines; i++, from = afterLine(line)) {
         line = rawLine(from);
@@ -193,7 +194,8 @@ bool MarkdownBlocks::openItem() {
         return false;
     closeLeaf();
 
-    Prefix item{.marker = {content, marker->end}, .number = marker->number, .kind = Prefix::Kind::item, .isOrdered = marker->isOrdered};
+    Prefix item{
+        .marker = {content, marker->end}, .number = marker->number, .kind = Prefix::Kind::item, .isOrdered = marker->isOrdered};
     const int from = place, columnBefore = column;
     const int behind = contentColumn + (marker->end - content);
     moveTo(marker->end, behind);
@@ -351,7 +353,10 @@ bool MarkdownBlocks::openTable() {
         const bool right = cell.length() > 1 && text[cell.to - 1] == ':';
         const int from = cell.from + left, to = cell.to - right;
         isDelimiter = isDelimiter && from < to && text[from] == '-' && afterRun(text, from, to) == to;
-        alignments.push_back(left && right ? Alignment::center : left ? Alignment::left : right ? Alignment::right : Alignment::none);
+        alignments.push_back(left && right ? Alignment::center
+                             : left        ? Alignment::left
+                             : right       ? Alignment::right
+                                           : Alignment::none);
     });
     const int columns = int(alignments.size()) - firstAlignment;
     auto& header = document.lines[number - 1];

@@ -66,11 +66,13 @@ std::span<const Range> MarkdownDocument::cells(const Table& table, int row) cons
 }
 
 QStringView MarkdownDocument::url(const Span& span) const {
-    return span.link < 0 ? QStringView() : QStringView(addresses).sliced(links[span.link].url.from, links[span.link].url.length());
+    return span.link < 0 ? QStringView()
+                         : QStringView(addresses).sliced(links[span.link].url.from, links[span.link].url.length());
 }
 
 QStringView MarkdownDocument::title(const Span& span) const {
-    return span.link < 0 ? QStringView() : QStringView(addresses).sliced(links[span.link].title.from, links[span.link].title.length());
+    return span.link < 0 ? QStringView()
+                         : QStringView(addresses).sliced(links[span.link].title.from, links[span.link].title.length());
 }
 
 int MarkdownDocument::lineIndex(int offset) const {
@@ -117,7 +119,8 @@ QString plainText(const MarkdownDocument& document, QStringView text, Range rang
             hidden.push_back({span.contentEnd, span.end});
         }
     }
-    for (int i = document.lineIndex(range.from) + 1; i < int(document.lines.size()) && document.lines[i].range.from < range.to; i++)
+    for (int i = document.lineIndex(range.from) + 1; i < int(document.lines.size()) && document.lines[i].range.from < range.to;
+         i++)
         hidden.push_back({document.lines[i].range.from, document.prefixEnd(i)});
     std::ranges::sort(hidden, {}, &Range::from);
 

@@ -33,7 +33,7 @@ class MarkdownDocument {
     };
     struct Line {
         Range range;                                   // without its line end
-        int contentStart = 0;                          // of a heading's, footnote's or code's text; else the first that is not blank
+        int contentStart = 0;                          // of the text of a heading, footnote or code; else the first non-blank
         int contentEnd = 0;                            // of a heading's text, before the closing "#"; else the line's end
         int index = 0;                                 // of the code block, table or HTML block (these count from 0, too)
         int row = 0;                                   // in its table; the header's is 0
@@ -73,7 +73,8 @@ class MarkdownDocument {
         Range info = {};                               // what stands behind the opening fence
         Flavor flavor = Flavor::fenced;
         bool isClosed = false;
-        QString language(QStringView text) const;      // the first word of `info` in lower case; "yaml" of front matter, "latex" of formulas
+        // The first word of `info` in lower case; "yaml" of front matter, "latex" of formulas.
+        QString language(QStringView text) const;
     };
     enum class Alignment : uchar { none, left, center, right };
     struct Table {

@@ -34,9 +34,10 @@ qsizetype referenceLength(QStringView text) {
     };
     const bool isNumber = text[1] == u'#';
     const bool isHex = isNumber && lowered(text[2].unicode()) == 'x';
-    const bool isSound = isHex ? end <= 9 && all(3, [](char16_t c) { return is(c, Digit) || (lowered(c) >= 'a' && lowered(c) <= 'f'); })
-                         : isNumber ? end <= 9 && all(2, [](char16_t c) { return is(c, Digit); })
-                                    : is(text[1].unicode(), Letter) && all(1, [](char16_t c) { return is(c, Letter | Digit); });
+    const bool isSound =
+        isHex      ? end <= 9 && all(3, [](char16_t c) { return is(c, Digit) || (lowered(c) >= 'a' && lowered(c) <= 'f'); })
+        : isNumber ? end <= 9 && all(2, [](char16_t c) { return is(c, Digit); })
+                   : is(text[1].unicode(), Letter) && all(1, [](char16_t c) { return is(c, Letter | Digit); });
     return isSound ? end + 1 : 0;
 }
 
@@ -105,7 +106,8 @@ class Writer {
         const auto prefixes = document.prefixes(line);
         if (prefixes.size() > stack.size()) return false;
         for (size_t i = 0; i < prefixes.size(); i++)
-            if (prefixes[i].kind != (stack[i].isQuote ? Document::Prefix::Kind::quote : Document::Prefix::Kind::indent)) return false;
+            if (prefixes[i].kind != (stack[i].isQuote ? Document::Prefix::Kind::quote : Document::Prefix::Kind::indent))
+                return false;
         return true;
     }
 
@@ -144,7 +146,9 @@ class Writer {
             stack.push_back({.isOrdered = item.isOrdered});
         }
         if (item.box < 0) put(u"<li>");
-        else put(item.isChecked ? u"<li class=\"task\"><input type=\"checkbox\" disabled checked> " : u"<li class=\"task\"><input type=\"checkbox\" disabled> ");
+        else
+            put(item.isChecked ? u"<li class=\"task\"><input type=\"checkbox\" disabled checked> "
+                               : u"<li class=\"task\"><input type=\"checkbox\" disabled> ");
     }
 
     void closeContainers(size_t place) {
@@ -176,7 +180,8 @@ class Writer {
     }
 
     int writeTable(int line) {
-        static constexpr QStringView styles[] = {u"", u" style=\"text-align: left\"", u" style=\"text-align: center\"", u" style=\"text-align: right\""};
+        static constexpr QStringView styles[] = {u"", u" style=\"text-align: left\"", u" style=\"text-align: center\"",
+                                                 u" style=\"text-align: right\""};
         const auto& table = document.tables[document.lines[line].index];
         const auto alignments = document.alignments(table);
         put(u"<table>\n");
@@ -204,7 +209,9 @@ class Writer {
     int writeHtmlBlock(int line) {
         QString html;
         const int block = document.lines[line].index;
-        for (; line < int(document.lines.size()) && document.lines[line].kind == Kind::html && document.lines[line].index == block; line++) {
+        for (;
+             line < int(document.lines.size()) && document.lines[line].kind == Kind::html && document.lines[line].index == block;
+             line++) {
             const int from = document.prefixEnd(line);
             html += text.sliced(from, document.lines[line].range.to - from);
             html += u'\n';
@@ -260,7 +267,10 @@ class Writer {
             open.pop_back();
             writeText({at, span.contentEnd});
             if (span.style == Style::link) isInLink = false;
-            put(span.style == Style::emphasis ? u"</em>" : span.style == Style::strong ? u"</strong>" : span.style == Style::strike ? u"</del>" : u"</a>");
+            put(span.style == Style::emphasis ? u"</em>"
+                : span.style == Style::strong ? u"</strong>"
+                : span.style == Style::strike ? u"</del>"
+                                              : u"</a>");
             at = span.end;
         };
         for (size_t i = document.firstSpan(range.from); i < document.spans.size() && document.spans[i].start < range.to; i++) {
@@ -327,7 +337,8 @@ class Writer {
             case Style::footnote: return writeReference(span);
             case Style::math: {
                 const QString source = joinedText(document, text, content);
-                const auto formula = parts.math ? parts.math(trim(source).toString(), span.contentStart - span.start == 2) : std::nullopt;
+                const auto formula =
+                    parts.math ? parts.math(trim(source).toString(), span.contentStart - span.start == 2) : std::nullopt;
                 if (formula) put(u"<span class=\"math\">", *formula, u"</span>");
                 else put(u"<code class=\"math\">", escapedHtml(source), u"</code>");
                 return;
@@ -340,7 +351,8 @@ class Writer {
         QString code = joinedText(document, text, content).replace(u'\n', u' ');
         if (isInCell) code.replace("\\|", "|");
         const auto isBlank = [](QChar c) { return c == u' '; };
-        if (code.size() > 2 && isBlank(code.front()) && isBlank(code.back()) && !std::ranges::all_of(code, isBlank)) code = code.sliced(1, code.size() - 2);
+        if (code.size() > 2 && isBlank(code.front()) && isBlank(code.back()) && !std::ranges::all_of(code, isBlank))
+            code = code.sliced(1, code.size() - 2);
         return code;
     }
 
@@ -375,7 +387,8 @@ class Writer {
     // A browser reads these tags' content as text up to a closing tag that may never come, so they are only shown.
     // Pictures get the same address as those in Markdown.
     void writeOwnHtml(const QString& html) {
-        static const std::set<QString> swallowing = {"title", "textarea", "style", "xmp", "iframe", "noembed", "noframes", "script", "plaintext"};
+        static const std::set<QString> swallowing = {"title",   "textarea", "style",  "xmp",      "iframe",
+                                                     "noembed", "noframes", "script", "plaintext"};
         const auto* units = reinterpret_cast<const char16_t*>(html.utf16());
         const int size = int(html.size());
         int done = 0;
@@ -403,7 +416,8 @@ class Writer {
                 const auto found = markers::tag(units, i, size, [&](Range attribute, Range value) {
                     if (!source && contains(html, attribute, u"src")) source = value;
                 });
-                const QString address = found && source ? html.sliced(source->from, source->length()).replace("&amp;", "&") : QString();
+                const QString address =
+                    found && source ? html.sliced(source->from, source->length()).replace("&amp;", "&") : QString();
                 if (const auto picture = address.isEmpty() ? std::nullopt : parts.picture(address)) {
                     const bool isQuoted = units[source->from - 1] == '"' || units[source->from - 1] == '\'';
                     writeUpTo(source->from);

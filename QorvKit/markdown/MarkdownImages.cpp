@@ -52,7 +52,8 @@ std::optional<MarkdownPicture> kept(const QString& key, const QByteArray& bytes)
 }
 
 // On a worker; web pictures are downloaded before.
-std::optional<MarkdownPicture> sought(const QString& key, const PictureAddress& address, const std::optional<PictureSource::Revision>& revision) {
+std::optional<MarkdownPicture> sought(const QString& key, const PictureAddress& address,
+                                      const std::optional<PictureSource::Revision>& revision) {
     switch (address.kind) {
         case PictureAddress::Kind::data: return kept(key, dataOf(address.target).value_or(QByteArray()));
         case PictureAddress::Kind::revision: {
@@ -71,7 +72,8 @@ Task<> seek(QString key, PictureAddress address, std::optional<PictureSource::Re
     std::optional<MarkdownPicture> found;
     try {
         if (address.kind == PictureAddress::Kind::web) {
-            const QByteArray bytes = co_await fetch(address.target, {.mostBytes = largestPicture, .deadline = std::chrono::seconds(20)});
+            const QByteArray bytes =
+                co_await fetch(address.target, {.mostBytes = largestPicture, .deadline = std::chrono::seconds(20)});
             found = co_await background([&] { return kept(key, bytes); });
             if (found) store().webFiles[address.target] = found->file;
         } else {

@@ -133,7 +133,8 @@ std::optional<QStringView> htmlBlockEnd(const char16_t* text, int at, int end, b
     }
     const int behind = name + length;
     if (length > 0 && std::binary_search(std::begin(blocks), std::end(blocks), std::u16string_view(lower, length)) &&
-        (behind == end || is(text[behind], Blank) || text[behind] == '>' || (text[behind] == '/' && behind + 1 < end && text[behind + 1] == '>')))
+        (behind == end || is(text[behind], Blank) || text[behind] == '>' ||
+         (text[behind] == '/' && behind + 1 < end && text[behind + 1] == '>')))
         return QStringView();
     if (interruptsParagraph) return {};
     const auto whole = tag(text, at, end);

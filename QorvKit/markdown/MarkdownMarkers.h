@@ -56,7 +56,7 @@ inline bool isBlank(const char16_t* text, int at, int end) { return afterBlanks(
 // "find" in lower case; the text's own letters may be large.
 bool contains(const char16_t* text, int at, int end, QStringView find);
 
-int breakFailure(const char16_t* text, int at, int end);                       // -1: a thematic break; else the unit that prevents it
+int breakFailure(const char16_t* text, int at, int end);  // -1: a thematic break; else the unit that prevents it
 int underlineLevel(const char16_t* text, int at, int end);                     // 1 for "===", 2 for "---", else 0
 
 struct ItemMarker { int end = 0, number = 0; bool isOrdered = false; };
@@ -108,7 +108,7 @@ std::optional<Definition> definition(const char16_t* text, int at, int end);
 QString labelKey(QStringView label);
 constexpr int longestLabel = 999;
 
-int afterComment(const char16_t* text, int at, int end);                       // that begins with "<!--" there; -1: it does not end
+int afterComment(const char16_t* text, int at, int end);  // that begins with "<!--" there; -1: it does not end
 
 // A tag or comment; `end` may lie lines below. Attributes are told one by one, as ranges of name and value.
 struct Tag { int end = 0; Range name; bool isClosing = false, isSelfClosing = false; };
@@ -150,7 +150,8 @@ std::optional<Tag> tag(const char16_t* text, int at, int end, Visit visitAttribu
         }
         if (tag.isClosing || i == blanks || !(is(text[i], Letter) || text[i] == '_' || text[i] == ':')) return {};
         Range name{i, i}, value{i, i};
-        while (i < end && (is(text[i], Letter | Digit) || text[i] == '-' || text[i] == '.' || text[i] == ':' || text[i] == '_')) i++;
+        while (i < end && (is(text[i], Letter | Digit) || text[i] == '-' || text[i] == '.' || text[i] == ':' || text[i] == '_'))
+            i++;
         name.to = i;
         const int equals = afterWhite(text, i, end);
         if (equals < end && text[equals] == '=') {

@@ -47,7 +47,8 @@ std::optional<QString> fileAddress(const QString& file) {
 }
 
 const char* nameOf(TokenKind kind) {
-    static constexpr const char* names[] = {"plain", "keyword", "string", "comment", "number", "annotation", "function", "constant", "tag", "attribute"};
+    static constexpr const char* names[] = {"plain",      "keyword",  "string",   "comment", "number",
+                                            "annotation", "function", "constant", "tag",     "attribute"};
     return names[int(kind)];
 }
 
@@ -64,7 +65,8 @@ std::optional<QString> colouredCode(const QString& language, const QString& code
             html += escapedHtml(line.sliced(done, span.start - done));
             done = span.start + span.length;
             const QString words = escapedHtml(line.sliced(span.start, span.length));
-            html += span.kind == TokenKind::plain ? words : QString("<span class=\"tok-") + nameOf(span.kind) + "\">" + words + "</span>";
+            html += span.kind == TokenKind::plain ? words
+                                                  : QString("<span class=\"tok-") + nameOf(span.kind) + "\">" + words + "</span>";
         }
         html += escapedHtml(line.sliced(done));
     }
@@ -83,7 +85,8 @@ std::optional<QString> formula(const QString& source, bool isDisplay) {
 QString formulaFont() {
     QFile font(":/fonts/STIXTwoMath.ttf");
     if (!font.open(QFile::ReadOnly)) return {};
-    return "@font-face { font-family: \"STIX Two Math\"; src: url(data:font/ttf;base64," + QString::fromLatin1(font.readAll().toBase64()) + "); }\n";
+    return "@font-face { font-family: \"STIX Two Math\"; src: url(data:font/ttf;base64," +
+           QString::fromLatin1(font.readAll().toBase64()) + "); }\n";
 }
 
 QString titleOf(const MarkdownDocument& document, const QString& text, const QString& name) {
@@ -96,7 +99,9 @@ QString titleOf(const MarkdownDocument& document, const QString& text, const QSt
 QByteArray MarkdownPage::html() const { return page("script-src 'none'", Use::reading); }
 
 QByteArray MarkdownPage::printable(bool loadsWebPictures) const {
-    return page(QString("default-src 'none'; img-src data:") + (loadsWebPictures ? " http: https:" : "") + "; style-src 'unsafe-inline'; font-src data:", Use::printing);
+    return page(QString("default-src 'none'; img-src data:") + (loadsWebPictures ? " http: https:" : "") +
+                    "; style-src 'unsafe-inline'; font-src data:",
+                Use::printing);
 }
 
 QByteArray MarkdownPage::page(const QString& policy, Use use) const {
@@ -107,11 +112,13 @@ QByteArray MarkdownPage::page(const QString& policy, Use use) const {
                               .code = colouredCode};
     const QString body = markdownHtml(text, document, parts);
     const bool needsFont = use == Use::printing && body.contains("<math");
-    const QString page = QString("<!DOCTYPE html>\n<html lang=\"") + (usesChinese() ? "zh-CN" : "en") +
+    const QString page =
+        QString("<!DOCTYPE html>\n<html lang=\"") + (usesChinese() ? "zh-CN" : "en") +
         "\">\n<head>\n<meta charset=\"utf-8\">\n<meta http-equiv=\"Content-Security-Policy\" content=\"" + policy +
-        "\">\n<meta name=\"viewport\" content=\"width=device-width, initial-scale=1\">\n<meta name=\"generator\" content=\"Qorvel\">\n<title>" +
-        escapedHtml(titleOf(document, text, name)) + "</title>\n<style>\n" + (needsFont ? formulaFont() : QString()) + pageStyle + "\n</style>\n</head>\n<body>\n<article class=\"markdown-body\">\n" +
-        body + "</article>\n</body>\n</html>\n";
+        "\">\n<meta name=\"viewport\" content=\"width=device-width, initial-scale=1\">\n<meta name=\"generator\" "
+        "content=\"Qorvel\">\n<title>" +
+        escapedHtml(titleOf(document, text, name)) + "</title>\n<style>\n" + (needsFont ? formulaFont() : QString()) + pageStyle +
+        "\n</style>\n</head>\n<body>\n<article class=\"markdown-body\">\n" + body + "</article>\n</body>\n</html>\n";
     return page.toUtf8();
 }
 
@@ -119,9 +126,11 @@ QByteArray MarkdownPage::page(const QString& policy, Use use) const {
 std::optional<QString> MarkdownPage::picture(const QString& written) const {
     const PictureAddress address = pictureAddress(written, pictures);
     switch (address.kind) {
-        case PictureAddress::Kind::web: return webFiles.contains(address.target) ? fileAddress(webFiles[address.target]) : std::nullopt;
+        case PictureAddress::Kind::web:
+            return webFiles.contains(address.target) ? fileAddress(webFiles[address.target]) : std::nullopt;
         case PictureAddress::Kind::revision: {
-            const auto blob = readBlob(pictures.revision->commit, address.target, pictures.revision->repository, largestPicture).ifRead();
+            const auto blob =
+                readBlob(pictures.revision->commit, address.target, pictures.revision->repository, largestPicture).ifRead();
             return blob ? dataAddress(*blob) : std::nullopt;
         }
         case PictureAddress::Kind::file: {

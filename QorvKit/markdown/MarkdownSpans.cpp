@@ -120,7 +120,8 @@ int MarkdownSpans::readUnit(int at) {
             }
             return at + 1;
         case '.':
-            if (at - 3 >= done && lowered(s[at - 1]) == 'w' && contains(s, at - 3, at, u"www")) return readAddress(at - 3, 4, false);
+            if (at - 3 >= done && lowered(s[at - 1]) == 'w' && contains(s, at - 3, at, u"www"))
+                return readAddress(at - 3, 4, false);
             return at + 1;
         default: return at + 1;
     }
@@ -211,14 +212,16 @@ Neighbour neighbourOf(char32_t c) {
 char32_t scalarBefore(const char16_t* s, int at) {
     if (at == 0) return ' ';
     const char16_t unit = s[at - 1];
-    if (QChar::isLowSurrogate(unit) && at > 1 && QChar::isHighSurrogate(s[at - 2])) return QChar::surrogateToUcs4(s[at - 2], unit);
+    if (QChar::isLowSurrogate(unit) && at > 1 && QChar::isHighSurrogate(s[at - 2]))
+        return QChar::surrogateToUcs4(s[at - 2], unit);
     return unit;
 }
 
 char32_t scalarAfter(const char16_t* s, int at, int size) {
     if (at == size) return ' ';
     const char16_t unit = s[at];
-    if (QChar::isHighSurrogate(unit) && at + 1 < size && QChar::isLowSurrogate(s[at + 1])) return QChar::surrogateToUcs4(unit, s[at + 1]);
+    if (QChar::isHighSurrogate(unit) && at + 1 < size && QChar::isLowSurrogate(s[at + 1]))
+        return QChar::surrogateToUcs4(unit, s[at + 1]);
     return unit;
 }
 
@@ -259,12 +262,14 @@ void MarkdownSpans::pairDelimiters(int bottom) {
                 i = closer.next;
                 continue;
             }
-            int& lowest = bottoms[(closer.unit == '*' ? 0 : closer.unit == '_' ? 6 : 12) + closer.canOpen * 3 + closer.length % 3];
+            const int unit = closer.unit == '*' ? 0 : closer.unit == '_' ? 1 : 2;
+            int& lowest = bottoms[unit * 6 + closer.canOpen * 3 + closer.length % 3];
             int found = closer.previous;
             for (; found >= lowest; found = delimiters[found].previous) {
                 const Delimiter& opener = delimiters[found];
                 if (opener.unit != closer.unit || !opener.canOpen) continue;
-                const bool isAmbiguous = (opener.canClose || closer.canOpen) && (opener.length + closer.length) % 3 == 0 && closer.length % 3 != 0;
+                const bool isAmbiguous =
+                    (opener.canClose || closer.canOpen) && (opener.length + closer.length) % 3 == 0 && closer.length % 3 != 0;
                 if (closer.unit == '~' || !isAmbiguous) break;
             }
             if (found < lowest) {
@@ -359,8 +364,11 @@ int MarkdownSpans::readAngle(int at) {
     if (end < size && s[end] == '>' && end > at + 1) {
         const QStringView address(s + at + 1, end - at - 1);
         int colon = 0;
-        while (colon < address.size() && (is(address[colon].unicode(), Letter | Digit) || QStringView(u"+.-").contains(address[colon]))) colon++;
-        const bool isUri = colon >= 2 && colon <= 32 && colon < address.size() && address[colon] == u':' && is(address[0].unicode(), Letter);
+        while (colon < address.size() &&
+               (is(address[colon].unicode(), Letter | Digit) || QStringView(u"+.-").contains(address[colon])))
+            colon++;
+        const bool isUri =
+            colon >= 2 && colon <= 32 && colon < address.size() && address[colon] == u':' && is(address[0].unicode(), Letter);
         const auto sign = address.indexOf(u'@');
         const bool isMail = sign > 0 && address.indexOf(u'.', sign + 1) >= 0 && !address.contains(u'\\');
         if (isUri || isMail) {
@@ -382,7 +390,9 @@ int MarkdownSpans::readTag(int at) {
 
 int MarkdownSpans::readAddress(int at, int prefix, bool hasScheme) {
     const int goOn = at + prefix - (hasScheme ? 2 : 0);
-    if (at > 0 && !isWhite(s[at - 1]) && s[at - 1] != '(' && s[at - 1] != '*' && s[at - 1] != '_' && s[at - 1] != '~' && s[at - 1] < 128) return goOn;
+    if (at > 0 && !isWhite(s[at - 1]) && s[at - 1] != '(' && s[at - 1] != '*' && s[at - 1] != '_' && s[at - 1] != '~' &&
+        s[at - 1] < 128)
+        return goOn;
     const auto isWide = [](char16_t c) { return (c >= 0x3000 && c <= 0x303F) || c >= 0xFF00; };
     int end = at + prefix, round = 0, square = 0;      // parentheses and brackets that are open
     for (; end < size && !isWhite(s[end]) && s[end] != '<' && !(isWide(s[end]) && s[end] <= 0xFFEF); end++) {

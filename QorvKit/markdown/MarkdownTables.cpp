@@ -39,13 +39,15 @@ struct LineEdit {
 };
 
 // All of them as one. The caret goes into the row where it was, or into the header where that row did not change.
-std::optional<Edit> combined(const std::vector<LineEdit>& edits, QStringView text, const MarkdownDocument::Table& table, int row) {
+std::optional<Edit> combined(const std::vector<LineEdit>& edits, QStringView text, const MarkdownDocument::Table& table,
+                             int row) {
     if (edits.empty()) return {};
     Edit whole{.range = {edits.front().range.from, edits.back().range.to}};
     int done = whole.range.from;
     for (const auto& edit : edits) {
         whole.replacement += text.sliced(done, edit.range.from - done);
-        if (edit.line == table.lines.from || edit.line == lineOf(table, row)) whole.caret = whole.range.from + int(whole.replacement.size()) + edit.caret;
+        if (edit.line == table.lines.from || edit.line == lineOf(table, row))
+            whole.caret = whole.range.from + int(whole.replacement.size()) + edit.caret;
         whole.replacement += edit.replacement;
         done = edit.range.to;
     }
@@ -117,7 +119,8 @@ std::optional<Edit> insertColumn(QStringView text, const MarkdownDocument& docum
         const Row written = rowOf(text, document, line);
         const QString blanks = document.lines[line].kind == Kind::tableDelimiter ? " --- " : "  ";
         if (beside >= int(written.cells.size())) continue;
-        const bool hasPipe = beside < 0 ? written.pipes.leading : beside + 1 < int(written.cells.size()) || written.pipes.trailing;
+        const bool hasPipe =
+            beside < 0 ? written.pipes.leading : beside + 1 < int(written.cells.size()) || written.pipes.trailing;
         const int pipe = beside < 0 ? written.start() : written.cells[beside].to;
         const int place = hasPipe ? pipe + 1 : pipe;
         const QString before = hasPipe ? "" : beside < 0 ? "|" : " |", after = !hasPipe && beside < 0 ? "| " : "|";
@@ -137,7 +140,9 @@ std::optional<Edit> deleteColumn(QStringView text, const MarkdownDocument& docum
         const Range cell = written.cells[column];
         const bool isFirst = column == 0 && !written.pipes.leading;
         const Range gone = isFirst ? Range{cell.from, std::min(cell.to + 1, written.end())} : Range{cell.from - 1, cell.to};
-        QString rest = text.sliced(written.start(), written.end() - written.start()).toString().remove(gone.from - written.start(), gone.length());
+        QString rest = text.sliced(written.start(), written.end() - written.start())
+                           .toString()
+                           .remove(gone.from - written.start(), gone.length());
         // Pipes at both ends, or what is left could be a list item, a quote or an underline, and the table would end there.
         if (!written.pipes.leading) rest = "| " + trimBlanks(rest).toString();
         if (column + 1 == int(written.cells.size()) && !written.pipes.trailing) rest = trimBlanks(rest).toString() + " |";
@@ -145,7 +150,8 @@ std::optional<Edit> deleteColumn(QStringView text, const MarkdownDocument& docum
         const Row left = splitRow(rest, {0, int(rest.size())});
         const int beside = std::max(0, column - 1);
         int caret = left.start();
-        if (beside < int(left.cells.size())) caret = markers::beforeBlanks(QStringView(rest).utf16(), left.cells[beside].from, left.cells[beside].to);
+        if (beside < int(left.cells.size()))
+            caret = markers::beforeBlanks(QStringView(rest).utf16(), left.cells[beside].from, left.cells[beside].to);
         edits.push_back({line, {written.start(), written.end()}, rest, caret});
     }
     return combined(edits, text, table, row);

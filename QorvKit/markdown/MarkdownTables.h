@@ -26,6 +26,7 @@ std::optional<Edit> fillEmptyCell(QStringView text, int at, QStringView typed);
 
 std::optional<Edit> insertRow(QStringView text, const MarkdownDocument&, int table, int after, int column);
 std::optional<Edit> insertColumn(QStringView text, const MarkdownDocument&, int table, int row, int column, Side side);
-std::optional<Edit> deleteColumn(QStringView text, const MarkdownDocument&, int table, int row, int column);   // never the only one
+std::optional<Edit> deleteColumn(QStringView text, const MarkdownDocument&, int table, int row,
+                                 int column);  // never the only one
 
 }  // namespace qorv::MarkdownTables

@@ -25,7 +25,8 @@ void printToPdf(const QByteArray& html, const QString& pdfFile) {
     const Environment environment = processEnvironment();
     const QString folder = newLocalFolder(), page = join(folder, "page.pdf");
     const ScopeGuard cleanUp([&] { files::removeItem(folder); });
-    const auto output = process::run({.program = printer(environment), .args = {page}, .environment = environment, .input = html});
+    const auto output =
+        process::run({.program = printer(environment), .args = {page}, .environment = environment, .input = html});
     if (output.exit != process::Exit() || !files::isFile(page)) {
         const QString reason = trim(decode(output.err)).toString().section('\n', -1);
         throw Error{say("The page could not be printed.", "无法打印这个页面。") + (reason.isEmpty() ? "" : '\n' + reason)};

@@ -23,8 +23,8 @@ constexpr struct { MathClass kind; const char* signs; } symbols[] = {
          diamond ⋄  bigtriangleup △  bigtriangledown ▽  triangleleft ◃  triangleright ▹  lhd ⊲  rhd ⊳  unlhd ⊴  unrhd ⊵
          dagger †  ddagger ‡  amalg ⨿  bigcirc ◯  ltimes ⋉  rtimes ⋊  boxplus ⊞  boxminus ⊟  boxtimes ⊠  boxdot ⊡
          dotplus ∔  divideontimes ⋇  intercal ⊺  barwedge ⊼  veebar ⊻)"},
-    {MathClass::rel, R"(leq ≤  le ≤  geq ≥  ge ≥  neq ≠  ne ≠  equiv ≡  approx ≈  approxeq ≊  sim ∼  simeq ≃  cong ≅  propto ∝  ll ≪
-         gg ≫  prec ≺  succ ≻  preceq ⪯  succeq ⪰  subset ⊂  supset ⊃  subseteq ⊆  supseteq ⊇  subsetneq ⊊  supsetneq ⊋
+    {MathClass::rel, R"(leq ≤  le ≤  geq ≥  ge ≥  neq ≠  ne ≠  equiv ≡  approx ≈  approxeq ≊  sim ∼  simeq ≃  cong ≅  propto ∝
+         ll ≪  gg ≫  prec ≺  succ ≻  preceq ⪯  succeq ⪰  subset ⊂  supset ⊃  subseteq ⊆  supseteq ⊇  subsetneq ⊊  supsetneq ⊋
          sqsubset ⊏  sqsupset ⊐  sqsubseteq ⊑  sqsupseteq ⊒  in ∈  ni ∋  owns ∋  notin ∉  mid ∣  nmid ∤  parallel ∥
          nparallel ∦  perp ⊥  vdash ⊢  dashv ⊣  models ⊨  vDash ⊨  Vdash ⊩  smile ⌣  frown ⌢  asymp ≍  doteq ≐  bowtie ⋈
          Join ⋈  coloneqq ≔  eqqcolon ≕  leqslant ⩽  geqslant ⩾  lesssim ≲  gtrsim ≳  triangleq ≜  nleq ≰  ngeq ≱  nless ≮
@@ -37,8 +37,8 @@ constexpr struct { MathClass kind; const char* signs; } symbols[] = {
          twoheadrightarrow ↠  twoheadleftarrow ↞  rightrightarrows ⇉  leftleftarrows ⇇  circlearrowleft ↺
          circlearrowright ↻  nrightarrow ↛  nleftarrow ↚  nRightarrow ⇏  nLeftarrow ⇍  nleftrightarrow ↮
          nLeftrightarrow ⇎  therefore ∴  because ∵)"},
-    {MathClass::ord, R"(alpha α  beta β  gamma γ  delta δ  epsilon ϵ  varepsilon ε  zeta ζ  eta η  theta θ  vartheta ϑ  iota ι  kappa κ
-         varkappa ϰ  lambda λ  mu μ  nu ν  xi ξ  omicron ο  pi π  varpi ϖ  rho ρ  varrho ϱ  sigma σ  varsigma ς  tau τ
+    {MathClass::ord, R"(alpha α  beta β  gamma γ  delta δ  epsilon ϵ  varepsilon ε  zeta ζ  eta η  theta θ  vartheta ϑ  iota ι
+         kappa κ  varkappa ϰ  lambda λ  mu μ  nu ν  xi ξ  omicron ο  pi π  varpi ϖ  rho ρ  varrho ϱ  sigma σ  varsigma ς  tau τ
          upsilon υ  phi ϕ  varphi φ  chi χ  psi ψ  omega ω  digamma ϝ  Gamma Γ  Delta Δ  Theta Θ  Lambda Λ  Xi Ξ  Pi Π
          Sigma Σ  Upsilon Υ  Phi Φ  Psi Ψ  Omega Ω  infty ∞  partial ∂  nabla ∇  forall ∀  exists ∃  nexists ∄  neg ¬
          lnot ¬  emptyset ∅  varnothing ⌀  hbar ℏ  hslash ℏ  ell ℓ  Re ℜ  Im ℑ  wp ℘  aleph ℵ  beth ℶ  gimel ℷ  prime ′
@@ -74,14 +74,16 @@ struct Symbols {
 constexpr Named<std::pair<char16_t, bool>> largeOperators[] = {        // true: with limits
     {"sum", {u'∑', true}}, {"prod", {u'∏', true}}, {"coprod", {u'∐', true}}, {"bigcup", {u'⋃', true}}, {"bigcap", {u'⋂', true}},
     {"bigoplus", {u'⨁', true}}, {"bigotimes", {u'⨂', true}}, {"bigodot", {u'⨀', true}}, {"biguplus", {u'⨄', true}},
-    {"bigsqcup", {u'⨆', true}}, {"bigvee", {u'⋁', true}}, {"bigwedge", {u'⋀', true}}, {"int", {u'∫', false}}, {"iint", {u'∬', false}},
-    {"iiint", {u'∭', false}}, {"oint", {u'∮', false}}, {"oiint", {u'∯', false}}, {"oiiint", {u'∰', false}}, {"intop", {u'∫', true}}};
+    {"bigsqcup", {u'⨆', true}}, {"bigvee", {u'⋁', true}}, {"bigwedge", {u'⋀', true}}, {"int", {u'∫', false}},
+    {"iint", {u'∬', false}}, {"iiint", {u'∭', false}}, {"oint", {u'∮', false}}, {"oiint", {u'∯', false}},
+    {"oiiint", {u'∰', false}}, {"intop", {u'∫', true}}};
 
 constexpr Named<bool> namedOperators[] = {                             // true: with limits
-    {"sin", false}, {"cos", false}, {"tan", false}, {"cot", false}, {"sec", false}, {"csc", false}, {"arcsin", false}, {"arccos", false},
-    {"arctan", false}, {"sinh", false}, {"cosh", false}, {"tanh", false}, {"coth", false}, {"log", false}, {"ln", false}, {"lg", false},
-    {"exp", false}, {"arg", false}, {"deg", false}, {"dim", false}, {"hom", false}, {"ker", false}, {"lim", true}, {"liminf", true},
-    {"limsup", true}, {"max", true}, {"min", true}, {"sup", true}, {"inf", true}, {"det", true}, {"gcd", true}, {"Pr", true}};
+    {"sin", false}, {"cos", false}, {"tan", false}, {"cot", false}, {"sec", false}, {"csc", false}, {"arcsin", false},
+    {"arccos", false}, {"arctan", false}, {"sinh", false}, {"cosh", false}, {"tanh", false}, {"coth", false}, {"log", false},
+    {"ln", false}, {"lg", false}, {"exp", false}, {"arg", false}, {"deg", false}, {"dim", false}, {"hom", false},
+    {"ker", false}, {"lim", true}, {"liminf", true}, {"limsup", true}, {"max", true}, {"min", true}, {"sup", true},
+    {"inf", true}, {"det", true}, {"gcd", true}, {"Pr", true}};
 
 MathLimits limitsOf(bool hasLimits) { return hasLimits ? MathLimits::display : MathLimits::never; }
 
@@ -139,49 +141,52 @@ std::optional<MathOperator> op(char32_t typed) {
 
 std::optional<double> space(const QString& name) {
     static constexpr Named<double> table[] = {
-        {",", 3}, {"thinspace", 3}, {":", 4}, {">", 4}, {"medspace", 4}, {";", 5}, {"thickspace", 5}, {"!", -3}, {"negthinspace", -3},
-        {"negmedspace", -4}, {"negthickspace", -5}, {" ", 4.5}, {"space", 4.5}, {"nobreakspace", 4.5}, {"enspace", 9}, {"enskip", 9},
-        {"quad", 18}, {"qquad", 36}};
+        {",", 3}, {"thinspace", 3}, {":", 4}, {">", 4}, {"medspace", 4}, {";", 5}, {"thickspace", 5}, {"!", -3},
+        {"negthinspace", -3}, {"negmedspace", -4}, {"negthickspace", -5}, {" ", 4.5}, {"space", 4.5}, {"nobreakspace", 4.5},
+        {"enspace", 9}, {"enskip", 9}, {"quad", 18}, {"qquad", 36}};
     return find(table, name);
 }
 
 std::optional<MathAccent> accent(const QString& name) {
     using enum MathAccent;
     static constexpr Named<MathAccent> table[] = {
-        {"hat", hat}, {"check", check}, {"tilde", tilde}, {"acute", acute}, {"grave", grave}, {"dot", dot}, {"ddot", ddot}, {"breve", breve},
-        {"bar", bar}, {"vec", vec}, {"mathring", ring}, {"widehat", wideHat}, {"widetilde", wideTilde}, {"overline", overline},
-        {"underline", underline}, {"overrightarrow", overRightArrow}, {"overleftarrow", overLeftArrow}, {"overbrace", overBrace},
-        {"underbrace", underBrace}};
+        {"hat", hat}, {"check", check}, {"tilde", tilde}, {"acute", acute}, {"grave", grave}, {"dot", dot}, {"ddot", ddot},
+        {"breve", breve}, {"bar", bar}, {"vec", vec}, {"mathring", ring}, {"widehat", wideHat}, {"widetilde", wideTilde},
+        {"overline", overline}, {"underline", underline}, {"overrightarrow", overRightArrow},
+        {"overleftarrow", overLeftArrow}, {"overbrace", overBrace}, {"underbrace", underBrace}};
     return find(table, name);
 }
 
 std::optional<MathVariant> alphabet(const QString& name) {
     using enum MathVariant;
     static constexpr Named<MathVariant> table[] = {
-        {"mathrm", normal}, {"mathup", normal}, {"mathit", italic}, {"mathnormal", italic}, {"mathbf", bold}, {"boldsymbol", boldItalic},
-        {"bm", boldItalic}, {"mathsf", sansSerif}, {"mathtt", monospace}, {"mathcal", script}, {"mathscr", script}, {"mathfrak", fraktur},
-        {"mathbb", doubleStruck}};
+        {"mathrm", normal}, {"mathup", normal}, {"mathit", italic}, {"mathnormal", italic}, {"mathbf", bold},
+        {"boldsymbol", boldItalic}, {"bm", boldItalic}, {"mathsf", sansSerif}, {"mathtt", monospace}, {"mathcal", script},
+        {"mathscr", script}, {"mathfrak", fraktur}, {"mathbb", doubleStruck}};
     return find(table, name);
 }
 
 std::optional<MathVariant> alphabetSwitch(const QString& name) {
     using enum MathVariant;
-    static constexpr Named<MathVariant> table[] = {{"rm", normal}, {"it", italic}, {"bf", bold}, {"sf", sansSerif}, {"tt", monospace}, {"cal", script}};
+    static constexpr Named<MathVariant> table[] = {
+        {"rm", normal}, {"it", italic}, {"bf", bold}, {"sf", sansSerif}, {"tt", monospace}, {"cal", script}};
     return find(table, name);
 }
 
 std::optional<MathVariant> textAlphabet(const QString& name) {
     using enum MathVariant;
     static constexpr Named<MathVariant> table[] = {
-        {"text", normal}, {"textrm", normal}, {"textnormal", normal}, {"textup", normal}, {"mbox", normal}, {"hbox", normal}, {"textbf", bold},
-        {"textit", italic}, {"textsl", italic}, {"emph", italic}, {"textsf", sansSerif}, {"texttt", monospace}};
+        {"text", normal}, {"textrm", normal}, {"textnormal", normal}, {"textup", normal}, {"mbox", normal}, {"hbox", normal},
+        {"textbf", bold}, {"textit", italic}, {"textsl", italic}, {"emph", italic}, {"textsf", sansSerif},
+        {"texttt", monospace}};
     return find(table, name);
 }
 
 std::optional<MathClass> atomClass(const QString& name) {
     using enum MathClass;
     static constexpr Named<MathClass> table[] = {{"mathord", ord}, {"mathop", MathClass::op}, {"mathbin", bin}, {"mathrel", rel},
-                                                 {"mathopen", open}, {"mathclose", close}, {"mathpunct", punct}, {"mathinner", inner}};
+                                                 {"mathopen", open}, {"mathclose", close}, {"mathpunct", punct},
+                                                 {"mathinner", inner}};
     return find(table, name);
 }
 
@@ -202,17 +207,21 @@ std::optional<MathFracKind> fraction(const QString& name) {
 std::optional<BigSize> bigSize(const QString& name) {
     static constexpr Named<int> sizes[] = {{"big", 1}, {"Big", 2}, {"bigg", 3}, {"Bigg", 4}};
     const char last = name.isEmpty() ? ' ' : name.back().toLatin1();
-    const MathClass kind = last == 'l' ? MathClass::open : last == 'r' ? MathClass::close : last == 'm' ? MathClass::rel : MathClass::ord;
+    const MathClass kind = last == 'l'   ? MathClass::open
+                           : last == 'r' ? MathClass::close
+                           : last == 'm' ? MathClass::rel
+                                         : MathClass::ord;
     const auto size = find(sizes, kind == MathClass::ord ? name : name.chopped(1));
     return size ? std::optional(BigSize{*size, kind}) : std::nullopt;
 }
 
 std::optional<QString> delimiter(const QString& name) {
     static constexpr Named<char16_t> table[] = {
-        {"{", u'{'}, {"lbrace", u'{'}, {"}", u'}'}, {"rbrace", u'}'}, {"lbrack", u'['}, {"rbrack", u']'}, {"langle", u'⟨'}, {"rangle", u'⟩'},
-        {"vert", u'|'}, {"lvert", u'|'}, {"rvert", u'|'}, {"|", u'‖'}, {"Vert", u'‖'}, {"lVert", u'‖'}, {"rVert", u'‖'}, {"lfloor", u'⌊'},
-        {"rfloor", u'⌋'}, {"lceil", u'⌈'}, {"rceil", u'⌉'}, {"backslash", u'\\'}, {"uparrow", u'↑'}, {"downarrow", u'↓'}, {"updownarrow", u'↕'},
-        {"Uparrow", u'⇑'}, {"Downarrow", u'⇓'}, {"Updownarrow", u'⇕'}};
+        {"{", u'{'}, {"lbrace", u'{'}, {"}", u'}'}, {"rbrace", u'}'}, {"lbrack", u'['}, {"rbrack", u']'}, {"langle", u'⟨'},
+        {"rangle", u'⟩'}, {"vert", u'|'}, {"lvert", u'|'}, {"rvert", u'|'}, {"|", u'‖'}, {"Vert", u'‖'}, {"lVert", u'‖'},
+        {"rVert", u'‖'}, {"lfloor", u'⌊'}, {"rfloor", u'⌋'}, {"lceil", u'⌈'}, {"rceil", u'⌉'}, {"backslash", u'\\'},
+        {"uparrow", u'↑'}, {"downarrow", u'↓'}, {"updownarrow", u'↕'}, {"Uparrow", u'⇑'}, {"Downarrow", u'⇓'},
+        {"Updownarrow", u'⇕'}};
     const auto found = find(table, name);
     return found ? std::optional<QString>(QChar(*found)) : std::nullopt;
 }
@@ -229,16 +238,19 @@ std::optional<QRgb> color(const QString& specification) {
     const QStringView digits = QStringView(specification).sliced(hasMark);
     const bool isHex = std::ranges::all_of(digits, [](QChar c) { return QStringView(u"0123456789abcdefABCDEF").contains(c); });
     if (isHex && (digits.size() == 6 || (hasMark && digits.size() == 3))) return QColor('#' + digits.toString()).rgb();
-    static const QStringList known = QString("black white red green blue cyan magenta yellow gray grey darkgray lightgray orange purple brown pink "
-        "lime olive teal navy maroon violet silver gold indigo aqua fuchsia crimson coral salmon tomato turquoise skyblue royalblue steelblue "
-        "darkblue darkred darkgreen forestgreen seagreen orangered goldenrod chocolate plum orchid tan").split(' ');
+    static const QStringList known =
+        QString("black white red green blue cyan magenta yellow gray grey darkgray lightgray orange purple brown pink lime olive "
+                "teal navy maroon violet silver gold indigo aqua fuchsia crimson coral salmon tomato turquoise skyblue royalblue "
+                "steelblue darkblue darkred darkgreen forestgreen seagreen orangered goldenrod chocolate plum orchid tan")
+            .split(' ');
     const QString name = specification.toLower();
     return known.contains(name) ? std::optional(QColor(name).rgb()) : std::nullopt;        // Qt's names have the values of CSS
 }
 
 bool isEnvironment(const QString& name) {
-    static const QStringList known = {"matrix", "pmatrix", "bmatrix", "Bmatrix", "vmatrix", "Vmatrix", "smallmatrix", "cases", "rcases", "array",
-                                      "aligned", "align", "align*", "split", "gathered", "gather", "gather*", "equation", "equation*"};
+    static const QStringList known = {
+        "matrix", "pmatrix", "bmatrix", "Bmatrix", "vmatrix", "Vmatrix", "smallmatrix", "cases", "rcases", "array",
+        "aligned", "align", "align*", "split", "gathered", "gather", "gather*", "equation", "equation*"};
     return known.contains(name);
 }
 

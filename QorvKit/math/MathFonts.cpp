@@ -6,7 +6,10 @@ namespace qorv {
 
 Font mathFont(MathFace face, double size) {
     if (face == MathFace::math) return font(size, Weight::Regular, Design::Math);
-    return {.family = "STIX Two Text", .size = size, .weight = face == MathFace::italic ? Weight::Regular : Weight::Bold, .italic = face != MathFace::bold};
+    return {.family = "STIX Two Text",
+            .size = size,
+            .weight = face == MathFace::italic ? Weight::Regular : Weight::Bold,
+            .italic = face != MathFace::bold};
 }
 
 MathMeasure mathMeasure(const QString& text, MathFace face) {

@@ -77,20 +77,21 @@ bool isSmall(char32_t c) { return c >= 'a' && c <= 'z'; }
 
 std::optional<char32_t> styled(char32_t c, MathVariant variant) {
     struct Alphabet { char32_t capitals, small, digits, greek; };
-    static constexpr Alphabet alphabets[] = {
-        {}, {0x1D434, 0x1D44E, 0, 0x1D6E2}, {0x1D400, 0x1D41A, 0x1D7CE, 0x1D6A8}, {0x1D468, 0x1D482, 0, 0x1D71C}, {0x1D49C, 0x1D4B6, 0, 0},
-        {0x1D504, 0x1D51E, 0, 0}, {0x1D538, 0x1D552, 0x1D7D8, 0}, {0x1D5A0, 0x1D5BA, 0x1D7E2, 0}, {0x1D670, 0x1D68A, 0x1D7F6, 0}};
+    static constexpr Alphabet alphabets[] = {          // in the order of MathVariant
+        {}, {0x1D434, 0x1D44E, 0, 0x1D6E2}, {0x1D400, 0x1D41A, 0x1D7CE, 0x1D6A8}, {0x1D468, 0x1D482, 0, 0x1D71C},
+        {0x1D49C, 0x1D4B6, 0, 0}, {0x1D504, 0x1D51E, 0, 0}, {0x1D538, 0x1D552, 0x1D7D8, 0}, {0x1D5A0, 0x1D5BA, 0x1D7E2, 0},
+        {0x1D670, 0x1D68A, 0x1D7F6, 0}};
     // Letters that had their place in Unicode before.
     static constexpr struct { MathVariant variant; char32_t from, to; } older[] = {
-        {MathVariant::italic, U'h', U'ℎ'}, {MathVariant::italic, U'ı', 0x1D6A4}, {MathVariant::italic, U'ȷ', 0x1D6A5},
-        {MathVariant::script, U'B', U'ℬ'}, {MathVariant::script, U'E', U'ℰ'}, {MathVariant::script, U'F', U'ℱ'}, {MathVariant::script, U'H', U'ℋ'},
-        {MathVariant::script, U'I', U'ℐ'}, {MathVariant::script, U'L', U'ℒ'}, {MathVariant::script, U'M', U'ℳ'}, {MathVariant::script, U'R', U'ℛ'},
-        {MathVariant::script, U'e', U'ℯ'}, {MathVariant::script, U'g', U'ℊ'}, {MathVariant::script, U'o', U'ℴ'},
-        {MathVariant::fraktur, U'C', U'ℭ'}, {MathVariant::fraktur, U'H', U'ℌ'}, {MathVariant::fraktur, U'I', U'ℑ'}, {MathVariant::fraktur, U'R', U'ℜ'},
-        {MathVariant::fraktur, U'Z', U'ℨ'},
-        {MathVariant::doubleStruck, U'C', U'ℂ'}, {MathVariant::doubleStruck, U'H', U'ℍ'}, {MathVariant::doubleStruck, U'N', U'ℕ'},
-        {MathVariant::doubleStruck, U'P', U'ℙ'}, {MathVariant::doubleStruck, U'Q', U'ℚ'}, {MathVariant::doubleStruck, U'R', U'ℝ'},
-        {MathVariant::doubleStruck, U'Z', U'ℤ'}};
+        {MathVariant::italic, U'h', U'ℎ'},       {MathVariant::italic, U'ı', 0x1D6A4},    {MathVariant::italic, U'ȷ', 0x1D6A5},
+        {MathVariant::script, U'B', U'ℬ'},       {MathVariant::script, U'E', U'ℰ'},       {MathVariant::script, U'F', U'ℱ'},
+        {MathVariant::script, U'H', U'ℋ'},       {MathVariant::script, U'I', U'ℐ'},       {MathVariant::script, U'L', U'ℒ'},
+        {MathVariant::script, U'M', U'ℳ'},       {MathVariant::script, U'R', U'ℛ'},       {MathVariant::script, U'e', U'ℯ'},
+        {MathVariant::script, U'g', U'ℊ'},       {MathVariant::script, U'o', U'ℴ'},       {MathVariant::fraktur, U'C', U'ℭ'},
+        {MathVariant::fraktur, U'H', U'ℌ'},      {MathVariant::fraktur, U'I', U'ℑ'},      {MathVariant::fraktur, U'R', U'ℜ'},
+        {MathVariant::fraktur, U'Z', U'ℨ'},      {MathVariant::doubleStruck, U'C', U'ℂ'}, {MathVariant::doubleStruck, U'H', U'ℍ'},
+        {MathVariant::doubleStruck, U'N', U'ℕ'}, {MathVariant::doubleStruck, U'P', U'ℙ'}, {MathVariant::doubleStruck, U'Q', U'ℚ'},
+        {MathVariant::doubleStruck, U'R', U'ℝ'}, {MathVariant::doubleStruck, U'Z', U'ℤ'}};
     for (const auto& letter : older)
         if (letter.from == c && letter.variant == variant) return letter.to;
     const Alphabet& alphabet = alphabets[int(variant)];
@@ -102,7 +103,8 @@ std::optional<char32_t> styled(char32_t c, MathVariant variant) {
 }
 
 bool isItalicLetter(char32_t c) {
-    return isCapital(c) || isSmall(c) || (c >= U'α' && c <= U'ω') || std::u32string_view(U"ϵϑϰϕϱϖıȷ").find(c) != std::u32string_view::npos;
+    return isCapital(c) || isSmall(c) || (c >= U'α' && c <= U'ω') ||
+           std::u32string_view(U"ϵϑϰϕϱϖıȷ").find(c) != std::u32string_view::npos;
 }
 
 std::optional<Ink> ink(char32_t c, bool isSlanted) {
@@ -113,7 +115,8 @@ std::optional<Ink> ink(char32_t c, bool isSlanted) {
 }
 
 double italicCorrection(char32_t c) {
-    static constexpr uchar capitals[] = {0, 30, 50, 20, 30, 65, 25, 45, 45, 60, 65, 0, 45, 65, 20, 35, 20, 15, 30, 65, 75, 100, 100, 80, 110, 35};
+    static constexpr uchar capitals[] = {0,  30, 50, 20, 30, 65, 25, 45, 45,  60,  65, 0,   45,
+                                         65, 20, 35, 20, 15, 30, 65, 75, 100, 100, 80, 110, 35};
     static constexpr uchar small[] = {0, 5, 0, 20, 0, 20, 0, 10, 20, 20, 5, 20, 0, 0, 0, 0, 0, 0, 0, 15, 0, 15, 15, 10, 15, 10};
     if (isCapital(c)) return capitals[c - 'A'] / 1000.0;
     if (isSmall(c)) return small[c - 'a'] / 1000.0;
@@ -130,8 +133,10 @@ double italicCorrection(char32_t c) {
 }
 
 double skew(char32_t c) {
-    static constexpr uchar capitals[] = {139, 83, 152, 69, 103, 118, 131, 101, 98, 136, 122, 5, 85, 103, 96, 95, 96, 70, 108, 100, 114, 120, 93, 111, 116, 97};
-    static constexpr uchar small[] = {62, 91, 83, 102, 88, 181, 48, 105, 83, 144, 83, 81, 65, 57, 57, 111, 81, 59, 72, 61, 52, 68, 76, 65, 75, 63};
+    static constexpr uchar capitals[] = {139, 83, 152, 69, 103, 118, 131, 101, 98,  136, 122, 5,   85,
+                                         103, 96, 95,  96, 70,  108, 100, 114, 120, 93,  111, 116, 97};
+    static constexpr uchar small[] = {62, 91, 83,  102, 88, 181, 48, 105, 83, 144, 83, 81, 65,
+                                      57, 57, 111, 81,  59, 72,  61, 52,  68, 76,  65, 75, 63};
     if (isCapital(c)) return capitals[c - 'A'] / 1000.0;
     if (isSmall(c)) return small[c - 'a'] / 1000.0;
     return greekSlot(c) ? 0.07 : 0;

@@ -61,7 +61,9 @@ class Writer {
     }
     void operator()(const MathGroup& group, Context context, bool) { row(group.body, context); }
     void operator()(const MathClassed& classed, Context context, bool) { row(classed.body, context); }
-    void operator()(const MathAlphabet& alphabet, Context context, bool) { child(alphabet.body, {context.level, alphabet.variant}); }
+    void operator()(const MathAlphabet& alphabet, Context context, bool) {
+        child(alphabet.body, {context.level, alphabet.variant});
+    }
     void operator()(const MathText& text, Context, bool) {
         QString style;
         if (text.variant == MathVariant::italic) style = "font-style:italic";
@@ -77,9 +79,13 @@ class Writer {
         const MathNode& base = scripts.base.front();
         const auto* op = base.as<MathOperator>();
         const auto* accented = base.as<MathAccented>();
-        const bool isAround = op ? op->limits == MathLimits::always || (op->limits == MathLimits::display && context.level == MathLevel::display)
-                                 : accented && ((accented->accent == MathAccent::overBrace && !scripts.sub) || (accented->accent == MathAccent::underBrace && !scripts.sup));
-        const QString name = scripts.sub && scripts.sup ? (isAround ? "munderover" : "msubsup") : scripts.sub ? (isAround ? "munder" : "msub") : (isAround ? "mover" : "msup");
+        const bool isAround =
+            op ? op->limits == MathLimits::always || (op->limits == MathLimits::display && context.level == MathLevel::display)
+               : accented && ((accented->accent == MathAccent::overBrace && !scripts.sub) ||
+                              (accented->accent == MathAccent::underBrace && !scripts.sup));
+        const QString name = scripts.sub && scripts.sup ? (isAround ? "munderover" : "msubsup")
+                             : scripts.sub              ? (isAround ? "munder" : "msub")
+                                                        : (isAround ? "mover" : "msup");
         out += '<' + name + '>';
         if (op) operatorMarkup(*op, isAround);
         else node(base, context, false);
@@ -94,10 +100,13 @@ class Writer {
         const bool isFixed = kind != frac && kind != binom, isLarge = kind == dfrac || kind == cfrac || kind == dbinom;
         const bool isBinomial = kind == binom || kind == dbinom || kind == tbinom;
         if (isFixed) {
-            out += isLarge ? "<mstyle displaystyle=\"true\" scriptlevel=\"0\">" : "<mstyle displaystyle=\"false\" scriptlevel=\"0\">";
+            out += isLarge ? "<mstyle displaystyle=\"true\" scriptlevel=\"0\">"
+                           : "<mstyle displaystyle=\"false\" scriptlevel=\"0\">";
             context.level = isLarge ? MathLevel::display : MathLevel::text;
         }
-        const Context inner = kind == cfrac ? context : context.level == MathLevel::display ? context.at(MathLevel::text) : context.scripts();
+        const Context inner = kind == cfrac                         ? context
+                              : context.level == MathLevel::display ? context.at(MathLevel::text)
+                                                                    : context.scripts();
         if (isBinomial) out += "<mrow>";
         if (isBinomial) fence("(", "prefix");
         out += isBinomial ? "<mfrac linethickness=\"0\">" : "<mfrac>";
@@ -131,21 +140,23 @@ class Writer {
     void operator()(const MathBig& big, Context, bool) {
         static constexpr const char* sizes[] = {"1.2em", "1.8em", "2.4em", "3em"};
         const QString size = sizes[std::clamp(big.size, 1, 4) - 1];
-        const char* form = big.kind == MathClass::rel ? " form=\"infix\"" : big.kind == MathClass::open ? " form=\"prefix\"" : big.kind == MathClass::close ? " form=\"postfix\"" : "";
-        out += QString("<mo") + form + " stretchy=\"true\" minsize=\"" + size + "\" maxsize=\"" + size + "\">" + big.delimiter.toHtmlEscaped() + "</mo>";
+        const char* form = big.kind == MathClass::rel     ? " form=\"infix\""
+                           : big.kind == MathClass::open  ? " form=\"prefix\""
+                           : big.kind == MathClass::close ? " form=\"postfix\""
+                                                          : "";
+        out += QString("<mo") + form + " stretchy=\"true\" minsize=\"" + size + "\" maxsize=\"" + size + "\">" +
+               big.delimiter.toHtmlEscaped() + "</mo>";
     }
     void operator()(const MathAccented& accented, Context context, bool) {
-        static constexpr struct { const char* open; const char* sign; bool isStretched; } marks[] = {      // in the order of MathAccent
-            {"<mover accent=\"true\">", "^", false}, {"<mover accent=\"true\">", "ˇ", false}, {"<mover accent=\"true\">", "~", false},
-            {"<mover accent=\"true\">", "ˊ", false}, {"<mover accent=\"true\">", "ˋ", false}, {"<mover accent=\"true\">", "˙", false},
-            {"<mover accent=\"true\">", "¨", false}, {"<mover accent=\"true\">", "˘", false}, {"<mover accent=\"true\">", "ˉ", false},
-            {"<mover accent=\"true\">", "→", false}, {"<mover accent=\"true\">", "˚", false}, {"<mover accent=\"true\">", "^", true},
-            {"<mover accent=\"true\">", "~", true}, {"<mover accent=\"true\">", "‾", true}, {"<munder accentunder=\"true\">", "‾", true},
-            {"<mover accent=\"true\">", "→", true}, {"<mover accent=\"true\">", "←", true}, {"<mover>", "⏞", true}, {"<munder>", "⏟", true}};
-        const auto& mark = marks[int(accented.accent)];
-        out += mark.open;
+        const bool isBrace = accented.accent == MathAccent::overBrace || accented.accent == MathAccent::underBrace;
+        const bool isBelow = accented.accent == MathAccent::underline || accented.accent == MathAccent::underBrace;
+        static constexpr const char* signs[] = {       // in the order of MathAccent; the last eight grow with what they cover
+            "^", "ˇ", "~", "ˊ", "ˋ", "˙", "¨", "˘", "ˉ", "→", "˚", "^", "~", "‾", "‾", "→", "←", "⏞", "⏟"};
+        out += isBelow ? "<munder" : "<mover";
+        out += isBrace ? ">" : isBelow ? " accentunder=\"true\">" : " accent=\"true\">";
         child(accented.body, context);
-        out += QString("<mo stretchy=\"") + (mark.isStretched ? "true" : "false") + "\">" + mark.sign + "</mo>" + (mark.open[2] == 'o' ? "</mover>" : "</munder>");
+        out += accented.accent >= MathAccent::wideHat ? "<mo stretchy=\"true\">" : "<mo stretchy=\"false\">";
+        out += QString(signs[int(accented.accent)]) + (isBelow ? "</mo></munder>" : "</mo></mover>");
     }
     void operator()(const MathStack& stack, Context context, bool) {
         const QString name = stack.over && stack.under ? "munderover" : stack.over ? "mover" : "munder";
@@ -186,7 +197,9 @@ class Writer {
         out += "</mstyle></mrow>";
     }
     void operator()(const MathTag& tag, Context context, bool) { child(tag.body, context); }
-    void operator()(const MathUnknown& unknown, Context, bool) { out += "<mtext mathcolor=\"#cc0000\">" + unknown.text.toHtmlEscaped() + "</mtext>"; }
+    void operator()(const MathUnknown& unknown, Context, bool) {
+        out += "<mtext mathcolor=\"#cc0000\">" + unknown.text.toHtmlEscaped() + "</mtext>";
+    }
 
    private:
     void node(const MathNode& node, Context context, bool isSign) {
@@ -202,9 +215,12 @@ class Writer {
         for (size_t i = 0, atom = 0; i < nodes.size(); i++) {
             const MathNode& current = nodes[i];
             const bool isSpace = current.as<MathSpace>(), isWord = isNamed(operatorOf(current));
-            const bool touchesLeft = i > 0 && !nodes[i - 1].as<MathSpace>(), touchesRight = i + 1 < nodes.size() && !nodes[i + 1].as<MathSpace>();
+            const bool touchesLeft = i > 0 && !nodes[i - 1].as<MathSpace>(),
+                       touchesRight = i + 1 < nodes.size() && !nodes[i + 1].as<MathSpace>();
             const auto isThin = [&](size_t left) { return mathGap(settled[left], settled[left + 1]).width == 3; };
-            if (isWord && touchesLeft && settled[atom - 1] != MathClass::op && settled[atom - 1] != MathClass::punct && isThin(atom - 1)) out += thinSpace;
+            if (isWord && touchesLeft && settled[atom - 1] != MathClass::op && settled[atom - 1] != MathClass::punct &&
+                isThin(atom - 1))
+                out += thinSpace;
             node(current, context, !isSpace && classes[atom] != settled[atom]);
             if (isWord && i + 1 < nodes.size()) out += "<mo>&#x2061;</mo>";
             if (isWord && touchesRight && isThin(atom)) out += thinSpace;
@@ -223,10 +239,12 @@ class Writer {
     }
 
     void fence(const QString& delimiter, const char* form) {
-        if (delimiter != u".") out += QString("<mo fence=\"true\" form=\"") + form + "\" stretchy=\"true\">" + delimiter.toHtmlEscaped() + "</mo>";
+        if (delimiter != u".")
+            out += QString("<mo fence=\"true\" form=\"") + form + "\" stretchy=\"true\">" + delimiter.toHtmlEscaped() + "</mo>";
     }
     void operatorMarkup(const MathOperator& op, bool isAround) {
-        if (!op.isSymbol) out += (scalars(op.text).size() == 1 ? "<mi mathvariant=\"normal\">" : "<mi>") + op.text.toHtmlEscaped() + "</mi>";
+        if (!op.isSymbol)
+            out += (scalars(op.text).size() == 1 ? "<mi mathvariant=\"normal\">" : "<mi>") + op.text.toHtmlEscaped() + "</mi>";
         else out += (isAround ? "<mo movablelimits=\"false\">" : "<mo>") + op.text + "</mo>";
     }
 
@@ -244,7 +262,9 @@ class Writer {
             out += "<mn>" + shown.toHtmlEscaped() + "</mn>";
             return;
         }
-        const bool isUsual = !variant ? MathGlyphs::isItalicLetter(first) : isMapped ? shown != text : *variant == MathVariant::italic && isAlphabetic(first);
+        const bool isUsual = !variant   ? MathGlyphs::isItalicLetter(first)
+                             : isMapped ? shown != text
+                                        : *variant == MathVariant::italic && isAlphabetic(first);
         out += (letters.size() == 1 && !isUsual ? "<mi mathvariant=\"normal\">" : "<mi>") + shown.toHtmlEscaped() + "</mi>";
     }
 
@@ -256,8 +276,10 @@ void Writer::operator()(const MathArray& array, Context context, bool) {
         return std::ranges::any_of(names, [&](const char* name) { return array.env == QLatin1StringView(name); });
     };
     const bool isAligned = isOneOf({"aligned", "align", "align*", "split"}), isCases = isOneOf({"cases", "rcases"});
-    const bool isLarge = isAligned || isOneOf({"gathered", "gather", "gather*", "equation", "equation*"}) || (array.env == "lines" && context.level == MathLevel::display);
-    static const QHash<QString, QString> fences = {{"pmatrix", "()"}, {"bmatrix", "[]"}, {"Bmatrix", "{}"}, {"vmatrix", "||"}, {"Vmatrix", "‖‖"}, {"cases", "{."}, {"rcases", ".}"}};
+    const bool isLarge = isAligned || isOneOf({"gathered", "gather", "gather*", "equation", "equation*"}) ||
+                         (array.env == "lines" && context.level == MathLevel::display);
+    static const QHash<QString, QString> fences = {{"pmatrix", "()"}, {"bmatrix", "[]"}, {"Bmatrix", "{}"}, {"vmatrix", "||"},
+                                                   {"Vmatrix", "‖‖"}, {"cases", "{."},   {"rcases", ".}"}};
     const QString ends = fences.value(array.env);
     const Context inner = context.at(isLarge ? MathLevel::display : std::max(MathLevel::text, context.level));
 
@@ -268,7 +290,9 @@ void Writer::operator()(const MathArray& array, Context context, bool) {
         if (column == MathColumn::rule) columns.back().rules++;
         else columns.back().side = column, columns.emplace_back();
     }
-    const auto border = [](const char* side, int rules) { return rules == 0 ? QString() : QString("border-%1:%2").arg(side, rules == 1 ? "0.06em solid" : "0.18em double"); };
+    const auto border = [](const char* side, int rules) {
+        return rules == 0 ? QString() : QString("border-%1:%2").arg(side, rules == 1 ? "0.06em solid" : "0.18em double");
+    };
 
     if (!ends.isEmpty()) out += "<mrow>";
     if (!ends.isEmpty()) fence(ends.first(1), "prefix");
@@ -304,6 +328,8 @@ void Writer::operator()(const MathArray& array, Context context, bool) {
 
 }  // namespace
 
-QString MathML::write(const QString& source, bool isDisplay) { return Writer().formula(MathParser::parse(source, isDisplay), source, isDisplay); }
+QString MathML::write(const QString& source, bool isDisplay) {
+    return Writer().formula(MathParser::parse(source, isDisplay), source, isDisplay);
+}
 
 }  // namespace qorv

@@ -25,8 +25,10 @@ std::vector<MathClass> settledClasses(std::vector<MathClass> classes) {
     using enum MathClass;
     for (size_t i = 0; i < classes.size(); i++) {
         if (classes[i] != bin) continue;
-        const bool lacksLeft = i == 0 || classes[i - 1] == op || classes[i - 1] == bin || classes[i - 1] == rel || classes[i - 1] == open || classes[i - 1] == punct;
-        const bool lacksRight = i + 1 == classes.size() || classes[i + 1] == rel || classes[i + 1] == close || classes[i + 1] == punct;
+        const bool lacksLeft = i == 0 || classes[i - 1] == op || classes[i - 1] == bin || classes[i - 1] == rel ||
+                               classes[i - 1] == open || classes[i - 1] == punct;
+        const bool lacksRight =
+            i + 1 == classes.size() || classes[i + 1] == rel || classes[i + 1] == close || classes[i + 1] == punct;
         if (lacksLeft || lacksRight) classes[i] = ord;
     }
     return classes;

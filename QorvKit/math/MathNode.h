@@ -57,9 +57,10 @@ struct MathBoxed { MathList body; };
 struct MathTag { MathList body; bool hasParentheses; };                        // the number of an equation: only as the last node
 struct MathUnknown { QString text; };                                          // a command that nobody knows, shown in red
 
-struct MathNode : std::variant<MathAtom, MathGroup, MathAlphabet, MathClassed, MathText, MathScripts, MathOperator, MathFraction, MathRoot,
-                               MathFenced, MathMiddle, MathBig, MathAccented, MathStack, MathSpace, MathStyled, MathColored, MathArray,
-                               MathPhantom, MathBoxed, MathTag, MathUnknown> {
+struct MathNode
+    : std::variant<MathAtom, MathGroup, MathAlphabet, MathClassed, MathText, MathScripts, MathOperator, MathFraction, MathRoot,
+                   MathFenced, MathMiddle, MathBig, MathAccented, MathStack, MathSpace, MathStyled, MathColored, MathArray,
+                   MathPhantom, MathBoxed, MathTag, MathUnknown> {
     using variant::variant;
     template <class Kind>
     const Kind* as() const { return std::get_if<Kind>(this); }

@@ -19,7 +19,9 @@ struct Token {
     bool is(char32_t c) const { return kind == Kind::character && character == c; }
     bool isCommand(const char* wanted) const { return kind == Kind::command && name == QLatin1StringView(wanted); }
     bool isLineBreak() const { return isCommand("\\") || isCommand("newline") || isCommand("cr"); }
-    bool endsList() const { return isLineBreak() || isCommand("end") || isCommand("right") || isCommand("middle") || isCommand("hline"); }
+    bool endsList() const {
+        return isLineBreak() || isCommand("end") || isCommand("right") || isCommand("middle") || isCommand("hline");
+    }
     bool isSyntax() const { return kind == Kind::character && (is('}') || is('$') || is('&') || is('^') || is('_')); }
 };
 
@@ -47,7 +49,10 @@ class Reader {
             } else if (next.isCommand("hline")) {
                 throw MathError{"\\hline outside an array", next.range};
             } else {
-                throw MathError{next.is('$') ? "$ inside mathematics" : next.is('&') ? "& outside an array" : "Unmatched }", next.range};
+                throw MathError{next.is('$')   ? "$ inside mathematics"
+                                : next.is('&') ? "& outside an array"
+                                               : "Unmatched }",
+                                next.range};
             }
         }
         MathList whole;
@@ -106,7 +111,8 @@ class Reader {
         const auto scalar = [&] {
             const QChar unit = source[end++];
             if (!unit.isSurrogate()) return char32_t(unit.unicode());
-            if (unit.isHighSurrogate() && end < source.size() && source[end].isLowSurrogate()) return QChar::surrogateToUcs4(unit, source[end++]);
+            if (unit.isHighSurrogate() && end < source.size() && source[end].isLowSurrogate())
+                return QChar::surrogateToUcs4(unit, source[end++]);
             return char32_t(0xFFFD);
         };
         if (source[place] == '\\') {
@@ -146,7 +152,8 @@ class Reader {
 
     // "\\[2pt]": the space between rows does not count. But a row may begin with an interval.
     void skipRowSpace() {
-        static const QRegularExpression length("^\\[\\s*+[+-]?+(?=[0-9.])[0-9]*+(?:\\.[0-9]*+)?+\\s*+(?:pt|em|ex|mm|cm|in|mu|px|pc|bp)\\s*+\\]");
+        static const QRegularExpression length(
+            "^\\[\\s*+[+-]?+(?=[0-9.])[0-9]*+(?:\\.[0-9]*+)?+\\s*+(?:pt|em|ex|mm|cm|in|mu|px|pc|bp)\\s*+\\]");
         skipSpace();
         const QStringView next = QStringView(source).sliced(at).first(std::min<qsizetype>(40, source.size() - at));
         at += int(length.match(next).capturedLength());
@@ -159,7 +166,9 @@ class Reader {
         MathList nodes;
         for (;;) {
             const Token next = peek();
-            if (next.kind == Token::Kind::end || next.is('}') || next.is('$') || next.is('&') || (endsAtBracket && next.is(']')) || next.endsList()) return nodes;
+            if (next.kind == Token::Kind::end || next.is('}') || next.is('$') || next.is('&') ||
+                (endsAtBracket && next.is(']')) || next.endsList())
+                return nodes;
             if (next.is('\'')) {
                 primes(next.range, nodes);
             } else if (next.is('^') || next.is('_')) {
@@ -179,7 +188,9 @@ class Reader {
         if (next.is('{')) return MathGroup{bracedList(next.range)};
         if (next.is('~')) return MathSpace{4.5};
         if (isDigit(source[next.range.from])) {
-            while (at < source.size() && (isDigit(source[at]) || (source[at] == '.' && at + 1 < source.size() && isDigit(source[at + 1])))) at++;
+            while (at < source.size() &&
+                   (isDigit(source[at]) || (source[at] == '.' && at + 1 < source.size() && isDigit(source[at + 1]))))
+                at++;
             return MathAtom{MathClass::ord, textOf({next.range.from, at})};
         }
         if (const auto op = MathCommands::op(next.character)) return *op;
@@ -189,12 +200,13 @@ class Reader {
 
     MathList argument(Range wants) {
         const Token next = peek();
-        if (next.kind == Token::Kind::end || next.endsList() || next.isSyntax() || (endsAtBracket && next.is(']'))) throw missingArgument(wants);
+        if (next.kind == Token::Kind::end || next.endsList() || next.isSyntax() || (endsAtBracket && next.is(']')))
+            throw missingArgument(wants);
         if (next.is('{')) {
             at = next.range.to;
             return bracedList(next.range);
         }
-        if (next.kind == Token::Kind::character && next.character >= '0' && next.character <= '9') {       // "x^23" raises the 2 alone
+        if (next.kind == Token::Kind::character && next.character >= '0' && next.character <= '9') {  // "x^23" raises the 2 alone
             at = next.range.to;
             return {MathAtom{MathClass::ord, textOf(next.range)}};
         }
@@ -282,7 +294,9 @@ class Reader {
         }
         if (name == "limits" || name == "nolimits" || name == "displaylimits") {
             if (auto* last = before.empty() ? nullptr : std::get_if<MathOperator>(&before.back()))
-                last->limits = name == "limits" ? MathLimits::always : name == "nolimits" ? MathLimits::never : MathLimits::display;
+                last->limits = name == "limits"     ? MathLimits::always
+                               : name == "nolimits" ? MathLimits::never
+                                                    : MathLimits::display;
             return {};
         }
         if (name == "not") return negation();
@@ -379,7 +393,8 @@ class Reader {
             if (next.isCommand("hline")) throw MathError{"\\hline must start a row", next.range};
             if (!next.isCommand("end")) throw MathError{"Missing \\end{" + array.env + "}", begin};
             const QString ended = bracedName(next.range);
-            if (ended != array.env) throw MathError{"\\begin{" + array.env + "} ended by \\end{" + ended + "}", {next.range.from, at}};
+            if (ended != array.env)
+                throw MathError{"\\begin{" + array.env + "} ended by \\end{" + ended + "}", {next.range.from, at}};
             if (!array.rows.empty() && row.size() == 1 && row.front().empty()) return array;        // behind a last "\\"
             array.rows.push_back(std::move(row));
             array.lines.push_back(0);
@@ -399,7 +414,8 @@ class Reader {
     MathNode negation() {
         const Token next = peek();
         std::optional<MathCommands::Sign> sign;
-        if (next.kind == Token::Kind::character && !next.is('{') && !next.isSyntax()) sign = MathCommands::character(next.character);
+        if (next.kind == Token::Kind::character && !next.is('{') && !next.isSyntax())
+            sign = MathCommands::character(next.character);
         if (next.kind == Token::Kind::command) sign = MathCommands::symbol(next.name);
         if (!sign) return MathAtom{MathClass::rel, QChar(0x338)};
         at = next.range.to;

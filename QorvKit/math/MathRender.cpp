@@ -9,7 +9,8 @@
 namespace qorv {
 
 MathRender MathRender::make(const QString& source, bool isDisplay, double size) {
-    return MathRender(std::make_shared<MathLayout>(MathTypesetter::layout(MathParser::parse(source, isDisplay), isDisplay, size)));
+    return MathRender(
+        std::make_shared<MathLayout>(MathTypesetter::layout(MathParser::parse(source, isDisplay), isDisplay, size)));
 }
 
 MathRender::MathRender(std::shared_ptr<const MathLayout> formula)
@@ -18,7 +19,8 @@ MathRender::MathRender(std::shared_ptr<const MathLayout> formula)
 }
 
 Figure MathRender::figure() const {
-    return {size, baseline, [formula = *this](QPainter& painter, const FigureColours& colours) { formula.draw({}, colours.text, painter); }};
+    return {size, baseline,
+            [formula = *this](QPainter& painter, const FigureColours& colours) { formula.draw({}, colours.text, painter); }};
 }
 
 namespace {
@@ -27,7 +29,8 @@ namespace {
 QRectF onPixels(const QRectF& rect, const PixelGrid& grid) {
     const QRectF device(grid.origin + rect.topLeft() * grid.scale, rect.size() * grid.scale);
     QRectF whole = device;
-    if (device.width() >= device.height()) whole = {device.x(), std::round(device.y()), device.width(), std::max(1.0, std::round(device.height()))};
+    if (device.width() >= device.height())
+        whole = {device.x(), std::round(device.y()), device.width(), std::max(1.0, std::round(device.height()))};
     else whole = {std::round(device.x()), device.y(), std::max(1.0, std::round(device.width())), device.height()};
     return {(whole.topLeft() - grid.origin) / grid.scale, whole.size() / grid.scale};
 }
@@ -54,7 +57,8 @@ void MathRender::draw(QPointF at, const QColor& color, QPainter& painter) const 
         if (const auto* run = std::get_if<MathGlyphRun>(&item)) {
             const QPointF place = start + run->at;
             const double reach = 2 * run->size;        // above and below; a letter is never wider
-            if (!isSeen({place.x() - reach, place.y() - reach, run->size * double(run->text.size()) + 2 * reach, 2 * reach})) continue;
+            if (!isSeen({place.x() - reach, place.y() - reach, run->size * double(run->text.size()) + 2 * reach, 2 * reach}))
+                continue;
             TextLine(run->text, mathFont(run->face, run->size)).draw(painter, place, inked(run->color));
         } else if (const auto* rule = std::get_if<MathRule>(&item)) {
             const QRectF rect = rule->rect.translated(start);
@@ -64,7 +68,8 @@ void MathRender::draw(QPointF at, const QColor& color, QPainter& painter) const 
             const QPointF place = start + outline.at;
             if (!isSeen(outline.path.controlPointRect().translated(place).adjusted(-1, -1, 1, 1))) continue;
             painter.translate(place);
-            if (outline.stroke > 0) painter.strokePath(outline.path, QPen(inked(outline.color), outline.stroke, Qt::SolidLine, Qt::RoundCap));
+            if (outline.stroke > 0)
+                painter.strokePath(outline.path, QPen(inked(outline.color), outline.stroke, Qt::SolidLine, Qt::RoundCap));
             else painter.fillPath(outline.path, inked(outline.color));
             painter.translate(-place);
         }

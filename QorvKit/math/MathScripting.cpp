@@ -10,9 +10,11 @@ namespace {
 
 bool hasLimits(const MathScripts& scripts, MathLevel level) {
     const MathNode& base = scripts.base.front();
-    if (const auto* op = base.as<MathOperator>()) return op->limits == MathLimits::always || (op->limits == MathLimits::display && level == MathLevel::display);
+    if (const auto* op = base.as<MathOperator>())
+        return op->limits == MathLimits::always || (op->limits == MathLimits::display && level == MathLevel::display);
     const auto* accented = base.as<MathAccented>();
-    return accented && ((accented->accent == MathAccent::overBrace && !scripts.sub) || (accented->accent == MathAccent::underBrace && !scripts.sup));
+    return accented && ((accented->accent == MathAccent::overBrace && !scripts.sub) ||
+                        (accented->accent == MathAccent::underBrace && !scripts.sup));
 }
 
 }  // namespace
@@ -52,7 +54,8 @@ MathTypesetter::Box MathTypesetter::scripts(const MathScripts& node, const Style
     }
 
     const bool isSymbol = op && op->isSymbol;          // the lower limit of an integral stands under its slant
-    const double supLeft = isSymbol ? base.width : base.width + base.italic, subLeft = isSymbol ? base.width - base.italic : base.width;
+    const double supLeft = isSymbol ? base.width : base.width + base.italic,
+                 subLeft = isSymbol ? base.width - base.italic : base.width;
     Box whole{.width = base.width, .height = base.height, .depth = base.depth};
     whole.place(std::move(base), 0, 0);
     if (node.sup) {
@@ -92,22 +95,26 @@ MathTypesetter::Box MathTypesetter::superscript(Nodes nodes, const Style& style)
     return whole;
 }
 
-MathTypesetter::Box MathTypesetter::limits(Box&& base, std::optional<Box> over, std::optional<Box> under, Around around, const Style& style) const {
+MathTypesetter::Box MathTypesetter::limits(Box&& base, std::optional<Box> over, std::optional<Box> under, Around around,
+                                           const Style& style) const {
     const double unit = em(style), lean = around == Around::op ? base.italic / 2 : 0;
     const bool isOperator = around == Around::op;
     const double margin = isOperator ? 0.1 * unit : 0;
     const double width = std::max({base.width, over ? over->width : 0, under ? under->width : 0});
-    const double overLeft = over ? (width - over->width) / 2 + lean : 0, underLeft = under ? (width - under->width) / 2 - lean : 0;
+    const double overLeft = over ? (width - over->width) / 2 + lean : 0,
+                 underLeft = under ? (width - under->width) / 2 - lean : 0;
     const double left = std::min({0.0, overLeft, underLeft});                  // the slant may push a limit over the edge
     const double right = std::max({width, over ? overLeft + over->width : 0, under ? underLeft + under->width : 0});
     Box whole{.width = right - left, .height = base.height, .depth = base.depth};
     if (over) {
-        const double up = base.height + (isOperator ? std::max(0.135 * unit, 0.3 * unit - over->depth) : 0.1 * unit) + over->depth;
+        const double up =
+            base.height + (isOperator ? std::max(0.135 * unit, 0.3 * unit - over->depth) : 0.1 * unit) + over->depth;
         whole.height = up + over->height + margin;
         whole.place(std::move(*over), overLeft - left, -up);
     }
     if (under) {
-        const double down = base.depth + (isOperator ? std::max(0.135 * unit, 0.67 * unit - under->height) : 0.1 * unit) + under->height;
+        const double down =
+            base.depth + (isOperator ? std::max(0.135 * unit, 0.67 * unit - under->height) : 0.1 * unit) + under->height;
         whole.depth = down + under->depth + margin;
         whole.place(std::move(*under), underLeft - left, down);
     }
@@ -169,7 +176,8 @@ MathTypesetter::Box MathTypesetter::root(const MathRoot& node, const Style& styl
     const double unit = em(style), thick = rule * unit;
     Box body = list(node.body, style.cramped());
     double gap = (style.level == MathLevel::display ? 0.17 : 0.085) * unit;
-    const double tall = std::max(body.height + body.depth + gap + thick, 1.08 * unit), spare = tall - thick - (body.height + body.depth) - gap;
+    const double tall = std::max(body.height + body.depth + gap + thick, 1.08 * unit),
+                 spare = tall - thick - (body.height + body.depth) - gap;
     gap += spare / 2;                                  // a sign taller than needed has its content in the middle
     const double top = body.height + gap + thick;
     const auto sign = MathShapes::radical(tall, unit);

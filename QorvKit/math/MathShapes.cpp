@@ -41,7 +41,8 @@ struct Growth {
 };
 
 QPainterPath parenthesis(double tall, Growth grown, double& width) {
-    const double thin = 0.06, left = grown(0.1, 0.045, 0.019), thick = grown(0.13, 0.082, 0.0135), reach = grown(0.62, 0.28, 0.075);
+    const double thin = 0.06, left = grown(0.1, 0.045, 0.019), thick = grown(0.13, 0.082, 0.0135),
+                 reach = grown(0.62, 0.28, 0.075);
     const double end = reach + left - thin;
     const double outer = (4 * left - end) / 3, inner = (4 * (left + thick) - (end + thin)) / 3;
     QPainterPath path = newPath();
@@ -55,7 +56,8 @@ QPainterPath parenthesis(double tall, Growth grown, double& width) {
 }
 
 QPainterPath bracket(double tall, Growth grown, bool hasTop, bool hasBottom, double& width) {
-    const double a = grown(0.15, 0.09, 0.017), b = grown(0.34, 0.21, 0.037), thin = grown(0.07, 0.056, 0.004), thick = grown(0.115, 0.079, 0.0115);
+    const double a = grown(0.15, 0.09, 0.017), b = grown(0.34, 0.21, 0.037), thin = grown(0.07, 0.056, 0.004),
+                 thick = grown(0.115, 0.079, 0.0115);
     Points points = {{a, 0}};
     if (hasTop) points.insert(points.end(), {{a + b, 0}, {a + b, thin}, {a + thick, thin}});
     else points.push_back({a + thick, 0});
@@ -69,7 +71,8 @@ QPainterPath bracket(double tall, Growth grown, bool hasTop, bool hasBottom, dou
 // "{" with its cusp at x = 0.
 QPainterPath uprightBrace(double tall, double depth, double stroke, double tip) {
     const double g = std::min(0.25 * tall, 0.55 * depth), outer = depth / 2 - stroke / 2, inner = depth / 2 + stroke / 2;
-    const double middle = tall / 2, d = outer + 0.45 * (depth - outer), q = inner + (depth - inner) / 2, c = std::max(0.0, g - tip);
+    const double middle = tall / 2, d = outer + 0.45 * (depth - outer), q = inner + (depth - inner) / 2,
+                 c = std::max(0.0, g - tip);
     QPainterPath path = newPath();
     path.moveTo(depth, 0);
     path.cubicTo(d, 0, outer, 0.45 * g, outer, g);
@@ -93,7 +96,8 @@ QPainterPath arrow(double tall, bool isDouble, bool hasTop, bool hasBottom, doub
     width = isDouble ? 0.66 : 0.52;
     const double wing = isDouble ? 0.6 : 0.46, middle = width / 2, hidden = 0.132;
     QPainterPath path = newPath();
-    for (const double left : isDouble ? std::vector{0.205, 0.405} : std::vector{0.235}) addBar(path, left, left + 0.05, hasTop ? hidden : 0, hasBottom ? tall - hidden : tall);
+    for (const double left : isDouble ? std::vector{0.205, 0.405} : std::vector{0.235})
+        addBar(path, left, left + 0.05, hasTop ? hidden : 0, hasBottom ? tall - hidden : tall);
     // The lower head turns the same way round as the shaft; else the winding rule leaves a hole where both overlap.
     if (hasTop) addPolygon(path, {{middle, 0}, {wing, 0.22}, {middle, 0.1584}, {0.06, 0.22}});
     if (hasBottom) addPolygon(path, {{0.06, tall - 0.22}, {middle, tall - 0.1584}, {wing, tall - 0.22}, {middle, tall}});
@@ -127,7 +131,8 @@ std::optional<Shape> delimiter(const QString& text, double height, double em) {
         case u'⟨':
         case u'⟩': {
             const double a = grown(0.08, 0.04, 0.012), d = grown(0.62, 0.259, 0.107), thick = 0.062;
-            path = polygon({{a + d - thick, 0}, {a + d, 0}, {a + thick, tall / 2}, {a + d, tall}, {a + d - thick, tall}, {a, tall / 2}});
+            path = polygon(
+                {{a + d - thick, 0}, {a + d, 0}, {a + thick, tall / 2}, {a + d, tall}, {a + d - thick, tall}, {a, tall / 2}});
             width = a + d + 0.04;
             break;
         }
@@ -162,7 +167,16 @@ Shape radical(double height, double em) {
     const QPointF hook(0.17, tall - 0.54), foot(0.42, tall), top(width - 0.055, 0), bottom(0.365, tall);
     QPointF inner;
     if (QLineF(hook, foot).intersects(QLineF(top, bottom), &inner) == QLineF::NoIntersection) inner = foot;
-    const auto path = polygon({{0, tall - 0.395}, {0.02, tall - 0.445}, hook, inner, top, {width, 0}, {width, 0.068}, foot, {0.33, tall}, {0.11, tall - 0.47}});
+    const auto path = polygon({{0, tall - 0.395},
+                               {0.02, tall - 0.445},
+                               hook,
+                               inner,
+                               top,
+                               {width, 0},
+                               {width, 0.068},
+                               foot,
+                               {0.33, tall},
+                               {0.11, tall - 0.47}});
     return scaled(path, width, tall, em);
 }
 
@@ -190,7 +204,10 @@ Integral integral(int signs, bool hasRing, double height, double em) {
             const QPointF along = slope / std::max(1e-6, std::hypot(slope.x(), slope.y()));
             const double eased = piece == 0 ? 1 - std::pow(u, 2.5) : piece == last ? std::pow(t, 2.5) : t * t * (3 - 2 * t);
             const double bulge = piece == stem ? 0.004 * std::sin(std::numbers::pi * t) : 0;
-            samples.push_back({at, along, {-along.y(), along.x()}, pieces[piece].from + eased * (pieces[piece].to - pieces[piece].from) + bulge});
+            samples.push_back({at,
+                               along,
+                               {-along.y(), along.x()},
+                               pieces[piece].from + eased * (pieces[piece].to - pieces[piece].from) + bulge});
         }
     }
     Points outline;
@@ -202,7 +219,8 @@ Integral integral(int signs, bool hasRing, double height, double em) {
         }
     };
     cap(samples.back(), 1, 1, 1);
-    for (auto sample = samples.rbegin(); sample != samples.rend(); ++sample) outline.push_back(sample->at - sample->half * sample->across);
+    for (auto sample = samples.rbegin(); sample != samples.rend(); ++sample)
+        outline.push_back(sample->at - sample->half * sample->across);
     cap(samples.front(), -1, 7, -1);
 
     constexpr double apart = 0.4;
@@ -223,7 +241,13 @@ Integral integral(int signs, bool hasRing, double height, double em) {
 
 Shape overArrow(bool pointsRight, double covered, double em) {
     const double width = std::max(covered / em, 0.5);
-    const auto path = polygon({{0, -0.145}, {width - 0.11, -0.145}, {width - 0.2, -0.24}, {width, -0.12}, {width - 0.2, 0}, {width - 0.11, -0.095}, {0, -0.095}});
+    const auto path = polygon({{0, -0.145},
+                               {width - 0.11, -0.145},
+                               {width - 0.2, -0.24},
+                               {width, -0.12},
+                               {width - 0.2, 0},
+                               {width - 0.11, -0.095},
+                               {0, -0.095}});
     return scaled(pointsRight ? path : mirrored(path, width), width, 0.24, em);
 }
 
@@ -241,8 +265,10 @@ Shape accent(MathAccent kind, double covered, double em) {
         case MathAccent::hat:
         case MathAccent::wideHat: {
             const bool isWide = kind == MathAccent::wideHat;
-            const double width = isWide ? std::max(cover, 0.3) : 0.3, height = isWide ? std::min(0.28, std::max(0.14, 0.1 + 0.04 * width)) : 0.13;
-            path = polygon({{0, 0}, {width / 2, -height}, {width, 0}, {width - 0.055, 0}, {width / 2, 0.0825 - height}, {0.055, 0}});
+            const double width = isWide ? std::max(cover, 0.3) : 0.3,
+                         height = isWide ? std::min(0.28, std::max(0.14, 0.1 + 0.04 * width)) : 0.13;
+            path =
+                polygon({{0, 0}, {width / 2, -height}, {width, 0}, {width - 0.055, 0}, {width / 2, 0.0825 - height}, {0.055, 0}});
             return scaled(path, width, height, em);
         }
         case MathAccent::check:
@@ -251,9 +277,11 @@ Shape accent(MathAccent kind, double covered, double em) {
         case MathAccent::tilde:
         case MathAccent::wideTilde: {
             const bool isWide = kind == MathAccent::wideTilde;
-            const double width = isWide ? std::max(cover, 0.33) : 0.33, height = isWide ? std::min(0.24, std::max(0.13, 0.1 + 0.035 * width)) : 0.13;
+            const double width = isWide ? std::max(cover, 0.33) : 0.33,
+                         height = isWide ? std::min(0.24, std::max(0.13, 0.1 + 0.035 * width)) : 0.13;
             path.moveTo(0.0225, -0.4 * height - 0.0045);
-            path.cubicTo(0.3 * width, -2.4 * height + 0.0855, 0.7 * width, 1.4 * height - 0.0855, width - 0.0225, -0.6 * height + 0.0045);
+            path.cubicTo(0.3 * width, -2.4 * height + 0.0855, 0.7 * width, 1.4 * height - 0.0855, width - 0.0225,
+                         -0.6 * height + 0.0045);
             return scaled(path, width, height, em, 0.045);
         }
         case MathAccent::acute:
@@ -272,7 +300,8 @@ Shape accent(MathAccent kind, double covered, double em) {
             return scaled(path, 0.28, 0.11, em, 0.045);
         case MathAccent::bar: return scaled(polygon({{0, -0.05}, {0.32, -0.05}, {0.32, 0}, {0, 0}}), 0.32, 0.05, em);
         case MathAccent::vec:
-            path = polygon({{0, -0.1075}, {0.3085, -0.1075}, {0.25, -0.17}, {0.38, -0.085}, {0.25, 0}, {0.3085, -0.0625}, {0, -0.0625}});
+            path = polygon(
+                {{0, -0.1075}, {0.3085, -0.1075}, {0.25, -0.17}, {0.38, -0.085}, {0.25, 0}, {0.3085, -0.0625}, {0, -0.0625}});
             return scaled(path, 0.38, 0.17, em);
         default:
             path.addEllipse(QPointF(0.099, -0.099), 0.08, 0.08);

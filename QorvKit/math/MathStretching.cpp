@@ -116,13 +116,25 @@ struct ArrayLook {
 
 ArrayLook lookOf(const QString& env) {
     using enum ArrayLook::Group;
-    static const QHash<QString, ArrayLook> known = {
-        {"smallmatrix", {small}}, {"cases", {cases, "{", "."}}, {"rcases", {cases, ".", "}"}},
-        {"aligned", {aligned}}, {"align", {aligned}}, {"align*", {aligned}}, {"split", {aligned}},
-        {"gathered", {gathered}}, {"gather", {gathered}}, {"gather*", {gathered}}, {"equation", {gathered}}, {"equation*", {gathered}},
-        {"lines", {lines}}, {"array", {array}},
-        {"pmatrix", {matrix, "(", ")"}}, {"bmatrix", {matrix, "[", "]"}}, {"Bmatrix", {matrix, "{", "}"}},
-        {"vmatrix", {matrix, "|", "|"}}, {"Vmatrix", {matrix, "‖", "‖"}}};
+    static const QHash<QString, ArrayLook> known = {{"smallmatrix", {small}},
+                                                    {"cases", {cases, "{", "."}},
+                                                    {"rcases", {cases, ".", "}"}},
+                                                    {"aligned", {aligned}},
+                                                    {"align", {aligned}},
+                                                    {"align*", {aligned}},
+                                                    {"split", {aligned}},
+                                                    {"gathered", {gathered}},
+                                                    {"gather", {gathered}},
+                                                    {"gather*", {gathered}},
+                                                    {"equation", {gathered}},
+                                                    {"equation*", {gathered}},
+                                                    {"lines", {lines}},
+                                                    {"array", {array}},
+                                                    {"pmatrix", {matrix, "(", ")"}},
+                                                    {"bmatrix", {matrix, "[", "]"}},
+                                                    {"Bmatrix", {matrix, "{", "}"}},
+                                                    {"vmatrix", {matrix, "|", "|"}},
+                                                    {"Vmatrix", {matrix, "‖", "‖"}}};
     return known.value(env);
 }
 
@@ -187,7 +199,10 @@ MathTypesetter::Box MathTypesetter::array(const MathArray& node, const Style& ou
     } else {
         for (size_t i = 0; i < columns; i++) {
             if (i > 0 && !(isAligned && i % 2)) width += look.group == small ? 0.5556 * unit : unit;
-            places.push_back({width, look.group == cases ? MathColumn::left : !isAligned ? MathColumn::center : i % 2 ? MathColumn::left : MathColumn::right});
+            places.push_back({width, look.group == cases ? MathColumn::left
+                                     : !isAligned        ? MathColumn::center
+                                     : i % 2             ? MathColumn::left
+                                                         : MathColumn::right});
             width += widths[i];
         }
     }
@@ -199,7 +214,8 @@ MathTypesetter::Box MathTypesetter::array(const MathArray& node, const Style& ou
     double y = -whole.height;
     const auto addRules = [&](size_t row) {
         const int count = row < node.lines.size() ? node.lines[row] : 0;
-        for (int i = 0; i < count; i++) whole.add(MathRule{{0, y + (i - (count - 1) / 2.0) * 0.15 * unit - thin / 2, width, thin}, outer.color});
+        for (int i = 0; i < count; i++)
+            whole.add(MathRule{{0, y + (i - (count - 1) / 2.0) * 0.15 * unit - thin / 2, width, thin}, outer.color});
     };
     for (size_t i = 0; i < rows.size(); i++) {
         addRules(i);
@@ -208,7 +224,11 @@ MathTypesetter::Box MathTypesetter::array(const MathArray& node, const Style& ou
             Box& cell = rows[i].cells[column];
             const double spare = widths[column] - cell.width;
             const MathColumn side = places[column].side;
-            whole.place(std::move(cell), places[column].left + (side == MathColumn::left ? 0 : side == MathColumn::right ? spare : spare / 2), y);
+            whole.place(std::move(cell),
+                        places[column].left + (side == MathColumn::left    ? 0
+                                               : side == MathColumn::right ? spare
+                                                                           : spare / 2),
+                        y);
         }
         y += rows[i].depth;
     }

@@ -10,7 +10,9 @@ namespace qorv {
 
 MathLayout MathTypesetter::layout(MathList nodes, bool isDisplay, double size) {
     const MathTypesetter typesetter(std::isfinite(size) && size > 0 ? size : 1);
-    const auto finished = [](Box&& box) { return MathLayout{box.width, std::max(0.0, box.height), std::max(0.0, box.depth), std::move(box.items), {}}; };
+    const auto finished = [](Box&& box) {
+        return MathLayout{box.width, std::max(0.0, box.height), std::max(0.0, box.depth), std::move(box.items), {}};
+    };
     std::optional<MathTag> tag;
     if (!nodes.empty() && nodes.back().as<MathTag>()) {
         tag = std::get<MathTag>(std::move(nodes.back()));
@@ -28,7 +30,9 @@ MathLayout MathTypesetter::layout(MathList nodes, bool isDisplay, double size) {
     return whole;
 }
 
-double MathTypesetter::em(MathLevel level) const { return size * (level == MathLevel::scriptScript ? 0.5 : level == MathLevel::script ? 0.7 : 1); }
+double MathTypesetter::em(MathLevel level) const {
+    return size * (level == MathLevel::scriptScript ? 0.5 : level == MathLevel::script ? 0.7 : 1);
+}
 
 MathTypesetter::Style MathTypesetter::Style::at(MathLevel other) const {
     Style style = *this;
@@ -40,7 +44,9 @@ MathTypesetter::Style MathTypesetter::Style::cramped() const {
     style.isCramped = true;
     return style;
 }
-MathTypesetter::Style MathTypesetter::Style::scripts() const { return at(level <= MathLevel::text ? MathLevel::script : MathLevel::scriptScript); }
+MathTypesetter::Style MathTypesetter::Style::scripts() const {
+    return at(level <= MathLevel::text ? MathLevel::script : MathLevel::scriptScript);
+}
 
 void MathTypesetter::Box::add(MathItem item) { items.push_back(std::move(item)); }
 
@@ -56,9 +62,10 @@ void MathTypesetter::Box::place(Box&& other, double dx, double dy) {
 
 MathGap mathGap(MathClass left, MathClass right) {
     // Rows are the left one's class; below 0: not in scripts.
-    static constexpr signed char gaps[8][8] = {
-        {0, 3, -4, -5, 0, 0, 0, -3}, {3, 3, 0, -5, 0, 0, 0, -3}, {-4, -4, 0, 0, -4, 0, 0, -4}, {-5, -5, 0, 0, -5, 0, 0, -5},
-        {0, 0, 0, 0, 0, 0, 0, 0},    {0, 3, -4, -5, 0, 0, 0, -3}, {-3, -3, 0, -3, -3, -3, -3, -3}, {-3, 3, -4, -5, -3, 0, -3, -3}};
+    static constexpr signed char gaps[8][8] = {{0, 3, -4, -5, 0, 0, 0, -3},     {3, 3, 0, -5, 0, 0, 0, -3},
+                                               {-4, -4, 0, 0, -4, 0, 0, -4},    {-5, -5, 0, 0, -5, 0, 0, -5},
+                                               {0, 0, 0, 0, 0, 0, 0, 0},        {0, 3, -4, -5, 0, 0, 0, -3},
+                                               {-3, -3, 0, -3, -3, -3, -3, -3}, {-3, 3, -4, -5, -3, 0, -3, -3}};
     const int gap = gaps[int(left)][int(right)];
     return {std::abs(gap), gap >= 0};
 }
@@ -127,7 +134,9 @@ MathTypesetter::Box MathTypesetter::node(const MathNode& node, const Style& styl
     struct Layout {
         const MathTypesetter& own;
         const Style& style;
-        Box operator()(const MathAtom& atom) const { return own.characters(atom.text, style.variant, false, own.em(style), style.color); }
+        Box operator()(const MathAtom& atom) const {
+            return own.characters(atom.text, style.variant, false, own.em(style), style.color);
+        }
         Box operator()(const MathGroup& group) const { return own.list(group.body, style); }
         Box operator()(const MathAlphabet& alphabet) const {
             Style inner = style;
@@ -135,7 +144,9 @@ MathTypesetter::Box MathTypesetter::node(const MathNode& node, const Style& styl
             return own.list(alphabet.body, inner);
         }
         Box operator()(const MathClassed& classed) const { return own.list(classed.body, style); }
-        Box operator()(const MathText& text) const { return own.characters(text.text, text.variant, true, own.em(style), style.color); }
+        Box operator()(const MathText& text) const {
+            return own.characters(text.text, text.variant, true, own.em(style), style.color);
+        }
         Box operator()(const MathScripts& scripts) const { return own.scripts(scripts, style); }
         Box operator()(const MathOperator& op) const {
             if (op.isSymbol) return own.largeOperator(op.text, style);
@@ -158,7 +169,9 @@ MathTypesetter::Box MathTypesetter::node(const MathNode& node, const Style& styl
             return box;
         }
         Box operator()(const MathBoxed& boxed) const { return own.framed(boxed, style); }
-        Box operator()(const MathUnknown& unknown) const { return own.run(unknown.text, MathFace::math, unknown.text, false, own.em(style), 0xFFCC0000); }
+        Box operator()(const MathUnknown& unknown) const {
+            return own.run(unknown.text, MathFace::math, unknown.text, false, own.em(style), 0xFFCC0000);
+        }
         Box operator()(const MathSpace&) const { return {}; }                  // these four are dealt with in their list
         Box operator()(const MathStyled&) const { return {}; }
         Box operator()(const MathColored&) const { return {}; }
@@ -169,7 +182,8 @@ MathTypesetter::Box MathTypesetter::node(const MathNode& node, const Style& styl
 }
 
 // The math font has all alphabets as characters of their own; what it lacks comes from the text font.
-MathTypesetter::Box MathTypesetter::characters(const QString& text, std::optional<MathVariant> asked, bool isText, double em, Color color) const {
+MathTypesetter::Box MathTypesetter::characters(const QString& text, std::optional<MathVariant> asked, bool isText, double em,
+                                               Color color) const {
     const std::u32string source = scalars(text);
     std::u32string shown;
     MathFace face = MathFace::math;
@@ -178,28 +192,35 @@ MathTypesetter::Box MathTypesetter::characters(const QString& text, std::optiona
         const bool isItalic = MathGlyphs::isItalicLetter(c);
         const MathVariant variant = asked.value_or(isItalic ? MathVariant::italic : MathVariant::normal);
         const bool isStrong = variant == MathVariant::boldItalic && !isItalic;                 // digits and signs only get bold
-        const auto styled = isText && variant <= MathVariant::boldItalic ? std::nullopt : MathGlyphs::styled(c, isStrong ? MathVariant::bold : variant);
+        const auto styled = isText && variant <= MathVariant::boldItalic
+                                ? std::nullopt
+                                : MathGlyphs::styled(c, isStrong ? MathVariant::bold : variant);
         shown += styled.value_or(c);
         face = MathFace::math;
         if (!styled) {
             const auto kind = category(c);
-            const bool isWord = isAlphabetic(c) || kind == QChar::Number_DecimalDigit || kind == QChar::Number_Letter || kind == QChar::Number_Other;
+            const bool isWord = isAlphabetic(c) || kind == QChar::Number_DecimalDigit || kind == QChar::Number_Letter ||
+                                kind == QChar::Number_Other;
             if (variant == MathVariant::italic && (isText || isAlphabetic(c))) face = MathFace::italic;
             if (variant == MathVariant::bold && (isText || isWord)) face = MathFace::bold;
             if (variant == MathVariant::boldItalic) face = isStrong && !isText ? MathFace::bold : MathFace::boldItalic;
         }
-        isSlanted = isSlanted || (!isText && (variant == MathVariant::italic || variant == MathVariant::boldItalic) && isAlphabetic(c));
+        isSlanted =
+            isSlanted || (!isText && (variant == MathVariant::italic || variant == MathVariant::boldItalic) && isAlphabetic(c));
     }
     return run(qorv::text(shown), face, text, isSlanted, em, color);
 }
 
-MathTypesetter::Box MathTypesetter::run(const QString& shown, MathFace face, const QString& source, bool isSlanted, double em, Color color) const {
+MathTypesetter::Box MathTypesetter::run(const QString& shown, MathFace face, const QString& source, bool isSlanted, double em,
+                                        Color color) const {
     if (shown.isEmpty()) return {};
     const MathMeasure measure = mathMeasure(shown, face);
     Box box{.width = measure.width * em};
     const std::u32string letters = scalars(source);
     for (const char32_t c : letters) {
-        const auto ink = MathGlyphs::ink(c, isSlanted).value_or(MathGlyphs::Ink{std::clamp(measure.height, 0.0, 1.0), std::clamp(measure.depth, 0.0, 0.5)});
+        const auto ink =
+            MathGlyphs::ink(c, isSlanted)
+                .value_or(MathGlyphs::Ink{std::clamp(measure.height, 0.0, 1.0), std::clamp(measure.depth, 0.0, 0.5)});
         box.height = std::max(box.height, ink.height * em);
         box.depth = std::max(box.depth, ink.depth * em);
     }
@@ -226,11 +247,16 @@ MathTypesetter::Box MathTypesetter::largeOperator(const QString& text, const Sty
     const double drawn = isLarge ? 1.4 * unit : unit;
     Box glyph = run(text, MathFace::math, text, false, drawn, style.color);
     const double down = (glyph.height - glyph.depth) / 2 - axis * unit;        // its middle stands at the height of a minus sign
-    Box box{.width = glyph.width, .height = glyph.height - down, .depth = glyph.depth + down, .italic = isIntegral ? 0.23 * drawn : 0};
+    Box box{.width = glyph.width,
+            .height = glyph.height - down,
+            .depth = glyph.depth + down,
+            .italic = isIntegral ? 0.23 * drawn : 0};
     box.place(std::move(glyph), 0, down);
     return box;
 }
 
-MathOutline MathTypesetter::outline(const MathShapes::Shape& shape, QPointF at, const Style& style) { return {shape.path, at, shape.stroke, style.color}; }
+MathOutline MathTypesetter::outline(const MathShapes::Shape& shape, QPointF at, const Style& style) {
+    return {shape.path, at, shape.stroke, style.color};
+}
 
 }  // namespace qorv

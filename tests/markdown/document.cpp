@@ -11,10 +11,11 @@ using Kind = MarkdownDocument::Kind;
 
 // What documents are made of, and what breaks parsers.
 const std::vector<QString> pieces = {
-    "- ", "* ", "1. ", "12) ", "> ", ">", "\n", "\n", "\n\n", "\r\n", "\r\n\r\n", "\t", "    ", "  ", " ", "a", "word ", "x\\|y", "|", "| ",
-    "|---|:-:|\n", "---\n", "===\n", "```", "```mermaid\n", "~~~\n", "$$\n", "$", "$$", "#", "## ", "*", "**", "***", "_", "__", "~~", "`", "``",
-    "[", "]", "](b)", "![", "](<c> \"d\")", "[^1]", "[^1]: ", "[a]: /url 'title'\n", "[a]", "[]", "(", ")", "\\", "<b>", "<div>", "</div>\n", "<!--", "-->",
-    "<a href=\"x\ny\">", "<pre>", "<https://a.org>", "<a@b.c>", "https://a.org/(b)", "www.a.org.", "中文", "（", "😀", "&amp;", "[x] ", "[ ] ", "!", ":"};
+    "- ", "* ", "1. ", "12) ", "> ", ">", "\n", "\n", "\n\n", "\r\n", "\r\n\r\n", "\t", "    ", "  ", " ", "a", "word ",
+    "x\\|y", "|", "| ", "|---|:-:|\n", "---\n", "===\n", "```", "```mermaid\n", "~~~\n", "$$\n", "$", "$$", "#", "## ", "*",
+    "**", "***", "_", "__", "~~", "`", "``", "[", "]", "](b)", "![", "](<c> \"d\")", "[^1]", "[^1]: ", "[a]: /url 'title'\n",
+    "[a]", "[]", "(", ")", "\\", "<b>", "<div>", "</div>\n", "<!--", "-->", "<a href=\"x\ny\">", "<pre>", "<https://a.org>",
+    "<a@b.c>", "https://a.org/(b)", "www.a.org.", "中文", "（", "😀", "&amp;", "[x] ", "[ ] ", "!", ":"};
 
 QString randomText(std::mt19937& random) {
     QString text;
@@ -48,7 +49,8 @@ void expectSound(const MarkdownDocument& document, const QString& text) {
     for (const auto& table : document.tables) {
         for (int row = 0; row < table.rows(); row++) {
             const auto& line = document.lines[table.lines.from + (row == 0 ? 0 : row + 1)];
-            for (const Range cell : document.cells(table, row)) ASSERT_TRUE(line.range.from <= cell.from && cell.to <= line.range.to);
+            for (const Range cell : document.cells(table, row))
+                ASSERT_TRUE(line.range.from <= cell.from && cell.to <= line.range.to);
         }
         ASSERT_EQ(int(document.cells(table, 0).size()), table.columns);
     }
@@ -57,7 +59,8 @@ void expectSound(const MarkdownDocument& document, const QString& text) {
     for (const auto& span : document.spans) {
         ASSERT_LE(start, span.start);
         start = span.start;
-        ASSERT_TRUE(span.start <= span.contentStart && span.contentStart <= span.contentEnd && span.contentEnd <= span.end && span.start < span.end);
+        ASSERT_TRUE(span.start <= span.contentStart && span.contentStart <= span.contentEnd && span.contentEnd <= span.end &&
+                    span.start < span.end);
         while (!outer.empty() && outer.back().end <= span.start) outer.pop_back();
         if (!outer.empty()) ASSERT_TRUE(outer.back().contentStart <= span.start && span.end <= outer.back().contentEnd);
         outer.push_back(span);

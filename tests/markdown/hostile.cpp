@@ -12,12 +12,16 @@ namespace {
 QStringList hostileTexts() {
     const int size = 500'000;
     QStringList parts = {
-        "\\", "`", "$", "*", "_", "~", "~~", "[", "]", "<", ">", "!", "!\\[", "#", "-", "+", "=", "|", ":", "(", ")", "\"", "&", "\n", "\r", "\r\n", " ", "\t", "1", "a",
-        "* ", "- ", "+ ", "1. ", "> ", "> - ", "- > ", ">\n", "> a\n", "- a\n", "a\n- ", "  - a\n", "#\n", "***a", "**a ", "*a", "_a ", "a*", "*a_ ", "**a*", "~~a", "a**b ",
-        "*a _b ", "a_ b* ", "[a](", "[a](b", "[a](b \"", "[a](b '", "[a](b (", "[a](<b", "[a](((", "[a]", "[a][", "[a][b", "[a]:", "[a]: b\n", "![", "![[](", "[^a", "[^a]", "[^a]: b\n",
-        "<!--", "<!-- a", "--", "<a", "<a b", "<a b=\"", "<a b='\"", "<a/", "</a", "<a>", "<div>\n", "<pre>\n", "<b>*a*</b>", "<?", "<!a", "<a@", "<a:", "`a", "``a`", "```\n", "~~~\na\n", "$a", "$a\\", "$$\n",
-        "> $$\n", "$$a\n", "|a", "|a|\n|-|\n", "a|b\n-|-\n", "a|\n", "\\|", "http://", "https://a.b", "www.", "www.a.b)", "https://a.b/(", "a:", "a.", "&amp;", "&a", "[x] ", "- [x] ", "中*文*", "😀_", "\xC3\xA9",
-        "---\n", "a\n---\n", "a\n===\n", "    a\n", "    a\n\n", "- a\n\n", "-\n", "1)\n", "- - a\n", "> > a\n", ">a\nb\n", "[[[]]]", "*[a](b)*", "[*a*](b) ", "![a](b)", "<img src=a>", "<title>", "<title", "#a\n", "# a\n", "## a #\n"};
+        "\\", "`", "$", "*", "_", "~", "~~", "[", "]", "<", ">", "!", "!\\[", "#", "-", "+", "=", "|", ":", "(", ")", "\"",
+        "&", "\n", "\r", "\r\n", " ", "\t", "1", "a", "* ", "- ", "+ ", "1. ", "> ", "> - ", "- > ", ">\n", "> a\n", "- a\n",
+        "a\n- ", "  - a\n", "#\n", "***a", "**a ", "*a", "_a ", "a*", "*a_ ", "**a*", "~~a", "a**b ", "*a _b ", "a_ b* ",
+        "[a](", "[a](b", "[a](b \"", "[a](b '", "[a](b (", "[a](<b", "[a](((", "[a]", "[a][", "[a][b", "[a]:", "[a]: b\n",
+        "![", "![[](", "[^a", "[^a]", "[^a]: b\n", "<!--", "<!-- a", "--", "<a", "<a b", "<a b=\"", "<a b='\"", "<a/", "</a",
+        "<a>", "<div>\n", "<pre>\n", "<b>*a*</b>", "<?", "<!a", "<a@", "<a:", "`a", "``a`", "```\n", "~~~\na\n", "$a",
+        "$a\\", "$$\n", "> $$\n", "$$a\n", "|a", "|a|\n|-|\n", "a|b\n-|-\n", "a|\n", "\\|", "http://", "https://a.b", "www.",
+        "www.a.b)", "https://a.b/(", "a:", "a.", "&amp;", "&a", "[x] ", "- [x] ", "中*文*", "😀_", "\xC3\xA9", "---\n",
+        "a\n---\n", "a\n===\n", "    a\n", "    a\n\n", "- a\n\n", "-\n", "1)\n", "- - a\n", "> > a\n", ">a\nb\n", "[[[]]]",
+        "*[a](b)*", "[*a*](b) ", "![a](b)", "<img src=a>", "<title>", "<title", "#a\n", "# a\n", "## a #\n"};
     QStringList texts;
     for (const QString& part : parts) texts += part.repeated(size / part.size());
 
@@ -42,8 +46,10 @@ QStringList hostileTexts() {
         many(900, [](int i) { return QString("`").repeated(i + 1) + ' '; }),
         many(900, [](int i) { return QString(" ").repeated(i) + "- a\n"; }),
         many(900, [](int i) { return QString("  ").repeated(i) + "- a\n"; }),
-        many(40'000, [](int i) { return QString("[a%1]: b\n").arg(i); }) + many(40'000, [](int i) { return QString("[a%1] ").arg(i); }),
-        many(20'000, [](int i) { return QString("[^a%1] ").arg(i); }) + many(20'000, [](int i) { return QString("\n[^a%1]: b").arg(i); }),
+        many(40'000, [](int i) { return QString("[a%1]: b\n").arg(i); }) +
+            many(40'000, [](int i) { return QString("[a%1] ").arg(i); }),
+        many(20'000, [](int i) { return QString("[^a%1] ").arg(i); }) +
+            many(20'000, [](int i) { return QString("\n[^a%1]: b").arg(i); }),
         "![a](data:image/png;base64," + QString("QUJD").repeated(size / 4) + ")",
     };
     return texts;

@@ -20,7 +20,8 @@ QString decoded(QString words) {
     for (auto match = reference.match(words); match.hasMatch(); match = reference.match(words, match.capturedStart() + 1)) {
         QTextDocument browser;
         browser.setHtml("<pre>" + match.captured());
-        const QString meant = browser.toPlainText().replace('<', QChar(0xE000)).replace('&', QChar(0xE001)).replace(QChar(0), QChar(0xFFFD));
+        const QString meant =
+            browser.toPlainText().replace('<', QChar(0xE000)).replace('&', QChar(0xE001)).replace(QChar(0), QChar(0xFFFD));
         words.replace(match.capturedStart(), match.capturedLength(), meant);
     }
     return words;
@@ -30,8 +31,8 @@ QString decoded(QString words) {
 // paragraphs in list items, line breaks and the names of headings, which differ on purpose.
 QString normalized(const QString& html) {
     static const QRegularExpression tag("<(/?)([A-Za-z][A-Za-z0-9]*)([^>]*?)\\s*/?>"), white("\\s+"), anchor(" id=\"[^\"]*\"");
-    static const std::set<QString> blocks = {"p", "li", "ul", "ol", "blockquote", "h1", "h2", "h3", "h4", "h5", "h6", "hr", "pre", "table",
-                                             "thead", "tbody", "tr", "th", "td", "div"};
+    static const std::set<QString> blocks = {"p",  "li", "ul",  "ol",    "blockquote", "h1",    "h2", "h3", "h4", "h5",
+                                             "h6", "hr", "pre", "table", "thead",      "tbody", "tr", "th", "td", "div"};
     QString plain;
     int items = 0;
     bool isPre = false, isAfterBlock = true;
@@ -89,11 +90,13 @@ TEST(MarkdownHtml, AgreesWithTheExamplesOfCommonMark) {
     const QString fence(32, '`');
     const auto parts = QString::fromUtf8(file.readAll()).replace(u'→', '\t').split('\n' + fence + " example\n");
     ASSERT_EQ(parts.size(), 653);
-    const MarkdownParts lineEnds = {.code = [](const QString&, const QString& code) { return escapedHtml(code.isEmpty() ? code : code + '\n'); }};
+    const MarkdownParts lineEnds = {
+        .code = [](const QString&, const QString& code) { return escapedHtml(code.isEmpty() ? code : code + '\n'); }};
     for (int number = 1; number < parts.size(); number++) {
         const QString example = parts[number].first(parts[number].indexOf(fence));
         const auto dot = ('\n' + example).indexOf("\n.\n");
-        const QString text = example.first(std::max<qsizetype>(0, dot - 1)), expected = normalized(example.sliced(dot + 2)), found = normalized(page(text, lineEnds));
+        const QString text = example.first(std::max<qsizetype>(0, dot - 1)), expected = normalized(example.sliced(dot + 2)),
+                      found = normalized(page(text, lineEnds));
         if (const auto reason = wanted.find(number); reason != wanted.end())
             EXPECT_NE(found, expected) << number << " agrees again, though " << reason->second;
         else
@@ -107,30 +110,38 @@ TEST(MarkdownHtml, WritesWhatCommonMarkDoesNotTell) {
         .math = [](const QString& source, bool isDisplay) { return isDisplay ? source.toUpper() : source; },
         .diagram = [](const QString& source) { return source == "bad" ? std::nullopt : std::optional("<svg>"); },
     };
-    const struct { QString text, html; } cases[] = {
+    const struct { QString text, html;
+    } cases[] = {
         {"a  \nb\\\nc\\ \nd", "<p>a<br>\nb<br>\nc\\<br>\nd</p>\n"},
         {"# A\n# A\n# a!", "<h1 id=\"a\">A</h1>\n<h1 id=\"a-1\">A</h1>\n<h1 id=\"a-2\">a!</h1>\n"},
         // The marks of quotes are no part of what goes over two lines.
-        {"> `x\n> y` <b\n> c> ![p\n> q](r)", "<blockquote>\n<p><code>x y</code> <b\nc> <img src=\"r\" alt=\"p q\"></p>\n</blockquote>\n"},
+        {"> `x\n> y` <b\n> c> ![p\n> q](r)",
+         "<blockquote>\n<p><code>x y</code> <b\nc> <img src=\"r\" alt=\"p q\"></p>\n</blockquote>\n"},
         {"> <pre>\n>   a\n> </pre>", "<blockquote>\n<pre>\n  a\n</pre>\n</blockquote>\n"},
-        {"- a\n-\n- [x] b", "<ul>\n<li>a\n</li>\n<li></li>\n<li class=\"task\"><input type=\"checkbox\" disabled checked> b\n</li>\n</ul>\n"},
+        {"- a\n-\n- [x] b",
+         "<ul>\n<li>a\n</li>\n<li></li>\n<li class=\"task\"><input type=\"checkbox\" disabled checked> b\n</li>\n</ul>\n"},
         {"3. a\n\n   b", "<ol start=\"3\">\n<li>a\n<p>b</p>\n</li>\n</ol>\n"},
         {"a|b\n:-|-\n`x\\|y`|\n1|2|3",
          "<table>\n<thead>\n<tr><th style=\"text-align: left\">a</th><th>b</th></tr>\n</thead>\n<tbody>\n"
-         "<tr><td style=\"text-align: left\"><code>x|y</code></td><td></td></tr>\n<tr><td style=\"text-align: left\">1</td><td>2</td></tr>\n</tbody>\n</table>\n"},
+         "<tr><td style=\"text-align: left\"><code>x|y</code></td><td></td></tr>\n<tr><td style=\"text-align: "
+         "left\">1</td><td>2</td></tr>\n</tbody>\n</table>\n"},
         {"&nbsp; &x \\&amp; `&amp;`", "<p>&nbsp; &amp;x &amp;amp; <code>&amp;amp;</code></p>\n"},
         {"use <title> or <b>", "<p>use &lt;title> or <b></p>\n"},
         {"<img width=1 src=a&amp;b.png>\n<img src='c'>", "<img width=1 src=\"data:1\">\n<img src='c'>\n"},
         {"![](a&b.png) ![](c 'd')", "<p><img src=\"data:1\" alt=\"\"> <img src=\"c\" alt=\"\" title=\"d\"></p>\n"},
-        {"$a$ $$b$$\n$$\nc\n$$", "<p><span class=\"math\">a</span> <span class=\"math\">B</span></p>\n<div class=\"math display\">C</div>\n"},
-        {"```mermaid\nx\n```\n```mermaid\nbad\n```", "<figure class=\"diagram\"><svg></figure>\n<pre><code class=\"language-mermaid\">bad</code></pre>\n"},
+        {"$a$ $$b$$\n$$\nc\n$$",
+         "<p><span class=\"math\">a</span> <span class=\"math\">B</span></p>\n<div class=\"math display\">C</div>\n"},
+        {"```mermaid\nx\n```\n```mermaid\nbad\n```",
+         "<figure class=\"diagram\"><svg></figure>\n<pre><code class=\"language-mermaid\">bad</code></pre>\n"},
         {"[see https://a.org](https://b.org)", "<p><a href=\"https://b.org\">see https://a.org</a></p>\n"},
         {"---\ntitle: x\n---\na", "<p>a</p>\n"},
         // A note that only another note names is written too; "!" and "?" need different places in the page.
         {"a[^!] b[^A] c[^a]\n\n[^!]: x[^?]\n[^?]: y",
-         "<p>a<sup class=\"footnote-ref\"><a href=\"#fn-\" id=\"fnref-\">1</a></sup> b<sup class=\"footnote-ref\"><a href=\"#fn-a\" id=\"fnref-a\">2</a></sup>"
+         "<p>a<sup class=\"footnote-ref\"><a href=\"#fn-\" id=\"fnref-\">1</a></sup> b<sup class=\"footnote-ref\"><a "
+         "href=\"#fn-a\" id=\"fnref-a\">2</a></sup>"
          " c<sup class=\"footnote-ref\"><a href=\"#fn-a\">2</a></sup></p>\n<section class=\"footnotes\">\n<ol>\n"
-         "<li id=\"fn-\">x<sup class=\"footnote-ref\"><a href=\"#fn--1\" id=\"fnref--1\">3</a></sup> <a href=\"#fnref-\" class=\"footnote-back\">↩</a></li>\n"
+         "<li id=\"fn-\">x<sup class=\"footnote-ref\"><a href=\"#fn--1\" id=\"fnref--1\">3</a></sup> <a href=\"#fnref-\" "
+         "class=\"footnote-back\">↩</a></li>\n"
          "<li id=\"fn-a\"> <a href=\"#fnref-a\" class=\"footnote-back\">↩</a></li>\n"
          "<li id=\"fn--1\">y <a href=\"#fnref--1\" class=\"footnote-back\">↩</a></li>\n</ol>\n</section>\n"},
     };

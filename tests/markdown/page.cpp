@@ -41,7 +41,8 @@ TEST(MarkdownPage, CarriesThePicturesOfItsRepository) {
     EXPECT_EQ(shown("/logo"), inlined);                                        // by its bytes, not by its name
     EXPECT_EQ(source({.text = "<img src=/logo>", .pictures = place}), inlined);
     // A text from elsewhere must not take private files along.
-    for (const QString& address : {"/key.png", "../link.png", "/endless.png", "../../../../../../etc/passwd", "missing.png"}) EXPECT_EQ(shown(address), address);
+    for (const QString& address : {"/key.png", "../link.png", "/endless.png", "../../../../../../etc/passwd", "missing.png"})
+        EXPECT_EQ(shown(address), address);
     EXPECT_EQ(shown("file://" + elsewhere.path("private.png")), "file://" + elsewhere.path("private.png"));
 
     PictureSource then = place;
@@ -52,12 +53,15 @@ TEST(MarkdownPage, CarriesThePicturesOfItsRepository) {
 }
 
 TEST(MarkdownPage, HasATitleAColouredCodeAndNoScripts) {
-    const auto html = [](const QString& text) { return QString::fromUtf8(MarkdownPage{.text = text, .name = "notes.old.md"}.html()); };
+    const auto html = [](const QString& text) {
+        return QString::fromUtf8(MarkdownPage{.text = text, .name = "notes.old.md"}.html());
+    };
     EXPECT_TRUE(html("# A *b* & c").contains("<title>A b &amp; c</title>"));
     EXPECT_TRUE(html("#\ntext").contains("<title>notes.old</title>"));
     EXPECT_TRUE(html("```python\ndef f(): return \"<\" # x\n```").contains("<span class=\"tok-keyword\">def</span>"));
     EXPECT_TRUE(html("```\nif <x>\n```").contains("<pre><code>if &lt;x&gt;</code></pre>"));
-    EXPECT_TRUE(html("a").contains("<meta charset=\"utf-8\">\n<meta http-equiv=\"Content-Security-Policy\" content=\"script-src 'none'\">"));
+    EXPECT_TRUE(html("a").contains(
+        "<meta charset=\"utf-8\">\n<meta http-equiv=\"Content-Security-Policy\" content=\"script-src 'none'\">"));
     EXPECT_TRUE(MarkdownPage{.text = "a"}.printable(false).contains("img-src data:;"));
     EXPECT_TRUE(MarkdownPage{.text = "a"}.printable(true).contains("img-src data: http: https:;"));
 }
@@ -77,7 +81,10 @@ class PdfPrinting : public testing::Test {
     }
 
     QByteArray ask(const QString& program, const QStringList& arguments) {
-        return process::run({.program = *findExecutable(program, processEnvironment()), .args = arguments, .environment = processEnvironment()}).out;
+        return process::run({.program = *findExecutable(program, processEnvironment()),
+                             .args = arguments,
+                             .environment = processEnvironment()})
+            .out;
     }
 
     std::optional<process::Child> display;

@@ -16,9 +16,15 @@ QString after(const std::optional<MarkdownTables::Edit>& edit, QString text) {
 TEST(MarkdownTables, InsertsAndDeletes) {
     using namespace MarkdownTables;
     const QString plain = "| Name | Age |\n|---|---|\n| a | b |", bare = "a | b\n--|--\nc | d\ne", quoted = "> |a|b|\n> |-|-|";
-    const auto row = [](const QString& text, int after, int column) { return insertRow(text, MarkdownDocument(text), 0, after, column); };
-    const auto add = [](const QString& text, int row, int column, Side side) { return insertColumn(text, MarkdownDocument(text), 0, row, column, side); };
-    const auto remove = [](const QString& text, int row, int column) { return deleteColumn(text, MarkdownDocument(text), 0, row, column); };
+    const auto row = [](const QString& text, int after, int column) {
+        return insertRow(text, MarkdownDocument(text), 0, after, column);
+    };
+    const auto add = [](const QString& text, int row, int column, Side side) {
+        return insertColumn(text, MarkdownDocument(text), 0, row, column, side);
+    };
+    const auto remove = [](const QString& text, int row, int column) {
+        return deleteColumn(text, MarkdownDocument(text), 0, row, column);
+    };
     EXPECT_EQ(after(row(plain, 0, 1), plain), "| Name | Age |\n|---|---|\n|      |     ‸|\n| a | b |");
     EXPECT_EQ(after(row(plain, 1, 9), plain), "| Name | Age |\n|---|---|\n| a | b |\n|      |     ‸|");
     EXPECT_EQ(after(row(plain, 2, 0), plain), "nothing");
@@ -35,7 +41,8 @@ TEST(MarkdownTables, InsertsAndDeletes) {
 TEST(MarkdownTables, KeepsTypedTextInItsCell) {
     using namespace MarkdownTables;
     const struct { QString text, typed; } cells[] = {{"||", "| x‸ |"}, {"| |", "| x‸ |"}, {"|   |", "| x‸  |"}};
-    for (const auto& cell : cells) EXPECT_EQ(after(fillEmptyCell(cell.text, int(cell.text.size()) - 1, u"x"), cell.text), cell.typed);
+    for (const auto& cell : cells)
+        EXPECT_EQ(after(fillEmptyCell(cell.text, int(cell.text.size()) - 1, u"x"), cell.text), cell.typed);
     EXPECT_FALSE(fillEmptyCell(u"|a |", 3, u"x"));
     EXPECT_FALSE(fillEmptyCell(u"  |", 2, u"x"));
     EXPECT_EQ(cellText(u"a|b\\|c\r\nd\\\\|", false), "a\\|b\\|c d\\\\\\|");
@@ -45,7 +52,9 @@ TEST(MarkdownTables, KeepsTypedTextInItsCell) {
 TEST(MarkdownTables, FindsTheCellAtACaret) {
     const QString text = "x\n\n> | a | b |\n> |---|---|\n> | c |";
     const MarkdownDocument document(text);
-    const auto cell = [&](QStringView at, int more = 0) { return MarkdownTables::cellAt(int(text.indexOf(at)) + more, text, document); };
+    const auto cell = [&](QStringView at, int more = 0) {
+        return MarkdownTables::cellAt(int(text.indexOf(at)) + more, text, document);
+    };
     EXPECT_FALSE(cell(u"x"));
     EXPECT_EQ(cell(u"b")->column, 1);
     EXPECT_EQ(cell(u" |\n> |--", 2)->column, 1);                               // behind the last pipe
@@ -57,7 +66,8 @@ TEST(MarkdownTables, FindsTheCellAtACaret) {
 // Whatever stands in the cells: the table keeps its other cells, and gets or loses exactly one row or column.
 TEST(MarkdownTables, StaysATable) {
     std::mt19937 random(3);
-    const QStringList words = {"", "a", "- ", "-", "> q", "1. x", "# h", "`a\\|b`", "```", "---", "<div>", "+", "中 文", "$$", "[a]: b", "==="};
+    const QStringList words = {"",    "a",   "- ",    "-", "> q",   "1. x", "# h",    "`a\\|b`",
+                               "```", "---", "<div>", "+", "中 文", "$$",   "[a]: b", "==="};
     const auto cellsOf = [](const QString& text, const MarkdownDocument& document) {
         std::vector<QStringList> rows;
         for (int row = 0; row < document.tables[0].rows(); row++) {
@@ -73,7 +83,8 @@ TEST(MarkdownTables, StaysATable) {
         QString text;
         for (int row = 0; row <= rows; row++) {
             QStringList cells;
-            for (int column = 0; column < columns; column++) cells += row == 1 ? QStringList{"-", ":-:", "---"}[random() % 3] : words[random() % words.size()];
+            for (int column = 0; column < columns; column++)
+                cells += row == 1 ? QStringList{"-", ":-:", "---"}[random() % 3] : words[random() % words.size()];
             QString line = cells.join(random() % 2 ? " | " : "|");
             if (random() % 2) line = "| " + line;
             if (random() % 2) line += " |";

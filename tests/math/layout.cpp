@@ -33,7 +33,8 @@ std::vector<SheetLine> sheet() {
     QFile file(QORV_SOURCE_FOLDER "/tests/math/sheet.txt");
     EXPECT_TRUE(file.open(QFile::ReadOnly));
     std::vector<SheetLine> lines;
-    for (const QString& line : QString::fromUtf8(file.readAll()).split('\n', Qt::SkipEmptyParts)) lines.push_back({line.section('\t', 0, 0), line.section('\t', 1)});
+    for (const QString& line : QString::fromUtf8(file.readAll()).split('\n', Qt::SkipEmptyParts))
+        lines.push_back({line.section('\t', 0, 0), line.section('\t', 1)});
     return lines;
 }
 
@@ -42,7 +43,8 @@ std::vector<SheetLine> sheet() {
 TEST(MathLayout, KeepsItsMeasures) {
     for (const auto& [measures, formula] : sheet()) {
         const MathLayout layout = laidOut(formula);
-        const QString found = QString("%1 %2 %3").arg(layout.width, 0, 'f', 3).arg(layout.ascent, 0, 'f', 3).arg(layout.descent, 0, 'f', 3);
+        const QString found =
+            QString("%1 %2 %3").arg(layout.width, 0, 'f', 3).arg(layout.ascent, 0, 'f', 3).arg(layout.descent, 0, 'f', 3);
         EXPECT_EQ(found, measures) << "\n" << (found + '\t' + formula).toStdString();
     }
 }
@@ -89,13 +91,16 @@ TEST(MathLayout, GrowsDelimitersWithTheirContent) {
     for (const auto& item : laidOut("\\Bigg\\Updownarrow").items) {
         const auto& arrow = std::get<MathOutline>(item);
         const QRectF box = arrow.path.boundingRect();
-        for (const double y : {box.top() + 0.15, box.center().y(), box.bottom() - 0.15}) EXPECT_TRUE(arrow.path.contains({0.23, y})) << y;
+        for (const double y : {box.top() + 0.15, box.center().y(), box.bottom() - 0.15})
+            EXPECT_TRUE(arrow.path.contains({0.23, y})) << y;
     }
 }
 
 TEST(MathLayout, TakesNoLongerForHostileFormulas) {
     const auto begin = std::chrono::steady_clock::now();
-    const auto nested = [](int count, const QString& open, const QString& close) { return open.repeated(count) + 'x' + close.repeated(count); };
+    const auto nested = [](int count, const QString& open, const QString& close) {
+        return open.repeated(count) + 'x' + close.repeated(count);
+    };
     laidOut(nested(49, "\\left( a \\middle| ", "\\right)"));
     laidOut(nested(49, "\\frac{1}{", "}"));
     laidOut(QString("x").repeated(20'000));
@@ -104,9 +109,11 @@ TEST(MathLayout, TakesNoLongerForHostileFormulas) {
     EXPECT_LT(std::chrono::steady_clock::now() - begin, std::chrono::seconds(3));
 
     std::mt19937 random(5);
-    const QStringList pieces = {"{", "}", "{x}", "^", "_", "'", "x", "12", "\\frac", "\\sqrt", "[", "]", "\\left(", "\\right)", "\\middle|", "\\sum", "\\int", "\\hat", "\\text{a $b$}",
-                                "&", "\\\\", "\\begin{matrix}", "\\end{matrix}", "\\begin{aligned}", "\\end{aligned}", "\\hline", "\\color{red}", "\\limits", "\\not", "\\big|", "\\overbrace",
-                                "\\displaystyle", "\\boxed", "中", "+", "=", "\\binom", "\\tag", "$", "\\,", "\\foo", "\\sin"};
+    const QStringList pieces = {
+        "{", "}", "{x}", "^", "_", "'", "x", "12", "\\frac", "\\sqrt", "[", "]", "\\left(", "\\right)", "\\middle|",
+        "\\sum", "\\int", "\\hat", "\\text{a $b$}", "&", "\\\\", "\\begin{matrix}", "\\end{matrix}", "\\begin{aligned}",
+        "\\end{aligned}", "\\hline", "\\color{red}", "\\limits", "\\not", "\\big|", "\\overbrace", "\\displaystyle",
+        "\\boxed", "中", "+", "=", "\\binom", "\\tag", "$", "\\,", "\\foo", "\\sin"};
     int good = 0;
     for (int round = 0; round < 20'000; round++) {
         QString source;
@@ -117,7 +124,8 @@ TEST(MathLayout, TakesNoLongerForHostileFormulas) {
             MathML::write(source, true);
             good++;
         } catch (const MathError& error) {
-            EXPECT_TRUE(0 <= error.range.from && error.range.from <= error.range.to && error.range.to <= source.size()) << source.toStdString();
+            EXPECT_TRUE(0 <= error.range.from && error.range.from <= error.range.to && error.range.to <= source.size())
+                << source.toStdString();
         }
     }
     EXPECT_GT(good, 1000);
@@ -149,7 +157,9 @@ TEST(MathML, IsWellFormedForTheWholeSheet) {
 }
 
 TEST(MathML, SaysWhatBrowsersDoNotKnow) {
-    const auto body = [](const QString& source, bool isDisplay = false) { return MathML::write(source, isDisplay).section("<mrow>", 1).section("</mrow><annotation", 0, 0); };
+    const auto body = [](const QString& source, bool isDisplay = false) {
+        return MathML::write(source, isDisplay).section("<mrow>", 1).section("</mrow><annotation", 0, 0);
+    };
     const struct { QString source, markup; } cases[] = {
         {"x=-y", "<mi>x</mi><mo>=</mo><mo form=\"prefix\">−</mo><mi>y</mi>"},
         {"n\\log n", "<mi>n</mi><mspace width=\"0.1667em\"/><mi>log</mi><mo>&#x2061;</mo><mspace width=\"0.1667em\"/><mi>n</mi>"},
@@ -161,7 +171,10 @@ TEST(MathML, SaysWhatBrowsersDoNotKnow) {
     };
     for (const auto& one : cases) EXPECT_EQ(body(one.source), one.markup) << one.source.toStdString();
     EXPECT_EQ(body("\\sum_i", true), "<munder><mo movablelimits=\"false\">∑</mo><mi>i</mi></munder>");
-    EXPECT_TRUE(MathML::write("x \\tag{1}", true).endsWith("<span class=\"math-tag\"><math xmlns=\"http://www.w3.org/1998/Math/MathML\"><mrow><mtext>(</mtext><mtext>1</mtext><mtext>)</mtext></mrow></math></span></span>"));
+    EXPECT_TRUE(MathML::write("x \\tag{1}", true)
+                    .endsWith("<span class=\"math-tag\"><math "
+                              "xmlns=\"http://www.w3.org/1998/Math/MathML\"><mrow><mtext>(</mtext><mtext>1</mtext><mtext>)</"
+                              "mtext></mrow></math></span></span>"));
 }
 
 }  // namespace

@@ -17,21 +17,40 @@ struct Shown {
         return atom.text + classes[int(atom.kind)];
     }
     QString operator()(const MathGroup& group) const { return "{" + shown(group.body) + "}"; }
-    QString operator()(const MathAlphabet& node) const { return QString("alphabet%1(%2)").arg(int(node.variant)).arg(shown(node.body)); }
+    QString operator()(const MathAlphabet& node) const {
+        return QString("alphabet%1(%2)").arg(int(node.variant)).arg(shown(node.body));
+    }
     QString operator()(const MathClassed& node) const { return QString("class%1(%2)").arg(int(node.kind)).arg(shown(node.body)); }
     QString operator()(const MathText& text) const { return QString("text%1\"%2\"").arg(int(text.variant)).arg(text.text); }
-    QString operator()(const MathScripts& node) const { return "scripts(" + shown(node.base) + "; " + part(node.sub) + "; " + part(node.sup) + ")"; }
-    QString operator()(const MathOperator& op) const { return QString("op(%1 %2%3)").arg(op.text).arg(int(op.limits)).arg(op.isSymbol ? "s" : ""); }
-    QString operator()(const MathFraction& node) const { return QString("frac%1(%2; %3)").arg(int(node.kind)).arg(shown(node.num), shown(node.den)); }
+    QString operator()(const MathScripts& node) const {
+        return "scripts(" + shown(node.base) + "; " + part(node.sub) + "; " + part(node.sup) + ")";
+    }
+    QString operator()(const MathOperator& op) const {
+        return QString("op(%1 %2%3)").arg(op.text).arg(int(op.limits)).arg(op.isSymbol ? "s" : "");
+    }
+    QString operator()(const MathFraction& node) const {
+        return QString("frac%1(%2; %3)").arg(int(node.kind)).arg(shown(node.num), shown(node.den));
+    }
     QString operator()(const MathRoot& node) const { return "root(" + part(node.index) + "; " + shown(node.body) + ")"; }
-    QString operator()(const MathFenced& node) const { return "fenced(" + node.left + "; " + shown(node.body) + "; " + node.right + ")"; }
+    QString operator()(const MathFenced& node) const {
+        return "fenced(" + node.left + "; " + shown(node.body) + "; " + node.right + ")";
+    }
     QString operator()(const MathMiddle& middle) const { return "middle" + middle.delimiter; }
-    QString operator()(const MathBig& big) const { return QString("big%1%2%3").arg(big.size).arg(int(big.kind)).arg(big.delimiter); }
-    QString operator()(const MathAccented& node) const { return QString("accent%1(%2)").arg(int(node.accent)).arg(shown(node.body)); }
-    QString operator()(const MathStack& node) const { return "stack(" + part(node.over) + "; " + part(node.under) + "; " + shown(node.base) + (node.isRelation ? "; rel)" : ")"); }
+    QString operator()(const MathBig& big) const {
+        return QString("big%1%2%3").arg(big.size).arg(int(big.kind)).arg(big.delimiter);
+    }
+    QString operator()(const MathAccented& node) const {
+        return QString("accent%1(%2)").arg(int(node.accent)).arg(shown(node.body));
+    }
+    QString operator()(const MathStack& node) const {
+        return "stack(" + part(node.over) + "; " + part(node.under) + "; " + shown(node.base) +
+               (node.isRelation ? "; rel)" : ")");
+    }
     QString operator()(const MathSpace& space) const { return "space" + QString::number(space.width); }
     QString operator()(const MathStyled& node) const { return QString("style%1(%2)").arg(int(node.level)).arg(shown(node.body)); }
-    QString operator()(const MathColored& node) const { return "color" + (node.color ? QString::number(*node.color & 0xFFFFFF, 16) : "-") + "(" + shown(node.body) + ")"; }
+    QString operator()(const MathColored& node) const {
+        return "color" + (node.color ? QString::number(*node.color & 0xFFFFFF, 16) : "-") + "(" + shown(node.body) + ")";
+    }
     QString operator()(const MathArray& array) const {
         QStringList rows, lines;
         for (const auto& row : array.rows) {
@@ -46,7 +65,9 @@ struct Shown {
     }
     QString operator()(const MathPhantom& node) const { return "phantom(" + shown(node.body) + ")"; }
     QString operator()(const MathBoxed& node) const { return "boxed(" + shown(node.body) + ")"; }
-    QString operator()(const MathTag& tag) const { return QString(tag.hasParentheses ? "tag" : "tag*") + "(" + shown(tag.body) + ")"; }
+    QString operator()(const MathTag& tag) const {
+        return QString(tag.hasParentheses ? "tag" : "tag*") + "(" + shown(tag.body) + ")";
+    }
     QString operator()(const MathUnknown& unknown) const { return "unknown" + unknown.text; }
 };
 

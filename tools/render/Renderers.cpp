@@ -29,7 +29,9 @@ MermaidDiagram diagramOf(const Rendering& rendering) {
     }
 }
 
-QByteArray diagramPicture(const Rendering& rendering) { return pictureOf(MermaidRender::figure(diagramOf(rendering)), rendering); }
+QByteArray diagramPicture(const Rendering& rendering) {
+    return pictureOf(MermaidRender::figure(diagramOf(rendering)), rendering);
+}
 
 QByteArray diagramDrawing(const Rendering& rendering) {
     return diagramOf(rendering).svg(rendering.dark ? MermaidRender::darkPage() : MermaidRender::lightPage()).toUtf8();
@@ -64,7 +66,9 @@ QByteArray formulaPage(const Rendering& rendering) {
     return MarkdownPage{.text = text, .name = "Formulas"}.html();
 }
 
-MarkdownPage page(const Rendering& given) { return {.text = given.text, .pictures = {.folder = given.folder, .root = given.folder}}; }
+MarkdownPage page(const Rendering& given) {
+    return {.text = given.text, .pictures = {.folder = given.folder, .root = given.folder}};
+}
 
 QByteArray printed(const Rendering& given) {
     const QString folder = newLocalFolder(), file = join(folder, "page.pdf");

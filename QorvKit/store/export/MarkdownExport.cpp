@@ -17,7 +17,9 @@ namespace {
 
 MarkdownPage pageOf(const ViewerModel& viewer) {
     const DiffRequest& shown = *viewer.shown.peek();
-    MarkdownPage page{.text = viewer.document.peek()->right->lines.join('\n'), .name = lastName(shown.path), .webFiles = MarkdownImages::webFiles()};
+    MarkdownPage page{.text = viewer.document.peek()->right->lines.join('\n'),
+                      .name = lastName(shown.path),
+                      .webFiles = MarkdownImages::webFiles()};
     page.pictures = ViewerModel::pictureSource(shown);
     return page;
 }
@@ -44,7 +46,8 @@ Task<> write(AppStore& store, MarkdownPage page, MarkdownExportFormat format, QS
 bool isPossible(const AppStore* store) {
     if (!store) return false;
     const auto& document = store->viewer->document.get();
-    return document && document->isText() && store->viewer->shown.get() && document->language->family == LanguageSpec::Family::markdown;
+    return document && document->isText() && store->viewer->shown.get() &&
+           document->language->family == LanguageSpec::Family::markdown;
 }
 
 void ask(AppStore& store, MarkdownExportFormat format) {
