@@ -13,7 +13,7 @@ View SegmentedPicker::body() {
         .name = {},
         .onKey = [this](const InputEvent& event) { return handleKey(event); },
         .onFocusChange = [this](bool has) { hasKeyboard = has; },
-        .spoken = (name.isEmpty() ? QString() : name + ": ") + titles.value(selected),
+        .spoken = name,
     };
     Views segments;
     for (int i = 0; i < titles.size(); i++) segments.push_back(segment(i));

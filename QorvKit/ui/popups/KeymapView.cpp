@@ -63,7 +63,7 @@ View fixedSection() {
         KeymapRow{.title = say("Next / Previous Change", "下一处 / 上一处变更"), .keys = either("⌃⌥⇧↓", "↑")},
         KeymapRow{.title = say("Find in File", "在文件中查找"), .keys = "⌘F"},
         KeymapRow{.title = say("Next / Previous Occurrence", "下一个 / 上一个匹配"), .keys = either("⌘G", "⇧⌘G")},
-        KeymapRow{.title = say("Top / Bottom of File", "文件开头 / 末尾"), .keys = either("⌘↑", "⌘↓")},
+        KeymapRow{.title = say("Top / Bottom of File", "文件开头 / 末尾"), .keys = either("⌘↖", "⌘↘")},
         KeymapRow{.title = say("Back to the File List", "回到文件列表"), .keys = "⎋"},
         KeymapRow{.title = say("Zoom Text", "缩放文字"), .keys = say("Ctrl+Scroll / Pinch", "Ctrl+滚轮 / 双指捏合")},
     };
@@ -84,8 +84,8 @@ View KeymapView::body() {
         return VStack({.spacing = 18, .align = Align::Left}, std::move(sections)).expandWidth(Align::Left);
     };
     View columns = HStack({.spacing = 28, .align = Align::Top}, {
-        column({section(navigate, commands), section(terminal, commands)}),
-        column({section(view, commands), section(git, commands), section(file, commands), fixedSection()}),
+        column({section(navigate, commands), section(terminal, commands), fixedSection()}),
+        column({section(view, commands), section(git, commands), section(file, commands)}),
     });
     return VStack({.spacing = 0}, {
         PopupHead(say("Keymap", "快捷键"), say("Click a line to change its keys", "点一行修改它的快捷键")),
