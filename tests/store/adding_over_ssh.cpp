@@ -1,0 +1,85 @@
+// Repositories on another computer, and Git actions there.
+
+#include "store/hosts/AddingOverSSH.h"
+
+#include "store/rewriting/Merging.h"
+#include "store/rewriting/Operations.h"
+#include "store/sync/Pulling.h"
+#include "store/syncing_fixture.h"
+#include "support/sshd.h"
+
+#include <sys/stat.h>
+
+namespace qorv {
+namespace {
+
+struct AddingOverSSHTest : test::SyncingTest {
+    const test::Host host;
+
+    void add(const QString& path) const {
+        store->dismissToast();
+        AddingOverSSH::add(*store, {.target = host.target(), .path = path});
+        settle();
+    }
+    QString message() const { return store->dialog.peek() ? store->dialog.peek()->message : toast(); }
+    QString at(const QString& path) const { return host.target().address() + ':' + path; }
+};
+
+TEST_F(AddingOverSSHTest, TellsWhatIsThere) {
+    const test::Folder place;
+    repository.commit("First", "folder/a", "1\n");
+    add(repository.path("folder"));
+    EXPECT_EQ(toast(), "Added " + displayLocation(host.location(repository.path())));
+    EXPECT_EQ(store->selectedProject()->status.peek().branch, "main");
+    add(repository.path());
+    EXPECT_EQ(toast(), "Already in the list");
+
+    for (const char* name : {"one", "deeper/two"}) repository.git({"clone", "--quiet", repository.path(), place.path(name)});
+    add(place.path());
+    EXPECT_EQ(toast(), "Added 2 repositories in " + at(place.path()));
+    EXPECT_EQ(store->projectGroups.peek().size(), 1);
+
+    add("/nowhere");
+    EXPECT_EQ(message(), "There is no folder " + at("/nowhere") + ".");
+    const test::Folder empty;
+    add(empty.path());
+    EXPECT_EQ(message(), "No Git repository at " + at(empty.path()) + ".");
+
+    host.refuseLogins();
+    host.cutConnections();
+    add(repository.path());
+    EXPECT_EQ(dialog(), "Could not add the repository");
+    EXPECT_TRUE(store->dialog.peek()->alternateTitle->startsWith("Copy “ssh -p ")) << store->dialog.peek()->alternateTitle->toStdString();
+    host.acceptLogins();
+}
+
+// What has stopped is looked up there, not in a folder of the same path here.
+TEST_F(AddingOverSSHTest, ActionsWorkThereAsHere) {
+    repository.commit("First", "a", "1\n");
+    for (const auto* clone : {&repository, &theirs}) clone->git({"remote", "add", "origin", shared.path()});
+    repository.git({"push", "--quiet", "--set-upstream", "origin", "main"});
+    theirs.git({"pull", "--quiet", "origin", "main"});
+    add(repository.path());
+    Project& there = *store->selectedProject();
+    theyPush("b");
+    Pulling::pull(*store, there);
+    settle();
+    EXPECT_EQ(toast(), "Pulled 1 commit from origin/main");
+
+    theyPush("a");
+    repository.commit("Mine", "a", "mine\n");
+    refresh(there);
+    Pulling::pull(*store, there, PullStrategy::rebase);
+    settle();
+    EXPECT_EQ(dialog(), "The pull stopped at conflicts");
+    repository.write("a", "both\n");
+    repository.git({"add", "a"});
+    refresh(there);
+    Operations::proceed(*store, there);
+    settle();
+    EXPECT_EQ(toast(), "Done");
+    EXPECT_EQ(repository.git({"log", "--format=%s", "-2"}), "Mine\nTheir a");
+}
+
+}  // namespace
+}  // namespace qorv
