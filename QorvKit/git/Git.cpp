@@ -7,6 +7,8 @@
 #include "remote/SSHLocation.h"
 #include "remote/SSHSession.h"
 
+#include <QRegularExpression>
+
 namespace qorv::Git {
 
 namespace {
@@ -32,10 +34,16 @@ QString hostCommand(const QStringList& arguments, const Location& folder) {
     return SSHSession::gitCommand(leadingOptions() + arguments, hostPath(folder), withOwnSettings({}));
 }
 
+// Hooks colour what they print, as if for a terminal.
+static QString withoutColours(QString text) {
+    static const QRegularExpression escapes("\\x1B\\[[0-9;?]*[A-Za-z]");
+    return text.remove(escapes);
+}
+
 Failure failure(const process::Output& ended) {
     const int status = ended.exit.signal ? 128 + ended.exit.signal : ended.exit.status;  // as a shell tells it
     const QString said = trimmedText(QByteArrayView(ended.out).first(qMin(ended.out.size(), qsizetype(4096))));
-    QString message = trimmedText(ended.err);
+    QString message = withoutColours(trimmedText(ended.err));
     if (said.contains("CONFLICT"))
         message = message.isEmpty() ? said : said + '\n' + message;
     else if (message.isEmpty())

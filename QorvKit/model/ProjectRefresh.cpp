@@ -15,9 +15,11 @@ using namespace std::chrono_literals;
 
 void Project::refresh() {
     if (needsAccess.peek() || isDormant) return;
+    constexpr double patience = 30;                // a host may never answer, and must not block the repository for ever
     if (isRefreshing.peek()) {
-        refreshQueued = true;
-        return;
+        refreshQueued = !url.isRemote() || seconds() - refreshBegan < patience;
+        if (refreshQueued) return;
+        refreshTask.cancel();
     }
     startWatching();
     isRefreshing.set(true);

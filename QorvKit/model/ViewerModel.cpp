@@ -6,6 +6,7 @@
 #include "platform/tasks/tasks.h"
 #include "platform/windows/focus.h"
 #include "platform/windows/window.h"
+#include "remote/SSHConnection.h"
 #include "settings/Settings.h"
 
 namespace qorv {
@@ -78,7 +79,11 @@ void ViewerModel::open(const DiffRequest& next, std::optional<int> line, bool ke
             const double start = seconds();
             // Taken first: whatever changes the file while it is read makes the next check look again.
             const QString stamp = HostFiles::stamp(next.path, next.root);
+            const auto host = next.root.sshTarget();
+            const int failures = host ? SSHConnection::connection(*host).failures() : 0;
             Loaded loaded{next.load(), stamp};
+            // What was loaded without all of its answers is not known to be current.
+            if (host && SSHConnection::connection(*host).failures() != failures) loaded.stamp = "unknown";
             loaded.document->loadMilliseconds = (seconds() - start) * 1000;
             return loaded;
         });

@@ -8,6 +8,7 @@
 #include "platform/tasks/tasks.h"
 #include "platform/text/language.h"
 #include "platform/text/text.h"
+#include "remote/LostAnswers.h"
 
 #include <algorithm>
 
@@ -22,6 +23,8 @@ QString ViewerModel::signatureOf(const QString& fileStamp, const std::optional<Q
 void ViewerModel::refresh(const std::optional<QString>& stamp) {
     setBaseStamp(stamp);                           // what is loaded from now on is loaded for it
     if (!*request || isLoading || std::holds_alternative<DiffRequest::Commit>(request->source)) return;
+    // The host that could not be reached for the last save has answered to the list.
+    if (editor && editor->root.isRemote() && !editor->marked && remoteWritesOnTheirWay.isEmpty()) saveEdits();
     const QString now = signatureOf(HostFiles::stamp(request->path, request->root), stamp);
     if (now == signature) return;
     if (!editor) return reload();
@@ -47,6 +50,11 @@ void ViewerModel::compareWithDisk(const SideBytes& onDisk, const QString& now, b
             signature = now;
         else if (saveEdits())
             reload();
+    } else if (LostAnswers::explains(editor->root.child(editor->path), onDisk.bytes)) {
+        editor->confirmWrite(onDisk.bytes);        // our own, which has arrived after all
+        editor->revertToConfirmed();
+        signature = now;
+        saveEdits();
     } else if (!holdsOnlyCopy()) {
         reload();
     } else if (onDisk.exists()) {

@@ -15,6 +15,10 @@ namespace {
 
 using namespace std::chrono_literals;
 
+// No honest host sends more. Between these bounds a line or a reply may fill the memory.
+constexpr qsizetype mostChatter = 1 << 20;         // before a reply, or the end of a line
+constexpr qint64 largestReply = 1 << 30;
+
 // Some hosts swallow the first characters that they are sent.
 const QByteArray padding = "# padding: the first two characters of this line are lost on the way in\n";
 
@@ -27,7 +31,7 @@ trap 'rm -rf "$__qv_d"' EXIT
 trap 'exit 1' HUP INT TERM PIPE
 case ${OSTYPE-} in
   msys*|cygwin*) ;;
-  *) ( "${SHELL:-/bin/sh}" -ilc 'printenv PATH' </dev/null >"$__qv_d/p" 2>/dev/null & __qv_k=$!; ( sleep 6; kill $__qv_k ) >/dev/null 2>&1 & wait $__qv_k ) >/dev/null 2>&1
+  *) ( "${SHELL:-/bin/sh}" -ilc 'printenv PATH' </dev/null >"$__qv_d/p" 2>/dev/null & __qv_k=$!; ( sleep 6; kill -9 $__qv_k ) >/dev/null 2>&1 & wait $__qv_k ) >/dev/null 2>&1
      __qv_p=$(tail -n 1 "$__qv_d/p" 2>/dev/null)
      case $__qv_p in */*) PATH=$__qv_p; export PATH;; esac;;
 esac
@@ -72,11 +76,14 @@ RemoteShell::RemoteShell(const SSHTarget& target, const QString& program, std::c
     : target(target), child(startSSH(target, program)) {
     const auto deadline = Clock::now() + limit;
     child.write(bootstrap);
-    for (;;) {                                     // whatever the login shell prints comes first
+    for (qsizetype chatter = 0; chatter < mostChatter;) {      // whatever the login shell prints comes first
         const auto line = readLine(deadline);
         if (!line) throw loginFailure(Clock::now() >= deadline);
         if (*line == "@@QV-READY") return;
+        chatter += line->size() + 1;
+        if (const QString said = trimmedText(*line); !said.isEmpty()) greeting.append(said);
     }
+    refuse({});
 }
 
 SSHError RemoteShell::loginFailure(bool late) {
@@ -86,12 +93,15 @@ SSHError RemoteShell::loginFailure(bool late) {
         return SSHError(SSHError::Kind::network, target, say("The login did not finish.", "登录没有完成。") + ' ' + said);
     }
     if (exit.status == 255) return SSHError::classify(said.isEmpty() ? connectionClosed() : said, target);       // of `ssh` itself
-    const QString detail = said.isEmpty() ? say("The shell there did not start.", "那里的 shell 没有启动。") : said;
-    return SSHError(SSHError::Kind::remote, target, detail);
+    // Its own last words say why; a banner has only greeted.
+    if (const QString last = trimmedText(pending); !last.isEmpty()) greeting.append(last);
+    const QString words = greeting.isEmpty() ? said : greeting.mid(qMax(greeting.size() - 2, qsizetype(0))).join(' ');
+    return SSHError(SSHError::Kind::remote, target, words.isEmpty() ? say("The shell there did not start.", "那里的 shell 没有启动。") : words);
 }
 
 SSHReply RemoteShell::exchange(const QByteArray& request) {
     usable = false;
+    stoppedAt.reset();
     std::optional<SSHReply> reply;
     if (child.write(request)) reply = readReply();
     if (!reply) {
@@ -105,8 +115,11 @@ SSHReply RemoteShell::exchange(const QByteArray& request) {
 
 std::optional<SSHReply> RemoteShell::readReply() {
     std::optional<QByteArray> line;
+    qsizetype chatter = 0;
     do {
         line = readLine();
+        if (line) chatter += line->size() + 1;
+        if (chatter > mostChatter) refuse({});
     } while (line && !line->startsWith("@@QV "));
     if (!line) return {};
 
@@ -114,29 +127,47 @@ std::optional<SSHReply> RemoteShell::readReply() {
     const auto number = [&](qsizetype at) { return parseInt(pieces.value(at)).value_or(-1); };
     const auto status = parseInt(pieces.value(1));
     const bool isStatus = status && *status >= std::numeric_limits<int>::min() && *status <= std::numeric_limits<int>::max();
-    if (pieces.size() != 4 || !isStatus || number(2) < 0 || number(3) < 0) {
-        end(0s);
-        throw SSHError(SSHError::Kind::remote, target, say("Unexpected reply: ", "无法理解的回复：") + decode(*line));
-    }
+    const bool isSize = number(2) >= 0 && number(3) >= 0 && number(2) <= largestReply && number(3) <= largestReply;
+    if (pieces.size() != 4 || !isStatus || !isSize) refuse(decode(*line));
     auto output = readBytes(number(2));
     auto error = output ? readBytes(number(3)) : std::nullopt;
     if (!error) return {};
     return SSHReply{int(*status), std::move(*output), std::move(*error)};
 }
 
+void RemoteShell::refuse(const QString& reply) {
+    end(0s);
+    if (!reply.isEmpty()) throw SSHError(SSHError::Kind::remote, target, say("Unexpected reply: ", "无法理解的回复：") + reply);
+    throw SSHError(SSHError::Kind::network, target, say("It sends text without end in place of a reply.", "它不停地发送文字，而不是回复。"));
+}
+
 bool RemoteShell::receive(std::optional<Clock::time_point> deadline) {
-    std::optional<std::chrono::milliseconds> wait;
-    if (deadline) wait = std::max(std::chrono::ceil<std::chrono::milliseconds>(*deadline - Clock::now()), 0ms);
-    const auto bytes = child.readSome(wait);
-    if (!bytes || bytes->isEmpty()) return false;
-    pending += *bytes;
-    return true;
+    constexpr std::chrono::milliseconds glance = 200ms;
+    for (;;) {
+        auto wait = glance;
+        if (deadline) wait = std::clamp(std::chrono::ceil<std::chrono::milliseconds>(*deadline - Clock::now()), 0ms, glance);
+        if (const auto bytes = child.readSome(wait)) {
+            pending += *bytes;
+            return !bytes->isEmpty();
+        }
+        if (deadline && Clock::now() >= *deadline) return false;
+        if (!isAbandoned()) continue;
+        end(0s);
+        throw Cancelled();
+    }
+}
+
+bool RemoteShell::isAbandoned() {
+    if (!stopRequested()) return false;
+    if (!stoppedAt) stoppedAt = Clock::now();
+    return Clock::now() - *stoppedAt > 2s;
 }
 
 std::optional<QByteArray> RemoteShell::readLine(std::optional<Clock::time_point> deadline) {
     qsizetype seen = 0, end;
     while ((end = pending.indexOf('\n', seen)) < 0) {
         seen = pending.size();
+        if (seen > mostChatter) refuse({});
         if (!receive(deadline)) return {};
     }
     const QByteArray line = pending.first(end);
@@ -181,6 +212,7 @@ std::optional<QString> runOnce(const QString& command, const SSHTarget& target) 
     const Shield shield;                           // a login that others wait for too is not called off
     process::Spawn spawn = sshCommand(target, command);
     spawn.limit = 60s;
+    spawn.keep = mostChatter;
     try {
         return decode(process::run(spawn).out);
     } catch (const Error&) {

@@ -1,12 +1,16 @@
 // One `ssh` child that has logged in once and whose other end is a plain shell, which reads commands from its standard input.
-// Serves one caller at a time; every call blocks. Once an exchange has failed, the shell is of no more use.
+// Serves one caller at a time; every call blocks. Once an exchange has failed, the shell is of no more use. A caller that is
+// called off waits some seconds for its reply, since a login costs more, and then leaves the shell to itself.
 
 #pragma once
 
 #include "platform/processes/process.h"
 #include "remote/SSHSession.h"
 
+#include <QStringList>
+
 #include <chrono>
+#include <optional>
 
 namespace qorv {
 
@@ -25,15 +29,19 @@ class RemoteShell {
     using Clock = std::chrono::steady_clock;
 
     bool receive(std::optional<Clock::time_point> deadline = {});              // false: nothing more comes, or not in time
+    bool isAbandoned();                            // nobody waits for the reply any more
     std::optional<QByteArray> readLine(std::optional<Clock::time_point> deadline = {});
     std::optional<QByteArray> readBytes(qint64 count);
     std::optional<SSHReply> readReply();
     process::Exit end(std::chrono::milliseconds patience);
+    [[noreturn]] void refuse(const QString& reply);
     SSHError loginFailure(bool late);
 
     SSHTarget target;
     process::Child child;
     QByteArray pending;                            // received and not yet consumed
+    QStringList greeting;                          // what came before the shell was ready
+    std::optional<Clock::time_point> stoppedAt;    // when the caller was first seen to be called off
     bool usable = true;
 };
 

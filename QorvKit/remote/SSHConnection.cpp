@@ -1,8 +1,10 @@
 #include "remote/SSHConnection.h"
 
+#include "platform/tasks/stop.h"
 #include "remote/Login.h"
 
 #include <map>
+#include <thread>
 
 namespace qorv {
 
@@ -10,6 +12,7 @@ namespace {
 
 constexpr int mostShells = 3;
 constexpr std::chrono::seconds failureHolds(20);
+constexpr std::chrono::milliseconds glance(200);   // who waits for a shell may be called off
 
 struct Connections {
     std::mutex lock;
@@ -42,8 +45,13 @@ SSHReply SSHConnection::run(const QByteArray& request) {
         std::unique_ptr<RemoteShell> shell;
         ~Borrowed() { from.release(std::move(shell)); }
     };
-    const Borrowed borrowed{*this, acquire()};
-    return borrowed.shell->exchange(request);
+    try {
+        const Borrowed borrowed{*this, acquire()};
+        return borrowed.shell->exchange(request);
+    } catch (const SSHError&) {
+        failed++;
+        throw;
+    }
 }
 
 std::unique_ptr<RemoteShell> SSHConnection::acquire() {
@@ -61,22 +69,25 @@ std::unique_ptr<RemoteShell> SSHConnection::acquire() {
             const bool holds = std::chrono::steady_clock::now() < end;
             if (needsUser(failure->error) || (holds && count == 0)) throw failure->error;
             if (holds) {                           // some hosts limit the logins; those that succeeded serve everybody
-                changed.wait_until(guard, end);
+                changed.wait_until(guard, std::min(end, std::chrono::steady_clock::now() + glance));
+                checkStop();
                 continue;
             }
         }
-        if (count == mostShells || connecting) {
-            changed.wait(guard);
-        } else if (auto shell = connect(guard)) {
-            return shell;
-        }
+        if (count < mostShells && !connecting) logInBeside();
+        changed.wait_for(guard, glance);
+        checkStop();
     }
 }
 
-std::unique_ptr<RemoteShell> SSHConnection::connect(std::unique_lock<std::mutex>& guard) {
+// To be called with the lock held.
+void SSHConnection::logInBeside() {
     count++;
     connecting = true;
-    guard.unlock();
+    std::thread([this] { connect(); }).detach();   // connections live for ever
+}
+
+void SSHConnection::connect() {
     std::unique_ptr<RemoteShell> shell;
     std::optional<Failure> problem;
     try {
@@ -84,12 +95,15 @@ std::unique_ptr<RemoteShell> SSHConnection::connect(std::unique_lock<std::mutex>
     } catch (const SSHError& error) {
         problem = Failure{error, std::chrono::steady_clock::now()};
     }
-    guard.lock();
+    std::lock_guard guard(lock);
     connecting = false;
     failure = problem;
-    if (!shell) count--;
+    if (shell) {
+        idle.push_back(std::move(shell));
+    } else {
+        count--;
+    }
     changed.notify_all();
-    return shell;
 }
 
 void SSHConnection::release(std::unique_ptr<RemoteShell> shell) {

@@ -1,11 +1,12 @@
-// The open shells of one host: at most three, and one login at a time. Remembers a failed login, so that a burst of requests
-// does not start `ssh` again and again.
+// The open shells of one host: at most three, and one login at a time, beside the requests: the first shell that is free serves
+// the next one. Remembers a failed login, so that a burst of requests does not start `ssh` again and again.
 
 #pragma once
 
 #include "remote/SSHError.h"
 #include "remote/SSHSession.h"
 
+#include <atomic>
 #include <chrono>
 #include <condition_variable>
 #include <memory>
@@ -23,6 +24,7 @@ class SSHConnection {
 
     SSHReply run(const QByteArray& request);       // blocks; throws SSHError
     void clearFailure();                           // the next request logs in again
+    int failures() const { return failed; }        // requests that got no reply so far
 
    private:
     struct Failure {
@@ -33,7 +35,8 @@ class SSHConnection {
     explicit SSHConnection(const SSHTarget& target);
     std::unique_ptr<RemoteShell> acquire();
     void release(std::unique_ptr<RemoteShell>);
-    std::unique_ptr<RemoteShell> connect(std::unique_lock<std::mutex>&);
+    void logInBeside();
+    void connect();
 
     const SSHTarget target;
     std::mutex lock;                               // of what follows; never held during a login or an exchange
@@ -42,6 +45,7 @@ class SSHConnection {
     int count = 0;                                 // idle, in use, or being opened
     bool connecting = false;
     std::optional<Failure> failure;                // of the last login
+    std::atomic<int> failed = 0;
 };
 
 }  // namespace qorv

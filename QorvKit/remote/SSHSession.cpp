@@ -48,7 +48,8 @@ SSHReply SSHSession::run(const QString& command, const SSHTarget& target, const 
 }
 
 QString SSHSession::gitCommand(const QStringList& arguments, const QString& folderPath, const Environment& environment) {
-    QString text = "cd -- " + quoteShell(folderPath) + " && ";
+    const QString missing = fill(say("There is no folder %1.", "没有 %1 这个文件夹。"), shownPath(folderPath));
+    QString text = fill("{ cd -- %1 2>/dev/null || { printf '%s\\n' %2 >&2; false; }; } && ", quoteShell(folderPath), quoteShell(missing));
     for (const auto& [name, value] : environment) {
         if (isVariableName(name)) text += name + '=' + quoteShell(value) + ' ';
     }

@@ -1,7 +1,8 @@
 // Work on a remote host: a shell command or a Git command line in, its reply out. Behind it stand a few long-lived `ssh`
 // sessions for each host, so a command costs the way there and back, not a login.
 //
-// Everything here blocks and belongs on workers. A command that is under way cannot be called off.
+// Everything here blocks and belongs on workers. A command that is under way goes on there when its caller is called off, who
+// waits some seconds for its reply.
 
 #pragma once
 

@@ -8,6 +8,7 @@
 #include "platform/text/language.h"
 #include "platform/text/text.h"
 #include "remote/HostFiles.h"
+#include "remote/LostAnswers.h"
 #include "remote/SSHLocation.h"
 #include "remote/SSHSession.h"
 #include "remote/WriteQueue.h"
@@ -99,13 +100,20 @@ WriteOutcome writeRemote(const QByteArray& bytes, const Location& location, cons
         const QString script = writeScript(bytes.size(), hostPath(location), expected);
         const SSHReply reply = SSHSession::run(script, *location.sshTarget(), bytes);
         switch (reply.status) {
-            case 0: return {.kind = Kind::written};
+            case 0: LostAnswers::settle(location); return {.kind = Kind::written};
             case 3: return {.kind = Kind::gone};
             case 5: return isFolder();
-            case 9: return {.kind = Kind::changed, .bytes = reply.output};
+            case 9: break;
             default: return failed(reply.errorText());
         }
+        // An earlier text of ours has arrived after all: this one follows it.
+        if (LostAnswers::explains(location, reply.output)) {
+            LostAnswers::settle(location);
+            return writeRemote(bytes, location, Expected::checksum(posixChecksum(reply.output)));
+        }
+        return {.kind = Kind::changed, .bytes = reply.output};
     } catch (const SSHError& problem) {
+        LostAnswers::add(location, bytes);
         return failed(problem.text);
     }
 }

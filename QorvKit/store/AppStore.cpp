@@ -102,6 +102,8 @@ void AppStore::updateActivity() {
     terminals->updatePolling();
     if (!visible) return;
     if (gitMissing.peek()) checkGit();             // the user may have installed it meanwhile
+    // The one that is looked at goes first: many may stand on one slow host.
+    if (auto* shown = selectedProject(); shown && shown->needsRefreshWhenVisible) shown->refresh();
     for (const auto& project : projects.peek()) {
         if (project->needsRefreshWhenVisible) project->refresh();
     }

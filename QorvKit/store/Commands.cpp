@@ -4,6 +4,7 @@
 #include "platform/files/paths.h"
 #include "platform/text/language.h"
 #include "platform/windows/appearance.h"
+#include "remote/SSHConnection.h"
 #include "store/AppCommand.h"
 #include "store/AppStore.h"
 #include "store/CommandsToCome.h"
@@ -42,7 +43,9 @@ bool hasProject(const AppStore* store) { return store && store->selectedProject(
 // ---------------------------------------------------------------------------------------------------- Longer actions
 
 void save(AppStore& store) {
-    if (store.viewer->editor) {
+    if (const auto& editor = store.viewer->editor) {
+        // Who asks for it does not want to hear of an old failure.
+        if (const auto host = editor->root.sshTarget()) SSHConnection::connection(*host).clearFailure();
         store.viewer->saveEdits();
     } else if (const auto& reason = store.viewer->readOnlyReason.peek()) {
         store.showToast(*reason);

@@ -75,6 +75,7 @@ void AppStore::showError(const QString& title, const Error& error, const std::op
                           .confirmTitle = say("OK", "好")};
     if (error.isOutput) {
         request.output = error.text;
+        request.width = 640;                       // lines of 80 letters
         request.message = detail.value_or(QString());
     } else {
         request.message = detail ? error.text + "\n\n" + *detail : error.text;

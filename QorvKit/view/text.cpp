@@ -3,6 +3,7 @@
 
 #include "view/text.h"
 
+#include "platform/text/text.h"
 #include "view/tree.h"
 
 namespace qorv::view {
@@ -44,6 +45,7 @@ struct Content {
     TextLine shortened(TextRange range, double width, Qt::TextElideMode mode) const {
         TextLine whole = line(range);
         if (whole.width() <= width || mode == Qt::ElideNone) return whole;
+        if (!spans.empty() && !whole.runsBothWays()) return cutAtPlaces(whole, range, width, cutFor(mode));
         auto part = QStringView(text).mid(range.at, range.length);
         // Bolder parts and letter spacing need more room than `cut` knows of: give it less until the line fits.
         for (double room = width; room > 0;) {
@@ -53,6 +55,27 @@ struct Content {
             if (kept < shown.size() && shown[kept] != u'…') kept = std::max(qsizetype(0), shown.indexOf(u'…'));
             TextLine result = line(range.at, range.length, shown, kept);
             if (result.width() <= width + 0.01 || shown.size() <= 1) return result;
+            room -= std::max(0.5, result.width() - width);
+        }
+        return TextLine();
+    }
+
+    // Parts of several looks: places in the whole line tell what fits, so that it is typeset once more, not again and again.
+    TextLine cutAtPlaces(const TextLine& whole, TextRange range, double width, Cut where) const {
+        const auto part = QStringView(text).mid(range.at, range.length);
+        const QString dots = QStringLiteral("…");
+        for (double room = width - widthOf(dots, font); room >= 0;) {
+            const double head = where == Cut::Tail ? room : where == Cut::Head ? 0 : room / 2;
+            qsizetype kept = whole.index(head);
+            if (kept > 0 && whole.x(kept) > head) kept = characterStart(part, kept - 1);
+            qsizetype rest = part.size();
+            if (where != Cut::Tail) {
+                const double from = whole.width() - room + whole.x(kept);
+                rest = whole.index(from);
+                if (rest < part.size() && whole.x(rest) < from) rest = characterEnd(part, rest);
+            }
+            TextLine result = line(range.at, range.length, part.first(kept).toString() + dots + part.sliced(rest).toString(), kept);
+            if (result.width() <= width + 0.01) return result;
             room -= std::max(0.5, result.width() - width);
         }
         return TextLine();

@@ -2,6 +2,7 @@
 
 #include "model/viewer.h"
 #include "platform/files/files.h"
+#include "remote/SSHConnection.h"
 #include "support/disks.h"
 #include "support/sshd.h"
 
@@ -169,6 +170,29 @@ TEST_F(Saving, GoesWithTheWindowAndComesBackWithTheNext) {
     EXPECT_EQ(canvas->editor, viewer->editor);
     EXPECT_TRUE(viewer->saveEdits());
     EXPECT_EQ(repo.read("a.txt"), "more and typed one\n");
+}
+
+// The host has written the text, but nobody heard of it: what is typed next must neither be taken for older nor be lost.
+TEST_F(Saving, GoesOnAfterAnAnswerThatWasLost) {
+    const test::Host host({.shell = "export SHELL=/bin/false; mkdir -p ~/bin; printf '#!/bin/sh\\n/bin/dd \"$@\"; sleep 0.7\\n' >~/bin/dd; "
+                                    "chmod +x ~/bin/dd; export PATH=~/bin:$PATH; exec sh"});
+    repo.commit("first", "a.txt", "one\n");
+    DiffRequest request = change("a.txt");
+    request.root = host.location(repo.path());
+    show(request);
+    type("mine ", 0);
+    EXPECT_TRUE(viewer->saveEdits());
+    EXPECT_TRUE(test::waitFor([&] { return repo.read("a.txt") == "mine one\n"; }));
+    host.cutConnections();
+    EXPECT_TRUE(test::waitFor([&] { return viewer->remoteWritesOnTheirWay.isEmpty(); }));
+    type("next ", 0);
+    EXPECT_TRUE(test::waitFor([&] {
+        SSHConnection::connection(host.target()).clearFailure();
+        viewer->refresh("two");                    // as the list does from time to time
+        return repo.read("a.txt") == "next mine one\n";
+    }));
+    EXPECT_EQ(text(), "next mine one");
+    EXPECT_FALSE(toasts.join(' ').contains("another program"));
 }
 
 TEST_F(Saving, ReachesFilesOnHosts) {

@@ -1,4 +1,5 @@
 #include "platform/files/paths.h"
+#include "platform/tasks/stop.h"
 #include "remote/RemoteShell.h"
 #include "remote/SSHConnection.h"
 #include "remote/SSHSession.h"
@@ -146,6 +147,50 @@ TEST(SSHSession, GivesUpOnAHostThatNeverAnswers) {
         EXPECT_EQ(error.kind, Kind::network);
         EXPECT_TRUE(error.detail.startsWith("The login did not finish.")) << error.text.toStdString();
     }
+    EXPECT_LT(Clock::now() - start, 2s);
+}
+
+// Neither a host that never stops talking nor one that promises a reply of terabytes fills the memory.
+TEST(SSHSession, EndsWhatIsNoReply) {
+    const test::Host talker({.shell = "yes"});
+    const SSHError error = failureOf("true", talker.target());
+    EXPECT_TRUE(error.detail.startsWith("It sends text without end")) << error.text.toStdString();
+}
+TEST(SSHSession, RefusesReplyThatNoMemoryHolds) {
+    const test::Host boaster({.shell = "echo @@QV-READY; echo @@QV 0 9999999999999 0; exec cat /dev/zero"});
+    EXPECT_TRUE(failureOf("true", boaster.target()).detail.startsWith("Unexpected reply"));
+}
+
+TEST(SSHSession, SaysWhatTheHostSaid) {
+    const test::Host host({.shell = "echo 'This account is not available.'; exit 1"});
+    EXPECT_EQ(failureOf("true", host.target()).detail, "This account is not available.");
+}
+
+TEST(SSHSession, LeavesACommandThatHangsWhenItsCallerIsCalledOff) {
+    const test::Host host;
+    SSHSession::run("true", host.target());
+    const auto stop = std::make_shared<std::atomic<bool>>(false);
+    auto hanging = std::async(std::launch::async, [&] {
+        const StopScope scope(stop);
+        EXPECT_THROW(SSHSession::run("sleep 60", host.target()), Cancelled);
+    });
+    std::this_thread::sleep_for(100ms);
+    const auto start = Clock::now();
+    *stop = true;
+    hanging.get();
+    EXPECT_LT(Clock::now() - start, 5s);
+    EXPECT_EQ(SSHSession::run("echo next", host.target()).output, "next\n");
+}
+
+// A second login takes long, and the first shell is free again before that.
+TEST(SSHSession, TakesTheFirstShellThatIsFree) {
+    const test::Host host({.shell = "mkdir ~/first 2>/dev/null || sleep 5; exec sh"});
+    SSHSession::run("true", host.target());
+    const auto start = Clock::now();
+    auto busy = std::async(std::launch::async, [&] { return SSHSession::run("sleep 0.3", host.target()).status; });
+    std::this_thread::sleep_for(100ms);
+    EXPECT_EQ(SSHSession::run("true", host.target()).status, 0);
+    EXPECT_EQ(busy.get(), 0);
     EXPECT_LT(Clock::now() - start, 2s);
 }
 
