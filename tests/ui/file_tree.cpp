@@ -103,6 +103,17 @@ TEST_F(FileTreeTest, TypesNoControlCharactersIntoTerminals) {
     EXPECT_TRUE(*store->toast);
 }
 
+TEST_F(FileTreeTest, OpensTerminalsInFolders) {
+    test::Repository repository;
+    repository.write("sub dir/file", "1");
+    open(repository);
+    menu("sub dir", "Open Terminal Here");
+    const auto& tabs = store->terminals->sessions.peek();
+    ASSERT_EQ(tabs.size(), 1);
+    EXPECT_EQ(tabs[0]->directory.path(), project->url.child("sub dir").path());
+    EXPECT_EQ(tabs[0]->projectID, project->id);
+}
+
 TEST_F(FileTreeTest, OffersWhatFitsEachFile) {
     test::Repository repository;
     for (auto* file : {".gitignore", "changed.txt", "gone.txt", "same.txt", "mixed/old.txt"}) repository.write(file, "*.log\n");

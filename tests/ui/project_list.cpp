@@ -1,5 +1,7 @@
 #include "support.h"
 
+#include "store/terminals/TerminalManager.h"
+#include "terminal/TerminalSession.h"
 #include "ui/sidebar/ProjectListLayout.h"
 #include "ui/sidebar/Sidebar.h"
 
@@ -182,6 +184,19 @@ TEST_F(SidebarTest, CountsWhatIsFoldedAway) {
     probe.settle();
     probe.find("Less Used · 1").click();
     EXPECT_FALSE(probe.has("app"));
+}
+
+TEST_F(SidebarTest, TellsOfTerminals) {
+    Project& project = add("/app");
+    Probe probe(sidebar(), {240, 800});
+    const auto sign = [&] { return probe.toolTip({218, probe.find("app").frame().bottom()}); };
+    EXPECT_EQ(sign(), "/app");
+    auto& tab = *store->terminals->open(project.id, project.url);
+    probe.settle();
+    EXPECT_EQ(sign(), "Has open terminals");
+    tab.needsAttention.set(true);
+    probe.settle();
+    EXPECT_EQ(sign(), "A terminal here wants attention");
 }
 
 TEST_F(SidebarTest, KeepsTheHeightThatTheListWasGiven) {

@@ -4,11 +4,13 @@
 #include "platform/text/language.h"
 #include "remote/SSHLocation.h"
 #include "store/AppStore.h"
+#include "store/terminals/TerminalManager.h"
 #include "themes/ChromeColors.h"
 #include "ui/controls/PlainButton.h"
 #include "ui/controls/ProjectAvatar.h"
 #include "ui/sidebar/ProjectCounts.h"
 #include "ui/sidebar/ProjectMenus.h"
+#include "ui/terminal/TerminalMarks.h"
 
 namespace qorv {
 
@@ -48,8 +50,9 @@ View ProjectTabItem::body() {
 
 View ProjectTabItem::content(bool showsClose, double widestTitle) const {
     auto& c = chrome();
+    const bool isCalled = std::ranges::any_of(tab.projects, [&](auto* one) { return store->terminals->needsAttention(*one); });
     return HStack({.spacing = 7}, {
-        picture(),
+        picture().overlay(isCalled ? callDot(len(7)).offset(len(3), -len(3)) : nothing, Align::TopRight),
         Text(tabTitle(tab, *store)).font(pt(12.5), isActive ? Semibold : Medium).color(c.textPrimary).lines(1)
             .limits({.minWidth = 0, .maxWidth = widestTitle, .align = Align::Left}),
         status(),

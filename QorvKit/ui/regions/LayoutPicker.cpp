@@ -8,6 +8,7 @@
 #include "themes/ChromeColors.h"
 #include "ui/controls/PlainButton.h"
 #include "ui/regions/FloorPlan.h"
+#include "ui/terminal/TerminalMarks.h"
 
 namespace qorv {
 
@@ -96,13 +97,15 @@ void toggle(Region region, AppStore& store) {
 View regionSwitch(Region region, AppStore* store) {
     auto texts = textsOf(region, *store);
     bool isOn = store->isRegionVisible(region);
-    return SwitchChip{
+    const bool isCalled = region == Region::terminal && isCalledFromHiddenPanel(*store);
+    SwitchChip chip{
         .icon = {.preset = store->settings.layout, .solid = isOn ? QSet{region} : QSet<Region>(), .focus = region, .color = {}},
         .title = texts.title,
         .help = (isOn ? texts.hide : texts.show) + say(" · Ctrl-click: this alone", " · Ctrl 单击：只显示这一块"),
         .isOn = isOn,
         .action = [store, region] { toggle(region, *store); },
     };
+    return chip.overlay(isCalled ? callDot(6).offset(-3, 3) : nothing, Align::TopRight);
 }
 
 }  // namespace

@@ -10,6 +10,7 @@
 #include "ui/controls/PopupCard.h"
 #include "ui/regions/FloorPlan.h"
 #include "ui/regions/LayoutPicker.h"
+#include "ui/terminal/TerminalMarks.h"
 
 namespace qorv {
 
@@ -34,13 +35,14 @@ View LayoutSwitches::layoutButton() {
 View LayoutSwitches::terminalToggle() {
     bool shown = store->terminals->isVisible;
     QString title = shown ? say("Hide Terminal", "隐藏终端") : say("Show Terminal", "显示终端");
-    return IconButton{
+    IconButton button{
         .symbol = "terminal",
         .help = store->titleWithShortcut(title, "view.terminal"),
         .isActive = shown,
         .size = 12.5,
         .action = [this] { store->terminals->toggle(); },
     };
+    return button.overlay(isCalledFromHiddenPanel(*store) ? callDot(6).offset(-3, 3) : nothing, Align::TopRight);
 }
 
 }  // namespace qorv

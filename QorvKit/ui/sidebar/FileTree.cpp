@@ -219,10 +219,17 @@ Menu FileTree::menu(const TreeRow& row) {
 }
 
 Menu FileTree::folderItems(const TreeRow& row) {
-    return {
+    Menu menu{
         item(row.isExpanded ? say("Collapse", "折叠") : say("Expand", "展开"), row, [this](auto& row) { toggle(row); }),
         item(say("Collapse All", "全部折叠"), row, [this](auto&) { project->treeExpanded.set({}); }),
     };
+    if (edition() == Edition::direct) {
+        menu.push_back(MenuItem::separator());
+        menu.push_back(item(say("Open Terminal Here", "在这里打开终端"), row, [this](auto& row) {
+            store->terminals->open(project->id, project->url.child(row.path));
+        }));
+    }
+    return menu;
 }
 
 Menu FileTree::fileItems(const TreeRow& row) {

@@ -11,6 +11,7 @@
 #include "ui/sidebar/BranchLabel.h"
 #include "ui/sidebar/ProjectMenus.h"
 #include "ui/sidebar/SidebarLine.h"
+#include "ui/terminal/TerminalMarks.h"
 
 namespace qorv {
 
@@ -29,6 +30,7 @@ View ProjectRow::body() {
             BranchLabel{.project = project},
         }).expandWidth(Align::Left),
         remoteMark(),
+        terminalSign(*project, *store),
         state(int(project->status->changes.size()) + folded),
     }, isSelected, hovering, [this] { store->select(*project); })
         .toolTip(toolTip(folded)).contextMenu([this] { return menu(); });
