@@ -1,3 +1,4 @@
+#include "terminal/RemoteLogin.h"
 #include "terminal/Shell.h"
 
 #include <gtest/gtest.h>
@@ -38,4 +39,11 @@ TEST(Shell, GivesProgramsATerminalsEnvironment) {
 
     qunsetenv("LC_CTYPE");
     EXPECT_TRUE(Shell::environment("/tmp")["LANG"].endsWith(".UTF-8"));
+}
+
+// Its interpreter would take a double quote inside for the end of the line that bash is to read.
+TEST(Shell, EntersFoldersOfWindowsHosts) {
+    const auto folder = Location::fromProjectKey("ssh://me@server/C:/it's here");
+    EXPECT_EQ(remoteLoginArguments(folder, "C:\\Git\\bin\\bash.exe").last(),
+              R"("C:\Git\bin\bash.exe" -c "cd -- 'C:/it'\''s here' 2>/dev/null; exec bash -l")");
 }
