@@ -171,6 +171,52 @@ TEST_F(MarkdownEditing, TellsAssistiveToolsTheSourceLineOfTheCaret) {
     EXPECT_EQ(text.text(0, text.characterCount()), session->lines().join('\n'));
 }
 
+TEST_F(MarkdownEditing, ThePointerTicksTasksAndFollowsLinks) {
+    session = sessionOf({"- [ ] task", "", "A [link](b.md) and more words"});
+    view->show(session->document->right, session, false);
+    QStringList opened;
+    view->onOpenLink = [&](const QString& address) { opened.append(address); };
+    const auto placeOf = [&](int line, int column) {
+        return view->columnCorner() + view->layout().caret({line, column}, false).center() + QPointF(1, 0);
+    };
+    const QPointF task = view->columnCorner() + MarkdownPainter::taskBox(view->layout(), 0).center();
+    robot::click(window.get(), task);
+    EXPECT_EQ(session->lines()[0], "- [x] task");
+    EXPECT_EQ(session->selection, std::nullopt) << "a tick places no caret";
+    robot::click(window.get(), task);
+    EXPECT_EQ(session->lines()[0], "- [ ] task");
+
+    robot::click(window.get(), placeOf(2, 4), 1, Mod::Command);
+    EXPECT_EQ(opened, QStringList("b.md"));
+    robot::click(window.get(), placeOf(2, 4));
+    EXPECT_EQ(opened.size(), 1) << "where one can write, a plain click places the caret";
+    EXPECT_EQ(marked().section(u'\n', 2), u"A [l‸ink](b.md) and more words"_qs);
+    robot::click(window.get(), placeOf(2, 21), 2);
+    EXPECT_EQ(marked().section(u'\n', 2), u"A [link](b.md) and ‹more‸ words"_qs);
+
+    view->show(session->document->right, nullptr, true);
+    robot::click(window.get(), placeOf(2, 4));
+    EXPECT_EQ(opened.size(), 2) << "in a text to be read it opens";
+}
+
+// Another program has written the file, or the code view beside it: what is being read stays where it is.
+TEST_F(MarkdownEditing, ChangesElsewhereLeaveThePlace) {
+    QStringList lines;
+    for (int i = 0; i < 300; ++i) lines << QString("Paragraph %1").arg(i) << "";
+    session = sessionOf(lines);
+    view->show(session->document->right, session, false);
+    view->scrollToLine(200, 0);
+    ASSERT_EQ(view->topVisibleLine().first, 200);
+    const auto insert = [&](const QString& text) {
+        session->change(2, [&] { return QList{session->edit({{2, 0}, {2, 0}, text}, EditorSession::Kind::other, {})}; });
+    };
+    insert("# New\n\nand more\n");
+    EXPECT_EQ(view->topVisibleLine().first, 203);
+    insert("```\n");                                // all below becomes code
+    EXPECT_EQ(view->layout().document().lines[400].kind, MarkdownDocument::Kind::code);
+    EXPECT_EQ(view->topVisibleLine().first, 204);
+}
+
 // Every step stands lower than the one before, through tables, figures and whatever else.
 TEST_F(MarkdownEditing, WalksDownToTheEndAndUpAgain) {
     const QString document = "# Title\n\ntext\n- a\n- b\n\n| a | b |\n|---|---|\n| c | d |\n| e | f |\n\n```mermaid\ngraph LR\nA-->B\n```\n\n```cpp\nint a;\n```\n> q\n\n---\n"

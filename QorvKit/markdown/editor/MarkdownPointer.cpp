@@ -110,8 +110,10 @@ void MarkdownTextView::press(QPointF point, int clicks, Mods mods) {
     const TextPosition found{hit.at.line, hit.at.column}, at = settled(found, before ? before->head : found);
     gesture = Gesture::selecting;                  // nothing moves below the pointer while it is held
     giveFocus(this);
-    if (clicks >= 2) {
-        const auto below = page.characterAt(inColumn(point)).value_or(place(at));
+    // After the first click the text may have moved aside for marks that now show, or closed up where they are gone.
+    if (clicks == 1) pressedCharacter = page.characterAt(inColumn(point)).value_or(place(at));
+    if (clicks >= 2 && pressedCharacter.line < lines().size()) {
+        const auto below = pressedCharacter;
         const QString& text = lines()[below.line];
         const int first = page.styler().firstVisible(below.line) - page.document().lines[size_t(below.line)].range.from;
         const auto [from, to] = clicks == 2 ? wordRange(text, below.column) : std::pair(first, int(text.size()));

@@ -173,6 +173,7 @@ class MarkdownTextView : public QWidget, public TextEditor {
     Gesture gesture = Gesture::none;
     std::optional<HeldPress> held;
     double heldAt = 0;
+    LinePosition pressedCharacter;                 // by the first of several clicks
     Timer dragAgain;
     bool isBarHot = false;
 
