@@ -123,4 +123,15 @@ std::vector<Range> rowBreaks(QStringView text, const std::vector<double>& places
     return rows;
 }
 
+double widestWord(QStringView text, const std::vector<double>& places) {
+    double widest = 0;
+    QTextBoundaryFinder finder(QTextBoundaryFinder::Line, text);
+    for (qsizetype from = 0, next = finder.toNextBoundary(); next > from; from = next, next = finder.toNextBoundary()) {
+        qsizetype end = next;
+        while (end > from && isBlank(text[end - 1].unicode())) --end;
+        widest = std::max(widest, places[size_t(end)] - places[size_t(from)]);
+    }
+    return widest;
+}
+
 }  // namespace qorv

@@ -16,5 +16,6 @@ void addPlaces(std::vector<double>& places, QStringView text, const Font& font);
 
 // `places` has the left edge of every character and the end of the last one. Blanks at a row's end hang over.
 std::vector<Range> rowBreaks(QStringView text, const std::vector<double>& places, double room);
+double widestWord(QStringView text, const std::vector<double>& places);    // what has no break inside
 
 }  // namespace qorv

@@ -199,16 +199,7 @@ void TextBlock::setWidth(double width) {
     typeset.clear();
 }
 
-double TextBlock::widestWord() const {
-    const std::vector<double> all = places();
-    double result = 0;
-    for (const Range& row : rowBreaks(shown, all, 0)) {
-        int end = row.to;
-        while (end > row.from && isBlank(shown[end - 1].unicode())) --end;
-        result = std::max(result, all[size_t(end)] - all[size_t(row.from)]);
-    }
-    return result;
-}
+double TextBlock::widestWord() const { return qorv::widestWord(shown, places()); }
 
 int TextBlock::rowOf(TextPlace at) const {
     const int shownPlace = shownAt(at.position);

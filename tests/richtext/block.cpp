@@ -103,6 +103,9 @@ TEST_F(Blocks, RowsHoldTheWholeTextWithinTheirWidth) {
         resized.setWidth(300);
         ASSERT_EQ(resized.rows(), block.rows()) << "broken anew, round " << round;
     }
+    const QString sentence = "a few words, the longest of them: extraordinarily";
+    const TextBlock words(sentence, {int(sentence.size()), plain()}, frame);
+    EXPECT_NEAR(words.widestWord(), widthOf(u"extraordinarily", font(15)), 3);
     const QString text = "Some ordinary words, of which a column holds just a few, and Averylongwordthatdoesnotfitintoasinglerowofitsown.";
     const TextBlock block(text, {int(text.size()), plain()}, frame);
     EXPECT_GE(block.rows().size(), 3u);

@@ -21,7 +21,7 @@ namespace {
 
 using namespace std::chrono_literals;
 
-constexpr double barWidth = 12, fastestDrag = 60;
+constexpr double fastestDrag = 60;
 
 QStringList localFiles(const QMimeData& data) {
     QStringList files;
@@ -54,14 +54,22 @@ std::optional<int> MarkdownTextView::taskAt(QPointF point) const {
 }
 
 void MarkdownTextView::updateHover(std::optional<QPointF> point) {
-    const auto place = bar();
-    const bool isOnBar = point && place && point->x() >= width() - barWidth;
-    if (std::exchange(isBarHot, isOnBar) != isOnBar) update();
+    const auto below = point ? barAt(*point) : std::nullopt;
+    const auto hot = below ? std::optional(below->way) : std::nullopt;
+    if (std::exchange(hotBar, hot) != hot) update();
     if (!point) return qorv::setCursor(this, Cursor::Arrow);
     const auto* event = currentEvent();
     const bool opensLinks = !editor || (event && event->mods & Mod::Command);
     const bool isTarget = taskAt(*point) || (opensLinks && linkAt(*point));
-    qorv::setCursor(this, isOnBar ? Cursor::Arrow : isTarget ? Cursor::Hand : Cursor::Text);
+    qorv::setCursor(this, hot ? Cursor::Arrow : isTarget ? Cursor::Hand : Cursor::Text);
+}
+
+std::optional<MarkdownTextView::Bar> MarkdownTextView::barAt(QPointF point) const {
+    for (const auto way : {Qt::Vertical, Qt::Horizontal}) {
+        const auto found = bar(way);
+        if (found && found->track.contains(point)) return found;
+    }
+    return {};
 }
 
 // ---------------------------------------------------------------------------------------------------- Press, drag, release
@@ -90,9 +98,10 @@ void MarkdownTextView::press(QPointF point, int clicks, Mods mods) {
     held.emplace([this](bool released) {           // by Escape, or another window has come to the front
         if (!released) settleClick();
     });
-    if (const auto place = bar(); place && point.x() >= width() - barWidth) {
-        const bool isOnThumb = point.y() >= place->thumb.top() && point.y() < place->thumb.bottom();
-        heldAt = isOnThumb ? point.y() - place->thumb.top() : place->thumb.height() / 2;
+    if (const auto below = barAt(point)) {
+        const QPointF onThumb = below->thumb.adjusted(-3, -3, 3, 3).contains(point) ? point - below->thumb.topLeft() : below->thumb.center() - below->thumb.topLeft();
+        heldAt = below->way == Qt::Vertical ? onThumb.y() : onThumb.x();
+        hotBar = below->way;
         gesture = Gesture::scrolling;
         return drag(point);
     }
@@ -126,7 +135,9 @@ void MarkdownTextView::press(QPointF point, int clicks, Mods mods) {
 
 void MarkdownTextView::drag(QPointF point) {
     if (gesture == Gesture::scrolling) {
-        if (const auto place = bar()) pane.scrollToY((point.y() - heldAt) * place->scale, false);
+        const auto held = hotBar ? bar(*hotBar) : std::nullopt;
+        if (held && held->way == Qt::Vertical) pane.scrollToY((point.y() - heldAt) * held->scale, false);
+        if (held && held->way == Qt::Horizontal) pane.scrollToX((point.x() - heldAt) * held->scale);
         return;
     }
     if (gesture != Gesture::selecting || !selected()) return;

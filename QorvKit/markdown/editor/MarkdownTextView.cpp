@@ -6,6 +6,7 @@
 #include "markdown/editor/TableCells.h"
 #include "platform/drawing/shapes.h"
 #include "platform/windows/focus.h"
+#include "platform/windows/window.h"
 #include "themes/ThemeLibrary.h"
 
 #include <QPaintEvent>
@@ -38,7 +39,12 @@ MarkdownTheme activeTheme() {
 
 }  // namespace
 
-MarkdownTextView::MarkdownTextView(MarkdownView& pane) : QWidget(&pane), TextEditor(this), pane(pane) {
+MarkdownTextView::MarkdownTextView(MarkdownView& pane)
+    : QWidget(&pane), TextEditor(this), pane(pane), modifiers(InputEvent::Modifiers, [this](const InputEvent&) {
+          const auto pointer = lastPointerPlace();
+          if (pointer.window && viewAt(pointer.window, pointer.pos) == this) updateHover(mapped(pointer.pos, pointer.window, this));
+          return false;
+      }) {
     setObjectName("markdown");
     setAttribute(Qt::WA_OpaquePaintEvent);
     setMouseTracking(true);
@@ -381,23 +387,25 @@ void MarkdownTextView::paintEvent(QPaintEvent* event) {
         caretPlace = QRectF(std::round(caret.left()) - 1, caret.top(), 2, caret.height());
         if (caretShown && !hasSelectedText()) painter.fillRect(caretPlace, page.theme().text);
     }
-    paintBar(painter);
+    paintBar(painter, Qt::Vertical);
+    paintBar(painter, Qt::Horizontal);
     page.forgetOutside(scrollOrigin.y() - 2.0 * height(), scrollOrigin.y() + 3.0 * height());
 }
 
-std::optional<MarkdownTextView::Bar> MarkdownTextView::bar() const {
-    const double content = page.stack().height() + 2 * above, seen = height();
-    if (content <= seen + 1) return {};
-    const double length = std::max(seen * seen / content, std::min(24.0, seen));
-    const double at = std::clamp(scrollOrigin.y() / (content - seen), 0.0, 1.0) * (seen - length);
-    return Bar{{width() - barWidth + 3, at, barWidth - 6, length}, (content - seen) / std::max(1.0, seen - length)};
+std::optional<MarkdownTextView::Bar> MarkdownTextView::bar(Qt::Orientation way) const {
+    const bool isUpright = way == Qt::Vertical;
+    const double seen = isUpright ? height() : width(), hidden = isUpright ? pane.farthestY() : pane.farthestX();
+    if (hidden < 1) return {};
+    const double length = std::max(seen * seen / (seen + hidden), std::min(24.0, seen));
+    const double at = std::clamp((isUpright ? scrollOrigin.y() : scrollOrigin.x()) / hidden, 0.0, 1.0) * (seen - length);
+    Bar bar{.way = way, .scale = hidden / std::max(1.0, seen - length)};
+    bar.track = isUpright ? QRectF(width() - barWidth, 0, barWidth, seen) : QRectF(0, height() - barWidth, seen, barWidth);
+    bar.thumb = isUpright ? QRectF(bar.track.left() + 3, at, barWidth - 6, length) : QRectF(at, bar.track.top() + 3, length, barWidth - 6);
+    return bar;
 }
 
-void MarkdownTextView::paintBar(QPainter& painter) {
-    const auto place = bar();
-    if (!place) return;
-    const double strength = isBarHot || gesture == Gesture::scrolling ? 0.35 : 0.16;
-    fillShape(painter, place->thumb, Shape::Capsule, faded(page.theme().text, strength));
+void MarkdownTextView::paintBar(QPainter& painter, Qt::Orientation way) const {
+    if (const auto shown = bar(way)) fillShape(painter, shown->thumb, Shape::Capsule, faded(page.theme().text, hotBar == way ? 0.35 : 0.16));
 }
 
 }  // namespace qorv

@@ -127,12 +127,14 @@ class MarkdownTextView : public QWidget, public TextEditor {
     QPointF inColumn(QPointF point) const { return point - columnCorner(); }
     QRectF caretInColumn() const;
     void selectRead(const Selected& selection);    // also in a text that is only read
-    void paintBar(QPainter& painter);
-    struct Bar {
-        QRectF thumb;
+    struct Bar {                                   // none where everything is in sight
+        Qt::Orientation way = Qt::Vertical;
+        QRectF track, thumb;
         double scale = 0;                          // of the content for each point of the bar
     };
-    std::optional<Bar> bar() const;
+    std::optional<Bar> bar(Qt::Orientation way) const;
+    std::optional<Bar> barAt(QPointF point) const;
+    void paintBar(QPainter& painter, Qt::Orientation way) const;
 
     // Keys (MarkdownKeys.cpp)
     bool ownKey(const InputEvent& event);
@@ -175,7 +177,8 @@ class MarkdownTextView : public QWidget, public TextEditor {
     double heldAt = 0;
     LinePosition pressedCharacter;                 // by the first of several clicks
     Timer dragAgain;
-    bool isBarHot = false;
+    std::optional<Qt::Orientation> hotBar;         // below the pointer, or being dragged
+    EventMonitor modifiers;                        // Command turns links into buttons at once
 
     std::optional<std::pair<int, double>> beforeChange;            // the line that keeps its place, and its height on the screen
     Listening changingListener, changedListener, movedListener, schemeListener;
