@@ -6,9 +6,11 @@
 #include "platform/windows/focus.h"
 #include "platform/windows/window.h"
 #include "support/application.h"
+#include "support/folder.h"
 #include "support/random_text.h"
 
 #include <QAccessible>
+#include <QFile>
 
 #include <gtest/gtest.h>
 
@@ -197,6 +199,34 @@ TEST_F(MarkdownEditing, ThePointerTicksTasksAndFollowsLinks) {
     view->show(session->document->right, nullptr, true);
     robot::click(window.get(), placeOf(2, 4));
     EXPECT_EQ(opened.size(), 2) << "in a text to be read it opens";
+}
+
+TEST_F(MarkdownEditing, PastedPicturesAndAddressesBecomeMarkdown) {
+    const test::Folder folder;
+    edit(u"See ‹this‸ word"_qs);
+    view->setPictures({.folder = folder.path(), .root = folder.path()});
+    const auto clipboard = [&](auto fill) {
+        qorv::fakes().clipboard = std::make_shared<QMimeData>();
+        fill(*qorv::fakes().clipboard);
+    };
+    clipboard([](QMimeData& data) { data.setText("https://a.org/b_(c"); });
+    press("⌘V");
+    EXPECT_EQ(marked(), u"See [this](<https://a.org/b_(c>)‸ word"_qs);
+
+    clipboard([](QMimeData& data) {
+        QImage image(2, 2, QImage::Format_RGB32);
+        image.fill(Qt::red);
+        data.setImageData(image);
+    });
+    press("⌘V");
+    EXPECT_TRUE(test::waitFor([&] { return text().contains("(assets/image-"); }));
+    const QString file = text().section("](", 2).section(u')', 0, 0);
+    EXPECT_TRUE(QFile::exists(folder.path() + u'/' + file)) << file.toStdString();
+
+    clipboard([](QMimeData& data) { data.setHtml("<b>rich</b>"), data.setText("plain"); });
+    edit(u"‸"_qs);
+    press("⌘V");
+    EXPECT_EQ(text(), "plain");
 }
 
 // Another program has written the file, or the code view beside it: what is being read stays where it is.

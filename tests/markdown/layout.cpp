@@ -106,5 +106,41 @@ TEST_F(MarkdownLayouts, WhatWasKeptLooksAsIfItWereNew) {
     }
 }
 
+// Somebody's file may hold anything. A key in it must not take seconds.
+TEST_F(MarkdownLayouts, HostileTextsDoNotStopTheWriter) {
+    const QString word = "word ", row = "|" + QString(" a |").repeated(10'000), line = "|" + QString("-|").repeated(10'000);
+    const std::pair<const char*, QStringList> texts[] = {
+        {"a line of 1 MB", {word.repeated(200'000)}},
+        {"100 KB without a blank", {QString(100'000, u'x')}},
+        {"a picture of 500 KB in its address", {"![](data:image/png;base64," + QString(500'000, u'A') + ") and text"}},
+        {"a table of 10,000 columns", {row, line, row}},
+        {"a table of 1,000 rows", QStringList{"| a | b |", "|---|---|"} + QStringList(1000, "| some **text** | `more` |")},
+        {"an indented row", {"| a |", "|---|", "   | b |", "\t| c |"}},
+        {"nested quotes", {QString("> ").repeated(2000) + "x"}},
+        {"nested lists", {QString("- ").repeated(2000) + "x"}},
+        {"5,000 lines of HTML", QStringList{"<div>"} + QStringList(5000, "<b>x</b> y")},
+        {"emphasis without end", {QString("*a **b ").repeated(20'000)}},
+        {"10,000 links", {QString("[a](b) ").repeated(10'000)}},
+        {"10,000 chips", {QString("`a` ").repeated(10'000)}},
+    };
+    for (const auto& [name, lines] : texts) {
+        auto clock = [start = std::chrono::steady_clock::now()]() mutable {
+            const auto now = std::chrono::steady_clock::now();
+            return std::chrono::duration<double>(now - std::exchange(start, now)).count();
+        };
+        MarkdownLayout layout;
+        layout.setWidth(700);
+        clock();
+        layout.load(lines, {});
+        const double opening = clock();
+        QStringList typed = lines;
+        typed.last() += "x";
+        for (int i = 0; i < 3; ++i) layout.change(typed, {int(lines.size()) - 1, 1, 1}, [] { return MarkdownReveal(); });
+        const double key = clock() / 3;
+        EXPECT_LT(opening, 2) << name;
+        EXPECT_LT(key, 0.5) << name;
+    }
+}
+
 }  // namespace
 }  // namespace qorv

@@ -5,6 +5,7 @@
 #include "markdown/editor/Emphasis.h"
 #include "markdown/editor/MarkdownView.h"
 #include "platform/input/clipboard.h"
+#include "platform/input/drag.h"
 #include "platform/tasks/tasks.h"
 #include "platform/windows/focus.h"
 
@@ -22,14 +23,6 @@ namespace {
 using namespace std::chrono_literals;
 
 constexpr double fastestDrag = 60;
-
-QStringList localFiles(const QMimeData& data) {
-    QStringList files;
-    for (const QUrl& url : data.urls()) {
-        if (url.isLocalFile()) files.append(url.toLocalFile());
-    }
-    return files;
-}
 
 bool arePictures(const QStringList& files) {
     static const QStringList endings{"png", "jpg", "jpeg", "gif", "webp", "svg", "bmp", "tif", "tiff", "heic", "avif", "ico"};
@@ -185,6 +178,11 @@ void MarkdownTextView::contextMenuEvent(QContextMenuEvent* event) {
 
 // ---------------------------------------------------------------------------------------------------- Pictures and links
 
+bool MarkdownTextView::canPerform(StandardEdit command) const {
+    const bool pastesPictures = command == StandardEdit::Paste && editorSelection() && (hasImage() || !pastedFiles().isEmpty());
+    return pastesPictures || TextEditor::canPerform(command);
+}
+
 bool MarkdownTextView::pasteOwn() {
     besideTableCommand();
     const QStringList files = pastedFiles();
@@ -211,7 +209,7 @@ void MarkdownTextView::insertPictures(const QStringList& files, const std::optio
 }
 
 void MarkdownTextView::dragEnterEvent(QDragEnterEvent* event) {
-    if (editor && !page.boxes.images.source.folder.isEmpty() && arePictures(localFiles(*event->mimeData()))) event->acceptProposedAction();
+    if (editor && !page.boxes.images.source.folder.isEmpty() && arePictures(droppedFiles(event->mimeData()))) event->acceptProposedAction();
 }
 
 void MarkdownTextView::dragMoveEvent(QDragMoveEvent* event) { event->acceptProposedAction(); }
@@ -221,7 +219,7 @@ void MarkdownTextView::dropEvent(QDropEvent* event) {
     const TextPosition at = settled({hit.at.line, hit.at.column}, {hit.at.line, hit.at.column});
     giveFocus(this);
     if (!editorSelection()) placeCaret(at.row, at.column);
-    insertPictures(localFiles(*event->mimeData()), {}, page.offset(place(at)));
+    insertPictures(droppedFiles(event->mimeData()), {}, page.offset(place(at)));
     event->acceptProposedAction();
 }
 

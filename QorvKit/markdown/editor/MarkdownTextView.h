@@ -65,6 +65,7 @@ class MarkdownTextView : public QWidget, public TextEditor {
     std::optional<QString> selectedText() const override;
     void selectAllText() override;
     bool claims(const Chord&) const override;
+    bool canPerform(StandardEdit) const override;
 
     // Commands of menus and keys (MarkdownCommands.cpp)
     void toggleEmphasis(MarkdownDocument::Span::Style style);

@@ -48,8 +48,10 @@ std::optional<QString> pastedSelection() {
     return text.isEmpty() ? std::nullopt : std::optional(text);
 }
 
+bool hasImage() { return contents() && contents()->hasImage(); }
+
 std::optional<QByteArray> pastedImage() {
-    if (!contents() || !contents()->hasImage()) return {};
+    if (!hasImage()) return {};
     auto image = qvariant_cast<QImage>(contents()->imageData());
     QByteArray png;
     QBuffer buffer(&png);

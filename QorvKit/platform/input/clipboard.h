@@ -15,6 +15,7 @@ std::optional<QString> pastedText();               // nothing when it holds no p
 bool hasText();
 QStringList pastedFiles();                         // local ones
 std::optional<QByteArray> pastedImage();           // as PNG
+bool hasImage();
 
 void copySelection(const QString&);                // nothing where the desktop has none
 std::optional<QString> pastedSelection();
