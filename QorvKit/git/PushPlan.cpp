@@ -43,21 +43,24 @@ void compareWithRemote(PushPlan& plan, const Location& repo) {
     plan.commits = commits;
 }
 
+void chooseRemote(PushPlan& plan, const Location& repo) {
+    QStringList names;
+    for (const GitRemote& remote : remotes(repo)) names.append(remote.name);
+    const auto remote = defaultRemote(names);
+    plan.hasRemotes = !names.isEmpty();
+    plan.target = remote ? std::optional(RemoteBranch{*remote, plan.branch}) : std::nullopt;
+    plan.setsUpstream = true;
+}
+
 }  // namespace
 
 PushPlan pushPlan(const QString& branch, const Location& repo) {
-    const auto [target, tracking, all] = inParallel([&] { return upstream(branch, repo); },
-                                                        [&] { return trackingRef(branch, repo); },
-                                                        [&] { return remotes(repo); });
-    PushPlan plan{.branch = branch, .target = target, .hasRemotes = !all.isEmpty()};
+    const auto [target, tracking] = inParallel([&] { return upstream(branch, repo); }, [&] { return trackingRef(branch, repo); });
+    PushPlan plan{.branch = branch, .target = target};
     if (target && tracking) plan.seen = resolveCommit(*tracking, repo);
     if (!plan.seen) {                              // an upstream that is gone is as good as none
-        QStringList names;
-        for (const GitRemote& remote : all) names.append(remote.name);
-        const auto remote = defaultRemote(names);
-        plan.target = remote ? std::optional(RemoteBranch{*remote, branch}) : std::nullopt;
-        plan.setsUpstream = true;
-        if (!remote) return plan;
+        chooseRemote(plan, repo);
+        if (!plan.target) return plan;
         plan.seen = resolveCommit("refs/remotes/" + plan.targetName(), repo);
     }
     plan.seen ? compareWithUpstream(plan, repo) : compareWithRemote(plan, repo);

@@ -14,7 +14,7 @@ struct PushPlan {
     QString branch;                                // the local one
     std::optional<RemoteBranch> target = {};       // none: the branch follows none, and there is not one remote to choose
     bool setsUpstream = false;                     // the branch follows it from now on
-    bool hasRemotes = false;
+    bool hasRemotes = false;                       // looked up only without an upstream
     std::optional<QString> seen = {};              // the commit at which the target was last seen; none: it is new
     std::optional<QString> base = {};              // the latest commit of the branch that the remote has; none: they share none
 

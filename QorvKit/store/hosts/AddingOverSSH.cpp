@@ -136,6 +136,7 @@ void add(AppStore& store, const SSHLocation& place) {
         auto connecting = every(2s, 100ms, weakly(store.shared_from_this(), tell));      // a login may take its time
         const auto found = co_await Activity::attempt([place, depth = store.settings.scanDepth.peek()] { return look(place, depth); });
         connecting.stop();
+        store.dismissToast();
         if (!found) co_return reportProblem(store, found.problem->text, {}, place.target);
         found->repositories.isEmpty() ? reportProblem(store, found->problem, found->output) : addFound(store, place, *found);
     });

@@ -8,6 +8,7 @@
 #include "platform/text/numbers.h"
 #include "platform/text/text.h"
 #include "store/AppStore.h"
+#include "store/stashes/Stashes.h"
 
 #include <limits>
 
@@ -282,10 +283,7 @@ void QuickOpenModel::perform(const Revision& revision, AppStore& store) {
 }
 
 void QuickOpenModel::perform(const Stash& stash, AppStore& store) {
-    auto* project = store.selectedProject();
-    if (!project) return;
-    const auto& entry = stash.entry;
-    store.startComparison({.target = entry.hash, .title = entry.shortMessage(), .base = entry.base, .stash = entry}, *project);
+    if (auto* project = store.selectedProject()) qorv::Stashes::show(store, *project, stash.entry);
 }
 
 void QuickOpenModel::perform(const LocalChanges&, AppStore& store) {
