@@ -21,7 +21,7 @@ void rename(AppStore& store, Project& project, const QString& from, const QStrin
     Activity::run(store, project, title, Activity::Stop::refused, [=, &store, kept = project.shared_from_this()]() -> Task<> {
         const auto renamed = co_await Activity::attempt([=, repo = kept->url] { Git::renameBranch(from, to, repo); });
         if (!renamed) co_return store.showError(fill(say("Could not rename %1", "无法重命名 %1"), from), *renamed.problem);
-        const ToastAction undo{say("Undo", "撤销"), weakly(store.shared_from_this(), [=, &store] { rename(store, *kept, to, from, false); })};
+        const ToastAction undo = Activity::undo(store, [=, &store] { rename(store, *kept, to, from, false); });
         store.showToast(fill(say("Renamed %1 to %2", "已将 %1 重命名为 %2"), from, to), offersUndo ? std::optional(undo) : std::nullopt);
     });
 }
@@ -93,7 +93,7 @@ void removeLocal(AppStore& store, Project& project, const GitRef& branch, bool f
         const auto deleted = co_await Activity::attempt([=, repo = kept->url] { return Git::deleteBranch(name, force, repo); });
         if (deleted) {
             const auto undo = [=, &store, branch = *deleted] { restore(store, *kept, branch); };
-            co_return store.showToast(fill(say("Deleted %1", "已删除 %1"), name), ToastAction{say("Undo", "撤销"), weakly(store.shared_from_this(), undo)});
+            co_return store.showToast(fill(say("Deleted %1", "已删除 %1"), name), Activity::undo(store, undo));
         }
         std::optional<Error> problem = deleted.problem;
         if (!force && problem->text.contains("not fully merged")) {
@@ -134,7 +134,7 @@ void removeFromRemote(AppStore& store, Project& project, const RemoteBranch& bra
             co_return store.showError(fill(say("Could not delete %1", "无法删除 %1"), branch.name), *deleted.problem, Activity::advice(*deleted.problem));
         }
         const auto undo = [=, &store] { restoreOnRemote(store, *kept, branch); };
-        store.showToast(fill(say("Deleted %1", "已删除 %1"), branch.name), ToastAction{say("Undo", "撤销"), weakly(store.shared_from_this(), undo)});
+        store.showToast(fill(say("Deleted %1", "已删除 %1"), branch.name), Activity::undo(store, undo));
     });
 }
 

@@ -76,7 +76,7 @@ ToastAction undo(AppStore& store, const Place& place, const QString& done, std::
             if (isShown(store)) reload(store, place.scope);
         });
     };
-    return {say("Undo", "撤销"), weakly(store.shared_from_this(), takeBack)};
+    return Activity::undo(store, takeBack);
 }
 
 void add(AppStore& store, const Place& place, const QString& name, const QString& url) {

@@ -16,8 +16,6 @@ namespace {
 QString deleting(const QString& tag) { return fill(say("Deleting %1…", "正在删除 %1…"), tag); }
 QString notDeleted(const QString& tag) { return fill(say("Could not delete %1", "无法删除 %1"), tag); }
 
-ToastAction undo(AppStore& store, Action action) { return {say("Undo", "撤销"), weakly(store.shared_from_this(), std::move(action))}; }
-
 // The way back from making one.
 void removeCreated(AppStore& store, Project& project, const QString& tag) {
     Activity::run(store, project, deleting(tag), Activity::Stop::refused, [=, &store, kept = project.shared_from_this()]() -> Task<> {
@@ -44,7 +42,7 @@ void create(AppStore& store, Project& project, const QString& tag, const QString
         if (!created) co_return store.showError(fill(say("Could not create %1", "无法创建 %1"), tag), *created.problem);
         if (!remote) {
             co_return store.showToast(fill(say("Created the tag %1 at %2", "已在 %2 创建标签 %1"), tag, commit.left(7)),
-                                      undo(store, [=, &store] { removeCreated(store, *kept, tag); }));
+                                      Activity::undo(store, [=, &store] { removeCreated(store, *kept, tag); }));
         }
         const auto pushed = co_await Activity::attempt([=, repo = kept->url] { Git::pushTag(tag, *remote, repo); });
         if (pushed) co_return store.showToast(fill(say("Created the tag %1 and pushed it to %2", "已创建标签 %1 并推送到 %2"), tag, *remote));
@@ -116,7 +114,7 @@ void remove(AppStore& store, Project& project, const QString& tag) {
             return object;
         });
         if (!object) co_return store.showError(notDeleted(tag), *object.problem);
-        const auto back = *object ? std::optional(undo(store, [=, &store, object = **object] { restore(store, *kept, tag, object); })) : std::nullopt;
+        const auto back = *object ? std::optional(Activity::undo(store, [=, &store, object = **object] { restore(store, *kept, tag, object); })) : std::nullopt;
         store.showToast(fill(say("Deleted the tag %1", "已删除标签 %1"), tag), back);
     });
 }

@@ -109,9 +109,7 @@ void reportBlocked(AppStore& store, const Failed& failed) {
 
 void showMoved(AppStore& store, Project& project, const QString& message, const HeadMove& move) {
     if (move.before == move.after) return store.showToast(message);
-    store.showToast(message, ToastAction{say("Undo", "撤销"), weakly(store.shared_from_this(), [&store, move, kept = project.shared_from_this()] {
-        takeBack(store, *kept, move);
-    })});
+    store.showToast(message, Activity::undo(store, [&store, move, kept = project.shared_from_this()] { takeBack(store, *kept, move); }));
 }
 
 Task<> report(AppStore& store, std::shared_ptr<Project> project, Failed failed) {

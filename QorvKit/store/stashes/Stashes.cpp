@@ -14,8 +14,6 @@ namespace qorv::Stashes {
 
 namespace {
 
-ToastAction undo(AppStore& store, Action action) { return {say("Undo", "撤销"), weakly(store.shared_from_this(), std::move(action))}; }
-
 void endComparison(AppStore& store, Project& project, const StashEntry& entry) {
     const auto& comparison = project.comparison.peek();
     if (comparison && comparison->stash && comparison->stash->hash == entry.hash) store.endComparison(&project);
@@ -28,7 +26,7 @@ void stash(AppStore& store, Project& project, const QString& message, bool inclu
         if (!stashed) co_return store.showError(say("Could not stash", "无法暂存"), *stashed.problem);
         if (!*stashed) co_return store.showToast(say("Nothing to stash · only new files changed", "没有可暂存的改动 · 只有新文件"));
         const StashEntry entry = **stashed;
-        store.showToast(fill(say("Stashed · %1", "已暂存 · %1"), entry.shortMessage()), undo(store, [=, &store] { apply(store, *kept, entry, true); }));
+        store.showToast(fill(say("Stashed · %1", "已暂存 · %1"), entry.shortMessage()), Activity::undo(store, [=, &store] { apply(store, *kept, entry, true); }));
     });
 }
 
@@ -72,7 +70,7 @@ void drop(AppStore& store, Project& project, const StashEntry& entry) {
         const auto dropped = co_await Activity::attempt([=, repo = kept->url] { Git::dropStash(entry, repo); });
         if (!dropped) co_return store.showError(say("Could not drop the stash", "无法删除 stash"), *dropped.problem);
         endComparison(store, *kept, entry);
-        store.showToast(fill(say("Dropped · %1", "已删除 · %1"), entry.shortMessage()), undo(store, [=, &store] { restore(store, *kept, entry); }));
+        store.showToast(fill(say("Dropped · %1", "已删除 · %1"), entry.shortMessage()), Activity::undo(store, [=, &store] { restore(store, *kept, entry); }));
     });
 }
 

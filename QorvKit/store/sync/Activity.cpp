@@ -39,6 +39,8 @@ void refresh(AppStore&, Project& project) {
     project.refresh();
 }
 
+ToastAction undo(AppStore& store, Action action) { return {say("Undo", "撤销"), weakly(store.shared_from_this(), std::move(action))}; }
+
 std::optional<QString> advice(const Error& error) {
     const auto says = [&](std::initializer_list<const char*> words) {
         return std::ranges::any_of(words, [&](const char* word) { return error.text.contains(QLatin1StringView(word)); });

@@ -14,6 +14,7 @@
 
 #include "model/Project.h"
 #include "platform/tasks/background.h"
+#include "store/ToastAction.h"
 
 #include <functional>
 
@@ -76,6 +77,9 @@ Task<Ended<std::invoke_result_t<F&>>> change(Project& project, F engine) {
 }
 
 void refresh(AppStore&, Project&);                           // after anything that Git may have changed
+
+// "Undo" in a toast. Its action does nothing once the window is gone.
+ToastAction undo(AppStore&, Action);
 
 // What the user can do about a failed login.
 std::optional<QString> advice(const Error&);

@@ -95,8 +95,8 @@ void force(AppStore& store, Project& project, const PushPlan& plan) {
         });
         if (!pushed) co_return reportForce(store, plan, *pushed.problem);
         const auto undo = [&store, plan, kept, commit = *pushed] { takeBackForce(store, *kept, plan, *commit); };
-        const ToastAction back{say("Undo", "撤销"), weakly(store.shared_from_this(), undo)};
-        store.showToast(fill(say("Force-pushed %1 to %2", "已强制推送 %1 到 %2"), plan.branch, plan.targetName()), *pushed ? std::optional(back) : std::nullopt);
+        store.showToast(fill(say("Force-pushed %1 to %2", "已强制推送 %1 到 %2"), plan.branch, plan.targetName()),
+                        *pushed ? std::optional(Activity::undo(store, undo)) : std::nullopt);
     });
 }
 
