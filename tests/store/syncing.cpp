@@ -1,5 +1,7 @@
 // Pulling and pushing, with a colleague who does the same.
 
+#include "store/branches/Branches.h"
+#include "store/stashes/Stashes.h"
 #include "store/sync/Fetching.h"
 #include "store/sync/Pulling.h"
 #include "store/sync/Pushing.h"
@@ -254,6 +256,22 @@ TEST_F(Syncing, PushesBranchesThatAreNotCheckedOut) {
     confirm();
     EXPECT_EQ(toast(), "Pushed side to origin/elsewhere");
     EXPECT_EQ(onServer("elsewhere"), repository.git({"rev-parse", "side"}));
+}
+
+TEST_F(Syncing, SaysWhatAnEmptyRepositoryCannotDo) {
+    repository.git({"remote", "add", "origin", shared.path()});
+    open({}, {{"a", "1\n"}});
+    push();
+    EXPECT_EQ(toast(), "There is no commit yet · nothing to push");
+    Fetching::fetch(*store, *project);
+    settle();
+    EXPECT_EQ(toast(), "Fetched · up to date");
+    Stashes::ask(*store, *project);
+    EXPECT_EQ(toast(), "Make a first commit, then changes can be stashed");
+    Branches::askRenameCurrent(*store, *project);
+    settle();
+    confirm("trunk");
+    EXPECT_EQ(project->status.peek().branch, "trunk");
 }
 
 TEST_F(Syncing, ShowsWhyAServerRefuses) {

@@ -150,9 +150,11 @@ void askRename(AppStore& store, Project& project, const GitRef& branch) {
 void askRenameCurrent(AppStore& store, Project& project) {
     spawn(store.weak_from_this(), [=, &store, kept = project.shared_from_this()]() -> Task<> {
         const auto refs = co_await background([repo = kept->url] { return quietly([&] { return Git::refs(repo); }); });
-        const auto current = std::ranges::find_if(refs, &GitRef::isHead);
-        if (current == refs.end()) co_return store.showToast(say("No branch is checked out", "当前没有检出的分支"));
-        askRename(store, kept, *current, refs);
+        const auto& name = kept->status.peek().branch;
+        if (!name) co_return store.showToast(say("No branch is checked out", "当前没有检出的分支"));
+        const auto current = std::ranges::find(refs, "refs/heads/" + *name, &GitRef::name);
+        // One without a commit is in no list, but has a name all the same.
+        askRename(store, kept, current == refs.end() ? GitRef{.name = "refs/heads/" + *name, .shortName = *name} : *current, refs);
     });
 }
 

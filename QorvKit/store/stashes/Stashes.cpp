@@ -91,6 +91,7 @@ Task<> reportClash(AppStore& store, std::shared_ptr<Project> project, StashEntry
 }  // namespace
 
 void ask(AppStore& store, Project& project) {
+    if (project.status.peek().isInitial) return store.showToast(say("Make a first commit, then changes can be stashed", "先提交一次，之后才能暂存改动"));
     if (!Activity::canChange(store, project)) return;
     if (!project.status.peek().changes.isEmpty()) return askAbout(store, project);
     // What was changed a moment ago may be missing in the status.

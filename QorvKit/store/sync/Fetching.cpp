@@ -2,6 +2,7 @@
 
 #include "git/Log.h"
 #include "git/Syncing.h"
+#include "platform/tasks/quietly.h"
 #include "platform/tasks/timers.h"
 #include "platform/text/language.h"
 #include "store/AppStore.h"
@@ -14,7 +15,7 @@ namespace {
 // How many commits the checked-out branch lacks. None when it follows nothing.
 int fetchAndCount(const Location& repo) {
     Git::fetchAll(repo);
-    const auto counts = Git::aheadBehind("HEAD", "@{upstream}", repo);
+    const auto counts = quietly([&] { return Git::aheadBehind("HEAD", "@{upstream}", repo); });
     return counts ? counts->second : 0;
 }
 

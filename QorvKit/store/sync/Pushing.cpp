@@ -217,6 +217,7 @@ void begin(AppStore& store, Project& project, const Wish& wish) {
 void push(AppStore& store, Project& project, bool confirm) {
     const auto& branch = project.status.peek().branch;
     if (!branch) return store.showToast(say("No branch is checked out (detached HEAD) · nothing to push", "当前不在任何分支上（游离 HEAD）· 无法推送"));
+    if (project.status.peek().isInitial) return store.showToast(say("There is no commit yet · nothing to push", "还没有提交 · 没有可推送的"));
     begin(store, project, {.branch = *branch, .confirm = confirm});
 }
 
