@@ -36,6 +36,13 @@ void endWithoutDisplay(QtMsgType type, const QMessageLogContext& from, const QSt
     if (!QByteArrayView(from.category).startsWith("qt.qpa")) std::fprintf(stderr, "%s\n", qUtf8Printable(message));
 }
 
+// For a character that no font has, Qt names all fonts, each on a line.
+void leaveOutFonts() {
+    static QtMessageHandler usual = qInstallMessageHandler([](QtMsgType type, const QMessageLogContext& from, const QString& message) {
+        if (!message.contains(u"OpenType support missing")) usual(type, from, message);
+    });
+}
+
 }  // namespace
 
 std::unique_ptr<QApplication> startPlatform(int& argc, char** argv) {
@@ -44,6 +51,7 @@ std::unique_ptr<QApplication> startPlatform(int& argc, char** argv) {
     const auto before = qInstallMessageHandler(endWithoutDisplay);
     auto app = std::make_unique<QApplication>(argc, argv);
     qInstallMessageHandler(before);
+    leaveOutFonts();
     addOwnFonts();
     setlocale(LC_NUMERIC, "C");                    // Qt takes over the locale of the desktop, and a German one writes "1,5"
     QApplication::setApplicationName(QStringLiteral("Qorvel"));
