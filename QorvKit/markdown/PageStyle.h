@@ -4,8 +4,9 @@
 
 namespace qorv {
 
-// The last lines: what hangs over the edge of the paper would be cut off; large formulas stay in their line of text; and a browser
-// that ignores "right" for formulas.
+// The last lines: what hangs over the edge of the paper would be cut off, even the dots of an "Ü" in its first line; large formulas
+// stay in their line of text; browsers on Linux look for one font of formulas, and without it take any; and one browser ignores
+// "right" for formulas.
 inline constexpr char pageStyle[] = R"css(:root { color-scheme: light dark; --text: #1f2328; --muted: #59636e; --line: #d1d9e0; --code: #f6f8fa; --link: #0969da; --mark: #fff8c5; }
 @media screen and (prefers-color-scheme: dark) { :root { --text: #e6edf3; --muted: #9198a1; --line: #3d444d; --code: #151b23; --link: #4493f8; --mark: #bb800926; } body { background: #0d1117; } }
 html { -webkit-text-size-adjust: 100%; }
@@ -45,9 +46,11 @@ figure.diagram { text-align: center; } figure.diagram svg { max-width: 100%; hei
   .tok-number, .tok-constant, .tok-attribute { color: #79c0ff; } .tok-annotation { color: #ffa657; } .tok-function { color: #d2a8ff; } .tok-tag { color: #7ee787; } }
 @media print { * { -webkit-print-color-adjust: exact; print-color-adjust: exact; } .markdown-body { max-width: none; padding: 0; }
   pre, blockquote, table, figure, img { page-break-inside: avoid; } h1, h2, h3, h4 { page-break-after: avoid; } a { color: inherit; } }
-@media print { pre code { white-space: pre-wrap; overflow-wrap: anywhere; } table { display: table; width: auto; overflow-wrap: anywhere; } .math.display { overflow: hidden; } .markdown-body > :last-child, .footnotes > ol { margin-bottom: 0; } }
+@media print { pre code { white-space: pre-wrap; overflow-wrap: anywhere; } table { display: table; width: auto; overflow-wrap: anywhere; } .math.display { overflow: hidden; } .markdown-body > :last-child, .footnotes > ol { margin-bottom: 0; }
+  h1, h2, h3, h4, h5, h6 { margin-top: 1.2em; padding-top: 0.2em; } }
 .math.display { overflow-y: hidden; padding: 0.2em 0; }
 span.math > math { display: inline; display: inline math; }
+math { font-family: "STIX Two Math", "Cambria Math", "Latin Modern Math", "DejaVu Math TeX Gyre", math; }
 @supports (math-depth: auto-add) { mtd[style*="text-align:right"] { text-align: -webkit-right !important; } })css";
 
 }  // namespace qorv

@@ -8,6 +8,8 @@
 #include "platform/text/text.h"
 #include "platform/windows/start.h"
 
+#include <QDir>
+
 #include <cstdio>
 
 using namespace qorv;
@@ -49,7 +51,7 @@ int main(int argc, char** argv) {
         return 1;
     }
     rendering.text = decode(source.bytes);
-    rendering.folder = parentPath(standardPath(words[0]));
+    rendering.folder = parentPath(standardPath(QDir::current().absoluteFilePath(words[0])));
     try {
         files::writeAtomic(words[1], renderer->render(rendering));
     } catch (const Error& error) {
