@@ -83,10 +83,34 @@ void print(Job* job, WebKitWebView* view) {
 constexpr char fitting[] = R"js(
 const page = document.querySelector('.markdown-body') || document.body;
 page.style.cssText = 'box-sizing: border-box; max-width: none; padding: 0; margin: 0; width: ' + room + 'px';
+for (const folded of page.querySelectorAll('details')) folded.open = true;
 for (const table of page.querySelectorAll('table')) {
     const fit = table.parentElement.clientWidth / table.scrollWidth;
     if (fit < 1) table.style.zoom = Math.max(0.4, fit * 0.98);
     if (fit > 0.4) table.style.overflowWrap = 'normal';                        // no word need be broken
+}
+// Rows are cut where a page ends, tables are not: each row of a table that is longer than a page becomes a table. The first stays
+// with the header.
+for (const table of page.querySelectorAll('table')) {
+    const rows = Array.from(table.rows), isPlain = cell => cell.rowSpan == 1 && cell.colSpan == 1;
+    if (table.offsetHeight * (parseFloat(table.style.zoom) || 1) < pageHeight) continue;
+    if (!rows.every(row => row.cells.length == rows[0].cells.length && Array.from(row.cells).every(isPlain))) continue;
+    const width = table.offsetWidth, widths = Array.from(rows[0].cells, cell => cell.offsetWidth);
+    let part;
+    rows.forEach((row, i) => {
+        if (i != 1) {
+            part = table.cloneNode(false);
+            part.style.cssText += `; display: inline-table; vertical-align: top; table-layout: fixed; width: ${width}px; margin: ${i ? -1 : 0}px 0 0`;
+            const columns = part.appendChild(document.createElement('colgroup'));
+            for (const column of widths) columns.appendChild(document.createElement('col')).style.width = column + 'px';
+            const line = document.createElement('div');
+            line.append(part);
+            table.before(line);
+        }
+        part.append(row);
+    });
+    part.style.marginBottom = '1em';
+    table.remove();
 }
 for (const formula of page.querySelectorAll('math')) {
     const box = formula.closest('.math') || formula, width = box.parentElement.clientWidth;
@@ -101,7 +125,9 @@ for (const formula of page.querySelectorAll('math')) {
 
 void fitAndPrint(Job* job, WebKitWebView* view) {
     const double room = gtk_page_setup_get_page_width(job->paper, GTK_UNIT_POINTS) * pixelsOfPoint;
-    const std::string script = "const room = " + std::to_string(int(room)) + ";" + fitting;
+    const double height = gtk_page_setup_get_page_height(job->paper, GTK_UNIT_POINTS) * pixelsOfPoint;
+    const std::string script =
+        "const room = " + std::to_string(int(room)) + ", pageHeight = " + std::to_string(int(height)) + ";" + fitting;
     webkit_web_view_evaluate_javascript(view, script.c_str(), -1, "fitting", nullptr, nullptr,
         [](GObject* view, GAsyncResult* result, gpointer job) {
             GError* error = nullptr;
