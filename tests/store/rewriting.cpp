@@ -95,6 +95,27 @@ TEST_F(Rewriting, GoesOnAfterEachConflict) {
     EXPECT_EQ(subjects(), "Three, One, Own, First");
 }
 
+TEST_F(Rewriting, PutsChangesBackOnlyAtTheEndAndTellsIfTheyClash) {
+    openPushed();
+    repository.write("local", "1\n");
+    repository.commit("Base", "b", "1\n");
+    onSide([&] {
+        repository.commit("One", "a", "one\n");
+        repository.commit("Two", "local", "two\n");
+    });
+    repository.commit("Own", "a", "own\n");
+    repository.write("local", "mine\n");
+    run(Merging::rebase, Merging::Target{"refs/heads/side", "side"});
+    confirm();                                     // with a stash
+    EXPECT_EQ(dialog(), "The rebase stopped at conflicts");
+    store->answerDialog(true);
+    resolve("a", "both\n");
+    run(Operations::proceed);
+    EXPECT_EQ(dialog(), "Done · your local changes clash with it");
+    EXPECT_EQ(project->status.peek().conflictCount(), 1);
+    EXPECT_FALSE(project->status.peek().operation);
+}
+
 TEST_F(Rewriting, EndsAMergeByACommitOrNotAtAll) {
     openPushed();
     onSide([&] { repository.commit("Side", "a", "side\n"); });

@@ -129,8 +129,7 @@ Carried lookForClashes(const HeadMove& move, bool autostash, const Location& rep
 
 void showCarried(AppStore& store, Project& project, const QString& message, const Carried& carried) {
     if (carried.unmerged.isEmpty()) return showMoved(store, project, message, carried.move);
-    Operations::showConflictHelp(store, fill(say("%1 · your local changes clash with it", "%1 · 与本地改动冲突"), message),
-                                 say("Your changes also stay in git's stash until you drop it.", "你的改动也仍保存在 git 的 stash 里，直到你删除它。"));
+    Operations::tellEnd(store, message, carried.unmerged);
 }
 
 }  // namespace qorv::HeadMoves

@@ -22,6 +22,20 @@ void showConflictHelp(AppStore& store, const QString& title, const QString& next
     });
 }
 
+void tellEnd(AppStore& store, const QString& message, const QStringList& unmerged) {
+    if (unmerged.isEmpty()) return store.showToast(message);
+    showConflictHelp(store, fill(say("%1 · your local changes clash with it", "%1 · 与本地改动冲突"), message),
+                     say("Your changes also stay in git's stash until you drop it.", "你的改动也仍保存在 git 的 stash 里，直到你删除它。"));
+}
+
+// Takes a step of the operation and tells which files are in conflict when it has come to its end.
+static auto step(Project& project, RepoOperation operation, void (*take)(RepoOperation, const Location&)) {
+    return Activity::change(project, [operation, take, repo = project.url] {
+        take(operation, repo);
+        return Git::unmergedFiles(repo);
+    });
+}
+
 void proceed(AppStore& store, Project& project) {
     const auto operation = project.status.peek().operation;
     if (!operation) return;
@@ -34,9 +48,9 @@ void proceed(AppStore& store, Project& project) {
     if (!store.viewer->saveEdits()) return;
     const QString title = fill(say("Continuing the %1…", "正在继续 %1…"), gitCommand(*operation));
     Activity::run(store, project, title, Activity::Stop::refused, [&store, operation = *operation, kept = project.shared_from_this()]() -> Task<> {
-        const auto gone = co_await Activity::change(*kept, [operation, repo = kept->url] { Git::continueOperation(operation, repo); });
-        if (gone) co_return store.showToast(say("Done", "已完成"));
-        HeadMoves::Failed failed{operation, *gone.problem};
+        const auto ended = co_await step(*kept, operation, Git::continueOperation);
+        if (ended) co_return tellEnd(store, say("Done", "已完成"), *ended);
+        HeadMoves::Failed failed{operation, *ended.problem};
         failed.stoppedTitle = say("Stopped at more conflicts", "又在冲突处停下了");
         failed.title = fill(say("Could not continue the %1", "无法继续 %1"), gitCommand(operation));
         co_await HeadMoves::report(store, kept, failed);
@@ -48,8 +62,8 @@ void proceed(AppStore& store, Project& project) {
 static void skipNow(AppStore& store, Project& project, RepoOperation operation) {
     if (!store.viewer->saveEdits()) return;
     Activity::run(store, project, say("Skipping…", "正在跳过…"), Activity::Stop::refused, [&store, operation, kept = project.shared_from_this()]() -> Task<> {
-        const auto skipped = co_await Activity::change(*kept, [operation, repo = kept->url] { Git::skip(operation, repo); });
-        if (skipped) co_return store.showToast(fill(say("Skipped · the %1 is done", "已跳过 · %1 已完成"), gitCommand(operation)));
+        const auto skipped = co_await step(*kept, operation, Git::skip);
+        if (skipped) co_return tellEnd(store, fill(say("Skipped · the %1 is done", "已跳过 · %1 已完成"), gitCommand(operation)), *skipped);
         co_await HeadMoves::report(store, kept, {operation, *skipped.problem});
     });
 }
@@ -77,8 +91,8 @@ void skip(AppStore& store, Project& project) {
 static void abort(AppStore& store, Project& project, RepoOperation operation) {
     if (!store.viewer->saveEdits()) return;        // or they would be written over what comes back
     Activity::run(store, project, say("Aborting…", "正在中止…"), Activity::Stop::refused, [&store, operation, kept = project.shared_from_this()]() -> Task<> {
-        const auto aborted = co_await Activity::change(*kept, [operation, repo = kept->url] { Git::abortOperation(operation, repo); });
-        if (aborted) co_return store.showToast(say("Aborted · back to where you were", "已中止 · 回到了开始之前"));
+        const auto aborted = co_await step(*kept, operation, Git::abortOperation);
+        if (aborted) co_return tellEnd(store, say("Aborted · back to where you were", "已中止 · 回到了开始之前"), *aborted);
         store.showError(fill(say("Could not abort the %1", "无法中止 %1"), gitCommand(operation)), *aborted.problem);
     });
 }
