@@ -1,5 +1,6 @@
 #include "git/SideBytes.h"
 
+#include "git/Command.h"
 #include "git/Files.h"
 #include "git/Git.h"
 #include "git/LineDiff.h"
@@ -45,6 +46,28 @@ s=$(wc -c <"$f" | tr -d ' ')
 [ "$s" -le %3 ] || { printf %s "$s"; exit 9; }
 cat <"$f")sh";
 
+// Name, size limit, and the two commands. The kind and size come first, then the contents, all in one exchange: whoever looks
+// through a list of changes waits for it at each.
+const QString blobScript = R"sh(r=$(printf '%s\n' %1 | ( %2 )) || exit 4
+printf '%s\0' "$r"
+case $r in
+  'blob '*) [ "${r#blob }" -gt %3 ] || ( %4 ) ;;
+esac)sh";
+
+SideBytes readRemoteBlob(const QString& name, const Location& repo, qint64 limit) {
+    using State = SideBytes::State;
+    const QString question = Git::hostCommand({"cat-file", "--batch-check=%(objecttype) %(objectsize)"}, repo);
+    const QString contents = Git::hostCommand({"cat-file", "blob", name}, repo);
+    const SSHReply reply = SSHSession::runGitScript(fill(blobScript, quoteShell(name), question, limit, contents), *repo.sshTarget());
+    const qsizetype end = reply.output.indexOf('\0');
+    if (reply.status != 0 || end < 0) return {.state = State::failed, .problem = reply.errorText()};
+    const QByteArray kind = reply.output.first(end);
+    const auto size = kind.startsWith("blob ") ? parseInt(decode(kind).sliced(5)) : std::nullopt;
+    if (!size) return {};
+    if (*size > limit) return {State::tooLarge, {}, *size};
+    return {State::read, reply.output.sliced(end + 1), *size};
+}
+
 SideBytes readRemoteFile(const Location& file, LinkContents links, qint64 limit) {
     using State = SideBytes::State;
     const char* rule = links == LinkContents::Path ? "path" : links == LinkContents::None ? "none" : "target";
@@ -71,13 +94,15 @@ SideBytes readBlob(const QString& revision, const QString& path, const Location&
     using State = SideBytes::State;
     try {
         Git::checkRevisions({revision});
-        // One run does for nearly every file, and opening a change waits for it. A host would send even the largest file whole.
+        const QString name = revision + ':' + path;
+        if (repo.isRemote() && !name.contains('\n')) return readRemoteBlob(name, repo, limit);
+        // One run does for nearly every file, and opening a change waits for it.
         if (!repo.isRemote()) {
-            if (const auto bytes = blobUpTo(limit, revision + ':' + path, repo)) return {State::read, *bytes, bytes->size()};
+            if (const auto bytes = blobUpTo(limit, name, repo)) return {State::read, *bytes, bytes->size()};
         }
         auto size = Git::blobSize(revision, path, repo);
         if (!size) return {};
-        if (*size > limit) return {State::tooLarge, blobHead(revision + ':' + path, repo), *size};
+        if (*size > limit) return {State::tooLarge, blobHead(name, repo), *size};
         return {State::read, Git::blob(revision, path, repo), *size};
     } catch (const Error& error) {
         return {.state = State::failed, .problem = error.text};

@@ -60,7 +60,7 @@ TEST(Hosts, AnswerAsThisComputerDoes) {
     QList<GrepHit> hits;
     Git::grep("2", {}, there, 10, [&](const QList<GrepHit>& found) { hits += found; });
     EXPECT_THAT(hits, testing::ElementsAre(GrepHit{"new", 2, 1, "2"}));
-    EXPECT_THROW(Git::grep("(?=x)", {.regex = true}, there, 10, [](const auto&) {}), Git::Failure);
+    EXPECT_THROW(Git::grep("(", {.regex = true}, there, 10, [](const auto&) {}), Git::Failure);
 }
 
 TEST(Hosts, TellTheSameHistory) {
