@@ -104,7 +104,9 @@ QByteArray pictureOf(const Figure& figure, const Rendering& rendering) {
     painter.translate(margin, margin);
     figure.paint(painter, colours);
     painter.end();
-    return pngBytes(image);
+    const QByteArray picture = pngBytes(image);
+    if (picture.isEmpty()) throw Error{"The picture would be too large."};
+    return picture;
 }
 
 }  // namespace qorv
