@@ -78,6 +78,12 @@ MarkdownReveal randomReveal(const MarkdownDocument& document, const QString& tex
     return reveal;
 }
 
+TEST_F(MarkdownLayouts, PicturesAreShownOnceWhateverTheirNamesHold) {
+    MarkdownLayout layout;
+    layout.load({"", "[![Join *us* at https://b.org now](https://b.org/a.svg)](https://b.org)"}, {});
+    EXPECT_EQ(seen(layout, 1).text.size(), 1) << seen(layout, 1).text.toStdString();
+}
+
 TEST_F(MarkdownLayouts, WhatWasKeptLooksAsIfItWereNew) {
     for (unsigned seed = 1; seed <= 60; ++seed) {
         Random random(seed);

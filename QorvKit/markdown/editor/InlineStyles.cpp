@@ -10,7 +10,6 @@ namespace qorv {
 
 namespace {
 
-
 using Style = MarkdownDocument::Span::Style;
 
 // Room at the sides of a chip, in the place of the marks around the code.
@@ -23,9 +22,10 @@ const std::shared_ptr<const TextBox>& besideChip() {
 
 void MarkdownStyler::styleSpans(Draft& draft, const Range& within) const {
     const Font base = draft.looks.at(within.from - draft.start).font;
+    int pictureEnd = 0;                            // its name has no looks of its own, or it would be shown in pieces
     for (const int each : spansOf(draft.index)) {
         const auto& span = document.spans[size_t(each)];
-        if (span.start >= within.to || span.end <= within.from) continue;
+        if (span.start >= within.to || span.end <= within.from || span.start < pictureEnd) continue;
         const bool isRevealed = draft.reveal.shows({span.start, span.end});
         const bool isWhole = span.start >= within.from && span.end <= within.to;
         const Range all{std::max(span.start, within.from), std::min(span.end, within.to)};
@@ -90,6 +90,7 @@ void MarkdownStyler::styleSpans(Draft& draft, const Range& within) const {
                     draft.look.isWidthDependent = true;
                     draft.put(isRevealed ? Range{all.from, all.from + 1} : all,
                               boxes.picture({document.url(span).toString(), name}, room));
+                    pictureEnd = all.to;
                     if (!isRevealed) break;
                     draft.color({all.from + 1, all.to}, theme.tertiary);           // small, beside the picture
                     useMono({all.from + 1, all.to}, 0.85);
