@@ -50,6 +50,11 @@ void fetchUpstream(const QString& branch, const Location& repo) {
     runData({"fetch", "--quiet", "--", upstreamOrThrow(branch, repo).remote}, repo);
 }
 
+void followRemoteBranch(const QString& branch, const RemoteBranch& target, const Location& repo) {
+    runData({"fetch", "--quiet", "--", target.remote}, repo);
+    runData({"branch", "--quiet", "--set-upstream-to=" + target.remote + '/' + target.branch, "--", branch}, repo);
+}
+
 // ---------------------------------------------------------------------------------------------------- Joining what was fetched
 
 namespace {

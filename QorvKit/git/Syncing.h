@@ -2,6 +2,7 @@
 
 #pragma once
 
+#include "git/Upstream.h"
 #include "platform/files/location.h"
 
 #include <QString>
@@ -20,6 +21,9 @@ void fetchQuietly(const Location& repo);           // the same, but nothing ever
 
 // Everything that a pull has to wait for, so that it can still be called off.
 void fetchUpstream(const QString& branch, const Location& repo);
+
+// Fetches a remote branch that the local one does not follow yet, and lets it follow from now on.
+void followRemoteBranch(const QString& branch, const RemoteBranch& target, const Location& repo);
 
 struct Joined {
     std::optional<int> commits;                    // that came in; none: the branch had no commit before

@@ -213,6 +213,24 @@ TEST_F(Syncing, LeadsOverToAPullWhereTheRemoteHasMore) {
     EXPECT_EQ(toast(), "Pushed 2 commits to origin/main");
 }
 
+// A project that was begun on the server as well as here.
+TEST_F(Syncing, FollowsARemoteBranchOfTheSameNameBeforeItPulls) {
+    openPushed();
+    repository.git({"switch", "--quiet", "-c", "both"});
+    commit("b");
+    theyPush("c", "c\n", "both");
+    push();
+    EXPECT_EQ(dialog(), "Push both to origin?");
+    confirm();
+    EXPECT_EQ(dialog(), "Push rejected: origin/both has commits you don't have");
+    confirm();
+    EXPECT_EQ(dialog(), "both and origin/both both have new commits");
+    takeAlternate();
+    EXPECT_EQ(toast(), "Pulled 1 commit from origin/both");
+    push(false);
+    EXPECT_EQ(toast(), "Pushed 1 commit to origin/both");
+}
+
 TEST_F(Syncing, ForcesOnlyWhatIsThereAsItWasSeen) {
     openPushed();
     repository.git({"switch", "--quiet", "-c", "work"});

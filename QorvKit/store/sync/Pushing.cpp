@@ -29,6 +29,26 @@ QString numbered(int count, const std::pair<const char*, const char*>& one, cons
     return count == 1 ? fill(say(one.first, one.second), names...) : fill(say(many.first, many.second), names..., count);
 }
 
+// ---------------------------------------------------------------------------------------------------- Pulling first
+
+// A branch may not follow the remote one yet, as when both were made by themselves.
+void pullFirst(AppStore& store, Project& project, const PushPlan& plan) {
+    if (!plan.setsUpstream) return Pulling::pull(store, project);
+    Activity::run(store, project, say("Fetching…", "正在获取…"), Activity::Stop::offered, [&store, plan, kept = project.shared_from_this()]() -> Task<> {
+        const auto follows = co_await Activity::attempt([plan, repo = kept->url] { Git::followRemoteBranch(plan.branch, *plan.target, repo); });
+        if (!follows) co_return store.showError(say("Pull failed", "拉取失败"), *follows.problem, Activity::advice(*follows.problem));
+        // Once this is over, and the status knows of it.
+        spawn(store.weak_from_this(), [&store, kept]() -> Task<> {
+            co_await kept->upToDate();
+            Pulling::pull(store, *kept);
+        });
+    });
+}
+
+Action pulling(AppStore& store, Project& project, const PushPlan& plan) {
+    return weakly(store.shared_from_this(), [&store, plan, kept = project.shared_from_this()] { pullFirst(store, *kept, plan); });
+}
+
 // ---------------------------------------------------------------------------------------------------- Pushing
 
 void reportRejection(AppStore& store, Project& project, const PushPlan& plan, const Wish& wish, const Error& problem) {
@@ -44,7 +64,7 @@ void reportRejection(AppStore& store, Project& project, const PushPlan& plan, co
         .output = problem.text,
         .confirmTitle = say("Pull", "拉取"),
         .cancelTitle = say("Cancel", "取消"),
-        .onConfirm = weakly(store.shared_from_this(), [&store, kept = project.shared_from_this()] { Pulling::pull(store, *kept); }),
+        .onConfirm = pulling(store, project, plan),
     });
 }
 
@@ -132,7 +152,7 @@ void reportDiverged(AppStore& store, Project& project, const PushPlan& plan) {
         .hiddenCount = plan.incoming - int(plan.incomingCommits.size()),
         .confirmTitle = say("Pull", "拉取"),
         .cancelTitle = say("Cancel", "取消"),
-        .onConfirm = weakly(store.shared_from_this(), [&store, kept] { Pulling::pull(store, *kept); }),
+        .onConfirm = pulling(store, project, plan),
     };
     if (canForce) {
         request.alternateTitle = say("Force Push…", "强制推送…");
