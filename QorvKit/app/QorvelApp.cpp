@@ -15,6 +15,8 @@
 
 #include <cstdio>
 
+#include <malloc.h>
+
 namespace qorv::QorvelApp {
 
 using namespace std::chrono_literals;
@@ -32,6 +34,14 @@ QStringList ourArguments(int argc, char** argv) {
         takesNext ? void(i++) : result.append(argument);
     }
     return result;
+}
+
+// A large comparison is made of a million small pieces. Left to itself, the allocator joins them late and keeps them for ever.
+void giveBackWhatIsFreed() {
+    constexpr int most = 4 << 20;
+    mallopt(M_MXFAST, 0);
+    mallopt(M_TRIM_THRESHOLD, most);
+    mallopt(M_MMAP_THRESHOLD, most);
 }
 
 // Nobody may be looking at a terminal.
@@ -68,6 +78,7 @@ int run(int argc, char** argv) {
     } catch (const Error& error) {
         return reportSilence(error, argc, argv);
     }
+    giveBackWhatIsFreed();
     startLoginPathProbe();
     Settings::shared();                            // before the first text: it knows the language
     auto application = startPlatform(argc, argv);
