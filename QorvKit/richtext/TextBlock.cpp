@@ -380,7 +380,7 @@ std::vector<QRectF> TextBlock::rects(const Range& range) const {
             const Range covered{std::max(part.shown.from, wanted.from), std::min(part.shown.to, wanted.to)};
             if (covered.isEmpty()) continue;
             if (part.show == Show::Box) {
-                result.push_back(isDrawnBox(part) ? boxRect(part, row) : QRectF(part.x, top, part.width, height));
+                result.push_back(part.look->box->isOpaque ? boxRect(part, row) : QRectF(part.x, top, part.width, height));
                 continue;
             }
             for (const auto& [from, to] : part.line.stretches({covered.from - part.shown.from + part.lead, covered.length()}))
@@ -390,13 +390,13 @@ std::vector<QRectF> TextBlock::rects(const Range& range) const {
     return result;
 }
 
-std::vector<QRectF> TextBlock::boxes(const Range& range) const {
-    std::vector<QRectF> result;
+std::vector<TextBlock::DrawnBox> TextBlock::boxes(const Range& range) const {
+    std::vector<DrawnBox> result;
     const Range wanted{shownAt(range.from), shownAt(range.to)};
     for (size_t index = 0; hasBoxes && index < lines.size(); ++index) {
         if (!lines[index].shown.overlaps(wanted)) continue;
         for (const Part& part : parts(int(index))) {
-            if (isDrawnBox(part) && part.shown.overlaps(wanted)) result.push_back(boxRect(part, lines[index]));
+            if (isDrawnBox(part) && part.shown.overlaps(wanted)) result.push_back({boxRect(part, lines[index]), part.look->box.get()});
         }
     }
     return result;

@@ -65,8 +65,12 @@ class TextBlock {
     QRectF caret(TextPlace at) const;              // as tall as the font there
     TextPlace at(QPointF point) const;             // the nearest edge of a character
     std::optional<int> characterAt(QPointF point) const;                   // the one that covers the point
-    std::vector<QRectF> rects(const Range& range) const;                   // what it covers: rows' height, a box as it is drawn
-    std::vector<QRectF> boxes(const Range& range) const;                   // only those
+    std::vector<QRectF> rects(const Range& range) const;                   // what it covers: rows' height, an opaque box as it is
+    struct DrawnBox {
+        QRectF rect;
+        const TextBox* box;
+    };
+    std::vector<DrawnBox> boxes(const Range& range) const;
 
     // Whatever lies between two heights; each row at the sides of them is left out.
     void drawGround(QPainter& painter, QPointF corner, double top, double bottom) const;      // chips and coloured grounds

@@ -20,6 +20,7 @@ namespace qorv {
 struct TextBox {
     QSizeF size;
     double drop = 0;                               // how far it reaches below the baseline
+    bool isOpaque = false;                         // hides what is painted below it
     std::function<void(QPainter&, const QRectF&)> paint = {};
 };
 

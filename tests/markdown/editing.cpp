@@ -201,6 +201,17 @@ TEST_F(MarkdownEditing, ThePointerTicksTasksAndFollowsLinks) {
     EXPECT_EQ(opened.size(), 2) << "in a text to be read it opens";
 }
 
+TEST_F(MarkdownEditing, AClickOnADiagramOpensItsSourceAndOneInTheMarginStaysInItsLine) {
+    session = sessionOf({"```mermaid", "graph LR", "A-->B", "```", "", "- item"});
+    view->show(session->document->right, session, false);
+    const auto at = [&](int line) { return view->columnCorner() + QPointF(5, view->layout().caret({line, 0}, false).center().y()); };
+    robot::click(window.get(), at(0));
+    EXPECT_EQ(marked(), u"```mermaid\ngraph LR\nA-->B‸\n```\n\n- item"_qs);
+    robot::click(window.get(), at(5));
+    robot::click(window.get(), at(5));
+    EXPECT_EQ(marked(), u"```mermaid\ngraph LR\nA-->B\n```\n\n- ‸item"_qs);
+}
+
 TEST_F(MarkdownEditing, PastedPicturesAndAddressesBecomeMarkdown) {
     const test::Folder folder;
     edit(u"See ‹this‸ word"_qs);

@@ -120,7 +120,7 @@ TEST_F(Blocks, ABoxMakesRoomAndChipsStartInsideTheColumn) {
     const auto row = block.rows().front();
     EXPECT_EQ(row.baseline, 40 - 5 + 3 + frame.before);
     EXPECT_EQ(block.height(), 38 + 8 + frame.before + frame.after);
-    EXPECT_EQ(block.rects({1, 7}).front().height(), 40);
+    EXPECT_EQ(block.boxes({1, 7}).front().rect.height(), 40);
     EXPECT_EQ(block.caret({0}).left(), 20);
 
     TextLook chip = *plain();

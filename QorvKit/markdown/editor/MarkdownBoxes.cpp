@@ -67,11 +67,11 @@ MarkdownBoxes::Box MarkdownBoxes::picture(const Picture& wanted, double room) {
             painter.drawImage(rect, image);
             painter.restore();
         };
-        return std::make_shared<const TextBox>(TextBox{.size = sizeOf(found->size, wanted, room), .paint = paint});
+        return std::make_shared<const TextBox>(TextBox{.size = sizeOf(found->size, wanted, room), .isOpaque = true, .paint = paint});
     }
     if (const auto badge = MarkdownBadge::of(wanted.address)) {
         const auto paint = [badge = *badge](QPainter& painter, const QRectF& rect) { badge.draw(painter, rect); };
-        return std::make_shared<const TextBox>(TextBox{.size = badge->size(), .drop = 5, .paint = paint});
+        return std::make_shared<const TextBox>(TextBox{.size = badge->size(), .drop = 5, .isOpaque = true, .paint = paint});
     }
 
     QString name = trimBlanks(wanted.alternative).toString();
@@ -88,7 +88,7 @@ MarkdownBoxes::Box MarkdownBoxes::picture(const Picture& wanted, double room) {
         const TextLine line(cut(name, small, rect.width() - 34, Cut::Tail), small);
         line.draw(painter, {rect.left() + 27, rect.center().y() + (line.ascent() - line.descent()) / 2}, colors.secondary);
     };
-    return std::make_shared<const TextBox>(TextBox{.size = {std::min(std::ceil(widthOf(name, small)) + 35, room), 22}, .drop = 5, .paint = paint});
+    return std::make_shared<const TextBox>(TextBox{.size = {std::min(std::ceil(widthOf(name, small)) + 35, room), 22}, .drop = 5, .isOpaque = true, .paint = paint});
 }
 
 // ---------------------------------------------------------------------------------------------------- Formulas and diagrams
@@ -173,7 +173,7 @@ MarkdownBoxes::Box MarkdownBoxes::problem(const QString& message, const QString&
         }
         painter.restore();
     };
-    return std::make_shared<const TextBox>(TextBox{.size = {room, std::ceil(line * double(lines.size()) + top + 10)}, .paint = paint});
+    return std::make_shared<const TextBox>(TextBox{.size = {room, std::ceil(line * double(lines.size()) + top + 10)}, .isOpaque = true, .paint = paint});
 }
 
 }  // namespace qorv

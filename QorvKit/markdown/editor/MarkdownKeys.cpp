@@ -190,6 +190,14 @@ TextPosition MarkdownTextView::settled(TextPosition wanted, TextPosition from) c
     return isSideways && line > 0 ? CaretSteps::lineEnd(lines(), {line - 1, 0}) : TextPosition{line, first};
 }
 
+TextPosition MarkdownTextView::pointed(const LinePosition& at) const {
+    const TextPosition found{at.line, at.column};
+    const auto before = selected();
+    const auto construct = page.styler().construct(at.line);
+    const bool isInside = before && construct && construct->contains(before->head.row);
+    return settled(found, isInside ? found : TextPosition{int(lines().size()), 0});
+}
+
 // To the ends of the row that is shown, not of the whole line.
 std::optional<bool> MarkdownTextView::moveInRow(bool toEnd, bool extend) {
     const LinePosition head = place(editorSelection()->head);
@@ -282,7 +290,7 @@ bool MarkdownTextView::ownKey(const InputEvent& event) {
         case Key::Right:
             if (editor) {
                 const auto hit = page.at({0, std::max(0.0, scrollOrigin.y() - above + line)});
-                const TextPosition at = settled({hit.at.line, hit.at.column}, {hit.at.line, hit.at.column});
+                const TextPosition at = pointed(hit.at);
                 placeCaret(at.row, at.column);
             }
             return editor != nullptr;

@@ -189,8 +189,8 @@ LinePosition MarkdownLayout::inLine(int line, int position) const {
 QRectF MarkdownLayout::boxRect(int line) const {
     const TextBlock& block = blocks.block(line);
     const Range text{styles->firstVisible(line) - parsed.lines[size_t(line)].range.from, parsed.lines[size_t(line)].range.length()};
-    const auto rects = block.rects(text);
-    return rects.empty() ? QRectF(0, blocks.top(line), column, block.height()) : rects.front().translated(0, blocks.top(line));
+    const auto boxes = block.boxes(text);
+    return boxes.empty() ? QRectF(0, blocks.top(line), column, block.height()) : boxes.front().rect.translated(0, blocks.top(line));
 }
 
 std::optional<MarkdownLayout::TableSpot> MarkdownLayout::tableAt(int line) const {

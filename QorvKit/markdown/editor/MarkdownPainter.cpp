@@ -160,8 +160,9 @@ void MarkdownPainter::paintTint() {
         const int end = to.line > last ? 1 << 28 : layout.stack().positionInBlock(to);
         const double top = layout.stack().top(line);
         if (layout.look(line).table && from.line == to.line) return;       // inside a cell
-        for (const QRectF& box : layout.stack().block(line).boxes({start, end}))
-            fillShape(painter, placed(box.translated(0, top)), 5, faded(theme.selection, 0.45));
+        for (const auto& [rect, box] : layout.stack().block(line).boxes({start, end})) {
+            if (box->isOpaque) fillShape(painter, placed(rect.translated(0, top)), 5, faded(theme.selection, 0.45));
+        }
     });
 }
 

@@ -109,7 +109,7 @@ void MarkdownTextView::press(QPointF point, int clicks, Mods mods) {
     goalX.reset();
     const auto before = selected();
     const auto hit = page.at(inColumn(point));
-    const TextPosition found{hit.at.line, hit.at.column}, at = settled(found, before ? before->head : found);
+    const TextPosition at = pointed(hit.at);
     gesture = Gesture::selecting;                  // nothing moves below the pointer while it is held
     giveFocus(this);
     // After the first click the text may have moved aside for marks that now show, or closed up where they are gone.
@@ -216,7 +216,7 @@ void MarkdownTextView::dragMoveEvent(QDragMoveEvent* event) { event->acceptPropo
 
 void MarkdownTextView::dropEvent(QDropEvent* event) {
     const auto hit = page.at(inColumn(event->position()));
-    const TextPosition at = settled({hit.at.line, hit.at.column}, {hit.at.line, hit.at.column});
+    const TextPosition at = pointed(hit.at);
     giveFocus(this);
     if (!editorSelection()) placeCaret(at.row, at.column);
     insertPictures(droppedFiles(event->mimeData()), {}, page.offset(place(at)));

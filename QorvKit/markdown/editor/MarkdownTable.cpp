@@ -139,7 +139,7 @@ void MarkdownTable::layOut(const MarkdownStyler& styler, int index, double width
     total = {lefts.back(), tops.back()};
 }
 
-std::shared_ptr<const TextBox> MarkdownTable::box() const { return std::make_shared<const TextBox>(TextBox{.size = total}); }
+std::shared_ptr<const TextBox> MarkdownTable::box() const { return std::make_shared<const TextBox>(TextBox{.size = total, .isOpaque = true}); }
 
 // ---------------------------------------------------------------------------------------------------- Places
 

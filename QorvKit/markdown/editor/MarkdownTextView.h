@@ -146,6 +146,7 @@ class MarkdownTextView : public QWidget, public TextEditor {
     void besideTableCommand();
     bool leaveTableRow(int direction);
     std::optional<Range> figureInterior(int line) const;
+    TextPosition pointed(const LinePosition& at) const;                    // where the caret goes that did not come by steps
     std::optional<bool> moveInRow(bool toEnd, bool extend);
 
     void apply(const MarkdownStep& step, EditorSession::Kind kind = EditorSession::Kind::other);
