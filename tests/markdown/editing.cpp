@@ -212,6 +212,27 @@ TEST_F(MarkdownEditing, AClickOnADiagramOpensItsSourceAndOneInTheMarginStaysInIt
     EXPECT_EQ(marked(), u"```mermaid\ngraph LR\nA-->B\n```\n\n- ‸item"_qs);
 }
 
+TEST_F(MarkdownEditing, ADrawingStaysWhileItsSourceIsHalfTyped) {
+    edit(u"$$\n\\frac{1}{2}‸\n$$"_qs);
+    const auto height = [&] { return view->layout().look(2).preview->size.height(); };
+    const double drawn = height();
+    press("\"^");
+    EXPECT_EQ(height(), drawn + 20) << "with the reason below it";
+    press("⌫");
+    EXPECT_EQ(height(), drawn);
+}
+
+TEST_F(MarkdownEditing, LargeDiagramsArriveLater) {
+    QStringList lines = {"```mermaid", "graph LR", "```", "", "text"};
+    for (int i = 0; i < 300; ++i) lines.insert(2, QString("n%1 --> n%2").arg(i).arg(i * 7 % 100));
+    session = sessionOf(lines);
+    view->show(session->document->right, session, false);
+    EXPECT_TRUE(view->layout().look(0).isDrawnLater);
+    const double before = view->layout().stack().height();
+    ASSERT_TRUE(test::waitFor([&] { return !view->layout().look(0).isDrawnLater; }));
+    EXPECT_NE(view->layout().stack().height(), before);
+}
+
 TEST_F(MarkdownEditing, PastedPicturesAndAddressesBecomeMarkdown) {
     const test::Folder folder;
     edit(u"See ‹this‸ word"_qs);

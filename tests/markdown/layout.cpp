@@ -46,6 +46,7 @@ Seen seen(const MarkdownLayout& layout, int line) {
 ::testing::AssertionResult looksFresh(const MarkdownLayout& kept, const QStringList& lines) {
     MarkdownLayout fresh;
     fresh.setWidth(kept.width());
+    fresh.boxes.edited = kept.boxes.edited;
     fresh.load(lines, kept.reveal());
     if (fresh.lineCount() != kept.lineCount()) return ::testing::AssertionFailure() << "other number of lines";
     for (int line = 0; line < fresh.lineCount(); ++line) {

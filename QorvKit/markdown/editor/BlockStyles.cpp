@@ -153,18 +153,15 @@ void MarkdownStyler::colour(Draft& draft, const LanguageSpec& language) const {
     }
 }
 
-std::shared_ptr<const TextBox> MarkdownStyler::figure(const Range& lines, FigureKind kind, double room) const {
-    const QString source = codeText(lines);
-    return kind == FigureKind::formula ? boxes.formulaBlock(source.trimmed(), room) : boxes.diagram(source, room);
-}
-
 // The first line holds the drawing, the others have no height.
 void MarkdownStyler::showFigure(Draft& draft, const Range& lines, FigureKind kind) const {
     draft.look.isFigure = true;
     if (draft.index == lines.from) {
         draft.frame.before = metrics.fenceHeight;
         draft.look.isWidthDependent = true;
-        draft.put(draft.content(), figure(lines, kind, std::max(width - draft.look.place.indent, leastRoom)));
+        const auto [box, isComing] = boxes.figure(kind, codeText(lines), std::max(width - draft.look.place.indent, leastRoom));
+        draft.put(draft.content(), box);
+        draft.look.isDrawnLater = isComing;
         return;
     }
     draft.frame.height = 0;
@@ -196,7 +193,9 @@ void MarkdownStyler::styleFence(Draft& draft) const {
     draft.frame.after = edge;
     if (kind == FigureKind::none) return;
     draft.look.isWidthDependent = true;
-    draft.look.preview = figure(block.lines, kind, std::max(width - draft.look.place.indent, leastRoom));
+    const auto [box, isComing] = boxes.preview(kind, codeText(block.lines), std::max(width - draft.look.place.indent, leastRoom));
+    draft.look.preview = box;
+    draft.look.isDrawnLater = isComing;
     draft.frame.after = draft.look.preview->size.height() + 20;
 }
 

@@ -4,6 +4,7 @@
 
 #include "markdown/MarkdownImages.h"
 #include "markdown/editor/MarkdownTheme.h"
+#include "platform/tasks/job.h"
 #include "richtext/TextLook.h"
 #include "view/figure.h"
 
@@ -28,23 +29,47 @@ class MarkdownBoxes {
 
     // In a line of text; nothing when it cannot be read.
     Box formula(const QString& source, bool isDisplay, const Font& font);
-    // On lines of their own, as wide as there is room. What cannot be drawn is shown with the reason.
-    Box formulaBlock(const QString& source, double room);
-    Box diagram(const QString& source, double room);
+
+    // On lines of their own, as wide as there is room.
+    enum class FigureKind : uchar { none, formula, diagram };
+    struct Drawn {
+        Box box;
+        bool isComing = false;                     // it shows the source, or the last drawing, until `onDrawn` is called
+    };
+    Drawn figure(FigureKind kind, const QString& source, double room);
+    // Below its source. While that makes no sense, as happens at every other key, the last drawing stays, with the reason.
+    Drawn preview(FigureKind kind, const QString& source, double room);
+    std::function<void()> onDrawn;                 // ask again for what was coming
 
     MarkdownImages images;
     MarkdownTheme theme;
     MarkdownMetrics metrics{{}, 13};
 
-   private:
-    struct Drawing {
-        Figure figure;
-        QString error = {};                        // why there is none
+    struct Edited {
+        FigureKind kind = FigureKind::none;
+        QString source = {}, drawn = {};           // as it is, and as it was when it last made sense
     };
-    const Drawing& diagramOf(const QString& source);
-    Box problem(const QString& message, const QString& source, double room) const;
+    Edited edited;                                 // below which there was a preview last
 
-    QCache<QString, Drawing> diagrams{100};        // by their size and source
+   private:
+    struct Attempt {
+        Box box;
+        QString problem = {};                      // without either it is coming
+    };
+    struct Diagram {
+        Figure figure;
+        QString problem = {};
+    };
+    Attempt draw(FigureKind kind, const QString& source, double room);
+    Attempt formulaBlock(const QString& source, double room) const;
+    Attempt diagram(const QString& source, double room);
+    const Diagram* diagramOf(const QString& source);
+    Box sourceOf(const QString& source, const QString& problem, double room) const;
+    Box withReason(const Box& box, const QString& reason) const;
+
+    QCache<QString, Diagram> diagrams{100};        // by their size and source
+    Job drawing;
+    std::shared_ptr<char> alive = std::make_shared<char>();
     QCache<QString, Box> formulas{1000};           // in lines of text, likewise
 };
 

@@ -47,6 +47,7 @@ struct MarkdownLineLook {
     bool flowsOn = false;                          // the next line goes on in the same paragraph
     std::shared_ptr<const TextBox> preview = {};   // below the source of what is being edited
     std::shared_ptr<const MarkdownTable> table = {};
+    bool isDrawnLater = false;                     // the drawing is still being made
     bool isFigure = false;                         // the line shows the whole construct as one drawing
 };
 

@@ -55,7 +55,7 @@ class MarkdownStyler {
     const double width;                            // of the text column
 
    private:
-    enum class FigureKind : uchar { none, formula, diagram };
+    using FigureKind = MarkdownBoxes::FigureKind;
     struct CodeFacts {
         FigureKind figure = FigureKind::none;
         const LanguageSpec* language = nullptr;
@@ -85,7 +85,6 @@ class MarkdownStyler {
     void usePanel(Draft& draft) const;
     void colour(Draft& draft, const LanguageSpec& language) const;
     void showFigure(Draft& draft, const Range& lines, FigureKind kind) const;
-    std::shared_ptr<const TextBox> figure(const Range& lines, FigureKind kind, double room) const;
 
     void styleSpans(Draft& draft, const Range& within) const;
     void styleCodeSpan(Draft& draft, const MarkdownDocument::Span& span, bool isRevealed) const;

@@ -55,6 +55,9 @@ MarkdownTextView::MarkdownTextView(MarkdownView& pane)
     page.boxes.images.onArrival = [this] {
         keepInPlace([this] { page.restyle([](const MarkdownLineLook& look) { return look.isWidthDependent; }); });
     };
+    page.boxes.onDrawn = [this] {
+        keepInPlace([this] { page.restyle([](const MarkdownLineLook& look) { return look.isDrawnLater; }); });
+    };
     page.boxes.images.onDrawable = [this] { update(); };
     page.setLook(activeTheme(), page.metrics());
 }
