@@ -14,6 +14,7 @@
 #include "store/branches/RemotesEditor.h"
 #include "store/committing/Committing.h"
 #include "store/export/MarkdownExport.h"
+#include "store/graph/GraphPopup.h"
 #include "store/hosts/AddingOverSSH.h"
 #include "store/rewriting/Operations.h"
 #include "store/search/Search.h"
@@ -284,7 +285,7 @@ constexpr Row table[] = {
     command<"git.abort">(Group::git, {"Abort Merge / Rebase…", "中止合并 / 变基…"}, "xmark.octagon", "",
         forProject([](auto& store, auto& project) { Operations::confirmAbort(store, project); })),
     command<"git.graph">(Group::git, {"Branches and Git Graph…", "分支与 Git 树…"}, "point.3.connected.trianglepath.dotted", "⌥⌘B",
-        [](auto& store) { store.toggleGitGraph(); }).separated(),
+        [](auto& store) { GraphPopup::toggle(store); }).separated(),
     command<"git.annotate">(Group::git, {"Annotate with Git Blame", "逐行追溯 (Blame)"}, "person.text.rectangle", "",
         [](auto& store) { store.viewer->toggleBlame(); }).separated(),
     command<"git.history">(Group::git, {"Show History for Current File", "查看当前文件的历史"}, "clock.arrow.circlepath", "",

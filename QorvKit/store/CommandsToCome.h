@@ -15,9 +15,6 @@ inline constexpr std::string_view commandsToCome[] = {
     // Written by an AI
     "git.generateMessage",
     "git.reviewHead",
-
-    // Branches
-    "git.graph",
 };
 
 consteval bool isToCome(std::string_view id) { return std::ranges::find(commandsToCome, id) != std::end(commandsToCome); }

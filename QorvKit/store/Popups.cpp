@@ -51,6 +51,7 @@ void AppStore::showPopup(Popup next) {
     } else if (popup.peek() == Popup::gitGraph) {
         graphUnderDialog.set(true);
     }
+    if (popup.peek() == Popup::gitGraph && next != Popup::gitGraph && next != Popup::dialog) gitGraph->reset();
     put(next, popup);
 }
 
@@ -58,6 +59,7 @@ void AppStore::closePopup(bool restoreFocus) {
     if (!popup.peek()) return;
     bool backToGraph = popup.peek() == Popup::dialog && graphUnderDialog.peek();
     Action cancel = popup.peek() == Popup::dialog && dialog.peek() ? dialog.peek()->onCancel : Action();
+    if (popup.peek() == Popup::gitGraph) gitGraph->reset();
     graphUnderDialog.set(false);
     dialog.set({});
     put(backToGraph ? std::optional(Popup::gitGraph) : std::nullopt, popup);

@@ -5,6 +5,7 @@
 #include "platform/files/prefs.h"
 #include "remote/SSHConnection.h"
 #include "store/AppStore.h"
+#include "store/graph/GitGraphModel.h"
 #include "store/stashes/Stashes.h"
 
 #include <QJsonArray>
@@ -131,6 +132,7 @@ void AppStore::refreshProjects() {
 void AppStore::projectDidRefresh(Project& project) {
     syncWorktrees(project, false);
     Stashes::offerForgotten(*this, project);
+    gitGraph->projectDidRefresh(project);
     if (&project != selectedProject()) return;
     if (sidebarVisible.peek()) project.reloadTree();
     updateViewer();

@@ -160,8 +160,11 @@ bool Host::pointerEvent(QEvent* event, Element* surface, QPointF origin) {
             return true;
         }
         case QEvent::ContextMenu: {
-            QPointF place = at(static_cast<QContextMenuEvent&>(*event).pos());
-            hand->contextMenu(place, surface);
+            auto& menu = static_cast<QContextMenuEvent&>(*event);
+            QPointF place = at(menu.pos());
+            // The event comes through our own widget; the list that asks for it may lie in a layer above.
+            auto* asking = menu.reason() == QContextMenuEvent::Keyboard ? elementOf(window()->focusWidget()) : nullptr;
+            hand->contextMenu(place, asking ? asking->surface() : surface);
             return true;
         }
         case QEvent::DragEnter:

@@ -1,23 +1,94 @@
-// The branches and the commit graph of one repository, shown above the window.
+// The branches and the commit graph of one repository, shown above the window. It stays with its project when it is closed: opened
+// again, it shows the same branch, filter and search.
 
 #pragma once
 
-#include "platform/tasks/observe.h"
+#include "model/CommitLog.h"
+#include "store/graph/BranchRows.h"
 #include "view/focustoken.h"
+
+#include <QUuid>
 
 #include <memory>
 
 namespace qorv {
 
 class AppStore;
+class Project;
 
-class GitGraphModel {
+class GitGraphModel : public std::enable_shared_from_this<GitGraphModel> {
    public:
     std::weak_ptr<AppStore> store;
 
-    Observed<FocusToken> graphFocusToken;          // of the list of commits
+    // ---- The repository ----
 
+    Observed<std::optional<QUuid>> projectID;
+    std::shared_ptr<Project> project() const;      // none: it was taken out of the window
+    Observed<std::shared_ptr<CommitLog>> log;      // none before the first opening
+
+    void open(Project&);                           // shows it as it is now, and takes the keyboard
+    void reset();                                  // what was read goes; what was chosen stays
+    void projectDidRefresh(Project&);              // reads again what has changed in Git
+
+    Observed<FocusToken> graphFocusToken, branchFocusToken;
     void focusGraph();
+    void focusBranches();
+
+    // ---- Branches ----
+
+    Observed<std::shared_ptr<const SortedRefs>, Always> refs = std::make_shared<const SortedRefs>();
+    Observed<QStringList> recentCheckouts;
+    QSet<QString> checkedOut;                      // full names, in all worktrees
+    QMap<QString, QString> remotes;                // addresses by name
+    Observed<BranchListState> list;
+    Observed<std::optional<QString>> selectedBranchID = std::optional<QString>("scope:all");
+    Observed<QSet<QString>> selectedBranchIDs;
+    Derived<QList<BranchRow>> rows{[this] { return branchRows(**refs, recentCheckouts, list); }};
+
+    void activate(const BranchRow&);               // shows its history; opens or closes a folder or section
+    void selectBranches(const QSet<QString>& ids); // and shows their histories together
+    void toggleFavorite(const GitRef&);
+    Git::UpstreamDistance distance(const GitRef&); // from its upstream; counted when it is first asked for
+    bool isUpdatable(const GitRef&) const;         // from its upstream, without a checkout
+    const GitRef* selectedBranchToUpdate() const;
+
+    // ---- Commits ----
+
+    Observed<QStringList> scope = LogQuery::allBranches();                   // as in `LogQuery::refs`
+    Observed<QString> text;
+    Observed<std::optional<LogAuthor>> author;
+    Observed<bool> searchedPart = false;           // there are older commits that were not searched
+    QList<Commit> linked;                          // see `LinkedRows`; empty outside a search
+
+    bool isSearching() const;
+    void search(const QString& text, const std::optional<LogAuthor>&);
+    QString scopeTitle() const;
+    QString summary() const;                       // "All branches · 400+ commits"
+
+   private:
+    void showScope(const QStringList& refs, const QString& rowID);
+    void showCommits();
+    void findMatches();
+    void loadRefs();
+    void revealHead();
+    void countDistances();
+    std::optional<QString> commitToSelect() const;
+
+    std::optional<QString> revealedHead;
+    QString headCommit;                            // when the refs were read
+    TaskSlot readingRefs;
+
+    Observed<QHash<QString, Git::UpstreamDistance>> distances;
+    QSet<QString> countedBranches;                 // or being counted
+    QStringList branchesToCount;
+    TaskSlot counting;
+
+    struct Searched {
+        QStringList scope;
+        Shared<QList<Commit>> commits;             // still being read, perhaps: whoever types on waits for the same
+    };
+    std::optional<Searched> searched;
+    TaskSlot searching;
 };
 
 }  // namespace qorv

@@ -154,8 +154,8 @@ void KeyboardRows::clicked(int index, const Click& click) {
     if (multiSelection && click.mods & Mod::Command) return toggle(id(index));
     if (multiSelection && click.mods & Mod::Shift) return selectRange(id(index));
     selectOnly(id(index));
-    auto& told = click.count > 1 ? onDoubleClick : onClick;
-    if (told) told(index);
+    if (click.count > 1 && onDoubleClick) onDoubleClick(index, click.place);
+    else if (click.count == 1 && onClick) onClick(index);
 }
 
 void KeyboardRows::selectOnly(const QString& row) {

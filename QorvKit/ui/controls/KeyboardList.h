@@ -58,7 +58,8 @@ struct KeyboardRows : Component {
     QString name;
     double rowHeight = 24;
     std::function<bool(const InputEvent&, std::optional<int>)> onKey;
-    std::function<void(int)> onClick, onDoubleClick;
+    std::function<void(int)> onClick;
+    std::function<void(int, QPointF place)> onDoubleClick;               // the place in the row
     Action onLastRowAppear;
     int rowsAhead = 0;
     int revealToken = 0;
@@ -150,7 +151,7 @@ View KeyboardList<Row>::body() {
         .rowHeight = rowHeight,
         .onKey = [this](const InputEvent& event, std::optional<int> row) { return onKey && onKey(event, row ? &rows.at(*row) : nullptr); },
         .onClick = onRow(onClick),
-        .onDoubleClick = onRow(onDoubleClick),
+        .onDoubleClick = [this](int row, QPointF) { if (onDoubleClick) onDoubleClick(rows.at(row)); },
         .onLastRowAppear = onLastRowAppear,
         .rowsAhead = rowsAhead,
         .revealToken = revealToken,

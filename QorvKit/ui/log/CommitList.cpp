@@ -32,7 +32,7 @@ View CommitList::body() {
             return opens;
         },
         .onClick = {},
-        .onDoubleClick = [openFiles](int) { openFiles(); },
+        .onDoubleClick = [openFiles](int, QPointF) { openFiles(); },
         .onLastRowAppear = [this] { project->log.more(); },
         .rowsAhead = 60,                           // some screens: nobody waits for the next ones
         .onScroll = {},

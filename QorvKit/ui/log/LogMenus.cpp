@@ -35,6 +35,14 @@ Menu authorMenu(const QList<LogAuthor>& authors, const std::optional<LogAuthor>&
     return menu;
 }
 
+void popUpAuthorMenu(const std::shared_ptr<void>& owner, CommitLog& log, const std::optional<LogAuthor>& current,
+                     const std::function<void(const std::optional<LogAuthor>&)>& pick) {
+    spawn(owner, [&log, current, pick, place = MenuPlace()]() -> Task<> {
+        co_await log.loadAuthors();
+        place.popUp(authorMenu(log.authors.peek(), log.me.peek(), current, pick));
+    });
+}
+
 // The latest ones of a kind.
 static void appendRefs(Menu& menu, const QString& title, GitRef::Kind kind, const QList<GitRef>& refs, const std::shared_ptr<Project>& project) {
     qsizetype count = 0;

@@ -77,7 +77,10 @@ View LogPanel::header() const {
             .symbol = hasAuthor ? "person.fill" : "person",
             .help = say("Filter by author", "按作者筛选"),
             .isActive = hasAuthor,
-            .action = [this] { showAuthorMenu(); },
+            .action = [this] {
+                const auto pick = [panel = *this](const std::optional<LogAuthor>& author) { panel.pickAuthor(author); };
+                popUpAuthorMenu(project, project->log, project->log.query.peek().author, pick);
+            },
         },
         IconButton{
             .symbol = "arrow.triangle.branch",
@@ -97,15 +100,6 @@ void LogPanel::pickAuthor(const std::optional<LogAuthor>& author) const {
     LogQuery query = project->log.query.peek();
     query.author = author;
     project->log.show(query);
-}
-
-void LogPanel::showAuthorMenu() const {
-    spawn(project, [panel = *this, place = MenuPlace()]() -> Task<> {
-        CommitLog& log = panel.project->log;
-        co_await log.loadAuthors();
-        const auto pick = [panel](const std::optional<LogAuthor>& author) { panel.pickAuthor(author); };
-        place.popUp(authorMenu(log.authors.peek(), log.me.peek(), log.query.peek().author, pick));
-    });
 }
 
 void LogPanel::showBranchMenu() const {

@@ -31,7 +31,6 @@ struct LogPanel : Component {
     View detailsBeside(QSizeF size);
     void resizeDetails(std::optional<double> right, double shown, double most);
     void showBranchMenu() const;
-    void showAuthorMenu() const;
     void pickAuthor(const std::optional<LogAuthor>&) const;
     void begin() const;
 };

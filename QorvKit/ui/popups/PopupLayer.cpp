@@ -4,6 +4,7 @@
 #include "store/AppStore.h"
 #include "themes/ChromeColors.h"
 #include "ui/controls/PopupCard.h"
+#include "ui/graph/GraphLayer.h"
 #include "ui/popups/DialogView.h"
 #include "ui/popups/FindInPathView.h"
 #include "ui/popups/GoToLineView.h"
@@ -44,6 +45,7 @@ const Card cards[] = {
 
 View PopupLayer::body() {
     if (popup == Popup::dialog) return dialog();
+    if (popup == Popup::gitGraph) return GraphLayer{};       // it has a scrim and a place of its own
     const auto card = std::ranges::find(cards, popup, &Card::popup);
     if (card == std::end(cards)) return nothing;
     // Until a field in it asks for the keyboard: what is typed must not reach the lists below.
@@ -60,6 +62,7 @@ View PopupLayer::dialog() {
     if (!*store->dialog) return nothing;
     auto& request = **store->dialog;
     return ZStack({
+        store->graphUnderDialog ? View(GraphLayer{}).clickThrough() : nothing,
         scrim(0.28, [this] { store->answerDialog(false); }),
         popupCard(DialogView{.request = request}.atMost({.width = len(request.width.value_or(440))}), 14)
             .padding(24).keepsTab()

@@ -2,7 +2,7 @@
 
 #include "platform/text/language.h"
 #include "store/AppStore.h"
-#include "store/CommandsToCome.h"
+#include "store/graph/GraphPopup.h"
 #include "themes/ChromeColors.h"
 #include "ui/controls/PlainButton.h"
 #include "ui/controls/Spinner.h"
@@ -12,24 +12,11 @@ namespace qorv {
 
 using namespace view;
 
-namespace {
-
-constexpr bool hasGraph = !isToCome("git.graph");
-
-constexpr auto toggleGraph = [](auto& store, auto& project) {
-    if constexpr (hasGraph) {
-        QRectF label = store.branchLabelFrames.value(project.id);
-        store.toggleGitGraph(project, QPointF(label.left(), label.bottom() + 4));
-    }
-};
-
-}  // namespace
-
 View BranchLabel::body() {
     auto& c = chrome();
     const auto& status = *project->status;
     bool isOpen = *store->popup == Popup::gitGraph && *store->selectedProjectID == project->id;
-    bool stands = hasGraph && (hovering || isOpen);
+    bool stands = hovering || isOpen;
     QString distance = aheadBehindText(status);
     View progress = project->work->activity ? Spinner{.size = 10}.toolTip(project->work->activity->title)
                     : distance.isEmpty() ? nothing
@@ -40,15 +27,17 @@ View BranchLabel::body() {
         progress,
         status.operation ? Text(progressTitle(*status.operation)).font(pt(10.5), Medium).color(tones::orange.in(darkAppearance())).rigid()
                          : nothing,
-        hasGraph ? Symbol("chevron.down", pt(7), Bold).opacity(stands ? 1 : 0) : nothing,
+        Symbol("chevron.down", pt(7), Bold).opacity(stands ? 1 : 0),
     }).lines(1).color(stands ? c.textPrimary : c.textSecondary)
         .padding(4, 1.5).background(stands ? faded(c.textPrimary, 0.1) : QColor(Qt::transparent), 4);
 
     QString help = store->titleWithShortcut(say("Branches and commit graph", "分支与提交树"), "git.graph");
-    if (!hasGraph) help.clear();
-    if (status.upstream) help.prepend(say("Tracking ", "跟踪 ") + *status.upstream + (hasGraph ? "\n" : ""));
-    auto open = [this] { toggleGraph(*store, *project); };
-    return (hasGraph ? View(PlainButton{.label = label, .shape = 4, .action = open}) : label)
+    if (status.upstream) help.prepend(say("Tracking ", "跟踪 ") + *status.upstream + '\n');
+    auto open = [this] {
+        const QRectF label = store->branchLabelFrames.value(project->id);
+        GraphPopup::toggle(*store, *project, {label.left(), label.bottom() + 4});
+    };
+    return View(PlainButton{.label = label, .shape = 4, .action = open})
         .padding(-4, 0).onHover(hovering).toolTip(help)
         .onFrame([this](QRectF frame) { store->branchLabelFrames.insert(project->id, frame); });
 }

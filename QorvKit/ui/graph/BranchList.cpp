@@ -1,0 +1,74 @@
+#include "ui/graph/BranchList.h"
+
+#include "platform/text/language.h"
+#include "store/AppStore.h"
+#include "store/branches/Checkout.h"
+#include "store/graph/GitGraphModel.h"
+#include "store/graph/GraphMenus.h"
+#include "ui/controls/KeyboardList.h"
+#include "ui/controls/SearchBox.h"
+#include "ui/graph/BranchRowView.h"
+
+namespace qorv {
+
+using namespace view;
+
+View BranchList::body() {
+    GitGraphModel& graph = *store->gitGraph;
+    const Binding<QString> filter([&graph] { return graph.list->filter; },
+                                  [&graph](const QString& text) { graph.list.modify([&](auto& list) { list.filter = text; }); });
+    const auto select = [&graph](const std::optional<QString>& id) {
+        for (const BranchRow& row : graph.rows.peek()) {
+            if (row.id == id) return graph.activate(BranchRow(row));
+        }
+    };
+    KeyboardList<BranchRow> list{
+        .rows = graph.rows,
+        .selection = Binding<std::optional<QString>>([&graph] { return graph.selectedBranchID.get(); }, select),
+        .multiSelection = {[&graph] { return graph.selectedBranchIDs.get(); }, [&graph](const QSet<QString>& ids) { graph.selectBranches(ids); }},
+        .focusToken = graph.branchFocusToken,
+        .name = "branches",
+        .rowHeight = 26,
+        .onKey = [this](const InputEvent& event, const BranchRow* current) { return handleKey(event, current); },
+        .onClick = [&graph](const BranchRow& row) { if (!row.canBeSelected()) graph.activate(BranchRow(row)); },
+        .onDoubleClick = [this](const BranchRow& row) {
+            const auto project = store->gitGraph->project();
+            if (project && row.ref()) Checkout::checkOut(*store, *project, GitRef(*row.ref()));
+        },
+        .canSelect = [](const BranchRow& row) { return row.canBeSelected(); },
+        .menu = [this](const BranchRow& row) { return row.ref() ? GraphMenus::ofRef(*store, *row.ref()) : Menu(); },
+        .content = [this](const BranchRow& row, bool, bool) { return this->row(row); },
+    };
+    return VStack({.spacing = 0}, {
+        inBox({.text = filter, .placeholder = say("Filter branches", "筛选分支")}).padding({.left = 8, .top = 8, .right = 8, .bottom = 2}),
+        View(list).expand(),
+    });
+}
+
+View BranchList::row(const BranchRow& row) const {
+    GitGraphModel& graph = *store->gitGraph;
+    const GitRef* ref = row.ref();
+    const auto project = graph.project();
+    const bool isNew = ref && ref->kind == GitRef::Kind::local && !ref->upstream && project && project->unpushed->contains(ref->target);
+    return BranchRowView{
+        .row = row,
+        .distance = ref ? graph.distance(*ref) : Git::UpstreamDistance(),
+        .neverPushed = isNew,
+        .favorite = ref && graph.list->isFavorite(*ref),
+        .showDate = width >= len(210),
+    };
+}
+
+bool BranchList::handleKey(const InputEvent& event, const BranchRow* current) const {
+    switch (event.key) {
+        case Key::Tab:
+        case Key::Right: store->gitGraph->focusGraph(); return true;
+        case Key::Space:
+            if (event.mods) return false;
+            if (current && current->ref()) store->gitGraph->toggleFavorite(GitRef(*current->ref()));
+            return true;
+        default: return false;
+    }
+}
+
+}  // namespace qorv

@@ -1,0 +1,49 @@
+#include "ui/graph/GraphLayer.h"
+
+#include "platform/text/language.h"
+#include "store/AppStore.h"
+#include "ui/controls/PopupCard.h"
+#include "ui/graph/GraphCard.h"
+
+namespace qorv {
+
+using namespace view;
+
+GraphColumns GraphColumns::of(double card, std::optional<double> branches, std::optional<double> details, bool wantsDetails) {
+    const double leastBranches = len(140), leastDetails = len(220);
+    GraphColumns columns;
+    columns.mostDetails = card - 2 - leastBranches - len(400);
+    if (wantsDetails && columns.mostDetails >= leastDetails) {
+        columns.details = std::min(columns.mostDetails, std::max(details.value_or(len(300)), leastDetails));
+        card -= columns.details + 1;
+    }
+    columns.mostBranches = std::max(card - 1 - len(520), leastBranches);
+    columns.branches = std::min(columns.mostBranches, std::max(branches.value_or(len(270)), leastBranches));
+    columns.commits = std::max(0.0, card - 1 - columns.branches);
+    return columns;
+}
+
+// Below the branch that it was opened from, as large as the window allows.
+QRectF GraphLayer::frame(QSizeF window) const {
+    const auto& settings = store->settings;
+    const double header = store->titlebarHeight, top = (store->showsProjectTabs() ? header : 0) + header + 4;
+    if (settings.gitGraphMaximized) return {8, top, std::max(0.0, window.width() - 16), std::max(0.0, window.height() - top - 8)};
+    const QPointF anchor = store->gitGraphAnchor.get().value_or(QPointF(12, top));
+    const double y = std::min(0.4 * window.height(), anchor.y());
+    const double width = std::min(window.width() - 16, len(940) + (settings.gitGraphDetails ? len(300) + 1 : 0));
+    const double height = std::min(window.height() - y - 12, len(580));
+    return {std::min(window.width() - width - 8, std::max(anchor.x(), 8.0)), y, std::max(0.0, width), std::max(0.0, height)};
+}
+
+View GraphLayer::body() {
+    return SizeReader([this](QSizeF window) {
+        const QRectF place = frame(window);
+        View card = GraphCard{.width = place.width()};
+        return ZStack(Align::TopLeft, {
+            Fill(faded(Qt::black, 0.06)).onClick([this] { store->closePopup(true); }).label(say("Close", "关闭")),
+            popupCard(card.frame({place.width(), place.height()}), 12).offset(place.x(), place.y()).keepsTab(),
+        }).onExit([this] { store->closePopup(true); });
+    });
+}
+
+}  // namespace qorv
