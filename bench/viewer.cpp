@@ -49,7 +49,10 @@ BENCHMARK(save)->Unit(benchmark::kMillisecond)->UseRealTime();
 void search(benchmark::State& state, const QString& text) {
     OpenFile open(100'000);
     open.viewer->findQuery.set(text);
-    for (auto _ : state) open.viewer->updateSearch(true);
+    for (auto _ : state) {
+        open.viewer->updateSearch(true);
+        test::waitFor([] { return backgroundCalls() == 0; });
+    }
 }
 BENCHMARK_CAPTURE(search, foundOnce, "99999")->Unit(benchmark::kMillisecond)->UseRealTime();
 BENCHMARK_CAPTURE(search, foundInEachLine, "any")->Unit(benchmark::kMillisecond)->UseRealTime();

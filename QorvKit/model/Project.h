@@ -211,6 +211,7 @@ class Project : public std::enable_shared_from_this<Project> {
     Task<> findGitDirectory();
     void countLines();
     void leaveOutIgnored();
+    void freshenIndex();
     Task<> prefillMergeMessage(std::optional<RepoOperation> now);
     void markLogStale();
     Task<> watchGitFolders();
@@ -248,7 +249,8 @@ class Project : public std::enable_shared_from_this<Project> {
     Git::KnownCounts lineCounts;
     bool refreshQueued = false, changedMeanwhile = false;      // while a refresh runs
     bool heardOfFiles = false;                     // since the last one began
-    TaskSlot findingIgnored;
+    TaskSlot findingIgnored, freshening;
+    bool freshenedIndex = false;
     Timer scheduledRefresh;
     double refreshBegan = 0, lastRefresh = 0;      // when it ended, in `seconds()`
 

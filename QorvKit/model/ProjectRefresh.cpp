@@ -3,6 +3,7 @@
 
 #include "git/Files.h"
 #include "git/Repositories.h"
+#include "git/StaleIndex.h"
 #include "model/Project.h"
 #include "platform/files/paths.h"
 #include "platform/tasks/quietly.h"
@@ -73,12 +74,14 @@ Task<> Project::reload() {
 Task<> Project::readStatus() {
     if (watch && watch->lostRoot()) gitDirectory.reset();                // what is there now may be another repository
     if (!url.isRemote()) co_await findGitDirectory();                    // a host's status does without: one way less
+    const double begun = seconds();
     auto [next, isCounted] = co_await background(
         [repo = url, directory = gitDirectory, split = usesStagingArea.peek(), known = lineCounts] {
             RepoStatus status = Git::status(directory, split, repo);
             const bool isCounted = Git::putCounts(status, known, repo);
             return std::pair(std::move(status), isCounted);
         });
+    if (seconds() - begun > 0.3) freshenIndex();
     co_await prefillMergeMessage(next.operation);
     if (!isCounted) countLines();
     if (std::exchange(heardOfFiles, false) && next == status.peek()) leaveOutIgnored();
@@ -111,6 +114,16 @@ void Project::countLines() {
         });
         lineCounts = std::move(known);
         if (asked.changes.constData() == status.peek().changes.constData()) status.set(std::move(counted));
+    });
+}
+
+// Once for each index: many files take long, whatever it knows of them.
+void Project::freshenIndex() {
+    if (url.isRemote() || !gitDirectory || std::exchange(freshenedIndex, true)) return;
+    freshening.replace(weak_from_this(), [this]() -> Task<> {
+        auto alone = RepositoryWork::tryEnter({url});
+        if (!alone) co_return;
+        co_await background([repo = url, directory = *gitDirectory] { return Git::freshenIndex(directory, repo); });
     });
 }
 

@@ -3,6 +3,8 @@
 #include "canvas/CodeScrollContainer.h"
 #include "markdown/editor/MarkdownView.h"
 #include "model/ViewerModel.h"
+#include "platform/tasks/background.h"
+#include "platform/tasks/parallel.h"
 #include "platform/text/text.h"
 
 #include <QStringMatcher>
@@ -46,6 +48,15 @@ QList<SearchMatch> inOrder(const QList<SearchMatch>& left, const QList<SearchMat
     return matches;
 }
 
+// Of a document whose lines may change meanwhile.
+FoundMatches search(const DiffDocument& document, const QStringList& left, const QStringList& right, const QString& query) {
+    const auto cases = query == lower(query) ? Qt::CaseInsensitive : Qt::CaseSensitive;
+    const QStringMatcher matcher(query, cases);
+    const auto [before, now] = inParallel([&] { return document.isPlainFile ? QList<SearchMatch>() : occurrences(matcher, left, Side::left); },
+                                          [&] { return occurrences(matcher, right, Side::right); });
+    return {inOrder(before, now, document), before + now};
+}
+
 }  // namespace
 
 void ViewerModel::showFindBar() {
@@ -68,20 +79,26 @@ void ViewerModel::closeFindBar() {
 }
 
 void ViewerModel::updateSearch(bool reveal) {
+    searching.cancel();
     if (!container || !*document || !document->isText() || findQuery->isEmpty()) return showMatches({}, {}, -1);
 
-    const auto cases = *findQuery == lower(*findQuery) ? Qt::CaseInsensitive : Qt::CaseSensitive;
-    const QStringMatcher matcher(*findQuery, cases);
-    const auto left = document->isPlainFile ? QList<SearchMatch>() : occurrences(matcher, document->left->lines, Side::left);
-    const auto right = occurrences(matcher, document->right->lines, Side::right);
-    const QList<SearchMatch> matches = inOrder(left, right, **document);
+    constexpr int few = 5000;                      // lines that are searched within a frame
+    const QStringList left = document->left->lines, right = document->right->lines;
+    if (left.size() + right.size() <= few) return showFound(search(**document, left, right, *findQuery), reveal);
+    // The hits of the text before stay until then.
+    searching.replace(weak_from_this(), [=, this, copy = **document, query = *findQuery]() -> Task<> {
+        showFound(co_await background([&] { return search(copy, left, right, query); }), reveal);
+    });
+}
 
+void ViewerModel::showFound(const FoundMatches& found, bool reveal) {
+    const auto& [matches, byLine] = found;
     const int top = topRow();
     const auto next = std::ranges::find_if(matches, [&](const SearchMatch& match) {
         return container->canvas->rowOfLine(match.line, match.side) >= top;
     });
     const int first = matches.isEmpty() ? -1 : 0;
-    showMatches(matches, left + right, next == matches.end() ? first : int(next - matches.begin()));
+    showMatches(matches, byLine, next == matches.end() ? first : int(next - matches.begin()));
     if (reveal) revealMatch();
 }
 

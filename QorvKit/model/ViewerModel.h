@@ -42,6 +42,11 @@ struct AnnotationHover {
     bool operator==(const AnnotationHover&) const = default;
 };
 
+struct FoundMatches {
+    QList<SearchMatch> inOrder;                    // what one steps through
+    QList<SearchMatch> byLine;                     // all of them, for painting
+};
+
 class ViewerModel final : public CodeCanvasDelegate, public std::enable_shared_from_this<ViewerModel> {
    public:
     explicit ViewerModel(Settings& settings);
@@ -230,6 +235,7 @@ class ViewerModel final : public CodeCanvasDelegate, public std::enable_shared_f
     void stepPastEdge(int direction);
     bool stepToNeighbourFile(int direction);
     void searchAgain();                            // after the text has changed
+    void showFound(const FoundMatches&, bool reveal);
     void showMatches(const QList<SearchMatch>& matches, const QList<SearchMatch>& byLine, int current);
     void mirrorMatches(bool reveals);              // into the live view
     void revealMatch();
@@ -322,7 +328,7 @@ class ViewerModel final : public CodeCanvasDelegate, public std::enable_shared_f
     QList<KeptHistory> histories;                  // of files that were left saved, the latest last
     Listening textListener;                        // of `editor`
     Timer saveTimer, diffTimer, blameTimer;
-    TaskSlot diffTask, blameTask;
+    TaskSlot diffTask, blameTask, searching;
     std::optional<int> annotationColumns;          // width of the last column, kept free while the next one is made
     Listening activityListener;
     Reader windowLeft{[this] { saveEdits(); }};

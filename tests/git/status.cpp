@@ -2,6 +2,8 @@
 
 #include "git/Git.h"
 #include "git/LineCounts.h"
+#include "git/StaleIndex.h"
+#include "platform/files/files.h"
 #include "platform/files/paths.h"
 #include "support/repository.h"
 
@@ -194,6 +196,27 @@ TEST(Status, ListsADeletedFileBesideAConflict) {
     EXPECT_EQ(repo.status({"merge", "side"}), 1);
     repo.remove("gone");
     EXPECT_THAT(described(Git::status({}, false, repo.location()).changes), testing::ElementsAre("! UU +? -? fought", "D  D +? -? gone"));
+}
+
+TEST(StaleIndex, LearnsTheTimesOfFilesInNobodysWay) {
+    const Repository repo;
+    for (const char* name : {"a", "b", "changed"}) repo.write(name, "text\n");
+    repo.commit("first");
+    for (const char* name : {"a", "b", "changed"}) files::setTime(repo.path(name), 1'600'000'000'000'000'000);     // as after a copy
+    repo.write("changed", "TEXT\n");               // of the same length
+    const Location directory = repo.location().child(".git");
+    const auto stale = [&] { return repo.git({"-c", "core.checkStat=minimal", "diff-files", "--name-only"}).split('\n', Qt::SkipEmptyParts); };
+    ASSERT_EQ(stale().size(), 3);
+
+    repo.write(".git/index.lock", "of somebody else");
+    EXPECT_FALSE(Git::freshenIndex(directory, repo.location()));
+    EXPECT_EQ(repo.read(".git/index.lock"), "of somebody else");
+    repo.remove(".git/index.lock");
+
+    EXPECT_TRUE(Git::freshenIndex(directory, repo.location()));
+    EXPECT_THAT(stale(), testing::ElementsAre("changed"));
+    const auto left = files::list(repo.path(".git"));
+    EXPECT_TRUE(std::ranges::none_of(*left, [](const files::Entry& entry) { return entry.name.startsWith("index."); }));
 }
 
 TEST(LineCounts, AreKnownUntilTheFileChanges) {
