@@ -61,7 +61,7 @@ void compare(const std::string& name, const Location& (*repo)(), const QStringLi
 }  // namespace
 
 int main(int argc, char** argv) {
-    const QString refFormat = "--format=%(refname)%(objectname)%(*objectname)%(upstream)%(upstream:track)%(committerdate:unix)";
+    const QString refFormat = "--format=%(refname)%(objectname)%(*objectname)%(upstream)%(committerdate:unix)";
     compare("refs", large, {"for-each-ref", "--sort=-committerdate", refFormat, "refs/heads", "refs/remotes", "refs/tags"},
             [] { return Git::refs(large()); });
     compare("blame", longFile, {"blame", "--porcelain", "--", "file"},
