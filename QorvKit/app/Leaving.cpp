@@ -96,7 +96,9 @@ Task<> finishWriting(QList<std::shared_ptr<AppStore>> stores) {
     for (const auto& store : stores) {
         store->viewer->saveEdits();
         store->viewer->remoteWritesRefused.clear();        // only what is refused from now on is to be told
+        const QStringList& writes = store->viewer->remoteWritesOnTheirWay;
         if (!unfinishedCommits(*store).isEmpty()) store->showToast(say("Waiting until the commit is made", "正在等待提交完成"));
+        else if (!writes.isEmpty()) store->showToast(fill(say("Waiting until the host has saved %1", "正在等待主机保存 %1"), writes.first()));
     }
     for (const auto& store : stores) {
         const double limit = seconds() + 15;

@@ -11,7 +11,7 @@ namespace qorv {
 namespace {
 
 constexpr int mostShells = 3;
-constexpr std::chrono::seconds failureHolds(20);
+constexpr std::chrono::seconds firstFailureHolds(2), longestFailureHolds(20);
 constexpr std::chrono::milliseconds glance(200);   // who waits for a shell may be called off
 
 struct Connections {
@@ -65,7 +65,7 @@ std::unique_ptr<RemoteShell> SSHConnection::acquire() {
             continue;
         }
         if (failure) {
-            const auto end = failure->at + failureHolds;
+            const auto end = failure->at + failure->holds;
             const bool holds = std::chrono::steady_clock::now() < end;
             if (needsUser(failure->error) || (holds && count == 0)) throw failure->error;
             if (holds) {                           // some hosts limit the logins; those that succeeded serve everybody
@@ -89,15 +89,16 @@ void SSHConnection::logInBeside() {
 
 void SSHConnection::connect() {
     std::unique_ptr<RemoteShell> shell;
-    std::optional<Failure> problem;
+    std::optional<SSHError> problem;
     try {
         shell = logIn(target);
     } catch (const SSHError& error) {
-        problem = Failure{error, std::chrono::steady_clock::now()};
+        problem = error;
     }
     std::lock_guard guard(lock);
     connecting = false;
-    failure = problem;
+    const auto holds = failure ? std::min(2 * failure->holds, longestFailureHolds) : firstFailureHolds;
+    failure = problem ? std::optional(Failure{*problem, std::chrono::steady_clock::now(), holds}) : std::nullopt;
     if (shell) {
         idle.push_back(std::move(shell));
     } else {

@@ -30,6 +30,7 @@ class SSHConnection {
     struct Failure {
         SSHError error;
         std::chrono::steady_clock::time_point at;
+        std::chrono::seconds holds;                // longer after each one: most cuts are short
     };
 
     explicit SSHConnection(const SSHTarget& target);
