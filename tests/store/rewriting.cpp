@@ -233,7 +233,8 @@ TEST_F(Rewriting, OffersWhatFitsTheChosenCommits) {
     const auto items = [&](const QString& clicked, const QStringList& selected) {
         QSet<QString> hashes;
         for (const QString& subject : selected) hashes.insert(find(subject).hash);
-        return offered(HistoryMenus::commitItems(*store, *project, find(clicked), HistoryMenus::chosenCommits(find(clicked), hashes, all), all));
+        const QStringList menu = offered(HistoryMenus::commitMenu(*store, *project, find(clicked), HistoryMenus::chosenCommits(find(clicked), hashes, all), all));
+        return menu.sliced(3, menu.size() - 6);    // without what every commit has
     };
     EXPECT_EQ(items("Top", {}), (QStringList{"Cherry-Pick", "Merge into main", "Rebase main onto Here", "Reset main to Here…"}));
     EXPECT_EQ(items("Own", {"Side", "Top"}), (QStringList{"Revert Commit", "Drop Commit…"}));

@@ -3,7 +3,6 @@
 #include "platform/text/language.h"
 #include "store/AppStore.h"
 #include "store/branches/Checkout.h"
-#include "store/branches/Tags.h"
 #include "store/export/Archives.h"
 #include "store/graph/GitGraphModel.h"
 #include "store/graph/GraphPopup.h"
@@ -51,17 +50,9 @@ Menu ofCommit(AppStore& store, int row) {
     menu.push_back(item(store, say("Compare with Working Tree", "与工作区比较"),
                         [=](AppStore& store) { store.compare(hash, name, false, *project); }));
     menu.push_back(MenuItem::separator());
-    menu.push_back(item(store, say("New Branch Here…", "在此新建分支…"),
-                        [=](AppStore& store) { Checkout::askNewBranch(store, *project, {.from = name, .start = hash}); }));
-    menu.push_back(item(store, say("New Tag Here…", "在此新建标签…"), [=](AppStore& store) { Tags::askNew(store, *project, commit); }));
-    menu.push_back(item(store, say("Checkout Revision…", "检出此版本…"),
-                        [=](AppStore& store) { Checkout::confirmDetached(store, *project, hash, name); }));
     const QList<Commit>& listed = graph.linked.isEmpty() ? commits : graph.linked;
-    append(menu, HistoryMenus::commitItems(store, *project, commit, HistoryMenus::chosenCommits(commit, log.selectedAll.peek(), commits), listed));
-    menu.push_back(item(store, say("Export Archive…", "导出压缩包…"), [=](AppStore& store) { Archives::askExport(store, *project, hash, name); }));
-    menu.push_back(MenuItem::separator());
-    menu.push_back(item(store, say("Copy Hash", "复制哈希"), [=](AppStore& store) { store.copyToPasteboard(hash); }));
-    menu.push_back(item(store, say("Copy Message", "复制提交信息"), [=](AppStore& store) { store.copyToPasteboard(commit.subject); }));
+    const auto chosen = HistoryMenus::chosenCommits(commit, log.selectedAll.peek(), commits);
+    std::ranges::move(HistoryMenus::commitMenu(store, *project, commit, chosen, listed), std::back_inserter(menu));
     return menu;
 }
 

@@ -61,7 +61,6 @@ class Items {
                         .run = weakly(store.shared_from_this(), [&store = store, kept = kept, run = std::move(run)] { run(store, *kept); }),
                         .enabled = [isEnabled] { return isEnabled; }});
     }
-    void add(Menu more) { std::ranges::move(more, std::back_inserter(menu)); }
     void separate() { menu.push_back(MenuItem::separator()); }
     Menu take() { return std::move(menu); }
 
@@ -129,15 +128,7 @@ void addTag(Items& items, const QString& tag, const QStringList& remotes) {
     items.separate();
 }
 
-}  // namespace
-
-QList<Commit> chosenCommits(const Commit& clicked, const QSet<QString>& selection, const QList<Commit>& listed) {
-    if (selection.size() < 2 || !selection.contains(clicked.hash)) return {clicked};
-    return only(listed, [&](const Commit& commit) { return selection.contains(commit.hash); });
-}
-
-Menu commitItems(AppStore& store, Project& project, const Commit& clicked, const QList<Commit>& chosen, const QList<Commit>& listed) {
-    const RepoStatus& status = project.status.peek();
+void addRewriting(Items& items, const RepoStatus& status, const Commit& clicked, const QList<Commit>& chosen, const QList<Commit>& listed) {
     const auto known = onBranch(status.headOID, listed);
     const auto isMissing = [&](const Commit& commit) { return !known || !known->contains(commit.hash); };
     const auto isThere = [&](const Commit& commit) { return !known || known->contains(commit.hash); };
@@ -149,7 +140,6 @@ Menu commitItems(AppStore& store, Project& project, const Commit& clicked, const
     const QString branch = status.branch.value_or("HEAD");
     const Merging::Target target{clicked.hash, clicked.hash.left(7)};
 
-    Items items(store, project);
     items.add(titleFor(say("Cherry-Pick", "拣选到当前分支 (Cherry-Pick)"), say("Cherry-Pick %1 Commits", "拣选 %1 个提交 (Cherry-Pick)"), chosen.size(), pickable.size()),
               !pickable.isEmpty(), [pickable](AppStore& store, Project& project) { Picking::cherryPick(store, project, pickable); });
     items.add(titleFor(say("Revert Commit", "还原提交 (Revert)"), say("Revert %1 Commits", "还原 %1 个提交 (Revert)"), chosen.size(), revertable.size()),
@@ -161,7 +151,13 @@ Menu commitItems(AppStore& store, Project& project, const Commit& clicked, const
               [clicked](AppStore& store, Project& project) { Resetting::confirm(store, project, clicked); });
     items.add(say("Drop Commit…", "丢弃提交…"), isOne && status.branch && clicked.parents.size() == 1 && isThere(clicked),
               [clicked](AppStore& store, Project& project) { Dropping::confirm(store, project, clicked); });
-    return items.take();
+}
+
+}  // namespace
+
+QList<Commit> chosenCommits(const Commit& clicked, const QSet<QString>& selection, const QList<Commit>& listed) {
+    if (selection.size() < 2 || !selection.contains(clicked.hash)) return {clicked};
+    return only(listed, [&](const Commit& commit) { return selection.contains(commit.hash); });
 }
 
 Menu commitMenu(AppStore& store, Project& project, const Commit& clicked, const QList<Commit>& chosen, const QList<Commit>& listed) {
@@ -173,7 +169,7 @@ Menu commitMenu(AppStore& store, Project& project, const Commit& clicked, const 
     items.add(say("New Tag Here…", "在此新建标签…"), true, [=](AppStore& store, Project& project) { Tags::askNew(store, project, clicked); });
     items.add(say("Checkout Revision…", "检出此版本…"), true, [=](AppStore& store, Project& project) { Checkout::confirmDetached(store, project, hash, label); });
     items.separate();
-    items.add(commitItems(store, project, clicked, chosen, listed));
+    addRewriting(items, project.status.peek(), clicked, chosen, listed);
     items.separate();
     items.add(say("Export Archive…", "导出压缩包…"), true, [=](AppStore& store, Project& project) { Archives::askExport(store, project, hash, label); });
     items.separate();

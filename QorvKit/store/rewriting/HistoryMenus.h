@@ -19,10 +19,8 @@ namespace HistoryMenus {
 // What an item applies to: the whole selection, when the clicked commit is in it. In the order of the list.
 QList<Commit> chosenCommits(const Commit& clicked, const QSet<QString>& selection, const QList<Commit>& listed);
 
-// Cherry-pick, revert, merge, rebase, reset and drop. The listed commits tell which of them the current branch has.
-Menu commitItems(AppStore&, Project&, const Commit& clicked, const QList<Commit>& chosen, const QList<Commit>& listed);
-
-// The menu of a commit from "New Branch Here…" to its end, with the items above in the middle.
+// The menu of a commit from "New Branch Here…" to its end: also cherry-pick, revert, merge, rebase, reset and drop. The listed
+// commits tell which of them the current branch has.
 Menu commitMenu(AppStore&, Project&, const Commit& clicked, const QList<Commit>& chosen, const QList<Commit>& listed);
 
 // Merge, rebase, push, pull request, rename and delete, as the ref allows. `remotes`: their addresses by name.
