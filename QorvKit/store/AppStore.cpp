@@ -185,6 +185,7 @@ void AppStore::wireViewer() {
         return step ? std::optional(step->path) : std::nullopt;
     };
     viewer->onWantsKeyboard = weakly(shared_from_this(), [this] {
+        terminals->isMaximized.set(false);
         if (!viewerVisible.peek()) view::animate(regionMotion, [this] { showViewer(); });
     });
     viewer->contextMenuProvider = [weak]() -> std::optional<Menu> {

@@ -3,6 +3,7 @@
 #include "platform/windows/focus.h"
 #include "store/AppStore.h"
 #include "store/graph/GitGraphModel.h"
+#include "store/terminals/TerminalManager.h"
 #include "view/focus.h"
 
 namespace qorv {
@@ -82,12 +83,15 @@ void AppStore::restoreResponder() {
 
 // ---------------------------------------------------------------------------------------------------- The keyboard
 
+// A terminal that fills the window makes room for what is wanted.
 void AppStore::focusList() {
+    terminals->isMaximized.set(false);
     if (!listVisible.peek()) view::animate(regionMotion, [this] { listVisible.set(true); });
     listFocusToken.set(FocusToken::next());
 }
 
 void AppStore::focusTree() {
+    terminals->isMaximized.set(false);
     if (!sidebarVisible.peek()) view::animate(regionMotion, [this] { sidebarVisible.set(true); });
     if (auto* project = selectedProject()) project->reloadTree();
     treeFocusToken.set(FocusToken::next());

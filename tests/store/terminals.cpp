@@ -1,3 +1,4 @@
+#include "model/ViewerModel.h"
 #include "platform/text/language.h"
 #include "store/terminals_fixture.h"
 #include "support/sshd.h"
@@ -90,6 +91,24 @@ TEST_F(Terminals, LeaveTheWindowWithTheLastMaximizedOne) {
     terminals->closeSession(*terminals->sessions.peek().first());
     EXPECT_FALSE(terminals->isMaximized.peek() || terminals->isVisible.peek());
     EXPECT_TRUE(store->viewerVisible.peek());
+}
+
+// They would be covered, and the window empty once the terminal is hidden.
+TEST_F(Terminals, MakeRoomForOtherParts) {
+    select("/a");
+    const std::function<void()> wishes[] = {
+        [&] { store->toggleMaximize(WindowLayout::Region::viewer); },
+        [&] { store->focusList(); },
+        [&] { store->focusTree(); },
+        [&] { store->viewer->focus(); },
+    };
+    for (const auto& wish : wishes) {
+        terminals->toggleMaximize();
+        ASSERT_TRUE(terminals->isMaximized.peek());
+        wish();
+        EXPECT_FALSE(terminals->isMaximized.peek());
+        terminals->isVisible.set(false);           // the next time without an animation
+    }
 }
 
 TEST_F(Terminals, ComeBackWithTheirProjects) {

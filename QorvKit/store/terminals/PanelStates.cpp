@@ -19,6 +19,7 @@ void TerminalManager::follow(Window& window) {
 
 void TerminalManager::visibilityChanged(bool before) {
     if (before == isVisible.peek()) return;
+    if (before) isMaximized.set(false);            // or nothing at all would be seen
     updatePolling();
     const auto* project = selectedProject();
     if (isVisible.peek() && project) restorePendingTabs(*project);
