@@ -56,8 +56,19 @@ SSHReply SSHConnection::run(const QByteArray& request) {
 
 std::unique_ptr<RemoteShell> SSHConnection::acquire() {
     std::unique_lock guard(lock);
+    struct Place {
+        SSHConnection& in;
+        const quint64 number = in.asked++;
+        Place(SSHConnection& in) : in(in) { in.waiting.insert(number); }
+        ~Place() {                                 // with the lock held
+            in.waiting.erase(number);
+            in.changed.notify_all();
+        }
+        bool isFirst() const { return *in.waiting.begin() == number; }
+    };
+    const Place place(*this);
     for (;;) {
-        if (!idle.empty()) {
+        if (!idle.empty() && place.isFirst()) {
             auto shell = std::move(idle.back());
             idle.pop_back();
             if (shell->isAlive()) return shell;

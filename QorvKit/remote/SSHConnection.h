@@ -11,6 +11,7 @@
 #include <condition_variable>
 #include <memory>
 #include <mutex>
+#include <set>
 #include <vector>
 
 namespace qorv {
@@ -44,6 +45,8 @@ class SSHConnection {
     std::condition_variable changed;
     std::vector<std::unique_ptr<RemoteShell>> idle;
     int count = 0;                                 // idle, in use, or being opened
+    std::set<quint64> waiting;                     // first come, first served: the shown repository asks first
+    quint64 asked = 0;
     bool connecting = false;
     std::optional<Failure> failure;                // of the last login
     std::atomic<int> failed = 0;
