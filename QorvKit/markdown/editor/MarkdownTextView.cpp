@@ -311,10 +311,16 @@ void MarkdownTextView::revealCaret() {
     if (!editorSelection()) return;
     const QRectF caret = caretRect();
     const double beyond = rowHeight() / 2;
+    double bottom = caret.bottom() + beyond;
+    // Whoever writes a formula or diagram wants to see what becomes of it.
+    if (const auto lines = page.styler().construct(editorSelection()->head.row); lines && page.look(lines->to - 1).preview) {
+        const double end = page.rectOfLine(lines->to - 1).bottom();
+        if (end - page.rectOfLine(lines->from).top() <= height()) bottom = std::max(bottom, end + columnCorner().y());
+    }
     if (caret.top() < beyond)
         pane.scrollBy({0, caret.top() - beyond});
-    else if (caret.bottom() + beyond > height())
-        pane.scrollBy({0, caret.bottom() + beyond - height()});
+    else if (bottom > height())
+        pane.scrollBy({0, bottom - height()});
     if (caret.left() < leastBeside)
         pane.scrollBy({caret.left() - leastBeside, 0});
     else if (caret.left() > width() - leastBeside / 2)
