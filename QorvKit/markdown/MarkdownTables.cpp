@@ -82,13 +82,16 @@ QString cellText(QStringView typed, bool afterBackslash) {
     return safe;
 }
 
-std::optional<Edit> fillEmptyCell(QStringView text, int at, QStringView typed) {
-    if (at < 0 || at >= text.size() || text[at] != u'|') return {};
-    const int blanks = markers::beforeBlanks(text.utf16(), 0, at);
-    if (blanks == 0 || text[blanks - 1] != u'|') return {};
-    const int place = std::min(at, blanks + 1);
-    const QString before = at == blanks ? " " : "", after = at - blanks < 2 ? " " : "";
-    return Edit{{place, place}, before + typed.toString() + after, place + int(before.size() + typed.size())};
+Edit typeInCell(QStringView text, const Range& cell, int caret, QStringView typed) {
+    const bool isEmpty = trimBlanks(text.sliced(cell.from, cell.length())).isEmpty(), isBlank = trimBlanks(typed).isEmpty();
+    const bool isSpaced = isEmpty || text[cell.from] == u' ', isClosed = cell.to < text.size() && text[cell.to] == u'|';
+    if (isEmpty) caret = std::min(cell.from + 1, cell.to);
+    const QString before = cell.isEmpty() ? " " : "";
+    if (isEmpty && isBlank) return {{caret, caret}, before, caret + int(before.size())};
+    const int behind = cell.to - caret, free = isBlank ? behind : behind - 1;
+    const int taken = isClosed ? std::clamp(free, 0, int(typed.size())) : 0;
+    const QString after = isClosed && isSpaced && !isBlank && behind == 0 ? " " : "";
+    return {{caret, caret + taken}, before + typed.toString() + after, caret + int(before.size() + typed.size())};
 }
 
 std::optional<Edit> insertRow(QStringView text, const MarkdownDocument& document, int index, int after, int column) {

@@ -21,8 +21,9 @@ std::optional<Cell> cellAt(int offset, QStringView text, const MarkdownDocument&
 
 // Typed or pasted text as it can stand in a cell: one line, pipes escaped.
 QString cellText(QStringView typed, bool afterBackslash);
-// Typing into a cell of blanks, with the caret before its closing pipe: one blank stays on either side.
-std::optional<Edit> fillEmptyCell(QStringView text, int at, QStringView typed);
+// Typing behind the text of a cell that reaches from pipe to pipe: blanks that only fill the column give way, and one stays on
+// either side.
+Edit typeInCell(QStringView text, const Range& cell, int caret, QStringView typed);
 
 std::optional<Edit> insertRow(QStringView text, const MarkdownDocument&, int table, int after, int column);
 std::optional<Edit> insertColumn(QStringView text, const MarkdownDocument&, int table, int row, int column, Side side);

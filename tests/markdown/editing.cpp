@@ -128,7 +128,14 @@ TEST_F(MarkdownEditing, KeysKnowListsTablesAndMarks) {
         {u"|a|b‸|\n|-|-|\n|c|d|", u"⇥", u"|a|b|\n|-|-|\n|c‸|d|"},
         {u"|a|b|\n|-|-|\n|c‸|d|", u"⇧⇥", u"|a|b‸|\n|-|-|\n|c|d|"},
         {u"| a‸ | b |\n|---|---|", u"\"x", u"| ax‸ | b |\n|---|---|"},
-        {u"| a‸ |\n|---|", u"\"|", u"| a\\|‸ |\n|---|"},
+        {u"| `a‸ |\n|---|", u"\"|", u"| `a\\|‸ |\n|---|"},
+        {u"| ‸a |\n|---|", u"\"|", u"| \\|‸a |\n|---|"},
+        // One can write a table as in any other editor.
+        {u"| a | b |\n|---|---|‸", u"↩ \"|c|d| ↩ \"|e|f| ↩ ↩ \"text", u"| a | b |\n|---|---|\n|c | d |\n| e | f |\n\ntext‸"},
+        {u"| a |\n|---|\n| b |\n‸\ntext", u"\"x", u"| a |\n|---|\n| b |\n\nx‸\ntext"},
+        {u"| a |\n|---|\n| b |\n‸", u"\"|c", u"| a |\n|---|\n| b |\n|c‸"},
+        {u"| abcd |\n|---|\n| e‸    |", u"\"fg ⌘Z", u"| abcd |\n|---|\n| e‸    |"},
+        {u"| abcd |\n|---|\n| e‸ |", u"↩ \"| Space \"f Space \"|", u"| abcd |\n|---|\n| e |\n| f ‸   |"},
         {u"| a |\n|---|\n|‸|", u"←", u"| a‸ |\n|---|\n||"},
         {u"| a‸ | b |\n|---|---|", u"→ ⌫", u"| a | ‸b |\n|---|---|"},
         {u"| a |\n|---|\n| ‸b |", u"⌫", u"| a |\n|---|\n| ‸b |"},
@@ -334,6 +341,7 @@ TEST_F(MarkdownEditing, RandomWorkIsNeverLost) {
                 MarkdownLayout fresh;
                 fresh.setLook(each->layout().theme(), each->layout().metrics());
                 fresh.setWidth(each->layout().width());
+                fresh.boxes.edited = each->layout().boxes.edited;
                 fresh.load(session->lines(), each->layout().reveal());
                 for (int line = 0; line < fresh.lineCount(); ++line) {
                     const auto &kept = each->layout().stack().block(line), &wanted = fresh.stack().block(line);

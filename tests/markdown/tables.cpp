@@ -40,11 +40,15 @@ TEST(MarkdownTables, InsertsAndDeletes) {
 
 TEST(MarkdownTables, KeepsTypedTextInItsCell) {
     using namespace MarkdownTables;
-    const struct { QString text, typed; } cells[] = {{"||", "| x‸ |"}, {"| |", "| x‸ |"}, {"|   |", "| x‸  |"}};
-    for (const auto& cell : cells)
-        EXPECT_EQ(after(fillEmptyCell(cell.text, int(cell.text.size()) - 1, u"x"), cell.text), cell.typed);
-    EXPECT_FALSE(fillEmptyCell(u"|a |", 3, u"x"));
-    EXPECT_FALSE(fillEmptyCell(u"  |", 2, u"x"));
+    const struct { QString text, typed, result; } cells[] = {
+        {"|‸|", "x", "| x‸ |"}, {"| ‸|", "x", "| x‸ |"}, {"|   ‸|", "x", "| x‸ |"}, {"|    ‸|", " ", "| ‸   |"}, {"|‸", "x", "| x‸"},
+        {"| a‸   |", "xy", "| axy‸ |"}, {"| a‸ |", "x", "| ax‸ |"}, {"|a‸|", "x", "|ax‸|"}, {"| a‸ |", " ", "| a ‸|"}, {"| a ‸|", "x", "| a x‸ |"}};
+    for (const auto& [before, typed, result] : cells) {
+        QString text = before;
+        const int caret = int(text.indexOf(u'‸'));
+        text.remove(caret, 1);
+        EXPECT_EQ(after(typeInCell(text, {1, int(text.size()) - text.endsWith(u'|') * (text.size() > 1)}, caret, typed), text), result);
+    }
     EXPECT_EQ(cellText(u"a|b\\|c\r\nd\\\\|", false), "a\\|b\\|c d\\\\\\|");
     EXPECT_EQ(cellText(u"|", true), "|");
 }

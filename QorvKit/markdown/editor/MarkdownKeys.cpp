@@ -60,30 +60,57 @@ QString MarkdownTextView::fitting(const QString& text) const {
     return MarkdownTables::cellText(words, backslashes % 2 != 0);
 }
 
-// A caret beside a table that begins or ends the text gets its line with the first letter, not before.
-void MarkdownTextView::besideTableCommand() {
-    const Beside side = std::exchange(besideTable, Beside::none);
-    if (side == Beside::none) return;
+// A caret beside a table that begins or ends the text gets its line with the first letter, not before. Text right below a table
+// would be another row of it; a pipe is meant to.
+void MarkdownTextView::keepOffTable(QStringView coming) {
     const auto end = CaretSteps::endOfText(lines());
-    if (side == Beside::below)
-        edit({end, end, u"\n\n"_qs}, Kind::typing);
-    else
-        edit({{0, 0}, {0, 0}, u"\n\n"_qs}, Kind::typing, TextPosition{0, 0});
+    switch (std::exchange(besideTable, Beside::none)) {
+        case Beside::below: return edit({end, end, u"\n\n"_qs}, Kind::typing);
+        case Beside::above: return edit({{0, 0}, {0, 0}, u"\n\n"_qs}, Kind::typing, TextPosition{0, 0});
+        case Beside::none: break;
+    }
+    const auto [anchor, head] = *editorSelection();
+    if (anchor != head || head.row == 0 || !lines()[head.row].isEmpty() || !tableOfLine(page.document(), head.row - 1)) return;
+    if (!coming.isEmpty() && !coming.startsWith(u'|')) edit({head, head, u"\n"_qs}, Kind::typing);
+}
+
+// A pipe behind a cell's text ends the cell, as in the source; so tables can be written as they always were. One in an empty
+// row begins it.
+bool MarkdownTextView::endCell() {
+    const auto cell = *openCell();
+    const auto& document = page.document();
+    const QStringView text = page.text();
+    const QStringView before = text.sliced(cell.text.from, cell.text.length());
+    if (before.count(u'`') % 2 != 0 || before.endsWith(u'\\')) return false;
+    const auto& table = document.tables[size_t(cell.table)];
+    const auto cells = document.cells(table, cell.row);
+    if (std::ranges::all_of(cells, &Range::isEmpty)) return enterCell(cell.table, cell.row, 0, true), true;
+    if (cell.column + 1 < int(cells.size())) return enterCell(cell.table, cell.row, cell.column + 1, true), true;
+    const Range rest{cells[size_t(cell.column)].to, document.lines[size_t(lineOfTableRow(document, cell.table, cell.row))].range.to};
+    const bool hasNext = cell.column + 1 < table.columns;
+    if (!hasNext && text.sliced(rest.from, rest.length()).contains(u'|')) return true;
+    const int caret = rest.from + (hasNext ? 3 : 0);
+    apply(MarkdownStep{{{rest, hasNext ? u" | |"_qs : u" |"_qs}}, {caret, caret}}, Kind::typing);
+    return true;
 }
 
 bool MarkdownTextView::insertOwn(const QString& text) {
-    besideTableCommand();
+    keepOffTable(text);
     const Range selection = offsets(*editorSelection());
     if (const auto step = Emphasis::wrap(page.text(), selection, text)) return apply(*step), true;
-    if (!openCell() || !openCell()->text.isEmpty()) return false;
-    const auto filled = MarkdownTables::fillEmptyCell(page.text(), selection.from, fitting(text));
-    if (!filled) return false;
-    apply(MarkdownStep{{{filled->range, filled->replacement}}, {filled->caret, filled->caret}}, Kind::typing);
+    if (!openCell()) return false;
+    const auto cell = *openCell();
+    const Range room = roomOfCell(page.document(), page.text(), cell.table, cell.row, cell.column);
+    const bool isAtEnd = selection.isEmpty() && trimBlanks(QStringView(page.text()).sliced(selection.from, room.to - selection.from)).isEmpty();
+    if (!isAtEnd) return false;
+    if (text == u"|" && endCell()) return true;
+    const auto typed = MarkdownTables::typeInCell(page.text(), room, selection.from, fitting(text));
+    apply(MarkdownStep{{{typed.range, typed.replacement}}, {typed.caret, typed.caret}}, Kind::typing);
     return true;
 }
 
 void MarkdownTextView::setComposition(QString text, int caret, std::optional<TextRange> replaced) {
-    if (!text.isEmpty()) besideTableCommand();
+    keepOffTable(text);
     TextEditor::setComposition(std::move(text), caret, replaced);
 }
 
@@ -225,7 +252,7 @@ std::optional<bool> MarkdownTextView::ownCommand(Edit command, bool extend) {
             restCaret();
             return true;
         }
-        if (command == Edit::InsertNewline || command == Edit::InsertLineBreak) return besideTableCommand(), true;
+        if (command == Edit::InsertNewline || command == Edit::InsertLineBreak) return keepOffTable({}), true;
         return false;
     }
     if (command == Edit::MoveToLineStart || command == Edit::MoveToLineEnd) return moveInRow(command == Edit::MoveToLineEnd, extend);
@@ -345,12 +372,14 @@ bool MarkdownTextView::stepCell(int direction, bool atStart) {
 
 bool MarkdownTextView::cellBelow() {
     const auto cell = *openCell();
-    const auto& table = page.document().tables[size_t(cell.table)];
-    if (cell.row + 1 < table.rows())
-        enterCell(cell.table, cell.row + 1, cell.column, true);
-    else
-        run(TableCommand::insertRowBelow);
-    return true;
+    const auto& document = page.document();
+    const auto& table = document.tables[size_t(cell.table)];
+    if (cell.row + 1 < table.rows()) return enterCell(cell.table, cell.row + 1, cell.column, true), true;
+    if (cell.row < 2 || !std::ranges::all_of(document.cells(table, cell.row), &Range::isEmpty)) return run(TableCommand::insertRowBelow), true;
+    // An empty row at the end becomes the text behind the table, as an empty item ends a list.
+    const auto& line = document.lines[size_t(table.lines.to) - 1];
+    const QString breaks = u'\n' + page.text().sliced(line.range.from, line.contentStart - line.range.from);
+    return apply(MarkdownStep::replacing({line.contentStart, line.range.to}, breaks)), true;
 }
 
 std::optional<bool> MarkdownTextView::cellCommand(Edit command, bool extend) {

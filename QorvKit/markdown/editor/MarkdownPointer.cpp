@@ -184,7 +184,7 @@ bool MarkdownTextView::canPerform(StandardEdit command) const {
 }
 
 bool MarkdownTextView::pasteOwn() {
-    besideTableCommand();
+    keepOffTable(pastedText().value_or(QString()));
     const QStringList files = pastedFiles();
     if (!page.boxes.images.source.folder.isEmpty()) {
         if (arePictures(files)) return insertPictures(files, {}, {}), true;

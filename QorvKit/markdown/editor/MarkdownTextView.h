@@ -143,7 +143,8 @@ class MarkdownTextView : public QWidget, public TextEditor {
     bool stepCell(int direction, bool atStart);
     bool cellBelow();
     void enterCell(int table, int row, int column, bool atEnd);
-    void besideTableCommand();
+    void keepOffTable(QStringView coming);
+    bool endCell();
     bool leaveTableRow(int direction);
     std::optional<Range> figureInterior(int line) const;
     TextPosition pointed(const LinePosition& at) const;                    // where the caret goes that did not come by steps
