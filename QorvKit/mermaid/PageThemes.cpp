@@ -12,7 +12,7 @@ QString marked(QString svg, const char* className) {
 
 }  // namespace
 
-// In the order of the roles.
+// In the order of the roles. The grounds are those of exported pages, or labels would stand on patches.
 const MermaidTheme& lightPage() {
     static const MermaidTheme theme = {
         {0xffffffff, 0x1f2328ff, 0x59636eff, 0xf4f6f8ff, 0x8c959fff, 0x59636eff, 0xffffffff, 0xf6f8fa80, 0xc8ced6ff, 0xfff8c5ff,
@@ -25,7 +25,7 @@ const MermaidTheme& lightPage() {
 
 const MermaidTheme& darkPage() {
     static const MermaidTheme theme = {
-        {0x1e1f22ff, 0xe6edf3ff, 0x9da7b3ff, 0x2b2d31ff, 0x6e7681ff, 0x9da7b3ff, 0x1e1f22ff, 0xffffff08, 0x4a5059ff, 0x3d3a26ff,
+        {0x0d1117ff, 0xe6edf3ff, 0x9da7b3ff, 0x2b2d31ff, 0x6e7681ff, 0x9da7b3ff, 0x0d1117ff, 0xffffff08, 0x4a5059ff, 0x3d3a26ff,
          0x8a7a3aff, 0xe6edf3ff, 0x2b2d31ff, 0x6e7681ff, 0x3a3d43ff, 0x6e7681ff, 0x3a3f47ff, 0xffffff0a, 0x5a626cff, 0x2f5f96ff,
          0xb0464aff},
         {0x3f6fb0ff, 0xb86e28ff, 0x3e8c6bff, 0xab4f4dff, 0x7a5fa8ff, 0xa88a22ff, 0x2f8799ff, 0x9e5e86ff, 0x6c8a30ff, 0x8c6a4cff,
