@@ -109,6 +109,18 @@ void Drawing::add(MermaidGeometry geometry, const MermaidPaint& fill, const Line
         {std::move(geometry), fill, outline.width > 0 ? outline.paint : MermaidPaint(), outline.width, outline.dash});
 }
 
+void Drawing::group(const QRectF& box, double radius, const MermaidPaint& fill, const Line& outline) {
+    add(MermaidBox{box, radius}, fill, outline);
+    groups.push_back({box, fill});
+}
+
+void Drawing::ground(const QRectF& place, MermaidRole paper) {
+    add(MermaidBox{place, 2}, paper);
+    for (const auto& [box, fill] : groups) {
+        if (box.contains(place)) add(MermaidBox{place, 2}, fill);
+    }
+}
+
 void Drawing::stroke(const Points& points, const Line& line) {
     MermaidPath path;
     for (QPointF p : points) path.steps.push_back({path.steps.empty() ? MermaidStep::move : MermaidStep::line, p});

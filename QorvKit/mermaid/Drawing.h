@@ -39,6 +39,8 @@ class Drawing {
 
     void add(MermaidGeometry, const MermaidPaint& fill, const Line& outline = {.width = 0});
     void stroke(const Points&, const Line&);       // straight from point to point
+    void group(const QRectF&, double radius, const MermaidPaint& fill, const Line& outline);       // a box around other shapes
+    void ground(const QRectF&, MermaidRole);       // hides lines behind a text, but looks like the groups that it lies in
     // `y` is the top of the first line.
     void text(const Block&, double x, double y, MermaidAlign, const MermaidPaint&, bool underline = false);
     void centered(const Block&, QPointF center, const MermaidPaint&);
@@ -49,6 +51,9 @@ class Drawing {
 
     QRectF bounds() const;
     MermaidDiagram framed() &&;                    // moved to (8, 8), with as much room on the other sides
+
+   private:
+    std::vector<std::pair<QRectF, MermaidPaint>> groups;
 };
 
 std::optional<MermaidPaint> textPaintOn(const MermaidPaint& fill);     // readable on a colour of the author's; none on a role's

@@ -25,7 +25,7 @@ Look clusterLook(const Style& style) {
 }
 
 void drawCluster(Drawing& drawing, const QRectF& box, const Look& look, double unit) {
-    drawing.add(MermaidBox{box, 0.3 * unit}, look.fill, look.outline);
+    drawing.group(box, 0.3 * unit, look.fill, look.outline);
 }
 
 namespace {
@@ -76,11 +76,7 @@ void drawClusterTitle(Drawing& drawing, const Block& title, const QRectF& box, c
     const QRectF band(box.left() + 0.9 * unit - 3, top - 1, box.width() - 1.8 * unit + 6, title.height + 2);
     const auto free = freeCenter(band, width, routes);
     const double center = free.value_or(box.center().x());
-    if (!free) {
-        const MermaidBox ground{{center - width / 2, band.top(), width, band.height()}, 2};
-        drawing.add(ground, MermaidRole::background);
-        drawing.add(ground, look.fill);
-    }
+    if (!free) drawing.ground({center - width / 2, band.top(), width, band.height()}, MermaidRole::background);
     drawing.text(title, center, top, MermaidAlign::middle, look.text.value_or(MermaidRole::text));
 }
 
@@ -92,8 +88,7 @@ QSizeF lineLabelSize(const Block& label, double unit) { return {label.width + 0.
 
 void drawLineLabel(Drawing& drawing, const Block& label, QPointF center, const MermaidPaint& color, double unit) {
     const QSizeF size = lineLabelSize(label, unit);
-    const QRectF ground(center - QPointF(size.width(), size.height()) / 2, size);
-    drawing.add(MermaidBox{ground, 2}, MermaidRole::edgeLabelBackground);
+    drawing.ground({center - QPointF(size.width(), size.height()) / 2, size}, MermaidRole::edgeLabelBackground);
     drawing.centered(label, center, color);
 }
 

@@ -143,7 +143,7 @@ class Painter {
             drawing.add(MermaidBox{box, radius}, {}, {MermaidRole::clusterStroke, 1, noteDash});
             return;
         }
-        drawing.add(MermaidBox{box, radius}, looks[c].fill, looks[c].outline);
+        drawing.group(box, radius, looks[c].fill, looks[c].outline);
         const double y = box.top() + 0.8 * unit + titles[c].height;
         drawing.stroke({{box.left(), y}, {box.right(), y}}, {looks[c].outline.paint, 1});
     }
