@@ -93,7 +93,7 @@ for (const table of page.querySelectorAll('table')) {
 // with the header.
 for (const table of page.querySelectorAll('table')) {
     const rows = Array.from(table.rows), isPlain = cell => cell.rowSpan == 1 && cell.colSpan == 1;
-    if (table.offsetHeight * (parseFloat(table.style.zoom) || 1) < pageHeight) continue;
+    if (rows.length < 3 || table.caption || table.offsetHeight * (parseFloat(table.style.zoom) || 1) < pageHeight) continue;
     if (!rows.every(row => row.cells.length == rows[0].cells.length && Array.from(row.cells).every(isPlain))) continue;
     const width = table.offsetWidth, widths = Array.from(rows[0].cells, cell => cell.offsetWidth);
     let part;
