@@ -47,6 +47,7 @@ std::vector<AppWindow*> AppDelegate::windows() const {
 // ---------------------------------------------------------------------------------------------------- Launch
 
 void AppDelegate::launch(const StartRequest& request) {
+    files::finishInterruptedWrites();
     auto store = AppStore::make();
     store->settings.applyAppearance();
     main = makeWindow(store, {.name = "main", .title = "Qorvel"});

@@ -253,6 +253,31 @@ TEST(TemporaryFolder, IsPrivateAndComesBack) {
     unsetenv("XDG_CACHE_HOME");
 }
 
+TEST(WritingInPlace, IsFinishedAtTheNextStart) {
+    const Folder cache, folder;
+    setenv("XDG_CACHE_HOME", raw(cache.path()).constData(), 1);
+    const QString dead = join(parentPath(processTemporaryFolder()), "999999999-dead");
+    makeFolders(dead);
+    const struct { const char *old, *now, *found, *after; } cases[] = {
+        {"old text", "new text", "newd text", "newd text"},            // somebody else's
+        {"aaaaaaaa", "bbbbbbbb", "bbbaaaaa", "bbbbbbbb"},
+        {"aaaaaaaa", "bbbb", "bbbbaaaa", "bbbb"},
+        {"aaaaaaaa", "bbbb", "aaaaaaaa", "aaaaaaaa"},                  // not begun
+        {"aaaaaaaa", "bbbb", "bbbb", "bbbb"},
+    };
+    for (const auto& [old, now, found, after] : cases) {
+        folder.write("file", found);
+        createFile(join(dead, "saving-1"), raw(folder.path("file")) + '\0' + QByteArray::number(qstrlen(old)) + '\0' + old + now);
+        finishInterruptedWrites();
+        EXPECT_EQ(folder.read("file"), after) << found;
+        EXPECT_FALSE(exists(join(dead, "saving-1")));
+    }
+    EXPECT_EQ(writeInPlace(folder.path("file"), "x", sha256("bbbb"), 10).state, InPlace::Written);
+    EXPECT_TRUE(isEmptyFolder(processTemporaryFolder()));
+    removeProcessTemporaryFolder();
+    unsetenv("XDG_CACHE_HOME");
+}
+
 TEST(TemporaryFolder, LiesElsewhereWhereTheHomeFolderTakesNothing) {
     setenv("XDG_CACHE_HOME", "/proc/none", 1);
     const QString folder = newLocalFolder();

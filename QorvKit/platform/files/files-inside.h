@@ -26,6 +26,9 @@ FileInfo describe(const struct stat&);
 std::optional<QByteArray> readAll(int descriptor, qint64 most);
 bool writeAll(int descriptor, QByteArrayView);
 
+// The working folders of processes that have ended without removing them.
+QStringList foldersOfDeadProcesses();
+
 // An unused name in the folder of `path`, for what will be renamed over it.
 QString nameBeside(const QString& path);
 

@@ -37,12 +37,25 @@ bool copyBytes(int from, int to) {
     }
 }
 
+// Without a name until it is whole, so that nothing is left of a copy whose process is killed.
+bool copyNameless(int source, const QByteArray& target, const struct stat& original) {
+    const QByteArray folder = pathToBytes(parentPath(pathFromBytes(target)));
+    const Descriptor copy(open(folder.constData(), O_TMPFILE | O_WRONLY | O_CLOEXEC, 0600));
+    if (!copy || !copyBytes(source, copy.get())) return false;
+    const QByteArray place = "/proc/self/fd/" + QByteArray::number(copy.get());
+    if (linkat(AT_FDCWD, place.constData(), AT_FDCWD, target.constData(), AT_SYMLINK_FOLLOW) != 0) return false;
+    copyAttributes(target, original);
+    return true;
+}
+
 void copyFile(const QString& from, const QString& to, int linkFlag) {
     const Descriptor source(open(pathToBytes(from).constData(), O_RDONLY | O_NONBLOCK | O_CLOEXEC | O_NOCTTY | linkFlag));
     struct stat original;
     if (!source || fstat(source.get(), &original) != 0) throw notCopied(from);
     if (!S_ISREG(original.st_mode)) throw notCopied(from, S_ISDIR(original.st_mode) ? EISDIR : EINVAL);
     const QByteArray target = pathToBytes(to);
+    if (copyNameless(source.get(), target, original)) return;
+    if (errno == EEXIST || lseek(source.get(), 0, SEEK_SET) != 0) throw notCopied(from);
     const Descriptor copy(open(target.constData(), O_WRONLY | O_CREAT | O_EXCL | O_CLOEXEC, 0600));
     if (!copy) throw notCopied(from);
     try {

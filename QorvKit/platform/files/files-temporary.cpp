@@ -93,6 +93,17 @@ void removeProcessTemporaryFolder() {
     }
 }
 
+QStringList files::foldersOfDeadProcesses() {
+    QStringList dead;
+    for (const Place& place : places()) {
+        for (const files::Entry& entry : files::list(place.folder).value_or(std::vector<files::Entry>())) {
+            const bool isOurs = entry.name.startsWith(place.prefix) && entry.kind == files::Kind::Folder;
+            if (isOurs && !isAlive(entry.name.sliced(place.prefix.size()).section(u'-', 0, 0).toInt())) dead.append(join(place.folder, entry.name));
+        }
+    }
+    return dead;
+}
+
 void sweepTemporaryFolders() {
     const qint64 sevenDaysAgo = (qint64(std::time(nullptr)) - 7 * 24 * 3600) * 1'000'000'000;
     for (const Place& place : places()) sweep(place, sevenDaysAgo);

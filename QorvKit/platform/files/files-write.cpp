@@ -4,6 +4,9 @@
 #include "platform/tasks/stop.h"
 #include "platform/text/hash.h"
 
+#include <QRandomGenerator>
+
+#include <algorithm>
 #include <system_error>
 #include <thread>
 
@@ -70,7 +73,66 @@ void syncLater(int file) {
     }
 }
 
+// A killed process may leave a file half old and half new. So both versions stand aside while it is overwritten, and the next start
+// finishes the work.
+class Aside {
+   public:
+    Aside(const QString& path, const QByteArray& old, const QByteArray& now) {
+        constexpr qsizetype most = 64 << 20;
+        if (old.size() + now.size() > most) return;
+        try {
+            name = join(processTemporaryFolder(), prefix + QString::number(QRandomGenerator::system()->generate64(), 36));
+            createFile(name, pathToBytes(path) + '\0' + QByteArray::number(old.size()) + '\0' + old + now, 0600);
+        } catch (const Error&) {                   // no room for it; the write itself tells when there is none either
+            name.clear();
+        }
+    }
+    ~Aside() {
+        if (!name.isEmpty()) unlink(pathToBytes(name).constData());
+    }
+    Aside(const Aside&) = delete;
+    Aside& operator=(const Aside&) = delete;
+
+    static inline const QString prefix = "saving-";
+
+   private:
+    QString name;
+};
+
+// Begins as the new version and goes on as the old one, which may have been made longer with zeros.
+bool isHalfWritten(const QByteArray& found, QByteArray old, const QByteArray& now) {
+    if (found.size() != std::max(old.size(), now.size())) return false;
+    old.append(found.size() - old.size(), '\0');
+    const auto difference = std::ranges::mismatch(found, now);
+    const qsizetype written = difference.in1 - found.begin();
+    return found.sliced(written) == QByteArrayView(old).sliced(written);
+}
+
+void finishWrite(const QByteArray& aside) {
+    const qsizetype pathEnd = aside.indexOf('\0'), sizeEnd = aside.indexOf('\0', pathEnd + 1);
+    if (pathEnd < 0 || sizeEnd < 0) return;        // killed while it was put aside: nothing has been written yet
+    const qsizetype size = aside.sliced(pathEnd + 1, sizeEnd - pathEnd - 1).toLongLong();
+    const QByteArray versions = aside.sliced(sizeEnd + 1);
+    if (size > versions.size()) return;
+    const QByteArray old = versions.first(size), now = versions.sliced(size);
+    const QString path = pathFromBytes(aside.first(pathEnd));
+    const Contents found = read(path, std::max(old.size(), now.size()));
+    if (found.state != ReadState::Read || found.bytes == old || found.bytes == now || !isHalfWritten(found.bytes, old, now)) return;
+    writeInPlace(path, now, sha256(found.bytes), found.bytes.size());
+}
+
 }  // namespace
+
+void finishInterruptedWrites() {
+    for (const QString& folder : foldersOfDeadProcesses()) {
+        for (const Entry& entry : list(folder).value_or(std::vector<Entry>())) {
+            if (!entry.name.startsWith(Aside::prefix)) continue;
+            const QString aside = join(folder, entry.name);
+            finishWrite(read(aside, 128 << 20).bytes);
+            unlink(pathToBytes(aside).constData());
+        }
+    }
+}
 
 bool writeAll(int descriptor, QByteArrayView bytes) {
     while (!bytes.isEmpty()) {
@@ -132,6 +194,7 @@ InPlaceResult writeInPlace(const QString& path, const QByteArray& now, const QSt
     if (sha256(*old) != expectedSha256) return result;
 
     const Shield shield;                           // from here on it is all or nothing
+    const Aside aside(path, *old, now);
     if (overwrite(file.get(), old->size(), now)) {
         syncLater(file.get());
         result.state = InPlace::Written;
