@@ -43,7 +43,7 @@ Items unsavedEdits(const AppStore& store) {
     return items;
 }
 
-// Hooks can take longer than anybody waits. When nobody takes in what they print, they end, and so does the commit.
+// Hooks can take longer than anybody waits.
 Items unfinishedCommits(const AppStore& store) {
     Items items;
     for (const auto& project : store.projects.peek()) {
@@ -76,7 +76,7 @@ DialogRequest aboutUnsaved(Leaving how, const Items& edits) {
 
 DialogRequest aboutCommits(Leaving how, const Items& commits) {
     return warning(wordsOf(how), say(" A commit is still being made.", "还有提交正在进行。"),
-                   say(" may stop it, and its message would be lost.", "可能会中断提交，提交说明也会丢失。"), commits);
+                   say(" stops it; its message is kept.", "会停止提交，提交说明会保留。"), commits);
 }
 
 DialogRequest aboutPrograms(Leaving how, const Items& programs) {
@@ -88,6 +88,20 @@ DialogRequest aboutPrograms(Leaving how, const Items& programs) {
     question.symbol = how == Leaving::closing ? "xmark.square" : "power";
     question.confirmTitle = words.leave;
     return question;
+}
+
+// Left alone, a hook that hangs would keep the index locked for good.
+void stopCommits(const QList<std::shared_ptr<AppStore>>& stores, const std::function<void()>& leave) {
+    const auto isCommitting = [](const auto& store) { return !unfinishedCommits(*store).isEmpty(); };
+    if (std::ranges::none_of(stores, isCommitting)) return leave();
+    for (const auto& store : stores)
+        for (const auto& project : store->projects.peek()) project->work->stopCommit();
+    spawn([stores, leave, isCommitting]() -> Task<> {
+        const double limit = seconds() + 5;
+        while (std::ranges::any_of(stores, isCommitting) && seconds() < limit)
+            co_await sleepFor(50ms);
+        leave();
+    });
 }
 
 }  // namespace
@@ -121,7 +135,7 @@ Task<> askToLeave(Leaving how, QList<std::shared_ptr<AppStore>> stores, std::fun
         if (!first) continue;
         if (first->window) first->window->bringForward();
         auto question = ask(how, all);
-        question.onConfirm = std::move(leave);
+        question.onConfirm = [stores, leave = std::move(leave)] { stopCommits(stores, leave); };
         first->presentDialog(std::move(question));
         co_return;
     }

@@ -41,12 +41,19 @@ std::optional<FileChange> readChange(const std::vector<QByteArrayView>& all, siz
     return change;
 }
 
+QList<FileChange> readChanges(const std::vector<QByteArrayView>& all, size_t& at) {
+    QList<FileChange> changes;
+    for (; at < all.size() && all[at].startsWith(':'); at++)
+        if (auto change = readChange(all, at)) changes.append(std::move(*change));
+    return changes;
+}
+
 void setCounts(QList<FileChange>& changes, const LineCounts& counts) {
     for (FileChange& change : changes) {
         const auto found = counts.find(change.path);
         if (change.kind == Kind::untracked || found == counts.end()) continue;
-        change.additions = found->first;
-        change.deletions = found->second;
+        change.additions = found->added;
+        change.deletions = found->removed;
     }
 }
 
@@ -64,12 +71,13 @@ QList<FileChange> untrackedFiles(const Location& repo) {
 }  // namespace
 
 QList<FileChange> parseChanges(QByteArrayView output) {
-    QList<FileChange> changes;
     const auto all = records(output);
     size_t at = 0;
-    for (; at < all.size() && all[at].startsWith(':'); at++)
-        if (auto change = readChange(all, at)) changes.append(std::move(*change));
-    if (at < all.size()) setCounts(changes, parseNumstat(output.sliced(all[at].data() - output.data())));
+    QList<FileChange> changes = readChanges(all, at);
+    const LineCounts counts = at < all.size() ? parseNumstat(output.sliced(all[at].data() - output.data())) : LineCounts();
+    // Since it may not lock the index, Git also lists files that only have a new time. In those it counts no lines.
+    changes.removeIf([&](const FileChange& change) { return change.kind == Kind::modified && !counts.contains(change.path); });
+    setCounts(changes, counts);
     sortByPath(changes);
     return changes;
 }
@@ -84,6 +92,8 @@ LineCounts parseNumstat(QByteArrayView output) {
         if (path.isEmpty() && i + 2 < all.size()) path = all[i += 2];  // a rename: old path, new path
         bool isCounted = false, isCountedToo = false;
         const int added = parts[0].toInt(&isCounted), removed = parts[1].toInt(&isCountedToo);
+        const bool isBinary = parts[0] == "-" && parts[1] == "-";
+        if (isBinary) counts[pathFromBytes(path)] = {};
         if (isCounted && isCountedToo) counts[pathFromBytes(path)] = {added, removed};
     }
     return counts;
@@ -96,8 +106,12 @@ QList<FileChange> diffChanges(const QStringList& revisions, const QStringList& p
     };
     try {
         return parseChanges(runData(arguments({"--raw", "--numstat"}), repo));
-    } catch (const Failure&) {
-        return parseChanges(runData(arguments({"--raw"}), repo));  // a damaged file costs only the counts
+    } catch (const Failure&) {                     // a damaged file costs only the counts
+        const QByteArray output = runData(arguments({"--raw"}), repo);
+        size_t at = 0;
+        QList<FileChange> changes = readChanges(records(output), at);
+        sortByPath(changes);
+        return changes;
     }
 }
 

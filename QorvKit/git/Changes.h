@@ -18,7 +18,11 @@ int lineCount(QByteArrayView bytes);               // a last line without a line
 
 namespace Git {
 
-using LineCounts = QMap<QString, std::pair<int, int>>;                       // added and removed lines by path
+struct ChangedLines {
+    std::optional<int> added = {}, removed = {};   // none: a binary file
+    bool operator==(const ChangedLines&) const = default;
+};
+using LineCounts = QMap<QString, ChangedLines>;    // by path
 
 // One commit against its first parent.
 QList<FileChange> changesOf(const Commit& commit, const Location& repo);
@@ -30,7 +34,7 @@ QList<FileChange> changesSince(const QString& base, const std::optional<QString>
 QList<FileChange> diffChanges(const QStringList& revisions, const QStringList& paths, const Location& repo);
 
 QList<FileChange> parseChanges(QByteArrayView output);                      // `diff --raw --numstat -z`, sorted and counted
-LineCounts parseNumstat(QByteArrayView output);                             // `diff --numstat -z`; binaries are left out
+LineCounts parseNumstat(QByteArrayView output);                             // `diff --numstat -z`
 
 }  // namespace Git
 }  // namespace qorv

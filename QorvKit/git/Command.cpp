@@ -25,11 +25,41 @@ std::optional<QString> currentProxy() {
     return proxy().address;
 }
 
-// These start hooks, editors or filters of the user, who expects his search path there.
-bool needsLoginPath(const std::optional<QString>& name) {
-    static const QSet<QString> commands = {"add",   "am",   "checkout", "cherry-pick", "clone",  "commit", "commit-own-index", "hash-object",
-                                           "merge", "pull", "push",     "rebase",      "revert", "switch", "update-index",     "worktree"};
-    return name && commands.contains(*name);
+using Commands = QSet<QString>;
+
+bool startsHooks(const QString& command) {
+    static const Commands commands = {"am",   "checkout", "cherry-pick", "clone",  "commit", "commit-own-index", "merge",
+                                      "pull", "push",     "rebase",      "revert", "switch", "worktree"};
+    return commands.contains(command);
+}
+
+// Hooks, editors or filters of the user, who expects his search path there.
+bool startsPrograms(const QString& command) {
+    static const Commands filtering = {"add", "hash-object", "update-index"};
+    return startsHooks(command) || filtering.contains(command);
+}
+
+bool onlyReads(const QString& command) {
+    static const Commands commands = {"blame",      "cat-file",  "check-attr", "check-ignore", "config",  "diff",       "diff-files",
+                                      "diff-index", "diff-tree", "for-each-ref", "grep",       "log",     "ls-files",   "ls-tree",
+                                      "merge-base", "rev-list",  "rev-parse",  "show",         "shortlog", "status",    "var"};
+    return commands.contains(command);
+}
+
+// A program that tells Git which files have changed, or "true" for Git's own.
+QString usersFileMonitor() {
+    static const QString setting = [] {
+        try {
+            const process::Output output = process::run({.program = executablePath(),
+                                                         .args = {"config", "--get", "core.fsmonitor"},
+                                                         .folder = "/",
+                                                         .environment = processEnvironment()});
+            return trimmedText(output.out);
+        } catch (const Error&) {
+            return QString();
+        }
+    }();
+    return setting.isEmpty() ? "false" : setting;
 }
 
 bool hasOwnSSHCommand(const QString& folder, const Environment& environment) {
@@ -66,16 +96,25 @@ void setProxy(const std::optional<QString>& address) {
 
 QStringList leadingOptions() { return {"--no-pager", "-c", "core.quotepath=false", "-c", "color.ui=false"}; }
 
-Environment withOwnSettings(Environment environment, const std::optional<QString>& proxy) {
-    std::vector<std::pair<QString, QString>> settings = {
+QList<Setting> ownSettings(const QString& command, bool isHere) {
+    if (startsHooks(command)) return {};           // they would hold for whatever Git a hook starts
+    QList<Setting> settings = {
         // A cloned folder may look like a bare repository whose configuration names programs to run.
         {"safe.bareRepository", "explicit"},
         {"log.showSignature", "false"},
         {"log.showRoot", "true"},                  // or the history of a file lacks its first commit
         {"i18n.logOutputEncoding", "UTF-8"},
     };
-    if (proxy) settings.push_back({"http.proxy", *proxy});
+    // Who merely looks at an unpacked archive runs nothing that its configuration names, and keeps nobody from the index.
+    if (onlyReads(command)) {
+        settings += {{"core.fsmonitor", isHere ? usersFileMonitor() : "false"},
+                     {"core.hooksPath", "/dev/null"},
+                     {"diff.autoRefreshIndex", "false"}};
+    }
+    return settings;
+}
 
+Environment withSettings(const QList<Setting>& settings, Environment environment) {
     const QString before = environment.contains("GIT_CONFIG_COUNT") ? environment.at("GIT_CONFIG_COUNT") : "0";
     qint64 count = qMax(parseInt(before).value_or(0), qint64(0));
     for (const auto& [name, value] : settings) {
@@ -98,9 +137,6 @@ std::optional<QString> subcommand(const QStringList& arguments) {
     return {};
 }
 
-// A search must know that "É" is a large "é", and that "ü" belongs to a word.
-QString localeFor(const QStringList& arguments) { return subcommand(arguments) == "grep" ? "C.UTF-8" : "C"; }
-
 bool isNetworkCommand(const QStringList& arguments) {
     static const QSet<QString> commands = {"fetch", "pull", "push", "ls-remote", "clone", "remote", "submodule"};
     const auto name = subcommand(arguments);
@@ -108,21 +144,26 @@ bool isNetworkCommand(const QStringList& arguments) {
 }
 
 process::Spawn localCommand(const QStringList& arguments, const QString& folder, const RunOptions& run) {
-    const std::optional<QString> command = subcommand(arguments);
-    Environment environment = processEnvironment(needsLoginPath(command) ? 5 : 0);
+    const QString command = subcommand(arguments).value_or(QString());
+    Environment environment = processEnvironment(startsPrograms(command) ? 5 : 0);
     environment["GIT_OPTIONAL_LOCKS"] = "0";
     environment["GIT_TERMINAL_PROMPT"] = "0";
     environment["GIT_PAGER"] = "cat";
     environment["GIT_EDITOR"] = "true";            // takes the message that Git has prepared, and a rebase as it is
     environment["GIT_SEQUENCE_EDITOR"] = "true";
     environment["GIT_MERGE_AUTOEDIT"] = "no";
-    environment["LC_ALL"] = localeFor(arguments);
+    // Hooks count characters, not bytes. Git itself speaks English, since we look for its words.
+    static const QString locale = hasLocale("C.UTF-8") ? "C.UTF-8" : "C";
+    environment["LC_ALL"] = locale;
+    environment.erase("LANGUAGE");
     // Else these send every commit by itself. Others may start hooks, whose own Git must answer at once.
     if (command == "log" || command == "rev-list") environment["GIT_FLUSH"] = "0";
     for (const auto& [name, value] : run.environment) environment[name] = value;
 
     const std::optional<QString> proxy = currentProxy();
-    environment = withOwnSettings(std::move(environment), proxy);
+    QList<Setting> settings = ownSettings(command, true);
+    if (proxy) settings.append({"http.proxy", *proxy});
+    environment = withSettings(settings, std::move(environment));
     QStringList options = leadingOptions();
     if (proxy) {
         options += sshThroughProxy(*proxy, arguments, folder, environment);

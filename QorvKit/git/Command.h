@@ -13,11 +13,13 @@ QString hostCommand(const QStringList& arguments, const Location& folder);     /
 // Stand before every command, local or remote.
 QStringList leadingOptions();
 
-// Settings that hold for our runs whatever the user's configuration says, added to those that `environment` brings along in
-// GIT_CONFIG_COUNT and its like. Unlike `-c`, they are neither in the argument list nor seen by other users of the machine.
-Environment withOwnSettings(Environment environment, const std::optional<QString>& proxy = {});
+// Settings that hold for our runs whatever the user's configuration says; those of a command on this computer, or on a host.
+using Setting = std::pair<QString, QString>;
+QList<Setting> ownSettings(const QString& command, bool isHere);
+// Adds settings to those that `environment` brings along in GIT_CONFIG_COUNT and its like. Unlike `-c`, they are neither in the
+// argument list nor seen by other users of the machine.
+Environment withSettings(const QList<Setting>&, Environment environment);
 
-QString localeFor(const QStringList& arguments);    // what a command takes for a letter, and the language of its messages
 std::optional<QString> subcommand(const QStringList& arguments);
 bool isNetworkCommand(const QStringList& arguments);
 

@@ -3,6 +3,7 @@
 #include "git/Git.h"
 #include "git/History.h"
 #include "git/PartialIndex.h"
+#include "git/Staging.h"
 #include "git/WorkingTree.h"
 
 namespace qorv::WorkingTree {
@@ -26,8 +27,12 @@ QString stagedSummary(bool amend, const Location& repo) { return summary(amend, 
 
 QString tickedSummary(const QList<FileChange>& whole, const QList<PartialFile>& partial, bool amend, const Location& repo) {
     const auto last = head(repo);
+    const auto staged = stagedChanges(last, repo);
+    QList<FileChange> changes = whole;
+    for (const PartialFile& file : partial) changes.append(file.change);
     const ScratchFolder scratch(repo);
-    return summary(amend, last, repo, buildPartialIndex(whole, partial, last, scratch.folder, repo).environment);
+    const OwnIndex index = indexFor(touchedPaths(changes), staged, repo);
+    return summary(amend, last, repo, buildIndex(index, partial, staged, scratch.folder, repo));
 }
 
 }  // namespace qorv::WorkingTree

@@ -3,6 +3,7 @@
 #include "git/Git.h"
 #include "git/History.h"
 #include "git/IndexEntries.h"
+#include "git/OwnIndex.h"
 #include "git/PartialIndex.h"
 #include "git/Revisions.h"
 #include "git/Staging.h"
@@ -15,8 +16,6 @@
 #include "remote/Scratch.h"
 
 #include <algorithm>
-#include <chrono>
-#include <thread>
 
 namespace qorv::WorkingTree {
 
@@ -29,10 +28,9 @@ struct Draft {
     std::optional<QString> last = {};              // the commit checked out so far
 };
 
-Draft draft(const QString& message, bool amend, const Location& repo) {
+Draft draft(const QString& message, bool amend, const std::optional<QString>& last) {
     const QString trimmed = trim(message).toString();
     if (trimmed.isEmpty()) throw Failure{{say("Write a commit message first.", "先写提交说明。")}};
-    const auto last = head(repo);
     if (amend && !last) throw Failure{{say("There is no commit to amend yet.", "还没有可以修改的提交。")}};
     return {trimmed, amend, last};
 }
@@ -51,165 +49,129 @@ bool wasMade(const Draft& draft, const Location& repo) {
     }
 }
 
-// Commits from an index of our own. Git reads it once more after the hooks, when this program may have ended or lost the host: an
-// index that is gone by then counts as empty, and the commit would delete every file. So it belongs to the shell that runs Git.
-// That also brings the repository's own index up to date when nobody listens any more, which on a host it cannot know: there it
-// writes into a file. While that index is locked, there is no commit, just as with `git commit` alone.
-const char commitFromOwnIndex[] = R"sh(alias.commit-own-index=!run() {
-    lock=$(git rev-parse --git-path index.lock)
-    if [ -e "$lock" ]; then
-        echo "Another program is using the repository, or has crashed there. In that case, remove this file: $lock" >&2
-        exit 128
-    fi
-    own=$(mktemp -d "${TMPDIR:-/tmp}/qorvel.XXXXXX") || exit
-    trap 'rm -rf "$own"' EXIT
-    trap 'exit 1' HUP INT TERM
-    mv "${GIT_INDEX_FILE%/*}" "$own/commit" || exit
-    GIT_INDEX_FILE=$own/commit/index
-    last=$(git rev-parse --verify --quiet HEAD || git hash-object -t tree /dev/null)
-    git diff-index --cached --name-only --no-renames -z "$last" >"$own/paths"
-    git commit "$@" || exit
-    trap '' PIPE
-    [ ! -f /dev/stdout ] && echo 2>/dev/null && exit
-    [ -s "$own/paths" ] || exit 0                  # without paths, all would be unstaged
-    unset GIT_INDEX_FILE
-    for try in 1 2 3 4; do
-        git --literal-pathspecs reset --quiet --pathspec-from-file="$own/paths" --pathspec-file-nul 2>/dev/null
-        [ $? = 128 ] || break                      # somebody has it locked
-        sleep 1
-    done
-    exit 0
-}; run)sh";
+QByteArray messageOf(const Draft& draft) { return pathToBytes(draft.message) + '\n'; }
 
-// Runs `git commit`, and throws only when there is no commit then.
-void makeCommit(const Draft& draft, const QStringList& arguments, const Location& repo, const Environment& environment = {}) {
-    // The message is UTF-8, whatever encoding the user's other commits are in.
-    QStringList command = {"-c", "i18n.commitEncoding=UTF-8"};
-    command += environment.contains("GIT_INDEX_FILE") ? QStringList{"-c", commitFromOwnIndex, "commit-own-index"} : QStringList("commit");
-    command += {"--quiet", "--file=-"};
-    if (draft.amends) command += "--amend";
-    try {
-        Git::runData(command + arguments, repo, {.environment = environment, .input = pathToBytes(draft.message) + '\n'});
-    } catch (...) {
-        if (!wasMade(draft, repo)) throw;
-    }
+CommitResult resultOf(const Draft& draft, qsizetype fileCount, const QStringList& commits) {
+    return {.hash = commits.value(0),
+            .isRoot = commits.size() == 1,
+            .fileCount = int(fileCount),
+            .message = draft.message,
+            .amended = draft.amends ? draft.last : std::nullopt};
 }
 
 CommitResult readBack(const Draft& draft, qsizetype fileCount, const Location& repo) {
     const Shield shield;
-    CommitResult result{.fileCount = int(fileCount), .message = draft.message, .amended = draft.amends ? draft.last : std::nullopt};
-    for (int attempt = 0; attempt < 2 && result.hash.isEmpty(); attempt++) {
+    for (int attempt = 0; attempt < 2; attempt++) {
         try {
-            const QStringList commits = Git::withParents("HEAD", repo);
-            result.hash = commits.first();
-            result.isRoot = commits.size() == 1;
+            return resultOf(draft, fileCount, Git::withParents("HEAD", repo));
         } catch (const Error&) {                   // the commit exists all the same, only nothing takes it back
         }
     }
-    return result;
+    return resultOf(draft, fileCount, {});
 }
 
-// The entries of the index that the commit has made old: those of the ticked paths, and those of files that hooks added to it.
-IndexEntryMap outdatedEntries(const QSet<QString>& ticked, const std::optional<QString>& last, const Location& repo) {
-    const QMap<QString, EntryChange> staged = stagedChanges("HEAD", repo);
-    if (staged.isEmpty()) return {};
-    const QMap<QString, EntryChange> committed = changesBetween(last ? *last : Git::emptyTree(head(repo).value()), "HEAD", repo);
+// Of what the index holds. Throws only when there is no commit then.
+CommitResult commitIndex(const Draft& draft, qsizetype fileCount, const Location& repo) {
+    // The message is UTF-8, whatever encoding the user's other commits are in.
+    QStringList command = {"-c", "i18n.commitEncoding=UTF-8", "commit", "--quiet", "--file=-"};
+    if (draft.amends) command += "--amend";
+    try {
+        Git::runData(command, repo, {.input = messageOf(draft), .outlivesUs = true});
+    } catch (...) {
+        if (!wasMade(draft, repo)) throw;
+    }
+    return readBack(draft, fileCount, repo);
+}
+
+// The state that a commit of some files starts from, in one exchange with a host.
+struct Start {
+    std::optional<QString> last;
+    QMap<QString, EntryChange> staged;
+};
+Start start(const Location& repo) {
+    const auto answers = Git::runTogether({{"rev-parse", "--verify", "--quiet", "HEAD"},
+                                           {"rev-parse", "--verify", "--quiet", "MERGE_HEAD"},
+                                           {"rev-parse", "--verify", "--quiet", "CHERRY_PICK_HEAD"},
+                                           stagedCommand({})},
+                                          repo);
+    // Git refuses to commit a part while it merges, but cannot know that an index of ours is one.
+    if (answers[1].exit == process::Exit() || answers[2].exit == process::Exit())
+        throw Failure{{say("A merge or cherry-pick is in progress. It can only be committed whole.", "正在进行合并或 cherry-pick，只能整个提交。")}};
+    if (answers[3].exit != process::Exit()) throw Git::failure(answers[3]);
+    const QString last = decode(answers[0].out).trimmed();
+    return {last.isEmpty() ? head(repo) : last, parseStaged(answers[3].out)};
+}
+
+// What Git would take for resolved by the mere commit: its file still has both versions.
+void refuseConflicts(const QList<FileChange>& changes) {
+    if (std::ranges::any_of(changes, [](const FileChange& change) { return change.kind == FileChange::Kind::conflicted; }))
+        throw Failure{{say("Resolve the conflicts first.", "请先解决冲突。")}};
+}
+
+// The merge has staged its own changes already. Whatever lies on the disk in their place has not been edited: a submodule that still is at
+// its old commit, a file that the other side stopped tracking, one that is not checked out.
+void addToMerge(const QList<FileChange>& whole, const QList<PartialFile>& partial, const Location& repo) {
+    const auto [staged, edited] = inParallel([&] { return stagedChanges("HEAD", repo); }, [&] { return unstagedChanges(repo); });
+    QStringList added;
+    for (const QString& path : touchedPaths(whole)) {
+        const auto merged = staged.find(path);
+        const bool isMerged = merged != staged.end();
+        const bool isSubmodule = isMerged && merged->to && merged->to->startsWith("160000,");
+        const bool isNew = !isMerged && !edited.contains(path);
+        if (isNew || (edited.contains(path) && !isSubmodule)) added.append(path);
+    }
+    addToIndex(added, repo);
     IndexEntryMap entries;
-    for (const auto& [path, entry] : staged.asKeyValueRange()) {
-        const auto found = committed.find(path);
-        const bool isOfHook = found != committed.end() && found->from == entry.to && !entry.inConflict;
-        if (isOfHook || ticked.contains(path)) entries.insert(path, entry.from);
-    }
-    return entries;
-}
-
-// After a commit that was not made from the index. Without this, committed files look as if the opposite were staged, and the next
-// commit takes them back. Answers with the paths for which it failed.
-QStringList updateIndex(const QStringList& ticked, const std::optional<QString>& last, const Location& repo) {
-    using namespace std::chrono_literals;
-    const Shield shield;
-    const auto limit = std::chrono::steady_clock::now() + 2s;
-    QStringList outdated = ticked;
-    while (true) {
-        try {
-            const IndexEntryMap entries = outdatedEntries(QSet<QString>(ticked.begin(), ticked.end()), last, repo);
-            if (entries.isEmpty()) return {};
-            outdated = entries.keys();
-            writeIndexEntries(entries, repo);
-            // Else every later status reads these files again.
-            refreshIndex(repo);
-            return {};
-        } catch (const Error& error) {
-            const bool isLocked = error.text.contains("index.lock");
-            if (!isLocked || std::chrono::steady_clock::now() > limit) return outdated;
-        }
-        std::this_thread::sleep_for(50ms);
-    }
-}
-
-CommitResult finish(const Draft& draft, const QStringList& ticked, qsizetype fileCount, const Location& repo) {
-    const Shield shield;
-    auto [result, outdated] =
-        inParallel([&] { return readBack(draft, fileCount, repo); }, [&] { return updateIndex(ticked, draft.last, repo); });
-    result.outdated = outdated;
-    return result;
-}
-
-// Whether Git can commit the files by itself. New ones would have to be staged before and, after a failure, taken out again. Of
-// deleted ones it takes whatever stands in their place now, or behind a link. And many take it longer than everything else together.
-bool suitsGit(const QList<FileChange>& changes) {
-    constexpr qsizetype mostFiles = 300;
-    return changes.size() <= mostFiles && std::ranges::all_of(changes, [](const FileChange& change) {
-               return change.kind == FileChange::Kind::modified || change.kind == FileChange::Kind::added;
-           });
-}
-
-// Git refuses to commit a part while it merges, but cannot know that an index of ours is one.
-void refuseDuringMerge(const Location& repo) {
-    const QByteArray names = "MERGE_HEAD\nCHERRY_PICK_HEAD\n";
-    const QString answer = Git::run({"cat-file", "--batch-check=%(objectname)"}, repo, {.input = names});
-    if (answer.count(" missing\n") == 2) return;
-    throw Failure{{say("A merge or cherry-pick is in progress. It can only be committed whole.", "正在进行合并或 cherry-pick，只能整个提交。")}};
+    for (const PartialFile& file : partial) entries.insert(file.change.path, entryWithout(file, repo));
+    writeIndexEntries(entries, repo);
 }
 
 }  // namespace
 
 CommitResult commitStaged(const QString& message, bool amend, const Location& repo) {
-    const Draft next = draft(message, amend, repo);
+    const Draft next = draft(message, amend, head(repo));
     const qsizetype count = Git::runData({"diff", "--cached", "--name-only", "-z", "--no-renames"}, repo).count('\0');
     if (count == 0 && !amend) throw Failure{{say("Stage the files to commit first.", "先暂存要提交的文件。")}};
-    makeCommit(next, {}, repo);
-    return readBack(next, count, repo);
+    return commitIndex(next, count, repo);
 }
 
 CommitResult commitFiles(const QList<FileChange>& changes, const QString& message, bool amend, const Location& repo) {
-    const Draft next = draft(message, amend, repo);
-    if (changes.isEmpty() && !amend) throw Failure{{say("Tick the files to commit first.", "先勾选要提交的文件。")}};
-    if (!suitsGit(changes)) return commitPartial(changes, {}, message, amend, repo);
-
-    // The option for literal paths would reach the hooks, which name files by patterns.
-    const QStringList paths = touchedPaths(changes);
-    QStringList arguments = {"--only", "--"};
-    for (const QString& path : paths) arguments += ":(literal)" + path;
-    makeCommit(next, arguments, repo);
-    return finish(next, paths, changes.size(), repo);
+    return commitPartial(changes, {}, message, amend, repo);
 }
 
 CommitResult commitPartial(const QList<FileChange>& whole, const QList<PartialFile>& partial, const QString& message, bool amend,
                            const Location& repo) {
-    const Draft next = draft(message, amend, repo);
-    refuseDuringMerge(repo);
-    const ScratchFolder scratch(repo);
-    const PartialIndex index = buildPartialIndex(whole, partial, next.last, scratch.folder, repo);
-    makeCommit(next, {}, repo, index.environment);
-    return finish(next, index.paths, whole.size() + partial.size(), repo);
+    QList<FileChange> changes = whole;
+    for (const PartialFile& file : partial) changes.append(file.change);
+    const Start from = start(repo);
+    refuseConflicts(changes);
+    const Draft next = draft(message, amend, from.last);
+    if (changes.isEmpty() && !amend) throw Failure{{say("Tick the files to commit first.", "先勾选要提交的文件。")}};
+
+    const QStringList ticked = touchedPaths(changes), arguments = amend ? QStringList("--amend") : QStringList();
+    OwnIndex index = indexFor(ticked, from.staged, repo);
+    std::optional<MadeCommit> made;
+    try {
+        if (partial.isEmpty()) made = commitFrom(index, messageOf(next), arguments, repo);
+        if (!made) {
+            const ScratchFolder scratch(repo);
+            buildIndex(index, partial, from.staged, scratch.folder, repo);
+            index.folder = scratch.folder.url;
+            made = commitFrom(index, messageOf(next), arguments, repo);
+        }
+    } catch (...) {
+        if (!wasMade(next, repo)) throw;
+        return readBack(next, changes.size(), repo);
+    }
+    CommitResult result = resultOf(next, changes.size(), made.value().commits);
+    if (made->hasOutdatedIndex) result.outdated = ticked;
+    return result;
 }
 
-CommitResult commitMerge(const QList<FileChange>& changes, const QString& message, const Location& repo) {
-    const Draft next = draft(message, false, repo);
-    addToIndex(touchedPaths(changes), repo);
-    makeCommit(next, {}, repo);
-    return readBack(next, changes.size(), repo);
+CommitResult commitMerge(const QList<FileChange>& whole, const QList<PartialFile>& partial, const QString& message, const Location& repo) {
+    const Draft next = draft(message, false, head(repo));
+    addToMerge(whole, partial, repo);
+    return commitIndex(next, whole.size() + partial.size(), repo);
 }
 
 }  // namespace qorv::WorkingTree

@@ -27,8 +27,8 @@ CommitResult commitFiles(const QList<FileChange>& changes, const QString& messag
 CommitResult commitPartial(const QList<FileChange>& whole, const QList<PartialFile>& partial, const QString& message, bool amend,
                            const Location& repo);
 
-// Adds the changes to the index and concludes the merge with everything in it.
-CommitResult commitMerge(const QList<FileChange>& changes, const QString& message, const Location& repo);
+// Concludes the merge with everything that it has staged, and with what was edited in these files.
+CommitResult commitMerge(const QList<FileChange>& whole, const QList<PartialFile>& partial, const QString& message, const Location& repo);
 
 // Takes the last commit back; its changes are staged then. Refuses when HEAD has moved since, or when it was pushed.
 void undoCommit(const CommitResult& commit, const Location& repo);

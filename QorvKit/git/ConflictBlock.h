@@ -11,6 +11,12 @@ namespace qorv {
 
 enum class ConflictChoice { ours, theirs, both };
 
+// What tells a marker from a line of the texts, such as a heading underlined with seven "=".
+struct ConflictTexts {
+    int markerLength = 7;                          // as an attribute may set it
+    QStringList ours = {}, theirs = {};            // the versions in conflict
+};
+
 struct ConflictBlock {
     int start = 0;                                 // the lines of the markers: <<<<<<<
     std::optional<int> base = {};                  // |||||||, only where the common ancestor is shown
@@ -18,7 +24,7 @@ struct ConflictBlock {
     int end = 0;                                   // >>>>>>>
     bool operator==(const ConflictBlock&) const = default;
 
-    static QList<ConflictBlock> parse(const QStringList& lines);           // unfinished ones are left out
+    static QList<ConflictBlock> parse(const QStringList& lines, const ConflictTexts& = {});            // unfinished ones are left out
     QStringList linesFor(ConflictChoice, const QStringList& lines) const;  // what takes the place of the whole block
 };
 

@@ -2,11 +2,14 @@
 
 #pragma once
 
+#include "git/ConflictBlock.h"
 #include "platform/files/location.h"
 
 #include <QByteArrayView>
 #include <QString>
 #include <QStringList>
+
+#include <optional>
 
 namespace qorv {
 
@@ -14,10 +17,24 @@ enum class ConflictSide { ours, theirs };          // HEAD's version and the one
 
 namespace Git {
 
+// What each version in conflict is, as "mode,object". None: it does not have the file.
+struct ConflictSides {
+    std::optional<QString> base = {}, ours = {}, theirs = {};
+    bool operator==(const ConflictSides&) const = default;
+};
+ConflictSides conflictSides(const QString& path, const Location& repo);
+
 // Throws away what the file holds; a side without the file deletes it. Refuses when it is no longer in conflict.
 void takeSide(ConflictSide side, const QString& path, const Location& repo);
 void markResolved(const QStringList& paths, const Location& repo);
-bool hasConflictMarkers(QByteArrayView bytes);
+
+// One file in conflict, for whoever has to decide it.
+struct Conflict {
+    std::optional<QString> problem = {};           // in words, where Git has written no markers into the file
+    ConflictTexts texts = {};
+};
+Conflict conflict(const QString& path, const Location& repo);            // never fails
+bool hasConflictMarkers(QByteArrayView bytes, int markerLength = 7);
 
 }  // namespace Git
 }  // namespace qorv

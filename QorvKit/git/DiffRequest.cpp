@@ -2,11 +2,13 @@
 
 #include "diff/InlineDiff.h"
 #include "git/Git.h"
+#include "git/IndexEntries.h"
 #include "git/LineDiff.h"
 #include "git/SideBytes.h"
 #include "git/SideText.h"
 #include "platform/files/paths.h"
 #include "platform/tasks/parallel.h"
+#include "platform/tasks/quietly.h"
 #include "platform/text/language.h"
 #include "platform/text/numbers.h"
 #include "platform/text/text.h"
@@ -151,13 +153,24 @@ Document failed(const DiffRequest& request, const QString& reason = {}) {
     return message(say("Could not compute diff", "无法计算差异"), reason.isEmpty() ? request.path : request.path + "\n\n" + reason);
 }
 
-Document compareTexts(const DiffRequest& request, std::optional<QByteArray> left, const std::optional<QByteArray>& right) {
+// What would be on the disk had Git stored the file and written it again. None: the same as now.
+std::optional<QByteArray> withoutStripped(const QByteArray& onDisk, const DiffRequest& request) {
+    const QString path = "--path=" + request.path;
+    const QString object = Git::run({"hash-object", "-w", "--stdin", path}, request.root, {.input = onDisk}).trimmed();
+    const QByteArray again = Git::runData({"cat-file", "--filters", path, object}, request.root);
+    return again == onDisk ? std::nullopt : std::optional(again);
+}
+
+Document compareTexts(const DiffRequest& request, std::optional<QByteArray> left, const std::optional<QByteArray>& right,
+                      DiffDocument::Form form) {
     const LanguageSpec& language = LanguageSpec::forPath(request.path);
     const bool isWorkingFile = std::holds_alternative<DiffRequest::Worktree>(request.source) && right;
     const bool sameBytes = left == right;
     if (isWorkingFile && left) left = asInWorkingTree(*left, *right, request);
 
     auto buildRight = [&]() -> std::pair<std::shared_ptr<TextBuffer>, std::optional<EditInfo>> {
+        if (form == DiffDocument::Form::stripped)
+            return {readOnlySide(right, language), EditInfo{.readOnlyReason = say("Shown without what a filter strips · read-only", "不含过滤器去掉的内容 · 只读")}};
         if (isWorkingFile) return editableSide(*right, language, request.root.child(request.path), left);
         return {readOnlySide(right, language), std::nullopt};
     };
@@ -217,7 +230,15 @@ bool shareLines(const QByteArray& left, const QByteArray& right) {
 
 Document compare(const DiffRequest& request, const Comparison& comparison) {
     using State = SideBytes::State;
-    auto [left, right] = inParallel([&] { return comparison.left.read(request.root); }, [&] { return comparison.right.read(request.root); });
+    const bool isWorkingFile = std::holds_alternative<DiffRequest::Worktree>(request.source);
+    auto [left, right, conversions] =
+        inParallel([&] { return comparison.left.read(request.root); }, [&] { return comparison.right.read(request.root); },
+                   [&] { return isWorkingFile ? quietly([&] { return Git::conversionsOf(request.path, request.root); }) : Git::Conversions(); });
+    // A file that is not checked out is not deleted.
+    if (isWorkingFile && right.state == State::absent && request.kind != Kind::deleted && request.kind != Kind::untracked) {
+        const auto state = quietly([&] { return WorkingTree::indexState({request.path}, request.root); });
+        if (WorkingTree::isSkipped(state.value(request.path))) right = readBlob(":0", request.path, request.root, limitFor(request.path));
+    }
     for (const SideBytes& side : {left, right})
         if (side.state == State::failed) return failed(request, side.problem);
     if (!left.exists() && !right.exists()) {
@@ -227,10 +248,19 @@ Document compare(const DiffRequest& request, const Comparison& comparison) {
     // Shown as if it had never been there, the other side would be one big change, and reverting that would empty the file.
     if (comparison.left.isMissing(left) || comparison.right.isMissing(right)) return failed(request);
     // Git may keep a file in another form. Reverting a change would write that to the disk.
-    const bool isWorkingFile = std::holds_alternative<DiffRequest::Worktree>(request.source);
-    if (isWorkingFile && left.state == State::read && right.state == State::read && !shareLines(left.bytes, right.bytes)) {
+    const bool areRead = isWorkingFile && left.state == State::read && right.state == State::read;
+    if (areRead && (conversions.filters || !shareLines(left.bytes, right.bytes))) {
         const auto& [revision, path, exists, mustExist] = comparison.left;
         left = readBlobForDisk(revision, path, request.path, request.root, limitFor(path)).value_or(left);
+    }
+    // And what a filter strips on the way into Git is no change.
+    auto form = conversions.filters || conversions.recodes ? DiffDocument::Form::converted : DiffDocument::Form::kept;
+    if (areRead && conversions.filters && !right.isBinary()) {
+        const auto rest = quietly([&] { return withoutStripped(right.bytes, request); });
+        if (rest) {
+            right = {State::read, *rest, rest->size()};
+            form = DiffDocument::Form::stripped;
+        }
     }
 
     bool tooLarge = left.state == State::tooLarge || right.state == State::tooLarge;
@@ -238,7 +268,9 @@ Document compare(const DiffRequest& request, const Comparison& comparison) {
     if (left.isBinary() || right.isBinary() || isKnownBinary(request.path))
         return message(say("Binary file changed", "二进制文件有变化"), sizes(left, right));
     if (tooLarge) return message(say("File too large to diff", "文件过大，无法比较"), byteCountText(std::max(left.size, right.size)));
-    return compareTexts(request, left.ifRead(), right.ifRead());
+    Document document = compareTexts(request, left.ifRead(), right.ifRead(), form);
+    document->form = form;
+    return document;
 }
 
 }  // namespace
@@ -247,6 +279,8 @@ bool DiffRequest::comparesLocalChange() const {
     const auto* worktree = std::get_if<Worktree>(&source);
     return worktree && (worktree->base == "HEAD" || worktree->base == ":0" || isEmptyTree(worktree->base));
 }
+
+bool DiffRequest::showsConflict() const { return kind == FileChange::Kind::conflicted && std::holds_alternative<Worktree>(source); }
 
 std::shared_ptr<DiffDocument> DiffRequest::load() const {
     return std::visit(

@@ -42,6 +42,7 @@ struct DiffRequest {
     std::optional<QString> indexVersion = {};      // changes with the staged version, so that a shown one is loaded anew
 
     bool comparesLocalChange() const;              // the working tree with what Git holds of it; not a side of a conflict
+    bool showsConflict() const;                    // the file of the working tree that Git could not merge
 
     // Reads everything afresh. Never fails: whatever is wrong becomes a message in the document. Blocks.
     std::shared_ptr<DiffDocument> load() const;

@@ -1,6 +1,7 @@
 #include "git/Git.h"
 
 #include "git/Command.h"
+#include "platform/tasks/parallel.h"
 #include "platform/tasks/stop.h"
 #include "platform/text/language.h"
 #include "platform/text/text.h"
@@ -14,12 +15,18 @@ namespace qorv::Git {
 namespace {
 
 // The network and the configured programs are those of the host, so no proxy and no search path of ours go there.
+SSHSession::GitCommand commandForHost(const QStringList& arguments, const Environment& environment) {
+    const QString command = subcommand(arguments).value_or(QString());
+    return {leadingOptions() + arguments, withSettings(ownSettings(command, false), environment)};
+}
+
+process::Output outputOf(const SSHReply& reply) { return {.exit = {.status = reply.status}, .out = reply.output, .err = reply.error}; }
+
 process::Output runOnHost(const QStringList& arguments, const Location& folder, const SSHTarget& host,
                           const RunOptions& options) {
-    const Environment environment = withOwnSettings(options.environment);
-    const SSHReply reply = SSHSession::git(leadingOptions() + arguments, hostPath(folder), host, environment, options.input);
+    const SSHReply reply = SSHSession::git(commandForHost(arguments, options.environment), hostPath(folder), host, options.input);
     checkStop();                                   // the command itself cannot be called off
-    return {.exit = {.status = reply.status}, .out = reply.output, .err = reply.error};
+    return outputOf(reply);
 }
 
 // What a shield keeps from a stop must not be ended by our own death either, which Git notices when it next writes a line.
@@ -31,7 +38,7 @@ process::Output runHere(const QStringList& arguments, const Location& folder, co
 }  // namespace
 
 QString hostCommand(const QStringList& arguments, const Location& folder) {
-    return SSHSession::gitCommand(leadingOptions() + arguments, hostPath(folder), withOwnSettings({}));
+    return SSHSession::gitCommand(commandForHost(arguments, {}), hostPath(folder));
 }
 
 // Hooks colour what they print, as if for a terminal.
@@ -63,10 +70,28 @@ QString run(const QStringList& arguments, const Location& folder, const RunOptio
     return decode(runData(arguments, folder, options));
 }
 
+QList<process::Output> runTogether(const QList<QStringList>& commands, const Location& folder) {
+    QList<process::Output> answers;
+    if (const std::optional<SSHTarget> host = folder.sshTarget()) {
+        QList<SSHSession::GitCommand> all;
+        for (const QStringList& arguments : commands) all.append(commandForHost(arguments, {}));
+        for (const SSHReply& reply : SSHSession::gitTogether(all, hostPath(folder), *host)) answers.append(outputOf(reply));
+        checkStop();
+        return answers;
+    }
+    const auto each = inStretches(commands.size(), 1, [&](qsizetype from, qsizetype to) {
+        QList<process::Output> some;
+        for (qsizetype i = from; i < to; i++) some.append(runHere(commands[i], folder, {}));
+        return some;
+    });
+    for (const auto& some : each) answers += some;
+    return answers;
+}
+
 process::Output stream(const QStringList& arguments, const Location& folder, const std::function<bool(QByteArrayView)>& onChunk) {
     const std::optional<SSHTarget> host = folder.sshTarget();
     if (!host) return process::stream(localCommand(arguments, folder.path(), {}), onChunk);
-    process::Output result = runOnHost(arguments, folder, *host, {.environment = {{"LC_ALL", localeFor(arguments)}}});
+    process::Output result = runOnHost(arguments, folder, *host, {});
     if (!result.out.isEmpty()) onChunk(result.out);
     result.out.clear();
     return result;

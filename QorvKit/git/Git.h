@@ -35,6 +35,10 @@ struct RunOptions {
 QByteArray runData(const QStringList& arguments, const Location& folder, const RunOptions& = {});
 QString run(const QStringList& arguments, const Location& folder, const RunOptions& = {});        // decoded, with repair
 
+// Several questions at once, and in one exchange with a host. Each has its answer, in their order; the statuses are for the caller to
+// judge.
+QList<process::Output> runTogether(const QList<QStringList>& commands, const Location& folder);
+
 // Hands on the output as it comes (of a host: all at once), until `onChunk` answers false. The status is for the caller to judge.
 process::Output stream(const QStringList& arguments, const Location& folder, const std::function<bool(QByteArrayView)>& onChunk);
 Failure failure(const process::Output& ended);     // for a status that the caller does not accept

@@ -5,6 +5,7 @@
 #include "git/Git.h"
 #include "git/PickedLines.h"
 #include "git/Rewriting.h"
+#include "git/RollBack.h"
 #include "git/SideBytes.h"
 #include "git/WorkingTree.h"
 #include "platform/files/paths.h"
@@ -12,6 +13,7 @@
 #include "platform/text/hash.h"
 #include "platform/text/language.h"
 #include "platform/text/text.h"
+#include "remote/HostFiles.h"
 
 namespace qorv::WorkingTree {
 
@@ -35,6 +37,21 @@ bool reads(const QByteArray& bytes, const QStringList& lines) {
     return EditableText::splitLines(EditableText::decodeString(bytes)) == lines && byteLines(bytes).size() == lines.size();
 }
 
+bool isLink(const Location& file) {
+    const auto found = HostFiles::attributes(file);
+    return found && found->kind == HostFiles::Attributes::Kind::link;
+}
+
+// Its one line is the path that it holds.
+HunkResult rollBackLink(const DiffRequest::Worktree& source, const DiffRequest& request) {
+    const bool isStaging = source.base == ":0";
+    FileChange change{.path = request.path, .oldPath = request.oldPath, .kind = request.kind.value_or(FileChange::Kind::modified)};
+    if (isStaging) change.stage = FileChange::Stage::unstaged;
+    const RolledBack done = isStaging ? rollBackByStage({change}, request.root) : rollBackToHead({change}, request.root);
+    if (done.error) throw *done.error;
+    return done.record;
+}
+
 // A file that is as in the last commit again need not stay staged.
 void resetEntry(Record& record, const QString& path) {
     const IndexSnapshot step = resetIndex({path}, record.root);
@@ -46,6 +63,7 @@ void resetEntry(Record& record, const QString& path) {
 HunkResult rollBackHunk(const DiffRequest& request, const Hunk& hunk, const QStringList& left, const QStringList& right) {
     const auto* source = std::get_if<DiffRequest::Worktree>(&request.source);
     if (!source) throw Failure{{say("Only local changes can be rolled back.", "只有本地变更可以回滚。")}};
+    if (isLink(request.root.child(request.path))) return rollBackLink(*source, request);
     const auto stored = Git::blobOrNone(source->base, request.oldPath.value_or(request.path), request.root);
     const auto onDisk = readFile(request.root.child(request.path));
     if (!stored || !onDisk) return {};

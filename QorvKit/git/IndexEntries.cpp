@@ -14,12 +14,6 @@ namespace {
 // Up to so many paths it is quicker to ask for them than to read the whole index.
 constexpr qsizetype fewPaths = 200;
 
-QByteArray joined(const QStringList& paths) {
-    QByteArray list;
-    for (const QString& path : paths) list += pathToBytes(path) + '\0';
-    return list;
-}
-
 std::optional<QString> entry(QByteArrayView mode, QByteArrayView object) {
     if (mode == "000000") return {};
     return QString::fromLatin1(mode) + ',' + QString::fromLatin1(object);
@@ -29,23 +23,30 @@ void removeFromIndex(const QStringList& paths, const Location& repo, const Envir
     gitOnIndex({"update-index", "--force-remove", "-z", "--stdin"}, repo, {.environment = environment, .input = joined(paths)});
 }
 
-// Calls `visit` with each path, its mode, its object and its stage: "0", or a side of a conflict. No paths: the whole index.
+struct Listed {
+    QByteArrayView mode, object, stage;            // "0", or a side of a conflict
+    bool isSkipped;                                // its file is not checked out, or shall not be looked at
+
+    QString entry() const { return *WorkingTree::entry(mode, object); }
+};
+
+// Calls `visit` with each path and what the index has of it. No paths: the whole index.
 void forEachEntry(const QStringList& paths, const Location& repo, const Environment& environment, const auto& visit) {
-    QStringList arguments = {Git::literalPathspecs, "ls-files", "--stage", "-z"};
+    QStringList arguments = {Git::literalPathspecs, "ls-files", "--stage", "-t", "-z"};
     if (!paths.isEmpty()) arguments += QStringList{"--"} + paths;
     const QByteArray output = Git::runData(arguments, repo, {.environment = environment});
     for (const QByteArrayView record : Git::records(output)) {
-        // "100644 <object> 0", a tab and the path.
+        // "H 100644 <object> 0", a tab and the path.
         const auto halves = Git::fields(record, '\t', 2);
         const auto words = Git::fields(halves[0], ' ');
-        if (halves.size() == 2 && words.size() == 3) visit(pathFromBytes(halves[1]), words[0], words[1], words[2]);
+        if (halves.size() == 2 && words.size() == 4) visit(pathFromBytes(halves[1]), Listed{words[1], words[2], words[3], words[0] == "S"});
     }
 }
 
 IndexEntryMap allEntries(const Location& repo, const Environment& environment) {
     IndexEntryMap entries;
-    forEachEntry({}, repo, environment, [&](const QString& path, auto mode, auto object, auto stage) {
-        if (stage == "0") entries.insert(path, entry(mode, object));
+    forEachEntry({}, repo, environment, [&](const QString& path, const Listed& listed) {
+        if (listed.stage == "0") entries.insert(path, listed.entry());
     });
     return entries;
 }
@@ -56,11 +57,29 @@ IndexEntryMap entriesOf(const QStringList& paths, const Location& repo, const En
     if (paths.isEmpty()) return entries;
     for (const QString& path : paths) entries.insert(path, std::nullopt);
     const QStringList asked = paths.size() <= fewPaths ? paths : QStringList();
-    forEachEntry(asked, repo, environment, [&](const QString& path, auto mode, auto object, auto stage) {
+    forEachEntry(asked, repo, environment, [&](const QString& path, const Listed& listed) {
         const auto found = entries.find(path);
-        if (found != entries.end()) read(*found, mode, object, stage);
+        if (found != entries.end()) read(*found, listed);
     });
     return entries;
+}
+
+// Marks of entries, at their end.
+const QString skippedMark = ",S", announcedMark = ",N";
+
+// A file that was only announced (`add --intent-to-add`) has an empty version in the index, which nobody has staged.
+void markAnnounced(IndexEntryMap& state, const Location& repo) {
+    QStringList empty;
+    for (const auto& [path, entry] : state.asKeyValueRange()) {
+        const QString object = entry.value_or(QString()).section(',', 1);
+        if (object == "e69de29bb2d1d6434b8b29ae775ad8c2e48c5391" || object == "473a0f4c3be8a93681a267e3b1e9a7dcda1185436fe141f7749120a303721813")
+            empty.append(path);
+    }
+    for (const QStringList& batch : Git::batches(empty)) {
+        const QStringList arguments = {Git::literalPathspecs, "diff-files", "--name-only", "--diff-filter=A", "-z", "--"};
+        const QByteArray output = Git::runData(arguments + batch, repo);
+        for (const QByteArrayView path : Git::records(output)) *state[pathFromBytes(path)] += announcedMark;
+    }
 }
 
 QStringList without(QStringList paths, const QStringList& others) {
@@ -108,48 +127,76 @@ QMap<QString, EntryChange> parseRaw(const QByteArray& output) {
 }  // namespace
 
 IndexEntryMap indexEntries(const QStringList& paths, const Location& repo, const Environment& environment) {
-    return entriesOf(paths, repo, environment, [](auto& found, auto mode, auto object, auto stage) {
-        if (stage == "0") found = entry(mode, object);
+    return entriesOf(paths, repo, environment, [](auto& found, const Listed& listed) {
+        if (listed.stage == "0") found = listed.entry();
     });
 }
 
 IndexEntryMap indexState(const QStringList& paths, const Location& repo) {
-    return entriesOf(paths, repo, {}, [](auto& found, auto mode, auto object, auto stage) {
-        if (stage == "0")
-            found = entry(mode, object);
+    IndexEntryMap state = entriesOf(paths, repo, {}, [](auto& found, const Listed& listed) {
+        if (listed.stage == "0")
+            found = listed.entry() + (listed.isSkipped ? skippedMark : QString());
         else
-            found = (found ? *found + ' ' : QString()) + *entry(mode, object) + ',' + QString::fromLatin1(stage);
+            found = (found ? *found + ' ' : QString()) + listed.entry() + ',' + QString::fromLatin1(listed.stage);
     });
+    markAnnounced(state, repo);
+    return state;
 }
 
-void writeIndexEntries(const IndexEntryMap& entries, const Location& repo, const Environment& environment) {
+QByteArray joined(const QStringList& paths) {
+    QByteArray list;
+    for (const QString& path : paths) list += pathToBytes(path) + '\0';
+    return list;
+}
+
+bool isSkipped(const std::optional<QString>& state) { return state && state->endsWith(skippedMark); }
+
+IndexInfo indexInfo(const IndexEntryMap& entries, qsizetype nameLength) {
+    IndexInfo info;
     QStringList removed;
-    QByteArray written;
-    qsizetype nameLength = 0;                      // of an object: 40, or 64 with SHA-256
     for (const auto& [path, entry] : entries.asKeyValueRange()) {
         if (!entry) {
             removed += path;
             continue;
         }
-        const QStringList sides = entry->split(' ');
-        for (QString side : sides) written += side.replace(',', ' ').toLatin1() + '\t' + pathToBytes(path) + '\0';
+        QString plain = *entry;
+        for (const auto& [mark, marked] : {std::pair(skippedMark, &info.skipped), std::pair(announcedMark, &info.announced)}) {
+            if (!plain.endsWith(mark)) continue;
+            plain.chop(mark.size());
+            marked->append(path);
+        }
+        const QStringList sides = plain.split(' ');
+        for (QString side : sides) info.lines += side.replace(',', ' ').toLatin1() + '\t' + pathToBytes(path) + '\0';
         if (sides.first().count(',') == 2) removed += path;        // a conflict takes no place that is taken
-        nameLength = entry->section(',', 1, 1).section(' ', 0, 0).size();
-    }
-    if (written.isEmpty()) {
-        if (!removed.isEmpty()) removeFromIndex(removed, repo, environment);
-        return;
+        nameLength = plain.section(',', 1, 1).section(' ', 0, 0).size();
     }
     // What goes comes first: a file may stand in the way of a folder.
-    QByteArray input;
-    for (const QString& path : removed) input += "0 " + QByteArray(nameLength, '0') + '\t' + pathToBytes(path) + '\0';
-    Git::runData({"update-index", "-z", "--index-info"}, repo, {.environment = environment, .input = input + written});
+    QByteArray goes;
+    for (const QString& path : removed) goes += "0 " + QByteArray(nameLength, '0') + '\t' + pathToBytes(path) + '\0';
+    info.lines.prepend(goes);
+    return info;
+}
+
+void writeIndexEntries(const IndexEntryMap& entries, const Location& repo, const Environment& environment) {
+    if (entries.isEmpty()) return;
+    if (std::ranges::none_of(entries, [](const auto& entry) { return entry.has_value(); }))
+        return removeFromIndex(entries.keys(), repo, environment);
+    const IndexInfo info = indexInfo(entries);
+    Git::runData({"update-index", "-z", "--index-info"}, repo, {.environment = environment, .input = info.lines});
+    // Git forgets these marks with every entry that it writes.
+    if (!info.skipped.isEmpty())
+        gitOnIndex({"update-index", "--skip-worktree", "-z", "--stdin"}, repo, {.environment = environment, .input = joined(info.skipped)});
+    if (!info.announced.isEmpty())
+        gitOnIndex({"reset", "--quiet", "--intent-to-add", "--pathspec-from-file=-", "--pathspec-file-nul"}, repo,
+                   {.environment = environment, .input = joined(info.announced)});
 }
 
 IndexEntryMap addToIndex(const QStringList& paths, const Location& repo, const Environment& environment) {
     if (paths.isEmpty()) return {};
     auto add = [&](const QStringList& some, const QStringList& options) {
-        const QStringList arguments = QStringList{"update-index", "--add", "--remove"} + options + QStringList{"-z", "--stdin"};
+        // Files that are not checked out are not deleted.
+        const QStringList arguments =
+            QStringList{"update-index", "--add", "--remove", "--ignore-skip-worktree-entries"} + options + QStringList{"-z", "--stdin"};
         gitOnIndex(arguments, repo, {.environment = environment, .input = joined(some)});
     };
     try {
@@ -169,11 +216,22 @@ IndexEntryMap addToIndex(const QStringList& paths, const Location& repo, const E
     return madeWay;
 }
 
-QMap<QString, EntryChange> stagedChanges(const std::optional<QString>& commit, const Location& repo) {
+QStringList stagedCommand(const std::optional<QString>& commit) {
     QStringList arguments = {"diff", "--cached", "--ita-visible-in-index"};
     arguments += rawFormat;
     if (commit) arguments += *commit;
-    return parseRaw(Git::runData(arguments << "--", repo));
+    return arguments << "--";
+}
+
+QMap<QString, EntryChange> parseStaged(const QByteArray& output) { return parseRaw(output); }
+
+QMap<QString, EntryChange> stagedChanges(const std::optional<QString>& commit, const Location& repo) {
+    return parseRaw(Git::runData(stagedCommand(commit), repo));
+}
+
+QSet<QString> unstagedChanges(const Location& repo) {
+    const auto changes = parseRaw(Git::runData(QStringList{"diff-files"} + rawFormat, repo)).keys();
+    return QSet<QString>(changes.begin(), changes.end());
 }
 
 QMap<QString, EntryChange> changesBetween(const QString& from, const QString& to, const Location& repo) {
@@ -188,7 +246,7 @@ IndexSnapshot resetIndex(const QStringList& paths, const Location& repo) {
     for (const QString& path : paths) {
         const auto found = staged.find(path);
         if (found == staged.end()) continue;
-        written.insert(path, found->from);
+        written.insert(path, found->from && isSkipped(step.before[path]) ? *found->from + skippedMark : found->from);
         if (!found->from || found->to) continue;
         files.insert(path);
         for (const QString& folder : ancestorPaths(path)) folders.insert(folder);

@@ -8,7 +8,9 @@
 #include "platform/files/location.h"
 #include "platform/processes/environment.h"
 
+#include <QByteArray>
 #include <QMap>
+#include <QSet>
 #include <QString>
 #include <QStringList>
 
@@ -25,12 +27,23 @@ struct IndexSnapshot {
 
 IndexEntryMap indexEntries(const QStringList& paths, const Location& repo, const Environment& environment = {});   // every path is a key
 
-// The same for undo: a path in conflict has all its sides, "100644,<object>,1 100644,<object>,2", and writing them brings the
-// conflict back.
+// The same for undo, with all that writing it brings back. A path in conflict has all its sides, "100644,<object>,1
+// 100644,<object>,2"; ",S" marks a file that is not checked out, and ",N" one that was only announced.
 IndexEntryMap indexState(const QStringList& paths, const Location& repo);
+
+bool isSkipped(const std::optional<QString>& state);       // its file is not checked out
 
 // All of them or, when it throws, none. A path without an entry leaves the index; its file stays.
 void writeIndexEntries(const IndexEntryMap& entries, const Location& repo, const Environment& environment = {});
+
+// The same for scripts: the input of `update-index -z --index-info`, and the paths that need their marks afterwards. The length of the
+// repository's object names counts where all entries go.
+struct IndexInfo {
+    QByteArray lines;
+    QStringList skipped, announced;
+};
+IndexInfo indexInfo(const IndexEntryMap& entries, qsizetype nameLength = 40);
+QByteArray joined(const QStringList& paths);       // each ended by a NUL, as `--stdin -z` wants them
 
 // Takes each path into the index as the disk has it, ignored or not; what is gone there leaves the index. All or none.
 // Answers with the entries of other paths that made way: a file where there is a folder now, or the reverse.
@@ -43,6 +56,9 @@ struct EntryChange {
 };
 // From a commit to the index; none: from nothing, as before the first commit.
 QMap<QString, EntryChange> stagedChanges(const std::optional<QString>& commit, const Location& repo);
+QStringList stagedCommand(const std::optional<QString>& commit);           // for one exchange with others, and its output
+QMap<QString, EntryChange> parseStaged(const QByteArray& output);
+QSet<QString> unstagedChanges(const Location& repo);                     // paths of tracked files that may differ from the index
 QMap<QString, EntryChange> changesBetween(const QString& from, const QString& to, const Location& repo);     // commits or trees
 
 // Makes the index agree with the last commit for these paths. The answer also covers others that made way.

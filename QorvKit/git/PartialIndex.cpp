@@ -36,50 +36,44 @@ Location indexFile(const Location& repo) {
 }
 
 // A copy of the real index saves Git from reading every file again, since it knows their times.
-void startFromLastCommit(const std::optional<QString>& last, const QMap<QString, EntryChange>& staged, const Scratch& scratch,
-                         const Location& repo, const Environment& environment) {
-    if (!scratch.copy(indexFile(repo), "index") && last) Git::runData({"read-tree", *last}, repo, {.environment = environment});
-    IndexEntryMap committed;
-    for (const auto& [path, entry] : staged.asKeyValueRange()) committed.insert(path, entry.from);
+void startFromLastCommit(const IndexEntryMap& committed, const Scratch& scratch, const Location& repo, const Environment& environment) {
+    if (!scratch.copy(indexFile(repo), "index"))
+        if (const auto last = head(repo)) Git::runData({"read-tree", *last}, repo, {.environment = environment});
     writeIndexEntries(committed, repo, environment);
+}
+
+QString withMode(const std::optional<QString>& entry, const QString& object, const QString& path) {
+    const auto mode = entry ? ordinaryMode(*entry) : "100644";
+    if (!mode) throw Failure{{fill(say("“%1” can only be committed whole.", "“%1”只能整个提交。"), shownPath(lastName(path)))}};
+    return *mode + ',' + object;
 }
 
 }  // namespace
 
-PartialIndex buildPartialIndex(const QList<FileChange>& whole, const QList<PartialFile>& partial, const std::optional<QString>& last,
-                               const Scratch& scratch, const Location& repo) {
+Environment buildIndex(const OwnIndex& plan, const QList<PartialFile>& partial, const QMap<QString, EntryChange>& staged,
+                       const Scratch& folder, const Location& repo) {
     QMap<QString, QString> objects;                // of the partial files
-    QList<FileChange> changes = whole;
-    for (const PartialFile& file : partial) {
-        objects.insert(file.change.path, storeWithout(file, repo));
-        changes.append(file.change);
-    }
+    for (const PartialFile& file : partial) objects.insert(file.change.path, storeWithout(file, repo));
 
-    const PartialIndex index{.environment = {{"GIT_INDEX_FILE", hostPath(scratch.url.child("index"))}}, .paths = touchedPaths(changes)};
-    const QMap<QString, EntryChange> staged = stagedChanges(last, repo);
-    startFromLastCommit(last, staged, scratch, repo, index.environment);
-    const IndexEntryMap committed = indexEntries(objects.keys(), repo, index.environment);
+    const Environment environment = {{"GIT_INDEX_FILE", hostPath(folder.url.child("index"))}};
+    startFromLastCommit(plan.committed, folder, repo, environment);
+    const IndexEntryMap before = indexEntries(objects.keys(), repo, environment);
+    addToIndex(plan.present, repo, environment);
 
-    QStringList present;
     IndexEntryMap entries;
-    for (const QString& path : index.paths) {
-        const EntryChange change = staged.value(path);
-        if (change.from && !change.to && !change.inConflict)
-            entries.insert(path, std::nullopt);
-        else
-            present.append(path);
-    }
-    addToIndex(present, repo, index.environment);
-
-    const IndexEntryMap added = indexEntries(objects.keys(), repo, index.environment);
+    for (const QString& path : plan.gone) entries.insert(path, std::nullopt);
+    const IndexEntryMap added = indexEntries(objects.keys(), repo, environment);
     for (const auto& [path, object] : objects.asKeyValueRange()) {
-        const std::optional<QString> entry = added[path] ? added[path] : committed[path];
-        const auto mode = entry ? ordinaryMode(*entry) : "100644";
-        if (!mode) throw Failure{{fill(say("“%1” can only be committed whole.", "“%1”只能整个提交。"), shownPath(lastName(path)))}};
-        entries.insert(path, *mode + ',' + object);
+        const auto committed = staged.contains(path) ? staged[path].from : before[path];
+        entries.insert(path, withMode(added[path] ? added[path] : committed, object, path));
     }
-    writeIndexEntries(entries, repo, index.environment);
-    return index;
+    writeIndexEntries(entries, repo, environment);
+    return environment;
+}
+
+QString entryWithout(const PartialFile& file, const Location& repo) {
+    const QString& path = file.change.path;
+    return withMode(indexEntries({path}, repo)[path], storeWithout(file, repo), path);
 }
 
 }  // namespace qorv::WorkingTree

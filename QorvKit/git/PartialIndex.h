@@ -1,22 +1,19 @@
-// An index made for one commit: the last commit, with the ticked files as the disk has them, some without lines that the user
-// left out. The real index and the files stay as they are until the commit exists.
+// An index made step by step for one commit, where one script cannot make it: some files go without lines that the user left out, or
+// folders and links have taken each other's places. The real index and the files stay as they are.
 
 #pragma once
 
 #include "git/Committing.h"
-#include "platform/processes/environment.h"
+#include "git/OwnIndex.h"
 #include "remote/Scratch.h"
 
 namespace qorv::WorkingTree {
 
-struct PartialIndex {
-    Environment environment;                       // leads Git to it, for as long as the scratch folder lives
-    QStringList paths;                             // of the ticked files, with the old ones of renames
-};
+// Puts it into the folder, as "index". `staged` is what the real one has. The environment leads Git to it.
+Environment buildIndex(const OwnIndex& plan, const QList<PartialFile>& partial, const QMap<QString, EntryChange>& staged,
+                       const Scratch& folder, const Location& repo);
 
-// `last` is the commit that is checked out. What the real index records as deleted is deleted here too, though the file may still
-// lie there: the user stopped tracking it.
-PartialIndex buildPartialIndex(const QList<FileChange>& whole, const QList<PartialFile>& partial, const std::optional<QString>& last,
-                               const Scratch& scratch, const Location& repo);
+// What an index would have of the file without the lines that are left out. Stores that version.
+QString entryWithout(const PartialFile& file, const Location& repo);
 
 }  // namespace qorv::WorkingTree

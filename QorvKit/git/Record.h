@@ -29,13 +29,15 @@ struct Entry {
 };
 
 struct Record {
-    Location root;                                 // of the repository; all paths are below it
+    Location root;                                 // of the repository
+    std::optional<Location> elsewhere = {};        // where its files lie, if not below `root` (core.worktree)
     QList<Entry> entries = {};
     std::optional<Location> directory = {};        // holds the backups
     QList<Location> moreDirectories = {};
     std::optional<IndexSnapshot> index = {};       // of the paths whose entries the change may have touched
     QStringList createdFolders = {};               // to go again when they are empty; a file of `entries` may need their place
 
+    const Location& files() const { return elsewhere ? *elsewhere : root; }
     void discard() const;                          // deletes the backups; never fails
 };
 

@@ -25,7 +25,7 @@ using Kind = FileChange::Kind;
 Kind kindOfLetters(char index, char worktree) {
     if (index == 'U' || worktree == 'U') return Kind::conflicted;
     if (index == 'D' || worktree == 'D') return Kind::deleted;
-    if (index == 'A') return Kind::added;
+    if (index == 'A' || worktree == 'A') return Kind::added;               // the latter was only announced
     return index == 'R' ? Kind::renamed : Kind::modified;
 }
 

@@ -2,7 +2,9 @@
 
 #include "git/Backups.h"
 #include "git/Fields.h"
+#include "git/Folders.h"
 #include "git/Git.h"
+#include "git/Repositories.h"
 #include "git/Staging.h"
 #include "git/WorkingTree.h"
 #include "platform/files/files.h"
@@ -25,29 +27,6 @@ struct Plan {
     bool toHead = false;                           // else to what is staged
     QStringList restored, deleted, untracked;      // untracked: out of the index
 };
-
-// Files and links where a restored file needs a folder. Git would replace them without a word.
-QStringList filesInTheWay(const QStringList& paths, const Location& repo) {
-    QSet<QString> folders;
-    for (const QString& path : paths)
-        for (const QString& folder : ancestorPaths(path)) folders.insert(folder);
-    QStringList found(folders.begin(), folders.end());
-    found.sort();
-    if (found.isEmpty()) return found;
-    if (!repo.isRemote()) {
-        found.removeIf([&](const QString& path) {
-            const auto item = files::info(repo.child(path).path());
-            return !item || item->kind == files::Kind::Folder;
-        });
-        return found;
-    }
-    const QString script = "for f in" + shellWords(found) + "; do if [ -L \"$f\" ] || { [ -e \"$f\" ] && [ ! -d \"$f\" ]; }; then echo 1; else echo 0; fi; done";
-    const QStringList answers = runOnHost(script, found.size(), repo);
-    QStringList inTheWay;
-    for (qsizetype i = 0; i < found.size(); i++)
-        if (answers[i] == "1") inTheWay.append(found[i]);
-    return inTheWay;
-}
 
 QStringList foldersInPlaceOf(const QStringList& files, const QStringList& restored) {
     QStringList folders;
@@ -84,13 +63,31 @@ IndexEntryMap indexBefore(const QStringList& paths, const Location& repo) {
     return entries;
 }
 
-Record backUp(const Plan& plan, const QStringList& inTheWay, const Location& repo) {
+// Where Git writes the files. A backup of anything else would be none.
+std::optional<Location> filesElsewhere(const Location& repo) {
+    const auto top = Git::topLevel(repo);
+    if (!top) throw Failure{{say("Git does not tell where the files of this repository lie.", "Git 没有说明这个仓库的文件在哪里。")}};
+    const bool isHere = *top == repo || (!repo.isRemote() && files::sameItem(top->path(), repo.path()));
+    return isHere || repo.isRemote() ? std::nullopt : top;
+}
+
+// What lies behind a link is not the repository's: there is no such file in it.
+bool isBehind(const QStringList& inTheWay, const QString& path) {
+    return std::ranges::any_of(inTheWay, [&path](const QString& link) { return isInside(path, link); });
+}
+
+Record backUp(const Plan& plan, const QStringList& inTheWay, const std::optional<Location>& elsewhere, const Location& repo) {
     const IndexSnapshot index{.before = indexBefore(plan.restored + plan.untracked + inTheWay, repo)};
-    Record record{.root = repo, .directory = makeUndoFolder(repo), .index = index};
-    const QStringList paths = plan.restored + plan.deleted + inTheWay;
+    Record record{.root = repo, .elsewhere = elsewhere, .directory = makeUndoFolder(repo), .index = index};
+    QStringList paths = plan.restored + plan.deleted + inTheWay, behind;
+    paths.removeIf([&](const QString& path) {
+        if (isBehind(inTheWay, path)) behind.append(path);
+        return isBehind(inTheWay, path);
+    });
     try {
-        const auto copies = copy(paths, *record.directory, false, repo);
+        const auto copies = copy(paths, *record.directory, false, record.files());
         for (qsizetype i = 0; i < paths.size(); i++) record.entries.append({.path = paths[i], .backup = copies[i]});
+        for (const QString& path : behind) record.entries.append({.path = path});
     } catch (...) {
         record.discard();
         throw;
@@ -99,16 +96,28 @@ Record backUp(const Plan& plan, const QStringList& inTheWay, const Location& rep
 }
 
 // By way of the index, since `git checkout` compares each path that it is given with every file there is.
-void change(const Plan& plan, const IndexEntryMap& before, const Location& repo) {
-    if (plan.toHead) resetIndex(before.keys(), repo);
-    writeFilesFromIndex(plan.restored, repo);
-    deleteFiles(plan.deleted, repo);
+void change(const Plan& plan, const Record& record) {
+    const IndexEntryMap& before = record.index->before;
+    if (plan.toHead) resetIndex(before.keys(), record.root);
+    QStringList written = plan.restored;
+    written.removeIf([&before](const QString& path) { return isSkipped(before.value(path)); });
+    writeFilesFromIndex(written, record.root);
+    deleteFiles(plan.deleted, record.files());
 }
 
 // Without this part of the record, undo finds everything changed and keeps the copies.
-void noteResult(Record& record, const QStringList& paths) {
-    const auto after = stamps(paths, record.root);
-    for (qsizetype i = 0; i < paths.size(); i++) record.entries[i].after = after[i];
+void noteResult(Record& record, const Plan& plan) {
+    const QStringList changed = plan.restored + plan.deleted, inTheWay = filesInTheWay(plan.restored, record.files());
+    const QSet<QString> known(changed.begin(), changed.end());
+    QList<Entry*> entries;
+    QStringList paths;
+    for (Entry& entry : record.entries) {
+        if (!known.contains(entry.path) || isBehind(inTheWay, entry.path)) continue;
+        entries.append(&entry);
+        paths.append(entry.path);
+    }
+    const auto after = stamps(paths, record.files());
+    for (qsizetype i = 0; i < paths.size(); i++) entries[i]->after = after[i];
     record.index->after = indexState(record.index->before.keys(), record.root);
 }
 
@@ -125,8 +134,9 @@ bool hasChangedNothing(const Record& record) {
 }
 
 RolledBack carryOut(const Plan& plan, const Location& repo) {
-    const QStringList inTheWay = filesInTheWay(plan.restored, repo);
-    RolledBack result{backUp(plan, inTheWay, repo)};
+    const auto elsewhere = filesElsewhere(repo);
+    const QStringList inTheWay = filesInTheWay(plan.restored, elsewhere.value_or(repo));
+    RolledBack result{backUp(plan, inTheWay, elsewhere, repo)};
     const Shield shield;
     const auto attempt = [&result](const auto& step) {
         try {
@@ -135,8 +145,8 @@ RolledBack carryOut(const Plan& plan, const Location& repo) {
             if (!result.error) result.error = error;
         }
     };
-    attempt([&] { change(plan, result.record.index->before, repo); });
-    attempt([&] { noteResult(result.record, plan.restored + plan.deleted); });
+    attempt([&] { change(plan, result.record); });
+    attempt([&] { noteResult(result.record, plan); });
     // Of a file that gave way to a folder there is nothing to stamp: it comes back once the folder is empty again.
     result.record.createdFolders = foldersInPlaceOf(inTheWay, plan.restored);
     if (result.error && hasChangedNothing(result.record)) {

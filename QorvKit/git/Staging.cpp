@@ -20,6 +20,8 @@ QString modeOutsideIndex(const FileChange& change, const Location& repo) {
         const QString mode = Git::run(arguments, repo).section(' ', 0, 0);
         if (!mode.isEmpty()) return ordinaryMode(mode).value_or(QString());
     }
+    const QString heedsMode = Git::run({"config", "--type=bool", "--get", "core.fileMode"}, repo, {.okStatuses = {0, 1}});
+    if (heedsMode.trimmed() == "false") return "100644";
     const auto onDisk = HostFiles::attributes(repo.child(change.path));
     return onDisk && onDisk->executable ? "100755" : "100644";
 }
@@ -51,8 +53,6 @@ bool isAnnounced(const FileChange& change) {
 IndexSnapshot stage(const QList<FileChange>& changes, const Location& repo) {
     const QStringList paths = touchedPaths(changes);
     IndexSnapshot snapshot{.before = indexState(paths, repo)};
-    for (const FileChange& change : changes)
-        if (isAnnounced(change)) snapshot.before[change.path] = std::nullopt;
     const IndexEntryMap madeWay = addToIndex(paths, repo);
     snapshot.before.insert(madeWay);
     snapshot.after = indexState(snapshot.before.keys(), repo);
@@ -67,7 +67,7 @@ IndexSnapshot stageLines(const QSet<ChangeLine>& lines, const FileChange& change
     const Failure hasChanged{{fill(say("“%1” changed. Look at it again.", "“%1”变了，请再看一眼。"), name)}};
 
     auto [versions, before] =
-        inParallel([&] { return versionsToStage(change, repo); }, [&] { return indexEntries({change.path}, repo); });
+        inParallel([&] { return versionsToStage(change, repo); }, [&] { return indexState({change.path}, repo); });
     const auto& [sides, keepsBytes] = versions;
     const auto [chosen, lost] = remap(lines, sides.oldText, sides.newText, sides.hunks);
     if (lost > 0 || chosen.isEmpty()) throw hasChanged;
@@ -80,11 +80,10 @@ IndexSnapshot stageLines(const QSet<ChangeLine>& lines, const FileChange& change
     const auto mode = ordinaryMode(entry ? *entry : modeOutsideIndex(change, repo));
     if (!mode) throw Failure{{fill(say("“%1” can only be staged whole.", "“%1”只能整个暂存。"), name)}};
     const auto [object, now] = inParallel([&] { return storeVersion(*bytes, change.path, keepsBytes, repo); },
-                                          [&] { return indexEntries({change.path}, repo); });
+                                          [&] { return indexState({change.path}, repo); });
     if (now != before) throw hasChanged;           // another window or a terminal has staged more of the file meanwhile
     const IndexEntryMap after = {{change.path, *mode + ',' + object}};
     writeIndexEntries(after, repo);
-    if (isAnnounced(change)) before[change.path] = std::nullopt;
     return {before, after};
 }
 

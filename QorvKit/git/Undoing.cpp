@@ -142,10 +142,10 @@ void undoFiles(const QList<Entry>& entries, const Record& record, Report& report
         else if (record.root.isRemote())
             plain.append(entry);
         else
-            report.add(entry, undoHere(entry, record.root));
+            report.add(entry, undoHere(entry, record.files()));
     }
     if (plain.isEmpty()) return;
-    const QList<Fate> fates = putBackThere(plain, record.root);
+    const QList<Fate> fates = putBackThere(plain, record.files());
     for (qsizetype i = 0; i < plain.size(); i++) report.add(plain[i], fates[i]);
 }
 
@@ -179,7 +179,7 @@ UndoOutcome undo(const Record& record) {
     QList<Entry> first, last;
     for (const Entry& entry : record.entries) (record.createdFolders.contains(entry.path) ? last : first).append(entry);
     undoFiles(first, record, report);
-    removeEmptyFolders(record.createdFolders, record.root);
+    removeEmptyFolders(record.createdFolders, record.files());
     undoFiles(last, record, report);
     undoIndex(record, report);
     return report.result();
@@ -194,11 +194,11 @@ void follow(Entry& older, const UndoOutcome& outcome) {
 ForcedUndo undoAnyway(const Record& rest) {
     QStringList paths;
     for (const Entry& entry : rest.entries) paths.append(entry.path);
-    Record accepted = rest, replaced{.root = rest.root};
+    Record accepted = rest, replaced{.root = rest.root, .elsewhere = rest.elsewhere};
     if (!paths.isEmpty()) {
-        const auto present = stamps(paths, rest.root);
+        const auto present = stamps(paths, rest.files());
         replaced.directory = makeUndoFolder(rest.root);
-        const auto copies = copy(paths, *replaced.directory, false, rest.root);
+        const auto copies = copy(paths, *replaced.directory, false, rest.files());
         for (qsizetype i = 0; i < paths.size(); i++) {
             accepted.entries[i].after = present[i];
             accepted.entries[i].isOnlyCopy = false;

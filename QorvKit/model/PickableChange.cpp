@@ -15,7 +15,7 @@ QSet<ChangeLine> changedLines(const QList<Hunk>& hunks, const DiffDocument& docu
 }
 
 bool showsChangedText(const DiffDocument& document) {
-    return document.isText() && !document.isPlainFile && !document.hunks.isEmpty();
+    return document.isText() && !document.isPlainFile && !document.hunks.isEmpty() && document.form == DiffDocument::Form::kept;
 }
 
 }  // namespace

@@ -14,6 +14,7 @@
 #include "git/LineCounts.h"
 #include "git/RepoStatus.h"
 #include "model/ChangeTree.h"
+#include "model/CommitChoices.h"
 #include "model/CommitLog.h"
 #include "model/Comparison.h"
 #include "model/Fuzzy.h"
@@ -105,6 +106,8 @@ class Project : public std::enable_shared_from_this<Project> {
     Inclusion inclusion(const FileChange&) const;
     Inclusion inclusion(const ChangeRow&) const;   // of a row in the list of local changes
     void setIncluded(bool include, const QList<FileChange>&);          // ticks; with the staging area, stages
+    CommitChoices choices() const;
+    void restoreChoices(const CommitChoices&, const QStringList& paths);       // of these; they are listed again
     bool isStaging() const;                        // the index decides what is committed, not the ticks
     QStringList existingFiles(const QList<FileChange>&) const;         // full paths; empty for remote repositories
     DiffRequest diffRequest(const FileChange&, bool ignoreWhitespace) const;
@@ -128,6 +131,12 @@ class Project : public std::enable_shared_from_this<Project> {
     };
     Observed<QString> commitMessage;
     Observed<std::optional<WorkingTree::CommitResult>> lastCommit;
+    // What was asked for with `lastCommit`, for when it is taken back.
+    struct Committed {
+        CommitChoices choices;
+        std::optional<AmendDraft> amended;
+    };
+    Committed committed;
     Observed<bool> amend = false;
     Observed<QStringList> amendPushedTo;           // remote branches that hold the commit to be amended
     std::optional<AmendDraft> amendDraft;
@@ -226,6 +235,7 @@ class Project : public std::enable_shared_from_this<Project> {
     }};
 
     void pruneInclusion();
+    bool isTickedByDefault(const FileChange&) const;
     void setExcludedLines(const QString& path, const QSet<ChangeLine>&);
 
     bool needsFileList() const;

@@ -13,9 +13,18 @@ namespace {
 using Kind = FileChange::Kind;
 using Stage = FileChange::Stage;
 
-bool isTickedByDefault(const FileChange& change) { return change.kind != Kind::untracked; }
+// A merge commit holds it whatever is ticked.
+bool isMerged(const FileChange& change) {
+    return change.kind != Kind::untracked && change.kind != Kind::conflicted && change.indexState != u' ' && change.worktreeState == u' ';
+}
 
 }  // namespace
+
+// What has nothing to do with a merge stays out of its commit.
+bool Project::isTickedByDefault(const FileChange& change) const {
+    if (change.kind == Kind::untracked) return false;
+    return status->operation != RepoOperation::merge || change.kind == Kind::conflicted || change.indexState != u' ';
+}
 
 bool Project::isStaging() const { return usesStagingArea && status->isSplit; }
 
@@ -29,6 +38,7 @@ QList<FileChange> Project::includedChanges() const {
 
 bool Project::isIncluded(const FileChange& change) const {
     if (isStaging()) return change.stage == Stage::staged;
+    if (status->operation == RepoOperation::merge && isMerged(change)) return true;
     return commitOverrides->value(change.path, isTickedByDefault(change));
 }
 
@@ -93,6 +103,19 @@ void Project::pruneInclusion() {
 
     auto lines = excludedLines.peek();
     if (lines.removeIf([&](const auto& entry) { return !defaults.contains(entry.key()); })) excludedLines.set(std::move(lines));
+}
+
+CommitChoices Project::choices() const { return {commitOverrides.peek(), excludedLines.peek()}; }
+
+void Project::restoreChoices(const CommitChoices& former, const QStringList& paths) {
+    auto overrides = commitOverrides.peek();
+    auto lines = excludedLines.peek();
+    for (const QString& path : paths) {
+        if (former.ticks.contains(path)) overrides[path] = former.ticks[path];
+        if (former.leftOut.contains(path)) lines[path] = former.leftOut[path];
+    }
+    if (overrides != commitOverrides.peek()) commitOverrides.set(std::move(overrides));
+    if (lines != excludedLines.peek()) excludedLines.set(std::move(lines));
 }
 
 QSet<ChangeLine> Project::leftOutLines(const PickableChange& shown) const {

@@ -69,8 +69,18 @@ void RepositoryWork::changeActivity(std::optional<bool> canStop, std::optional<b
 }
 
 std::shared_ptr<void> RepositoryWork::beginCommit() {
+    stopOfCommit = std::make_shared<std::atomic<bool>>(false);
     isCommitting.set(true);
-    return atLast([this] { isCommitting.set(false); });
+    slowCommit = after(std::chrono::seconds(2), [this] { isCommitSlow.set(true); });
+    return atLast([this] {
+        slowCommit = {};
+        isCommitSlow.set(false);
+        isCommitting.set(false);
+    });
+}
+
+void RepositoryWork::stopCommit() const {
+    if (isCommitting.peek()) *stopOfCommit = true;
 }
 
 // ---------------------------------------------------------------------------------------------------- Changing files

@@ -14,9 +14,11 @@
 #include "platform/tasks/gate.h"
 #include "platform/tasks/job.h"
 #include "platform/tasks/observe.h"
+#include "platform/tasks/timers.h"
 
 #include <QList>
 
+#include <atomic>
 #include <optional>
 #include <vector>
 
@@ -43,8 +45,10 @@ class RepositoryWork {
     void changeActivity(std::optional<bool> canStop, std::optional<bool> changesFiles);
 
     Observed<bool> isCommitting = false;
-    Job commit;
+    Observed<bool> isCommitSlow = false;           // a hook may hang, so that somebody wants to stop it
     std::shared_ptr<void> beginCommit();           // committing until the last copy goes
+    void stopCommit() const;                       // ends Git and its hooks, and nothing of the commit is left
+    std::shared_ptr<std::atomic<bool>> commitStop() const { return stopOfCommit; }         // for a `StopScope`
 
     using Hold = std::vector<Gate::Hold>;
     static Task<Hold> enter(QList<Location> repositories);                   // waits for all of them
@@ -59,6 +63,8 @@ class RepositoryWork {
    private:
     Gate gate;
     Job running;                                   // the activity
+    std::shared_ptr<std::atomic<bool>> stopOfCommit;
+    Timer slowCommit;
 };
 
 }  // namespace qorv

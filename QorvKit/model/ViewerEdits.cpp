@@ -11,18 +11,23 @@ namespace {
 
 // Puts other lines in the place of some. A text always keeps one line, be it an empty one, so at its ends the line breaks
 // come and go on the other side.
-EditorSession::Edit replacingLines(const QStringList& text, int start, int count, const QStringList& lines) {
+EditorSession::Edit replacingLines(const QStringList& text, int start, int count, const QStringList& lines, bool isEmptyFile = false) {
     const auto endOf = [&](int line) { return TextPosition{line, int(text[line].size())}; };
     const int end = start + count, lineCount = int(text.size());
     const QString joined = lines.join(u'\n');
     if (count == 0) {
-        if (lineCount == 1 && text.first().isEmpty()) return {{0, 0}, {0, 0}, joined};
+        if (isEmptyFile) return {{0, 0}, {0, 0}, joined};
         if (start < lineCount) return {{start, 0}, {start, 0}, joined + u'\n'};
         return {endOf(lineCount - 1), endOf(lineCount - 1), u'\n' + joined};
     }
     if (!lines.isEmpty() || count == lineCount) return {{start, 0}, endOf(end - 1), joined};
     if (end < lineCount) return {{start, 0}, {end, 0}, {}};
     return {endOf(start - 1), endOf(end - 1), {}};
+}
+
+// Whether each line ends with CR LF.
+QList<bool> endingsOf(const EditableText& text) {
+    return text.crlf ? *text.crlf : QList<bool>(text.lines.size(), text.format.newline == QLatin1String("\r\n"));
 }
 
 }  // namespace
@@ -48,8 +53,13 @@ bool ViewerModel::revertHunkInText(int index) {
     const QStringList& left = document->left->lines;
     const auto base = editor->base ? EditableText::decode(*editor->base) : std::nullopt;
     const bool reachesEnd = hunk.rightEnd() >= editor->lines().size() || hunk.leftEnd() >= left.size();
-    applyEdit(replacingLines(editor->lines(), hunk.rightStart, hunk.rightCount, left.mid(hunk.leftStart, hunk.leftCount)));
-    if (base && base->crlf) editor->setEndings(hunk.rightStart, base->crlf->mid(hunk.leftStart, hunk.leftCount));
+    const bool isEmptyFile = editor->lines() == QStringList(QString()) && !editor->format.finalNewline;
+    applyEdit(replacingLines(editor->lines(), hunk.rightStart, hunk.rightCount, left.mid(hunk.leftStart, hunk.leftCount), isEmptyFile));
+    if (base) {
+        const QList<bool> endings = endingsOf(*base).mid(hunk.leftStart, hunk.leftCount);
+        const bool areUsual = !editor->crlf && !base->crlf && base->format.newline == editor->format.newline;
+        if (!areUsual) editor->setEndings(hunk.rightStart, endings);
+    }
     if (reachesEnd && editor->base) editor->setFinalNewline(base ? base->format.finalNewline : editor->base->endsWith('\n'));
     updateDirty();
     return saveEdits();
@@ -58,7 +68,7 @@ bool ViewerModel::revertHunkInText(int index) {
 void ViewerModel::applyConflictChoice(int block, ConflictChoice choice) {
     if (!editor || !container) return toast(readOnlyReason.get().value_or(say("This file cannot be edited here", "这个文件无法在这里编辑")));
     finishComposition();
-    const QList<ConflictBlock> blocks = ConflictBlock::parse(editor->lines());
+    const QList<ConflictBlock> blocks = ConflictBlock::parse(editor->lines(), conflict.peek().texts);
     if (block < 0 || block >= blocks.size()) return;
     const auto [start, base, middle, end] = blocks[block];
     applyEdit(replacingLines(editor->lines(), start, end - start + 1, blocks[block].linesFor(choice, editor->lines())));
@@ -67,14 +77,12 @@ void ViewerModel::applyConflictChoice(int block, ConflictChoice choice) {
 
 void ViewerModel::refreshConflicts() {
     const bool hasText = showsConflicts() && *document && document->isText();
-    const QList<ConflictBlock> blocks = hasText ? ConflictBlock::parse(document->right->lines) : QList<ConflictBlock>();
+    const QList<ConflictBlock> blocks = hasText ? ConflictBlock::parse(document->right->lines, conflict.peek().texts) : QList<ConflictBlock>();
     conflictCount.set(int(blocks.size()));
     if (container) container->canvas->setConflicts(blocks);
 }
 
-bool ViewerModel::showsConflicts() const {
-    return *shown && shown->kind == FileChange::Kind::conflicted && std::holds_alternative<DiffRequest::Worktree>(shown->source);
-}
+bool ViewerModel::showsConflicts() const { return *shown && shown->showsConflict(); }
 
 void ViewerModel::undoLastEdit() {
     if (!container || !editor) return;

@@ -82,6 +82,7 @@ void ViewerModel::open(const DiffRequest& next, std::optional<int> line, bool ke
             const auto host = next.root.sshTarget();
             const int failures = host ? SSHConnection::connection(*host).failures() : 0;
             Loaded loaded{next.load(), stamp};
+            if (next.showsConflict()) loaded.conflict = Git::conflict(next.path, next.root);
             // What was loaded without all of its answers is not known to be current.
             if (host && SSHConnection::connection(*host).failures() != failures) loaded.stamp = "unknown";
             loaded.document->loadMilliseconds = (seconds() - start) * 1000;
@@ -89,6 +90,7 @@ void ViewerModel::open(const DiffRequest& next, std::optional<int> line, bool ke
         });
         signature = signatureOf(loaded.stamp, base);
         loadedStamp = base;
+        conflict.set(loaded.conflict);
         apply(loaded.document, keepPosition);
     });
 }
@@ -160,6 +162,7 @@ bool ViewerModel::isTextDiff() const { return *document && document->isText() &&
 
 bool ViewerModel::canRevertChanges() const {
     if (!*request || isLoading || !isTextDiff() || document->hunks.isEmpty()) return false;
+    if (document->form == DiffDocument::Form::stripped) return false;
     const bool isLocalChange = request->kind == FileChange::Kind::modified || request->kind == FileChange::Kind::renamed;
     return isLocalChange && request->comparesLocalChange();
 }

@@ -9,6 +9,7 @@
 
 #include "canvas/CodeCanvasDelegate.h"
 #include "editing/EditorSession.h"
+#include "git/Conflicts.h"
 #include "git/DiffRequest.h"
 #include "markdown/MarkdownMode.h"
 #include "markdown/PictureAddress.h"
@@ -173,6 +174,7 @@ class ViewerModel final : public CodeCanvasDelegate, public std::enable_shared_f
     // ---- Edits made by commands (ViewerEdits.cpp) ----
 
     Observed<int> conflictCount = 0;               // still in the text
+    Observed<Git::Conflict, Always> conflict;      // of the shown file
 
     bool showsConflicts() const;                   // the file of the working tree that Git could not merge
     bool revertHunkInText(int hunk);               // and saves; false: not possible here, or not saved
@@ -294,6 +296,7 @@ class ViewerModel final : public CodeCanvasDelegate, public std::enable_shared_f
     struct Loaded {
         std::shared_ptr<DiffDocument> document;
         QString stamp;                             // of the file
+        Git::Conflict conflict = {};
     };
     TaskSlot loadTask;
     std::optional<int> pendingLine;                // to be revealed when the document is there; counts from 1

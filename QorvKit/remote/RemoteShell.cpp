@@ -23,8 +23,9 @@ constexpr qint64 largestReply = 1 << 30;
 const QByteArray padding = "# padding: the first two characters of this line are lost on the way in\n";
 
 // Runs once in each shell. It makes a private folder for the input (i), output (o) and errors (e) of the commands, takes over the
-// search path of the user's login shell, and finds out how this system decodes base64 ($__qv_b) and tells times ($__qv_m).
-const QByteArray bootstrap = padding + R"sh(unset CDPATH
+// search path of the user's login shell, and finds out how this system decodes base64 ($__qv_b), tells times ($__qv_m) and
+// calls UTF-8 ($__qv_l), which hooks expect.
+const QByteArray bootstrap = padding + R"sh(unset CDPATH LANGUAGE
 export LC_ALL=C GIT_OPTIONAL_LOCKS=0 GIT_TERMINAL_PROMPT=0 GIT_PAGER=cat GIT_EDITOR=true GIT_SEQUENCE_EDITOR=true GIT_MERGE_AUTOEDIT=no
 __qv_d=$(mktemp -d "${TMPDIR:-/tmp}/qorvel.XXXXXX" 2>/dev/null || mktemp -d) || exit 97
 trap 'rm -rf "$__qv_d"' EXIT
@@ -36,6 +37,7 @@ case ${OSTYPE-} in
      case $__qv_p in */*) PATH=$__qv_p; export PATH;; esac;;
 esac
 if [ "$(printf eA== | base64 -d 2>/dev/null)" = x ]; then __qv_b='base64 -d'; else __qv_b='base64 -D'; fi
+for __qv_l in C.UTF-8 en_US.UTF-8 C; do [ "$(LC_ALL=$__qv_l locale charmap 2>/dev/null)" = UTF-8 ] && break; done
 if stat -c %Y / >/dev/null 2>&1; then __qv_m='stat -c %Y'; else __qv_m='stat -f %m'; fi
 __qv_end() { __qv_s=$?; set -- $(cd "$__qv_d" && wc -c o e); printf '\n@@QV %s %s %s\n' "$__qv_s" "$1" "$3"; cat "$__qv_d/o" "$__qv_d/e"; }
 printf '\n@@QV-READY\n'

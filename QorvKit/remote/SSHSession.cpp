@@ -28,6 +28,35 @@ bool isVariableName(const QString& name) {
     });
 }
 
+void requireGit(const SSHReply& reply, const SSHTarget& target) {
+    if (reply.status != 127 || !reply.errorText().contains("git")) return;
+    throw SSHError(SSHError::Kind::remote, target, say("git is not installed there, or not on the PATH.", "那里没有安装 git，或者它不在 PATH 里。"));
+}
+
+// The replies to commands that ran together: a line with status and sizes for each, then output and errors of each.
+QList<SSHReply> repliesIn(const QByteArray& output, qsizetype count, const SSHTarget& target) {
+    const auto incomplete = [&] { return SSHError(SSHError::Kind::remote, target, say("An answer was cut short.", "回复不完整。")); };
+    QList<SSHReply> replies;
+    QList<std::pair<qint64, qint64>> sizes;
+    qsizetype at = 0;
+    for (qsizetype i = 0; i < count; i++) {
+        const qsizetype end = output.indexOf('\n', at);
+        const QStringList numbers = decode(output.mid(at, std::max(end - at, qsizetype(0)))).split(' ', Qt::SkipEmptyParts);
+        if (end < 0 || numbers.size() != 3) throw incomplete();
+        replies.append({.status = numbers[0].toInt()});
+        sizes.append({numbers[1].toLongLong(), numbers[2].toLongLong()});
+        at = end + 1;
+    }
+    for (qsizetype i = 0; i < count; i++) {
+        const auto [outputSize, errorSize] = sizes[i];
+        replies[i].output = output.mid(at, outputSize);
+        replies[i].error = output.mid(at + outputSize, errorSize);
+        at += outputSize + errorSize;
+    }
+    if (at > output.size()) throw incomplete();
+    return replies;
+}
+
 // "./libs/core/.git" gives "libs/core"; nothing for the searched folder itself and what lies in a hidden folder.
 std::optional<QString> repositoryIn(const QString& found) {
     if (!found.startsWith("./") || !found.endsWith("/.git")) return {};
@@ -47,29 +76,39 @@ SSHReply SSHSession::run(const QString& command, const SSHTarget& target, const 
     return SSHConnection::connection(target).run(RemoteShell::requestText(whole, input));
 }
 
-QString SSHSession::gitCommand(const QStringList& arguments, const QString& folderPath, const Environment& environment) {
+QString SSHSession::gitCommand(const GitCommand& command, const QString& folderPath) {
     const QString missing = fill(say("There is no folder %1.", "没有 %1 这个文件夹。"), shownPath(folderPath));
-    QString text = fill("{ cd -- %1 2>/dev/null || { printf '%s\\n' %2 >&2; false; }; } && ", quoteShell(folderPath), quoteShell(missing));
-    for (const auto& [name, value] : environment) {
+    QString text = fill("{ cd -- %1 2>/dev/null || { printf '%s\\n' %2 >&2; false; }; } && LC_ALL=$__qv_l ", quoteShell(folderPath), quoteShell(missing));
+    for (const auto& [name, value] : command.environment) {
         if (isVariableName(name)) text += name + '=' + quoteShell(value) + ' ';
     }
     text += "git";
-    for (const QString& argument : arguments) text += ' ' + quoteShell(argument);
+    for (const QString& argument : command.arguments) text += ' ' + quoteShell(argument);
     return text;
 }
 
-SSHReply SSHSession::git(const QStringList& arguments, const QString& folderPath, const SSHTarget& target,
-                         const Environment& environment, const std::optional<QByteArray>& input) {
-    return runGitScript(gitCommand(arguments, folderPath, environment), target, input);
+SSHReply SSHSession::git(const GitCommand& command, const QString& folderPath, const SSHTarget& target, const std::optional<QByteArray>& input) {
+    return runGitScript(gitCommand(command, folderPath), target, input);
 }
 
 SSHReply SSHSession::runGitScript(const QString& script, const SSHTarget& target, const std::optional<QByteArray>& input) {
     const SSHReply reply = run(script, target, input);
-    if (reply.status == 127 && reply.errorText().contains("git")) {
-        throw SSHError(SSHError::Kind::remote, target,
-                       say("git is not installed there, or not on the PATH.", "那里没有安装 git，或者它不在 PATH 里。"));
-    }
+    requireGit(reply, target);
     return reply;
+}
+
+QList<SSHReply> SSHSession::gitTogether(const QList<GitCommand>& commands, const QString& folderPath, const SSHTarget& target) {
+    QString text, sizes, contents;
+    for (qsizetype i = 0; i < commands.size(); i++) {
+        const QString place = fill("\"$__qv_d/t%1", i);
+        text += fill("{ (%1) >%2o\" 2>%2e\"; echo $? >%2s\"; } &\n", gitCommand(commands[i], folderPath), place);
+        sizes += fill("echo $(cat %1s\") $(wc -c <%1o\") $(wc -c <%1e\")\n", place);
+        contents += fill(" %1o\" %1e\"", place);
+    }
+    const SSHReply reply = run(text + "wait\n" + sizes + "cat" + contents, target);
+    const QList<SSHReply> replies = repliesIn(reply.output, commands.size(), target);
+    for (const SSHReply& each : replies) requireGit(each, target);
+    return replies;
 }
 
 QList<Location> SSHSession::findRepositories(const Location& folder, int depth) {

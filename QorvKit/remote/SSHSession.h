@@ -30,11 +30,16 @@ namespace SSHSession {
 // when the host cannot be reached or the connection breaks.
 SSHReply run(const QString& command, const SSHTarget& target, const std::optional<QByteArray>& input = {});
 
+struct GitCommand {
+    QStringList arguments;
+    Environment environment = {};
+};
 // Runs Git in a folder of the host. Throws `SSHError` also when there is no Git.
-SSHReply git(const QStringList& arguments, const QString& folderPath, const SSHTarget& target, const Environment& environment = {},
-             const std::optional<QByteArray>& input = {});
+SSHReply git(const GitCommand&, const QString& folderPath, const SSHTarget& target, const std::optional<QByteArray>& input = {});
+// Several commands side by side in one exchange, without input.
+QList<SSHReply> gitTogether(const QList<GitCommand>&, const QString& folderPath, const SSHTarget& target);
 
-QString gitCommand(const QStringList& arguments, const QString& folderPath, const Environment& environment);   // as part of a script
+QString gitCommand(const GitCommand&, const QString& folderPath);        // as part of a script
 SSHReply runGitScript(const QString& script, const SSHTarget& target, const std::optional<QByteArray>& input = {});
 
 // The repositories at most `depth` folders below a folder on a host, without the folder itself and hidden ones: the first 60,

@@ -1,4 +1,5 @@
 #include "store/AppStore.h"
+#include "store/committing/Drafts.h"
 
 #include "canvas/CodeScrollContainer.h"
 #include "git/Git.h"
@@ -157,6 +158,7 @@ void AppStore::attach(const std::shared_ptr<Project>& project) {
     project->onTrack = weakly(shared_from_this(), [this, changed = project.get()](bool add, const QList<FileChange>& changes) {
         setTracked(add, changes, *changed);
     });
+    keepDraft(project);
     projects.modify([&](auto& all) { all.append(project); });
 }
 

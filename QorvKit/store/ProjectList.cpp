@@ -1,7 +1,6 @@
 // The main window's list of projects from one start to the next, and reading it all again.
 
 #include "model/ViewerModel.h"
-#include "platform/files/files.h"
 #include "platform/files/prefs.h"
 #include "remote/SSHConnection.h"
 #include "store/AppStore.h"
@@ -78,34 +77,6 @@ void AppStore::restoreProjects() {
     // They are read as soon as the window has come up: two hundred repositories would keep it from being painted.
     for (const auto& project : all) project->needsRefreshWhenVisible = true;
     updateViewer();
-    dropMissingFolders();
-}
-
-// A worker looks at the folders, for a dead network disk may hold it for minutes. All others can be used meanwhile.
-void AppStore::dropMissingFolders() {
-    spawn(shared_from_this(), [this]() -> Task<> {
-        QStringList folders;
-        for (const auto& project : projects.peek()) {
-            if (!project->url.isRemote()) folders.append(project->url.path());
-        }
-        folders = co_await background([folders] {
-            QStringList missing = folders;
-            missing.removeIf(files::exists);
-            return missing;
-        });
-        if (folders.isEmpty()) co_return;
-
-        auto rest = projects.peek();
-        rest.removeIf([&](const auto& project) {
-            if (project->url.isRemote() || !folders.contains(project->url.path())) return false;
-            project->stopWatching();
-            return true;
-        });
-        projects.set(rest);
-        if (selectedProject()) co_return;
-        selectedProjectID.set(rest.isEmpty() ? std::nullopt : std::optional(rest.first()->id));
-        updateViewer();
-    });
 }
 
 // ---------------------------------------------------------------------------------------------------- Refreshing

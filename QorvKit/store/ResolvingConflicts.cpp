@@ -9,14 +9,32 @@
 
 namespace qorv {
 
+// Nothing in the file tells whether somebody has decided.
+static DialogRequest aboutUndecided(const QString& path, const QString& problem) {
+    return {
+        .style = DialogRequest::Style::caution,
+        .symbol = "exclamationmark.triangle",
+        .title = fill(say("Is %1 resolved?", "%1 解决了吗？"), shownPath(lastName(path))),
+        .message = fill(say("%1. Marked as resolved, it is committed as it now lies on the disk.", "%1。标记为已解决后，会按磁盘上现在的样子提交。"), problem),
+        .confirmTitle = say("Mark as Resolved", "标记为已解决"),
+        .cancelTitle = say("Cancel", "取消"),
+    };
+}
+
 void AppStore::markResolved(const QString& path, Project& project) {
     if (!viewer->saveEdits()) return;
     spawn(shared_from_this(), [this, path, kept = project.shared_from_this()]() -> Task<> {
-        bool isSettled = co_await background([file = kept->url.child(path)] {
-            const auto bytes = HostFiles::readRegularFile(file);
-            return !bytes || !Git::hasConflictMarkers(*bytes);
+        const auto [conflict, hasMarkers] = co_await background([path, repo = kept->url] {
+            const Git::Conflict found = Git::conflict(path, repo);
+            const auto bytes = HostFiles::readRegularFile(repo.child(path));
+            return std::pair(found, bytes && Git::hasConflictMarkers(*bytes, found.texts.markerLength));
         });
-        if (isSettled) co_return settleConflict(path, *kept, {});
+        if (!hasMarkers && !conflict.problem) co_return settleConflict(path, *kept, {});
+        if (!hasMarkers) {
+            DialogRequest question = aboutUndecided(path, *conflict.problem);
+            question.onConfirm = weakly(shared_from_this(), [this, path, kept] { settleConflict(path, *kept, {}); });
+            co_return presentDialog(std::move(question));
+        }
         presentDialog({
             .style = DialogRequest::Style::caution,
             .symbol = "exclamationmark.triangle",

@@ -60,7 +60,7 @@ struct Undone {
         failed += outcome.failed;
         if (!error) error = outcome.error;
         if (outcome.rest) {
-            rest.parts.append({*outcome.rest, part.projectID});
+            rest.parts.append({*outcome.rest, part.projectID, part.choices});
         } else {
             discard({.parts = {part}, .summary = {}});
         }
@@ -112,13 +112,14 @@ Task<bool> AppStore::apply(UndoableChange what) {
     std::optional<Error> failure;
     for (const auto& step : what.steps) {
         std::optional<Error> problem;
+        const CommitChoices choices = step.project->choices();
         try {
             const auto done = co_await background(step.run);
             problem = done.error;
             lastSummary = done.summary;
             if (done.record) {
                 item.summary = item.parts.isEmpty() ? done.summary : what.summary;
-                item.parts.append({*done.record, step.project->id});
+                item.parts.append({*done.record, step.project->id, choices});
                 if (!isOfIndexOnly(*done.record)) step.project->fileIndexStale = step.project->treeForceReload = true;
             }
         } catch (const Error& error) {
@@ -229,7 +230,7 @@ Task<> AppStore::restoreAnyway(UndoItem rest) {
         try {
             const auto forced = co_await background([record = part.record] { return WorkingTree::undoAnyway(record); });
             undone.add(part, forced.outcome);
-            replaced.parts.append({forced.replaced, part.projectID});
+            replaced.parts.append({forced.replaced, part.projectID, part.choices});
             noteRestored(part, forced.outcome);
         } catch (const Error& error) {
             undone.failed++;
@@ -260,6 +261,12 @@ void AppStore::noteRestored(const UndoItem::Part& part, const WorkingTree::UndoO
     if (!changed) return;
     changed->fileIndexStale = changed->treeForceReload = true;
     changed->refresh();
+    const QStringList files = outcome.restored.keys();
+    if (files.isEmpty() || part.choices == CommitChoices()) return;
+    spawn(changed->weak_from_this(), [changed, files, choices = part.choices]() -> Task<> {
+        co_await changed->upToDate();              // until then the list does not have them, and would forget it
+        changed->restoreChoices(choices, files);
+    });
 }
 
 }  // namespace qorv

@@ -3,6 +3,7 @@
 #pragma once
 
 #include "git/Record.h"
+#include "model/CommitChoices.h"
 
 #include <QUuid>
 
@@ -12,6 +13,7 @@ struct UndoItem {
     struct Part {
         WorkingTree::Record record;
         QUuid projectID;
+        CommitChoices choices = {};                // how its files were to be committed
     };
     QList<Part> parts;
     QString summary;

@@ -78,5 +78,7 @@ TEST_F(LeavingTest, WaitsForWritesOnlySoLong) {
     passTurns(20);
     EXPECT_EQ(asked(), (QStringList{"Close this window? A commit is still being made.", "app"}));
     store->answerDialog(true);
+    EXPECT_TRUE(*store->projects.peek().first()->work->commitStop());
+    passTurns(110);                                // and it may not listen
     EXPECT_TRUE(left);
 }

@@ -4,7 +4,9 @@
 #include "git/History.h"
 #include "support/repository.h"
 
+#include <fcntl.h>
 #include <gmock/gmock.h>
+#include <sys/stat.h>
 
 namespace qorv {
 namespace {
@@ -27,14 +29,32 @@ TEST(Changes, ReadsCountsOfOddNames) {
         "1\t0\ta\tb\0nonsense\0"
         "2\t2\tlast";
     const Git::LineCounts counts = Git::parseNumstat(QByteArrayView(output, sizeof output - 1));
-    EXPECT_THAT(counts.keys(), testing::ElementsAre("a\tb", "last", "new.txt"));
-    EXPECT_EQ(counts["new.txt"], std::pair(3, 1));
+    EXPECT_THAT(counts.keys(), testing::ElementsAre("a\tb", "image.png", "last", "new.txt"));
+    EXPECT_EQ(counts["new.txt"], (Git::ChangedLines{3, 1}));
 }
 
 TEST(Changes, StopsAtAnOutputThatIsCutOff) {
     for (const QByteArray& output :
          {QByteArray(":100644 100644 a b M"), QByteArray(":100644 100644 a b R100\0old", 27), QByteArray(":")})
         EXPECT_TRUE(Git::parseChanges(output).isEmpty());
+}
+
+// Learning the new time would lock the index, and a `git add` of the user would fail.
+TEST(Changes, LeaveTheIndexAloneWhereFilesWereOnlyTouched) {
+    const Repository repo;
+    for (const char* name : {"edited", "picture", "runs", "touched"}) repo.write(name, name);
+    repo.commit("first");
+    repo.write("edited", "2\n");
+    repo.write("picture", QByteArray("\0", 1));
+    chmod(repo.path("runs").toUtf8(), 0755);
+    const timespec times[] = {{1, 0}, {1, 0}};
+    utimensat(AT_FDCWD, repo.path("touched").toUtf8(), times, 0);
+    const QByteArray index = repo.read(".git/index");
+    QStringList paths;
+    for (const FileChange& change : Git::changesSince("HEAD", {}, repo.location())) paths.append(change.path);
+    EXPECT_THAT(paths, testing::ElementsAre("edited", "picture", "runs"));
+    Git::status({}, true, repo.location());
+    EXPECT_EQ(repo.read(".git/index"), index);
 }
 
 TEST(Changes, OfCommitsAreToldAgainstTheFirstParent) {

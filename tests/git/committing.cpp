@@ -265,20 +265,54 @@ TEST_F(Committing, EndsInGoodOrderWithoutTheProgram) {
     }
 }
 
-TEST_F(Committing, TellsWhenTheIndexIsLocked) {
+TEST_F(Committing, WaitsForTheIndexAndThenHasItToItself) {
     repo.commit("base", "file", "1");
     repo.write("new", "1");
-    hook("post-commit", "touch .git/index.lock; (sleep 0.3; rm .git/index.lock) >/dev/null 2>&1 &\n");
-    EXPECT_EQ(commit({"new"}).outdated, QStringList());
+    repo.write(".git/index.lock", "");
+    std::thread other([&] {
+        std::this_thread::sleep_for(std::chrono::milliseconds(300));
+        repo.remove(".git/index.lock");
+    });
+    commit({"new"});
+    other.join();
     EXPECT_EQ(repo.changes(), "");
 
     repo.write("newer", "1");
-    hook("post-commit", "touch .git/index.lock\n");
+    repo.write(".git/index.lock", "");
+    EXPECT_TRUE(refusal([&] { commit({"newer"}); }).startsWith("Another program is using the repository"));
+    repo.remove(".git/index.lock");
+    hook("post-commit", "rm .git/index.lock; mkdir .git/index.lock\n");
     const CommitResult result = commit({"newer"});
     EXPECT_EQ(result.outdated, QStringList("newer"));
     repo.remove(".git/index.lock");
     WorkingTree::resetIndex(result.outdated, here);
     EXPECT_EQ(repo.changes(), "");
+}
+
+// A hook that hangs is ended by a stop, and nothing of the commit is left.
+TEST_F(Committing, CanBeStopped) {
+    repo.commit("base", "file", "1");
+    repo.write("file", "2");
+    hook("pre-commit", "touch .git/reached\nsleep 60\n");
+    const QString head = repo.head();
+    const QList<FileChange> changes = {repo.change("file")};
+    for (const bool isStaged : {false, true}) {
+        if (isStaged) repo.git({"add", "file"});
+        const auto stop = std::make_shared<std::atomic<bool>>(false);
+        std::thread user([&] {
+            waitUntil([&] { return repo.has(".git/reached"); });
+            *stop = true;
+        });
+        const StopScope scope(stop);
+        const auto make = [&] { isStaged ? WorkingTree::commitStaged("x", false, here) : WorkingTree::commitFiles(changes, "x", false, here); };
+        EXPECT_THROW(make(), Cancelled);
+        user.join();
+        repo.remove(".git/reached");
+        EXPECT_FALSE(repo.has(".git/index.lock"));
+    }
+    EXPECT_EQ(repo.head(), head);
+    EXPECT_EQ(repo.changes(), "M  file");
+    expectNoScratchFolder();
 }
 
 TEST_F(Committing, IsNotConfusedByAFileCalledHEAD) {
@@ -307,13 +341,95 @@ TEST_F(Committing, ConcludesAMerge) {
     EXPECT_EQ(refusal([&] { WorkingTree::commitPartial(changes, {}, "x", false, here); }), whole);
 
     const QList<FileChange> gone = {{.path = "known to nobody", .kind = Kind::modified}};
-    const CommitResult result = WorkingTree::commitMerge(changes + gone, "Merge it", host.location(repo.path()));
+    const CommitResult result = WorkingTree::commitMerge(changes + gone, {}, "Merge it", host.location(repo.path()));
     EXPECT_EQ(result, (CommitResult{.hash = repo.head(), .fileCount = 3, .message = "Merge it"}));
     EXPECT_EQ(repo.git({"show", "-s", "--format=%P"}).count(' '), 1);
     EXPECT_EQ(repo.changes(), "");
 
     WorkingTree::undoCommit(result, here);
     EXPECT_EQ(repo.changes(), "M  file.txt\nA  more");
+}
+
+TEST_F(Committing, RefusesFilesInConflictWhateverTheyComeFrom) {
+    repo.commit("base", "file", "1\n");
+    repo.write("file", "stashed\n");
+    repo.git({"stash"});
+    repo.commit("ours", "file", "ours\n");
+    repo.write("other", "1\n");
+    EXPECT_EQ(repo.status({"stash", "pop"}), 1);
+    EXPECT_EQ(refusal([&] { commit({"file"}); }), "Resolve the conflicts first.");
+    const QString conflict = repo.git({"ls-files", "--unmerged"});
+    commit({"other"});
+    EXPECT_EQ(committed(), "A\tother");
+    EXPECT_EQ(repo.git({"ls-files", "--unmerged"}), conflict);
+}
+
+// What `git commit` takes of a merge: all that it has staged. What lies on the disk in its place is not the user's doing.
+TEST_F(Committing, ConcludesAMergeAsItWasMerged) {
+    const test::Repository part;
+    const QString one = part.commit("one", "x", "1\n"), two = part.commit("two", "x", "2\n");
+    repo.git({"clone", "--quiet", part.path(), repo.path("part")});
+    repo.git({"-C", "part", "checkout", "--quiet", one});
+    for (const char* name : {"build", "clash", "in/x", "mine", "out/x", "picked"}) repo.write(name, "1\n2\n3\n4\n5\n");
+    repo.commit("base");
+    repo.git({"switch", "--quiet", "-c", "side"});
+    repo.git({"rm", "--quiet", "--cached", "build"});
+    repo.git({"-C", "part", "checkout", "--quiet", two});
+    repo.git({"add", "part"});
+    for (const char* name : {"clash", "out/x"}) {
+        repo.write(name, "theirs\n");
+        repo.git({"add", name});
+    }
+    repo.git({"commit", "--quiet", "--message=theirs"});
+    repo.remove("build");
+    repo.git({"switch", "--quiet", "main"});
+    repo.git({"-C", "part", "checkout", "--quiet", one});
+    repo.commit("ours", "clash", "ours\n");
+    repo.git({"sparse-checkout", "set", "--cone", "in"});
+    EXPECT_EQ(repo.status({"merge", "side"}), 1);
+    repo.write("build", "made again\n");
+    repo.write("clash", "both\n");
+    repo.write("picked", "one\n2\n3\n4\nfive\n");
+    repo.write("mine", "not for this commit\n");
+
+    QList<FileChange> whole = repo.allChanges();
+    whole.removeIf([](const FileChange& change) { return change.kind == Kind::untracked || change.path == "mine" || change.path == "picked"; });
+    const QList<WorkingTree::PartialFile> partial = {{repo.change("picked"), {{true, 4, "5"}, {false, 4, "five"}}}};
+    WorkingTree::commitMerge(whole, partial, "Merge", here);
+    EXPECT_EQ(committed(), "D\tbuild\nM\tclash\nM\tout/x\nM\tpart\nM\tpicked");
+    EXPECT_EQ(repo.git({"rev-parse", "HEAD:part"}), two);
+    EXPECT_EQ(repo.git({"show", "HEAD:picked"}), "one\n2\n3\n4\n5");
+    EXPECT_EQ(repo.read("build"), "made again\n");
+    repo.remove("part");
+}
+
+// Files that are not checked out are in every commit all the same.
+TEST_F(Committing, DeletesNothingThatIsNotCheckedOut) {
+    for (const char* name : {"in/x", "marked", "out/x", "out/y"}) repo.write(name, "1\n");
+    repo.write("out/x", "2\n");
+    const QString first = repo.commit("first");
+    repo.write("out/x", "3\n");
+    repo.write("marked", "3\n");
+    const QString second = repo.commit("second");
+    repo.git({"sparse-checkout", "set", "--cone", "in"});
+    const test::Host host;
+    for (const Location& location : {here, host.location(repo.path())}) {
+        repo.git({"update-index", "--no-skip-worktree", "marked"});
+        repo.git({"reset", "--quiet", "--hard", second});
+        repo.git({"reset", "--quiet", "--soft", first});
+        repo.git({"update-index", "--skip-worktree", "marked"});
+        repo.remove("marked");
+        repo.write("in/x", "2\n");
+        repo.write("new", "new\n");
+        const QString marks = repo.git({"ls-files", "-t", "out", "marked"});
+        WorkingTree::commitFiles({repo.change("in/x")}, "Other files", false, location);
+        EXPECT_EQ(committed(), "M\tin/x");
+        EXPECT_EQ(repo.git({"ls-files", "-t", "out", "marked"}), marks);
+        WorkingTree::commitFiles(repo.allChanges(), "All", false, location);
+        EXPECT_EQ(committed(), "M\tmarked\nA\tnew\nM\tout/x");
+        EXPECT_EQ(repo.git({"ls-files", "-t", "out", "marked"}), marks);
+        EXPECT_EQ(repo.changes(), "");
+    }
 }
 
 TEST_F(Committing, SummarisesTheNextCommit) {

@@ -18,5 +18,18 @@ TEST(ConflictBlock, FindsWhatGitHasWritten) {
     EXPECT_EQ(blocks[1].linesFor(ConflictChoice::ours, lines), QStringList({">>>>>>>"}));
 }
 
+TEST(ConflictBlock, TellsUnderlinedHeadingsFromMarkers) {
+    const QStringList ours{"License", "=======", "MIT"}, theirs{"Install", "=======", "make"};
+    const QStringList lines = QStringList{"top", "<<<<<<< HEAD"} + ours + QStringList{"======="} + theirs + QStringList{">>>>>>> side", "end"};
+    const ConflictTexts texts{.ours = QStringList{"top"} + ours + QStringList{"end"}, .theirs = QStringList{"top"} + theirs + QStringList{"end"}};
+    EXPECT_EQ(ConflictBlock::parse(lines, texts), (QList<ConflictBlock>{{1, {}, 5, 9}}));
+
+    QStringList edited = lines;
+    edited[4] = "GPL";
+    EXPECT_EQ(ConflictBlock::parse(edited, texts), (QList<ConflictBlock>{{1, {}, 5, 9}}));
+    EXPECT_EQ(ConflictBlock::parse({"<<<<<<<<<< HEAD", "a", "=======", "b", "==========", "c", ">>>>>>>>>>"}, {.markerLength = 10}),
+              (QList<ConflictBlock>{{0, {}, 4, 6}}));
+}
+
 }  // namespace
 }  // namespace qorv

@@ -138,5 +138,54 @@ TEST_F(Conflicts, OfPatchesBelongToNoRebase) {
     Git::abortOperation(RepoOperation::rebase, here);
 }
 
+// Git writes no markers here, so nothing in the file tells that somebody has to decide.
+TEST_F(Conflicts, SayWhatIsTheMatterWithoutMarkers) {
+    const test::Repository part;
+    const QString one = part.commit("one", "x", "1\n"), two = part.commit("two", "x", "2\n");
+    part.commit("three", "x", "3\n");
+    const auto writeAll = [&](const QByteArray& text) {
+        for (const char* name : {"picture", "kept", "text"}) repo.write(name, text);
+        repo.write("picture", QByteArray("\0", 1) + text);
+        repo.write("wide", QByteArray("\xFF\xFE", 2) + text);
+    };
+    repo.write(".gitattributes", "kept -merge\ntext conflict-marker-size=9\n");
+    writeAll("base");
+    repo.write("gone here", "base\n");
+    repo.write("gone there", "base\n");
+    repo.git({"clone", "--quiet", part.path(), repo.path("part")});
+    repo.commit("base");
+    repo.git({"switch", "--quiet", "-c", "side"});
+    writeAll("theirs");
+    repo.write("gone here", "theirs\n");
+    repo.remove("gone there");
+    repo.git({"-C", "part", "checkout", "--quiet", two});
+    repo.commit("theirs");
+    repo.git({"switch", "--quiet", "main"});
+    writeAll("ours");
+    repo.write("gone there", "ours\n");
+    repo.remove("gone here");
+    repo.git({"-C", "part", "checkout", "--quiet", one});
+    repo.commit("ours");
+    EXPECT_EQ(repo.status({"merge", "side"}), 1);
+
+    const std::pair<const char*, QString> cases[] = {{"picture", "Both changed this binary file"},
+                                                     {"wide", "Both changed this UTF-16 file"},
+                                                     {"kept", "Both changed this file, which Git does not merge"},
+                                                     {"gone here", "Deleted in HEAD"},
+                                                     {"gone there", "Deleted in the incoming version"},
+                                                     {"part", "Both changed this submodule"},
+                                                     {"text", ""}};
+    for (const auto& [path, problem] : cases) EXPECT_EQ(Git::conflict(path, here).problem.value_or(""), problem) << path;
+    EXPECT_EQ(Git::conflict("text", here).texts.markerLength, 9);
+    EXPECT_TRUE(Git::hasConflictMarkers(repo.read("text"), 9));
+
+    Git::takeSide(ConflictSide::theirs, "part", here);
+    EXPECT_EQ(repo.git({"rev-parse", ":part"}), two);
+    Git::takeSide(ConflictSide::ours, "picture", here);
+    EXPECT_EQ(repo.git({"rev-parse", ":picture"}), repo.git({"rev-parse", "HEAD:picture"}));
+    repo.git({"merge", "--abort"});
+    repo.remove("part");
+}
+
 }  // namespace
 }  // namespace qorv

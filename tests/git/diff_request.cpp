@@ -159,6 +159,29 @@ TEST_F(Loading, ComparesALinkByItsPath) {
     EXPECT_EQ(document->editing->readOnlyReason, "A symbolic link · read-only");
 }
 
+// What a filter strips on the way into Git is no change, and nobody may be offered to delete it.
+TEST_F(Loading, ComparesWithWhatGitWouldStore) {
+    repo.write(".gitattributes", "*.book filter=strip\n");
+    repo.git({"config", "filter.strip.clean", "grep -v ^output || true"});
+    repo.commit("first", "a.book", "1\noutput 1\n2\n");
+    repo.write("a.book", "1\noutput 2\nzwei\n");
+    auto document = load("a.book", worktree, Kind::modified);
+    EXPECT_EQ(document->right->lines, QStringList({"1", "zwei"}));
+    EXPECT_EQ(document->hunks.size(), 1);
+    EXPECT_EQ(document->form, DiffDocument::Form::stripped);
+    EXPECT_TRUE(document->editing->readOnlyReason);
+}
+
+TEST_F(Loading, ShowsFilesThatAreNotCheckedOut) {
+    repo.write("a", "1\n");
+    const QString first = repo.commit("first");
+    repo.commit("second", "a", "2\n");
+    repo.git({"update-index", "--skip-worktree", "a"});
+    repo.git({"reset", "--quiet", "--soft", first});
+    repo.remove("a");
+    EXPECT_EQ(load("a", worktree, Kind::modified)->right->lines, QStringList("2"));
+}
+
 // Else the whole file would count as one new change, and reverting that would empty it.
 TEST_F(Loading, DoesNotTakeAFailureForAnAbsentSide) {
     repo.commit("first", "a", "text");

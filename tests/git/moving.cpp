@@ -2,6 +2,7 @@
 
 #include "git/Moving.h"
 
+#include "git/Undoing.h"
 #include "refusal.h"
 #include "sound_repository.h"
 #include "support/sshd.h"
@@ -15,15 +16,31 @@ TEST(Moving, NeverReplacesAnything) {
     repo.write("readme", "small");
     repo.write("README", "large");
     repo.write("folder/x", "x");
+    const test::Folder outside;
+    ASSERT_EQ(symlink(qPrintable(outside.path()), qPrintable(repo.path("link"))), 0);
     repo.commit("base");
     repo.write("new", "x");
     for (const Location& location : {repo.location(), host.location(repo.path())}) {
         EXPECT_EQ(refusal([&] { WorkingTree::move("readme", "README", location); }), "“README” already exists.");
         EXPECT_EQ(refusal([&] { WorkingTree::move("new", "folder", location); }), "“folder” already exists.");
         EXPECT_EQ(refusal([&] { WorkingTree::move("gone", "x", location); }), "“gone” is no longer there.");
-        EXPECT_NE(refusal([&] { WorkingTree::move("new", "readme/new", location); }), "");
+        EXPECT_EQ(refusal([&] { WorkingTree::move("new", "readme/new", location); }), "“readme” is no folder of this repository.");
+        EXPECT_EQ(refusal([&] { WorkingTree::move("readme", "link/readme", location); }), "“link” is no folder of this repository.");
         EXPECT_EQ(repo.changes(), "?? new");
     }
+}
+
+TEST(Moving, LeavesOutWhatIsNotCheckedOut) {
+    const test::SoundRepository repo;
+    repo.write("folder/deep/x", "x");
+    repo.commit("base", "folder/y", "y");
+    repo.git({"sparse-checkout", "set", "--cone", "folder"});
+    repo.git({"sparse-checkout", "set", "--no-cone", "/folder/y"});
+    const auto done = WorkingTree::move("folder", "moved", repo.location());
+    EXPECT_EQ(repo.git({"ls-files", "-t"}), "S moved/deep/x\nH moved/y");
+    EXPECT_FALSE(WorkingTree::undo(done).rest);
+    EXPECT_EQ(repo.git({"ls-files", "-t"}), "S folder/deep/x\nH folder/y");
+    EXPECT_EQ(repo.changes(), "");
 }
 
 TEST(Moving, ChecksWhatIsTyped) {

@@ -3,6 +3,7 @@
 #include "git/RollBack.h"
 
 #include "git/Git.h"
+#include "git/Undoing.h"
 #include "platform/files/files.h"
 #include "refusal.h"
 #include "sound_repository.h"
@@ -126,6 +127,51 @@ TEST_F(RollBack, TouchesNothingWhenItCannotKnow) {
     EXPECT_NE(refusal([&] { WorkingTree::rollBackToHead({change}, here); }), "");
     repo.remove(".git/index.lock");
     EXPECT_EQ(repo.changes(), " M new");
+}
+
+// What lies behind the link is nobody's copy of the deleted file.
+TEST_F(RollBack, BringsBackALinkThatGaveWayToAFolder) {
+    repo.replaceFilesAndFolders();
+    const QString before = repo.state();
+    const test::Host host;
+    for (const Location& location : {here, host.location(repo.path())}) {
+        const RolledBack done = WorkingTree::rollBackToHead({repo.change("linked/x")}, location);
+        EXPECT_FALSE(done.error);
+        EXPECT_EQ(repo.read("linked/x"), "linked/x");
+        EXPECT_FALSE(WorkingTree::undo(done.record).rest);
+        EXPECT_EQ(repo.state(), before);
+    }
+}
+
+// The repository of somebody's settings: it lies beside the files.
+TEST_F(RollBack, KeepsCopiesOfFilesThatLieElsewhere) {
+    const test::Folder files;
+    repo.git({"config", "core.worktree", files.path()});
+    files.write("a", "1\n");
+    repo.commit("first");
+    files.write("a", "only here\n");
+    const RolledBack done = WorkingTree::rollBackToHead({repo.change("a")}, here);
+    EXPECT_EQ(files.read("a"), "1\n");
+    EXPECT_FALSE(WorkingTree::undo(done.record).rest);
+    EXPECT_EQ(files.read("a"), "only here\n");
+    repo.git({"config", "--unset", "core.worktree"});
+}
+
+TEST_F(RollBack, LeavesFilesAloneThatAreNotCheckedOut) {
+    for (const char* name : {"a", "in/x", "out/x"}) repo.write(name, "1\n");
+    const QString first = repo.commit("first");
+    repo.write("out/x", "2\n");
+    repo.commit("second", "a", "2\n");
+    repo.git({"sparse-checkout", "set", "--cone", "in"});
+    repo.git({"reset", "--quiet", "--soft", first});
+    const QString before = repo.git({"ls-files", "-t", "--stage"});
+    const RolledBack done = WorkingTree::rollBackToHead(repo.allChanges(), here);
+    EXPECT_FALSE(done.error) << qPrintable(done.error->text);
+    EXPECT_EQ(repo.changes(), "");
+    EXPECT_EQ(repo.git({"ls-files", "-t"}), "H a\nH in/x\nS out/x");
+    EXPECT_FALSE(WorkingTree::undo(done.record).rest);
+    EXPECT_EQ(repo.git({"ls-files", "-t", "--stage"}), before);
+    EXPECT_FALSE(repo.has("out"));
 }
 
 }  // namespace

@@ -1,4 +1,5 @@
 #include "git/Command.h"
+#include "git/Changes.h"
 #include "git/Repositories.h"
 #include "platform/tasks/stop.h"
 #include "support/repository.h"
@@ -81,6 +82,33 @@ TEST(Runner, OpensNoFolderThatImitatesABareRepository) {
     EXPECT_FALSE(repo.has("ran"));
 }
 
+// They may come with an archive, or with a repository far below the folder that was opened.
+TEST(Runner, RunsNothingOfARepositoryThatIsMerelyLookedAt) {
+    const Repository repo;
+    repo.commit("first", "a", "1\n");
+    repo.write("a", "2\n");
+    const QString script = "touch " + repo.path("ran") + "; false";
+    repo.git({"config", "core.fsmonitor", script});
+    repo.write(".git/hooks/post-index-change", "#!/bin/sh\n" + script.toUtf8());
+    chmod(repo.path(".git/hooks/post-index-change").toUtf8(), 0755);
+    Git::discoverRepositories(repo.location(), 2);
+    Git::status(Git::gitDirectory(repo.location()), true, repo.location());
+    Git::changesSince("HEAD", {}, repo.location());
+    EXPECT_FALSE(repo.has("ran"));
+}
+
+TEST(Runner, GivesHooksTheWorldOfTheUser) {
+    const Repository repo;
+    repo.write("a", "1\n");
+    repo.write(".git/hooks/commit-msg", "#!/bin/sh\nwc -m <\"$1\" >told; git config safe.bareRepository >>told; echo \"$LANGUAGE\" >>told\n");
+    chmod(repo.path(".git/hooks/commit-msg").toUtf8(), 0755);
+    setenv("LANGUAGE", "de", 1);
+    Git::run({"add", "a"}, repo.location());
+    Git::run({"commit", "--message=Größe"}, repo.location());
+    unsetenv("LANGUAGE");
+    EXPECT_EQ(repo.read("told"), "6\n\n");
+}
+
 TEST(Runner, StillReachesBareRepositoriesThatAreMeant) {
     const Repository bare({"--bare"}), repo;
     repo.commit("first");
@@ -93,8 +121,8 @@ TEST(Runner, StillReachesBareRepositoriesThatAreMeant) {
 }
 
 TEST(Command, AddsOurSettingsToThoseOfTheUser) {
-    const Environment environment = Git::withOwnSettings(
-        {{"GIT_CONFIG_COUNT", "1"}, {"GIT_CONFIG_KEY_0", "user.name"}, {"GIT_CONFIG_VALUE_0", "Me"}}, "http://me:secret@proxy");
+    const Environment environment = Git::withSettings(
+        {{"http.proxy", "http://me:secret@proxy"}}, {{"GIT_CONFIG_COUNT", "1"}, {"GIT_CONFIG_KEY_0", "user.name"}, {"GIT_CONFIG_VALUE_0", "Me"}});
     const QString last = QString::number(environment.at("GIT_CONFIG_COUNT").toInt() - 1);
     EXPECT_EQ(environment.at("GIT_CONFIG_KEY_0"), "user.name");
     EXPECT_EQ(environment.at("GIT_CONFIG_KEY_" + last), "http.proxy");

@@ -119,10 +119,9 @@ TEST(Staging, NeverStagesTheEmptyVersionOfAnAnnouncedFile) {
     repo.git({"add", "--intent-to-add", "new"});
     const FileChange change = repo.unstaged("new");
     undo(WorkingTree::stage({change}, repo.location()), repo.location());
-    EXPECT_EQ(repo.changes(), "?? new");
-    repo.git({"add", "--intent-to-add", "new"});
+    EXPECT_EQ(repo.changes(), " A new");
     undo(WorkingTree::stageLines({{.line = 1, .text = "2"}}, change, repo.location()), repo.location());
-    EXPECT_EQ(repo.changes(), "?? new");
+    EXPECT_EQ(repo.changes(), " A new");
 }
 
 TEST(Staging, LeavesOutWhatHasGoneMeanwhile) {

@@ -75,6 +75,39 @@ TEST_F(Edits, TakeAnyChangeBack) {
     EXPECT_FALSE(viewer->revertHunkInText(99));
 }
 
+// Line endings, blank lines and the last line break included.
+TEST_F(Edits, TakeAllChangesBackToTheLastByte) {
+    const QByteArray texts[] = {"\n", "\n\n", "a\n", "a", "a\n\n", "\na\n", "a\r\nb\r\n", "a\nb\r\n", "a\nb\n", ""};
+    for (const QByteArray& base : texts) {
+        repo.commit(QString::fromLatin1(base.toHex()), "a", base);
+        for (const QByteArray& now : texts) {
+            if (now == base) continue;
+            repo.write("a", now);
+            viewer->open(change("a"));
+            settle();
+            for (int i = 0; i < 4 && viewer->canRevertChanges() && viewer->editor; i++) {
+                EXPECT_TRUE(viewer->revertHunkInText(0));
+                pass(std::chrono::seconds(1));
+            }
+            if (viewer->editor) EXPECT_EQ(repo.read("a").toHex(' '), base.toHex(' ')) << "from " << now.toHex(' ').constData();
+        }
+    }
+}
+
+TEST_F(Edits, KeepUnderlinedHeadingsOfASide) {
+    repo.commit("base", "a", "1\n");
+    repo.git({"checkout", "--quiet", "-b", "side"});
+    repo.commit("theirs", "a", "Install\n=======\nmake\n");
+    repo.git({"checkout", "--quiet", "main"});
+    repo.commit("ours", "a", "License\n=======\nMIT\n");
+    repo.status({"merge", "side"});
+    DiffRequest request = change("a", DiffRequest::Worktree{"HEAD"});
+    request.kind = FileChange::Kind::conflicted;
+    show(request);
+    viewer->applyConflictChoice(0, ConflictChoice::ours);
+    EXPECT_EQ(repo.read("a"), "License\n=======\nMIT\n");
+}
+
 TEST_F(Edits, SettleConflicts) {
     repo.git({"config", "merge.conflictStyle", "diff3"});
     repo.commit("base", "a", "1\nbase\n2\nbase\n3\nbase\n");

@@ -58,7 +58,7 @@ TEST(SSHSession, OpensAtMostThreeShellsForManyRequests) {
     for (int i = 0; i < 10; i++) {
         replies.push_back(std::async(std::launch::async, [&] {
             SSHSession::run("sleep 0.05", host.target());
-            return SSHSession::git({"status", "--branch", "--porcelain"}, repo.path(), host.target());
+            return SSHSession::git({{"status", "--branch", "--porcelain"}}, repo.path(), host.target());
         }));
     }
     for (auto& reply : replies) EXPECT_EQ(reply.get().output, "## main\n");
@@ -77,18 +77,18 @@ TEST(SSHSession, HandsArgumentsAndVariablesToGitAsTheyAre) {
     const test::Host host;
     const test::Repository repo;
     const Environment environment = {{"GIT_AUTHOR_NAME", "it's $HOME"}, {"GIT_COMMITTER_NAME", "b"}, {"NOT-A-NAME", "x"}};
-    SSHReply reply = SSHSession::git({"commit", "--allow-empty", "--quiet", "--file=-"}, repo.path(), host.target(), environment, "中文 'a'");
+    SSHReply reply = SSHSession::git({{"commit", "--allow-empty", "--quiet", "--file=-"}, environment}, repo.path(), host.target(), "中文 'a'");
     EXPECT_EQ(reply.status, 0) << reply.error.constData();
-    reply = SSHSession::git({"log", "--format=%an|%cn|%s"}, repo.path(), host.target());
+    reply = SSHSession::git({{"log", "--format=%an|%cn|%s"}}, repo.path(), host.target());
     EXPECT_EQ(reply.output, "it's $HOME|b|中文 'a'\n");
-    EXPECT_NE(SSHSession::git({"status"}, repo.path("it's missing"), host.target()).status, 0);
+    EXPECT_NE(SSHSession::git({{"status"}}, repo.path("it's missing"), host.target()).status, 0);
 }
 
 TEST(SSHSession, TellsThatThereIsNoGit) {
     const test::Host host({.shell = "export SHELL=/bin/false; mkdir -p ~/bin; cd ~/bin; ln -sf /bin/* /usr/bin/*[!t] .; "
                                     "rm -f git; export PATH=~/bin; exec sh"});
     try {
-        SSHSession::git({"status"}, "/", host.target());
+        SSHSession::git({{"status"}}, "/", host.target());
         FAIL();
     } catch (const SSHError& error) {
         EXPECT_EQ(error.kind, Kind::remote);

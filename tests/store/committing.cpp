@@ -109,7 +109,7 @@ TEST_F(Commits, KeepsEverythingWhenAHookRefuses) {
 // Else the next commit would take this one back.
 TEST_F(Commits, BringsTheIndexUpToDateOnceItIsFree) {
     open({{"a", "1\n"}}, {{"a", "2\n"}});
-    addHook("post-commit", "touch .git/index.lock\n");
+    addHook("post-commit", "rm .git/index.lock; mkdir .git/index.lock\n");
     project->setIncluded(true, {change("a")});
     project->excludedLines.set({{"a", {{true, 0, "1"}}}});           // so that the commit is made from an index of its own
     commit("Locked");
@@ -218,4 +218,81 @@ TEST_F(Commits, ConcludesAMerge) {
     EXPECT_TRUE(toast().startsWith("Merge committed · "));
     Committing::undoLast(*store);
     EXPECT_EQ(toast(), "No commit made here to undo");
+}
+
+// ---------------------------------------------------------------------------------------------------- Choices
+
+// Who only corrects the message commits the same again.
+TEST_F(Commits, KeepsTheChoicesOfACommitThatIsTakenBack) {
+    open({{"a", "1\n2\n3\n4\n5\n"}}, {{"a", "one\n2\n3\n4\nfive\n"}});
+    const QSet<ChangeLine> lastLine = {{true, 4, "5"}, {false, 4, "five"}};
+    project->excludedLines.set({{"a", lastLine}});
+    commit("Frist line");
+    pressToastButton();
+    EXPECT_EQ(project->excludedLines.peek().value("a"), lastLine);
+    commit("First line");
+    EXPECT_EQ(text("a"), "one\n2\n3\n4\n5");
+
+    store->setAmend(true);
+    settle();
+    commit("The first line");
+    pressToastButton();
+    EXPECT_TRUE(project->amend.peek());
+    EXPECT_EQ(project->commitMessage.peek(), "The first line");
+}
+
+TEST_F(Commits, LeavesOutOfAMergeWhatHasNothingToDoWithIt) {
+    repository.makeConflict("a");
+    repository.write("a", "both\n");
+    repository.write("mine", "1\n");
+    repository.git({"add", "a"});
+    open({}, {});
+    EXPECT_TRUE(project->isIncluded(change("a")));
+    project->setIncluded(false, {change("a")});
+    EXPECT_EQ(project->inclusion(change("a")), Inclusion::on);
+    EXPECT_FALSE(project->isIncluded(change("mine")));
+}
+
+TEST_F(Commits, WaitsForConflictsOfAStashToo) {
+    open({{"a", "1\n"}}, {});
+    repository.write("a", "stashed\n");
+    repository.git({"stash"});
+    repository.commit("Ours", "a", "ours\n");
+    repository.write("b", "1\n");
+    repository.git({"add", "b"});
+    repository.status({"stash", "pop"});
+    refresh(*project);
+    commit("Both");
+    EXPECT_EQ(toast(), "Resolve the conflicts first");
+    project->setIncluded(false, {change("a")});
+    commit("The other");
+    EXPECT_EQ(committed(), "The other b");
+}
+
+TEST_F(Commits, CanBeStopped) {
+    open({{"a", "1\n"}}, {{"a", "2\n"}});
+    addHook("pre-commit", "touch .git/waiting; sleep 60\n");
+    project->commitMessage.set("Never");
+    Committing::commit(*store);
+    ASSERT_TRUE(waitFor([&] { return files::exists(repository.path(".git/waiting")); }));
+    project->work->stopCommit();
+    settle();
+    EXPECT_EQ(toast(), "The commit was stopped.");
+    EXPECT_EQ(project->commitMessage.peek(), "Never");
+    EXPECT_FALSE(repository.has(".git/index.lock"));
+}
+
+TEST_F(Commits, KeepsAMessageForTheNextStart) {
+    open({{"a", "1\n"}}, {{"a", "2\n"}});
+    project->commitMessage.set("Half of");
+    store->setAmend(true);
+    settle();
+    const auto again = std::make_shared<Project>(repository.location());
+    AppStore::make()->attach(again);
+    EXPECT_EQ(again->commitMessage.peek(), "Half of");
+    store->setAmend(false);
+    commit("Half of it");
+    const auto last = std::make_shared<Project>(repository.location());
+    AppStore::make()->attach(last);
+    EXPECT_EQ(last->commitMessage.peek(), "");
 }

@@ -47,12 +47,14 @@ TEST_F(ProjectList, ComesBackAsItWas) {
     EXPECT_EQ(next->awaitedSelection, place.path("wt"));
 }
 
-TEST_F(ProjectList, DropsWhatCannotBeOpened) {
+// A disk that is not there today brings its repositories back tomorrow.
+TEST_F(ProjectList, KeepsWhatIsMissingAndDropsWhatMeansNothing) {
     const Folder here;
     preferences().set("projects", QJsonArray{"/gone/for/good", "ssh://", "ssh://host/repo", here.path()});
     auto next = restart();
-    EXPECT_TRUE(waitFor([&] { return listed(*next) == QStringList({"ssh://host/repo", here.path()}); }));
-    EXPECT_EQ(next->selectedProject()->key, "ssh://host/repo");
+    EXPECT_EQ(listed(*next), QStringList({"/gone/for/good", "ssh://host/repo", here.path()}));
+    next->selectedProject()->refresh();
+    EXPECT_TRUE(waitFor([&] { return next->selectedProject()->errorMessage.peek().has_value(); }));
 
     preferences().set("projects", "/not/a/list");
     next = restart();

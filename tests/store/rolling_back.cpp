@@ -34,6 +34,15 @@ TEST_F(RollingBack, AsksAndIsUndone) {
     for (const auto& [name, text] : after.asKeyValueRange()) EXPECT_EQ(repository.read(name), text);
 }
 
+TEST_F(RollingBack, BringsBackTheTickAsItWas) {
+    open({{"a", "1\n"}}, {{"a", "2\n"}});
+    project->setIncluded(false, {change("a")});
+    store->confirmRollBack({change("a")}, *project);
+    confirm();
+    undo();
+    EXPECT_FALSE(project->isIncluded(change("a")));
+}
+
 TEST_F(RollingBack, SaysWhatHappensToTheIndex) {
     open({{"a", "1\n"}, {"b", "1\n"}}, {{"a", "2\n"}, {"b", "2\n"}}, true);
     store->stageFiles({{project, {change("a")}}}, true);

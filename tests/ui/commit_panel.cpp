@@ -42,6 +42,7 @@ TEST_F(CommitPanels, SaysWhatTheNextCommitTakes) {
     split.isSplit = true;
     split.staged = {staged("a")};
     merging.operation = RepoOperation::merge;
+    for (FileChange& change : merging.changes) change.indexState = change.kind == FileChange::Kind::untracked ? u'?' : u'M';
 
     struct Case {
         RepoStatus status;
@@ -62,7 +63,7 @@ TEST_F(CommitPanels, SaysWhatTheNextCommitTakes) {
         project->excludedLines.set({{"a", {{false, 1, "x"}}}});
         EXPECT_TRUE(has(text)) << text.toStdString();
         EXPECT_TRUE(has(button)) << button.toStdString();
-        EXPECT_EQ(has("+5"), status.changes == ticked.changes && !status.isSplit);
+        EXPECT_EQ(has("+5"), !status.isSplit);
     }
 }
 

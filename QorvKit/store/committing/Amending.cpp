@@ -28,6 +28,7 @@ LastCommit lastCommit(const Location& repo) {
 void AppStore::setAmend(bool on, Project* of) {
     auto* project = of ? of : selectedProject();
     if (!project || project->amend.peek() == on) return;
+    if (on && activeGroup()) return showToast(say("Open the repository’s own list to amend its last commit", "请在仓库自己的列表里修改它的上次提交"));
     if (!on) {
         const auto draft = project->amendDraft;
         endAmending(*project);

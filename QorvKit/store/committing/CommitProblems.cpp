@@ -16,11 +16,13 @@ bool amends(const Project& project) { return project.amend && !project.status->o
 
 std::optional<QString> operationInTheWay(const Project& project) {
     const auto& operation = project.status->operation;
-    if (!operation) return {};
-    if (*operation == RepoOperation::merge) {
-        if (project.status->conflictCount() == 0) return {};
-        return say("Resolve the conflicts first", "请先解决冲突");
-    }
+    const QString conflicts = say("Resolve the conflicts first", "请先解决冲突");
+    // A stash that clashes leaves them, too, with no operation under way. Others can be committed beside them, but not from the index.
+    const auto isInTheWay = [&](const FileChange& change) {
+        return change.kind == FileChange::Kind::conflicted && (project.isStaging() || project.isIncluded(change));
+    };
+    if (!operation) return std::ranges::any_of(project.allChanges(), isInTheWay) ? std::optional(conflicts) : std::nullopt;
+    if (*operation == RepoOperation::merge) return project.status->conflictCount() == 0 ? std::nullopt : std::optional(conflicts);
     return fill(say("A %1 is in progress · Continue it above the list", "正在进行 %1 · 请用列表上方的“继续”"), gitCommand(*operation));
 }
 

@@ -5,6 +5,7 @@
 #include "git/IndexEntries.h"
 #include "git/WorkingTree.h"
 #include "model/ViewerModel.h"
+#include "platform/tasks/stop.h"
 #include "platform/text/language.h"
 #include "store/AppStore.h"
 #include "store/committing/CommitProblems.h"
@@ -108,9 +109,24 @@ void reportCommit(AppStore& store, const std::shared_ptr<Project>& project, cons
     if (!commit.outdated.isEmpty()) reportOutdatedIndex(store, commit.outdated, *project);
 }
 
+// Runs an engine's function that makes a commit, until it ends or somebody stops it. Whatever becomes of the window meanwhile, the
+// commit is told.
+template <class F>
+Task<CommitResult> stoppable(const Project& project, F make) {
+    co_return co_await shielded(background([make = std::move(make), stop = project.work->commitStop()] {
+        const StopScope scope(stop);
+        try {
+            return make();
+        } catch (const Cancelled&) {
+            throw Stopped{{say("The commit was stopped.", "提交已停止。")}};
+        }
+    }));
+}
+
 Task<Made> makeMerge(AppStore& store, std::shared_ptr<Project> project, QString message) {
-    const auto added = project->isStaging() ? QList<FileChange>() : project->includedChanges();
-    const CommitResult commit = co_await background([=, repo = project->url] { return WorkingTree::commitMerge(added, message, repo); });
+    const Included files = project->isStaging() ? Included() : included(*project);
+    const CommitResult commit =
+        co_await stoppable(*project, [=, repo = project->url] { return WorkingTree::commitMerge(files.whole, files.inPart, message, repo); });
     project->lastCommit.set({});                   // a merge is not taken back from here
     store.dropStagingUndo(*project);
     project->excludedLines.set({});
@@ -140,8 +156,8 @@ void commit(AppStore& store, std::function<void(Project&)> then) {
     // As they are now: while the commit waits and runs, the user may go on typing.
     const QString message = project->commitMessage.peek();
     const auto amended = amends(*project) ? project->amendDraft : std::nullopt;
-    project->work->commit = spawn(store.shared_from_this(), [&store, kept = project->shared_from_this(), message, amended, then,
-                                                             committing = project->work->beginCommit()]() -> Task<> {
+    spawn(store.shared_from_this(), [&store, kept = project->shared_from_this(), message, amended, then,
+                                     committing = project->work->beginCommit()]() -> Task<> {
         const auto alone = co_await RepositoryWork::enter({kept->url});        // nothing may be staged or taken back while Git commits
         if (!store.viewer->saveEdits()) co_return;
         const auto problem = [&] { return operationInTheWay(*kept).or_else([&] { return nothingToCommit(*kept); }); };
@@ -160,6 +176,9 @@ void commit(AppStore& store, std::function<void(Project&)> then) {
                 store.showToast(fill(say("Merge committed · %1", "合并已提交 · %1"), made.commit.hash.left(7)));
             else
                 reportCommit(store, kept, made);
+        } catch (const Stopped& stopped) {
+            kept->refresh();
+            co_return store.showToast(stopped.text);
         } catch (const Error& error) {
             failure = error;
         }
@@ -182,12 +201,14 @@ Task<Made> make(AppStore& store, std::shared_ptr<Project> project, QString messa
     if (project->status.peek().operation) co_return co_await makeMerge(store, project, message);
     const bool isStaging = project->isStaging();
     const Included files = included(*project);
-    const CommitResult commit = co_await background([=, amend = amended.has_value(), repo = project->url] {
+    const Project::Committed wish{.choices = project->choices(), .amended = amended};
+    const CommitResult commit = co_await stoppable(*project, [=, amend = amended.has_value(), repo = project->url] {
         if (isStaging) return WorkingTree::commitStaged(message, amend, repo);
         if (files.inPart.isEmpty()) return WorkingTree::commitFiles(files.all, message, amend, repo);
         return WorkingTree::commitPartial(files.whole, files.inPart, message, amend, repo);
     });
     project->lastCommit.set(commit);
+    project->committed = wish;
     store.dropStagingUndo(*project);
     if (!isStaging) forgetExcludedLines(files.all, *project);
     if (amended) AppStore::endAmending(*project);
@@ -197,11 +218,24 @@ Task<Made> make(AppStore& store, std::shared_ptr<Project> project, QString messa
 }
 
 Task<> takeBack(std::shared_ptr<Project> project, WorkingTree::CommitResult commit) {
-    const auto ended = guard(project, [kept = project.get(), commit] {
-        if (kept->lastCommit.peek() == commit) kept->lastCommit.set({});
-    });
-    co_await background([commit, repo = project->url] { WorkingTree::undoCommit(commit, repo); });
+    const Project::Committed wish = project->lastCommit.peek() == commit ? project->committed : Project::Committed();
+    const auto forget = [&] {
+        if (project->lastCommit.peek() == commit) project->lastCommit.set({});
+    };
+    try {
+        co_await background([commit, repo = project->url] { WorkingTree::undoCommit(commit, repo); });
+    } catch (const WorkingTree::Failure&) {        // refused for good; after any other failure it may be tried again
+        forget();
+        throw;
+    }
+    forget();
     refreshAfterCommit(*project);
+    if (wish.amended) {
+        project->amendDraft = wish.amended;
+        project->amend.set(true);
+    }
+    co_await project->upToDate();                  // only then the list has the files again
+    project->restoreChoices(wish.choices, wish.choices.leftOut.keys() + wish.choices.ticks.keys());
 }
 
 }  // namespace qorv::Committing
@@ -217,7 +251,9 @@ void AppStore::revealChanges() {
         project->browsedPath.set({});
         updateViewer();
     }
-    if (!canHaveCommit(*project)) return showToast(say("Nothing to commit", "没有可提交的改动"));
+    const auto group = activeGroup();
+    const bool hasChanges = group && std::ranges::any_of(projectsInGroup(*group), [](const Project* member) { return !member->allChanges().isEmpty(); });
+    if (!hasChanges && !canHaveCommit(*project)) return showToast(say("Nothing to commit", "没有可提交的改动"));
     commitFocusToken.set(FocusToken::next());
 }
 

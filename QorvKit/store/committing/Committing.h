@@ -15,9 +15,12 @@ class AppStore;
 
 namespace Committing {
 
-// What the selected project includes, or the merge that it is in. `then` runs once the commit is there.
+// What the selected project includes, or the merge that it is in; for a group that is shown, what all of its projects include. `then`
+// runs once the commit is there, but not for a group.
 void commit(AppStore&, std::function<void(Project&)> then = {});
 void undoLast(AppStore&);                          // the one made last in the selected project
+
+struct Stopped : Error {};                         // by the user: there is no commit
 
 // The steps of both, for one project of any number. They tell nobody and throw what went wrong; the caller has looked whether
 // something is in the way (CommitProblems.h), and has the repository to itself.

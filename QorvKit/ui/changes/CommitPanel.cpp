@@ -194,7 +194,7 @@ View CommitPanel::messageBox() {
 }
 
 View CommitPanel::buttons() const {
-    return HStack({amendSwitch(), undoButton(), Spacer(4), View(CommitButton{
+    return HStack({amendSwitch(), undoButton(), Spacer(4), stopButton(), View(CommitButton{
         .project = project,
         .action = [this] { Committing::commit(*store); },
         .pushAlso = weakly(store->shared_from_this(), [kept = &*store] { Pushing::commitAndPush(*kept); }),
@@ -213,6 +213,13 @@ View CommitPanel::amendSwitch() const {
         .action = [this] { store->setAmend(!project->amend.peek(), project.get()); },
     }.rigid().padding({.left = 4}).toolTip(say("Replace the last commit with this one: its changes plus the ticked files, with this message",
                                                "用这次提交替换上一次提交：保留它的改动，加上勾选的文件，并使用这里的提交说明"));
+}
+
+View CommitPanel::stopButton() const {
+    if (!project->work->isCommitSlow) return nothing;
+    const View label = Text(say("Stop", "停止")).font(pt(11.5)).color(chrome().textSecondary).padding(6, 0).frame({.height = len(24)}).rigid();
+    return PlainButton{.label = label, .action = [this] { project->work->stopCommit(); }}
+        .toolTip(say("Stop the commit and its hooks; everything stays as it was", "停止提交和它的钩子，一切保持原样"));
 }
 
 View CommitPanel::undoButton() const {

@@ -35,6 +35,7 @@ struct CommitPanel : Component {
     View buttons() const;
     View amendSwitch() const;
     View undoButton() const;
+    View stopButton() const;
 };
 
 }  // namespace qorv

@@ -19,16 +19,20 @@ static QString conflicts(int count) {
 
 View ConflictBar::body() {
     auto& c = chrome();
-    int count = store->viewer->conflictCount;
-    bool isSettled = count == 0;
+    const int count = store->viewer->conflictCount;
+    const auto problem = count == 0 ? store->viewer->conflict->problem : std::nullopt;
+    const bool isSettled = count == 0 && !problem;
     QColor tint = isSettled ? c.added : c.warning;
     const View left = Text(say("Left:", "左侧：")).font(pt(11.5)).color(c.textTertiary).rigid();
+    const View sides = HStack({.spacing = 10}, {sideButton(ConflictSide::ours, say("Keep HEAD’s", "保留 HEAD 的")),
+                                                sideButton(ConflictSide::theirs, say("Take Incoming", "采用传入的"))});
     auto row = [&](const View& side) {
         return HStack({.spacing = 10}, {
             Symbol(isSettled ? "checkmark.circle.fill" : "exclamationmark.triangle.fill", pt(12), Semibold).color(tint),
-            Text(conflicts(count)).font(pt(12), Semibold).color(c.textPrimary).rigid(),
-            side,
+            Text(problem.value_or(conflicts(count))).font(pt(12), Semibold).color(c.textPrimary).rigid(),
+            problem ? nothing : side,
             Spacer(8),
+            problem ? sides : nothing,
             resolveButton(isSettled),
         });
     };
@@ -49,11 +53,19 @@ View ConflictBar::basePicker() {
                           "左侧显示的版本：HEAD 的、共同祖先的，或传入的"));
 }
 
-View ConflictBar::resolveButton(bool isSettled) {
+View ConflictBar::button(const QString& title, bool isProminent, Action action) const {
     auto& c = chrome();
-    View face = Text(say("Mark as Resolved", "标记为已解决")).font(pt(11.5), Semibold).color(isSettled ? c.onAccent : c.textPrimary)
-        .padding(10, 0).frame({.height = len(24)}).background(isSettled ? c.accent : faded(c.textPrimary, 0.1), 6);
-    return PlainButton{.label = face, .action = [this] { store->markResolved(path, *project); }}.rigid();
+    View face = Text(title).font(pt(11.5), Semibold).color(isProminent ? c.onAccent : c.textPrimary)
+        .padding(10, 0).frame({.height = len(24)}).background(isProminent ? c.accent : faded(c.textPrimary, 0.1), 6);
+    return PlainButton{.label = face, .action = std::move(action)}.rigid();
+}
+
+View ConflictBar::sideButton(ConflictSide side, const QString& title) const {
+    return button(title, false, [this, side] { store->takeSide(side, path, *project); });
+}
+
+View ConflictBar::resolveButton(bool isSettled) const {
+    return button(say("Mark as Resolved", "标记为已解决"), isSettled, [this] { store->markResolved(path, *project); });
 }
 
 }  // namespace qorv

@@ -3,6 +3,7 @@
 
 #pragma once
 
+#include "git/Conflicts.h"
 #include "view/view.h"
 
 #include <memory>
@@ -21,7 +22,9 @@ struct ConflictBar : Component {
 
    private:
     View basePicker();
-    View resolveButton(bool isSettled);
+    View button(const QString& title, bool isProminent, Action action) const;
+    View sideButton(ConflictSide, const QString& title) const;     // takes the whole file of one side
+    View resolveButton(bool isSettled) const;
 };
 
 }  // namespace qorv

@@ -1,0 +1,19 @@
+// How the user wants files to be committed where that differs from the default.
+
+#pragma once
+
+#include "git/ChangeLine.h"
+
+#include <QHash>
+#include <QSet>
+#include <QString>
+
+namespace qorv {
+
+struct CommitChoices {
+    QHash<QString, bool> ticks;                    // by path
+    QHash<QString, QSet<ChangeLine>> leftOut;      // lines of ticked files, never empty
+    bool operator==(const CommitChoices&) const = default;
+};
+
+}  // namespace qorv
