@@ -200,6 +200,7 @@ class AppStore : public std::enable_shared_from_this<AppStore> {
     std::optional<QString> activeGroup() const;    // the one shown, while it still has members
     QList<Project*> projectsInGroup(const QString& folder) const;        // in the sidebar's order
     void openGroup(const QString& folder);
+    void focusGroupMember(Project&, const std::optional<QString>& changeID);         // without leaving the group
 
     // ---- Tabs.cpp: groups and repositories along the top of the window ----
 
@@ -271,6 +272,7 @@ class AppStore : public std::enable_shared_from_this<AppStore> {
     void pushUndo(UndoItem);                       // the oldest of more than 20 is forgotten
     bool canUndo() const;                          // now
     void undo();
+    QString undoKeys();                            // for texts that say how something can be taken back
     void dropStagingUndo(const Project&);          // once the index has been committed
 
     // ---- Staging.cpp ----
@@ -322,7 +324,7 @@ class AppStore : public std::enable_shared_from_this<AppStore> {
     // ---- Stepping.cpp: to the next file ----
 
     struct FileStep {
-        enum class List { tree, compare, changes, log };
+        enum class List { tree, compare, changes, log, group };
         List list;                                 // the one that is stepped through
         QString rowID;
         QString path;
@@ -432,7 +434,6 @@ class AppStore : public std::enable_shared_from_this<AppStore> {
     // ProjectList.cpp
     void projectDidRefresh(Project&);              // after every refresh
     void restoreProjects();
-    void dropMissingFolders();
 
     // AddingProjects.cpp
     std::shared_ptr<Project> listedProject(const Location&) const;       // none: not in the window
@@ -458,9 +459,6 @@ class AppStore : public std::enable_shared_from_this<AppStore> {
     void revealInSidebar(const Project&);
     void sidebarChanged();
     void updateDormancy();                         // worktrees that nobody sees need no refresh
-
-    // Groups.cpp
-    void focusGroupMember(Project&, const std::optional<QString>& changeID);
 
     // Tabs.cpp
     struct RemovedProject {
@@ -504,7 +502,6 @@ class AppStore : public std::enable_shared_from_this<AppStore> {
     void applyAlone(RepositoryWork::Hold, UndoableChange);
     Task<bool> apply(UndoableChange);
     void showUndoToast();                          // what was done last, and a button that takes it back
-    QString undoKeys();
     void undo(const QUuid& item);
     Task<> takeBack(UndoItem);
     Task<> restoreAnyway(UndoItem rest);

@@ -7,6 +7,7 @@
 #include "platform/files/paths.h"
 #include "platform/text/language.h"
 #include "store/AppStore.h"
+#include "store/groups/GroupChanges.h"
 #include "store/terminals/TerminalManager.h"
 
 namespace qorv {
@@ -55,6 +56,7 @@ QString deletionButton(const Location& repo) { return repo.isRemote() ? say("Del
 void AppStore::deleteSelectedNewFiles() {
     auto* project = selectedProject();
     if (!project || terminals->focusedID.peek()) return;
+    if (Groups::actsOnGroup(*this)) return Groups::confirmDeleteNewFiles(Groups::selectedChanges(*this), *this);
     const auto chosen = fileActionChanges(*project);
     if (!newFiles(chosen).isEmpty()) return confirmDeleteNewFiles(chosen, *project);
     if (chosen.isEmpty()) return showToast(say("Select new files to delete", "先选中要删除的新文件"));

@@ -2,6 +2,7 @@
 
 #include "model/ChangeTree.h"
 #include "model/ProjectTree.h"
+#include "model/RowIds.h"
 #include "store/AppStore.h"
 
 namespace qorv {
@@ -66,6 +67,8 @@ void AppStore::focusGroupMember(Project& project, const std::optional<QString>& 
     }
     updateDormancy();
     changeID ? followSelectedChange(project) : updateViewer();
+    const auto& shown = project.selectedChangeID.peek();
+    if (shown && RowIds::isFile(*shown)) groupSelection.set(project.id.toString(QUuid::WithoutBraces) + '|' + *shown);
 }
 
 }  // namespace qorv

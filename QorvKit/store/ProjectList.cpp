@@ -5,6 +5,7 @@
 #include "remote/SSHConnection.h"
 #include "store/AppStore.h"
 #include "store/graph/GitGraphModel.h"
+#include "store/groups/GroupChanges.h"
 #include "store/stashes/Stashes.h"
 
 #include <QJsonArray>
@@ -105,6 +106,7 @@ void AppStore::projectDidRefresh(Project& project) {
     Stashes::offerForgotten(*this, project);
     gitGraph->projectDidRefresh(project);
     if (&project != selectedProject()) return;
+    Groups::followRefresh(project, *this);
     if (sidebarVisible.peek()) project.reloadTree();
     updateViewer();
     updateViewerExclusions();

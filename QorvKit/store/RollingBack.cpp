@@ -9,6 +9,7 @@
 #include "platform/files/paths.h"
 #include "platform/text/language.h"
 #include "store/AppStore.h"
+#include "store/groups/GroupChanges.h"
 #include "store/terminals/TerminalManager.h"
 
 namespace qorv {
@@ -94,6 +95,7 @@ void AppStore::rollBackSelection() {
     if (!project || terminals->focusedID.peek()) return;
     const auto hunk = viewer->focusedHunk.peek();
     if (viewer->isKeyboardInViewer() && viewer->canRevertChanges() && hunk) return rollBackHunk(*hunk);
+    if (Groups::actsOnGroup(*this)) return Groups::confirmRollBack(Groups::selectedChanges(*this), *this);
     const auto changes = rollable(fileActionChanges(*project));
     if (changes.isEmpty()) return showToast(say("Select changed files to roll back", "先选中要回滚的变更文件"));
     confirmRollBack(changes, *project);

@@ -267,9 +267,12 @@ void AppStore::updateDormancy() {
     for (const auto& line : sections.main) {
         if (auto* row = std::get_if<ProjectTree::Row>(&line)) seen.insert(row->index);
     }
+    const auto group = activeGroup();
+    const auto grouped = group ? projectsInGroup(*group) : QList<Project*>();
     for (int i = 0; i < projects.peek().size(); i++) {
         Project& project = *projects.peek()[i];
-        const bool sleeps = project.isDerived.peek() && !seen.contains(i) && selectedProjectID.peek() != project.id;
+        const bool isShown = seen.contains(i) || selectedProjectID.peek() == project.id || grouped.contains(&project);
+        const bool sleeps = project.isDerived.peek() && !isShown;
         if (sleeps == project.isDormant) continue;
         project.isDormant = sleeps;
         if (sleeps) {

@@ -5,6 +5,7 @@
 #include "model/RowIds.h"
 #include "model/ViewerModel.h"
 #include "store/AppStore.h"
+#include "store/groups/GroupChanges.h"
 
 namespace qorv {
 
@@ -53,6 +54,12 @@ std::optional<FileStep> AppStore::nextFileStep(int offset) const {
         bool isListed = !inLog && std::ranges::find(changes, *browsed, &FileChange::path) != changes.end();
         if (!isListed) return treeStep(*project, offset);
     }
+    if (activeGroup()) {
+        const auto row = Groups::neighbour(offset, *this);
+        const auto id = row ? GroupChangeTree::parse(*row) : std::nullopt;
+        if (!id) return {};
+        return FileStep{FileStep::List::group, *row, RowIds::filePath(*id->inner).value_or(QString())};
+    }
     if (inLog) {
         const auto& details = project->log.details.peek();
         const auto rows = ChangeTree::fileRows(details ? details->files : QList<FileChange>(), "c", 0, settings.flatList.peek(), {});
@@ -82,6 +89,7 @@ bool AppStore::stepFile(int offset) {
             project.selectedChangeID.set(step->rowID);
             followSelectedChange(project);
             break;
+        case FileStep::List::group: Groups::reveal(step->rowID, *this); break;
         case FileStep::List::log:
             unfold(step->path, project.commitCollapsed);
             project.selectedCommitFileID.set(step->rowID);

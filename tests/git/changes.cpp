@@ -1,4 +1,5 @@
 #include "git/Changes.h"
+#include "git/RepoStatus.h"
 
 #include "git/Git.h"
 #include "git/History.h"

@@ -1,5 +1,6 @@
 #include "git/Command.h"
 #include "git/Changes.h"
+#include "git/RepoStatus.h"
 #include "git/Repositories.h"
 #include "platform/tasks/stop.h"
 #include "support/repository.h"

@@ -9,6 +9,7 @@
 #include "platform/text/language.h"
 #include "store/AppStore.h"
 #include "store/committing/CommitProblems.h"
+#include "store/groups/GroupCommit.h"
 
 namespace qorv::Committing {
 
@@ -140,6 +141,7 @@ Task<Made> makeMerge(AppStore& store, std::shared_ptr<Project> project, QString 
 QString filesText(int count) { return count == 1 ? say("1 file", "1 个文件") : fill(say("%1 files", "%1 个文件"), count); }
 
 void commit(AppStore& store, std::function<void(Project&)> then) {
+    if (store.activeGroup()) return GroupCommit::commit(store);
     auto* project = store.selectedProject();
     if (!project || project->work->isCommitting.peek()) return;
     if (const auto& activity = project->work->activity.peek(); activity && activity->changesFiles) return store.showToast(activity->pleaseWait());

@@ -43,14 +43,15 @@ View ChangeRowView::tick() const {
 
 View ChangeRowView::content(const ChangeRow::Repository& repository) const {
     auto& c = chrome();
+    const bool hasChanges = repository.count > 0;          // else it tells why it cannot be read
     return Group({
-        chevron(),
+        chevron().hidden(!hasChanges),
         tick(),
         Symbol("shippingbox", pt(11)).color(c.textSecondary),
         Text(shownPath(repository.title)).font(pt(12), Semibold).color(c.textPrimary).elide(Qt::ElideLeft).priority(1),
         repository.branch ? Text(*repository.branch).font(pt(11)).color(c.textTertiary).elide(Qt::ElideMiddle) : nothing,
         Spacer(4),
-        fileCount(repository.count),
+        hasChanges ? fileCount(repository.count) : nothing,
     });
 }
 

@@ -4,6 +4,7 @@
 #include "store/AppStore.h"
 #include "store/terminals/TerminalManager.h"
 #include "themes/ChromeColors.h"
+#include "ui/changes/GroupPanel.h"
 #include "ui/controls/DividerGrip.h"
 #include "ui/frame/Notices.h"
 #include "ui/frame/ProjectPanel.h"
@@ -29,13 +30,6 @@ namespace {
 View placed(const View& view, const QRectF& frame) {
     const Extent size{std::max(0.0, frame.width()), std::max(0.0, frame.height())};
     return view.frame(size, Align::TopLeft).clip().offset(frame.x(), frame.y());
-}
-
-// In place of a whole region: without its switches nobody would find back from a window that shows little else.
-View note(const QString& text, Region region, const AppStore& store) {
-    View switches = View(LayoutSwitches{}).padding({.right = 8}).frame({.height = *store.titlebarHeight});
-    return Text(text).font(pt(12.5)).color(chrome().textTertiary).textAlign(Align::Center).padding(16).expand().background(chrome().panel)
-        .overlay(store.isTopTrailingRegion(region) ? switches : nothing, Align::TopRight);
 }
 
 // The line between two regions, which changes the length that one of them has in the preferences.
@@ -131,11 +125,8 @@ View RootView::content(const Placement& layout) {
 
 View RootView::panels(const Placement& layout) {
     auto list = WindowLayout::frame(Region::list, layout.frames), terminal = WindowLayout::frame(Region::terminal, layout.frames);
-    View listed = ProjectPanel{.project = store->selectedProject()->shared_from_this()};
-    if (store->activeGroup()) {
-        listed = note(say("The changes of a whole group will follow in a later version.", "整个分组的改动将在后续版本提供。"),
-                      Region::list, *store);
-    }
+    const auto group = store->activeGroup();
+    const View listed = group ? View(GroupPanel{.folder = *group}) : View(ProjectPanel{.project = store->selectedProject()->shared_from_this()});
     return Group({
         list ? placed(listed, *list).hidden(isCovered()) : nothing,
         viewer(layout),

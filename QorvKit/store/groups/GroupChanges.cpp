@@ -1,0 +1,223 @@
+#include "store/groups/GroupChanges.h"
+
+#include "model/ChangeTree.h"
+#include "model/RowIds.h"
+#include "model/ViewerModel.h"
+#include "platform/files/paths.h"
+#include "platform/text/language.h"
+#include "platform/text/text.h"
+#include "store/AppStore.h"
+
+namespace qorv::Groups {
+
+namespace {
+
+QList<GroupChangeTree::Member> members(const AppStore& store) {
+    QList<GroupChangeTree::Member> all;
+    const auto folder = store.activeGroup();
+    if (!folder) return all;
+    for (const Project* project : store.projectsInGroup(*folder)) all.append(memberOf(*project, *folder));
+    return all;
+}
+
+QString rowOf(const Project& project, const QString& inner) { return project.id.toString(QUuid::WithoutBraces) + '|' + inner; }
+
+// Keeps of each repository what `keep` leaves, and drops those with nothing left.
+template <class F>
+QList<ProjectChanges> each(const QList<ProjectChanges>& all, F keep) {
+    QList<ProjectChanges> kept;
+    for (const auto& [project, changes] : all) {
+        const QList<FileChange> some = keep(changes);
+        if (!some.isEmpty()) kept.append({project, some});
+    }
+    return kept;
+}
+
+int countOf(const QList<ProjectChanges>& all) {
+    int count = 0;
+    for (const auto& group : all) count += int(group.changes.size());
+    return count;
+}
+
+// One line for each repository.
+QList<DialogRequest::Item> items(const QList<ProjectChanges>& all, const AppStore& store) {
+    QList<DialogRequest::Item> items;
+    for (const auto& [project, changes] : all) {
+        const QString detail = changes.size() == 1 ? shownPath(changes.first().path) : fill(say("%1 files", "%1 个文件"), int(changes.size()));
+        items.append({.title = project->keySuffix(store.activeGroup().value_or(QString())), .detail = detail, .symbol = "folder"});
+    }
+    return items;
+}
+
+void confirm(DialogRequest question, const QList<ProjectChanges>& all, void (AppStore::*action)(const QList<ProjectChanges>&), AppStore& store) {
+    question.cancelTitle = say("Cancel", "取消");
+    question.items = items(all, store);
+    QList<std::shared_ptr<Project>> kept;
+    for (const auto& group : all) kept.append(group.project->shared_from_this());
+    question.onConfirm = weakly(store.shared_from_this(), [&store, all, kept, action] { (store.*action)(all); });
+    store.presentDialog(std::move(question));
+}
+
+}  // namespace
+
+GroupChangeTree::Member memberOf(const Project& project, const QString& folder) {
+    QString branch = project.branchTitle();
+    if (const auto& operation = project.status->operation) branch += " · " + progressTitle(*operation);
+    return {.id = project.id,
+            .title = project.keySuffix(folder),
+            .branch = branch.isEmpty() ? std::nullopt : std::optional(branch),
+            .changes = project.allChanges(),
+            .collapsed = project.collapsed};
+}
+
+// ---------------------------------------------------------------------------------------------------- Rows and their changes
+
+QList<ProjectChanges> changesOf(const QSet<QString>& rows, const AppStore& store) {
+    QList<ProjectChanges> found;
+    for (const auto& [id, changes] : GroupChangeTree::changesForRows(rows, members(store), store.groupFilter))
+        if (Project* project = store.project(id)) found.append({project, changes});
+    return found;
+}
+
+QList<ProjectChanges> selectedChanges(const AppStore& store) {
+    QSet<QString> rows = store.groupSelectedIDs;
+    if (const auto& row = *store.groupSelection) rows.insert(*row);
+    return changesOf(rows, store);
+}
+
+QList<ProjectChanges> actionChanges(const QString& row, const AppStore& store) {
+    const auto& selected = store.groupSelectedIDs.peek();
+    return selected.size() > 1 && selected.contains(row) ? selectedChanges(store) : changesOf({row}, store);
+}
+
+bool actsOnGroup(const AppStore& store) {
+    return store.activeGroup() && !store.viewer->isKeyboardInViewer() && store.focusedListID() != "tree";
+}
+
+// ---------------------------------------------------------------------------------------------------- Selection
+
+void selectRow(const std::optional<QString>& row, AppStore& store) {
+    store.groupSelection.set(row);
+    const auto id = row ? GroupChangeTree::parse(*row) : std::nullopt;
+    if (!id || !id->inner || !RowIds::isFile(*id->inner)) return;
+    if (Project* project = store.project(id->repository)) store.focusGroupMember(*project, id->inner);
+}
+
+void followSelection(AppStore& store) {
+    const auto folder = store.activeGroup();
+    const Project* project = store.selectedProject();
+    if (!folder || !project || !store.projectsInGroup(*folder).contains(project)) return;
+    const auto& shown = project->selectedChangeID.peek();
+    if (!shown || !RowIds::isFile(*shown)) return;
+    // Whoever is on a folder stays there.
+    const auto current = store.groupSelection.peek() ? GroupChangeTree::parse(*store.groupSelection.peek()) : std::nullopt;
+    if (current && !(current->inner && RowIds::isFile(*current->inner))) return;
+    const QString row = rowOf(*project, *shown);
+    if (store.groupSelection.peek() != row) store.groupSelection.set(row);
+}
+
+void followRefresh(const Project& refreshed, AppStore& store) {
+    const auto folder = store.activeGroup();
+    if (!folder || &refreshed != store.selectedProject() || !refreshed.allChanges().isEmpty()) return;
+    for (Project* project : store.projectsInGroup(*folder))
+        if (!project->allChanges().isEmpty()) return store.focusGroupMember(*project, {});
+}
+
+std::optional<QString> neighbour(int offset, const AppStore& store) {
+    QStringList files;
+    for (const auto& member : members(store)) {
+        const QString prefix = member.id.toString(QUuid::WithoutBraces) + '|';
+        for (const ChangeRow& row : ChangeTree::rows(member.changes, store.settings.flatList.peek(), {}, store.groupFilter.peek(), true))
+            if (row.file()) files.append(prefix + row.id);
+    }
+    if (files.isEmpty()) return {};
+    const qsizetype current = files.indexOf(store.groupSelection.peek().value_or(QString()));
+    const qsizetype target = current >= 0 ? current + offset : offset > 0 ? 0 : files.size() - 1;
+    return target >= 0 && target < files.size() ? std::optional(files[target]) : std::nullopt;
+}
+
+void reveal(const QString& row, AppStore& store) {
+    const auto id = GroupChangeTree::parse(row);
+    Project* project = id ? store.project(id->repository) : nullptr;
+    if (!project || !id->inner) return;
+    store.groupFolded.modify([&](auto& folded) { folded.remove(RowIds::repository(project->id)); });
+    for (const FileChange& change : project->allChanges()) {
+        if (ChangeTree::rowID(change) != *id->inner) continue;
+        project->collapsed.modify([&](auto& collapsed) {
+            for (const QString& hiding : ChangeTree::idsHiding(change.path, collapsed))
+                if (hiding != RowIds::section("changes")) collapsed.remove(hiding);
+        });
+    }
+    selectRow(row, store);
+}
+
+void toggleFolder(const ChangeRow& row, AppStore& store) {
+    const auto id = row.file() ? std::nullopt : GroupChangeTree::parse(row.id);
+    if (!id) return;
+    const auto toggle = [](const QString& folder) {
+        return [folder](auto& folded) {
+            if (!folded.remove(folder)) folded.insert(folder);
+        };
+    };
+    if (!id->inner)
+        store.groupFolded.modify(toggle(row.id));
+    else if (Project* project = store.project(id->repository))
+        project->collapsed.modify(toggle(*id->inner));
+}
+
+void expandAll(AppStore& store) {
+    const auto folder = store.activeGroup();
+    store.groupFolded.set({});
+    if (!folder) return;
+    for (Project* project : store.projectsInGroup(*folder)) project->collapsed.set({});
+}
+
+// ---------------------------------------------------------------------------------------------------- Actions
+
+void toggleInclusion(const QList<ProjectChanges>& all, AppStore& store) {
+    const bool isAllIn = std::ranges::all_of(all, [](const ProjectChanges& group) {
+        return std::ranges::all_of(group.changes, [&](const FileChange& change) { return group.project->inclusion(change) == Inclusion::on; });
+    });
+    QList<ProjectChanges> staged;
+    for (const auto& [project, changes] : all)
+        if (project->isStaging()) staged.append({project, changes});
+    if (!staged.isEmpty()) store.stageFiles(staged, !isAllIn);
+    for (const auto& [project, changes] : all)
+        if (!project->isStaging()) project->setIncluded(!isAllIn, changes);
+}
+
+void confirmRollBack(const QList<ProjectChanges>& chosen, AppStore& store) {
+    const auto all = each(chosen, rollable);
+    if (all.isEmpty()) return store.showToast(say("Select changed files to roll back", "先选中要回滚的变更文件"));
+    if (all.size() == 1) return store.confirmRollBack(all.first().changes, *all.first().project);
+    const QString title = say("Roll back %1 files in %2 repositories?", "回滚 %2 个仓库里的 %1 个文件？");
+    const QString message = say("Their local changes will be discarded. %1 brings all of them back.", "这些文件的本地修改会被丢弃，可以用 %1 一次全部撤销。");
+    confirm({.style = DialogRequest::Style::destructive,
+             .symbol = "arrow.uturn.backward",
+             .title = fill(title, countOf(all), int(all.size())),
+             .message = fill(message, store.undoKeys()),
+             .confirmTitle = say("Roll Back", "回滚")},
+            all, &AppStore::rollBack, store);
+}
+
+void confirmDeleteNewFiles(const QList<ProjectChanges>& chosen, AppStore& store) {
+    const auto all = each(chosen, newFiles);
+    if (all.isEmpty()) return store.showToast(say("Select new files to delete", "先选中要删除的新文件"));
+    if (all.size() == 1) return store.confirmDeleteNewFiles(all.first().changes, *all.first().project);
+    // A host has no Trash, so none is promised when one of them lies there.
+    const bool isRemote = std::ranges::any_of(all, [](const ProjectChanges& group) { return group.project->url.isRemote(); });
+    const QString title = isRemote ? say("Delete %1 new files in %2 repositories?", "删除 %2 个仓库里的 %1 个新文件？")
+                                   : say("Move %1 new files in %2 repositories to the Trash?", "把 %2 个仓库里的 %1 个新文件移到废纸篓？");
+    const QString message = isRemote ? say("New files only. There is no Trash over SSH: %1 brings them back while Qorvel stays open.",
+                                           "只会删除新增的文件。SSH 上没有废纸篓：Qorvel 退出之前，可以用 %1 恢复。")
+                                     : say("New files only. They can be taken out of the Trash, or all brought back with %1.",
+                                           "只会移动新增的文件。可以从废纸篓里找回，也可以用 %1 一次全部撤销。");
+    confirm({.style = DialogRequest::Style::destructive,
+             .symbol = "trash",
+             .title = fill(title, countOf(all), int(all.size())),
+             .message = fill(message, store.undoKeys()),
+             .confirmTitle = isRemote ? say("Delete", "删除") : say("Move to Trash", "移到废纸篓")},
+            all, &AppStore::deleteNewFiles, store);
+}
+
+}  // namespace qorv::Groups

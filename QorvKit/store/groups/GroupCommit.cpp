@@ -1,0 +1,142 @@
+#include "store/groups/GroupCommit.h"
+
+#include "model/ViewerModel.h"
+#include "platform/text/language.h"
+#include "platform/text/text.h"
+#include "store/AppStore.h"
+#include "store/committing/CommitProblems.h"
+#include "store/committing/Committing.h"
+
+namespace qorv::GroupCommit {
+
+namespace {
+
+using Members = QList<std::shared_ptr<Project>>;
+
+struct Made {
+    std::shared_ptr<Project> project;
+    WorkingTree::CommitResult commit;
+};
+struct Problem {
+    QString title;                                 // of the repository in its group
+    Error error;
+};
+struct Outcome {
+    QList<Made> made;
+    QList<Problem> problems;
+
+    int fileCount() const {
+        int count = 0;
+        for (const Made& each : made) count += each.commit.fileCount;
+        return count;
+    }
+};
+
+std::optional<QString> inTheWay(const Project& project) {
+    if (const auto& operation = project.status.peek().operation)
+        return fill(say("A %1 is in progress. Finish it there first.", "正在进行 %1，请先在那里完成。"), gitCommand(*operation));
+    return operationInTheWay(project);
+}
+
+void setMessage(const QString& folder, const QString& message, AppStore& store) {
+    store.groupMessages.modify([&](auto& messages) { messages[folder] = message; });
+}
+
+// One of them. Its own commit that is still running comes first, and may have taken everything.
+Task<> commitOne(AppStore& store, std::shared_ptr<Project> project, QString title, QString message, std::shared_ptr<Outcome> outcome) {
+    const auto alone = co_await RepositoryWork::enter({project->url});
+    const auto committing = project->work->beginCommit();
+    if (inTheWay(*project) || nothingToCommit(*project)) co_await project->upToDate();
+    if (nothingToCommit(*project)) co_return;
+    std::optional<Error> problem;
+    if (const auto reason = inTheWay(*project)) problem = Error{*reason};
+    try {
+        if (!problem) outcome->made.append({project, (co_await Committing::make(store, project, message)).commit});
+    } catch (const Error& error) {
+        problem = error;
+    }
+    if (!problem) co_return;
+    outcome->problems.append({title, *problem});
+    project->refresh();
+}
+
+void undo(AppStore& store, const QList<Made>& made, const QString& folder) {
+    spawn(store.shared_from_this(), [&store, made, folder]() -> Task<> {
+        int count = 0;
+        std::optional<Error> failure;
+        for (const Made& each : made) {
+            const auto alone = co_await RepositoryWork::enter({each.project->url});
+            const auto& last = each.project->lastCommit.peek();
+            if (!last || last->hash != each.commit.hash) continue;       // something else is on top
+            try {
+                co_await Committing::takeBack(each.project, each.commit);
+                count++;
+            } catch (const Error& error) {
+                if (!failure) failure = error;
+            }
+        }
+        if (count > 0 && trim(store.groupMessages.peek().value(folder)).isEmpty()) setMessage(folder, made.first().commit.message, store);
+        if (failure) co_return store.showError(say("Could not undo the commit", "无法撤销提交"), *failure);
+        if (count == 0) co_return;
+        store.showToast(counted(count, say("Commit undone · the changes are back in the list", "已撤销提交 · 改动已放回列表"),
+                                say("%1 commits undone · the changes are back in the list", "已撤销 %1 个提交 · 改动已放回列表")));
+    });
+}
+
+void reportMade(AppStore& store, const QList<Made>& made, int fileCount, const QString& folder) {
+    const QString files = Committing::filesText(fileCount);
+    const Made& first = made.first();
+    const QString text = made.size() == 1
+        ? fill(say("Committed %1 to %2 · %3", "已提交 %1 到 %2 · %3"), files, first.project->keySuffix(folder), first.commit.hash.left(7))
+        : fill(say("Committed %1 to %2 repositories", "已提交 %1 到 %2 个仓库"), files, int(made.size()));
+    const QString title = made.size() == 1 ? say("Undo Commit", "撤销提交") : say("Undo Commits", "撤销提交");
+    store.showToast(text, ToastAction{title, weakly(store.shared_from_this(), [&store, made, folder] { undo(store, made, folder); })});
+}
+
+void reportProblems(AppStore& store, const QList<Problem>& problems) {
+    if (problems.size() == 1)
+        return store.showError(fill(say("Commit failed in %1", "%1 提交失败"), problems.first().title), problems.first().error);
+    QList<DialogRequest::Item> items;
+    for (const auto& [title, error] : problems) items.append({.title = title, .detail = error.text.section('\n', 0, 0), .symbol = "folder"});
+    store.presentDialog({
+        .style = DialogRequest::Style::caution,
+        .symbol = "exclamationmark.triangle",
+        .title = fill(say("Commit failed in %1 repositories", "%1 个仓库提交失败"), int(problems.size())),
+        .message = say("Their changes stay ticked, and the message stays in the box.", "它们的改动仍然勾选着，提交说明也还在。"),
+        .items = items,
+        .confirmTitle = say("OK", "好"),
+        .cancelTitle = {},
+    });
+}
+
+}  // namespace
+
+void commit(AppStore& store) {
+    const auto folder = store.activeGroup();
+    if (!folder || store.isGroupCommitting.peek()) return;
+    const QString message = store.groupMessages.peek().value(*folder);
+    if (trim(message).isEmpty()) {
+        store.showToast(say("Write a commit message first", "先写提交说明"));
+        return store.revealChanges();
+    }
+    Members members;
+    for (Project* project : store.projectsInGroup(*folder))
+        if (!project->includedChanges().isEmpty()) members.append(project->shared_from_this());
+    if (members.isEmpty()) {
+        return store.showToast(store.settings.useStagingArea.peek() ? say("Stage the files to commit first", "先暂存要提交的文件")
+                                                                    : say("Tick the files to commit", "先勾选要提交的文件"));
+    }
+    if (!store.viewer->saveEdits()) return;
+
+    store.isGroupCommitting.set(true);
+    spawn(store.shared_from_this(), [&store, folder = *folder, message, members]() -> Task<> {
+        const auto ended = guard(store.shared_from_this(), [&store] { store.isGroupCommitting.set(false); });
+        const auto outcome = std::make_shared<Outcome>();
+        for (const auto& project : members) co_await commitOne(store, project, project->keySuffix(folder), message, outcome);
+        if (outcome->problems.isEmpty() && store.groupMessages.peek().value(folder) == message) setMessage(folder, {}, store);
+        if (!outcome->made.isEmpty()) reportMade(store, outcome->made, outcome->fileCount(), folder);
+        if (!outcome->problems.isEmpty()) reportProblems(store, outcome->problems);
+    });
+}
+
+}  // namespace qorv::GroupCommit

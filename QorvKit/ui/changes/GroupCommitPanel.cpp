@@ -1,0 +1,138 @@
+#include "ui/changes/GroupCommitPanel.h"
+
+#include "platform/input/keys.h"
+#include "platform/text/language.h"
+#include "platform/text/text.h"
+#include "store/AppStore.h"
+#include "store/groups/GroupCommit.h"
+#include "themes/ChromeColors.h"
+#include "ui/changes/CommitMessageEditor.h"
+#include "ui/controls/DividerGrip.h"
+#include "ui/controls/PlainButton.h"
+#include "ui/controls/Spinner.h"
+#include "ui/controls/StatBadge.h"
+
+namespace qorv {
+
+using namespace view;
+
+namespace {
+
+constexpr double leastHeight = 96;
+
+// What the next commits would take.
+struct Summary {
+    int files = 0, allFiles = 0, inPart = 0, repositories = 0, additions = 0, deletions = 0;
+};
+
+Summary summary(const QList<std::shared_ptr<Project>>& members) {
+    Summary sum;
+    for (const auto& project : members) {
+        const auto& excluded = *project->excludedLines;
+        int additions = 0, deletions = 0, files = 0;
+        for (const auto changes = project->allChanges(); const FileChange& change : changes) {
+            sum.allFiles++;
+            if (!project->isIncluded(change)) continue;
+            files++;
+            additions += change.additions.value_or(0);
+            deletions += change.deletions.value_or(0);
+            const auto lines = project->isStaging() ? excluded.end() : excluded.find(change.path);
+            if (lines == excluded.end()) continue;
+            sum.inPart++;
+            for (const auto& line : *lines) (line.removed ? deletions : additions)--;
+        }
+        sum.files += files;
+        sum.repositories += files > 0;
+        sum.additions += std::max(0, additions);
+        sum.deletions += std::max(0, deletions);
+    }
+    return sum;
+}
+
+QString describe(const Summary& next, bool staging) {
+    QString text = staging ? counted(next.files, say("1 staged file to commit", "已暂存 1 个文件，将提交"), say("%1 staged files to commit", "已暂存 %1 个文件，将提交"))
+                           : fill(say("%1 of %2 files to commit", "将提交 %1 / %2 个文件"), next.files, next.allFiles);
+    if (next.repositories > 1) text += fill(say(" · %1 repositories", " · %1 个仓库"), next.repositories);
+    if (next.inPart > 0) text += fill(say(" · %1 in part", " · %1 个部分提交"), next.inPart);
+    return text;
+}
+
+QString commitKeys() { return shownKeys("⌘↩"); }
+
+// These two count thousands of changes, and must not do so at every key that is typed.
+
+struct NextCommits : Component {
+    QList<std::shared_ptr<Project>> members;
+    Provided<AppStore> store = {};
+
+    View body() {
+        const Summary next = summary(members);
+        return HStack({
+            Text(describe(next, store->settings.useStagingArea)).font(pt(11)).color(chrome().textTertiary).lines(1),
+            Spacer(4),
+            StatBadge(next.additions, next.deletions, 11).rigid(),
+        }).limits({.minHeight = len(15)});
+    }
+};
+
+struct GroupCommitButton : Component {
+    QList<std::shared_ptr<Project>> members;
+    bool hasMessage = false;
+    Provided<AppStore> store = {};
+
+    View body();
+};
+
+View GroupCommitButton::body() {
+    auto& c = chrome();
+    const int repositories = summary(members).repositories;
+    const bool staging = store->settings.useStagingArea;
+    const QString title = repositories < 2 ? say("Commit", "提交") : fill(say("Commit to %1 Repositories", "提交到 %1 个仓库"), repositories);
+    const QString help = repositories == 0 ? (staging ? say("Stage the files to commit first", "先暂存要提交的文件") : say("Tick the files to commit", "先勾选要提交的文件"))
+        : !hasMessage ? say("Write a commit message first", "先写提交说明")
+        : fill(staging ? say("Commit what is staged, in each repository (%1)", "在各个仓库里提交暂存区里的内容 (%1)")
+                       : say("Commit the ticked files, in each repository they are in (%1)", "在各自的仓库里提交勾选的文件 (%1)"), commitKeys());
+    const bool canCommit = repositories > 0 && hasMessage && !store->isGroupCommitting;
+    View face = HStack({.spacing = 6}, {
+        store->isGroupCommitting ? View(Spinner{.size = 12, .color = c.onAccent}) : nothing,
+        Text(title).font(pt(12), Semibold),
+        Text(commitKeys().replace(shownKeys("↩"), "↩")).font(pt(10), Medium, Design::Rounded).opacity(0.65),
+    }).lines(1).color(c.onAccent).padding(11, 0).frame({.height = len(24)}).rigid().background(faded(c.accent, canCommit ? 1 : 0.38), 6);
+    return PlainButton{.label = face, .name = title, .isEnabled = canCommit, .action = [this] { GroupCommit::commit(*store); }}.toolTip(help);
+}
+
+}  // namespace
+
+double GroupCommitPanel::mostHeight() const { return std::max(std::min(columnHeight - 220, 640.0), leastHeight); }
+
+View GroupCommitPanel::body() {
+    auto& stored = store->settings.commitBoxHeight;
+    const Binding<double> height([this, &stored] { return std::min(mostHeight(), stored.get()); }, [&stored](double next) { stored.set(next); });
+    return VStack({.spacing = 0, .align = Align::Left}, {
+        HorizontalResizeHandle{.height = height, .range = {leastHeight, mostHeight()}},
+        VStack({.spacing = 7, .align = Align::Left}, {View(NextCommits{.members = members}), messageBox()})
+            .padding({.left = 10, .top = 7, .right = 10, .bottom = 10}),
+    });
+}
+
+View GroupCommitPanel::messageBox() {
+    auto& c = chrome();
+    const Binding<QString> message([this] { return store->groupMessages->value(folder); },
+                                   [this](const QString& text) { store->groupMessages.modify([&](auto& all) { all[folder] = text; }); });
+    const CommitMessageEditor editor{
+        .text = message,
+        .placeholder = say("Commit message, for every repository", "提交说明，各仓库共用"),
+        .focusToken = store->commitFocusToken,
+        .onSubmit = [this] { GroupCommit::commit(*store); },
+        .onCancel = [this] { store->focusList(); },
+        .onFocusChange = [this](bool has) { editing = has; },
+    };
+    const bool hasMessage = !trim(message.get()).isEmpty();
+    return VStack({.spacing = 0}, {
+        View(editor).expand().padding({.left = 4, .top = 5, .right = 4}),
+        HStack({Spacer(4), View(GroupCommitButton{.members = members, .hasMessage = hasMessage})}).padding({.left = 6, .top = 4, .right = 6, .bottom = 6}),
+    }).background(c.chip, 8).border(editing ? faded(c.accent, 0.7) : QColor(Qt::transparent), 1.5, 8).onClick([this] { store->revealChanges(); })
+        .frame({.height = std::min(mostHeight(), store->settings.commitBoxHeight.get())}).expandWidth();
+}
+
+}  // namespace qorv

@@ -1,0 +1,140 @@
+// Several repositories of one folder, worked on as if they were one.
+
+#include "store/changes_fixture.h"
+
+#include "model/RowIds.h"
+#include "platform/files/files.h"
+#include "platform/files/paths.h"
+#include "store/committing/Committing.h"
+#include "store/groups/GroupChanges.h"
+#include "store/groups/GroupList.h"
+
+#include <gmock/gmock.h>
+#include <sys/stat.h>
+
+namespace qorv {
+namespace {
+
+struct GroupsTest : test::ChangesTest {
+    const test::Folder place;
+    QMap<QString, Project*> members;
+
+    // Real repositories in one folder, each with a commit and a change of "a".
+    void openGroup(const QStringList& names) {
+        for (const QString& name : names) {
+            const QString path = place.path(name);
+            for (const QString command : {"init --quiet", "config user.name Me", "config user.email me@here"})
+                repository.git(QStringList{"-C", makeFolder(path)} + command.split(' '));
+            place.write(name + "/a", "1\n");
+            git(name, {"add", "a"});
+            git(name, {"commit", "--quiet", "--message=First"});
+            place.write(name + "/a", "2\n");
+            auto project = std::make_shared<Project>(Location::folder(path));
+            store->attach(project);
+            project->refresh();
+            members[name] = project.get();
+        }
+        store->projectGroups.set({place.path()});
+        settle();
+        store->openGroup(place.path());
+        settle();
+    }
+    static QString makeFolder(const QString& path) {
+        files::makeFolders(path);
+        return path;
+    }
+    QString git(const QString& name, const QStringList& arguments) const {
+        return repository.git(QStringList{"-C", place.path(name)} + arguments);
+    }
+    QString last(const QString& name) const { return git(name, {"log", "-1", "--format=%s"}); }
+    void commit(const QString& message) const {
+        store->groupMessages.set({{place.path(), message}});
+        Committing::commit(*store);
+        EXPECT_TRUE(test::waitFor([&] { return !store->isGroupCommitting.peek(); }));
+        settle();
+    }
+    QString row(const QString& name, const QString& inner) const { return members[name]->id.toString(QUuid::WithoutBraces) + '|' + inner; }
+};
+
+TEST_F(GroupsTest, CommitWithOneMessageAndTakeItBack) {
+    openGroup({"one", "three", "two"});
+    members["two"]->setIncluded(false, {members["two"]->allChanges().first()});
+    commit("Both");
+    EXPECT_EQ(toast(), "Committed 2 files to 2 repositories");
+    EXPECT_EQ(last("one") + last("two") + last("three"), "BothFirstBoth");
+    EXPECT_EQ(store->groupMessages.peek().value(place.path()), "");
+
+    git("one", {"commit", "--quiet", "--allow-empty", "--message=On top"});
+    members["one"]->lastCommit.set(WorkingTree::CommitResult{.hash = git("one", {"rev-parse", "HEAD"})});
+    pressToastButton();
+    EXPECT_TRUE(test::waitFor([&] { return toast().startsWith("Commit undone"); }));
+    EXPECT_EQ(last("one") + last("three"), "On topFirst");
+    EXPECT_EQ(store->groupMessages.peek().value(place.path()), "Both");
+}
+
+// Each says what is the matter with it, and the others go on.
+TEST_F(GroupsTest, CommitWhatCanBeCommitted) {
+    openGroup({"free", "hook", "merging"});
+    place.write("hook/.git/hooks/pre-commit", "#!/bin/sh\necho 'no tabs' >&2; exit 1\n");
+    chmod(pathToBytes(place.path("hook/.git/hooks/pre-commit")), 0755);
+    git("merging", {"stash"});
+    git("merging", {"switch", "--quiet", "-c", "side"});
+    git("merging", {"commit", "--quiet", "--allow-empty", "--message=Theirs"});
+    git("merging", {"switch", "--quiet", "-"});
+    git("merging", {"commit", "--quiet", "--allow-empty", "--message=Ours"});
+    git("merging", {"merge", "--quiet", "--no-commit", "side"});
+    place.write("merging/a", "2\n");
+    git("merging", {"add", "a"});
+    refresh(*members["merging"]);
+    commit("Try");
+    EXPECT_TRUE(toast().startsWith("Committed 1 file to free · "));
+    ASSERT_EQ(dialog(), "Commit failed in 2 repositories");
+    const auto& items = store->dialog.peek()->items;
+    EXPECT_EQ(items[0].title + ": " + items[0].detail, "hook: no tabs");
+    EXPECT_TRUE(items[1].detail.startsWith("A merge is in progress"));
+    EXPECT_EQ(store->groupMessages.peek().value(place.path()), "Try");
+    EXPECT_EQ(last("merging"), "Ours");
+}
+
+TEST_F(GroupsTest, StepAcrossRepositories) {
+    openGroup({"one", "two"});
+    const QString first = row("one", "f:a"), second = row("two", "f:a");
+    EXPECT_EQ(store->groupSelection.peek(), first);
+    store->groupFolded.set({RowIds::repository(members["two"]->id)});
+    EXPECT_TRUE(store->stepFile(1));
+    settle();
+    EXPECT_EQ(store->groupSelection.peek(), second);
+    EXPECT_EQ(store->selectedProject(), members["two"]);
+    EXPECT_TRUE(store->groupFolded.peek().isEmpty());
+    EXPECT_FALSE(store->stepFile(1));
+    EXPECT_TRUE(store->activeGroup());
+}
+
+TEST_F(GroupsTest, ListTickAndRollBackTogether) {
+    openGroup({"one", "two"});
+    place.write("two/new", "new\n");
+    refresh(*members["two"]);
+    GroupList list(*store, place.path());
+    QStringList ids;
+    for (const ChangeRow& listed : list.rows()) ids.append(listed.id.section('|', -1).section(':', 0, 0));
+    EXPECT_EQ(ids, QStringList({"r", "f", "r", "f", "g", "f"}));
+    EXPECT_EQ(list.changeCount(), 3);
+    EXPECT_EQ(list.inclusion(list.rows()[0]), Inclusion::on);
+    EXPECT_EQ(list.inclusion(list.rows()[2]), Inclusion::mixed);
+    Groups::toggleInclusion(Groups::changesOf({list.rows()[0].id}, *store), *store);
+    EXPECT_EQ(list.inclusion(list.rows()[0]), Inclusion::off);
+
+    store->groupSelectedIDs.set({list.rows()[0].id, list.rows()[2].id});
+    Groups::confirmRollBack(Groups::selectedChanges(*store), *store);
+    EXPECT_EQ(dialog(), "Roll back 2 files in 2 repositories?");
+    store->answerDialog(true);
+    settle();
+    EXPECT_EQ(place.read("one/a") + place.read("two/a"), "1\n1\n");
+    undo();
+    EXPECT_EQ(place.read("one/a") + place.read("two/a"), "2\n2\n");
+    Groups::confirmDeleteNewFiles(Groups::changesOf({list.rows()[0].id}, *store), *store);
+    EXPECT_EQ(toast(), "Select new files to delete");
+}
+
+}  // namespace
+}  // namespace qorv
