@@ -52,8 +52,8 @@ void setCounts(QList<FileChange>& changes, const LineCounts& counts) {
     for (FileChange& change : changes) {
         const auto found = counts.find(change.path);
         if (change.kind == Kind::untracked) continue;
-        change.additions = found == counts.end() ? std::nullopt : std::optional(found->first);
-        change.deletions = found == counts.end() ? std::nullopt : std::optional(found->second);
+        change.additions = found == counts.end() ? std::nullopt : found->added;
+        change.deletions = found == counts.end() ? std::nullopt : found->removed;
     }
 }
 
@@ -255,8 +255,8 @@ KnownCounts countLines(RepoStatus& status, const KnownCounts& before, const Loca
         for (FileChange& change : *lists[i]) {
             CountedLines& count = known[keyOf(change)];
             if (const auto found = answers[i]->find(change.path); found != answers[i]->end() && change.kind != Kind::untracked) {
-                count.additions = found->first;
-                count.deletions = found->second;
+                count.additions = found->added;
+                count.deletions = found->removed;
             }
             change.additions = count.additions;
             change.deletions = count.deletions;
