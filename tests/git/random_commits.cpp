@@ -117,10 +117,10 @@ TEST_P(RandomCommits, AreWhatGitMakesOfTheSameChoice) {
     }
     repo.git({"stash", "--quiet"});
     repo.git({"-C", "part", "checkout", "--quiet", repo.git({"rev-parse", "HEAD:part"})});
-    const int merged = process::run({.program = "/usr/bin/git", .args = {"-C", repo.path(), "merge", "--no-commit", "--no-ff", "side"}, .environment = processEnvironment()}).exit.status;
+    const bool hasConflicts = system(qPrintable("git -C '" + repo.path() + "' merge --no-commit --no-ff side >/dev/null 2>&1")) != 0;
     if (!repo.has(".git/MERGE_HEAD")) return;
     for (const FileChange& change : repo.allChanges())
-        if (merged && change.kind == Kind::conflicted && change.path != "part") repo.write(change.path, text("both", "both"));
+        if (hasConflicts && change.kind == Kind::conflicted && change.path != "part") repo.write(change.path, text("both", "both"));
     if (chance(60)) edit("edit");
     if (chance(50)) repo.write("build.log", "made again\n");
     commitSome(true);
