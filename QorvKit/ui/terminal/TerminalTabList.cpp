@@ -18,7 +18,11 @@ View TerminalTabList::body() {
     View rows = VStack({.spacing = 2}, {ForEach(store->terminals->orderedSessions(), [this](TerminalSession* tab) {
         return TerminalTabRow{.session = tab, .isShown = tab->id == shownID, .compact = compact}.id(tab->id);
     })}).padding(compact ? 4 : 6, 6);
-    return Scroll(rows, {.bars = Bars::Hidden}).frame({.width = compact ? len(44) : len(184)}).expandHeight(Align::Top).background(chrome().panel);
+    const auto reveal = [this] {                   // a key may have chosen one out of sight
+        if (shownID) scroller.revealId(*shownID);
+    };
+    return Scroll(rows, {.bars = Bars::Hidden, .scroller = scroller}).onAppear(reveal).onChange(shownID, reveal)
+        .frame({.width = compact ? len(44) : len(184)}).expandHeight(Align::Top).background(chrome().panel);
 }
 
 Project* TerminalTabRow::project() const { return session->projectID ? store->project(*session->projectID) : nullptr; }

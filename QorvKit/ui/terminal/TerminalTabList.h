@@ -16,6 +16,7 @@ struct TerminalTabList : Component {
     std::optional<QUuid> shownID;
     bool compact = false;                          // icons only
     Provided<AppStore> store = {};
+    view::Scroller scroller = {};
 
     View body();
 };
