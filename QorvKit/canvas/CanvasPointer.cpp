@@ -124,6 +124,7 @@ void CodeCanvasView::mouseReleaseEvent(QMouseEvent* event) {
 
 void CodeCanvasView::press(QPointF point, int clicks, Mods mods) {
     giveFocus(this);
+    beginEditing();
     commitMarkedText();
     if (editor) editor->groupOpen = false;
     goalX.reset();

@@ -315,7 +315,7 @@ void CodeCanvasView::resizeEvent(QResizeEvent*) {
     reportDivider();
 }
 
-void CodeCanvasView::focusInEvent(QFocusEvent*) { restCaret(); }
+void CodeCanvasView::focusInEvent(QFocusEvent* event) { reached(*event); }
 void CodeCanvasView::focusOutEvent(QFocusEvent*) { restCaret(); }
 
 }  // namespace qorv

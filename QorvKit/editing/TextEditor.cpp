@@ -17,15 +17,40 @@ using Kind = EditorSession::Kind;
 
 constexpr auto caretRests = 1080ms, caretBeats = 530ms;            // solid after each move, then on and off
 
+bool changesText(Edit command) { return command <= Edit::Transpose; }
+
 }  // namespace
 
 TextEditor::TextEditor(QWidget* widget) : input(widget, *this), widget(widget) { offerTextsToAssistiveTools(); }
+
+// ---------------------------------------------------------------------------------------------------- Reading or editing
+
+void TextEditor::beginEditing() {
+    if (!editor || !editor->isReading) return;
+    editor->isReading = false;
+    input.caretMoved();                            // the input method is welcome now
+}
+
+void TextEditor::stopEditing() {
+    if (!editor || editor->isReading) return;
+    commitMarkedText();
+    editor->isReading = true;
+}
+
+void TextEditor::reached(const QFocusEvent& event) {
+    if (event.reason() == Qt::TabFocusReason || event.reason() == Qt::BacktabFocusReason) stopEditing();
+    restCaret();
+}
 
 // ---------------------------------------------------------------------------------------------------- Commands
 
 bool TextEditor::doCommand(Edit command, bool extend) {
     const auto selected = editorSelection();
     if (!selected) return false;
+    if (editor->isReading && changesText(command)) {
+        if (command == Edit::InsertNewline) beginEditing();
+        return command == Edit::InsertNewline;
+    }
     if (const auto done = ownCommand(command, extend)) return *done;
     const QStringList& lines = editor->lines();
     const TextPosition head = selected->head, lineStart{head.row, 0};
@@ -213,7 +238,11 @@ void TextEditor::stepHistory(const std::function<std::pair<Outcomes, Selected>()
 // ---------------------------------------------------------------------------------------------------- Menus and clipboard
 
 // Somebody who only reads leaves all keys to the window's commands first.
-bool TextEditor::claims(const Chord& chord) const { return editorSelection() && input.claims(chord); }
+bool TextEditor::claims(const Chord& chord) const {
+    if (!editorSelection()) return false;
+    const auto binding = editor->isReading ? editFor(chord) : std::nullopt;
+    return editor->isReading ? binding && !changesText(binding->edit) : input.claims(chord);
+}
 
 bool TextEditor::canPerform(StandardEdit command) const {
     const auto selected = editorSelection();
@@ -232,6 +261,7 @@ bool TextEditor::canPerform(StandardEdit command) const {
 
 void TextEditor::perform(StandardEdit command) {
     commitMarkedText();
+    if (command != StandardEdit::Copy && command != StandardEdit::SelectAll) beginEditing();
     switch (command) {
         case StandardEdit::Undo: return undo();
         case StandardEdit::Redo: return redo();

@@ -7,6 +7,8 @@
 #include "platform/input/textinput.h"
 #include "platform/tasks/timers.h"
 
+#include <QFocusEvent>
+
 #include <memory>
 #include <optional>
 
@@ -25,6 +27,9 @@ class TextEditor : public KeyView, public TextClient {
 
     std::optional<Selected> editorSelection() const { return editor ? editor->selection : std::nullopt; }
     std::optional<QString> caretLineText() const;  // with its line break; none while something is selected
+
+    void beginEditing();                           // until then keys only read, so that Tab never types into a file
+    void stopEditing();
 
     void undo();
     void redo();
@@ -73,13 +78,14 @@ class TextEditor : public KeyView, public TextClient {
     void moveVertically(int rows, bool extending);
     bool deleteTo(TextPosition target);            // or what is selected; false: there was nothing
 
-    bool editing() const override { return editor != nullptr; }
+    bool editing() const override { return editor && !editor->isReading; }
     void insertText(QString, std::optional<TextRange> replaced) override;
     void setComposition(QString, int caret, std::optional<TextRange> replaced) override;
     bool doCommand(Edit, bool extend) override;
     QString line() const override;
     TextRange selectionInLine() const override;
 
+    void reached(const QFocusEvent&);              // Tab that passes through only reads
     void restCaret();                              // it moved: solid for a while
     TextInput input;
     bool caretShown = true;

@@ -75,7 +75,7 @@ void ViewerModel::closeFindBar() {
     if (!isKeyboardInViewer()) selectMatch();
     findVisible.set(false);
     showMatches({}, {}, -1);
-    focus();
+    focusToRead();
 }
 
 void ViewerModel::updateSearch(bool reveal) {
@@ -140,7 +140,7 @@ void ViewerModel::selectMatch() {
     if (!container || container->canvas->currentMatch < 0) return;
     CodeCanvasView& canvas = *container->canvas;
     const SearchMatch match = canvas.matches[canvas.currentMatch];
-    const int row = canvas.rowOfLine(match.line, match.side);
+    const int row = canvas.paneRowOfLine(match.line, match.side);
     canvas.setSelection(TextSelection{canvas.isSideBySide() ? match.side : Side::right, {row, match.range.from}, {row, match.range.to}});
 }
 

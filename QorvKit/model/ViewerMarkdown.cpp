@@ -76,7 +76,7 @@ void ViewerModel::setMarkdownMode(MarkdownMode mode) {
     markdownMode.set(mode);
     modeSettled = after(0ms, [this, place, hadKeyboard] {          // when the other view is there
         if (place) alignPanes(*place);
-        if (hadKeyboard) focus();
+        if (hadKeyboard) focusToRead();
     });
 }
 

@@ -71,6 +71,7 @@ void ViewerModel::display(const DiffRequest& next, std::optional<int> line, bool
 
 void ViewerModel::open(const DiffRequest& next, std::optional<int> line, bool keepPosition) {
     saveEdits();
+    if (!*request || (*request)->root != next.root || (*request)->path != next.path) wantsToEdit = false;
     request.set(next);
     pendingLine = line;
     isLoading.set(true);
@@ -228,6 +229,12 @@ void ViewerModel::showLine(int line, double fraction) {
 }
 
 void ViewerModel::focus() {
+    wantsToEdit = true;
+    if (editor) editor->isReading = false;
+    focusToRead();
+}
+
+void ViewerModel::focusToRead() {
     if (onWantsKeyboard) onWantsKeyboard();
     if (!showsSource() && markdownView)
         giveFocus(markdownView->text);

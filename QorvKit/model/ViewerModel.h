@@ -78,7 +78,8 @@ class ViewerModel final : public CodeCanvasDelegate, public std::enable_shared_f
     bool isTextDiff() const;                       // a comparison of texts
     bool canRevertChanges() const;                 // single changes, in the working tree
 
-    void focus();                                  // gives the viewer the keyboard
+    void focus();                                  // gives the viewer the keyboard, to edit
+    void focusToRead();                            // the same, but nothing is typed before the user begins to edit
     bool isKeyboardInViewer() const;
     void revealLine(int line);                     // counts from 1, as people say it
     void goToLine(int line);                       // counts from 0, as in an outline
@@ -301,6 +302,7 @@ class ViewerModel final : public CodeCanvasDelegate, public std::enable_shared_f
     TaskSlot loadTask;
     std::optional<int> pendingLine;                // to be revealed when the document is there; counts from 1
     bool landOnLastHunk = false;                   // after a step back into the file before
+    bool wantsToEdit = false;                      // the text of the requested file, once it is there
     bool detachedFromFocus = false;                // the user has looked elsewhere since a change was focused
     struct Armed {
         int direction = 0;

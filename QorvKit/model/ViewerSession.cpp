@@ -112,6 +112,7 @@ void ViewerModel::beginEditing(const std::optional<EditorSession::Selection>& se
     const auto history = take(histories, key);
     if (history && !unsaved) session->restoreHistory(history->history);  // a session that has one takes no unsaved text
 
+    session->isReading = !wantsToEdit;
     editor = session;
     container->canvas->setEditor(session);
     textListener = session->changed.listen([this](const auto& outcomes) { textChanged(outcomes); });
@@ -139,6 +140,7 @@ void ViewerModel::restoreUnsaved(const UnsavedText& kept) {
 void ViewerModel::endEditing() {
     if (editor) {
         finishComposition();
+        if (*request && (*request)->root == editor->root && (*request)->path == editor->path) wantsToEdit = !editor->isReading;
         if (auto history = editor->history()) {
             const QString key = keyOf(editor->root, editor->path);
             take(histories, key);

@@ -29,11 +29,11 @@ void ViewerModel::stepDifference(int direction) {
 std::optional<int> ViewerModel::nextChange(int direction) const {
     if (!container || !*document || !document->isText() || document->hunks.isEmpty()) return {};
     const int count = int(document->hunks.size());
-    if (*focusedHunk && !detachedFromFocus) {
+    const auto rowOf = [&](int hunk) { return container->canvas->hunkRows.value(hunk); };
+    if (*focusedHunk && (!detachedFromFocus || container->isRowVisible(rowOf(**focusedHunk), 0, 1))) {
         const int next = **focusedHunk + direction;
         return next >= 0 && next < count ? std::optional(next) : std::nullopt;
     }
-    const auto rowOf = [&](int hunk) { return container->canvas->hunkRows.value(hunk); };
     const int top = topRow();
     if (direction > 0) {
         for (int hunk = 0; hunk < count; ++hunk) {

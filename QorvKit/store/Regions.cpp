@@ -136,7 +136,7 @@ std::optional<AppStore::Region> AppStore::keyboardRegion() const {
 void AppStore::focusFirstVisibleRegion() {
     if (terminals->isMaximized.peek()) return terminals->focus();
     auto shown = visibleRegions();
-    if (shown.contains(Region::viewer) && viewerVisible.peek()) return viewer->focus();
+    if (shown.contains(Region::viewer) && viewerVisible.peek()) return viewer->focusToRead();
     if (shown.contains(Region::list)) return focusList();
     if (shown.contains(Region::sidebar) && selectedProject()) return focusTree();
     if (shown.contains(Region::terminal) && terminals->shownSession(selectedProject())) return terminals->focus();

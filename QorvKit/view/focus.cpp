@@ -39,10 +39,6 @@ bool ListFocus::hasKeyboard() const {
     return catcher && catcher->window()->focusWidget() == catcher;
 }
 
-void ListFocus::take() const {
-    if (auto* catcher = share()->data()) giveFocus(catcher);
-}
-
 namespace {
 
 class Catcher : public QWidget, public KeyView, public KeysOfPainted {
@@ -58,20 +54,29 @@ class Catcher : public QWidget, public KeyView, public KeysOfPainted {
         onSelectAll = now.onSelectAll;
         menuPlace = now.menuPlace;
         setAccessibleName(now.spoken);
+        isHome = now.isHome;
         setFocusPolicy(now.takesTab ? Qt::StrongFocus : Qt::ClickFocus);
         if (now.focus.widget) *now.focus.widget = this;
         // After the update: by then it has a place, and whoever had the keyboard may say so.
-        if (wishes.asks(now.focusToken)) onMain([self = QPointer<QWidget>(this)] { if (self) giveFocus(self); });
+        if (wishes.asks(now.focusToken)) onMain([self = QPointer<QWidget>(this)] { if (self) static_cast<Catcher&>(*self).take(); });
     }
+
+    bool isHome = false, isUnasked = false;
 
     bool canPerform(StandardEdit edit) const override { return edit == StandardEdit::SelectAll && onSelectAll; }
     void perform(StandardEdit edit) override {
         if (canPerform(edit)) call(onSelectAll);
     }
 
+    void take() {
+        giveFocus(this);
+        isUnasked = false;
+    }
+
    protected:
     bool event(QEvent* event) override {
         // Here, since Qt would take Tab before `keyPressEvent`.
+        if (event->type() == QEvent::KeyPress) isUnasked = false;
         if (event->type() == QEvent::KeyPress && onKey) {
             auto& key = static_cast<QKeyEvent&>(*event);
             auto* real = currentEvent();
@@ -89,6 +94,7 @@ class Catcher : public QWidget, public KeyView, public KeysOfPainted {
 
    private:
     void tell(bool has, Qt::FocusReason reason) {
+        if (!has) isUnasked = false;
         if ((!has && isPassing(reason)) || std::exchange(hasKeyboard, has) == has || !onFocusChange) return;
         call(onFocusChange, has);
     }
@@ -103,6 +109,10 @@ class Catcher : public QWidget, public KeyView, public KeysOfPainted {
 
 }  // namespace
 
+void ListFocus::take() const {
+    if (auto* catcher = share()->data()) static_cast<Catcher*>(catcher)->take();
+}
+
 View KeyCatcher::body() {
     auto make = [name = name] {
         auto* catcher = new Catcher;
@@ -114,7 +124,17 @@ View KeyCatcher::body() {
 
 std::optional<QString> focusedList(const Window* window) {
     auto* catcher = dynamic_cast<Catcher*>(focusedView(window));
-    return catcher ? std::optional(catcher->objectName()) : std::nullopt;
+    return catcher && !catcher->isUnasked ? std::optional(catcher->objectName()) : std::nullopt;
+}
+
+bool isHome(const QWidget& widget) {
+    auto* catcher = dynamic_cast<const Catcher*>(&widget);
+    return catcher && catcher->isHome;
+}
+
+void takeUnasked(QWidget& catcher) {
+    giveFocus(&catcher);
+    static_cast<Catcher&>(catcher).isUnasked = true;
 }
 
 }  // namespace view

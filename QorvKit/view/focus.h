@@ -43,13 +43,19 @@ struct KeyCatcher : Component {
     std::function<void(bool)> onFocusChange = {};
     Action onSelectAll = {};                       // none: the command goes on to who takes it
     bool takesTab = true;                          // else it gets the keyboard only by its token
+    bool isHome = false;                           // gets the keyboard whenever nobody has it
     std::function<QPointF()> menuPlace = {};       // of the key that opens menus: from the upper left corner of the catcher
     QString spoken = {};                           // what assistive tools say when it gets the keyboard
 
     View body();
 };
 
-std::optional<QString> focusedList(const Window*); // the name of the catcher with the keyboard; none: another view has it
+// The name of the catcher with the keyboard. None: another view has it, or a list that has got it unasked and seen no key yet.
+std::optional<QString> focusedList(const Window*);
+
+// For the host alone.
+bool isHome(const QWidget&);
+void takeUnasked(QWidget&);
 
 }  // namespace view
 }  // namespace qorv

@@ -1,7 +1,9 @@
 #include "view/host.h"
 
 #include "platform/input/input.h"
+#include "platform/windows/focus.h"
 #include "view/access.h"
+#include "view/focus.h"
 #include "view/hosted.h"
 
 #include <QApplication>
@@ -78,6 +80,7 @@ void Host::repaint(Element* surface, const QRectF& part) {
 
 void Host::laidOut() {
     Widgets order, topmost;
+    shownCards.clear();
     arrange(*views->root, {}, rect(), true, order, topmost);
     order.insert(order.end(), topmost.begin(), topmost.end());
     stack(order);
@@ -86,6 +89,8 @@ void Host::laidOut() {
 void Host::turned() {
     if (!hand) return;                             // still being made
     hand->look();
+    followCards();
+    comeHome();
     tellAssistiveTools(*this);
 }
 
@@ -215,35 +220,85 @@ void Host::reveal(const QWidget& widget) {
 
 void Host::keyPressEvent(QKeyEvent* event) {
     auto keep = std::pair(views, hand);
-    bool used = false;
+    const bool isPlain = !(event->modifiers() & ~(Qt::ShiftModifier | Qt::KeypadModifier));
+    bool used = event->key() == Qt::Key_F6 && isPlain && focusNext(!(event->modifiers() & Qt::ShiftModifier), true);
     if (event->key() == Qt::Key_Escape) {
         if (hand->isDragging()) {
             hand->cancel();
             used = true;
         } else {
-            used = hand->exit(elementOf(window()->focusWidget()));
+            auto* focused = window()->focusWidget();
+            const bool startsAtCard = focused == this && !cards.empty() && *cards.back().element;
+            used = hand->exit(startsAtCard ? *cards.back().element : elementOf(focused));
         }
     }
     event->setAccepted(used);
 }
 
-bool Host::focusNextPrevChild(bool next) {
-    auto* focused = window()->focusWidget();
-    auto* around = elementOf(focused);
-    while (around && !around->node().keepsTab) around = around->parent;
-    if (!around) return QWidget::focusNextPrevChild(next);
+// ---------------------------------------------------------------------------------------------------- The keyboard
 
-    std::vector<QWidget*> stops;
-    for (auto& widget : stacking) {
-        bool stop = widget && widget->isVisible() && widget->isEnabled() && widget->focusPolicy() & Qt::TabFocus;
-        if (stop && isInside(*elementOf(widget), *around)) stops.push_back(widget);
+namespace {
+
+// Itself or the first one inside: a text stands in what scrolls it.
+QWidget* stopIn(QWidget* widget) {
+    if (!widget || !widget->isVisible() || !widget->isEnabled()) return nullptr;
+    if (widget->focusPolicy() & Qt::TabFocus) return widget;
+    for (auto* child : widget->children()) {
+        if (!child->isWidgetType()) continue;
+        if (auto* stop = stopIn(static_cast<QWidget*>(child))) return stop;
     }
-    if (stops.empty()) return false;
-    auto now = std::ranges::find_if(stops, [&](QWidget* stop) { return stop == focused || stop->isAncestorOf(focused); });
-    size_t count = stops.size(), index = size_t(now - stops.begin());
-    size_t other = now == stops.end() ? (next ? 0 : count - 1) : (index + (next ? 1 : count - 1)) % count;
-    stops[other]->setFocus(next ? Qt::TabFocusReason : Qt::BacktabFocusReason);
+    return nullptr;
+}
+
+bool isListOrText(const QWidget* stop) { return !dynamic_cast<const KeysOfPainted*>(stop) || !stop->objectName().isEmpty(); }
+
+}  // namespace
+
+bool Host::focusNextPrevChild(bool next) { return focusNext(next, false); }
+
+std::vector<QWidget*> Host::stops(const Element& around) const {
+    std::vector<QWidget*> found;
+    for (auto& widget : stacking) {
+        auto* stop = stopIn(widget);
+        if (stop && isInside(*elementOf(widget), around)) found.push_back(stop);
+    }
+    return found;
+}
+
+bool Host::focusNext(bool next, bool leaps) {
+    auto* focused = window()->focusWidget();
+    auto found = stops(cards.empty() || !*cards.back().element ? *views->root : **cards.back().element);
+    if (leaps) std::erase_if(found, [&](QWidget* stop) { return stop != focused && !isListOrText(stop); });
+    if (found.empty()) return true;
+    auto now = std::ranges::find_if(found, [&](QWidget* stop) { return stop == focused || (focused && stop->isAncestorOf(focused)); });
+    size_t count = found.size(), index = size_t(now - found.begin());
+    size_t other = now == found.end() ? (next ? 0 : count - 1) : (index + (next ? 1 : count - 1)) % count;
+    found[other]->setFocus(next ? Qt::TabFocusReason : Qt::BacktabFocusReason);
     return true;
+}
+
+void Host::followCards() {
+    auto* focused = window()->focusWidget();
+    auto isIn = [&](const Card& card) { return *card.element && focused && elementOf(focused) && isInside(*elementOf(focused), **card.element); };
+    while (!cards.empty() && std::ranges::find(shownCards, cards.back().element) == shownCards.end()) {
+        const Card gone = std::move(cards.back());
+        cards.pop_back();
+        const bool nobodyHasIt = !focused || focused == this || !focused->isVisible() || isIn(gone);
+        if (nobodyHasIt && gone.before && gone.before->isVisible()) giveFocus(focused = gone.before);
+    }
+    for (auto& element : shownCards) {
+        if (std::ranges::find(cards, element, &Card::element) != cards.end()) continue;
+        cards.push_back({element, focused});
+        if (!isIn(cards.back())) giveFocus(focused = this);
+    }
+}
+
+// Hidden regions, lists that went and windows that have just opened leave the keyboard with nobody.
+void Host::comeHome() {
+    auto* focused = window()->focusWidget();
+    if (!cards.empty() || (focused && focused != this && focused->isVisible())) return;
+    auto home = std::ranges::find_if(stacking, [](auto& widget) { return widget && widget->isVisible() && isHome(*widget); });
+    if (home != stacking.end()) takeUnasked(**home);
 }
 
 void Host::resizeEvent(QResizeEvent*) {

@@ -48,6 +48,10 @@ class Host : public QWidget, public Surroundings {
     void removed(Element&) override;
     QWidget& widget() override { return *this; }
     void reveal(const QWidget&);
+    bool focusNext(bool next, bool leaps);         // in the order of the tree and round again; a leap passes over buttons
+    std::vector<QWidget*> stops(const Element& around) const;
+    void followCards();
+    void comeHome();
     using Widgets = std::vector<QPointer<QWidget>>;
     void arrange(Element&, QPointF origin, QRectF seen, bool shown, Widgets& order, Widgets& topmost);
     void stack(const Widgets& order);
@@ -57,6 +61,14 @@ class Host : public QWidget, public Surroundings {
     std::shared_ptr<Pointer> hand;
     Widgets stacking;                                  // real widgets and floating layers, the lowest first
     bool turnPosted = false;
+
+    // What keeps Tab inside has the keyboard while it is there, and gives it back to whoever had it.
+    struct Card {
+        std::shared_ptr<Element*> element;
+        QPointer<QWidget> before;
+    };
+    std::vector<Card> cards;                           // the uppermost last
+    std::vector<std::shared_ptr<Element*>> shownCards; // as arranged last
 };
 
 }  // namespace qorv::view

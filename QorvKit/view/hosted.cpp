@@ -107,6 +107,7 @@ void Host::arrange(Element& e, QPointF origin, QRectF seen, bool shown, Widgets&
     origin += e.at + e.shift;
     QRectF frame(origin, e.size);
     if (node.clips()) seen &= frame;
+    if (node.keepsTab && shown) shownCards.push_back(e.handle());
 
     if (auto* widget = node.widget(e)) {
         if (node.floats()) {
@@ -141,13 +142,7 @@ void Host::arrange(Element& e, QPointF origin, QRectF seen, bool shown, Widgets&
 void Host::stack(const Widgets& order) {
     if (order == stacking) return;
     stacking = order;
-    QWidget* before = nullptr;
-    for (auto& widget : stacking) {
-        widget->raise();
-        if (!(widget->focusPolicy() & Qt::TabFocus)) continue;
-        if (before) setTabOrder(before, widget);
-        before = widget;
-    }
+    for (auto& widget : stacking) widget->raise();
 }
 
 // ---------------------------------------------------------------------------------------------------- Vocabulary

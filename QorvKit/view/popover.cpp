@@ -80,7 +80,10 @@ class PopoverNode : public Container {
 
 View Component::popover(this View self, Binding<bool> open, std::function<View()> content, Align edge) {
     View card = open.get() ? Floating(content()) : nothing;
-    if (card) Node::changeable(card).isTopmost = true;
+    if (card) {
+        auto& node = Node::changeable(card);
+        node.isTopmost = node.keepsTab = true;
+    }
     return wrap<PopoverNode>(std::move(self), std::move(card), std::move(open), edge);
 }
 

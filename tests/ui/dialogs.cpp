@@ -105,8 +105,9 @@ TEST_F(Dialogs, GoToTheFieldAtFault) {
             .onConfirm = [this](const DialogRequest::Answer& answer) { told << answer.text + ", " + answer.secondText; },
         };
     };
+    auto isAtFirst = [this] { return focusedText() == "one"; };           // the dialog itself has it for a turn
     present(request());
-    EXPECT_EQ(focusedText(), "one");
+    EXPECT_TRUE(test::waitFor(isAtFirst));
     robot::type(window.get(), "t w");              // in place of what was selected
     EXPECT_TRUE(has("no spaces"));
     EXPECT_EQ(fields()[1]->text(), "~/t w");       // follows
@@ -122,7 +123,7 @@ TEST_F(Dialogs, GoToTheFieldAtFault) {
     EXPECT_EQ(told, QStringList("two, own"));
 
     present(request());                            // begins anew
-    EXPECT_EQ(focusedText(), "one");
+    EXPECT_TRUE(test::waitFor(isAtFirst));
     EXPECT_EQ(fields().last()->text(), "~/one");
 }
 

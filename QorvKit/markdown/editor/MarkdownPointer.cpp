@@ -112,6 +112,7 @@ void MarkdownTextView::press(QPointF point, int clicks, Mods mods) {
     const TextPosition at = pointed(hit.at);
     gesture = Gesture::selecting;                  // nothing moves below the pointer while it is held
     giveFocus(this);
+    beginEditing();
     // After the first click the text may have moved aside for marks that now show, or closed up where they are gone.
     if (clicks == 1) pressedCharacter = page.characterAt(inColumn(point)).value_or(place(at));
     if (clicks >= 2 && pressedCharacter.line < lines().size()) {

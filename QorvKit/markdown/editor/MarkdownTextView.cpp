@@ -355,9 +355,9 @@ void MarkdownTextView::selectAllText() {
     selectRead({{0, 0}, CaretSteps::endOfText(lines())});
 }
 
-void MarkdownTextView::focusInEvent(QFocusEvent*) {
+void MarkdownTextView::focusInEvent(QFocusEvent* event) {
     updateReveal();
-    restCaret();
+    reached(*event);
 }
 
 void MarkdownTextView::focusOutEvent(QFocusEvent*) {

@@ -44,6 +44,7 @@ View KeyboardRows::body() {
         .onKey = [this](const InputEvent& event) { return handleKey(event); },
         .onFocusChange = [this](bool has) { hasKeyboard = has; },
         .onSelectAll = multiSelection ? Action([this] { selectAllRows(); }) : Action(),
+        .isHome = isHome,
         .menuPlace = [this] { return menuPlace(); },
     };
     auto reveal = [this] {

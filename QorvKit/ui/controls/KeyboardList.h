@@ -56,6 +56,7 @@ struct KeyboardRows : Component {
     Binding<QSet<QString>> multiSelection;
     FocusToken focusToken;
     QString name;
+    bool isHome;
     double rowHeight = 24;
     std::function<bool(const InputEvent&, std::optional<int>)> onKey;
     std::function<void(int)> onClick;
@@ -117,6 +118,7 @@ struct KeyboardList : Component {
     Binding<QSet<QString>> multiSelection = {};    // unbound: one row at a time
     FocusToken focusToken = {};
     QString name;                                  // tells which list has the keyboard, and whose rows are dragged
+    bool isHome = false;                           // gets the keyboard whenever nobody has it
     double rowHeight = 24;                         // at interface size 13
     std::function<bool(const InputEvent&, const Row* current)> onKey = {};       // all other keys; false: not used
     std::function<void(const Row&)> onClick = {};  // after it was selected; the first click of a double click too
@@ -148,6 +150,7 @@ View KeyboardList<Row>::body() {
         .multiSelection = multiSelection,
         .focusToken = focusToken,
         .name = name,
+        .isHome = isHome,
         .rowHeight = rowHeight,
         .onKey = [this](const InputEvent& event, std::optional<int> row) { return onKey && onKey(event, row ? &rows.at(*row) : nullptr); },
         .onClick = onRow(onClick),

@@ -25,6 +25,7 @@ View CommitList::body() {
         .multiSelection = project->log.selectedAll,
         .focusToken = store->listFocusToken,
         .name = "list",
+        .isHome = true,
         .rowHeight = 44,
         .onKey = [openFiles](const InputEvent& event, std::optional<int>) {
             const bool opens = event.key == Key::Right || event.key == Key::Return;

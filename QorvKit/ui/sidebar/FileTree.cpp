@@ -60,6 +60,7 @@ View FileTree::body() {
         .selection = selection,
         .focusToken = store->treeFocusToken,
         .name = "tree",
+        .isHome = !*store->listVisible,
         .rowHeight = rowHeight,
         .onKey = [this](const InputEvent& event, const TreeRow* row) { return handleKey(event, row); },
         .onClick = [this](const TreeRow& row) {
