@@ -144,6 +144,7 @@ Menu menuBar(AppStore& store, const ProgramActions& program) {
         commands(Group::terminal),
         {.title = say("Window", "窗口"), .items = windowMenu(store, program)},
     };
+    for (size_t i = 0; i < bar.size(); i++) bar[i].letter = QLatin1String("QFEVNGTW")[i];
     std::erase_if(bar, [](const MenuItem& menu) { return menu.items.empty(); });   // an edition may have no terminals
     return bar;
 }

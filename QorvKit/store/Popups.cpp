@@ -4,6 +4,7 @@
 #include "store/AppStore.h"
 #include "store/graph/GitGraphModel.h"
 #include "store/terminals/TerminalManager.h"
+#include "view/access.h"
 #include "view/focus.h"
 
 namespace qorv {
@@ -17,6 +18,7 @@ void AppStore::showToast(const QString& message, std::optional<ToastAction> acti
     toastAction.set(std::move(action));
     view::animate(regionMotion, [&] { toast.set(message); });
     toastTimer = after(delay, [this] { hideToast(0.25); });
+    view::announce(window, toastAction.peek() ? message + ' ' + toastAction.peek()->title : message);
 }
 
 void AppStore::dismissToast() {

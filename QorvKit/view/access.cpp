@@ -18,6 +18,52 @@ struct CheckedTrait : TraitOf<CheckedTrait> {
     explicit CheckedTrait(std::optional<bool> on) : on(on) {}
     std::optional<bool> on;
 };
+struct ExpandedTrait : TraitOf<ExpandedTrait> {
+    explicit ExpandedTrait(bool on) : on(on) {}
+    bool on;
+};
+struct HolderTrait : TraitOf<HolderTrait> {
+    HolderTrait(Role role, QString name) : role(role), name(std::move(name)) {}
+    Role role;
+    QString name;
+};
+
+// What a row shows without its buttons: a tick and an arrow are states of it, the rest stands in its menu.
+QString textOfRow(const Element& row) {
+    QStringList texts;
+    eachVisible(row, [&](const Element& inner) {
+        const bool isButton = isClickable(inner) && inner.size != row.size;        // else it is the row's own click
+        if (isButton || inner.node().trait<CheckedTrait>() || inner.node().trait<ExpandedTrait>()) return false;
+        const QString label = labelOf(inner), text = label.isEmpty() ? inner.node().text(inner) : label;
+        if (!text.isEmpty()) texts.append(text);
+        return label.isEmpty();
+    });
+    return texts.join(' ');
+}
+
+template <class T>
+const T* traitInside(const Element& row) {
+    const T* found = nullptr;
+    eachVisible(row, [&](const Element& inner) {
+        if (!found) found = inner.node().trait<T>();
+        return !found;
+    });
+    return found;
+}
+
+Spoken spokenRow(Element& row, bool isSelected) {
+    const auto* tick = traitInside<CheckedTrait>(row);
+    const auto* fold = traitInside<ExpandedTrait>(row);
+    const QString label = labelOf(row);
+    return {.element = &row,
+            .role = tick ? Role::CheckBox : Role::Item,
+            .name = label.isEmpty() ? textOfRow(row) : label,
+            .description = toolTipOf(row),
+            .disabled = isDisabled(row),
+            .selected = isSelected,
+            .checked = tick ? tick->on : std::nullopt,
+            .expanded = fold ? std::optional(fold->on) : std::nullopt};
+}
 
 }  // namespace
 
@@ -38,20 +84,32 @@ QString textInside(const Element& e) {
 
 std::optional<Spoken> spokenAs(Element& e) {
     auto& node = e.node();
-    auto* selected = node.trait<SelectedTrait>();
     auto* checked = node.trait<CheckedTrait>();
     // An empty label: there is something to do with the pointer, but nothing to tell, as on the ground of a window's head.
     if (auto* named = node.trait<LabelTrait>(); named && named->name.isEmpty()) return {};
+    if (auto* selected = node.trait<SelectedTrait>()) return spokenRow(e, selected->on);
+    if (auto* holder = node.trait<HolderTrait>()) return Spoken{.element = &e, .role = holder->role, .name = holder->name};
     QString label = labelOf(e), text = node.text(e);
     bool clickable = isClickable(e);
-    if (!clickable && !selected && !checked && label.isEmpty() && text.isEmpty()) return {};
+    if (!clickable && !checked && label.isEmpty() && text.isEmpty()) return {};
+    auto* expanded = node.trait<ExpandedTrait>();
     return Spoken{.element = &e,
-                  .role = checked ? Role::CheckBox : selected ? Role::Item : clickable ? Role::Button : Role::Text,
+                  .role = checked ? Role::CheckBox : clickable ? Role::Button : Role::Text,
                   .name = !label.isEmpty() ? label : !text.isEmpty() ? text : textInside(e),
                   .description = toolTipOf(e),
                   .disabled = isDisabled(e),
-                  .selected = selected && selected->on,
-                  .checked = checked ? checked->on : std::nullopt};
+                  .checked = checked ? checked->on : std::nullopt,
+                  .expanded = expanded ? std::optional(expanded->on) : std::nullopt};
+}
+
+std::vector<Spoken> spokenIn(Element& holder) {
+    std::vector<Spoken> rows;
+    eachVisible(holder, [&](Element& e) {
+        auto one = &e == &holder ? std::nullopt : spokenAs(e);
+        if (one) rows.push_back(std::move(*one));
+        return !one;
+    });
+    return rows;
 }
 
 std::vector<Spoken> spoken(Element& root) {
@@ -67,5 +125,8 @@ std::vector<Spoken> spoken(Element& root) {
 View Component::label(this View self, const QString& name) { return with<LabelTrait>(std::move(self), name); }
 View Component::selected(this View self, bool on) { return with<SelectedTrait>(std::move(self), on); }
 View Component::checked(this View self, std::optional<bool> on) { return with<CheckedTrait>(std::move(self), on); }
+View Component::expanded(this View self, bool on) { return with<ExpandedTrait>(std::move(self), on); }
+View Component::list(this View self, const QString& name) { return with<HolderTrait>(std::move(self), Role::List, name); }
+View Component::dialog(this View self, const QString& name) { return with<HolderTrait>(std::move(self), Role::Dialog, name); }
 
 }  // namespace qorv::view

@@ -6,7 +6,7 @@
 
 namespace qorv::view {
 
-enum class Role { Text, Button, CheckBox, Item };  // Item: can be selected, as in a list
+enum class Role { Text, Button, CheckBox, Item, List, Dialog };        // Item: can be selected, as in a list; the last two hold others
 
 struct Spoken {
     Element* element;
@@ -14,10 +14,13 @@ struct Spoken {
     QString name, description = {};                // the label or the texts inside; the tooltip
     bool disabled = false, selected = false;
     std::optional<bool> checked = {};              // of a CheckBox; none: partly
+    std::optional<bool> expanded = {};             // of what can be folded
 };
 
 // In tree order: what can be clicked or has a label, and the texts outside of these. Nothing that is hidden.
 std::vector<Spoken> spoken(Element& root);
+std::vector<Spoken> spokenIn(Element& holder);     // what a list or dialog holds
+inline bool holdsOthers(Role role) { return role == Role::List || role == Role::Dialog; }
 std::optional<Spoken> spokenAs(Element&);          // none: it says nothing by itself
 QString textInside(const Element&);                // of all texts that can be seen, joined by spaces
 QString labelOf(const Element&);
@@ -31,14 +34,15 @@ void eachVisible(E& e, const F& visit) {
     }
 }
 
-// A widget that shows nothing and only has the keys of a painted control or list: it speaks for that, in a list for the selected
-// row. A name of its own comes first.
+// A widget that shows nothing and only has the keys of a painted control or list. Assistive tools are told of that one.
 struct KeysOfPainted {
     virtual ~KeysOfPainted() = default;
 };
 
 class Host;
+Element* focusedElement(const Host&);              // what such keys serve: a control, a selected row, a card; none: a real widget
 void offerToAssistiveTools();                      // every host from now on
-void tellAssistiveTools(Host&);                    // that other things are to be seen
+void tellAssistiveTools(Host&);                    // what has the keyboard now, and what has become of it
+void announce(QWidget* in, const QString& text);   // read out at once, shown nowhere
 
 }  // namespace qorv::view

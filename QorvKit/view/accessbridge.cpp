@@ -1,10 +1,14 @@
 // Tells the desktop's assistive tools what `spoken` says. Qt asks for all of it; nothing is made while no such tool runs.
 
+#include "platform/text/language.h"
 #include "view/access.h"
 #include "view/host.h"
 
 #include <QAccessible>
 #include <QAccessibleWidget>
+#include <QDBusConnection>
+#include <QDBusMessage>
+#include <QDBusVariant>
 
 namespace qorv::view {
 
@@ -15,10 +19,33 @@ QAccessible::Role roleOf(Role role) {
         case Role::Button: return QAccessible::Button;
         case Role::CheckBox: return QAccessible::CheckBox;
         case Role::Item: return QAccessible::ListItem;
+        case Role::List: return QAccessible::List;
+        case Role::Dialog: return QAccessible::Dialog;
         case Role::Text: break;
     }
     return QAccessible::StaticText;
 }
+
+// Readers say nothing of a tick that is folded too, so the fold of such a row stands in its name.
+QString nameOf(const Spoken& now) {
+    if (now.role != Role::CheckBox || !now.expanded) return now.name;
+    return now.name + (*now.expanded ? say(", expanded", "，已展开") : say(", collapsed", "，已折叠"));
+}
+
+// The interfaces of spoken views, found again by the element that they are of. They go with it.
+class Interfaces {
+   public:
+    ~Interfaces() {
+        for (auto& [element, id] : ids) QAccessible::deleteAccessibleInterface(id);
+    }
+    QAccessibleInterface* of(Element& element, Host& host);
+
+   private:
+    std::map<std::shared_ptr<Element*>, QAccessible::Id> ids;
+};
+
+class HostInterface;
+HostInterface* interfaceOf(Host& host);
 
 // One spoken view. Its handle tells when the view has gone; Qt deletes it with the host's other interfaces.
 class SpokenInterface : public QAccessibleInterface, public QAccessibleActionInterface {
@@ -27,16 +54,16 @@ class SpokenInterface : public QAccessibleInterface, public QAccessibleActionInt
 
     bool isValid() const override { return host && *element; }
     QObject* object() const override { return nullptr; }
-    QAccessibleInterface* parent() const override { return QAccessible::queryAccessibleInterface(host); }
-    QAccessibleInterface* child(int) const override { return nullptr; }
-    QAccessibleInterface* childAt(int, int) const override { return nullptr; }
-    int childCount() const override { return 0; }
-    int indexOfChild(const QAccessibleInterface*) const override { return -1; }
+    QAccessibleInterface* parent() const override;
+    QAccessibleInterface* child(int index) const override;
+    QAccessibleInterface* childAt(int x, int y) const override;
+    int childCount() const override { return int(rows().size()); }
+    int indexOfChild(const QAccessibleInterface* child) const override;
 
     QString text(QAccessible::Text kind) const override {
         auto now = said();
         if (!now) return {};
-        return kind == QAccessible::Name ? now->name : kind == QAccessible::Description ? now->description : QString();
+        return kind == QAccessible::Name ? nameOf(*now) : kind == QAccessible::Description ? now->description : QString();
     }
     void setText(QAccessible::Text, const QString&) override {}
     QRect rect() const override {
@@ -53,12 +80,19 @@ class SpokenInterface : public QAccessibleInterface, public QAccessibleActionInt
         auto now = said();
         state.invisible = !now;
         if (!now) return state;
+        const bool isRow = now->role == Role::Item || now->selected;
         state.disabled = now->disabled;
-        state.selectable = now->role == Role::Item;
+        state.selectable = isRow;
         state.selected = now->selected;
+        state.focusable = now->role != Role::Text;
+        state.focused = focusedElement(*host) == *element;
         state.checkable = now->role == Role::CheckBox;
         state.checked = now->checked.value_or(false);
         state.checkStateMixed = now->role == Role::CheckBox && !now->checked;
+        if (now->expanded && now->role == Role::Item) {
+            state.expanded = *now->expanded;
+            state.collapsed = !*now->expanded;
+        }
         return state;
     }
 
@@ -67,7 +101,8 @@ class SpokenInterface : public QAccessibleInterface, public QAccessibleActionInt
     }
     QStringList actionNames() const override {
         auto now = said();
-        return now && !now->disabled && now->role != Role::Text ? QStringList(pressAction()) : QStringList();
+        const bool acts = now && !now->disabled && now->role != Role::Text && !holdsOthers(now->role);
+        return acts ? QStringList(pressAction()) : QStringList();
     }
     void doAction(const QString& action) override {
         if (action != pressAction() || !isValid()) return;
@@ -79,117 +114,202 @@ class SpokenInterface : public QAccessibleInterface, public QAccessibleActionInt
 
    private:
     std::optional<Spoken> said() const { return isValid() && (*element)->isShown() ? spokenAs(**element) : std::nullopt; }
+    std::vector<Spoken> rows() const {
+        auto now = said();
+        return now && holdsOthers(now->role) ? spokenIn(**element) : std::vector<Spoken>();
+    }
 
     QPointer<Host> host;
     std::shared_ptr<Element*> element;
 };
 
-// The spoken views in tree order, then the real widgets.
+// The spoken views in tree order, then the real widgets. What only has the keys of a painted view is none of them.
 class HostInterface : public QAccessibleWidget {
    public:
     explicit HostInterface(Host& host) : QAccessibleWidget(&host, QAccessible::Client), host(host) {}
-    ~HostInterface() override {
-        for (auto& [element, id] : ids) QAccessible::deleteAccessibleInterface(id);
-    }
 
-    int childCount() const override { return int(views().size()) + QAccessibleWidget::childCount(); }
+    int childCount() const override { return int(views().size() + widgets().size()); }
     QAccessibleInterface* child(int index) const override {
         auto& list = views();
-        if (index >= int(list.size())) return QAccessibleWidget::child(index - int(list.size()));
-        return index < 0 ? nullptr : interfaceOf(*list[index].element);
+        if (index < 0) return nullptr;
+        if (index < int(list.size())) return of(*list[size_t(index)].element);
+        const auto real = widgets();
+        const size_t at = size_t(index) - list.size();
+        return at < real.size() ? QAccessible::queryAccessibleInterface(real[at]) : nullptr;
     }
     int indexOfChild(const QAccessibleInterface* child) const override {
-        auto& list = views();
-        for (int i = 0; i < int(list.size()); i++) {
-            if (interfaceOf(*list[i].element) == child) return i;
+        for (int i = 0; i < childCount(); i++) {
+            if (this->child(i) == child) return i;
         }
-        int widget = QAccessibleWidget::indexOfChild(child);
-        return widget < 0 ? widget : widget + int(list.size());
+        return -1;
     }
     QAccessibleInterface* childAt(int x, int y) const override {
-        if (auto* widget = QAccessibleWidget::childAt(x, y)) return widget;
-        auto& list = views();
-        for (auto one = list.rbegin(); one != list.rend(); ++one) {
-            if (auto* view = interfaceOf(*one->element); view->rect().contains(x, y)) return view;
+        for (int i = childCount() - 1; i >= 0; i--) {
+            if (auto* one = child(i); one && one->rect().contains(x, y)) return one;
         }
         return nullptr;
     }
+    QAccessibleInterface* of(Element& element) const { return interfaces.of(element, host); }
 
    private:
     const std::vector<Spoken>& views() const {
         if (std::exchange(turn, host.tree().turns()) != host.tree().turns()) list = spoken(*host.tree().root);
         return list;
     }
-    QAccessibleInterface* interfaceOf(Element& element) const {
-        std::erase_if(ids, [](auto& known) {
-            if (*known.first) return false;
-            QAccessible::deleteAccessibleInterface(known.second);
-            return true;
-        });
-        auto& id = ids[element.handle()];
-        if (!id) id = QAccessible::registerAccessibleInterface(new SpokenInterface(host, element));
-        return QAccessible::accessibleInterface(id);
+    std::vector<QWidget*> widgets() const {
+        std::vector<QWidget*> real;
+        for (auto* child : host.children()) {
+            auto* widget = child->isWidgetType() ? static_cast<QWidget*>(child) : nullptr;
+            const bool isLayer = widget && widget->focusPolicy() == Qt::NoFocus && widget->children().isEmpty();
+            if (widget && widget->isVisible() && !isLayer && !dynamic_cast<KeysOfPainted*>(widget)) real.push_back(widget);
+        }
+        return real;
     }
 
     Host& host;
-    mutable std::map<std::shared_ptr<Element*>, QAccessible::Id> ids;
+    mutable Interfaces interfaces;
     mutable std::vector<Spoken> list;
     mutable int turn = -1;
 };
 
-class KeysInterface : public QAccessibleWidget {
-   public:
-    explicit KeysInterface(QWidget& keys) : QAccessibleWidget(&keys, QAccessible::Client) {}
+HostInterface* interfaceOf(Host& host) { return static_cast<HostInterface*>(QAccessible::queryAccessibleInterface(&host)); }
 
-    QString text(QAccessible::Text kind) const override {
-        const QString own = QAccessibleWidget::text(kind);
-        const auto control = served();
-        if (kind != QAccessible::Name || !control || own == control->name) return own;
-        return own.isEmpty() ? control->name : control->selected ? own + ", " + control->name : own;
-    }
-    QAccessible::Role role() const override {
-        const auto control = served();
-        return control && control->role != Role::Text ? roleOf(control->role) : QAccessible::Client;
-    }
+QAccessibleInterface* Interfaces::of(Element& element, Host& host) {
+    std::erase_if(ids, [](auto& known) {
+        if (*known.first) return false;
+        QAccessible::deleteAccessibleInterface(known.second);
+        return true;
+    });
+    auto& id = ids[element.handle()];
+    if (!id) id = QAccessible::registerAccessibleInterface(new SpokenInterface(host, element));
+    return QAccessible::accessibleInterface(id);
+}
 
-   private:
-    // Around the widget, or before it: it is the background of what it serves.
-    std::optional<Spoken> served() const {
-        auto* host = dynamic_cast<Host*>(widget()->parentWidget());
-        Element* at = host ? host->elementOf(widget()) : nullptr;
-        while (at && at->children.size() < 2) at = at->parent;
-        if (!at) return {};
-        for (auto* around = at; around; around = around->parent) {
-            if (auto control = spokenAs(*around)) return control;
-        }
-        const std::vector<Spoken> inside = spoken(*at);
-        auto found = std::ranges::find_if(inside, &Spoken::selected);
-        if (found == inside.end()) found = std::ranges::find(inside, Role::Button, &Spoken::role);
-        return found == inside.end() ? std::nullopt : std::optional(*found);
+QAccessibleInterface* SpokenInterface::parent() const {
+    if (!isValid()) return nullptr;
+    for (Element* around = (*element)->parent; around; around = around->parent) {
+        const auto list = spokenAs(*around);
+        if (list && holdsOthers(list->role)) return interfaceOf(*host)->of(*around);
     }
-};
+    return interfaceOf(*host);
+}
 
-// The keyboard has stayed, but what it is at has another name: the arrow keys have led to another row.
-void tellOfKeyboard(const Host& host) {
-    static QString last;
-    auto* focused = host.window()->focusWidget();
-    if (!dynamic_cast<KeysOfPainted*>(focused) || focused->parentWidget() != &host) return;
-    const QString name = QAccessible::queryAccessibleInterface(focused)->text(QAccessible::Name);
-    if (std::exchange(last, name) == name) return;
-    QAccessibleEvent event(focused, QAccessible::NameChanged);
+QAccessibleInterface* SpokenInterface::child(int index) const {
+    const auto list = rows();
+    return index >= 0 && index < int(list.size()) ? interfaceOf(*host)->of(*list[size_t(index)].element) : nullptr;
+}
+
+QAccessibleInterface* SpokenInterface::childAt(int x, int y) const {
+    for (const Spoken& row : rows()) {
+        if (auto* one = interfaceOf(*host)->of(*row.element); one->rect().contains(x, y)) return one;
+    }
+    return nullptr;
+}
+
+int SpokenInterface::indexOfChild(const QAccessibleInterface* child) const {
+    const auto list = rows();
+    const auto found = std::ranges::find_if(list, [&](const Spoken& row) { return interfaceOf(*host)->of(*row.element) == child; });
+    return found == list.end() ? -1 : int(found - list.begin());
+}
+
+// ---------------------------------------------------------------------------------------------------- What is told
+
+// Qt knows no event for what is folded, and its event of a new name comes without the text, which readers need.
+void signalOf(QAccessibleInterface& about, const QString& signal, const QString& what, int detail, const QVariant& value) {
+    QDBusConnection bus("a11y");                   // opened by Qt as soon as a reader runs
+    if (!bus.isConnected()) return;
+    auto message = QDBusMessage::createSignal("/org/a11y/atspi/accessible/" + QString::number(QAccessible::uniqueId(&about)),
+                                              "org.a11y.atspi.Event.Object", signal);
+    message << what << detail << 0 << QVariant::fromValue(QDBusVariant(value)) << QVariantMap();
+    bus.send(message);
+}
+
+void tellFocus(QAccessibleInterface& now) {
+    QAccessibleEvent event(&now, QAccessible::Focus);
     QAccessible::updateAccessibility(&event);
 }
 
+// What was told last of whatever has the keyboard.
+struct Told {
+    std::shared_ptr<Element*> element;
+    Spoken spoken;
+};
+
+void tellDifference(Host& host, const Spoken& before, const Spoken& now) {
+    QAccessibleInterface& about = *interfaceOf(host)->of(*now.element);
+    if (before.checked != now.checked) {
+        QAccessible::State changed;
+        changed.checked = changed.checkStateMixed = true;
+        QAccessibleStateChangeEvent event(&about, changed);
+        QAccessible::updateAccessibility(&event);
+    }
+    if (before.expanded != now.expanded && now.expanded) {
+        now.role == Role::CheckBox ? signalOf(about, "PropertyChange", "accessible-name", 0, nameOf(now))
+                                   : signalOf(about, "StateChanged", "expanded", *now.expanded, 0);
+    } else if (before.name != now.name) {
+        signalOf(about, "PropertyChange", "accessible-name", 0, nameOf(now));
+    }
+}
+
+// Between Qt and the readers: of widgets that only have the keys of a painted view nothing is told, `tellAssistiveTools` does.
+void pass(QAccessibleEvent* event) {
+    if (dynamic_cast<KeysOfPainted*>(event->object())) return;
+    QAccessible::installUpdateHandler(nullptr);    // else it would call itself
+    QAccessible::updateAccessibility(event);
+    QAccessible::installUpdateHandler(pass);
+}
+
+class Notice : public QAccessibleInterface {       // asked for its text after it has been told of
+   public:
+    Notice(QWidget* in, QString words) : in(in), words(std::move(words)) {}
+    bool isValid() const override { return in; }
+    QObject* object() const override { return nullptr; }
+    QAccessibleInterface* parent() const override { return in ? QAccessible::queryAccessibleInterface(in) : nullptr; }
+    QAccessibleInterface* child(int) const override { return nullptr; }
+    QAccessibleInterface* childAt(int, int) const override { return nullptr; }
+    int childCount() const override { return 0; }
+    int indexOfChild(const QAccessibleInterface*) const override { return -1; }
+    QString text(QAccessible::Text kind) const override { return kind == QAccessible::Name ? words : QString(); }
+    void setText(QAccessible::Text, const QString&) override {}
+    QRect rect() const override { return in ? QRect(in->mapToGlobal(QPoint()), QSize(1, 1)) : QRect(); }
+    QAccessible::Role role() const override { return QAccessible::Notification; }
+    QAccessible::State state() const override { return {}; }
+
+   private:
+    QPointer<QWidget> in;
+    QString words;
+};
+
 }  // namespace
+
+Element* focusedElement(const Host& host) {
+    auto* keys = host.window()->focusWidget();
+    if (!dynamic_cast<KeysOfPainted*>(keys) || keys->parentWidget() != &host) return nullptr;
+    Element* at = host.elementOf(keys);
+    while (at && at->children.size() < 2) at = at->parent;
+    if (!at) return nullptr;
+    // The next control or holder around them. Keys without a name never serve a holder: a button in a dialog is no dialog.
+    std::optional<Spoken> around;
+    for (auto* e = at; e && !around; e = e->parent) around = spokenAs(*e);
+    const bool isHeld = !around || holdsOthers(around->role), isNamed = !keys->objectName().isEmpty();
+    if (!isHeld) return around->element;
+
+    const auto inside = spokenIn(isNamed && around ? *around->element : *at);
+    const auto selected = std::ranges::find_if(inside, &Spoken::selected);
+    if (selected != inside.end()) return selected->element;
+    if (isNamed) return around ? around->element : nullptr;
+    const auto button = std::ranges::find(inside, Role::Button, &Spoken::role);
+    return button != inside.end() ? button->element : around ? around->element : nullptr;
+}
 
 void offerToAssistiveTools() {
     static bool once = [] {
         QAccessible::installFactory([](const QString&, QObject* object) -> QAccessibleInterface* {
             // All classes without moc are "QWidget" by name.
             if (auto* host = dynamic_cast<Host*>(object)) return new HostInterface(*host);
-            if (dynamic_cast<KeysOfPainted*>(object)) return new KeysInterface(*static_cast<QWidget*>(object));
             return nullptr;
         });
+        QAccessible::installUpdateHandler(pass);
         return true;
     }();
     (void)once;
@@ -197,9 +317,27 @@ void offerToAssistiveTools() {
 
 void tellAssistiveTools(Host& host) {
     if (!QAccessible::isActive()) return;
-    QAccessibleEvent event(&host, QAccessible::ObjectReorder);
+    static Told told;
+    Element* focused = focusedElement(host);
+    if (!focused) {
+        if (told.element && *told.element && (*told.element)->tree.surroundings == &host) told = {};
+        return;
+    }
+    auto now = spokenAs(*focused);
+    if (!now) return;
+    const Told before = std::exchange(told, {focused->handle(), *now});
+    if (before.element != told.element) return tellFocus(*interfaceOf(host)->of(*focused));
+    tellDifference(host, before.spoken, *now);
+}
+
+void announce(QWidget* in, const QString& text) {
+    if (!QAccessible::isActive() || !in) return;
+    static QAccessible::Id last = 0;
+    if (last) QAccessible::deleteAccessibleInterface(last);
+    auto* notice = new Notice(in, text);
+    last = QAccessible::registerAccessibleInterface(notice);
+    QAccessibleEvent event(notice, QAccessible::ObjectShow);
     QAccessible::updateAccessibility(&event);
-    tellOfKeyboard(host);
 }
 
 }  // namespace qorv::view

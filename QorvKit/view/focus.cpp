@@ -53,7 +53,6 @@ class Catcher : public QWidget, public KeyView, public KeysOfPainted {
         onFocusChange = now.onFocusChange;
         onSelectAll = now.onSelectAll;
         menuPlace = now.menuPlace;
-        setAccessibleName(now.spoken);
         isHome = now.isHome;
         setFocusPolicy(now.takesTab ? Qt::StrongFocus : Qt::ClickFocus);
         if (now.focus.widget) *now.focus.widget = this;

@@ -45,7 +45,6 @@ struct KeyCatcher : Component {
     bool takesTab = true;                          // else it gets the keyboard only by its token
     bool isHome = false;                           // gets the keyboard whenever nobody has it
     std::function<QPointF()> menuPlace = {};       // of the key that opens menus: from the upper left corner of the catcher
-    QString spoken = {};                           // what assistive tools say when it gets the keyboard
 
     View body();
 };

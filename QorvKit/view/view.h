@@ -280,6 +280,9 @@ struct Component {
     View label(this View self, const QString& name);       // instead of the texts inside
     View selected(this View self, bool on);
     View checked(this View self, std::optional<bool> on);  // nothing: partly
+    View expanded(this View self, bool on);        // of an arrow that folds; the row around it takes this over, as it does with ticks
+    View list(this View self, const QString& name);        // these two stand around rows or controls and their keys
+    View dialog(this View self, const QString& name);
 
    private:
     static View changeOf(View, detail::Value value, std::function<void(const detail::Value& old)> fn);

@@ -4,6 +4,7 @@
 #include "platform/input/clipboard.h"
 #include "platform/windows/focus.h"
 #include "ui/popups/PopupLayer.h"
+#include "view/access.h"
 #include "view/focus.h"
 
 #include <QLineEdit>
@@ -43,6 +44,10 @@ struct Dialogs : UiTest {
     static std::optional<QString> refusesSpaces(const QString& text) {
         return text.contains(' ') ? std::optional<QString>("no spaces") : std::nullopt;
     }
+    QString heard() const {                        // of the control with the keyboard
+        auto* now = view::focusedElement(*host);
+        return now ? view::spokenAs(*now)->name : "lost";
+    }
     QList<QLineEdit*> fields() const { return host->findChildren<QLineEdit*>(); }
     QString focusedText() const {
         auto* field = qobject_cast<QLineEdit*>(focusedView(window.get()));
@@ -72,8 +77,7 @@ TEST_F(Dialogs, KeepTheTabKeyInside) {
     QStringList seen;
     for (int i = 0; i < 6; i++) {
         press("⇥");
-        auto* now = focusedView(window.get());
-        seen << (now ? now->accessibleName() : "lost");
+        seen << heard();
     }
     EXPECT_EQ(seen, QStringList({"Really", "Cancel", "Do It", "Really", "Cancel", "Do It"}));
     press("⇧⇥");
@@ -88,7 +92,7 @@ TEST_F(Dialogs, LeaveNoKeyToTheListsBelowLikeAnyPopup) {
     host->settle();
     EXPECT_EQ(focusName(window.get()), "popup");
     press("⇥");
-    EXPECT_EQ(focusedView(window.get())->accessibleName(), "General");
+    EXPECT_EQ(heard(), "General");
     press("⎋");
     EXPECT_EQ(focusName(window.get()), "list");
 }

@@ -44,24 +44,29 @@ TEST_F(Speaking, NamesWhatCanBeClickedAndReadsTheRest) {
 }
 
 TEST_F(Speaking, TellsWhatHasTheKeyboard) {
-    KeyCatcher keys{.name = {}, .onKey = [](const InputEvent&) { return false; }};
-    KeyCatcher named = keys;
-    named.spoken = "Themes";
+    const KeyCatcher keys{.name = {}, .onKey = [](const InputEvent&) { return false; }};
+    KeyCatcher ofList = keys;
+    ofList.name = "list";
     Probe probe(VStack({
         Text("Commit").onClick([] {}).background(keys),
         Text("Fetch").background(keys).checked(true),
-        VStack({Text("one").selected(false), Text("two").selected(true)}).background(keys),
-        VStack({Text("light").selected(true), Text("dark").selected(false)}).background(named),
+        VStack({Text("light").selected(true), Text("dark").selected(false)}).background(keys).list("Themes"),
+        VStack({
+            Text("one").selected(false),
+            HStack({Gap(5).onClick([] {}).expanded(true), Gap(5).checked(false), Text("two"), Text("2"), Text("more").onClick([] {})}).selected(true),
+        }).background(ofList).list("Changes"),
+        VStack({Text("none").selected(false)}).background(ofList).list("Log"),
     }), {200, 200});
 
     QStringList told;
     for (auto* widget : probe.host().findChildren<QWidget*>()) {
-        auto* spoken = QAccessible::queryAccessibleInterface(widget);
-        told << spoken->text(QAccessible::Name) + " " + QString::number(spoken->role());
+        widget->setFocus();
+        const auto now = spokenAs(*focusedElement(probe.host()));
+        told << now->name + ' ' + QString::number(int(now->role)) + (now->expanded ? " open" : "");
     }
-    auto expected = [](const char* name, QAccessible::Role role) { return QString(name) + " " + QString::number(role); };
-    EXPECT_EQ(told, QStringList({expected("Commit", QAccessible::Button), expected("Fetch", QAccessible::CheckBox),
-                                 expected("two", QAccessible::ListItem), expected("Themes, light", QAccessible::ListItem)}));
+    auto expected = [](const char* name, Role role) { return QString(name) + ' ' + QString::number(int(role)); };
+    EXPECT_EQ(told, QStringList({expected("Commit", Role::Button), expected("Fetch", Role::CheckBox), expected("light", Role::Item),
+                                 expected("two 2", Role::CheckBox) + " open", expected("Log", Role::List)}));
 }
 
 }  // namespace

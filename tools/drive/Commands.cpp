@@ -12,6 +12,7 @@
 #include "platform/windows/window.h"
 #include "store/AppCommand.h"
 #include "store/AppStore.h"
+#include "view/access.h"
 #include "view/host.h"
 
 #include <QAccessible>
@@ -208,7 +209,11 @@ Attempt tellValue(Words) {
         QInputMethodQueryEvent line(Qt::ImSurroundingText);
         QCoreApplication::sendEvent(&widget, &line);
         const QVariant text = whole.isValid() ? whole : line.value(Qt::ImSurroundingText);
-        print(text.isValid() ? text.toString() : QAccessible::queryAccessibleInterface(&widget)->text(QAccessible::Name));
+        auto* host = dynamic_cast<view::Host*>(widget.parentWidget());
+        auto* painted = host ? view::focusedElement(*host) : nullptr;
+        print(text.isValid() ? text.toString()
+              : painted      ? view::spokenAs(*painted)->name
+                             : QAccessible::queryAccessibleInterface(&widget)->text(QAccessible::Name));
     }};
 }
 

@@ -54,7 +54,7 @@ struct Reader {
         }
         if (node.clips()) around.seen &= frame;
 
-        if (auto spoken = view::spokenAs(e)) {
+        if (auto spoken = view::spokenAs(e); spoken && !holdsOthers(spoken->role)) {
             if (spoken->role != view::Role::Text) {
                 around.role = roleOf(spoken->role);
                 around.state = stateOf(*spoken);
@@ -77,6 +77,8 @@ struct Reader {
             case view::Role::Button: return "button";
             case view::Role::CheckBox: return "checkbox";
             case view::Role::Item: return "item";
+            case view::Role::List:
+            case view::Role::Dialog:
             case view::Role::Text: break;
         }
         return "text";

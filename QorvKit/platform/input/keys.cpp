@@ -166,6 +166,7 @@ QString shownKeys(const QString& notation) {
 }
 
 std::optional<Chord> secondChord(const Chord& chord) {
+    if (chord == Chord{QStringLiteral("f"), Mod::Control | Mod::Command}) return Chord{functionKeyString(11), {}};
     bool offered = chord.key == u"\t" ? !(chord.mods & ~Mods(Mod::Control | Mod::Shift))
                                       : (chord.key == u"." || chord.key == u",") && chord.mods == (Mod::Control | Mod::Shift);
     if (!offered || !(chord.mods & Mod::Control)) return {};

@@ -99,6 +99,19 @@ int qtKeyOf(const QString& character) {
     return upper(character)[0].unicode();
 }
 
+std::vector<Chord> otherChords(const QKeyEvent& event) {
+    std::vector<Chord> chords;
+    for (int possible : QKeyMapper::possibleKeys(const_cast<QKeyEvent*>(&event))) {
+        const int key = possible & ~int(Qt::KeyboardModifierMask);
+        const auto held = Qt::KeyboardModifiers(possible & int(Qt::KeyboardModifierMask));
+        if (key > 0 && key <= 0xffff) chords.push_back({lower(QString(QChar(key))), modsOf(held)});
+    }
+    // By its place, where the layout types no digit there without Shift.
+    const char16_t latin = latinAt(event.nativeScanCode());
+    if (latin >= u'0' && latin <= u'9' && !QChar(event.key()).isDigit()) chords.push_back({QString(QChar(latin)), modsOf(event.modifiers())});
+    return chords;
+}
+
 InputEvent inputOf(const QKeyEvent& event) {
     InputEvent input{.type = event.type() == QEvent::KeyPress ? InputEvent::KeyDown : InputEvent::KeyUp,
                      .key = namedKey(event.key()),

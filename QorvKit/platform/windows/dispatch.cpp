@@ -1,6 +1,8 @@
 #include "platform/windows/dispatch.h"
 
+#include "platform/input/keytable.h"
 #include "platform/windows/focus.h"
+#include "platform/windows/menu.h"
 #include "platform/windows/window.h"
 
 #include <QApplication>
@@ -38,6 +40,8 @@ std::optional<StandardEdit> standardEdit(const Chord& chord) {
 
 // Ctrl+Tab also stands for Super+Tab, which desktops keep for themselves.
 std::vector<Chord> withFirst(const Chord& pressed) {
+    const Chord fullScreen{QStringLiteral("f"), Mod::Control | Mod::Command};
+    if (secondChord(fullScreen) == pressed) return {pressed, fullScreen};
     Chord first{pressed.key, (pressed.mods & ~Mods(Mod::Command)) | Mod::Control};
     if (pressed.mods & Mod::Command && secondChord(first) == pressed) return {pressed, first};
     return {pressed};
@@ -77,7 +81,12 @@ bool dispatchKey(const InputEvent& event, const QKeyEvent& press) {
             return perform(focused, *edit) || terminal;
         }
     }
-    return false;
+    if (terminal || !event.window) return false;
+    for (auto& chord : otherChords(press)) {
+        auto command = chord != *pressed && event.window->commands ? event.window->commands(chord) : std::nullopt;
+        if (command && command->enabled) return command->run(), true;
+    }
+    return openMenu(*event.window, *pressed);
 }
 
 }  // namespace qorv

@@ -59,6 +59,14 @@ void popUpAt(const Menu& items, QWidget* over, QPoint global) {
 
 }  // namespace
 
+// Underlined in its title, else behind it: 文件(F).
+static QString withLetter(QString title, QChar letter) {
+    title = literal(std::move(title));
+    if (letter.isNull()) return title;
+    const qsizetype at = title.indexOf(letter, 0, Qt::CaseInsensitive);
+    return at < 0 ? title + QStringLiteral("(&") + letter + u')' : title.insert(at, u'&');
+}
+
 MenuItem MenuItem::separator() { return {.title = {}}; }
 
 bool MenuItem::isSeparator() const { return title.isEmpty() && !run && items.empty(); }
@@ -78,6 +86,20 @@ MenuPlace::MenuPlace() : window(lastPointerPlace().window), pos(lastPointerPlace
 
 void MenuPlace::popUp(Menu menu) const {
     if (window && window == keyWindow() && appActive()) qorv::popUp(std::move(menu), window, pos);
+}
+
+// Qt's own letters never work here: its question for shortcuts is answered by our filter.
+bool openMenu(Window& window, const Chord& pressed) {
+    auto* bar = window.findChild<QMenuBar*>({}, Qt::FindDirectChildrenOnly);
+    if (!bar || !bar->isVisible()) return false;
+    for (QAction* menu : bar->actions()) {
+        const QString letter = QKeySequence::mnemonic(menu->text()).toString().section(u'+', -1).toLower();
+        const bool isMeant = pressed == Chord{functionKeyString(10), {}} || (pressed.mods == Mod::Option && pressed.key == letter);
+        if (!isMeant) continue;
+        bar->setActiveAction(menu);
+        return true;
+    }
+    return false;
 }
 
 Menu windowItems() {
@@ -114,7 +136,7 @@ void MainMenu::rebuild() {
     inside->bar->clear();
     Menu menus = inside->build();
     for (size_t i = 0; i < menus.size(); i++) {
-        auto* menu = new QMenu(literal(menus[i].title), inside->bar);
+        auto* menu = new QMenu(withLetter(menus[i].title, menus[i].letter), inside->bar);
         inside->bar->addMenu(menu);
         QObject::connect(menu, &QMenu::aboutToShow, menu, [weak = std::weak_ptr(inside), menu, i] {
             auto bar = weak.lock();

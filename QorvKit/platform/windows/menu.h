@@ -2,6 +2,8 @@
 
 #pragma once
 
+#include "platform/input/keys.h"
+
 #include <QPointF>
 #include <QPointer>
 #include <QString>
@@ -23,6 +25,7 @@ struct MenuItem {
     bool checked = false, destructive = false;
     QString keys = {};                             // only shown; see shownKeys
     std::vector<MenuItem> items = {};              // not empty: a submenu
+    QChar letter = {};                             // with Alt opens it from the menu bar
 
     static MenuItem separator();
     bool isSeparator() const;
@@ -44,6 +47,8 @@ class MenuPlace {
     QPointer<Window> window;
     QPointF pos;
 };
+
+bool openMenu(Window&, const Chord&);              // Alt with a menu's letter, F10 for the first one
 
 Menu windowItems();                                // for the Window menu: the open windows, the key one checked
 

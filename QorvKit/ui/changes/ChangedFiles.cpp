@@ -51,6 +51,7 @@ View ChangedFiles::list(const QList<ChangeRow>& rows) {
         .multiSelection = multiSelection,
         .focusToken = store->listFocusToken,
         .name = "list",
+        .title = say("Changes", "变更"),
         .isHome = true,
         .onKey = [this, rows](const InputEvent& event, const ChangeRow* row) { return handleKey(event, row, rows); },
         .onDoubleClick = [this](const ChangeRow& row) { open(row); },

@@ -61,6 +61,7 @@ View KeyboardRows::body() {
         .dropTarget(dropTarget())
         .background(keys, Align::TopLeft)
         .background(SelectionFollower{.selection = selection, .onMove = [this] { selectionChanged(); }})
+        .list(title)
         // The rows to scroll to may come with the same turn.
         .onChange(revealToken, [this, reveal] { onMain(alive(reveal)); });
 }

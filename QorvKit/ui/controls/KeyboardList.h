@@ -55,7 +55,7 @@ struct KeyboardRows : Component {
     Binding<std::optional<QString>> selection;
     Binding<QSet<QString>> multiSelection;
     FocusToken focusToken;
-    QString name;
+    QString name, title;
     bool isHome;
     double rowHeight = 24;
     std::function<bool(const InputEvent&, std::optional<int>)> onKey;
@@ -118,6 +118,7 @@ struct KeyboardList : Component {
     Binding<QSet<QString>> multiSelection = {};    // unbound: one row at a time
     FocusToken focusToken = {};
     QString name;                                  // tells which list has the keyboard, and whose rows are dragged
+    QString title = {};                            // said when it is reached
     bool isHome = false;                           // gets the keyboard whenever nobody has it
     double rowHeight = 24;                         // at interface size 13
     std::function<bool(const InputEvent&, const Row* current)> onKey = {};       // all other keys; false: not used
@@ -150,6 +151,7 @@ View KeyboardList<Row>::body() {
         .multiSelection = multiSelection,
         .focusToken = focusToken,
         .name = name,
+        .title = title,
         .isHome = isHome,
         .rowHeight = rowHeight,
         .onKey = [this](const InputEvent& event, std::optional<int> row) { return onKey && onKey(event, row ? &rows.at(*row) : nullptr); },

@@ -16,7 +16,6 @@ View PlainButton::body() {
             return true;
         },
         .onFocusChange = [this](bool has) { hasKeyboard = has; },
-        .spoken = name,
     };
     View ring = Stroke(chrome().accent, 2, shape.kind == Shape::Rounded ? Shape(shape.radius + 2) : shape).padding(-2).clickThrough();
     return label.onClick(action).label(name).disabled(!isEnabled)

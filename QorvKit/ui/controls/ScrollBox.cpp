@@ -13,13 +13,12 @@ View ScrollBox::body() {
         .name = {},
         .onKey = [this](const InputEvent& event) { return handleKey(event); },
         .onFocusChange = [this](bool has) { hasKeyboard = has; },
-        .spoken = name,
     };
     bool scrolls = scroller.contentLength() > scroller.visibleLength();
     return Scroll(content, {.hugsContent = true, .most = most, .scroller = scroller})
         .background(c.chip, 9).clip(9)
         .border(hasKeyboard ? faded(c.accent, 0.7) : QColor(Qt::transparent), 1.5, 9)
-        .background(scrolls ? View(keys) : nothing);
+        .background(scrolls ? View(keys) : nothing).list(name);
 }
 
 bool ScrollBox::handleKey(const InputEvent& event) {

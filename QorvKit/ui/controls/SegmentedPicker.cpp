@@ -13,12 +13,11 @@ View SegmentedPicker::body() {
         .name = {},
         .onKey = [this](const InputEvent& event) { return handleKey(event); },
         .onFocusChange = [this](bool has) { hasKeyboard = has; },
-        .spoken = name,
     };
     Views segments;
     for (int i = 0; i < titles.size(); i++) segments.push_back(segment(i));
     return HStack({.spacing = 1}, segments).padding(1.5).background(c.chip, 6.5).background(keys)
-        .overlay(hasKeyboard ? Stroke(c.accent, 2, 8.5).padding(-2).clickThrough() : nothing);
+        .overlay(hasKeyboard ? Stroke(c.accent, 2, 8.5).padding(-2).clickThrough() : nothing).list(name);
 }
 
 View SegmentedPicker::segment(int index) {

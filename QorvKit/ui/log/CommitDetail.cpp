@@ -127,6 +127,7 @@ View CommitDetail::files(const QList<ChangeRow>& rows) const {
         .selection = {[this] { return project->selectedCommitFileID.get(); }, select},
         .focusToken = store->logFilesFocusToken,
         .name = "list",
+        .title = say("Files of the commit", "提交的文件"),
         .onKey = [this](const InputEvent& event, const ChangeRow* row) { return handleKey(event, row); },
         .onDoubleClick = [this](const ChangeRow& row) { open(row); },
         .menu = [this](const ChangeRow& row) {

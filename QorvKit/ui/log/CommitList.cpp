@@ -1,5 +1,6 @@
 #include "ui/log/CommitList.h"
 
+#include "platform/text/language.h"
 #include "store/AppStore.h"
 #include "themes/ChromeColors.h"
 #include "ui/controls/KeyboardList.h"
@@ -25,6 +26,7 @@ View CommitList::body() {
         .multiSelection = project->log.selectedAll,
         .focusToken = store->listFocusToken,
         .name = "list",
+        .title = say("Log", "历史"),
         .isHome = true,
         .rowHeight = 44,
         .onKey = [openFiles](const InputEvent& event, std::optional<int>) {

@@ -39,7 +39,6 @@ View DialogView::body() {
         .name = "dialog",
         .onKey = [this](const InputEvent& event) { return handleKey(event); },
         .takesTab = false,
-        .spoken = request.title,
     };
     DialogItems items{
         .items = request.items,
@@ -60,7 +59,7 @@ View DialogView::body() {
                 request.input ? 2 : 14),
         section(request.output.value_or(QString()).isEmpty() ? nothing : output(), 14),
         section(buttons(), 20).padding({.bottom = 18}),
-    }).background(keys).onAppear([this] { begin(); });
+    }).background(keys).dialog(request.title).onAppear([this] { begin(); });
 }
 
 View DialogView::head() const {

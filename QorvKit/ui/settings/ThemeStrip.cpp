@@ -131,7 +131,6 @@ View ThemeStrip::body() {
         .name = {},
         .onKey = [this](const InputEvent& event) { return handleKey(event); },
         .onFocusChange = [this](bool has) { hasKeyboard = has; },
-        .spoken = dark ? say("Dark Mode", "深色模式") : say("Light Mode", "浅色模式"),
     };
     auto reveal = [this, chosen] { scroller.revealId(chosen); };
     bool scrolls = scroller.contentLength() > scroller.visibleLength() + 0.5;
@@ -141,7 +140,7 @@ View ThemeStrip::body() {
         .padding({.bottom = scrolls ? len(8) : 0})
         .overlay(scrolls ? View(ThemeScrollbar{.scroller = &scroller}).padding(len(10), 0) : nothing, Align::Bottom)
         .background(c.sidebar, 10).border(hasKeyboard ? faded(c.accent, 0.7) : QColor(Qt::transparent), 2, 10)
-        .background(catcher)
+        .background(catcher).list(dark ? say("Dark Mode", "深色模式") : say("Light Mode", "浅色模式"))
         .onAppear(reveal).onChange(keys, reveal).onChange(chosen, reveal);
 }
 

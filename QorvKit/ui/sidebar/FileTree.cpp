@@ -60,6 +60,7 @@ View FileTree::body() {
         .selection = selection,
         .focusToken = store->treeFocusToken,
         .name = "tree",
+        .title = say("Files", "文件"),
         .isHome = !*store->listVisible,
         .rowHeight = rowHeight,
         .onKey = [this](const InputEvent& event, const TreeRow* row) { return handleKey(event, row); },

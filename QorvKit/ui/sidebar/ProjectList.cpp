@@ -6,6 +6,7 @@
 #include "ui/sidebar/GroupRow.h"
 #include "ui/sidebar/ProjectRow.h"
 #include "ui/sidebar/SetAsideDivider.h"
+#include "view/focus.h"
 
 namespace qorv {
 
@@ -37,6 +38,11 @@ QList<Line> linesOfTab(const QString& tabKey, const AppStore& store) {
         if (inside) lines.append(line);
     }
     return lines;
+}
+
+static bool isShown(const Line& line, const AppStore& store) {
+    if (auto* group = std::get_if<ProjectTree::Group>(&line)) return store.activeGroup() == store.projectGroups->at(group->index);
+    return !store.activeGroup() && *store.selectedProjectID == store.projects->at(std::get<ProjectTree::Row>(line).index)->id;
 }
 
 // ---------------------------------------------------------------------------------------------------- What is listed
@@ -89,6 +95,12 @@ ProjectList::Content ProjectList::content() const {
 View ProjectList::body() {
     const auto content = std::make_shared<const Content>(this->content());
     const auto& entries = content->entries;
+    KeyCatcher keys{
+        .name = "projects",
+        .onKey = [this](const InputEvent& event) { return handleKey(event); },
+        .onFocusChange = [this](bool has) { hasKeyboard = has; },
+        .menuPlace = [this] { return menuPlace(); },
+    };
     View none = Text(say("No projects match", "没有匹配的项目")).font(pt(12)).color(chrome().textTertiary);
     return List({.count = int(entries.size()),
                  .id = [content](int index) { return content->entries[index].id; },
@@ -99,7 +111,7 @@ View ProjectList::body() {
         .overlay(dropLine(), Align::TopLeft).clip()
         .onDrag([this](const Drag& drag) { return this->drag(drag); }, {.scrolls = true})
         .overlay(!query.isEmpty() && entries.isEmpty() ? none : nothing)
-        .provide(&keyOwner)
+        .provide(&keyOwner).background(keys, Align::TopLeft).list(say("Projects", "项目"))
         .onAppear([this] { reveal(); })
         .onChange(revealToken, [this] { reveal(); })
         .onChange(*store->selectedProjectID, [this] { reveal(); });
@@ -110,7 +122,9 @@ void ProjectList::reveal() {
 }
 
 View ProjectList::row(const ProjectListEntry& entry, const Content& content) const {
+    const bool isCurrent = hasKeyboard && entry.line && isShown(*entry.line, *store);
     return line(entry, content).frame({.height = entry.height()}).opacity(*dragged == entry.id ? 0.45 : 1)
+        .overlay(isCurrent ? Stroke(chrome().accent, 1.5, 8).clickThrough() : nothing)
         .padding({.bottom = projectLineSpacing});
 }
 
@@ -153,6 +167,64 @@ View ProjectList::projectRow(const ProjectTree::Row& row, const Content& content
         .canMoveUp = !content.first.contains(row.index),
         .canMoveDown = !content.last.contains(row.index),
     }.opacity(query.isEmpty() || content.found.contains(row.index) ? 1 : contextOpacity);
+}
+
+// ---------------------------------------------------------------------------------------------------- Keys
+
+bool ProjectList::handleKey(const InputEvent& event) {
+    if (event.mods) return false;
+    const auto entries = content().entries;
+    QList<Line> lines;
+    for (const auto& entry : entries) {
+        if (entry.line) lines.append(*entry.line);
+    }
+    const auto shown = std::ranges::find_if(lines, [this](const Line& line) { return isShown(line, *store); });
+    const bool isListed = shown != lines.end();
+    switch (event.key) {
+        case Key::Up:
+            if (isListed && shown != lines.begin()) show(*std::prev(shown));
+            return true;
+        case Key::Down:
+            if (!isListed && !lines.isEmpty()) show(lines.first());
+            else if (isListed && std::next(shown) != lines.end()) show(*std::next(shown));
+            return true;
+        case Key::Home:
+        case Key::End:
+            if (!lines.isEmpty()) show(event.key == Key::Home ? lines.first() : lines.last());
+            return true;
+        case Key::Left:
+        case Key::Right: return isListed && fold(*shown, event.key == Key::Right);
+        case Key::Return: store->focusList(); return true;
+        default: return false;
+    }
+}
+
+void ProjectList::show(const Line& line) {
+    if (auto* group = std::get_if<ProjectTree::Group>(&line)) store->openGroup(store->projectGroups->at(group->index));
+    else store->select(*store->projects->at(std::get<ProjectTree::Row>(line).index));
+}
+
+bool ProjectList::fold(const Line& line, bool open) {
+    const auto& folded = store->collapsedProjects.peek();
+    if (auto* group = std::get_if<ProjectTree::Group>(&line)) {
+        const QString folder = store->projectGroups->at(group->index);
+        if (folded.contains(folder) == open) store->toggleGroupCollapsed(folder);
+        return true;
+    }
+    auto& row = std::get<ProjectTree::Row>(line);
+    auto& project = *store->projects->at(row.index);
+    if (row.hasChildren && folded.contains(project.key) == open) store->toggleProjectCollapsed(project);
+    return row.hasChildren;
+}
+
+// In the middle of the line that is shown.
+QPointF ProjectList::menuPlace() const {
+    double top = -scroller.offset();
+    for (const auto& entry : content().entries) {
+        if (entry.line && isShown(*entry.line, *store)) return {len(40), top + entry.height() / 2};
+        top += entry.height() + projectLineSpacing;
+    }
+    return {len(40), 1};
 }
 
 // ---------------------------------------------------------------------------------------------------- Dragging

@@ -18,6 +18,7 @@ struct ProjectList : Component {
     Provided<AppStore> store = {};
     State<std::optional<view::Id>> dragged = {};   // the entry that is being dragged
     State<ProjectDrop> drop = {};                  // where it would go
+    State<bool> hasKeyboard = false;
     view::Scroller scroller = {};
     KeyOwner keyOwner = {};                        // with forty projects Tab would never come to an end
 
@@ -31,6 +32,11 @@ struct ProjectList : Component {
     View groupRow(const ProjectTree::Group&) const;
     View projectRow(const ProjectTree::Row&, const Content&) const;
     View dropLine() const;
+
+    bool handleKey(const InputEvent&);
+    void show(const ProjectTree::Line&);
+    bool fold(const ProjectTree::Line&, bool open);
+    QPointF menuPlace() const;
 
     bool drag(const view::Drag&);
     void finishDrag(const ProjectListEntry&);

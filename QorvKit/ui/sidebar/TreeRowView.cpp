@@ -41,7 +41,7 @@ View TreeRowView::folder() const {
         .rigid().padding(5, 0.5).background(faded(c.modified, 0.14), Shape::Capsule)
         .toolTip(fill(say("%1 changed files inside", "里面有 %1 个文件有变更"), row.changedBelow));
     return Group({
-        Symbol("chevron.right", pt(8.5), Bold).color(c.textTertiary).rotated(row.isExpanded ? 90 : 0).frame({len(12), len(16)}),
+        Symbol("chevron.right", pt(8.5), Bold).color(c.textTertiary).rotated(row.isExpanded ? 90 : 0).frame({len(12), len(16)}).expanded(row.isExpanded),
         Text(name).font(pt(12.5), Medium).elide(Qt::ElideLeft),
         Spacer(4),
         row.changedBelow > 0 ? badge : nothing,
