@@ -14,8 +14,8 @@ int modifierNumber(Mods mods) {
     return 1 + (mods & Mod::Shift ? 1 : 0) + (mods & Mod::Option ? 2 : 0) + (mods & Mod::Command ? 4 : 0);
 }
 
-QByteArray lettered(char letter, int mods, bool short1) {                    // arrows and F1 to F4
-    if (mods == 1) return QByteArray(short1 ? "\x1bO" : "\x1b[") + letter;
+QByteArray lettered(char letter, int mods, bool isShort) {                    // arrows and F1 to F4
+    if (mods == 1) return QByteArray(isShort ? "\x1bO" : "\x1b[") + letter;
     return "\x1b[1;" + QByteArray::number(mods) + letter;
 }
 

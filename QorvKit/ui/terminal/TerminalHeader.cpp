@@ -6,7 +6,6 @@
 #include "terminal/TerminalSession.h"
 #include "themes/ChromeColors.h"
 #include "ui/controls/PlainButton.h"
-#include "ui/controls/TextColors.h"
 
 namespace qorv {
 
