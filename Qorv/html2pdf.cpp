@@ -1,6 +1,8 @@
 // qorvel-html2pdf OUT.pdf: prints the HTML page that comes by its input. Nothing of the page's own runs, and it loads only what
 // its content policy allows. What fails is told in the last line of the error output.
 
+#include "paper.h"
+
 #include <gtk/gtkunixprint.h>
 #include <webkit2/webkit2.h>
 
@@ -77,51 +79,6 @@ void print(Job* job, WebKitWebView* view) {
     g_signal_connect(operation, "finished", G_CALLBACK(+[](WebKitPrintOperation*, Job* job) { end(job, nullptr); }), job);
     webkit_print_operation_print(operation);
 }
-
-// What is wider than the paper would be cut off, and one formula would shrink the whole document: both are made to fit before.
-// A formula's width does not follow its font size exactly, so it is measured again.
-constexpr char fitting[] = R"js(
-const page = document.querySelector('.markdown-body') || document.body;
-page.style.cssText = 'box-sizing: border-box; max-width: none; padding: 0; margin: 0; width: ' + room + 'px';
-for (const folded of page.querySelectorAll('details')) folded.open = true;
-for (const table of page.querySelectorAll('table')) {
-    const fit = table.parentElement.clientWidth / table.scrollWidth;
-    if (fit < 1) table.style.zoom = Math.max(0.4, fit * 0.98);
-    if (fit > 0.4) table.style.overflowWrap = 'normal';                        // no word need be broken
-}
-// Rows are cut where a page ends, tables are not: each row of a table that is longer than a page becomes a table. The first stays
-// with the header.
-for (const table of page.querySelectorAll('table')) {
-    const rows = Array.from(table.rows), isPlain = cell => cell.rowSpan == 1 && cell.colSpan == 1;
-    if (rows.length < 3 || table.caption || table.offsetHeight * (parseFloat(table.style.zoom) || 1) < pageHeight) continue;
-    if (!rows.every(row => row.cells.length == rows[0].cells.length && Array.from(row.cells).every(isPlain))) continue;
-    const width = table.offsetWidth, widths = Array.from(rows[0].cells, cell => cell.offsetWidth);
-    let part;
-    rows.forEach((row, i) => {
-        if (i != 1) {
-            part = table.cloneNode(false);
-            part.style.cssText += `; display: inline-table; vertical-align: top; table-layout: fixed; width: ${width}px; margin: ${i ? -1 : 0}px 0 0`;
-            const columns = part.appendChild(document.createElement('colgroup'));
-            for (const column of widths) columns.appendChild(document.createElement('col')).style.width = column + 'px';
-            const line = document.createElement('div');
-            line.append(part);
-            table.before(line);
-        }
-        part.append(row);
-    });
-    part.style.marginBottom = '1em';
-    table.remove();
-}
-for (const formula of page.querySelectorAll('math')) {
-    const box = formula.closest('.math') || formula, width = box.parentElement.clientWidth;
-    for (let tries = 0; tries < 4; tries++) {
-        const edges = Array.from(formula.children, part => part.getBoundingClientRect());
-        const wide = Math.max(...edges.map(edge => edge.right)) - Math.min(...edges.map(edge => edge.left));
-        if (!(wide > width)) break;
-        box.style.fontSize = parseFloat(getComputedStyle(box).fontSize) * width / wide * 0.99 + 'px';
-    }
-}
-)js";
 
 void fitAndPrint(Job* job, WebKitWebView* view) {
     const double room = gtk_page_setup_get_page_width(job->paper, GTK_UNIT_POINTS) * pixelsOfPoint;

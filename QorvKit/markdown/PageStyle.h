@@ -47,8 +47,7 @@ figure.diagram { text-align: center; } figure.diagram svg { max-width: 100%; hei
 @media print { * { -webkit-print-color-adjust: exact; print-color-adjust: exact; } .markdown-body { max-width: none; padding: 0; }
   pre, blockquote, table, figure, img { page-break-inside: avoid; } h1, h2, h3, h4 { page-break-after: avoid; } a { color: inherit; } }
 @media print { pre code { white-space: pre-wrap; overflow-wrap: anywhere; } table { display: table; width: auto; overflow-wrap: anywhere; } .math.display { overflow: hidden; } .markdown-body > :last-child, .footnotes > ol { margin-bottom: 0; }
-  h1, h2, h3, h4, h5, h6 { margin-top: 1.2em; padding-top: 0.2em; } h1, h2, h3, h4, h5, h6 { page-break-inside: avoid; }
-  h1::after, h2::after, h3::after, h4::after, h5::after, h6::after { content: ""; display: block; height: 5em; margin-bottom: -5em; } }
+  h1, h2, h3, h4, h5, h6 { margin-top: 1.2em; padding-top: 0.2em; } }
 .math.display { overflow-y: hidden; padding: 0.2em 0; }
 span.math > math { display: inline; display: inline math; }
 math { font-family: "STIX Two Math", "Cambria Math", "Latin Modern Math", "DejaVu Math TeX Gyre", math; }

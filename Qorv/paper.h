@@ -1,0 +1,77 @@
+// Makes a page fit for paper, in a script of our own: the printer cuts wherever a sheet ends, and knows nothing of headings or rows.
+// `room` and `pageHeight` are the measures of a sheet.
+
+#pragma once
+
+// What is wider than the paper would be cut off, and one formula would shrink the whole document: both are made to fit before.
+// A formula's width does not follow its font size exactly, so it is measured again.
+inline constexpr char fitting[] = R"js(
+const page = document.querySelector('.markdown-body') || document.body;
+page.style.cssText = 'box-sizing: border-box; max-width: none; padding: 0; margin: 0; width: ' + room + 'px';
+for (const folded of page.querySelectorAll('details')) folded.open = true;
+for (const table of page.querySelectorAll('table')) {
+    const fit = table.parentElement.clientWidth / table.scrollWidth;
+    if (fit < 1) table.style.zoom = Math.max(0.4, fit * 0.98);
+    if (fit > 0.4) table.style.overflowWrap = 'normal';                        // no word need be broken
+}
+// Rows are cut where a page ends, tables are not: each row of a table that is longer than a page becomes a table. The first stays
+// with the header.
+for (const table of page.querySelectorAll('table')) {
+    const rows = Array.from(table.rows), isPlain = cell => cell.rowSpan == 1 && cell.colSpan == 1;
+    if (rows.length < 3 || table.caption || table.offsetHeight * (parseFloat(table.style.zoom) || 1) < pageHeight) continue;
+    if (!rows.every(row => row.cells.length == rows[0].cells.length && Array.from(row.cells).every(isPlain))) continue;
+    const width = table.offsetWidth, widths = Array.from(rows[0].cells, cell => cell.offsetWidth);
+    let part;
+    rows.forEach((row, i) => {
+        if (i != 1) {
+            part = table.cloneNode(false);
+            part.style.cssText += `; display: inline-table; vertical-align: top; table-layout: fixed; width: ${width}px; margin: ${i ? -1 : 0}px 0 0`;
+            const columns = part.appendChild(document.createElement('colgroup'));
+            for (const column of widths) columns.appendChild(document.createElement('col')).style.width = column + 'px';
+            const line = document.createElement('div');
+            line.append(part);
+            table.before(line);
+        }
+        part.append(row);
+    });
+    part.style.marginBottom = '1em';
+    table.remove();
+}
+for (const formula of page.querySelectorAll('math')) {
+    const box = formula.closest('.math') || formula, width = box.parentElement.clientWidth;
+    for (let tries = 0; tries < 4; tries++) {
+        const edges = Array.from(formula.children, part => part.getBoundingClientRect());
+        const wide = Math.max(...edges.map(edge => edge.right)) - Math.min(...edges.map(edge => edge.left));
+        if (!(wide > width)) break;
+        box.style.fontSize = parseFloat(getComputedStyle(box).fontSize) * width / wide * 0.99 + 'px';
+    }
+}
+// A heading moves to the next page with the beginning of its text: it becomes a block that cannot be cut, with code and the like in
+// it, and otherwise with room for some lines that the text then uses. Margins of such blocks add up, where others join. All is
+// measured before anything moves.
+const isHeading = element => /^H[1-6R]$/.test(element.tagName);                // with the rules below them
+const marginOf = (element, side) => element ? parseFloat(getComputedStyle(element)[side]) || 0 : Infinity;
+const beyond = (own, other) => Math.max(0, own - other), lines = 80, blocks = [], inBlock = new Set();
+for (const heading of page.querySelectorAll('h1, h2, h3, h4, h5, h6')) {
+    if (inBlock.has(heading)) continue;
+    let last = heading;
+    while (last.nextElementSibling && isHeading(last.nextElementSibling)) inBlock.add(last = last.nextElementSibling);
+    const text = last.nextElementSibling;
+    if (!text) continue;
+    const above = beyond(marginOf(heading, 'marginTop'), marginOf(heading.previousElementSibling, 'marginBottom'));
+    const between = beyond(marginOf(text, 'marginTop'), marginOf(last, 'marginBottom'));
+    const height = text.getBoundingClientRect().bottom - heading.getBoundingClientRect().top;
+    const isWhole = text.matches('pre, blockquote, table, figure') && height < pageHeight * 0.95;
+    blocks.push({heading, last: isWhole ? text : last, text, above, between, isWhole});
+}
+for (const {heading, last, text, above, between, isWhole} of blocks) {
+    const all = document.createRange(), block = document.createElement('div');
+    all.setStartBefore(heading);
+    all.setEndAfter(last);
+    block.append(all.extractContents());
+    block.style.cssText = `display: inline-block; width: 100%; vertical-align: top; padding-bottom: ${isWhole ? 0 : lines}px`;
+    all.insertNode(block);
+    heading.style.marginTop = above + 'px';
+    if (!isWhole) text.style.marginTop = between - lines + 'px';
+}
+)js";
