@@ -123,6 +123,9 @@ TEST_F(MarkdownEditing, KeysKnowListsTablesAndMarks) {
         {u"a‸\n- b", u"→", u"a\n- ‸b"},
         {u"- a‸\n- b", u"↓", u"- a\n- b‸"},
         {u"- ab‸", u"↖", u"- ‸ab"},
+        // The lines of a paragraph stand in one row until the caret comes.
+        {u"x\n\none\ntwo\nthree\n\n‸b", u"↑ ↑", u"x\n\none\ntwo\n‸three\n\nb"},
+        {u"‸x\n\none\ntwo\n\nb", u"↓ ↓ ↓ ↓ ↓", u"x\n\none\ntwo\n\n‸b"},
         // Table cells.
         {u"|a‸|b|\n|-|-|\n|c|d|", u"⇥", u"|a|b‸|\n|-|-|\n|c|d|"},
         {u"|a|b‸|\n|-|-|\n|c|d|", u"⇥", u"|a|b|\n|-|-|\n|c‸|d|"},
@@ -288,7 +291,7 @@ TEST_F(MarkdownEditing, ChangesElsewhereLeaveThePlace) {
 
 // Every step stands lower than the one before, through tables, figures and whatever else.
 TEST_F(MarkdownEditing, WalksDownToTheEndAndUpAgain) {
-    const QString document = "# Title\n\ntext\n- a\n- b\n\n| a | b |\n|---|---|\n| c | d |\n| e | f |\n\n```mermaid\ngraph LR\nA-->B\n```\n\n```cpp\nint a;\n```\n> q\n\n---\n"
+    const QString document = "# Title\n\ntext\nthat goes on\nover lines\n- a\n- b\n\n| a | b |\n|---|---|\n| c | d |\n| e | f |\n\n```mermaid\ngraph LR\nA-->B\n```\n\n```cpp\nint a;\n```\n> q\n\n---\n"
                              "Setext\n===\n<p align=\"center\">\n<b>x</b>\ny\n</p>\n\nlast " + QString("word ").repeated(60);
     edit(document + headMark);
     view->select({0, 0}, {0, 0});
@@ -314,7 +317,7 @@ TEST_F(MarkdownEditing, WalksDownToTheEndAndUpAgain) {
 
 // Whatever is done in two views of one text, both show it as if it were new, and undoing all of it brings back every byte.
 TEST_F(MarkdownEditing, RandomWorkIsNeverLost) {
-    static const QStringList pieces = {"# T", "", "", "some **bold** text", "- item", "  - nested", "1. one", "> quote", "```", "code();", "| a | b |", "|---|---|", "| c | d |", "||", "$$", "x", "<b>x</b>", "中文"};
+    static const QStringList pieces = {"# T", "", "", "some **bold** text", "that goes", "on", "- item", "  - nested", "1. one", "> quote", "```", "code();", "| a | b |", "|---|---|", "| c | d |", "||", "$$", "x", "<b>x</b>", "中文"};
     static const QStringList keys = {"↩", "⇧↩", "⇥", "⇧⇥", "⌫", "⌫", "⌦", "⌘⌫", "←", "→", "↑", "↓", "⇧↑", "⇧→", "⇧⌘→", "↖", "↘", "⌘B", "⌘I", "⌘X", "⌘V", "⌘C", "⌘Z", "⇧⌘Z", "⇧⌘⌫", "⎋"};
     auto* other = new MarkdownView(window.get());
     other->resize(400, 300);

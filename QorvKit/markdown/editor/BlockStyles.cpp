@@ -115,8 +115,26 @@ void MarkdownStyler::styleUnderline(Draft& draft) const {
 }
 
 void MarkdownStyler::styleParagraph(Draft& draft) const {
+    if (isAlertTitle(draft.index)) return styleAlertTitle(draft);
     styleSpans(draft, draft.content());
     styleInlineHtml(draft);
+    if (endsWithBackslash(draft.index) && !draft.isRevealed()) draft.hide({draft.line.range.to - 1, draft.line.range.to});
+    if (draft.index + 1 == paragraph(draft.index).to || !isJoined(draft.index, draft.reveal)) return;
+    draft.look.flowsOn = true;
+    int end = draft.line.range.to;
+    while (end > draft.from && (text[end - 1] == u' ' || text[end - 1] == u'\t')) --end;
+    draft.hide({end, draft.line.range.to});
+}
+
+void MarkdownStyler::styleAlertTitle(Draft& draft) const {
+    const Range words{draft.from + 2, int(text.indexOf(u']', draft.from))};
+    const QStringView title = QStringView(text).sliced(words.from, words.length());
+    const bool isWarning = title.compare(u"warning", Qt::CaseInsensitive) == 0 || title.compare(u"caution", Qt::CaseInsensitive) == 0;
+    draft.change(words, [&](TextLook& look) {
+        look.font.weight = Weight::Bold;
+        look.colour = isWarning ? theme.problem : theme.accent;
+    });
+    for (const Range& mark : {Range{draft.from, words.from}, Range{words.to, draft.line.range.to}}) draft.isRevealed() ? draft.color(mark, theme.tertiary) : draft.hide(mark);
 }
 
 void MarkdownStyler::styleFootnote(Draft& draft) const {

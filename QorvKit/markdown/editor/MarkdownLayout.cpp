@@ -1,6 +1,7 @@
 #include "markdown/editor/MarkdownLayout.h"
 
 #include "markdown/editor/TableCells.h"
+#include "platform/text/text.h"
 
 #include <algorithm>
 #include <cmath>
@@ -112,11 +113,19 @@ void MarkdownLayout::restyle(const std::function<bool(const MarkdownLineLook&)>&
 
 void MarkdownLayout::restyle(Stale& stale, const LineEdit& edit) {
     // Lines that flow together have one block, so they are made together.
+    const auto together = [&](int line) {
+        const bool isHtml = parsed.lines[size_t(line)].kind == MarkdownDocument::Kind::html;
+        return isHtml ? *styles->construct(line) : styles->isJoined(line, revealed) ? styles->paragraph(line) : Range{line, line + 1};
+    };
+    const int behind = edit.start + edit.inserted;
+    if (edit.removed + edit.inserted > 0) {
+        if (edit.start > 0 && together(edit.start - 1).contains(behind)) stale[size_t(behind)] = true;
+    }
     for (int line = 0; line < lineCount(); ++line) {
-        const auto lines = stale[size_t(line)] && parsed.lines[size_t(line)].kind == MarkdownDocument::Kind::html ? styles->construct(line) : std::nullopt;
-        if (!lines) continue;
-        std::fill(stale.begin() + lines->from, stale.begin() + lines->to, true);
-        line = lines->to - 1;
+        if (!stale[size_t(line)]) continue;
+        const Range lines = together(line);
+        std::fill(stale.begin() + lines.from, stale.begin() + lines.to, true);
+        line = lines.to - 1;
     }
     const auto first = std::ranges::find(stale, true);
     const int delta = edit.inserted - edit.removed;
@@ -144,6 +153,14 @@ void MarkdownLayout::styleLines(Stale& stale, const Range& range, std::vector<Ma
     }
 }
 
+// Chinese and Japanese have no blanks between words.
+TextLook::Show MarkdownLayout::breakBefore(int line) const {
+    const auto joins = [](char32_t c) { return isWide(c) && QChar::script(c) != QChar::Script_Hangul; };
+    const int end = parsed.lines[size_t(line) - 1].range.to, start = styles->firstVisible(line);
+    const bool hasNone = end > 0 && start < source.size() && joins(source[end - 1].unicode()) && joins(source[start].unicode());
+    return hasNone ? TextLook::Show::Nothing : TextLook::Show::Blank;
+}
+
 std::vector<TextStack::Line> MarkdownLayout::blocksOf(const Range& range, const Stale& stale, std::vector<MarkdownStyler::Styled>& styled,
                                                       const LineEdit& edit) {
     std::vector<TextStack::Line> result;
@@ -157,7 +174,7 @@ std::vector<TextStack::Line> MarkdownLayout::blocksOf(const Range& range, const 
         auto& own = *next++;
         std::vector<int> starts{0};
         while (lines[size_t(line)].look.flowsOn && line + 1 < range.to) {
-            own.looks.append(TextLooks(1, std::make_shared<TextLook>(TextLook{.show = TextLook::Show::Blank, .font = measures.body})));
+            own.looks.append(TextLooks(1, std::make_shared<TextLook>(TextLook{.show = breakBefore(line + 1), .font = measures.body})));
             own.looks.append(next->looks);
             own.frame.after = next->frame.after;
             ++next;
@@ -235,6 +252,17 @@ MarkdownLayout::Hit MarkdownLayout::at(QPointF point) const {
     const TextPlace found = blocks.block(line).at(point - QPointF(0, blocks.top(line)));
     const LinePosition place = blocks.fromBlock(line, found.position);
     return {inLine(place.line, place.column), found.atRowEnd};
+}
+
+std::optional<MarkdownLayout::Hit> MarkdownLayout::entering(int line, bool fromAbove, double x) const {
+    if (!styles->isJoined(line, revealed)) return {};
+    const int own = fromAbove ? styles->paragraph(line).from : styles->paragraph(line).to - 1;
+    const Range& range = parsed.lines[size_t(own)].range;
+    auto styled = styles->style(own, {.selection = Range{range.from, range.from}}, {});
+    const TextBlock block(source.sliced(range.from, range.length()), std::move(styled.looks), styled.frame);
+    const auto& row = fromAbove ? block.rows().front() : block.rows().back();
+    const TextPlace found = block.at({x, row.top + row.height / 2});
+    return Hit{inLine(own, found.position), found.atRowEnd};
 }
 
 std::optional<LinePosition> MarkdownLayout::characterAt(QPointF point) const {

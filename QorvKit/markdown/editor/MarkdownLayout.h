@@ -60,6 +60,8 @@ class MarkdownLayout {
         bool atRowEnd = false;
     };
     Hit at(QPointF point) const;
+    // Where a caret goes that comes by rows into a paragraph whose lines part as soon as it is there; else nothing.
+    std::optional<Hit> entering(int line, bool fromAbove, double x) const;
     std::optional<LinePosition> characterAt(QPointF point) const;          // the one that covers the point
     std::vector<QRectF> rects(LinePosition from, LinePosition to) const;   // what a range covers
     const TextLook* lookAt(QPointF point) const;                           // of the character there
@@ -89,6 +91,7 @@ class MarkdownLayout {
     void reveal(const MarkdownReveal& next, Stale& stale);
     void restyle(Stale& stale, const LineEdit& edit);
     void styleLines(Stale& stale, const Range& range, std::vector<MarkdownStyler::Styled>& styled);
+    TextLook::Show breakBefore(int line) const;    // where it goes on in the block of the line above
     std::vector<TextStack::Line> blocksOf(const Range& range, const Stale& stale, std::vector<MarkdownStyler::Styled>& styled, const LineEdit& edit);
     void styleAgain();                             // with new colours, measures or another width
     LinePosition inLine(int line, int position) const;

@@ -30,11 +30,17 @@ MarkdownStyler::MarkdownStyler(const MarkdownDocument& document, const QString& 
                                const MarkdownMetrics& metrics, MarkdownBoxes& boxes, double width)
     : document(document), text(text), theme(theme), metrics(metrics), width(width), boxes(boxes), places(markdownPlaces(document, metrics)) {
     indexSpans();
+    findParagraphs();
     planHtml();
     readCodeBlocks();
     for (const auto& table : document.tables) {
         const Range range = textOf(table.lines);
-        tableSignatures.push_back(qHash(QStringView(text).sliced(range.from, range.length()), 1));
+        Mixture mixture;
+        mixture.add(qHash(QStringView(text).sliced(range.from, range.length()), 1));
+        for (int line = table.lines.from; line < table.lines.to; ++line) {         // an address may stand elsewhere
+            for (const int span : spansOf(line)) mixture.add(document.spans[size_t(span)].style, qHash(document.url(document.spans[size_t(span)])));
+        }
+        tableSignatures.push_back(mixture.value);
     }
 }
 
@@ -60,6 +66,49 @@ void MarkdownStyler::indexSpans() {
 
 std::span<const int> MarkdownStyler::spansOf(int line) const {
     return std::span(spanIndices).subspan(size_t(spanStarts[size_t(line)]), size_t(spanStarts[size_t(line) + 1] - spanStarts[size_t(line)]));
+}
+
+void MarkdownStyler::findParagraphs() {
+    constexpr int mostJoined = 200;                // they are laid out at once
+    const auto& lines = document.lines;
+    const auto goesOn = [&](int line) {
+        const auto &own = lines[size_t(line)], &next = lines[size_t(line) + 1];
+        const auto isItem = [](const auto& prefix) { return prefix.kind == MarkdownDocument::Prefix::Kind::item; };
+        return own.kind == Kind::paragraph && next.kind == Kind::paragraph && own.quoteDepth == next.quoteDepth && own.listDepth == next.listDepth &&
+               std::ranges::none_of(document.prefixes(line + 1), isItem) && !endsWithBreak(line);
+    };
+    for (int line = 0; line < int(lines.size()); ++line) {
+        const int first = line;
+        while (line + 1 < int(lines.size()) && line + 1 - first < mostJoined && goesOn(line)) ++line;
+        paragraphs.insert(paragraphs.end(), size_t(line + 1 - first), {first, line + 1});
+    }
+}
+
+// Two blanks, a backslash or a tag keep a line apart from the next.
+bool MarkdownStyler::endsWithBreak(int index) const {
+    const auto& line = document.lines[size_t(index)];
+    const QStringView words = QStringView(text).sliced(line.contentStart, line.range.to - line.contentStart);
+    return words.endsWith(u"  ") || words.endsWith(u'\\') || words.endsWith(u"<br>") || words.endsWith(u"<br/>") || words.endsWith(u"<br />") || isAlertTitle(index);
+}
+
+bool MarkdownStyler::endsWithBackslash(int index) const {
+    const auto& line = document.lines[size_t(index)];
+    const bool hasNext = size_t(index) + 1 < document.lines.size() && document.lines[size_t(index) + 1].kind == Kind::paragraph;
+    return hasNext && line.kind == Kind::paragraph && line.range.to > line.contentStart && text[line.range.to - 1] == u'\\';
+}
+
+bool MarkdownStyler::isAlertTitle(int index) const {
+    const auto& line = document.lines[size_t(index)];
+    const int depthAbove = index > 0 ? document.lines[size_t(index) - 1].quoteDepth : 0;
+    if (line.kind != Kind::paragraph || line.quoteDepth <= depthAbove) return false;
+    static constexpr QStringView titles[] = {u"[!NOTE]", u"[!TIP]", u"[!IMPORTANT]", u"[!WARNING]", u"[!CAUTION]"};
+    const auto words = trimBlanks(QStringView(text).sliced(line.contentStart, line.range.to - line.contentStart));
+    return std::ranges::any_of(titles, [&](QStringView each) { return words.compare(each, Qt::CaseInsensitive) == 0; });
+}
+
+bool MarkdownStyler::isJoined(int line, const MarkdownReveal& reveal) const {
+    const Range lines = paragraph(line);
+    return lines.length() > 1 && !reveal.shows(textOf(lines));
 }
 
 void MarkdownStyler::planHtml() {
@@ -145,8 +194,14 @@ size_t MarkdownStyler::signature(int index) const {
         const auto& above = document.lines[size_t(index) - 1];
         mixture.add(above.kind, above.quoteDepth, above.listDepth, places[size_t(index) - 1].quoteBars.size(), above.index == line.index);
     }
+    mixture.add(index > paragraph(index).from, index + 1 < paragraph(index).to, endsWithBackslash(index));
     // A heading may have several lines above its underline.
-    if (line.kind == Kind::heading) mixture.add(size_t(index) + 1 < document.lines.size() && document.lines[size_t(index) + 1].kind == Kind::heading);
+    if (line.kind == Kind::heading) {
+        for (const int beside : {index - 1, index + 1}) {
+            const bool isHeading = beside >= 0 && size_t(beside) < document.lines.size() && document.lines[size_t(beside)].kind == Kind::heading;
+            mixture.add(isHeading, isHeading && hasHeadingMark(beside));
+        }
+    }
     if (const auto lines = construct(index)) mixture.add(index == lines->from, index == lines->to - 1);
     if (isCode(line.kind)) mixture.add(codeFacts[size_t(line.index)].signature);
     if (line.kind == Kind::tableHeader) mixture.add(tableSignatures[size_t(line.index)]);
@@ -170,6 +225,7 @@ size_t MarkdownStyler::revealKey(int index, const MarkdownReveal& reveal) const 
         mixture.add(2);
     else if (line.kind == Kind::tableHeader && reveal.cell && reveal.cell->table == line.index)
         mixture.add(3, reveal.cell->row, reveal.cell->column, reveal.cell->text.from - line.range.from, reveal.cell->text.length());
+    if (paragraph(index).length() > 1 && !isJoined(index, reveal)) mixture.add(6);
     if (line.kind == Kind::setextUnderline && index > 0 && reveal.shows(textOf({index - 1, index + 1}))) mixture.add(4);
     for (const int each : spansOf(index)) {
         const auto& span = document.spans[size_t(each)];
@@ -185,6 +241,7 @@ Range MarkdownStyler::revealedLines(const MarkdownReveal& reveal) const {
     const auto include = [&](const Range& more) { lines = {std::min(lines.from, more.from), std::max(lines.to, more.to)}; };
     for (const int line : {first, last}) {
         if (const auto whole = construct(line)) include(*whole);
+        include(paragraph(line));
         for (const int each : spansOf(line)) {
             const auto& span = document.spans[size_t(each)];
             if (reveal.shows({span.start, span.end})) include({document.lineIndex(span.start), document.lineIndex(span.end) + 1});

@@ -43,6 +43,9 @@ class MarkdownStyler {
     // Of a code block, a table or an HTML block: the numbers of its lines. None for any other line.
     std::optional<Range> construct(int line) const;
     bool showsFigure(int line, const MarkdownReveal& reveal) const;        // the whole construct is one drawing
+    // The lines that are one paragraph, without a break between them: where nobody works on it, it is shown as that.
+    Range paragraph(int line) const { return paragraphs[size_t(line)]; }
+    bool isJoined(int line, const MarkdownReveal& reveal) const;
     int firstVisible(int line) const;              // behind indentation, quote and list marks; those of headings stay reachable
 
     // The looks of a part of a line, as a table cell shows it. `isOpen`: with all marks, for the cell that is being edited.
@@ -64,6 +67,10 @@ class MarkdownStyler {
     struct Draft;                                  // a line while it is being styled
 
     void indexSpans();
+    void findParagraphs();
+    bool endsWithBreak(int line) const;
+    bool endsWithBackslash(int line) const;        // which breaks it from the next
+    bool isAlertTitle(int line) const;             // "> [!NOTE]"
     void planHtml();
     void readCodeBlocks();
     std::span<const int> spansOf(int line) const;
@@ -75,6 +82,7 @@ class MarkdownStyler {
     void styleHeading(Draft& draft) const;
     void styleUnderline(Draft& draft) const;
     void styleParagraph(Draft& draft) const;
+    void styleAlertTitle(Draft& draft) const;
     void styleFootnote(Draft& draft) const;
     void styleRule(Draft& draft) const;
     void styleFence(Draft& draft) const;
@@ -93,6 +101,7 @@ class MarkdownStyler {
 
     MarkdownBoxes& boxes;
     std::vector<MarkdownPlace> places;
+    std::vector<Range> paragraphs;                 // of each line
     std::vector<int> spanIndices, spanStarts;      // of each line in `spanIndices`, and the end
     std::vector<HtmlBlock> htmlBlocks;
     std::vector<size_t> htmlSignatures;

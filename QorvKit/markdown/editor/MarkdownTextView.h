@@ -145,6 +145,7 @@ class MarkdownTextView : public QWidget, public TextEditor {
     void enterCell(int table, int row, int column, bool atEnd);
     void keepOffTable(QStringView coming);
     bool endCell();
+    bool isExtending = false;                      // the command that runs
     bool leaveTableRow(int direction);
     std::optional<Range> figureInterior(int line) const;
     TextPosition pointed(const LinePosition& at) const;                    // where the caret goes that did not come by steps
