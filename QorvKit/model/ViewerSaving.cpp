@@ -86,7 +86,8 @@ bool ViewerModel::saveEdits() {
         toast(say("Not saved: the text cannot be written in the file's encoding", "没有保存：内容无法用文件原来的编码写入"));
         return false;
     }
-    if (EditInfo::fingerprintOf(*bytes) == editor->diskFingerprint) {
+    const bool canBeSame = editor->savedSize == 0 || editor->savedSize == bytes->size();      // or there is nothing to compute
+    if (canBeSame && EditInfo::fingerprintOf(*bytes) == editor->diskFingerprint) {
         editor->savedVersion = editor->version;    // typed and taken back
         updateDirty();
         return true;
