@@ -154,16 +154,19 @@ SplitChanges splitChanges(const QList<FileChange>& changes) {
     return split;
 }
 
-// A deleted file may be taken for the source of one that is in conflict, and then neither is listed: with conflicts, Git is asked
-// again without renames.
+// A deleted file may be taken for the source of one that is in conflict, and then neither is listed.
+static void addUnlisted(RepoStatus& status, const QList<FileChange>& withoutRenames) {
+    QSet<QString> listed;
+    for (const FileChange& change : status.changes) listed << change.path << change.oldPath.value_or(change.path);
+    std::ranges::copy_if(withoutRenames, std::back_inserter(status.changes),
+                         [&](const FileChange& change) { return !listed.contains(change.path); });
+    sortByPath(status.changes);
+}
+
 RepoStatus status(const std::optional<Location>& gitDirectory, bool split, const Location& repo) {
     const QStringList command = {"status", "--porcelain=v2", "--branch", "-z", "--untracked-files=all"};
     RepoStatus status = repo.isRemote() ? statusOnHost(command, repo) : parseStatus(runData(command, repo));
-    if (status.conflictCount() > 0) {
-        const auto operation = status.operation;
-        status = parseStatus(runData(command + QStringList("--no-renames"), repo));
-        status.operation = operation;
-    }
+    if (status.conflictCount() > 0) addUnlisted(status, parseStatus(runData(command + QStringList("--no-renames"), repo)).changes);
     if (gitDirectory && !repo.isRemote()) status.operation = currentOperation(*gitDirectory);
     status.isSplit = split;
     if (split) {
