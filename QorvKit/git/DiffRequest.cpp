@@ -58,7 +58,7 @@ Document loadFile(const DiffRequest& request) {
     if (tooLarge) return message(say("File too large to display", "文件过大，无法显示"), byteCountText(side.size));
 
     const LanguageSpec& language = LanguageSpec::forPath(request.path);
-    auto [text, editing] = editableSide(side.bytes, language, file, {});
+    auto [text, editing] = editableSide(side, language, file, {});
     auto document = std::make_shared<DiffDocument>(TextBuffer::empty(), text, QList<Hunk>(), language);
     document->isPlainFile = true;
     document->editing = editing;
@@ -161,8 +161,8 @@ std::optional<QByteArray> withoutStripped(const QByteArray& onDisk, const DiffRe
     return again == onDisk ? std::nullopt : std::optional(again);
 }
 
-Document compareTexts(const DiffRequest& request, std::optional<QByteArray> left, const std::optional<QByteArray>& right,
-                      DiffDocument::Form form) {
+Document compareTexts(const DiffRequest& request, std::optional<QByteArray> left, const SideBytes& rightSide, DiffDocument::Form form) {
+    const std::optional<QByteArray> right = rightSide.ifRead();
     const LanguageSpec& language = LanguageSpec::forPath(request.path);
     const bool isWorkingFile = std::holds_alternative<DiffRequest::Worktree>(request.source) && right;
     const bool sameBytes = left == right;
@@ -171,12 +171,12 @@ Document compareTexts(const DiffRequest& request, std::optional<QByteArray> left
     auto buildRight = [&]() -> std::pair<std::shared_ptr<TextBuffer>, std::optional<EditInfo>> {
         if (form == DiffDocument::Form::stripped)
             return {readOnlySide(right, language), EditInfo{.readOnlyReason = say("Shown without what a filter strips · read-only", "不含过滤器去掉的内容 · 只读")}};
-        if (isWorkingFile) return editableSide(*right, language, request.root.child(request.path), left);
+        if (isWorkingFile) return editableSide(rightSide, language, request.root.child(request.path), left);
         return {readOnlySide(right, language), std::nullopt};
     };
-    auto [leftText, rightSide, found] = inParallel([&] { return readOnlySide(left, language); }, buildRight,
+    auto [leftText, built, found] = inParallel([&] { return readOnlySide(left, language); }, buildRight,
                                                    [&] { return Git::diff(left, right, request.ignoreWhitespace); });
-    auto& [rightText, editing] = rightSide;
+    auto& [rightText, editing] = built;
     if (!found) return failed(request);
 
     QList<Hunk> hunks = *found;
@@ -268,7 +268,7 @@ Document compare(const DiffRequest& request, const Comparison& comparison) {
     if (left.isBinary() || right.isBinary() || isKnownBinary(request.path))
         return message(say("Binary file changed", "二进制文件有变化"), sizes(left, right));
     if (tooLarge) return message(say("File too large to diff", "文件过大，无法比较"), byteCountText(std::max(left.size, right.size)));
-    Document document = compareTexts(request, left.ifRead(), right.ifRead(), form);
+    Document document = compareTexts(request, left.ifRead(), right, form);
     document->form = form;
     return document;
 }

@@ -37,13 +37,16 @@ std::optional<QByteArray> blobUpTo(qint64 limit, const QString& name, const Loca
 }
 
 // All in one exchange with the host.
-const QString readScript = R"sh(f=%1
+const QString readScript = R"sh(f=%1 l=0 w=0
 if [ -L "$f" ]; then
+  l=1
   case %2 in path) readlink "$f"; exit 7 ;; none) exit 3 ;; esac
 fi
 [ -f "$f" ] || exit 3
 s=$(wc -c <"$f" | tr -d ' ')
 [ "$s" -le %3 ] || { printf %s "$s"; exit 9; }
+[ -w "$f" ] && w=1
+printf '%s%s\n' $l $w
 cat <"$f")sh";
 
 // Name, size limit, and the two commands. The kind and size come first, then the contents, all in one exchange: whoever looks
@@ -74,7 +77,12 @@ SideBytes readRemoteFile(const Location& file, LinkContents links, qint64 limit)
     try {
         const SSHReply reply = SSHSession::run(fill(readScript, quoteShell(hostPath(file)), rule, limit), *file.sshTarget());
         switch (reply.status) {
-            case 0: return {State::read, reply.output, reply.output.size()};
+            case 0:
+                if (reply.output.size() < 3) break;
+                return {.state = State::read,
+                        .bytes = reply.output.sliced(3),
+                        .size = reply.output.size() - 3,
+                        .access = SideBytes::Access{.isLink = reply.output[0] == '1', .isWritable = reply.output[1] == '1'}};
             case 3: return {};
             case 7: return {State::read, reply.output.chopped(1), reply.output.size() - 1};
             case 9:

@@ -19,6 +19,10 @@ struct SideBytes {
     QByteArray bytes = {};                         // when it is too large, only its beginning, or nothing
     qint64 size = 0;
     QString problem = {};                          // why it failed
+    struct Access {
+        bool isLink = false, isWritable = false;
+    };
+    std::optional<Access> access = {};             // of a host's file, which tells it in the same exchange
 
     bool exists() const { return state == State::read || state == State::tooLarge; }
     bool isBinary() const { return qorv::isBinary(bytes); }

@@ -12,11 +12,14 @@ namespace {
 constexpr qsizetype mostColoured = 4 << 20, longestEditedLine = 6000;
 
 // What forbids editing whatever the file holds.
-std::optional<QString> fileProblem(const Location& file) {
-    const auto found = HostFiles::attributes(file);
-    if (!found && file.isRemote()) return say("Could not be checked over SSH · read-only", "无法通过 SSH 检查这个文件 · 只读");
-    if (found && found->kind == HostFiles::Attributes::Kind::link) return say("A symbolic link · read-only", "符号链接 · 只读");
-    if (!found || !found->writable) return say("No permission to write it · read-only", "没有写入权限 · 只读");
+std::optional<QString> fileProblem(const Location& file, std::optional<SideBytes::Access> access) {
+    if (!access) {
+        if (const auto found = HostFiles::attributes(file))
+            access = {.isLink = found->kind == HostFiles::Attributes::Kind::link, .isWritable = found->writable};
+    }
+    if (!access && file.isRemote()) return say("Could not be checked over SSH · read-only", "无法通过 SSH 检查这个文件 · 只读");
+    if (access && access->isLink) return say("A symbolic link · read-only", "符号链接 · 只读");
+    if (!access || !access->isWritable) return say("No permission to write it · read-only", "没有写入权限 · 只读");
     return {};
 }
 
@@ -38,11 +41,12 @@ std::shared_ptr<TextBuffer> readOnlySide(const std::optional<QByteArray>& bytes,
     return text;
 }
 
-std::pair<std::shared_ptr<TextBuffer>, EditInfo> editableSide(const QByteArray& bytes, const LanguageSpec& language, const Location& file,
+std::pair<std::shared_ptr<TextBuffer>, EditInfo> editableSide(const SideBytes& side, const LanguageSpec& language, const Location& file,
                                                               const std::optional<QByteArray>& base) {
+    const QByteArray& bytes = side.bytes;
     auto readOnly = [&](const QString& reason) { return std::pair(readOnlySide(bytes, language), EditInfo{.readOnlyReason = reason}); };
 
-    if (auto problem = fileProblem(file)) return readOnly(*problem);
+    if (auto problem = fileProblem(file, side.access)) return readOnly(*problem);
     auto text = bytes.size() > mostEditedBytes ? std::nullopt : EditableText::decode(bytes);
     if (auto problem = textProblem(bytes, text)) return readOnly(*problem);
 

@@ -4,6 +4,7 @@
 
 #include "diff/DiffDocument.h"
 #include "diff/EditableText.h"
+#include "git/SideBytes.h"
 #include "platform/files/location.h"
 
 #include <memory>
@@ -20,9 +21,9 @@ std::optional<QString> textProblem(const QByteArray& bytes, const std::optional<
 // A side that is never edited. Bytes that are no text in any encoding still give one, with repairs.
 std::shared_ptr<TextBuffer> readOnlySide(const std::optional<QByteArray>& bytes, const LanguageSpec& language);
 
-// The file's own side, `bytes` being what it holds now and `base` the other side. When it may not be edited, the
+// The file's own side, `side` being what it holds now and `base` the other side. When it may not be edited, the
 // information says why, and the text is that of a read-only side.
-std::pair<std::shared_ptr<TextBuffer>, EditInfo> editableSide(const QByteArray& bytes, const LanguageSpec& language, const Location& file,
+std::pair<std::shared_ptr<TextBuffer>, EditInfo> editableSide(const SideBytes& side, const LanguageSpec& language, const Location& file,
                                                               const std::optional<QByteArray>& base);
 
 }  // namespace qorv

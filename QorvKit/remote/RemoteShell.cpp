@@ -109,7 +109,7 @@ SSHReply RemoteShell::exchange(const QByteArray& request) {
     if (!reply) {
         end(1s);
         const QString said = decode(child.errTail());
-        throw SSHError::classify(said.isEmpty() ? connectionClosed() : said, target);
+        throw SSHError::unanswered(said.isEmpty() ? connectionClosed() : said, target);
     }
     usable = true;
     return *reply;

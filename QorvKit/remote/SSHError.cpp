@@ -64,4 +64,12 @@ SSHError SSHError::classify(const QString& errorOutput, const SSHTarget& target)
     return SSHError(kindOf(errorOutput), target, lastWords(errorOutput));
 }
 
+SSHError SSHError::unanswered(const QString& errorOutput, const SSHTarget& target) {
+    SSHError error = classify(errorOutput, target);
+    error.wasSent = true;
+    if (error.kind == Kind::network)
+        error.text = fill(say("The connection to %1 broke before it had answered. %2", "%1 还没有回复，连接就断开了。%2"), target.address(), error.detail);
+    return error;
+}
+
 }  // namespace qorv

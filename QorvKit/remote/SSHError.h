@@ -16,10 +16,13 @@ struct SSHError : Error {
     };
     SSHError(Kind kind, const SSHTarget& target, const QString& detail);
     static SSHError classify(const QString& errorOutput, const SSHTarget& target);       // of what `ssh` printed
+    // The same after a request was sent: what it asked for may have been done.
+    static SSHError unanswered(const QString& errorOutput, const SSHTarget& target);
 
     Kind kind;
     SSHTarget target;
     QString detail;                                // the words of `ssh` or of the host; may be empty
+    bool wasSent = false;
 };
 
 }  // namespace qorv

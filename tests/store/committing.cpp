@@ -3,6 +3,7 @@
 #include "platform/files/files.h"
 #include "platform/files/paths.h"
 #include "store/committing/Committing.h"
+#include "support/sshd.h"
 
 #include <sys/stat.h>
 
@@ -295,4 +296,23 @@ TEST_F(Commits, KeepsAMessageForTheNextStart) {
     const auto last = std::make_shared<Project>(repository.location());
     AppStore::make()->attach(last);
     EXPECT_EQ(last->commitMessage.peek(), "");
+}
+
+// Git goes on there, so what it commits must not be called a failure.
+TEST_F(Commits, TellsOfAConnectionThatBreaksMeanwhile) {
+    const Host host;
+    repository.commit("first", "a", "1\n");
+    repository.write("a", "2\n");
+    addHook("pre-commit", "touch .git/begun; sleep 1\n");
+    const auto there = std::make_shared<Project>(host.location(repository.path()));
+    store->attach(there);
+    store->select(*there);
+    ASSERT_TRUE(waitFor([&] { return there->hasLoaded.peek() && !there->isRefreshing.peek(); }));
+    there->commitMessage.set("During the cut");
+    Committing::commit(*store);
+    ASSERT_TRUE(waitFor([&] { return repository.has(".git/begun"); }));
+    host.cutConnections();
+    ASSERT_TRUE(waitFor([&] { return store->dialog.peek().has_value(); }));
+    EXPECT_EQ(store->dialog.peek()->title, "The connection broke while Git was committing");
+    EXPECT_TRUE(waitFor([&] { return repository.git({"log", "-1", "--format=%s"}) == "During the cut"; }));
 }

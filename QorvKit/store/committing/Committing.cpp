@@ -7,6 +7,7 @@
 #include "model/ViewerModel.h"
 #include "platform/tasks/stop.h"
 #include "platform/text/language.h"
+#include "remote/SSHError.h"
 #include "store/AppStore.h"
 #include "store/committing/CommitProblems.h"
 #include "store/groups/GroupCommit.h"
@@ -167,6 +168,7 @@ void commit(AppStore& store, std::function<void(Project&)> then) {
         if (const auto lasting = problem()) co_return store.showToast(*lasting);
         const bool isMerge = kept->status.peek().operation.has_value();
         std::optional<Error> failure;
+        QString title = say("Commit failed", "提交失败");
         try {
             if (amended && co_await background([repo = kept->url] { return WorkingTree::head(repo); }) != amended->hash) {
                 store.showToast(say("There is a newer commit · Look at its message first", "已经有了更新的提交 · 请先看一眼它的说明"));
@@ -181,6 +183,13 @@ void commit(AppStore& store, std::function<void(Project&)> then) {
         } catch (const Stopped& stopped) {
             kept->refresh();
             co_return store.showToast(stopped.text);
+        } catch (const SSHError& error) {
+            failure = error;
+            if (error.wasSent) {                   // Git goes on there, perhaps to its good end
+                title = say("The connection broke while Git was committing", "Git 提交时连接断开了");
+                failure->text += "\n\n" + say("The commit may have been made all the same. The list shows it as soon as the host answers again.",
+                                              "提交可能仍然完成了。主机恢复响应后，列表会显示结果。");
+            }
         } catch (const Error& error) {
             failure = error;
         }
@@ -189,7 +198,7 @@ void commit(AppStore& store, std::function<void(Project&)> then) {
             co_return;
         }
         kept->refresh();
-        store.showError(say("Commit failed", "提交失败"), *failure);
+        store.showError(title, *failure);
     });
 }
 
