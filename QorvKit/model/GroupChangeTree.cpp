@@ -14,14 +14,15 @@ static int countPaths(const QList<FileChange>& changes) {
     return int(paths.size());
 }
 
-static void appendMember(const Member& member, bool flat, const QString& filter, QList<ChangeRow>& rows) {
+// `changes`: those that the filter shows.
+static void appendMember(const Member& member, const QList<FileChange>& changes, bool flat, QList<ChangeRow>& rows) {
     const QString prefix = member.id.toString(QUuid::WithoutBraces) + '|';
     // Without the staging area the tracked files need no section of their own, whatever is folded in the repository's own list.
-    bool isSplit = std::ranges::any_of(member.changes, [](const FileChange& change) { return change.stage.has_value(); });
+    bool isSplit = std::ranges::any_of(changes, [](const FileChange& change) { return change.stage.has_value(); });
     QSet<QString> collapsed = member.collapsed;
     if (!isSplit) collapsed.remove(RowIds::section("changes"));
     int deeper = isSplit ? 1 : 0;
-    for (ChangeRow& row : ChangeTree::rows(member.changes, flat, collapsed, filter, true)) {
+    for (ChangeRow& row : ChangeTree::rows(changes, flat, collapsed, {}, true)) {
         if (!isSplit && row.id == RowIds::section("changes")) continue;
         if (row.id == RowIds::section("unversioned")) deeper = 1;
         row.id.prepend(prefix);
@@ -33,11 +34,12 @@ static void appendMember(const Member& member, bool flat, const QString& filter,
 QList<ChangeRow> rows(const QList<Member>& members, bool flat, const QSet<QString>& folded, const QString& filter) {
     QList<ChangeRow> rows;
     for (const Member& member : members) {
-        const int count = countPaths(ChangeTree::filtered(member.changes, filter));
+        const QList<FileChange> changes = ChangeTree::filtered(member.changes, filter);
+        const int count = countPaths(changes);
         if (count == 0) continue;
         const QString id = RowIds::repository(member.id);
         rows.append({id, 0, ChangeRow::Repository{member.title, member.branch, count}, !folded.contains(id)});
-        if (rows.last().isExpanded) appendMember(member, flat, filter, rows);
+        if (rows.last().isExpanded) appendMember(member, changes, flat, rows);
     }
     return rows;
 }

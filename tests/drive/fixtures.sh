@@ -105,3 +105,30 @@ document() {
     printf '# Guide\n\nSome **bold** text.\n\n- [ ] task\n\n## Second\n\n| a | b |\n|---|---|\n| c | d |\n' >app/guide.md
     commit app "Write a guide"
 }
+
+# "work" with three repositories, the last of which refuses every commit.
+group() {
+    for name in api site tools; do
+        mkdir -p work/$name
+        git init --quiet work/$name
+        echo 1 >work/$name/list.txt
+        commit work/$name "Begin"
+        echo 2 >work/$name/list.txt
+    done
+    printf '#!/bin/sh\necho "No tabs, please" >&2\nexit 1\n' >work/tools/.git/hooks/pre-commit
+    chmod +x work/tools/.git/hooks/pre-commit
+}
+
+# "app" in the middle of a merge that Git leaves to the user, without a marker in the file.
+binary() {
+    git init --quiet app
+    printf 'base\0' >app/picture
+    commit app "Begin"
+    git -C app switch --quiet --create side
+    printf 'theirs\0' >app/picture
+    commit app "Theirs"
+    git -C app switch --quiet main
+    printf 'ours\0' >app/picture
+    commit app "Ours"
+    git -C app merge --quiet side >/dev/null 2>&1 || true
+}

@@ -51,7 +51,8 @@ Summary summary(const QList<std::shared_ptr<Project>>& members) {
 
 QString describe(const Summary& next, bool staging) {
     QString text = staging ? counted(next.files, say("1 staged file to commit", "已暂存 1 个文件，将提交"), say("%1 staged files to commit", "已暂存 %1 个文件，将提交"))
-                           : fill(say("%1 of %2 files to commit", "将提交 %1 / %2 个文件"), next.files, next.allFiles);
+                           : fill(next.allFiles == 1 ? say("%1 of %2 file to commit", "将提交 %1 / %2 个文件") : say("%1 of %2 files to commit", "将提交 %1 / %2 个文件"),
+                                  next.files, next.allFiles);
     if (next.repositories > 1) text += fill(say(" · %1 repositories", " · %1 个仓库"), next.repositories);
     if (next.inPart > 0) text += fill(say(" · %1 in part", " · %1 个部分提交"), next.inPart);
     return text;

@@ -8,28 +8,18 @@
 namespace qorv {
 
 class AppStore;
-struct InputEvent;
 
 struct GroupPanel : Component {
     QString folder;
     Provided<AppStore> store = {};
-    view::Own<std::unique_ptr<GroupList>> kept = {};
-    view::Alive alive = {};
+    view::Own<std::shared_ptr<GroupList>> kept = {};
 
     View body();
 
    private:
-    GroupList& list() const;
+    const std::shared_ptr<GroupList>& list() const;
     View header() const;
     View buttons(bool all) const;
-    View content();
-    View rows();
-    View emptyState() const;
-    bool handleKey(const InputEvent&, const ChangeRow* current) const;
-    void open(const ChangeRow&) const;
-    Menu menu(const ChangeRow&) const;
-    Menu fileMenu(const ChangeRow&, const Menu& actions) const;
-    Menu folderMenu(const ChangeRow&, const Menu& actions) const;
 };
 
 }  // namespace qorv
