@@ -87,6 +87,28 @@ TEST_F(LogTest, GoesOnWithTheGraphOfTheLastPage) {
     EXPECT_FALSE(log.row(302));
 }
 
+// Where clocks were wrong, Git lists commits before their children, also on an earlier page. No line may go on for ever.
+TEST_F(LogTest, EndsEveryLineOfAHistoryWithWrongClocks) {
+    QByteArray stream;
+    for (int i = 1; i <= 900; i++) {
+        const int time = 1'700'000'000 + 60 * i - (i % 23 == 0 ? 86'400 : 0);
+        const auto mark = [](const char* word, int commit) { return QByteArray(word) + " :" + QByteArray::number(commit) + '\n'; };
+        stream += "commit refs/heads/main\n" + mark("mark", i) + "committer A <a@b> " + QByteArray::number(time) + " +0000\ndata 1\nx\n";
+        if (i > 1) stream += mark("from", i % 5 == 0 ? i - 4 : i - 1);
+        if (i > 1 && i % 5 == 0) stream += mark("merge", i - 1);
+    }
+    repo.git({"fast-import", "--quiet"}, stream);
+    log.refresh();
+    ASSERT_TRUE(logLoaded(*project));
+    while (log.hasMore.peek()) {
+        log.more();
+        ASSERT_TRUE(logLoaded(*project));
+    }
+    ASSERT_EQ(count(), 900);
+    EXPECT_LE(log.lanes(), 8);
+    for (const GraphRow::Segment& line : log.row(899)->segments) EXPECT_EQ(line.span, GraphRow::Segment::Span::intoNode);
+}
+
 TEST_F(LogTest, FindsByMessageAuthorAndAbbreviatedHash) {
     const QString first = repo.commit("Mend the [roof]");
     repo.commit("Paint the door");

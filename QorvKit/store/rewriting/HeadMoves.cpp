@@ -4,6 +4,7 @@
 #include "model/ViewerModel.h"
 #include "platform/text/language.h"
 #include "store/AppStore.h"
+#include "store/graph/GraphPopup.h"
 #include "store/rewriting/Operations.h"
 #include "store/sync/Activity.h"
 
@@ -65,7 +66,7 @@ QString afterConflicts(RepoOperation operation) {
 
 void reportHalt(AppStore& store, const Failed& failed, const Halt& halt) {
     if (!halt.unmerged.isEmpty()) {
-        if (store.popup.peek() == Popup::gitGraph) store.closePopup(false);        // the files are below it
+        GraphPopup::close(store);                  // the files are below it
         return Operations::showConflictHelp(store, failed.stoppedTitle.isEmpty() ? stoppedTitle(failed.operation) : failed.stoppedTitle,
                                             afterConflicts(failed.operation));
     }
