@@ -96,11 +96,13 @@ void Emulator::character(char32_t c) {
 }
 
 void Emulator::repeat(int count) {
-    if (lastCharacter == 0) return;
-    for (count = std::min(count, rows.columns()); count > 0; count--) rows.write(lastCharacter);
+    const char32_t c = std::exchange(lastCharacter, 0);
+    if (c == 0) return;
+    for (count = std::min(count, rows.columns()); count > 0; count--) rows.write(c);
 }
 
 void Emulator::control(uchar byte) {
+    lastCharacter = 0;
     switch (byte) {
         case 0x07:
             return bell();
@@ -125,6 +127,7 @@ void Emulator::control(uchar byte) {
 }
 
 void Emulator::escape(char middle, char last) {
+    lastCharacter = 0;
     if (middle >= '(' && middle <= '+') {
         if (last == '0' || last == 'A' || last == 'B') rows.pen().sets[middle - '('] = last;
         return;

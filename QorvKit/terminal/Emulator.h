@@ -107,7 +107,7 @@ class Emulator : Parser::Reader {
     quint64 recoloured = 0;
     QString name;
     QStringList names;                             // titles put aside
-    char32_t lastCharacter = 0;
+    char32_t lastCharacter = 0;                    // just written, and may be repeated; 0 after anything else
 };
 
 }  // namespace qorv

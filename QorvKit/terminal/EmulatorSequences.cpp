@@ -36,6 +36,7 @@ ReadColour readColour(const Sequence& sequence, int i) {
 }  // namespace
 
 void Emulator::sequence(const Sequence& given) {
+    if (given.last != 'b') lastCharacter = 0;
     if (given.prefix != 0 || given.middle != 0) return privateSequence(given);
     const int count = given.number();
     switch (given.last) {

@@ -35,6 +35,7 @@ TEST(Emulator, MeansWhatTerminfoSays) {
         {"columns between margins", "abcdef\r\nghijkl\x1b[?69h\x1b[2;4s\x1b[1;2H\x1b[S", "ahijef\ng   kl", 0, 1},
         {"text wraps between them", "\x1b[?69h\x1b[3;5s\x1b[1;3Habcd", "  abc\n  d", 1, 3},
         {"repeating, but one row at most", "ab\x1b[3b\r\nx\x1b[65535b", "abbbb\nxxxxxxxxxx\nx", 2, 1},
+        {"and only what was just written", "ab\x1b[2b\x1b[2b\x1b[2;1H\x1b[2b", "abbb", 1, 0},
         {"lines", "\x1b(0lqk\x1b(B q", "┌─┐ q", 0, 5},
         {"the alternate screen comes and goes", "abc\x1b[?1049hx\x1b[2;2Hy\x1b[?1049ld", "abcd", 0, 4},
         {"a saved place", "ab\x1b" "7\x1b[3;3Hx\x1b" "8c", "abc\n\n  x", 0, 3},
