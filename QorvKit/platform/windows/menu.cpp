@@ -2,10 +2,12 @@
 
 #include "platform/input/input.h"
 #include "platform/tasks/mainthread.h"
+#include "platform/windows/focus.h"
 #include "platform/windows/style.h"
 #include "platform/windows/window.h"
 
 #include <QActionGroup>
+#include <QApplication>
 #include <QCursor>
 #include <QMenu>
 #include <QMenuBar>
@@ -13,6 +15,8 @@
 namespace qorv {
 
 namespace {
+
+QPointer<QWidget> keyboardBeforeMenu;              // who had it when a key opened a menu of the bar
 
 // Qt takes "&" for a mnemonic and a tab for the column of keys.
 QString literal(QString text) {
@@ -96,6 +100,7 @@ bool openMenu(Window& window, const Chord& pressed) {
         const QString letter = QKeySequence::mnemonic(menu->text()).toString().section(u'+', -1).toLower();
         const bool isMeant = pressed == Chord{functionKeyString(10), {}} || (pressed.mods == Mod::Option && pressed.key == letter);
         if (!isMeant) continue;
+        keyboardBeforeMenu = window.focusWidget();
         bar->setActiveAction(menu);
         return true;
     }
@@ -143,6 +148,14 @@ void MainMenu::rebuild() {
             Menu now = bar ? bar->build() : Menu();
             menu->clear();
             if (i < now.size()) fillMenu(*menu, now[i].items);
+        });
+        // Escape leads back to where the keyboard was, not into the bar.
+        QObject::connect(menu, &QMenu::aboutToHide, inside->bar, [bar = inside->bar] {
+            onMain([bar] {
+                if (!bar || QApplication::activePopupWidget()) return;
+                bar->setActiveAction(nullptr);
+                if (keyboardBeforeMenu && bar->hasFocus()) giveFocus(keyboardBeforeMenu);
+            });
         });
     }
 }
