@@ -104,6 +104,11 @@ std::optional<LinePosition> CodeCanvasView::editorLocationAt(QPointF point) {
 // ---------------------------------------------------------------------------------------------------- Press, drag, release
 
 void CodeCanvasView::mousePressEvent(QMouseEvent* event) {
+    if (event->button() == Qt::MiddleButton) {
+        press(event->position(), 1, {});
+        release(event->position());
+        return pasteSelection();
+    }
     if (event->button() != Qt::LeftButton) return;
     const auto* input = currentEvent();
     const bool isReal = input && input->type == InputEvent::MouseDown;
@@ -119,6 +124,7 @@ void CodeCanvasView::mouseMoveEvent(QMouseEvent* event) {
 void CodeCanvasView::mouseReleaseEvent(QMouseEvent* event) {
     if (event->button() != Qt::LeftButton) return;
     release(event->position());
+    offerSelection();
     updateHover(event->position());
 }
 

@@ -285,6 +285,17 @@ void TextEditor::copySelection() {
     if (text || lineClipboard) copyText(text ? *text : *lineClipboard);
 }
 
+void TextEditor::offerSelection() const {
+    if (const auto text = selectedText()) qorv::copySelection(*text);
+}
+
+void TextEditor::pasteSelection() {
+    const auto text = editor ? pastedSelection() : std::nullopt;
+    if (!text || text->isEmpty()) return;
+    beginEditing();
+    insertText(*text, {});
+}
+
 void TextEditor::cut() {
     const auto [anchor, head] = *editorSelection();
     if (anchor == head) {

@@ -38,6 +38,8 @@ class TextEditor : public KeyView, public TextClient {
     void select(const Selected& selected);
     void copySelection();
     virtual void selectAllText();
+    void offerSelection() const;                   // these two: what the pointer has selected, for the middle button
+    void pasteSelection();
     void commitMarkedText();                       // before anything that must not see a composition
     virtual void revealCaret() = 0;                // scrolls it into sight
 

@@ -64,7 +64,7 @@ void AppStore::addFolders(const QList<Location>& places) {
             select(*first);
         } else if (problem) {
             showRepositoryProblem(*problem);
-        } else if (missed) {
+        } else if (missed && !gitMissing.peek()) {
             showToast(isSandboxed() ? say("No Git repository found there · choose the repository's own folder",
                                           "这里没有找到 Git 仓库 · 请选择仓库本身所在的文件夹")
                                     : nothingFound());
@@ -118,6 +118,7 @@ void AppStore::chooseFolderForNewWindow() {
 // ---------------------------------------------------------------------------------------------------- Reports
 
 void AppStore::reportNoRepository(const Location& folder) {
+    if (gitMissing.peek()) return;                 // the window tells that, and what helps
     spawn(shared_from_this(), [this, folder]() -> Task<> {
         const auto problem = co_await background([folder] { return Git::repositoryProblem(folder); });
         problem ? showRepositoryProblem(*problem) : showToast(nothingFound());

@@ -68,6 +68,11 @@ std::optional<MarkdownTextView::Bar> MarkdownTextView::barAt(QPointF point) cons
 // ---------------------------------------------------------------------------------------------------- Press, drag, release
 
 void MarkdownTextView::mousePressEvent(QMouseEvent* event) {
+    if (event->button() == Qt::MiddleButton) {
+        press(event->position(), 1, {});
+        settleClick();
+        return pasteSelection();
+    }
     if (event->button() != Qt::LeftButton) return;
     const auto* input = currentEvent();
     const bool isReal = input && input->type == InputEvent::MouseDown;
@@ -82,6 +87,7 @@ void MarkdownTextView::mouseMoveEvent(QMouseEvent* event) {
 void MarkdownTextView::mouseReleaseEvent(QMouseEvent* event) {
     if (event->button() != Qt::LeftButton) return;
     settleClick();
+    offerSelection();
     updateHover(event->position());
 }
 

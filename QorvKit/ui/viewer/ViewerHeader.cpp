@@ -66,11 +66,16 @@ View ViewerHeader::subject(Room room) {
     auto& c = chrome();
     auto& viewer = *store->viewer;
     const auto& shown = *viewer.shown;
-    if (!shown) return Text(project->name).font(pt(13), Medium).color(c.textSecondary).lines(1);
+    if (!shown) {
+        return HStack({.spacing = 8}, {
+            Text(project->name).font(pt(13), Medium).color(c.textSecondary).lines(1),
+            Busy{.isBusy = viewer.isLoading, .size = 11},
+        });
+    }
 
     bool all = room != Room::CloseOnly;
     return HStack({
-        FileIcon(shown->path, 13),
+        Busy{.isBusy = viewer.isLoading, .content = FileIcon(shown->path, 13), .size = 12},
         PathLabel{.request = *shown, .milliseconds = viewer.loadMilliseconds},
         viewer.isDirty ? unsavedMark() : nothing,
         all && *viewer.readOnlyReason ? readOnlyBadge(**viewer.readOnlyReason, room <= Room::NoCounter) : nothing,
