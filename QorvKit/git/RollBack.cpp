@@ -65,10 +65,14 @@ IndexEntryMap indexBefore(const QStringList& paths, const Location& repo) {
 
 // Where Git writes the files. A backup of anything else would be none.
 std::optional<Location> filesElsewhere(const Location& repo) {
+    if (const auto host = repo.sshTarget()) {
+        const QString script = "t=$(git rev-parse --show-toplevel) || exit\nif [ . -ef \"$t\" ]; then echo .; else printf '%s\\n' \"$t\"; fi";
+        const QString top = runOnHost(script, 1, repo).first();
+        return top == "." ? std::nullopt : std::optional(host->location(top));
+    }
     const auto top = Git::topLevel(repo);
     if (!top) throw Failure{{say("Git does not tell where the files of this repository lie.", "Git 没有说明这个仓库的文件在哪里。")}};
-    const bool isHere = *top == repo || (!repo.isRemote() && files::sameItem(top->path(), repo.path()));
-    return isHere || repo.isRemote() ? std::nullopt : top;
+    return *top == repo || files::sameItem(top->path(), repo.path()) ? std::nullopt : top;
 }
 
 // What lies behind a link is not the repository's: there is no such file in it.

@@ -3,6 +3,7 @@
 #include "model/ChangeTree.h"
 #include "model/RowIds.h"
 #include "platform/files/paths.h"
+#include "platform/text/language.h"
 #include "store/AppStore.h"
 
 namespace qorv {
@@ -69,15 +70,21 @@ QList<IgnoreTarget> AppStore::ignoreTargets(const ChangeRow& row, const Project&
     return targets;
 }
 
-static void tickOrUntick(const QList<FileChange>& changes, Project& project) {
-    const bool allOn = std::ranges::all_of(changes, [&](const auto& change) { return project.inclusion(change) == Inclusion::on; });
-    if (!changes.isEmpty()) project.setIncluded(!allOn, changes);
+static void tickOrUntick(const QList<FileChange>& changes, Project& project, AppStore& store) {
+    const auto areAllOn = [&] {
+        return std::ranges::all_of(changes, [&](const auto& change) { return project.inclusion(change) == Inclusion::on; });
+    };
+    if (changes.isEmpty()) return;
+    const bool wereAllOn = areAllOn();
+    project.setIncluded(!wereAllOn, changes);
+    if (wereAllOn && areAllOn() && !project.isStaging())
+        store.showToast(say("The merge has brought this: its commit holds it in any case", "这是合并带来的改动，合并提交一定会包含它"));
 }
 
-void AppStore::toggleIncluded(Project& project) { tickOrUntick(selectedChanges(project), project); }
+void AppStore::toggleIncluded(Project& project) { tickOrUntick(selectedChanges(project), project, *this); }
 
 void AppStore::toggleIncluded(const ChangeRow& row, Project& project) {
-    tickOrUntick(changesIn({row.id}, project), project);
+    tickOrUntick(changesIn({row.id}, project), project, *this);
 }
 
 }  // namespace qorv

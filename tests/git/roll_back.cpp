@@ -149,11 +149,14 @@ TEST_F(RollBack, KeepsCopiesOfFilesThatLieElsewhere) {
     repo.git({"config", "core.worktree", files.path()});
     files.write("a", "1\n");
     repo.commit("first");
-    files.write("a", "only here\n");
-    const RolledBack done = WorkingTree::rollBackToHead({repo.change("a")}, here);
-    EXPECT_EQ(files.read("a"), "1\n");
-    EXPECT_FALSE(WorkingTree::undo(done.record).rest);
-    EXPECT_EQ(files.read("a"), "only here\n");
+    const test::Host host;
+    for (const Location& location : {here, host.location(repo.path())}) {
+        files.write("a", "only here\n");
+        const RolledBack done = WorkingTree::rollBackToHead({repo.change("a")}, location);
+        EXPECT_EQ(files.read("a"), "1\n");
+        EXPECT_FALSE(WorkingTree::undo(done.record).rest);
+        EXPECT_EQ(files.read("a"), "only here\n");
+    }
     repo.git({"config", "--unset", "core.worktree"});
 }
 

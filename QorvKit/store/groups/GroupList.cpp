@@ -15,6 +15,9 @@ GroupList::GroupList(AppStore& store, const QString& folder)
           return members;
       }),
       all([this] {
+          QSet<QUuid> present;
+          for (const auto& project : members()) present.insert(project->id);
+          std::erase_if(made, [&](const auto& each) { return !present.contains(each.first); });         // removed ones must be free to go
           QList<ChangeRow> rows;
           const QSet<QString>& folded = *this->store.groupFolded;
           for (const auto& project : members()) {
