@@ -69,7 +69,7 @@ struct NextCommits : Component {
     View body() {
         const Summary next = summary(members);
         return HStack({
-            Text(describe(next, store->settings.useStagingArea)).font(pt(11)).color(chrome().textTertiary).lines(1),
+            Text(describe(next, store->settings.useStagingArea)).font(pt(11)).color(chrome().textTertiary).lines(2),
             Spacer(4),
             StatBadge(next.additions, next.deletions, 11).rigid(),
         }).limits({.minHeight = len(15)});
