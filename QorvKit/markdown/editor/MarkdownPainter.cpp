@@ -1,6 +1,7 @@
 #include "markdown/editor/MarkdownPainter.h"
 
 #include "platform/text/numbers.h"
+#include "platform/drawing/pixels.h"
 #include "platform/drawing/shapes.h"
 
 #include <algorithm>
@@ -40,6 +41,7 @@ void MarkdownPainter::paint() {
     });
     paintSelection();
     eachBlock([&](int line) { paintText(line); });
+    paintFound();
     paintTint();
     eachBlock([&](int line) {
         paintMarker(line);
@@ -146,6 +148,28 @@ void MarkdownPainter::paintText(int line) {
     if (look.preview && look.preview->paint) {
         const double bottom = top + stack.block(line).height(), height = look.preview->size.height();
         look.preview->paint(painter, placed({look.place.indent, bottom - height - 10, look.preview->size.width(), height}));
+    }
+}
+
+// The ground of the current search result is bright in every theme, light ink would vanish on it.
+void MarkdownPainter::paintFound() {
+    if (!theme.isDark || scene.currentMatch < 0 || scene.currentMatch >= int(scene.matches.size())) return;
+    const auto [from, to] = scene.matches[size_t(scene.currentMatch)];
+    if (from.line < seen.from || from.line >= seen.to) return;
+    const auto spot = layout.spot(from);
+    for (const QRectF& rect : layout.rects(from, to)) {
+        const QRectF ground = snapped(painter, placed(rect));
+        const double ratio = painter.device()->devicePixelRatioF();
+        QImage text = emptyPicture((ground.size() * ratio).toSize());
+        text.setDevicePixelRatio(ratio);
+        QPainter ink(&text);
+        spot.block->draw(ink, scene.corner + spot.corner - ground.topLeft(), rect.top() - spot.corner.y(), rect.bottom() - spot.corner.y());
+        ink.setCompositionMode(QPainter::CompositionMode_SourceIn);
+        ink.fillRect(QRectF({}, ground.size()), theme.background);
+        ink.end();
+        painter.fillRect(ground, theme.background);
+        painter.fillRect(ground, theme.searchCurrent);
+        painter.drawImage(ground.topLeft(), text);
     }
 }
 

@@ -43,6 +43,7 @@ class MarkdownPainter {
     void paintBars(int line);
     void paintRules(int line);
     void paintSelection();
+    void paintFound();
     void paintTint();
     void paintText(int line);
     void paintMarker(int line);

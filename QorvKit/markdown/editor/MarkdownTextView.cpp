@@ -192,6 +192,7 @@ MarkdownReveal MarkdownTextView::reveal() const {
         const SearchMatch& match = matches[currentMatch];
         const Range range{page.offset({match.line, match.range.from}), page.offset({match.line, match.range.to})};
         if (!cellHolding(page.document(), page.text(), range)) result.selection = range;
+        result.isFound = true;
     }
     return result;
 }
