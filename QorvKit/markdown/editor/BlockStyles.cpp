@@ -57,6 +57,7 @@ MarkdownStyler::Styled MarkdownStyler::style(int index, const MarkdownReveal& re
         }
         case Kind::blank:
             if (draft.look.place.marker.kind == MarkdownMarker::Kind::none) draft.frame.height = metrics.blankHeight;
+            if (isSpare(index) && !draft.isRevealed()) draft.frame.height = 0;
             break;
     }
 

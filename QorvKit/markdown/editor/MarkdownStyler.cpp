@@ -91,6 +91,13 @@ bool MarkdownStyler::endsWithBreak(int index) const {
     return words.endsWith(u"  ") || words.endsWith(u'\\') || words.endsWith(u"<br>") || words.endsWith(u"<br/>") || words.endsWith(u"<br />") || isAlertTitle(index);
 }
 
+bool MarkdownStyler::isSpare(int index) const {
+    if (index == 0 || document.lines[size_t(index)].kind != Kind::blank || document.lines[size_t(index) - 1].kind != Kind::html) return false;
+    const auto& above = htmlBlocks[size_t(document.lines[size_t(index) - 1].index)];
+    const bool isApart = above.lines.from == 0 || document.lines[size_t(above.lines.from) - 1].kind == Kind::blank;
+    return isApart && above.isKnown && std::ranges::none_of(above.plans, &HtmlLine::isVisible);
+}
+
 bool MarkdownStyler::endsWithBackslash(int index) const {
     const auto& line = document.lines[size_t(index)];
     const bool hasNext = size_t(index) + 1 < document.lines.size() && document.lines[size_t(index) + 1].kind == Kind::paragraph;
@@ -194,7 +201,7 @@ size_t MarkdownStyler::signature(int index) const {
         const auto& above = document.lines[size_t(index) - 1];
         mixture.add(above.kind, above.quoteDepth, above.listDepth, places[size_t(index) - 1].quoteBars.size(), above.index == line.index);
     }
-    mixture.add(index > paragraph(index).from, index + 1 < paragraph(index).to, endsWithBackslash(index));
+    mixture.add(index > paragraph(index).from, index + 1 < paragraph(index).to, endsWithBackslash(index), isSpare(index));
     // A heading may have several lines above its underline.
     if (line.kind == Kind::heading) {
         for (const int beside : {index - 1, index + 1}) {

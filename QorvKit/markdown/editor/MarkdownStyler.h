@@ -69,6 +69,7 @@ class MarkdownStyler {
     void indexSpans();
     void findParagraphs();
     bool endsWithBreak(int line) const;
+    bool isSpare(int line) const;                  // a blank line that only sets off a comment from what is above it
     bool endsWithBackslash(int line) const;        // which breaks it from the next
     bool isAlertTitle(int line) const;             // "> [!NOTE]"
     void planHtml();
