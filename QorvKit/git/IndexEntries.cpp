@@ -1,9 +1,12 @@
 #include "git/IndexEntries.h"
 
+#include "git/Command.h"
 #include "git/Fields.h"
 #include "git/Git.h"
 #include "git/WorkingTree.h"
 #include "platform/files/paths.h"
+#include "platform/text/text.h"
+#include "remote/SSHSession.h"
 
 #include <algorithm>
 
@@ -30,17 +33,24 @@ struct Listed {
     QString entry() const { return *WorkingTree::entry(mode, object); }
 };
 
-// Calls `visit` with each path and what the index has of it. No paths: the whole index.
-void forEachEntry(const QStringList& paths, const Location& repo, const Environment& environment, const auto& visit) {
+// Asks for each path and what the index has of it. No paths: the whole index.
+QStringList listCommand(const QStringList& paths) {
     QStringList arguments = {Git::literalPathspecs, "ls-files", "--stage", "-t", "-z"};
-    if (!paths.isEmpty()) arguments += QStringList{"--"} + paths;
-    const QByteArray output = Git::runData(arguments, repo, {.environment = environment});
+    return paths.isEmpty() ? arguments : arguments + QStringList{"--"} + paths;
+}
+
+void forEachListed(QByteArrayView output, const auto& visit) {
     for (const QByteArrayView record : Git::records(output)) {
         // "H 100644 <object> 0", a tab and the path.
         const auto halves = Git::fields(record, '\t', 2);
         const auto words = Git::fields(halves[0], ' ');
         if (halves.size() == 2 && words.size() == 4) visit(pathFromBytes(halves[1]), Listed{words[1], words[2], words[3], words[0] == "S"});
     }
+}
+
+void forEachEntry(const QStringList& paths, const Location& repo, const Environment& environment, const auto& visit) {
+    const QByteArray output = Git::runData(listCommand(paths), repo, {.environment = environment});
+    forEachListed(output, visit);
 }
 
 IndexEntryMap allEntries(const Location& repo, const Environment& environment) {
@@ -81,6 +91,17 @@ void markAnnounced(IndexEntryMap& state, const Location& repo) {
         for (const QByteArrayView path : Git::records(output)) *state[pathFromBytes(path)] += announcedMark;
     }
 }
+
+// Adds what `indexState` tells of one entry, side by side.
+void addState(std::optional<QString>& found, const Listed& listed) {
+    if (listed.stage == "0")
+        found = listed.entry() + (listed.isSkipped ? skippedMark : QString());
+    else
+        found = (found ? *found + ' ' : QString()) + listed.entry() + ',' + QString::fromLatin1(listed.stage);
+}
+
+// Files that are not checked out are not deleted.
+const QStringList addCommand = {"update-index", "--add", "--remove", "--ignore-skip-worktree-entries"}, fromInput = {"-z", "--stdin"};
 
 QStringList without(QStringList paths, const QStringList& others) {
     const QSet<QString> left(others.begin(), others.end());
@@ -133,12 +154,7 @@ IndexEntryMap indexEntries(const QStringList& paths, const Location& repo, const
 }
 
 IndexEntryMap indexState(const QStringList& paths, const Location& repo) {
-    IndexEntryMap state = entriesOf(paths, repo, {}, [](auto& found, const Listed& listed) {
-        if (listed.stage == "0")
-            found = listed.entry() + (listed.isSkipped ? skippedMark : QString());
-        else
-            found = (found ? *found + ' ' : QString()) + listed.entry() + ',' + QString::fromLatin1(listed.stage);
-    });
+    IndexEntryMap state = entriesOf(paths, repo, {}, addState);
     markAnnounced(state, repo);
     return state;
 }
@@ -194,10 +210,7 @@ void writeIndexEntries(const IndexEntryMap& entries, const Location& repo, const
 IndexEntryMap addToIndex(const QStringList& paths, const Location& repo, const Environment& environment) {
     if (paths.isEmpty()) return {};
     auto add = [&](const QStringList& some, const QStringList& options) {
-        // Files that are not checked out are not deleted.
-        const QStringList arguments =
-            QStringList{"update-index", "--add", "--remove", "--ignore-skip-worktree-entries"} + options + QStringList{"-z", "--stdin"};
-        gitOnIndex(arguments, repo, {.environment = environment, .input = joined(some)});
+        gitOnIndex(addCommand + options + fromInput, repo, {.environment = environment, .input = joined(some)});
     };
     try {
         add(paths, {});
@@ -214,6 +227,43 @@ IndexEntryMap addToIndex(const QStringList& paths, const Location& repo, const E
     IndexEntryMap madeWay = before;
     for (const QString& path : allEntries(repo, environment).keys() + paths) madeWay.remove(path);
     return madeWay;
+}
+
+std::optional<IndexSnapshot> addOnHost(const QStringList& paths, const Location& repo) {
+    if (paths.isEmpty() || paths.size() > fewPaths) return {};
+    const QString list = Git::hostCommand(listCommand(paths), repo);
+    const QStringList announced = QStringList{Git::literalPathspecs, "diff-files", "--name-only", "--diff-filter=A", "-z", "--"} + paths;
+    // An empty record stands between the answers: no path is empty.
+    const QString script = fill("( %1 ) && printf '\\0' && ( %2 ) && printf '\\0' && ( %3 ) && ( %1 )", list, Git::hostCommand(announced, repo),
+                                Git::hostCommand(addCommand + fromInput, repo));
+    const SSHReply reply = SSHSession::runGitScript(script, *repo.sshTarget(), joined(paths));
+    if (reply.status != 0) return {};
+
+    QByteArrayView rest = reply.output;
+    const auto next = [&rest] {                    // up to the empty record
+        qsizetype end = 0;
+        while (end < rest.size() && rest[end] != '\0') {
+            const qsizetype zero = rest.indexOf('\0', end);
+            end = zero < 0 ? rest.size() : zero + 1;
+        }
+        const QByteArrayView answer = rest.first(end);
+        rest = rest.sliced(std::min(end + 1, rest.size()));
+        return answer;
+    };
+    const auto stateIn = [&paths](QByteArrayView listed) {
+        IndexEntryMap state;
+        for (const QString& path : paths) state.insert(path, std::nullopt);
+        forEachListed(listed, [&](const QString& path, const Listed& entry) {
+            if (const auto found = state.find(path); found != state.end()) addState(*found, entry);
+        });
+        return state;
+    };
+    IndexSnapshot snapshot{.before = stateIn(next())};
+    for (const QByteArrayView path : Git::records(next())) {
+        if (auto& entry = snapshot.before[pathFromBytes(path)]) *entry += announcedMark;
+    }
+    snapshot.after = stateIn(rest);
+    return snapshot;
 }
 
 QStringList stagedCommand(const std::optional<QString>& commit) {

@@ -49,6 +49,10 @@ QByteArray joined(const QStringList& paths);       // each ended by a NUL, as `-
 // Answers with the entries of other paths that made way: a file where there is a folder now, or the reverse.
 IndexEntryMap addToIndex(const QStringList& paths, const Location& repo, const Environment& environment = {});
 
+// The same on a host, with the state before and after it, in one exchange: a tick is answered there after a single way and back.
+// None when it takes more than that, as for a file in the place of a folder; then nothing has changed.
+std::optional<IndexSnapshot> addOnHost(const QStringList& paths, const Location& repo);
+
 // The entries of a path in two versions of the whole tree that differ there.
 struct EntryChange {
     std::optional<QString> from, to;

@@ -52,6 +52,7 @@ bool isAnnounced(const FileChange& change) {
 
 IndexSnapshot stage(const QList<FileChange>& changes, const Location& repo) {
     const QStringList paths = touchedPaths(changes);
+    if (const auto done = repo.isRemote() ? addOnHost(paths, repo) : std::nullopt) return *done;
     IndexSnapshot snapshot{.before = indexState(paths, repo)};
     const IndexEntryMap madeWay = addToIndex(paths, repo);
     snapshot.before.insert(madeWay);

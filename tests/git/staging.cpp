@@ -38,6 +38,7 @@ TEST(Staging, TakesNamesAsTheyAre) {
 }
 
 TEST(Staging, FollowsWhatBecameOfFiles) {
+    const test::Host host;
     const test::SoundRepository repo;
     repo.write("old", "a name of its own");
     repo.replaceFilesAndFolders();
@@ -47,10 +48,12 @@ TEST(Staging, FollowsWhatBecameOfFiles) {
 
     // One by one as well as together: a row of the list may be staged alone.
     for (const FileChange& change : repo.allChanges()) {
-        const IndexSnapshot step = WorkingTree::stage({change}, repo.location());
-        EXPECT_NE(repo.changes(), before) << qPrintable(change.path);
-        undo(step, repo.location());
-        EXPECT_EQ(repo.changes(), before) << qPrintable(change.path);
+        for (const Location& location : {repo.location(), host.location(repo.path())}) {
+            const IndexSnapshot step = WorkingTree::stage({change}, location);
+            EXPECT_NE(repo.changes(), before) << qPrintable(change.path);
+            undo(step, location);
+            EXPECT_EQ(repo.changes(), before) << qPrintable(change.path);
+        }
     }
     const IndexSnapshot all = WorkingTree::stage(repo.allChanges(), repo.location());
     EXPECT_EQ(repo.changes(), "A  elsewhere/x\nD  file\nA  file/in\nA  folder\nD  folder/x\nA  linked\nD  linked/x\nR  old -> new");
@@ -114,14 +117,17 @@ TEST(Staging, UnstagesNothingWhenItCannotKnowTheLastCommit) {
 }
 
 TEST(Staging, NeverStagesTheEmptyVersionOfAnAnnouncedFile) {
+    const test::Host host;
     const test::SoundRepository repo;
     repo.write("new", "1\n2\n");
     repo.git({"add", "--intent-to-add", "new"});
     const FileChange change = repo.unstaged("new");
-    undo(WorkingTree::stage({change}, repo.location()), repo.location());
-    EXPECT_EQ(repo.changes(), " A new");
-    undo(WorkingTree::stageLines({{.line = 1, .text = "2"}}, change, repo.location()), repo.location());
-    EXPECT_EQ(repo.changes(), " A new");
+    for (const Location& location : {repo.location(), host.location(repo.path())}) {
+        undo(WorkingTree::stage({change}, location), location);
+        EXPECT_EQ(repo.changes(), " A new");
+        undo(WorkingTree::stageLines({{.line = 1, .text = "2"}}, change, location), location);
+        EXPECT_EQ(repo.changes(), " A new");
+    }
 }
 
 TEST(Staging, LeavesOutWhatHasGoneMeanwhile) {
