@@ -15,17 +15,17 @@ QString parentOf(const QString& commit, const Location& repo) {
     return Git::withParents(commit, repo).value(1, Git::emptyTree(commit));
 }
 
-QString summary(bool amend, const std::optional<QString>& last, const Location& repo, const Environment& environment = {}) {
+LimitedText summary(bool amend, const std::optional<QString>& last, const Location& repo, const Environment& environment = {}) {
     QStringList arguments = {"diff", "--cached", "--no-color", "--no-ext-diff", "--stat", "--patch", "-M"};
     if (last) arguments += amend ? parentOf(*last, repo) : *last;
-    return Git::run(arguments, repo, {.environment = environment});
+    return Git::beginning(arguments, repo, environment);
 }
 
 }  // namespace
 
-QString stagedSummary(bool amend, const Location& repo) { return summary(amend, head(repo), repo); }
+LimitedText stagedSummary(bool amend, const Location& repo) { return summary(amend, head(repo), repo); }
 
-QString tickedSummary(const QList<FileChange>& whole, const QList<PartialFile>& partial, bool amend, const Location& repo) {
+LimitedText tickedSummary(const QList<FileChange>& whole, const QList<PartialFile>& partial, bool amend, const Location& repo) {
     const auto last = head(repo);
     const auto staged = stagedChanges(last, repo);
     QList<FileChange> changes = whole;

@@ -4,10 +4,11 @@
 #pragma once
 
 #include "git/Committing.h"
+#include "platform/text/limitedtext.h"
 
 namespace qorv::WorkingTree {
 
-QString stagedSummary(bool amend, const Location& repo);
-QString tickedSummary(const QList<FileChange>& whole, const QList<PartialFile>& partial, bool amend, const Location& repo);
+LimitedText stagedSummary(bool amend, const Location& repo);
+LimitedText tickedSummary(const QList<FileChange>& whole, const QList<PartialFile>& partial, bool amend, const Location& repo);
 
 }  // namespace qorv::WorkingTree

@@ -88,13 +88,21 @@ QList<process::Output> runTogether(const QList<QStringList>& commands, const Loc
     return answers;
 }
 
-process::Output stream(const QStringList& arguments, const Location& folder, const std::function<bool(QByteArrayView)>& onChunk) {
+process::Output stream(const QStringList& arguments, const Location& folder, const std::function<bool(QByteArrayView)>& onChunk,
+                       const Environment& environment) {
     const std::optional<SSHTarget> host = folder.sshTarget();
-    if (!host) return process::stream(localCommand(arguments, folder.path(), {}), onChunk);
-    process::Output result = runOnHost(arguments, folder, *host, {});
+    if (!host) return process::stream(localCommand(arguments, folder.path(), {.environment = environment}), onChunk);
+    process::Output result = runOnHost(arguments, folder, *host, {.environment = environment});
     if (!result.out.isEmpty()) onChunk(result.out);
     result.out.clear();
     return result;
+}
+
+LimitedText beginning(const QStringList& arguments, const Location& folder, const Environment& environment) {
+    LimitedText text;
+    const auto ended = stream(arguments, folder, [&](QByteArrayView piece) { return text.append(piece), true; }, environment);
+    if (ended.exit != process::Exit()) throw failure(ended);
+    return text;
 }
 
 QList<QStringList> batches(const QStringList& paths, qsizetype costOfEach) {

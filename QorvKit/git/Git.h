@@ -8,6 +8,7 @@
 #include "platform/files/location.h"
 #include "platform/processes/process.h"
 #include "platform/tasks/error.h"
+#include "platform/text/limitedtext.h"
 
 #include <QByteArray>
 #include <QString>
@@ -40,7 +41,9 @@ QString run(const QStringList& arguments, const Location& folder, const RunOptio
 QList<process::Output> runTogether(const QList<QStringList>& commands, const Location& folder);
 
 // Hands on the output as it comes (of a host: all at once), until `onChunk` answers false. The status is for the caller to judge.
-process::Output stream(const QStringList& arguments, const Location& folder, const std::function<bool(QByteArrayView)>& onChunk);
+process::Output stream(const QStringList& arguments, const Location& folder, const std::function<bool(QByteArrayView)>& onChunk,
+                       const Environment& = {});
+LimitedText beginning(const QStringList& arguments, const Location& folder, const Environment& = {});       // of long output; throws like `run`
 Failure failure(const process::Output& ended);     // for a status that the caller does not accept
 
 // The first argument of every command that names chosen files, or "app/[id].tsx" also means app/i.tsx.

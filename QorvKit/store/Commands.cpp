@@ -9,6 +9,7 @@
 #include "store/AppStore.h"
 #include "store/CommandsToCome.h"
 #include "store/EditorLauncher.h"
+#include "store/assistant/Review.h"
 #include "store/branches/Branches.h"
 #include "store/branches/Checkout.h"
 #include "store/branches/RemotesEditor.h"
@@ -259,9 +260,9 @@ constexpr Row table[] = {
     command<"git.stagingArea">(Group::git, {"Use the Staging Area (On/Off)", "使用暂存区（开 / 关）"}, "tray.2", "",
         [](auto& store) { store.setUsesStagingArea(!store.settings.useStagingArea.peek()); }),
     command<"git.generateMessage">(Group::git, {"Generate Commit Message with AI", "用 AI 生成提交说明"}, "sparkles", "",
-        [](auto& store) { store.generateCommitMessage(); }).directOnly(),
+        MessageGeneration::toggle).directOnly(),
     command<"git.reviewHead">(Group::git, {"Review Last Commit with AI", "用 AI 审查上次提交"}, "text.magnifyingglass", "",
-        [](auto& store) { store.reviewLatestCommit(); }).directOnly(),
+        Review::ofLatestCommit).directOnly(),
     command<"git.undoCommit">(Group::git, {"Undo Last Commit", "撤销上次提交"}, "arrow.uturn.backward.circle", "",
         [](auto& store) { Committing::undoLast(store); }),
     command<"git.push">(Group::git, {"Push…", "推送…"}, "arrow.up", "⇧⌘K",

@@ -11,10 +11,6 @@ namespace qorv {
 inline constexpr std::string_view commandsToCome[] = {
     // Folders of the user
     "project.grantAccess",
-
-    // Written by an AI
-    "git.generateMessage",
-    "git.reviewHead",
 };
 
 consteval bool isToCome(std::string_view id) { return std::ranges::find(commandsToCome, id) != std::end(commandsToCome); }

@@ -138,6 +138,7 @@ void TerminalSession::refreshForegroundProcess() {
     if (!pty || over) return;
     QString program = pty->foregroundProgram();
     isBusy.set(!program.isEmpty());
+    if (program.isEmpty()) program = pty->startedProgram();
     processName.set(program.isEmpty() ? startedName : program);
 }
 

@@ -440,14 +440,14 @@ TEST_F(Committing, SummarisesTheNextCommit) {
         repo.git({"config", "color.diff", "always"});
         repo.write("new", "one\n");
         const QList<FileChange> ticked = {repo.change("new")};
-        EXPECT_EQ(WorkingTree::stagedSummary(false, here), "");
-        EXPECT_THAT(WorkingTree::tickedSummary(ticked, {}, false, here).toStdString(), testing::HasSubstr("+one"));
+        EXPECT_EQ(WorkingTree::stagedSummary(false, here).beginning(), "");
+        EXPECT_THAT(WorkingTree::tickedSummary(ticked, {}, false, here).beginning().toStdString(), testing::HasSubstr("+one"));
         repo.commit("first");
-        EXPECT_EQ(WorkingTree::stagedSummary(false, here), "");
-        EXPECT_THAT(WorkingTree::stagedSummary(true, here).toStdString(), testing::HasSubstr("+one"));
+        EXPECT_EQ(WorkingTree::stagedSummary(false, here).beginning(), "");
+        EXPECT_THAT(WorkingTree::stagedSummary(true, here).beginning().toStdString(), testing::HasSubstr("+one"));
         repo.commit("second", "other", "two\n");
         repo.git({"mv", "new", "renamed"});
-        const std::string amended = WorkingTree::stagedSummary(true, here).toStdString();
+        const std::string amended = WorkingTree::stagedSummary(true, here).beginning().toStdString();
         EXPECT_THAT(amended, testing::AllOf(testing::HasSubstr("+two"), testing::HasSubstr("rename from new"), testing::Not(testing::HasSubstr("one"))));
     }
     expectNoScratchFolder();

@@ -234,7 +234,7 @@ TEST_F(Rewriting, OffersWhatFitsTheChosenCommits) {
         QSet<QString> hashes;
         for (const QString& subject : selected) hashes.insert(find(subject).hash);
         const QStringList menu = offered(HistoryMenus::commitMenu(*store, *project, find(clicked), HistoryMenus::chosenCommits(find(clicked), hashes, all), all));
-        return menu.sliced(3, menu.size() - 6);    // without what every commit has
+        return menu.sliced(3, menu.size() - 7);    // without what every commit has
     };
     EXPECT_EQ(items("Top", {}), (QStringList{"Cherry-Pick", "Merge into main", "Rebase main onto Here", "Reset main to Here…"}));
     EXPECT_EQ(items("Own", {"Side", "Top"}), (QStringList{"Revert Commit", "Drop Commit…"}));

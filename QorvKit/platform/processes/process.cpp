@@ -32,6 +32,7 @@ constexpr auto patience = 3s;                      // between asking a group to 
 constexpr auto grace = 200ms;                      // for what is still under way in the pipes of a child that has ended
 constexpr auto stopInterval = 50ms;                // how often the worker's stop is looked at
 constexpr qsizetype tailLength = 8192;
+constexpr qsizetype mostErrors = 65536;           // their end tells what went wrong
 
 // One run of a child whose input, output and errors are served side by side until it ends.
 //
@@ -141,6 +142,7 @@ class Exchange {
     bool readErrors(size_t most) {
         ssize_t count = read(errorEnd.get(), buffer, most);
         if (count > 0) result.err.append(buffer, count);
+        if (result.err.size() > 2 * mostErrors) result.err = result.err.last(mostErrors);
         return count > 0;
     }
 

@@ -248,6 +248,8 @@ void Pty::answer(QByteArray bytes) {
 
 void Pty::resize(PtySize size) { setSize(inside->master, size); }
 
+QString Pty::startedProgram() const { return programName(inside->shell); }
+
 QString Pty::foregroundProgram() const {
     pid_t group = tcgetpgrp(inside->master.get());
     if (group <= 0 || group == inside->shell) return {};

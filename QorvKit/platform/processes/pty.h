@@ -28,6 +28,7 @@ class Pty {
     void send(QByteArray);                         // in order, never blocks
     void answer(QByteArray);                       // to a question of the program; dropped when it reads none of them
     void resize(PtySize);
+    QString startedProgram() const;                // its name now: a script may have become another
     QString foregroundProgram() const;             // empty while the started program itself is in front
     void hangUp();                                 // as if the terminal were unplugged; whoever ignores that lives on
 

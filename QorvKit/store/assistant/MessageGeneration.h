@@ -1,4 +1,4 @@
-// A commit message that is being written by the user's AI tool.
+// A commit message that is being written by the user's AI tool, from exactly what the next commit would hold.
 
 #pragma once
 
@@ -7,9 +7,12 @@
 #include <QString>
 #include <QUuid>
 
+#include <optional>
 #include <variant>
 
 namespace qorv {
+
+class AppStore;
 
 struct MessageGeneration {
     struct ForProject {
@@ -23,7 +26,12 @@ struct MessageGeneration {
     using Target = std::variant<ForProject, ForGroup>;
 
     Target target;
-    Job task;
+    int number = 0;                                // of all that there were: an answer that comes late belongs to none
+    Job task = {};
+
+    // For what the window shows now: begins, or stops the one that runs. It asks for the command when there is none yet.
+    static void toggle(AppStore&);
+    static bool isRunning(const AppStore&, const Target&);
 };
 
 }  // namespace qorv

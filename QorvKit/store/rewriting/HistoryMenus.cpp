@@ -6,6 +6,7 @@
 #include "platform/desktop/desktop.h"
 #include "platform/text/language.h"
 #include "store/AppStore.h"
+#include "store/assistant/Review.h"
 #include "store/branches/Branches.h"
 #include "store/branches/Checkout.h"
 #include "store/branches/Tags.h"
@@ -61,6 +62,7 @@ class Items {
                         .run = weakly(store.shared_from_this(), [&store = store, kept = kept, run = std::move(run)] { run(store, *kept); }),
                         .enabled = [isEnabled] { return isEnabled; }});
     }
+    void add(Menu more) { std::ranges::move(more, std::back_inserter(menu)); }
     void separate() { menu.push_back(MenuItem::separator()); }
     Menu take() { return std::move(menu); }
 
@@ -172,6 +174,7 @@ Menu commitMenu(AppStore& store, Project& project, const Commit& clicked, const 
     addRewriting(items, project.status.peek(), clicked, chosen, listed);
     items.separate();
     items.add(say("Export Archive…", "导出压缩包…"), true, [=](AppStore& store, Project& project) { Archives::askExport(store, project, hash, label); });
+    items.add(Review::menuItem(store, hash, project));
     items.separate();
     items.add(say("Copy Hash", "复制哈希"), true, [=](AppStore& store, Project&) { store.copyToPasteboard(hash); });
     items.add(say("Copy Message", "复制提交信息"), true, [=](AppStore& store, Project&) { store.copyToPasteboard(clicked.subject); });

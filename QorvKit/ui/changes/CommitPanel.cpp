@@ -1,6 +1,7 @@
 #include "ui/changes/CommitPanel.h"
 
 #include "platform/input/keys.h"
+#include "platform/desktop/edition.h"
 #include "platform/text/language.h"
 #include "platform/windows/menu.h"
 #include "store/AppStore.h"
@@ -9,6 +10,7 @@
 #include "store/sync/Pushing.h"
 #include "themes/ChromeColors.h"
 #include "ui/changes/CommitMessageEditor.h"
+#include "ui/changes/GenerateMessageButton.h"
 #include "ui/controls/CheckBox.h"
 #include "ui/controls/DividerGrip.h"
 #include "ui/controls/PlainButton.h"
@@ -194,7 +196,9 @@ View CommitPanel::messageBox() {
 }
 
 View CommitPanel::buttons() const {
-    return HStack({amendSwitch(), undoButton(), Spacer(4), stopButton(), View(CommitButton{
+    const bool canAsk = edition() == Edition::direct;
+    return HStack({amendSwitch(), undoButton(), Spacer(4),
+                   canAsk ? View(GenerateMessageButton{.target = MessageGeneration::ForProject{project->id}}) : nothing, stopButton(), View(CommitButton{
         .project = project,
         .action = [this] { Committing::commit(*store); },
         .pushAlso = weakly(store->shared_from_this(), [kept = &*store] { Pushing::commitAndPush(*kept); }),

@@ -1,0 +1,123 @@
+#include "store/assistant/Review.h"
+
+#include "git/Git.h"
+#include "git/History.h"
+#include "git/WorkingTree.h"
+#include "platform/desktop/edition.h"
+#include "platform/files/files.h"
+#include "platform/files/paths.h"
+#include "platform/text/language.h"
+#include "store/AppStore.h"
+#include "store/assistant/AICommand.h"
+#include "store/assistant/Prompts.h"
+#include "store/assistant/Questions.h"
+#include "store/terminals/TerminalManager.h"
+#include "terminal/Shell.h"
+
+namespace qorv::Review {
+
+namespace {
+
+// What a tab reads. It belongs to that tab alone and goes with it, so no other review can change it.
+class PromptFile {
+   public:
+    // In the Git directory, where it is no change; for a repository on a host in a private folder of this computer.
+    PromptFile(const Location& repo, const QByteArray& text) {
+        if (repo.isRemote()) folder = newLocalFolder();
+        const QString first = repo.isRemote() ? join(folder, "QORVEL_REVIEW.md") : gitFile(repo);
+        path = first;
+        for (int number = 2; !claim(); number++) path = join(parentPath(first), stem(first) + '-' + QString::number(number) + ".md");
+        files::writeAtomic(path, text, 0600);
+    }
+    ~PromptFile() {
+        try {
+            files::removeItem(folder.isEmpty() ? path : folder);
+        } catch (const Error&) {
+            // It lies in a folder of Git's or of ours, where it harms nobody.
+        }
+        std::lock_guard guard(inUse().mutex);
+        inUse().paths.removeOne(path);
+    }
+    PromptFile(const PromptFile&) = delete;
+    PromptFile& operator=(const PromptFile&) = delete;
+
+    QString path;
+
+   private:
+    struct InUse {
+        std::mutex mutex;
+        QStringList paths;
+    };
+    static InUse& inUse() {
+        static InUse& all = *new InUse;            // tabs may go at the very end
+        return all;
+    }
+    bool claim() const {
+        std::lock_guard guard(inUse().mutex);
+        if (inUse().paths.contains(path)) return false;
+        inUse().paths.append(path);
+        return true;
+    }
+    static QString gitFile(const Location& repo) {
+        const QString name = Git::run({"rev-parse", "--git-path", "QORVEL_REVIEW.md"}, repo).trimmed();
+        return name.startsWith('/') ? name : join(repo.path(), name);
+    }
+
+    QString folder;                                // of a host's repository
+};
+
+QStringList wordsOf(const Shell::Launch& shell) {
+    return QStringList(shell.executable) + (shell.login ? QStringList("-l") : shell.arguments);
+}
+
+// Blocks.
+std::shared_ptr<PromptFile> preparedFile(const QString& hash, const Location& repo, bool inChinese) {
+    const LimitedText commit =
+        Git::beginning({"show", "-m", "--first-parent", "--no-color", "--no-ext-diff", "--stat", "--patch", "-M", "--format=fuller", hash}, repo);
+    return std::make_shared<PromptFile>(repo, Prompts::review(commit, inChinese).toUtf8());
+}
+
+Task<> run(AppStore& store, QString hash, std::shared_ptr<Project> project, QString command) {
+    std::shared_ptr<PromptFile> file;
+    try {
+        file = co_await background([hash, repo = project->url, chinese = usesChinese()] { return preparedFile(hash, repo, chinese); });
+    } catch (const Error& error) {
+        store.showToast(fill(say("Could not prepare the review: %1", "没能准备审查：%1"), error.text));
+        co_return;
+    }
+    const auto shell = Shell::launch(store.settings.terminalShell.peek());
+    store.terminals->open(project->id, project->url, TerminalStart{
+        .line = Prompts::reviewScript(command, file->path, wordsOf(shell)),
+        .banner = fill(say("Reviewing %1 with %2…", "正在用 %2 审查 %1…"), hash.left(7), AICommand::displayName(command)),
+        .kept = file,
+    });
+}
+
+}  // namespace
+
+void ofCommit(AppStore& store, const QString& hash, Project& project) {
+    if (edition() == Edition::appStore) return;
+    const auto kept = project.shared_from_this();
+    const auto command = store.settings.aiCommand.peek();
+    if (!command) return askForAICommand(store, weakly(store.shared_from_this(), [&store, hash, kept] { ofCommit(store, hash, *kept); }));
+    spawn(store.weak_from_this(), [&store, hash, kept, command] { return run(store, hash, kept, *command); });
+}
+
+void ofLatestCommit(AppStore& store) {
+    if (!store.selectedProject()) return;
+    spawn(store.weak_from_this(), [&store, project = store.selectedProject()->shared_from_this()]() -> Task<> {
+        const auto head = co_await background([repo = project->url] { return WorkingTree::head(repo); });
+        if (head) ofCommit(store, *head, *project);
+        else store.showToast(say("There are no commits yet", "还没有提交"));
+    });
+}
+
+Menu menuItem(AppStore& store, const QString& hash, Project& project) {
+    if (edition() == Edition::appStore) return {};
+    const auto& command = store.settings.aiCommand.peek();
+    const QString tool = command ? AICommand::displayName(*command) : QStringLiteral("AI");
+    return {{.title = fill(say("Review with %1", "用 %1 审查"), tool),
+             .run = weakly(store.shared_from_this(), [&store, hash, kept = project.shared_from_this()] { ofCommit(store, hash, *kept); })}};
+}
+
+}  // namespace qorv::Review

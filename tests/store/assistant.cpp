@@ -1,0 +1,217 @@
+#include "platform/text/language.h"
+#include "store/assistant/AICommand.h"
+#include "store/assistant/Prompts.h"
+#include "store/assistant/Questions.h"
+#include "store/assistant/Review.h"
+#include "store/terminals_fixture.h"
+
+#include <gmock/gmock.h>
+
+#include <QDir>
+
+using namespace qorv;
+using namespace qorv::test;
+using testing::HasSubstr;
+using testing::Not;
+
+// ---------------------------------------------------------------------------------------------------- The command alone
+
+TEST(AICommand, AnswersAreCleaned) {
+    const std::pair<const char*, const char*> cases[] = {
+        {" Add a test\r\n\r\nIt fails.\r\n", "Add a test\n\nIt fails."},
+        {"```text\nFix it\n```", "Fix it"},
+        {"```\nFix it", "Fix it"},
+        {"```\nUse ```x\n``` here", "Use ```x\n``` here"},
+        {"\x1b[1mCommit message:\x1b[0m Fix it", "Fix it"},
+        {"提交说明：修复", "修复"},
+    };
+    for (auto [answer, message] : cases) EXPECT_EQ(AICommand::cleanOutput(answer), message);
+    for (auto* nothing : {"", " \n", "\x1b[2K\n", "```\n```"}) EXPECT_EQ(AICommand::cleanOutput(nothing), std::nullopt);
+}
+
+TEST(AICommand, RunsAsWritten) {
+    application();
+    setUsesChinese(false);
+    const Folder folder;
+    const QByteArray prompt(5'000'000, 'x');
+    const auto run = [&](const QString& command) { return AICommand::run(command, prompt, folder.location()); };
+    EXPECT_EQ(run("true"), "");
+    EXPECT_EQ(run(" wc -c ").trimmed(), "5000000");
+    EXPECT_EQ(run("printf \"$TERM $NO_COLOR \"; pwd"), "dumb 1 " + folder.path() + "\n");
+    EXPECT_EQ(run("NAME=value printenv NAME"), "value\n");
+    EXPECT_EQ(run("yes | head -c 50000000").size(), 1'000'000);
+
+    const std::tuple<const char*, const char*, const char*> failures[] = {
+        {"/no/such/tool -p", "“tool” was not found.", nullptr},
+        {"NAME=1 tool-that-is-not-there", "“tool-that-is-not-there” was not found.", nullptr},
+        {"echo answer; echo why >&2; exit 3", "“echo” exited with status 3.", "why"},
+        {"echo answer; exit 3", "“echo” exited with status 3.", "answer\n"},
+        {"sh -c 'kill -9 $PPID'", "“sh” was ended by signal 9.", ""},
+    };
+    for (auto [command, text, output] : failures) {
+        try {
+            run(command);
+            ADD_FAILURE() << command;
+        } catch (const AICommand::Failure& failure) {
+            EXPECT_EQ(failure.text, text);
+            if (output) EXPECT_EQ(failure.output, output);
+        }
+    }
+}
+
+TEST(Prompts, AreCutAtTheEndOfALine) {
+    const std::tuple<QByteArray, qsizetype, const char*> cases[] = {
+        {"one\ntwo\n", 8, "one\ntwo\n"},
+        {"one\ntwo\nthree", 9, "one\ntwo\n\n[… 1 more lines left out]\n"},
+        {"one\ntwo\n", 7, "one\n\n[… 2 more lines left out]\n"},
+        {"中文", 4, "中\n[… 1 more lines left out]\n"},
+        {"abc", 0, "\n[… 1 more lines left out]\n"},
+    };
+    for (auto& [text, budget, beginning] : cases) EXPECT_EQ(LimitedText(text).beginning(budget), beginning);
+
+    // Whole and in parts, also beyond what is kept.
+    const QByteArray line = QByteArray(99, 'x') + '\n';
+    LimitedText parts;
+    for (int i = 0; i < 4; i++) parts.append(LimitedText(line.repeated(500)));
+    const LimitedText whole(line.repeated(2000));
+    EXPECT_EQ(parts.size(), 200'000);
+    EXPECT_EQ(parts.beginning(), whole.beginning());
+    EXPECT_TRUE(whole.beginning().endsWith("\n\n[… 801 more lines left out]\n"));
+    EXPECT_TRUE(parts.beginning(30'000).endsWith("\n\n[… 1701 more lines left out]\n"));
+}
+
+// ---------------------------------------------------------------------------------------------------- Messages
+
+namespace {
+
+// The tool keeps what it was asked beside itself and prints an answer.
+struct Assistant : StoreTest {
+    Folder place;
+    Repository repository;
+
+    Assistant() { setUsesChinese(false); }
+    ~Assistant() override { store->settings.aiCommand.set({}); }
+
+    void useTool(const QString& answer) const {
+        store->settings.aiCommand.set(fill("cat > %1/prompt; %2", place.path(), answer));
+    }
+    QString prompt() const { return QString::fromUtf8(place.read("prompt")); }
+    bool isOver() const {
+        return waitFor([&] { return !store->messageGeneration.peek(); });
+    }
+};
+
+}  // namespace
+
+TEST_F(Assistant, DescribesWhatTheNextCommitHolds) {
+    repository.write("kept.txt", "1\n2\n3\n4\n5\n6\n7\n8\n9\n");
+    repository.write("other.txt", "old\n");
+    repository.commit("Begin in the style of this house");
+    repository.write("kept.txt", "one\n2\n3\n4\n5\n6\n7\n8\nnine\n");
+    repository.write("other.txt", "secret\n");
+    Project& project = open(repository);
+    for (const FileChange& change : project.allChanges()) {
+        if (change.path == "other.txt") project.setIncluded(false, {change});
+    }
+    project.excludedLines.modify([](auto& lines) { lines["kept.txt"] = {{true, 0, "1"}, {false, 0, "one"}}; });
+    project.commitMessage.set("typed before");
+
+    useTool("echo '```'; echo Count better; echo '```'");
+    MessageGeneration::toggle(*store);
+    ASSERT_TRUE(isOver());
+    EXPECT_EQ(project.commitMessage.peek(), "Count better");
+    EXPECT_THAT(prompt().toStdString(), testing::AllOf(HasSubstr("- Begin in the style of this house"), HasSubstr("+nine"), Not(HasSubstr("+one")),
+                                                       Not(HasSubstr("secret"))));
+    ASSERT_TRUE(store->toastAction.peek());
+    store->toastAction.peek()->handler();
+    EXPECT_EQ(project.commitMessage.peek(), "typed before");
+}
+
+TEST_F(Assistant, StopsAtTheSecondPress) {
+    repository.write("a.txt", "a");
+    repository.commit("First");
+    repository.write("a.txt", "b");
+    Project& project = open(repository);
+    useTool(fill("touch %1/begun; sleep 60 | cat; touch %1/ended", place.path()));
+    MessageGeneration::toggle(*store);
+    ASSERT_TRUE(waitFor([&] { return place.has("begun"); }));
+    const auto running = store->messageGeneration.peek()->task;
+    MessageGeneration::toggle(*store);
+    EXPECT_FALSE(store->messageGeneration.peek());
+
+    // What is asked next has nothing to do with it.
+    useTool("echo Second");
+    MessageGeneration::toggle(*store);
+    ASSERT_TRUE(isOver());
+    EXPECT_EQ(project.commitMessage.peek(), "Second");
+    EXPECT_TRUE(waitFor([&] { return !running.running(); }));
+    EXPECT_FALSE(place.has("ended") || store->dialog.peek());
+}
+
+TEST_F(Assistant, AsksBeforeItSendsMuch) {
+    repository.write("a.txt", "a");
+    repository.commit("First");
+    repository.write("a.txt", QByteArray("many words\n").repeated(5000));
+    open(repository);
+    useTool("echo Done");
+    const auto ask = [&] {
+        MessageGeneration::toggle(*store);
+        EXPECT_TRUE(waitFor([&] { return store->dialog.peek().has_value(); }));
+    };
+    ask();
+    EXPECT_EQ(store->dialog.peek()->title, "Send 61 KB of changes to cat?");
+    store->answerDialog(false);
+    ASSERT_TRUE(isOver());
+    EXPECT_FALSE(place.has("prompt"));
+
+    ask();
+    MessageGeneration::toggle(*store);             // stopped: the question goes as well
+    EXPECT_TRUE(waitFor([&] { return !store->dialog.peek(); }));
+    ask();
+    store->takeDialogAlternate();
+    ASSERT_TRUE(isOver());
+    EXPECT_LT(prompt().size(), 31'000);
+    EXPECT_THAT(prompt().toStdString(), HasSubstr("more lines left out"));
+}
+
+TEST_F(Assistant, TellsWhatWentWrong) {
+    repository.write("a.txt", "a");
+    Project& project = open(repository);
+    MessageGeneration::toggle(*store);             // there is no command yet
+    ASSERT_TRUE(store->dialog.peek());
+    store->answerDialog(true, "exec false");
+    ASSERT_TRUE(waitFor([&] { return store->toast.peek().has_value(); }));
+    EXPECT_EQ(store->toast.peek(), "Tick the files to commit");
+    project.setIncluded(true, project.allChanges());
+    for (auto [tool, title] : {std::pair{"echo no key >&2; false", "“cat” exited with status 1."}, {"echo", "“cat” printed nothing."}}) {
+        useTool(tool);
+        MessageGeneration::toggle(*store);
+        ASSERT_TRUE(isOver());
+        EXPECT_EQ(store->dialog.peek()->message, title);
+        store->answerDialog(false);
+    }
+}
+
+// ---------------------------------------------------------------------------------------------------- Reviews
+
+TEST_F(Assistant, ReviewsEachCommitInATabOfItsOwn) {
+    const QString first = repository.commit("First", "a.txt", "first text\n"), second = repository.commit("Second", "a.txt", "second text\n");
+    Project& project = open(repository);
+    store->settings.terminalShell.set("/bin/bash --norc");
+    store->settings.aiCommand.set("sleep 0.2; grep -o '^+[a-z]* text'");
+    for (const QString& hash : {first, second}) Review::ofCommit(*store, hash, project);
+    ASSERT_TRUE(waitFor([&] { return store->terminals->sessions.peek().size() == 2; }));
+    EXPECT_EQ(project.allChanges().size(), 0);     // the files are no changes of the repository
+    QSet<QString> said;
+    for (const auto& tab : store->terminals->sessions.peek()) {
+        tab->setSize({});
+        ASSERT_TRUE(waitFor([&] { return shown(tab->emulator).contains("$") || shown(tab->emulator).contains("#"); }));
+        said += shown(tab->emulator).section('\n', 0, 2);
+        tab->type("echo still $((40+2))\r");
+        EXPECT_TRUE(waitFor([&] { return shown(tab->emulator).contains("still 42"); }));
+    }
+    EXPECT_EQ(said, QSet({fill("Reviewing %1 with sleep…\n\n+first text", first.left(7)), fill("Reviewing %1 with sleep…\n\n+second text", second.left(7))}));
+    store->terminals->removeProject(project);
+    EXPECT_TRUE(waitFor([&] { return QDir(repository.path(".git")).entryList({"QORVEL_REVIEW*"}).isEmpty(); }));
+    store->settings.terminalShell.set({});
+}
