@@ -113,6 +113,17 @@ TEST_F(MarkdownLayouts, WhatWasKeptLooksAsIfItWereNew) {
     }
 }
 
+TEST_F(MarkdownLayouts, AKeyLeavesOtherLinesAlone) {
+    const QStringList others = {"# Title", "", "- item", "- [ ] task", "  - nested", "1. one", "", "text", "over lines", "", "| a |", "|---|", "| **b** |", "", "```cpp",
+                                "int a;", "```", "", "> [quote](a.md)", "", "<b>x</b>", "", "$$", "x", "$$"};
+    MarkdownLayout layout;
+    layout.load(QStringList{"key"} + others, {});
+    std::vector<const TextBlock*> before;
+    for (int line = 1; line < layout.lineCount(); ++line) before.push_back(&layout.stack().block(line));
+    layout.change(QStringList{"keys"} + others, {0, 1, 1}, [] { return MarkdownReveal(); });
+    for (int line = 1; line < layout.lineCount(); ++line) EXPECT_EQ(&layout.stack().block(line), before[size_t(line) - 1]) << others[line - 1].toStdString();
+}
+
 // Somebody's file may hold anything. A key in it must not take seconds.
 TEST_F(MarkdownLayouts, HostileTextsDoNotStopTheWriter) {
     const QString word = "word ", row = "|" + QString(" a |").repeated(10'000), line = "|" + QString("-|").repeated(10'000);

@@ -192,7 +192,7 @@ size_t MarkdownStyler::signature(int index) const {
     Mixture mixture;
     mixture.add(line.range.length(), line.contentStart - start, line.contentEnd - start, line.kind, line.level, line.row, line.quoteDepth,
                 line.listDepth);
-    for (const auto& prefix : document.prefixes(index)) mixture.add(prefix.kind, prefix.range.length(), prefix.marker.length(), prefix.box - start);
+    for (const auto& prefix : document.prefixes(index)) mixture.add(prefix.kind, prefix.range.length(), prefix.marker.length(), prefix.box < 0 ? -1 : prefix.box - start);
 
     const MarkdownPlace& place = places[size_t(index)];
     mixture.add(place.indent, place.quoteBars.size(), place.markerX, place.marker.kind, place.marker.number, place.marker.isChecked);
