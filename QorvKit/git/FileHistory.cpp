@@ -1,29 +1,18 @@
 #include "git/FileHistory.h"
 
+#include "git/CommitStream.h"
 #include "git/Fields.h"
 #include "git/Git.h"
 #include "git/Log.h"
-#include "platform/files/paths.h"
 #include "platform/text/text.h"
+
+#include <limits>
 
 namespace qorv::Git {
 
 namespace {
 
 bool selectsAuthor(const QString& argument) { return argument.startsWith("--author=") || argument == "--fixed-strings"; }
-
-// "<record>\0\n<path>\0"; a commit may come without a path.
-FileHistory parseHistory(QByteArrayView output) {
-    FileHistory history;
-    for (const QByteArrayView piece : logRecords(output)) {
-        const auto parts = fields(piece, '\0');
-        auto commit = parseCommit(parts[0]);
-        if (!commit) continue;
-        if (parts.size() > 1 && parts[1].size() > 1) history.paths[commit->hash] = pathFromBytes(parts[1].sliced(1));
-        history.commits.append(std::move(*commit));
-    }
-    return history;
-}
 
 QSet<QString> matchingHashes(const QStringList& filter, const QStringList& revisions, const QStringList& names,
                              const Location& repo) {
@@ -45,9 +34,9 @@ FileHistory fileHistory(const QString& path, int skip, int limit, const QString&
     const QString text = trimBlanks(query).toString();
     if (!text.isEmpty()) filter += {"-i", "--fixed-strings", "--grep=" + text};
 
-    QStringList arguments = recordFormatWithNames() + QStringList{"--follow", "--name-only"};
-    if (filter.isEmpty()) arguments.append(fill("--max-count=%1", skip + limit));
-    FileHistory history = parseHistory(runLog(arguments + revisions + QStringList{"--", path}, repo));
+    CommitStream stream = CommitStream::ofFile(path, revisions, repo);
+    FileHistory history{.commits = stream.next(filter.isEmpty() ? skip + limit : std::numeric_limits<int>::max()), .paths = stream.names()};
+    if (stream.problem()) throw *stream.problem();
     if (!filter.isEmpty()) {
         QStringList names = history.paths.values() + QStringList(path);
         names.removeDuplicates();

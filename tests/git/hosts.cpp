@@ -2,6 +2,7 @@
 
 #include "git/Blame.h"
 #include "git/Changes.h"
+#include "git/CommitStream.h"
 #include "git/DiffRequest.h"
 #include "git/FileHistory.h"
 #include "git/Files.h"
@@ -50,6 +51,11 @@ TEST(Hosts, AnswerAsThisComputerDoes) {
 
     const QList<Commit> log = Git::log({"--all"}, 10, there);
     EXPECT_EQ(log, Git::log({"--all"}, 10, here));
+    Git::CommitStream pages({"--all", "--"}, Git::CommitStream::Kind::dense, there);
+    QList<Commit> read;
+    while (!pages.isOver()) read += pages.next(1);
+    EXPECT_EQ(read, log);
+    EXPECT_EQ(Git::CommitStream::ofFile("fight", {}, there).next(10), Git::CommitStream::ofFile("fight", {}, here).next(10));
     EXPECT_EQ(Git::changesOf(log.last(), there), Git::changesOf(log.last(), here));
     EXPECT_EQ(Git::treePaths(there), Git::treePaths(here));
     EXPECT_EQ(Git::blob("HEAD", odd, there), "a\n");
