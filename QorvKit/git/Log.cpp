@@ -39,7 +39,7 @@ QByteArray runLog(const QStringList& arguments, const Location& repo) {
 
 QList<Commit> logWithBodies(const QStringList& revisions, int maxCount, const Location& repo) {
     checkRevisions(revisions);
-    const QStringList arguments = recordFormatWithBodies() + QStringList(fill("--max-count=%1", maxCount));
+    const QStringList arguments = recordFormatWithBodies() + QStringList{"--ignore-missing", fill("--max-count=%1", maxCount)};
     return parseLog(runLog(arguments + revisions + QStringList("--"), repo));
 }
 

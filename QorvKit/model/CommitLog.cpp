@@ -50,7 +50,7 @@ void CommitLog::search(const QString& text) {
     query.set(next);
     clear();
     isLoading.set(true);
-    typing = after(250ms, [this] { show(query.peek()); });
+    typing = after(next.searched().isEmpty() ? 0ms : 250ms, [this] { show(query.peek()); });
 }
 
 void CommitLog::more() {

@@ -45,20 +45,22 @@ void LogRows::append(LogRows next) {
 LogReader::LogReader(const LogQuery& query, const Location& repo, const std::optional<Commit>& onTop)
     : query(query), repo(repo), onTop(onTop) {}
 
+// One of several branches may have been deleted since it was chosen.
+QStringList LogReader::start() const { return query.range ? query.revisions() : QStringList("--ignore-missing") + query.refs; }
+
 void LogReader::begin() {
     hasBegun = true;
-    const QStringList revisions = query.revisions();
-    Git::checkRevisions(revisions);
+    Git::checkRevisions(query.revisions());
     if (query.history) return query.history->lines ? followLines(*query.history) : followFile(*query.history);
     if (const QString text = query.searched(); !text.isEmpty()) return search(text);
     const auto kind = query.author ? CommitStream::Kind::sparse : CommitStream::Kind::dense;
-    walks.push_back({CommitStream(authorFilter(query.author) + revisions + QStringList("--"), kind, repo)});
+    walks.push_back({CommitStream(authorFilter(query.author) + start() + QStringList("--"), kind, repo)});
 }
 
 // By message and by author, side by side: Git joins the two only by "and".
 void LogReader::search(const QString& text) {
     const auto walk = [&](const QStringList& filter) {
-        walks.push_back({CommitStream(filter + query.revisions() + QStringList("--"), CommitStream::Kind::sparse, repo)});
+        walks.push_back({CommitStream(filter + start() + QStringList("--"), CommitStream::Kind::sparse, repo)});
     };
     walk(messageFilter(text) + authorFilter(query.author));
     if (!query.author) walk({"-i", "--fixed-strings", "--author=" + text});          // a pattern would take "[fix]" for any "f"

@@ -45,6 +45,7 @@ class LogReader {
         QList<Commit> found = {};
     };
     void begin();
+    QStringList start() const;
     void search(const QString& text);
     void followFile(const HistoryFilter&);
     void followLines(const HistoryFilter&);

@@ -191,6 +191,9 @@ TEST_F(LogTest, NarrowsDownToRevisionsAndAuthors) {
 
     project->toggleLogRef("refs/heads/docs");
     EXPECT_EQ(now(), (QStringList{"Feature", "Base"}));
+    project->toggleLogRef("refs/heads/deleted");
+    EXPECT_EQ(now(), (QStringList{"Feature", "Base"}));
+    project->toggleLogRef("refs/heads/deleted");
     project->toggleLogRef("refs/heads/docs");
     EXPECT_EQ(now(), (QStringList{"Mine", "Base"}));
 

@@ -39,7 +39,9 @@ void showInLog(AppStore& store, const QString& hash, const std::optional<FileCha
     const auto project = graph.project();
     if (!project || !graph.log.peek()) return;
     constexpr int below = 50;                      // rows
-    const int count = graph.log.peek()->place(hash).value_or(0) + below;
+    const auto place = graph.log.peek()->place(hash);
+    if (!place) return;
+    const Commit commit = graph.log.peek()->commits.peek()[*place];
     const LogQuery query{.refs = graph.scope.peek(), .text = trimBlanks(graph.text.peek()).toString(), .author = graph.author.peek()};
     store.closePopup(false);
     if (project.get() != store.selectedProject()) store.select(*project);
@@ -47,10 +49,15 @@ void showInLog(AppStore& store, const QString& hash, const std::optional<FileCha
     project->browsedPath.set({});
     project->tab.set(ProjectTab::log);
     project->log.selectedAll.set({hash});
-    project->log.show(query, count, weakly(store.shared_from_this(), [&store, project, hash, file] {
+    const auto select = [&store, project, hash, file] {
         project->log.selected.set(hash);
         if (file) project->selectedCommitFileID.set(ChangeTree::rowID(*file));
         store.loadCommitDetails(*project);
+    };
+    // The graph also searches whole messages and addresses, so the Log may not have it.
+    project->log.show(query, *place + below, weakly(store.shared_from_this(), [&store, project, commit, select] {
+        if (project->log.place(commit.hash)) return select();
+        project->log.putOnTop(commit, weakly(store.shared_from_this(), select));
     }));
     project->log.selected.set(hash);
     store.focusList();
