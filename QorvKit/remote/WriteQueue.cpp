@@ -26,10 +26,16 @@ quint64 WriteQueue::add(std::function<void()> write) {
 }
 
 void WriteQueue::finish(quint64 number) {
+    const Shield shield;
+    finishUnlessStopped(number);
+}
+
+void WriteQueue::finishUnlessStopped(quint64 number) {
     std::unique_lock guard(lock);
     while (finished < number) {
         if (writing) {
-            changed.wait(guard);
+            changed.wait_for(guard, std::chrono::milliseconds(200));
+            checkStop();
             continue;
         }
         const auto write = std::move(waiting.front());
@@ -54,7 +60,7 @@ void WriteQueue::finishAll() {
     std::unique_lock guard(lock);
     const quint64 last = added;
     guard.unlock();
-    finish(last);
+    finishUnlessStopped(last);
 }
 
 }  // namespace qorv

@@ -18,10 +18,11 @@ class WriteQueue {
 
     quint64 add(std::function<void()> write);      // returns at once, with the number of the write, which must not throw
     void finish(quint64 number);                   // that write and all before it; blocks
-    void finishAll();                              // those added so far; at once inside a write
+    void finishAll();                              // those added so far; at once inside a write; can be called off
 
    private:
     WriteQueue() = default;
+    void finishUnlessStopped(quint64 number);
 
     std::mutex lock;
     std::condition_variable changed;

@@ -3,6 +3,7 @@
 #include "remote/RemoteShell.h"
 #include "remote/SSHConnection.h"
 #include "remote/SSHSession.h"
+#include "remote/WriteQueue.h"
 #include "support/disks.h"
 #include "support/repository.h"
 #include "support/sshd.h"
@@ -180,6 +181,25 @@ TEST(SSHSession, LeavesACommandThatHangsWhenItsCallerIsCalledOff) {
     hanging.get();
     EXPECT_LT(Clock::now() - start, 5s);
     EXPECT_EQ(SSHSession::run("echo next", host.target()).output, "next\n");
+}
+
+TEST(SSHSession, WaitsForAWriteThatHangsOnlyUntilItIsCalledOff) {
+    const test::Host host;
+    auto& writes = WriteQueue::of(host.target());
+    std::promise<void> end;
+    const quint64 number = writes.add([&] { end.get_future().wait(); });
+    auto writing = std::async(std::launch::async, [&] { writes.finish(number); });
+    const auto stop = std::make_shared<std::atomic<bool>>(false);
+    auto reading = std::async(std::launch::async, [&] {
+        const StopScope scope(stop);
+        std::this_thread::sleep_for(100ms);                    // the other one writes
+        EXPECT_THROW(SSHSession::run("true", host.target()), Cancelled);
+    });
+    EXPECT_EQ(reading.wait_for(500ms), std::future_status::timeout);
+    *stop = true;
+    reading.get();
+    end.set_value();
+    writing.get();
 }
 
 // A second login takes long, and the first shell is free again before that.
