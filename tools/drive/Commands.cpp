@@ -305,7 +305,8 @@ Attempt chooseWindow(Words words) {
 Attempt quit(Words) {
     return {[] {
         while (auto* popup = QApplication::activePopupWidget()) popup->close();
-        robot::press(&keyTarget(), "⌘Q");
+        const auto* view = dynamic_cast<KeyView*>(focusedView(&window()));
+        robot::press(&keyTarget(), view && view->isTerminal() ? "⇧⌘Q" : "⌘Q");
     }};
 }
 
