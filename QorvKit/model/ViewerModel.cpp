@@ -55,7 +55,8 @@ void ViewerModel::display(const DiffRequest& next, std::optional<int> line, bool
     }
     // Every refresh asks again for the file that is being edited, perhaps from another list. Its text stays as it is.
     const bool isEdited = !isLoading && hasUnsavedEdits(next.root, next.path);
-    if (!isEdited) return open(next, line, keepPosition);
+    const bool isSettled = *request && request->showsConflict() && isFile(next);         // and no longer a change
+    if (!isEdited || isSettled) return open(next, line, keepPosition);
     if (!isFile(**request)) {
         if (comparesSameTexts(**request, next)) {
             request.set(next);

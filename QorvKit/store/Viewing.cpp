@@ -127,7 +127,8 @@ void AppStore::showSelectedChange(Project& project) {
             project.selectedChangeIDs.set({ChangeTree::rowID(*moved)});
             return showWorkingTreeChange(*moved, project);
         }
-        if (viewer->hasUnsavedEdits(project.url, path)) return viewer->refresh(project.status.peek().headOID);
+        // What was typed there stays in sight, but for a conflict that has been settled.
+        if (viewer->hasUnsavedEdits(project.url, path) && !viewer->showsConflicts()) return viewer->refresh(project.status.peek().headOID);
     }
     if (auto listed = listedChanges(changes, project); !listed.isEmpty()) {
         project.selectedChangeID.set(ChangeTree::rowID(listed.first()));

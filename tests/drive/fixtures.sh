@@ -132,3 +132,32 @@ binary() {
     commit app "Ours"
     git -C app merge --quiet side >/dev/null 2>&1 || true
 }
+
+# "app" in a merge that has stopped at "clash". The other side has moved the submodule "lib" and no longer tracks "build.log", which
+# lies there again; "mine" was edited meanwhile.
+merge() {
+    git init --quiet lib
+    for number in 1 2; do
+        echo $number >lib/x
+        commit lib "Number $number"
+    done
+    git init --quiet app
+    git -C app -c protocol.file.allow=always submodule --quiet add "$PWD/lib" lib
+    git -C app/lib checkout --quiet HEAD~1
+    for name in clash mine build.log; do seq 1 9 >app/$name; done
+    commit app "Base"
+    git -C app switch --quiet --create side
+    git -C app/lib checkout --quiet main
+    echo '*.log' >app/.gitignore
+    sed -i 's/5/theirs/' app/clash
+    git -C app rm --quiet --cached build.log
+    commit app "Theirs"
+    git -C app/lib checkout --quiet HEAD~1
+    rm app/build.log
+    git -C app switch --quiet main
+    sed -i 's/5/ours/' app/clash
+    commit app "Ours"
+    git -C app merge side >/dev/null 2>&1 || true
+    echo 'made again' >app/build.log
+    sed -i 's/9/local/' app/mine
+}

@@ -3,6 +3,7 @@
 #include "git/RollBack.h"
 
 #include "git/Git.h"
+#include "git/HunkRollBack.h"
 #include "git/Undoing.h"
 #include "platform/files/files.h"
 #include "refusal.h"
@@ -175,6 +176,23 @@ TEST_F(RollBack, LeavesFilesAloneThatAreNotCheckedOut) {
     EXPECT_FALSE(WorkingTree::undo(done.record).rest);
     EXPECT_EQ(repo.git({"ls-files", "-t", "--stage"}), before);
     EXPECT_FALSE(repo.has("out"));
+}
+
+// What it compares is one line, the path that the link holds.
+TEST_F(RollBack, TakesBackALinkByItsOnlyChange) {
+    ASSERT_EQ(symlink("old", qPrintable(repo.path("link"))), 0);
+    repo.commit("first");
+    repo.remove("link");
+    ASSERT_EQ(symlink("new", qPrintable(repo.path("link"))), 0);
+    const test::Host host;
+    for (const Location& location : {here, host.location(repo.path())}) {
+        const DiffRequest request{.root = location, .path = "link", .kind = FileChange::Kind::modified, .source = DiffRequest::Worktree{"HEAD"}};
+        const auto done = WorkingTree::rollBackHunk(request, {0, 1, 0, 1}, {"old"}, {"new"});
+        ASSERT_TRUE(done);
+        EXPECT_EQ(files::linkTarget(repo.path("link")), "old");
+        EXPECT_FALSE(WorkingTree::undo(*done).rest);
+        EXPECT_EQ(files::linkTarget(repo.path("link")), "new");
+    }
 }
 
 }  // namespace
