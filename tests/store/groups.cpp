@@ -8,6 +8,7 @@
 #include "store/committing/Committing.h"
 #include "store/groups/GroupChanges.h"
 #include "store/groups/GroupList.h"
+#include "support/sshd.h"
 
 #include <gmock/gmock.h>
 #include <sys/stat.h>
@@ -17,10 +18,13 @@ namespace {
 
 struct GroupsTest : test::ChangesTest {
     const test::Folder place;
+    QString folder;                                // of the group, as it is stored
     QMap<QString, Project*> members;
 
     // Real repositories in one folder, each with a commit and a change of "a".
-    void openGroup(const QStringList& names) {
+    void openGroup(const QStringList& names, const test::Host* host = nullptr) {
+        const auto locate = [&](const QString& path) { return host ? host->location(path) : Location::folder(path); };
+        folder = locate(place.path()).projectKey();
         for (const QString& name : names) {
             const QString path = place.path(name);
             for (const QString command : {"init --quiet", "config user.name Me", "config user.email me@here"})
@@ -29,14 +33,14 @@ struct GroupsTest : test::ChangesTest {
             git(name, {"add", "a"});
             git(name, {"commit", "--quiet", "--message=First"});
             place.write(name + "/a", "2\n");
-            auto project = std::make_shared<Project>(Location::folder(path));
+            auto project = std::make_shared<Project>(locate(path));
             store->attach(project);
             project->refresh();
             members[name] = project.get();
         }
-        store->projectGroups.set({place.path()});
+        store->projectGroups.set({folder});
         settle();
-        store->openGroup(place.path());
+        store->openGroup(folder);
         settle();
     }
     static QString makeFolder(const QString& path) {
@@ -48,7 +52,7 @@ struct GroupsTest : test::ChangesTest {
     }
     QString last(const QString& name) const { return git(name, {"log", "-1", "--format=%s"}); }
     void commit(const QString& message) const {
-        store->groupMessages.set({{place.path(), message}});
+        store->groupMessages.set({{folder, message}});
         Committing::commit(*store);
         EXPECT_TRUE(test::waitFor([&] { return !store->isGroupCommitting.peek(); }));
         settle();
@@ -62,14 +66,14 @@ TEST_F(GroupsTest, CommitWithOneMessageAndTakeItBack) {
     commit("Both");
     EXPECT_EQ(toast(), "Committed 2 files to 2 repositories");
     EXPECT_EQ(last("one") + last("two") + last("three"), "BothFirstBoth");
-    EXPECT_EQ(store->groupMessages.peek().value(place.path()), "");
+    EXPECT_EQ(store->groupMessages.peek().value(folder), "");
 
     git("one", {"commit", "--quiet", "--allow-empty", "--message=On top"});
     members["one"]->lastCommit.set(WorkingTree::CommitResult{.hash = git("one", {"rev-parse", "HEAD"})});
     pressToastButton();
     EXPECT_TRUE(test::waitFor([&] { return toast().startsWith("Commit undone"); }));
     EXPECT_EQ(last("one") + last("three"), "On topFirst");
-    EXPECT_EQ(store->groupMessages.peek().value(place.path()), "Both");
+    EXPECT_EQ(store->groupMessages.peek().value(folder), "Both");
 }
 
 // Each says what is the matter with it, and the others go on.
@@ -92,8 +96,23 @@ TEST_F(GroupsTest, CommitWhatCanBeCommitted) {
     const auto& items = store->dialog.peek()->items;
     EXPECT_EQ(items[0].title + ": " + items[0].detail, "hook: no tabs");
     EXPECT_TRUE(items[1].detail.startsWith("A merge is in progress"));
-    EXPECT_EQ(store->groupMessages.peek().value(place.path()), "Try");
+    EXPECT_EQ(store->groupMessages.peek().value(folder), "Try");
     EXPECT_EQ(last("merging"), "Ours");
+}
+
+TEST_F(GroupsTest, WorkOnHostsToo) {
+    const test::Host host;
+    openGroup({"one", "two"}, &host);
+    commit("Far away");
+    EXPECT_EQ(toast(), "Committed 2 files to 2 repositories");
+    EXPECT_EQ(last("one") + last("two"), "Far awayFar away");
+    host.cutConnections();
+    host.refuseLogins();
+    place.write("one/a", "3\n");
+    refresh(*members["one"]);
+    GroupList list(*store, folder);
+    ASSERT_EQ(list.rows().size(), 1);              // it cannot be read, and says so
+    EXPECT_FALSE(std::get<ChangeRow::Repository>(list.rows()[0].kind).branch->isEmpty());
 }
 
 TEST_F(GroupsTest, StepAcrossRepositories) {
@@ -114,7 +133,7 @@ TEST_F(GroupsTest, ListTickAndRollBackTogether) {
     openGroup({"one", "two"});
     place.write("two/new", "new\n");
     refresh(*members["two"]);
-    GroupList list(*store, place.path());
+    GroupList list(*store, folder);
     QStringList ids;
     for (const ChangeRow& listed : list.rows()) ids.append(listed.id.section('|', -1).section(':', 0, 0));
     EXPECT_EQ(ids, QStringList({"r", "f", "r", "f", "g", "f"}));
