@@ -1,5 +1,6 @@
 #include "ui/changes/GroupCommitPanel.h"
 
+#include "platform/desktop/edition.h"
 #include "platform/input/keys.h"
 #include "platform/text/language.h"
 #include "platform/text/text.h"
@@ -7,6 +8,7 @@
 #include "store/groups/GroupCommit.h"
 #include "themes/ChromeColors.h"
 #include "ui/changes/CommitMessageEditor.h"
+#include "ui/changes/GenerateMessageButton.h"
 #include "ui/controls/DividerGrip.h"
 #include "ui/controls/PlainButton.h"
 #include "ui/controls/Spinner.h"
@@ -128,10 +130,10 @@ View GroupCommitPanel::messageBox() {
         .onCancel = [this] { store->focusList(); },
         .onFocusChange = [this](bool has) { editing = has; },
     };
-    const bool hasMessage = !trim(message.get()).isEmpty();
+    const bool hasMessage = !trim(message.get()).isEmpty(), canAsk = edition() == Edition::direct;
     return VStack({.spacing = 0}, {
         View(editor).expand().padding({.left = 4, .top = 5, .right = 4}),
-        HStack({Spacer(4), View(GroupCommitButton{.members = members, .hasMessage = hasMessage})}).padding({.left = 6, .top = 4, .right = 6, .bottom = 6}),
+        HStack({Spacer(4), canAsk ? View(GenerateMessageButton{.target = MessageGeneration::ForGroup{folder}}) : nothing, View(GroupCommitButton{.members = members, .hasMessage = hasMessage})}).padding({.left = 6, .top = 4, .right = 6, .bottom = 6}),
     }).background(c.chip, 8).border(editing ? faded(c.accent, 0.7) : QColor(Qt::transparent), 1.5, 8).onClick([this] { store->revealChanges(); })
         .frame({.height = std::min(mostHeight(), store->settings.commitBoxHeight.get())}).expandWidth();
 }

@@ -67,6 +67,8 @@ View GroupFiles::rows() {
         .multiSelection = store->groupSelectedIDs,
         .focusToken = store->listFocusToken,
         .name = "list",
+        .title = say("Changes", "变更"),
+        .isHome = true,
         .onKey = [this](const InputEvent& event, const ChangeRow* row) { return handleKey(event, row); },
         .onDoubleClick = [this](const ChangeRow& row) { open(row); },
         .menu = [this](const ChangeRow& row) { return menu(row); },
