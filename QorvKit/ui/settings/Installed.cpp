@@ -1,8 +1,11 @@
 #include "ui/settings/Installed.h"
 
+#include "platform/desktop/edition.h"
 #include "platform/drawing/fonts.h"
+#include "platform/processes/environment.h"
 #include "platform/tasks/tasks.h"
 #include "store/CommandLineTool.h"
+#include "store/assistant/AICommand.h"
 #include "terminal/Shell.h"
 
 namespace qorv {
@@ -18,10 +21,18 @@ static void lookFor(Observed<T>& list, T (*find)()) {
     spawn([&list, find]() -> Task<> { list.set(co_await background(find, Lane::Quiet)); });
 }
 
+static QStringList findAssistants() {
+    if (edition() == Edition::appStore) return {};
+    const auto environment = processEnvironment(5);
+    const auto path = environment.find("PATH");
+    return AICommand::suggestedCommands(path == environment.end() ? QString() : path->second);
+}
+
 void Installed::look() {
     lookFor(shells, Shell::availableShells);
     lookFor(codeFonts, monospacedFontFamilies);
     lookFor(editors, ExternalEditor::detect);
+    lookFor(assistants, findAssistants);
     lookFor(commandLineTool, isCommandLineToolInstalled);
 }
 

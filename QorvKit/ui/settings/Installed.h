@@ -16,6 +16,7 @@ struct Installed {
 
     Observed<QStringList> codeFonts;               // families
     Observed<QList<ExternalEditor>> editors;
+    Observed<QStringList> assistants;              // commands of the known AI tools
     Observed<QStringList> shells;
     Observed<bool> commandLineTool = false;
 };

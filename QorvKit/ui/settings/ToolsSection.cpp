@@ -6,6 +6,7 @@
 #include "store/AppStore.h"
 #include "store/CommandLineTool.h"
 #include "store/EditorLauncher.h"
+#include "store/assistant/Questions.h"
 #include "terminal/Shell.h"
 #include "themes/ChromeColors.h"
 #include "ui/controls/BannerButton.h"
@@ -99,15 +100,27 @@ Task<> TreeAppRow::readName() {
     if (const auto program = co_await qorv::background([&] { return programAt(*entry); })) name = program->name;
 }
 
+// The menu of a preference that holds a command as it is typed.
+Menu commandMenu(const QString& none, const QStringList& found, Observed<std::optional<QString>>& preference, Action ask) {
+    Choices<QString> choices;
+    for (const QString& command : found) choices.push_back({command, command});
+    const auto now = preference.get();
+    return commandMenu(none, choices, now ? std::optional(Choice<QString>{*now, *now}) : std::nullopt,
+                       [&preference](const auto& chosen) { preference.set(chosen); }, std::move(ask));
+}
+
+View assistantRow(AppStore* store) {
+    return menuRow(say("AI command", "AI 命令"),
+                   commandMenu(notSet(), Installed::shared().assistants, store->settings.aiCommand, [store] { askForAICommand(*store); }),
+                   helpText(say("Writes commit messages (✨ by Commit) and reviews commits (a commit's menu). It runs on this computer; "
+                                "Qorvel stores no keys",
+                                "生成提交说明（提交按钮旁的 ✨）并审查提交（提交的右键菜单）。命令在本机运行，Qorvel 不保存任何密钥")));
+}
+
 View shellRow(AppStore* store) {
-    auto& preference = store->settings.terminalShell;
-    const auto shell = preference.get();
-    Choices<QString> found;
-    for (const QString& path : Installed::shared().shells.get()) found.push_back({path, path});
     return menuRow(say("Terminal shell", "终端 shell"),
-                   commandMenu(fill(say("Automatic (%1)", "自动（%1）"), lastName(Shell::loginShell())), found,
-                               shell ? std::optional(Choice<QString>{*shell, *shell}) : std::nullopt,
-                               [&preference](const auto& chosen) { preference.set(chosen); }, [store] { store->askForTerminalShell(); }),
+                   commandMenu(fill(say("Automatic (%1)", "自动（%1）"), lastName(Shell::loginShell())), Installed::shared().shells,
+                               store->settings.terminalShell, [store] { store->askForTerminalShell(); }),
                    helpText(say("New terminals run it; repositories on another computer use the shell there",
                                 "新开的终端用它；其他电脑上的仓库用那边的 shell")));
 }
@@ -132,6 +145,7 @@ View ToolsSection::body() {
         proxyRow(store),
         editorRow(store),
         TreeAppRow{},
+        assistantRow(store),
         shellRow(store),
         commandLineRow(store),
     });
