@@ -179,6 +179,14 @@ void GitGraphModel::activate(const BranchRow& row) {
     }
 }
 
+void GitGraphModel::selectNext(int step) {
+    QList<BranchRow> choices = rows.peek();
+    choices.removeIf([](const BranchRow& row) { return !row.canBeSelected(); });
+    const auto now = std::ranges::find(choices, selectedBranchID.peek(), [](const BranchRow& row) { return std::optional(row.id); });
+    const qsizetype next = now == choices.end() ? (step > 0 ? 0 : choices.size() - 1) : now - choices.begin() + step;
+    activate(choices[std::clamp<qsizetype>(next, 0, choices.size() - 1)]);
+}
+
 void GitGraphModel::selectBranches(const QSet<QString>& ids) {
     QStringList names;
     for (const BranchRow& row : rows.peek()) {

@@ -46,6 +46,7 @@ class GitGraphModel : public std::enable_shared_from_this<GitGraphModel> {
     Derived<QList<BranchRow>> rows{[this] { return branchRows(**refs, recentCheckouts, list); }};
 
     void activate(const BranchRow&);               // shows its history; opens or closes a folder or section
+    void selectNext(int step);                     // the row so many further down that can be selected
     void selectBranches(const QSet<QString>& ids); // and shows their histories together
     void toggleFavorite(const GitRef&);
     Git::UpstreamDistance distance(const GitRef&); // from its upstream; counted when it is first asked for

@@ -40,7 +40,10 @@ View BranchList::body() {
         .content = [this](const BranchRow& row, bool, bool) { return this->row(row); },
     };
     return VStack({.spacing = 0}, {
-        inBox({.text = filter, .placeholder = say("Filter branches", "筛选分支")}).padding({.left = 8, .top = 8, .right = 8, .bottom = 2}),
+        inBox({.text = filter,
+               .placeholder = say("Filter branches", "筛选分支"),
+               .onMove = [&graph](int step) { graph.selectNext(step); },
+               .onSubmit = [&graph] { graph.focusBranches(); }}).padding({.left = 8, .top = 8, .right = 8, .bottom = 2}),
         View(list).expand(),
     });
 }
@@ -60,6 +63,7 @@ View BranchList::row(const BranchRow& row) const {
 }
 
 bool BranchList::handleKey(const InputEvent& event, const BranchRow* current) const {
+    if (event.key == Key::Tab && event.mods & Mod::Shift) return false;      // back to the field
     switch (event.key) {
         case Key::Tab:
         case Key::Right: store->gitGraph->focusGraph(); return true;

@@ -98,6 +98,7 @@ void CommitGraphList::open(const CommitLog& log, int row, QPointF place) const {
 }
 
 bool CommitGraphList::handleKey(const InputEvent& event, const CommitLog& log, std::optional<int> row) const {
+    if (event.key == Key::Tab && event.mods & Mod::Shift) return false;      // back to the search
     switch (event.key) {
         case Key::Return:
             if (row) GraphPopup::showInLog(*store, log.commits.peek().value(*row).hash);
