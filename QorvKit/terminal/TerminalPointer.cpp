@@ -96,6 +96,7 @@ void TerminalView::mouseMoveEvent(QMouseEvent* event) {
     pointer = event->position();
     hasPointer = true;
     showScrollBar();
+    if (event->buttons() == Qt::NoButton) letGo();                       // the release went elsewhere
     switch (gesture) {
         case Gesture::Selecting: return select(pointer);
         case Gesture::Scrolling: return scrollFromThumb(pointer.y());
@@ -110,9 +111,13 @@ void TerminalView::mouseMoveEvent(QMouseEvent* event) {
     report(PointerEvent::Move, gesture == Gesture::Reporting ? pressed : PointerEvent::None, pointer);
 }
 
-void TerminalView::mouseReleaseEvent(QMouseEvent* event) {
-    const Gesture ended = std::exchange(gesture, Gesture::None);
+TerminalView::Gesture TerminalView::letGo() {
     dragAgain.stop();
+    return std::exchange(gesture, Gesture::None);
+}
+
+void TerminalView::mouseReleaseEvent(QMouseEvent* event) {
+    const Gesture ended = letGo();
     if (ended == Gesture::Reporting) report(PointerEvent::Release, buttonOf(event->button()), event->position());
     if (ended == Gesture::Selecting && !session->selection.isEmpty()) copySelection(session->selection.text(screen()));
     if (ended == Gesture::Scrolling) update();

@@ -90,6 +90,7 @@ class TerminalView : public QWidget, public KeyView {
     QString composition, toldText;
 
     enum class Gesture { None, Selecting, Reporting, FollowedLink, Scrolling } gesture = Gesture::None;
+    Gesture letGo();                               // what was being done
     PointerEvent::Button pressed = PointerEvent::None;
     Spot reported{-1, -1};
     TextPlace anchor;
