@@ -1,3 +1,4 @@
+#include "git/Git.h"
 #include "platform/text/language.h"
 #include "store/assistant/AICommand.h"
 #include "store/assistant/Prompts.h"
@@ -125,6 +126,33 @@ TEST_F(Assistant, DescribesWhatTheNextCommitHolds) {
     ASSERT_TRUE(store->toastAction.peek());
     store->toastAction.peek()->handler();
     EXPECT_EQ(project.commitMessage.peek(), "typed before");
+}
+
+// One message for all of a group: each repository under its own heading, and those without a tick not at all.
+TEST_F(Assistant, DescribesAGroupByRepository) {
+    const Folder group;
+    store->projectGroups.set({group.path()});
+    for (const QString name : {"one", "two", "three"}) {
+        const QString folder = group.path(name);
+        group.write(name + "/a.txt", "first\n");
+        const auto git = [&](const QStringList& arguments) { Git::run(arguments, Location::folder(folder)); };
+        git({"init", "-q"});
+        git({"add", "."});
+        git({"-c", "user.name=A", "-c", "user.email=a@example.com", "commit", "-qm", "First"});
+        if (name != "three") group.write(name + "/a.txt", ("text of " + name + "\n").toUtf8());
+        const auto project = std::make_shared<Project>(Location::folder(folder));
+        store->attach(project);
+        project->refresh();
+        ASSERT_TRUE(waitFor([&] { return project->hasLoaded.peek() && !project->isRefreshing.peek(); }));
+    }
+    store->selectedProjectID.set(store->projects.peek().first()->id);
+    store->selectedGroup.set(group.path());
+    useTool("echo Change both");
+    MessageGeneration::toggle(*store);
+    ASSERT_TRUE(isOver());
+    EXPECT_EQ(store->groupMessages.peek().value(group.path()), "Change both");
+    EXPECT_THAT(prompt().toStdString(), testing::AllOf(HasSubstr("Repository one:\n\n"), HasSubstr("Repository two:\n\n"), HasSubstr("+text of two"),
+                                                       Not(HasSubstr("Repository three"))));
 }
 
 TEST_F(Assistant, StopsAtTheSecondPress) {
