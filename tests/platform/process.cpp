@@ -5,6 +5,7 @@
 
 #include <gtest/gtest.h>
 
+#include <QFile>
 #include <QTemporaryDir>
 
 #include <atomic>
@@ -122,6 +123,14 @@ TEST(Process, RunsToItsEndWithFilesInPlaceOfPipes) {
         process::runToItsEnd(shell("echo $$ >'" + folder.path() + "/number'; sleep 30; :"));
     });
     EXPECT_FALSE(lives(number));
+
+    // The first of the group ends at once; another still tidies up.
+    const QString tidied = folder.path() + "/tidied";
+    cancelOnceStarted((folder.path() + "/other").toStdString(), [&] {
+        process::runToItsEnd(shell("(trap 'sleep 0.3; >" + tidied + "; exit' TERM; echo 1 >'" + folder.path() +
+                                   "/other'; while :; do sleep 0.02; done) & exec sleep 30"));
+    });
+    EXPECT_TRUE(QFile::exists(tidied));
 }
 
 TEST(Process, CarriesMuchBothWaysAtOnce) {

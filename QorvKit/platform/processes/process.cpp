@@ -11,6 +11,7 @@
 #include <condition_variable>
 #include <exception>
 #include <mutex>
+#include <thread>
 
 #include <cerrno>
 #include <csignal>
@@ -55,7 +56,7 @@ class Exchange {
     }
 
     // All three belong to the caller, and nothing is served.
-    Exchange(const Spawn& spawn, const Standard& files) : child(start(spawn, files)) {
+    Exchange(const Spawn& spawn, const Standard& files) : child(start(spawn, files)), hasPipes(false) {
         if (spawn.limit > 0ms) killAt = Clock::now() + spawn.limit;
     }
 
@@ -66,6 +67,7 @@ class Exchange {
             serve();
         }
         takeRest();
+        if (ending && endedAt && !hasPipes) return endWithoutPipes();
         if (ending) signalGroup(child, SIGKILL);                  // whoever of the group has not listened
         if (endedAt) result.exit = reap(child);
         else reapLater(std::move(child));                         // stuck in the kernel, on a dead network disk say
@@ -77,6 +79,16 @@ class Exchange {
     }
 
    private:
+    // No pipe tells when the others have tidied up. Their group can be asked once its leader is reaped; its number is taken for as
+    // long as any of them lives.
+    Output endWithoutPipes() {
+        reap(child);
+        while (groupLives(child) && Clock::now() < killAt) std::this_thread::sleep_for(5ms);
+        if (groupLives(child)) signalGroup(child, SIGKILL);
+        checkStop();
+        return std::move(result);
+    }
+
     void askToEnd() {
         ending = true;
         signalGroup(child, SIGTERM);
@@ -164,6 +176,7 @@ class Exchange {
     Take take;
     QByteArrayView input;
     Started child;
+    bool hasPipes = true;
     Descriptor inputEnd, outputEnd, errorEnd;
     Output result;
     std::exception_ptr failure;

@@ -133,7 +133,11 @@ View GroupCommitPanel::messageBox() {
     const bool hasMessage = !trim(message.get()).isEmpty(), canAsk = edition() == Edition::direct;
     return VStack({.spacing = 0}, {
         View(editor).expand().padding({.left = 4, .top = 5, .right = 4}),
-        HStack({Spacer(4), canAsk ? View(GenerateMessageButton{.target = MessageGeneration::ForGroup{folder}}) : nothing, View(GroupCommitButton{.members = members, .hasMessage = hasMessage})}).padding({.left = 6, .top = 4, .right = 6, .bottom = 6}),
+        HStack({
+            Spacer(4),
+            canAsk ? View(GenerateMessageButton{.target = MessageGeneration::ForGroup{folder}}) : nothing,
+            View(GroupCommitButton{.members = members, .hasMessage = hasMessage}),
+        }).padding({.left = 6, .top = 4, .right = 6, .bottom = 6}),
     }).background(c.chip, 8).border(editing ? faded(c.accent, 0.7) : QColor(Qt::transparent), 1.5, 8).onClick([this] { store->revealChanges(); })
         .frame({.height = std::min(mostHeight(), store->settings.commitBoxHeight.get())}).expandWidth();
 }
