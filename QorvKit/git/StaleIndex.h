@@ -1,14 +1,30 @@
 // In a fresh clone or a copied folder the index does not know the times of the files, and each status reads all of them again.
+//
+// A copy learns them, which may take seconds, and is put in place in a moment: the user's own Git fails at any lock that it meets.
 
 #pragma once
 
+#include "platform/files/files.h"
 #include "platform/files/location.h"
+
+#include <memory>
 
 namespace qorv::Git {
 
-// Lets a copy of the index learn them, which may take seconds, and puts it in place in a moment: the user's own Git would fail at
-// any lock that it meets. False: there was nothing to learn, or somebody else has
-// changed or locked the index meanwhile.
-bool freshenIndex(const Location& gitDirectory, const Location& repo);
+class FreshIndex {
+   public:
+    // None for a host, and when Git could not read the files.
+    static std::shared_ptr<FreshIndex> make(const Location& gitDirectory, const Location& repo);
+    ~FreshIndex();                                 // the copy goes, unless it was put in place
+    FreshIndex(const FreshIndex&) = delete;
+    FreshIndex& operator=(const FreshIndex&) = delete;
+
+    bool putInPlace() const;                       // false: somebody else has changed or locked the index meanwhile
+
+   private:
+    FreshIndex(const QString& index, const files::FileInfo& before);
+    QString index, copy;
+    files::FileInfo before;                        // of the index, when it was copied
+};
 
 }  // namespace qorv::Git

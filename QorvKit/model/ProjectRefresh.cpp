@@ -121,9 +121,9 @@ void Project::countLines() {
 void Project::freshenIndex() {
     if (url.isRemote() || !gitDirectory || std::exchange(freshenedIndex, true)) return;
     freshening.replace(weak_from_this(), [this]() -> Task<> {
-        auto alone = RepositoryWork::tryEnter({url});
-        if (!alone) co_return;
-        co_await background([repo = url, directory = *gitDirectory] { return Git::freshenIndex(directory, repo); });
+        const auto fresh = co_await background([repo = url, directory = *gitDirectory] { return Git::FreshIndex::make(directory, repo); });
+        const auto alone = RepositoryWork::tryEnter({url});
+        if (fresh && alone) co_await background([fresh] { return fresh->putInPlace(); });
     });
 }
 

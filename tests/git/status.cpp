@@ -208,12 +208,15 @@ TEST(StaleIndex, LearnsTheTimesOfFilesInNobodysWay) {
     const auto stale = [&] { return repo.git({"-c", "core.checkStat=minimal", "diff-files", "--name-only"}).split('\n', Qt::SkipEmptyParts); };
     ASSERT_EQ(stale().size(), 3);
 
+    auto fresh = Git::FreshIndex::make(directory, repo.location());
+    ASSERT_TRUE(fresh);
     repo.write(".git/index.lock", "of somebody else");
-    EXPECT_FALSE(Git::freshenIndex(directory, repo.location()));
+    EXPECT_FALSE(fresh->putInPlace());
     EXPECT_EQ(repo.read(".git/index.lock"), "of somebody else");
     repo.remove(".git/index.lock");
-
-    EXPECT_TRUE(Git::freshenIndex(directory, repo.location()));
+    EXPECT_TRUE(fresh->putInPlace());
+    EXPECT_FALSE(fresh->putInPlace());              // not over an index that has changed
+    fresh.reset();
     EXPECT_THAT(stale(), testing::ElementsAre("changed"));
     const auto left = files::list(repo.path(".git"));
     EXPECT_TRUE(std::ranges::none_of(*left, [](const files::Entry& entry) { return entry.name.startsWith("index."); }));
