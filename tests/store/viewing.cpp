@@ -153,6 +153,22 @@ TEST_F(Viewing, KeepsWhatIsBeingTyped) {
     EXPECT_EQ(project->allChanges().size(), 1);
     EXPECT_EQ(path(), "b.txt");
 
+    store->openFile("same.txt", *project);         // has no changes yet: shown alone, until its change is picked
+    ASSERT_TRUE(waitFor([&] { return store->viewer->editor && store->viewer->editor->path == "same.txt"; }));
+    type("two");
+    ASSERT_TRUE(store->viewer->saveEdits());
+    refresh();
+    EXPECT_TRUE(shows<DiffRequest::File>());
+    store->followSelectedChange(*project);
+    EXPECT_TRUE(shows<DiffRequest::Worktree>());
+
+    project->selectedChangeID.set("f:a.txt");
+    store->followSelectedChange(*project);
+    repository.write("b.txt", "two\n");
+    refresh();
+    project->selectedChangeID.set("f:b.txt");
+    store->followSelectedChange(*project);
+    ASSERT_TRUE(waitFor([&] { return store->viewer->editor && store->viewer->editor->path == "b.txt"; }));
     type("more");
     repository.remove("b.txt");
     repository.write("b.txt/now a folder", "");
