@@ -74,6 +74,7 @@ void Script::attempt() {
 
 void Script::fail(const QString& reason) {
     say(QStringLiteral("line %1: %2: %3").arg(number).arg(line, reason));
+    if (goesOn) return next();
     if (auto* window = keyWindow()) {
         QString file = QStringLiteral("/tmp/qorvel-drive-%1.png").arg(QCoreApplication::applicationPid());
         if (Screen(*window).picture().save(file)) say("The window as it was: " + file);

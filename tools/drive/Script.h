@@ -14,7 +14,7 @@ namespace qorv::drive {
 
 class Script {
    public:
-    explicit Script(std::chrono::milliseconds pause) : pause(pause) {}
+    Script(std::chrono::milliseconds pause, bool goesOn) : pause(pause), goesOn(goesOn) {}
 
     void start();                                  // before the application does
     int status() const;                            // to end with, once the application has ended
@@ -26,6 +26,7 @@ class Script {
     void fail(const QString& reason);
 
     const std::chrono::milliseconds pause;         // between two commands, for people who watch
+    const bool goesOn;                             // after a command that failed
     QStringList waiting;
     bool complete = false, finished = false, failed = false;
     int number = 0;

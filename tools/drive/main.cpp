@@ -1,4 +1,4 @@
-// qorvel-drive [--size 1360x840] [--dark] [--ratio 2] [--language zh] [--home DIR] [--display] [FOLDER…] [-- ARGUMENT…] < script
+// qorvel-drive [--size 1360x840] [--dark] [--ratio 2] [--language zh] [--home DIR] [--display] [--go-on] [FOLDER…] [-- ARGUMENT…] < script
 //
 // Starts the application as Qorv/main.cpp does, but in a home folder of its own and without a screen, and does in it what the
 // script says. See README.md.
@@ -28,7 +28,7 @@ namespace {
 
 struct Options {
     QSize size{1360, 840};
-    bool dark = false, display = false;
+    bool dark = false, display = false, goesOn = false;
     double ratio = 1;
     QString language = "en", home;
     QStringList folders;                           // the projects of the main window
@@ -48,6 +48,8 @@ Options optionsOf(int argc, char** argv) {
             options.dark = true;
         } else if (option == u"--display") {
             options.display = true;
+        } else if (option == u"--go-on") {
+            options.goesOn = true;
         } else if (option == u"--ratio") {
             options.ratio = value().toDouble();
         } else if (option == u"--language") {
@@ -139,7 +141,7 @@ int runApplication(Options options) {
     hushQt();
     drive::fakeTheDesktop();
     fakes().animation = options.display;
-    drive::Script script(std::chrono::milliseconds(options.display ? 300 : 0));
+    drive::Script script(std::chrono::milliseconds(options.display ? 300 : 0), options.goesOn);
     script.start();
 
     int count = int(options.handedOn.size());
