@@ -95,6 +95,13 @@ TEST_F(QuickOpen, ChangesItsScopeWhileOpen) {
     EXPECT_EQ(model.scope.peek(), Scope::files);
     Search::toggleQuickOpen(*store, Scope::files);
     EXPECT_FALSE(store->popup.peek());
+
+    Search::toggleQuickOpen(*store, Scope::files);
+    EXPECT_EQ(model.query.peek(), "FIND");         // the last search for a file, but not that for a branch
+    Search::toggleQuickOpen(*store, Scope::branches);
+    model.setQuery("main");
+    Search::toggleQuickOpen(*store, Scope::files);
+    EXPECT_EQ(model.query.peek(), "");
 }
 
 TEST_F(QuickOpen, ComparesWithBranchesTagsAndCommits) {

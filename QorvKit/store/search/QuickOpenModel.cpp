@@ -97,9 +97,10 @@ QuickOpenModel::Query QuickOpenModel::parse(const QString& typed) {
 }
 
 void QuickOpenModel::open(Scope next) {
-    scope.set(next);
     // A file is often looked for again; what else was typed belongs to the last time.
-    if (next != Scope::all && next != Scope::files) query.set({});
+    const auto looksForFiles = [](Scope one) { return one == Scope::all || one == Scope::files; };
+    if (!looksForFiles(next) || !looksForFiles(scope.peek())) query.set({});
+    scope.set(next);
     loading.cancel();
     refs.reset();
     stashes.reset();

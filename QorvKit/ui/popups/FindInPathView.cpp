@@ -31,7 +31,10 @@ static QString summary(const FindInPathModel& finder) {
     if (*finder.errorText) return **finder.errorText;
     if (finder.hits->isEmpty()) return {};
     const QString count = QString::number(finder.hits->size()) + (finder.isTruncated ? "+" : "");
-    return fill(say("%1 matches in %2 files", "%2 个文件中有 %1 处匹配"), count, finder.fileCount.get());
+    const int files = finder.fileCount.get();
+    return fill(count == "1" ? say("1 match in 1 file", "%2 个文件中有 %1 处匹配")
+                : files == 1 ? say("%1 matches in 1 file", "%2 个文件中有 %1 处匹配")
+                             : say("%1 matches in %2 files", "%2 个文件中有 %1 处匹配"), count, files);
 }
 
 View FindInPathView::body() {
