@@ -53,10 +53,12 @@ void ViewerModel::display(const DiffRequest& next, std::optional<int> line, bool
         pendingLine = line;
         return;
     }
-    // Every refresh asks again for the file that is being edited, perhaps from another list. Its text stays as it is.
+    // Every refresh asks again for the file that is being edited, perhaps from another list. Its text stays as it is, but for a
+    // conflict, which comes and goes with a bar of its own.
     const bool isEdited = !isLoading && hasUnsavedEdits(next.root, next.path);
     const bool isSettled = *request && request->showsConflict() && isFile(next);         // and no longer a change
-    if (!isEdited || isSettled) return open(next, line, keepPosition);
+    const bool comesIntoConflict = isEdited && next.showsConflict() && isFile(**request) && !editor->isDirty();
+    if (!isEdited || isSettled || comesIntoConflict) return open(next, line, keepPosition);
     if (!isFile(**request)) {
         if (comparesSameTexts(**request, next)) {
             request.set(next);

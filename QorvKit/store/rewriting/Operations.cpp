@@ -19,6 +19,7 @@ void showConflictHelp(AppStore& store, const QString& title, const QString& next
         .title = title,
         .message = next.isEmpty() ? help : help + "\n\n" + next,
         .confirmTitle = say("OK", "好"),
+        .onConfirm = weakly(store.shared_from_this(), [&store] { store.showTab(ProjectTab::changes); }),
     });
 }
 
