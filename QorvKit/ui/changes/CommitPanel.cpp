@@ -102,6 +102,7 @@ struct CommitButton : Component {
     std::shared_ptr<Project> project;
     Action action, pushAlso;
     QString pushKeys;
+    bool showsKeys = true;
 
     View body();
 
@@ -124,7 +125,7 @@ View CommitButton::body() {
     View face = HStack({.spacing = 6}, {
         project->work->isCommitting ? View(Spinner{.size = 12, .color = c.onAccent}) : nothing,
         Text(title).font(pt(12), Semibold),
-        Text(commitKeys().replace(shownKeys("↩"), "↩")).font(pt(10), Medium, Design::Rounded).opacity(0.65),
+        showsKeys ? Text(commitKeys().replace(shownKeys("↩"), "↩")).font(pt(10), Medium, Design::Rounded).opacity(0.65) : nothing,
     }).lines(1).color(c.onAccent).padding({.left = 11, .right = 9}).frame({.height = len(24)}).rigid();
     View arrow = Symbol("chevron.down", pt(8.5), Bold).color(c.onAccent).frame({len(20), len(24)});
     return HStack({.spacing = 0}, {
@@ -195,15 +196,19 @@ View CommitPanel::messageBox() {
     return across ? box.expand() : box.frame({.height = std::min(mostHeight(), store->settings.commitBoxHeight.get())}).expandWidth();
 }
 
+// In a narrow column or large letters first the words of the undo button go, then the keys, then that button.
 View CommitPanel::buttons() const {
-    const bool canAsk = edition() == Edition::direct;
-    return HStack({amendSwitch(), undoButton(), Spacer(4),
-                   canAsk ? View(GenerateMessageButton{.target = MessageGeneration::ForProject{project->id}}) : nothing, stopButton(), View(CommitButton{
-        .project = project,
-        .action = [this] { Committing::commit(*store); },
-        .pushAlso = weakly(store->shared_from_this(), [kept = &*store] { Pushing::commitAndPush(*kept); }),
-        .pushKeys = shownKeys(store->shortcutLabel("git.commitPush")),
-    })});
+    const View ask = edition() == Edition::direct ? View(GenerateMessageButton{.target = MessageGeneration::ForProject{project->id}}) : nothing;
+    const auto row = [&](const View& undo, bool showsKeys) {
+        return HStack({amendSwitch(), undo, Spacer(4), ask, stopButton(), View(CommitButton{
+            .project = project,
+            .action = [this] { Committing::commit(*store); },
+            .pushAlso = weakly(store->shared_from_this(), [kept = &*store] { Pushing::commitAndPush(*kept); }),
+            .pushKeys = shownKeys(store->shortcutLabel("git.commitPush")),
+            .showsKeys = showsKeys,
+        })});
+    };
+    return FirstThatFits(Qt::Horizontal, {row(undoButton(true), true), row(undoButton(false), true), row(undoButton(false), false), row(nothing, false)});
 }
 
 View CommitPanel::amendSwitch() const {
@@ -226,21 +231,17 @@ View CommitPanel::stopButton() const {
         .toolTip(say("Stop the commit and its hooks; everything stays as it was", "停止提交和它的钩子，一切保持原样"));
 }
 
-View CommitPanel::undoButton() const {
+View CommitPanel::undoButton(bool isTitled) const {
     const auto& last = *project->lastCommit;
-    if (!last) return nothing;
+    if (!last || project->status->headOID != last->hash || project->status->operation) return nothing;
     const QString title = fill(say("Undo %1", "撤销 %1"), last->hash.left(7));
     const QString help = last->amended ? say("Undo the amend; the replaced commit comes back", "撤销这次修改，被替换的提交会恢复")
                                        : say("Undo the commit just made; its changes come back to the list", "撤销刚才的提交，改动会回到列表里");
     const View symbol = Symbol("arrow.uturn.backward", pt(9.5), Semibold);
-    const auto button = [&](const View& face, const QString& tip) {
-        View label = face.color(chrome().textSecondary).padding(6, 0).frame({.height = len(24)}).rigid();
-        return PlainButton{.label = label, .name = title, .action = [this] { Committing::undoLast(*store); }}.toolTip(tip);
-    };
-    return FirstThatFits(Qt::Horizontal, {
-        button(HStack({.spacing = 4}, {symbol, Text(title).font(pt(11.5)).lines(1)}), help),
-        button(symbol, title + " · " + help),
-    });
+    const View face = isTitled ? HStack({.spacing = 4}, {symbol, Text(title).font(pt(11.5)).lines(1)}) : symbol;
+    const View label = face.color(chrome().textSecondary).padding(6, 0).frame({.height = len(24)}).rigid();
+    return PlainButton{.label = label, .name = title, .action = [this] { Committing::undoLast(*store); }}
+        .toolTip(isTitled ? help : title + " · " + help);
 }
 
 }  // namespace qorv

@@ -34,7 +34,7 @@ struct CommitPanel : Component {
     View messageBox();
     View buttons() const;
     View amendSwitch() const;
-    View undoButton() const;
+    View undoButton(bool isTitled) const;
     View stopButton() const;
 };
 

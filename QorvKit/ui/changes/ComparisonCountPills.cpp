@@ -9,10 +9,10 @@ namespace qorv {
 
 using namespace view;
 
-// Where there is too little room, the longer one is shortened first.
+// Where there is too little room, they stand below each other.
 View ComparisonCountPills::body() {
-    const bool newerIsShort = onlyOnText(true, counts.newer, sides.newer).size() <= onlyOnText(false, counts.older, sides.older).size();
-    return HStack({.spacing = 6}, {pill(true).priority(newerIsShort), pill(false).priority(!newerIsShort)});
+    return FirstThatFits(Qt::Horizontal, {HStack({.spacing = 6}, {pill(true), pill(false)}),
+                                          VStack({.spacing = 4, .align = Align::Left}, {pill(true), pill(false)})});
 }
 
 View ComparisonCountPills::pill(bool newer) const {

@@ -20,11 +20,11 @@ View OperationBanner::body() {
         Text(progressTitle(operation)).font(pt(11.5), Semibold).color(c.textPrimary),
         Text(conflictStatusText(conflicts, operation != RepoOperation::merge)).font(pt(10.5)).color(c.textSecondary).lines(2),
     });
-    return bannerCard(HStack({
-        Symbol(conflicts > 0 ? "exclamationmark.triangle.fill" : "checkmark.circle.fill", pt(12), Semibold).color(color),
-        texts,
-        Spacer(4),
-        buttons(conflicts > 0),
+    const View symbol = Symbol(conflicts > 0 ? "exclamationmark.triangle.fill" : "checkmark.circle.fill", pt(12), Semibold).color(color);
+    const View row = buttons(conflicts > 0);
+    return bannerCard(FirstThatFits(Qt::Horizontal, {
+        HStack({symbol, texts, Spacer(4), row}),
+        VStack({.spacing = 6}, {HStack({symbol, texts, Spacer(4)}), HStack({Spacer(0), row})}),
     }), faded(color, 0.13));
 }
 

@@ -23,7 +23,7 @@ View BranchLabel::body() {
                                          : Text(distance).font(pt(10.5), Medium).rigid();
     View label = HStack({.spacing = 3}, {
         Symbol("arrow.triangle.branch", pt(9), Semibold),
-        Text(project->branchTitle()).font(pt(11)).elide(Qt::ElideMiddle),
+        status.operation && !status.branch ? nothing : Text(project->branchTitle()).font(pt(11)).elide(Qt::ElideMiddle),
         progress,
         status.operation ? Text(progressTitle(*status.operation)).font(pt(10.5), Medium).color(tones::orange.in(darkAppearance())).rigid()
                          : nothing,
