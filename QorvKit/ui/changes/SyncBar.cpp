@@ -24,18 +24,20 @@ View SyncBar::body() {
                             .isEnabled = !project->work->activity,
                             .action = buildCommand(command, *store)->action};
     };
-    View distance = HStack({
-        count("↑", status.ahead, say("%1 to push", "%1 待推送")),
-        count("↓", status.behind, say("%1 to pull", "%1 待拉取")),
-        Text(upstream).font(pt(11)).color(c.textTertiary).lines(1),
-    }).toolTip(fill(say("Compared with %1 as of the last fetch", "与 %1 比较，以上次获取为准"), upstream));
-    return bannerCard(HStack({
-        Symbol("arrow.triangle.branch", pt(11), Semibold).color(c.textTertiary),
-        distance.priority(1),
-        Spacer(4),
-        status.behind > 0 ? View(button("git.pull", say("Pull", "拉取"), status.ahead == 0)) : nothing,
-        status.ahead > 0 ? View(button("git.push", say("Push", "推送"), true)) : nothing,
-    }), c.chip, {.inside = 6});
+    const View name = Text(upstream).font(pt(11)).color(c.textTertiary).lines(1);
+    const auto row = [&](const QString& toPush, const QString& toPull, const View& name) {
+        return HStack({
+            Symbol("arrow.triangle.branch", pt(11), Semibold).color(c.textTertiary),
+            HStack({count("↑", status.ahead, toPush), count("↓", status.behind, toPull), name})
+                .toolTip(fill(say("Compared with %1 as of the last fetch", "与 %1 比较，以上次获取为准"), upstream)).priority(1),
+            Spacer(4),
+            status.behind > 0 ? View(button("git.pull", say("Pull", "拉取"), status.ahead == 0)) : nothing,
+            status.ahead > 0 ? View(button("git.push", say("Push", "推送"), true)) : nothing,
+        });
+    };
+    const QString toPush = say("%1 to push", "%1 待推送"), toPull = say("%1 to pull", "%1 待拉取");
+    return bannerCard(FirstThatFits(Qt::Horizontal, {row(toPush, toPull, name), row(toPush, toPull, nothing), row("%1", "%1", nothing)}),
+                      c.chip, {.inside = 6});
 }
 
 }  // namespace qorv
