@@ -1,5 +1,6 @@
 #include "platform/text/language.h"
 #include "store/AppStore.h"
+#include "store/committing/Identity.h"
 #include "view/focus.h"
 
 namespace qorv {
@@ -69,6 +70,7 @@ void AppStore::toggleDialogOption() {
 }
 
 void AppStore::showError(const QString& title, const Error& error, const std::optional<QString>& detail) {
+    if (const auto* project = selectedProject(); project && Identity::isMissing(error)) return Identity::ask(*this, project->url);
     DialogRequest request{.style = DialogRequest::Style::caution,
                           .symbol = "exclamationmark.triangle",
                           .title = title,

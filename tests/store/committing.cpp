@@ -107,6 +107,23 @@ TEST_F(Commits, KeepsEverythingWhenAHookRefuses) {
     EXPECT_EQ(repository.git({"rev-list", "--count", "HEAD"}), "1");
 }
 
+TEST_F(Commits, AskWhoMakesThem) {
+    open({{"a", "1\n"}}, {{"a", "2\n"}});
+    const Folder home;
+    const QByteArray usual = qgetenv("GIT_CONFIG_GLOBAL");
+    home.write("config", "[user]\n\tuseConfigOnly = true\n");
+    qputenv("GIT_CONFIG_GLOBAL", home.path("config").toUtf8());
+    commit("Second");
+    EXPECT_EQ(dialog(), "Who are you?");
+    store->answerDialog(true, " . ", "grace@example.org");         // Git would refuse this name
+    EXPECT_EQ(dialog(), "Who are you?");
+    store->answerDialog(true, "Grace Example", "grace@example.org");
+    EXPECT_TRUE(waitFor([&] { return toast().startsWith("Committed 1 file"); }));
+    settle();
+    qputenv("GIT_CONFIG_GLOBAL", usual);
+    EXPECT_EQ(repository.git({"log", "-1", "--format=%an %ae %s"}), "Grace Example grace@example.org Second");
+}
+
 // Else the next commit would take this one back.
 TEST_F(Commits, BringsTheIndexUpToDateOnceItIsFree) {
     open({{"a", "1\n"}}, {{"a", "2\n"}});
@@ -314,5 +331,5 @@ TEST_F(Commits, TellsOfAConnectionThatBreaksMeanwhile) {
     host.cutConnections();
     ASSERT_TRUE(waitFor([&] { return store->dialog.peek().has_value(); }));
     EXPECT_EQ(store->dialog.peek()->title, "The connection broke while Git was committing");
-    EXPECT_TRUE(waitFor([&] { return repository.git({"log", "-1", "--format=%s"}) == "During the cut"; }));
+    EXPECT_TRUE(waitFor([&] { return repository.git({"log", "-1", "--format=%s"}) == "During the cut" && !repository.has(".git/index.lock"); }));
 }

@@ -10,6 +10,7 @@
 #include "remote/SSHError.h"
 #include "store/AppStore.h"
 #include "store/committing/CommitProblems.h"
+#include "store/committing/Identity.h"
 #include "store/groups/GroupCommit.h"
 
 namespace qorv::Committing {
@@ -198,7 +199,10 @@ void commit(AppStore& store, std::function<void(Project&)> then) {
             co_return;
         }
         kept->refresh();
-        store.showError(title, *failure);
+        if (!Identity::isMissing(*failure)) co_return store.showError(title, *failure);
+        Identity::ask(store, kept->url, weakly(store.shared_from_this(), [&store, kept, then] {
+            if (kept.get() == store.selectedProject()) commit(store, then);
+        }));
     });
 }
 
