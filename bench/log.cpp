@@ -9,10 +9,9 @@
 #include "support/history.h"
 #include "ui/log/LogPanel.h"
 #include "view/probe.h"
+#include "worked.h"
 
 #include <benchmark/benchmark.h>
-
-#include <ctime>
 
 namespace qorv {
 namespace {
@@ -93,12 +92,6 @@ void compare(const std::string& name, const QStringList& command, const auto& ou
 }
 
 // ---------------------------------------------------------------------------------------------------- Frames
-
-double workedSeconds() {
-    timespec time{};
-    clock_gettime(CLOCK_THREAD_CPUTIME_ID, &time);
-    return double(time.tv_sec) + double(time.tv_nsec) / 1e9;
-}
 
 // Also tells the slowest of all frames, since that is the one that is seen; without the time that other programs took.
 void eachFrame(benchmark::State& state, Log& log, const std::function<void(int)>& act) {

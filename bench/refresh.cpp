@@ -8,10 +8,9 @@
 #include "support/repository.h"
 #include "ui/frame/ProjectPanel.h"
 #include "view/probe.h"
+#include "worked.h"
 
 #include <benchmark/benchmark.h>
-
-#include <ctime>
 
 namespace qorv {
 namespace {
@@ -40,12 +39,6 @@ void status(benchmark::State& state) {
     for (auto _ : state) benchmark::DoNotOptimize(process::run(command));
 }
 BENCHMARK(status)->Unit(benchmark::kMillisecond)->UseRealTime();
-
-double workedSeconds() {
-    timespec time{};
-    clock_gettime(CLOCK_THREAD_CPUTIME_ID, &time);
-    return double(time.tv_sec) + double(time.tv_nsec) / 1e9;
-}
 
 void refresh(benchmark::State& state, bool changes) {
     FakesScope fakes;

@@ -18,6 +18,7 @@ using Git::CommitStream;
 namespace {
 
 constexpr auto patience = 60ms;                    // then what was found so far is shown
+constexpr auto turn = 5ms;                         // of each walk, while several look through the history
 
 QStringList authorFilter(const std::optional<LogAuthor>& author) {
     return author ? QStringList{"--fixed-strings", "--author=" + author->authorPattern()} : QStringList();
@@ -145,11 +146,15 @@ bool LogReader::isSettled(const QList<Commit>& rows, int count) {
 LogRows LogReader::readSearch(int count) {
     const auto begin = std::chrono::steady_clock::now();
     QList<Commit> found = joined(count);
-    for (bool isNew = false; !isSettled(found, count) && !(isNew && std::chrono::steady_clock::now() - begin > patience);) {
+    // A page that has just become full is shown at once, others after a while.
+    const auto isWorthShowing = [&] {
+        return (hits.size() < count && found.size() == count) || std::chrono::steady_clock::now() - begin > patience;
+    };
+    for (bool isNew = false; !isSettled(found, count) && !(isNew && isWorthShowing());) {
         const Walk* late = latest();
         for (Walk& walk : walks) {
             if (walk.stream.isOver() || (&walk != late && walk.found.size() >= count)) continue;
-            const QList<Commit> hits = walk.stream.next(count, patience / 4);
+            const QList<Commit> hits = walk.stream.next(count, turn);
             isNew = isNew || !hits.isEmpty();
             walk.found += hits;
         }

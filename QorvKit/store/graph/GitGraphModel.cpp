@@ -28,7 +28,10 @@ void GitGraphModel::open(Project& project) {
         reset();
         projectID.set(project.id);
         log.set(std::make_shared<CommitLog>(project.url, page, most));
-        log.peek()->choose = [this] { return commitToSelect(); };
+        log.peek()->choose = [graph = weak_from_this()] {
+            const auto kept = graph.lock();
+            return kept ? kept->commitToSelect() : std::nullopt;
+        };
         scope.set(LogQuery::allBranches());
         text.set({});
         author.set({});
@@ -45,7 +48,7 @@ void GitGraphModel::open(Project& project) {
     if (const auto kept = store.lock()) {
         list.modify([&](BranchListState& state) { state.favorites = kept->settings.branchFavorites.peek().value(project.key); });
     }
-    searched.reset();
+    forgetSearched();
     project.loadUnpushed();
     loadRefs();
     showCommits();
@@ -56,7 +59,7 @@ void GitGraphModel::reset() {
     readingRefs.cancel();
     counting.cancel();
     searching.cancel();
-    searched.reset();
+    forgetSearched();
     linked.clear();
     countedBranches.clear();
     branchesToCount.clear();
@@ -110,7 +113,7 @@ void GitGraphModel::projectDidRefresh(Project& project) {
             return before && *before == ref;
         });
         if (projectID.peek() != shown->id || (isSame && headCommit == shown->status.peek().headOID.value_or(QString()))) co_return;
-        searched.reset();
+        forgetSearched();
         shown->loadUnpushed();
         loadRefs();
         showCommits();
@@ -252,6 +255,7 @@ void GitGraphModel::findMatches() {
         const auto read = [refs = scope.peek(), repo = shown->url]() -> Task<QList<Commit>> {
             return background([refs, repo] { return childrenFirst(Git::logWithBodies(refs, mostSearched, repo)); });
         };
+        forgetSearched();
         searched.emplace(scope.peek(), Shared<QList<Commit>>(read));
         log.peek()->isLoading.set(true);
     }
@@ -269,6 +273,11 @@ void GitGraphModel::findMatches() {
         log.peek()->showRows(std::move(found.rows), found.isCut);
         log.peek()->problem.set(problem);
     });
+}
+
+void GitGraphModel::forgetSearched() {
+    if (searched) searched->commits.job().cancel();
+    searched.reset();
 }
 
 QString GitGraphModel::summary() const {

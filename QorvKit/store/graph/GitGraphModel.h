@@ -70,6 +70,7 @@ class GitGraphModel : public std::enable_shared_from_this<GitGraphModel> {
     void showScope(const QStringList& refs, const QString& rowID);
     void showCommits();
     void findMatches();
+    void forgetSearched();
     void loadRefs();
     void revealHead();
     void countDistances();
