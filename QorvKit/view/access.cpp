@@ -22,6 +22,7 @@ struct ExpandedTrait : TraitOf<ExpandedTrait> {
     explicit ExpandedTrait(bool on) : on(on) {}
     bool on;
 };
+struct ServingTrait : TraitOf<ServingTrait> {};
 struct HolderTrait : TraitOf<HolderTrait> {
     HolderTrait(Role role, QString name) : role(role), name(std::move(name)) {}
     Role role;
@@ -120,6 +121,17 @@ std::vector<Spoken> spoken(Element& root) {
         return !one;
     });
     return list;
+}
+
+View servingField(View row) { return with<ServingTrait>(std::move(row)); }
+
+Element* rowServingField(Element& root) {
+    std::vector<Spoken> found;
+    eachVisible(root, [&](Element& e) {
+        if (found.empty() && e.node().trait<ServingTrait>()) found = spoken(e);
+        return found.empty();
+    });
+    return found.empty() ? nullptr : found.front().element;
 }
 
 View Component::label(this View self, const QString& name) { return with<LabelTrait>(std::move(self), name); }

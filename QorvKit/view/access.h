@@ -39,6 +39,10 @@ struct KeysOfPainted {
     virtual ~KeysOfPainted() = default;
 };
 
+// The row that a field above it would open: while that field has the keyboard, it is told of like the row of a list that has it.
+View servingField(View selectedRow);
+Element* rowServingField(Element& root);
+
 class Host;
 Element* focusedElement(const Host&);              // what such keys serve: a control, a selected row, a card; none: a real widget
 void offerToAssistiveTools();                      // every host from now on

@@ -44,6 +44,14 @@ class Interfaces {
     std::map<std::shared_ptr<Element*>, QAccessible::Id> ids;
 };
 
+// What a reader follows: a painted view that has the keyboard, or the row below a field that has it.
+Element* followedElement(const Host& host) {
+    auto* keys = host.window()->focusWidget();
+    if (Element* focused = focusedElement(host)) return focused;
+    const bool isField = keys && keys != &host && host.isAncestorOf(keys) && !dynamic_cast<KeysOfPainted*>(keys);
+    return isField ? rowServingField(*host.tree().root) : nullptr;
+}
+
 class HostInterface;
 HostInterface* interfaceOf(Host& host);
 
@@ -85,7 +93,7 @@ class SpokenInterface : public QAccessibleInterface, public QAccessibleActionInt
         state.selectable = isRow;
         state.selected = now->selected;
         state.focusable = now->role != Role::Text;
-        state.focused = focusedElement(*host) == *element;
+        state.focused = followedElement(*host) == *element;
         state.checkable = now->role == Role::CheckBox;
         state.checked = now->checked.value_or(false);
         state.checkStateMixed = now->role == Role::CheckBox && !now->checked;
@@ -231,8 +239,9 @@ void tellFocus(QAccessibleInterface& now) {
 
 // What was told last of whatever has the keyboard.
 struct Told {
-    std::shared_ptr<Element*> element;
-    Spoken spoken;
+    QPointer<QWidget> keys;                        // a real field, or the keys of the painted element
+    std::shared_ptr<Element*> element = {};
+    Spoken spoken = {};
 };
 
 void tellDifference(Host& host, const Spoken& before, const Spoken& now) {
@@ -318,15 +327,18 @@ void offerToAssistiveTools() {
 void tellAssistiveTools(Host& host) {
     if (!QAccessible::isActive()) return;
     static Told told;
-    Element* focused = focusedElement(host);
-    if (!focused) {
-        if (told.element && *told.element && (*told.element)->tree.surroundings == &host) told = {};
+    auto* keys = host.window()->focusWidget();
+    Element* followed = followedElement(host);
+    if (!followed) {
+        const bool wasHere = told.element && *told.element && (*told.element)->tree.surroundings == &host;
+        if (wasHere || (keys && keys->hasFocus())) told = {.keys = keys};
         return;
     }
-    auto now = spokenAs(*focused);
+    auto now = spokenAs(*followed);
     if (!now) return;
-    const Told before = std::exchange(told, {focused->handle(), *now});
-    if (before.element != told.element) return tellFocus(*interfaceOf(host)->of(*focused));
+    const Told before = std::exchange(told, {keys, followed->handle(), *now});
+    if (before.keys != keys && !dynamic_cast<KeysOfPainted*>(keys)) return;    // the field itself has just been told of
+    if (before.element != told.element) return tellFocus(*interfaceOf(host)->of(*followed));
     tellDifference(host, before.spoken, *now);
 }
 

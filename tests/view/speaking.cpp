@@ -5,6 +5,7 @@
 #include "view/focus.h"
 
 #include <QAccessible>
+#include <QLineEdit>
 
 namespace qorv::view {
 namespace {
@@ -67,6 +68,36 @@ TEST_F(Speaking, TellsWhatHasTheKeyboard) {
     auto expected = [](const char* name, Role role) { return QString(name) + ' ' + QString::number(int(role)); };
     EXPECT_EQ(told, QStringList({expected("Commit", Role::Button), expected("Fetch", Role::CheckBox), expected("light", Role::Item),
                                  expected("two 2", Role::CheckBox) + " open", expected("Log", Role::List)}));
+}
+
+// The keyboard stays in the field, and what the arrows reach is heard.
+TEST_F(Speaking, TellsTheRowThatAFieldWouldOpen) {
+    Observed<int> selected = 0;
+    struct Rows : Component {
+        Observed<int>* selected;
+        View body() {
+            const auto row = [&](const char* name, int at) {
+                const View text = Text(name).selected(*selected == at);
+                return *selected == at ? servingField(text) : text;
+            };
+            return VStack({Hosted<QLineEdit>([] { return new QLineEdit; }).frame({100, 20}), Text("tab").selected(true), row("one", 0), row("two", 1)});
+        }
+    };
+    Probe probe(Rows{.selected = &selected}, {200, 200});
+    auto* host = QAccessible::queryAccessibleInterface(&probe.host());
+    const auto focused = [&] {
+        QStringList names;
+        for (int i = 0; i < host->childCount(); i++) {
+            if (host->child(i)->state().focused) names << host->child(i)->text(QAccessible::Name);
+        }
+        return names.join(' ');
+    };
+    EXPECT_EQ(focused(), "");
+    probe.host().findChild<QLineEdit*>()->setFocus();
+    EXPECT_EQ(focused(), "one");
+    selected.set(1);
+    probe.settle();
+    EXPECT_EQ(focused(), "two");
 }
 
 }  // namespace

@@ -36,7 +36,7 @@ class Editor : public QPlainTextEdit {
             if (const QFont fresh = widgetFont(qorv::font(pt(12.5))); font() != fresh) setFont(fresh);
         }
         setPlaceholderText(field.placeholder);
-        setAccessibleName(field.placeholder);
+        if (accessibleName() != field.placeholder) setAccessibleName(field.placeholder);
         colorText(*this);
         takeKeyboardWhenAsked();
     }

@@ -1,6 +1,7 @@
 #include "ui/controls/PickList.h"
 
 #include "themes/ChromeColors.h"
+#include "view/access.h"
 
 namespace qorv {
 
@@ -26,9 +27,10 @@ View PickList::body() {
 View PickList::row(int index) {
     const bool isSelected = selected.get() == index;
     const QColor shown = ground.isValid() ? ground : chrome().selection;
-    return content(index, isSelected).padding(12, 0).frame({.height = heightOf ? heightOf(index) : len(rowHeight)}).expandWidth(Align::Left)
+    const View whole = content(index, isSelected).padding(12, 0).frame({.height = heightOf ? heightOf(index) : len(rowHeight)}).expandWidth(Align::Left)
         .background(Fill(isSelected ? shown : QColor(Qt::transparent), 7).padding(6, 0))
         .onClick([this, index](Click click) { onClick(index, click); }).selected(isSelected);
+    return isSelected ? servingField(whole) : whole;
 }
 
 void PickList::reveal() {

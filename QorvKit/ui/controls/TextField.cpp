@@ -28,7 +28,8 @@ class Line : public QLineEdit {
         if (!composing && text() != wanted) setText(wanted);       // what an input method composes is its own
         if (!composing && font() != widgetFont(field.font)) setFont(widgetFont(field.font));
         setPlaceholderText(field.placeholder);
-        setAccessibleName(field.name.isEmpty() ? field.placeholder : field.name);
+        const QString name = field.name.isEmpty() ? field.placeholder : field.name;
+        if (accessibleName() != name) setAccessibleName(name);         // readers are told of it each time
         colorText(*this);
         if (wishes.asks(field.focusToken)) {
             wantsKeyboard = true;

@@ -15,6 +15,7 @@
 #include "ui/controls/TextField.h"
 #include "ui/popups/Hint.h"
 #include "ui/popups/ScopeTab.h"
+#include "view/access.h"
 
 namespace qorv {
 
@@ -92,6 +93,11 @@ View FindInPathView::options() const {
         return ScopeTab(title, *finder->allProjects == all, [finder, all] { finder->setAllProjects(all); });
     };
     View scopes = HStack({.spacing = 2}, {scope(say("This Project", "当前项目"), false), scope(say("All Projects", "所有项目"), true)});
+    const QString found = summary(*finder);
+    const auto tell = [this, finder, found] {
+        const bool isOver = !finder->isSearching.peek() && finder->canSearch();
+        if (isOver) announce(store->window, found.isEmpty() ? say("No matches", "没有匹配项") : found);
+    };
     return HStack({.spacing = 10}, {
         HStack({.spacing = 5}, {
             Symbol("doc", pt(10.5)).color(c.textTertiary),
@@ -100,8 +106,8 @@ View FindInPathView::options() const {
         store->projects->size() > 1 ? scopes : nothing,
         Spacer(),
         Busy{.isBusy = finder->isSearching, .size = 13},
-        Text(summary(*finder)).font(pt(11.5)).color(*finder->errorText ? c.removed : c.textTertiary).lines(1),
-    }).padding({.left = 16, .right = 16, .bottom = 10});
+        Text(found).font(pt(11.5)).color(*finder->errorText ? c.removed : c.textTertiary).lines(1),
+    }).onChange(finder->isSearching.get(), tell).padding({.left = 16, .right = 16, .bottom = 10});
 }
 
 View FindInPathView::hits() const {

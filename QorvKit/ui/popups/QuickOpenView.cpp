@@ -8,6 +8,7 @@
 #include "ui/controls/Spinner.h"
 #include "ui/popups/Hint.h"
 #include "ui/popups/ScopeTab.h"
+#include "view/access.h"
 
 namespace qorv {
 
@@ -37,8 +38,10 @@ static QString emptyText(const QuickOpenModel& model) {
 
 View QuickOpenView::body() {
     auto& model = *store->quickOpen;
-    View none = Text(emptyText(model)).font(pt(12.5)).color(chrome().textTertiary).lines(1)
-        .expandWidth().frame({.height = len(76)});
+    const QString message = emptyText(model);
+    const auto tell = [this, message] { announce(store->window, message); };
+    View none = Text(message).font(pt(12.5)).color(chrome().textTertiary).lines(1)
+        .expandWidth().frame({.height = len(76)}).onAppear(tell).onChange(message, tell);
     return VStack({.spacing = 0}, {
         head(),
         Fill(chrome().hairline).frame({.height = 1}),
