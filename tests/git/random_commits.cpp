@@ -1,7 +1,7 @@
 // Random merges, resolutions and choices, in repositories with a submodule, files that are not checked out, ignored ones and odd
 // attributes. Each commit must have the tree that plain Git makes of the same choice.
 //
-// QORV_COMMITS_SEED repeats one run.
+// QORV_COMMITS_SEED makes another run, or repeats one.
 
 #include "git/Committing.h"
 #include "sound_repository.h"
@@ -71,11 +71,13 @@ class RandomCommits : public testing::TestWithParam<int> {
             WorkingTree::commitMerge(whole, partial, "Merge", repo.location());
         else
             WorkingTree::commitPartial(whole, partial, "Some", false, repo.location());
-        EXPECT_EQ(repo.git({"diff", "--raw", tree, "HEAD"}), "") << "seed " << GetParam();
+        EXPECT_EQ(repo.git({"diff", "--raw", tree, "HEAD"}), "") << "seed " << seed;
     }
 
     void SetUp() override {
-        random.seed(GetParam());
+        seed = qEnvironmentVariableIntValue("QORV_COMMITS_SEED");
+        if (seed == 0) seed = GetParam();
+        random.seed(seed);
         for (const char* text : {"1", "2", "3"}) parts.append(part.commit(text, "x", text));
         repo.write(".gitattributes", "crlf text eol=crlf\nkept -merge\n");
         repo.write(".gitignore", "*.log\n");
@@ -90,6 +92,7 @@ class RandomCommits : public testing::TestWithParam<int> {
     void TearDown() override { repo.remove("part"); }
 
     static constexpr const char* names[] = {"a", "build.log", "crlf", "in/-[b]*", "kept", "ünï 'x'"};
+    int seed = 0;
     std::mt19937 random;
     const test::Repository part;
     QStringList parts;
