@@ -3,6 +3,7 @@
 #include "store/graph/GraphPopup.h"
 #include "store/graph/LinkedSearch.h"
 #include "store/store_fixture.h"
+#include "support/sshd.h"
 
 #include <gmock/gmock.h>
 
@@ -200,6 +201,24 @@ TEST_F(Graph, CountsTheDistanceOfBranchesInSight) {
     graph->toggleFavorite(old);
     const auto stored = store->settings.branchFavorites.peek().value(store->selectedProject()->key);
     EXPECT_EQ(stored, (QMap<QString, bool>{{"refs/heads/old", true}}));
+}
+
+TEST_F(Graph, ShowsARepositoryOnAHost) {
+    const Host host;
+    repository.commit("Base", "a", "1");
+    repository.git({"checkout", "-q", "-b", "work", "--track", "main"});
+    repository.commit("Fix it", "a", "2");
+    auto project = std::make_shared<Project>(host.location(repository.path()));
+    store->attach(project);
+    store->select(*project);
+    graph = store->gitGraph.get();
+    GraphPopup::toggle(*store);
+    EXPECT_TRUE(waitFor([&] { return subjects() == QStringList({"Fix it", "Base"}); }));
+    EXPECT_TRUE(waitFor([&] { return !graph->refs.peek()->isEmpty(); }));
+    const GitRef work = *graph->refs.peek()->find("refs/heads/work");
+    EXPECT_TRUE(waitFor([&] { return graph->distance(work).ahead == 1; }));
+    graph->search("fix", {});
+    EXPECT_TRUE(waitFor([&] { return subjects() == QStringList("Fix it"); }));
 }
 
 TEST_F(Graph, OpensWithoutAnyCommit) {
