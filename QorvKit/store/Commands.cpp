@@ -7,8 +7,8 @@
 #include "remote/SSHConnection.h"
 #include "store/AppCommand.h"
 #include "store/AppStore.h"
-#include "store/CommandsToCome.h"
 #include "store/EditorLauncher.h"
+#include "store/FolderAccess.h"
 #include "store/assistant/Review.h"
 #include "store/branches/Branches.h"
 #include "store/branches/Checkout.h"
@@ -37,7 +37,7 @@ using Scope = QuickOpenModel::Scope;
 // ---------------------------------------------------------------------------------------------------- Tests
 
 // A window that is gone has nothing open.
-constexpr auto showsMarkdown = [](const auto* store) { return store && store->viewer->markdownMode.get().has_value(); };
+bool showsMarkdown(const AppStore* store) { return store && store->viewer->markdownMode.get().has_value(); }
 bool showsFile(const AppStore* store) { return store && store->viewer->request; }
 bool showsTabs(const AppStore* store) { return store && store->showsProjectTabs(); }
 bool hasProject(const AppStore* store) { return store && store->selectedProject(); }
@@ -46,7 +46,7 @@ bool hasProject(const AppStore* store) { return store && store->selectedProject(
 
 void save(AppStore& store) {
     if (const auto& editor = store.viewer->editor) {
-        // Who asks for it does not want to hear of an old failure.
+        // Whoever asks for it does not want to hear of an old failure.
         if (const auto host = editor->root.sshTarget()) SSHConnection::connection(*host).clearFailure();
         store.viewer->saveEdits();
     } else if (const auto& reason = store.viewer->readOnlyReason.peek()) {
@@ -67,28 +67,28 @@ void showDiff(AppStore& store) {
     store.viewer->focus();
 }
 
-constexpr auto stepMarkdownMode = [](auto& store) {
+void stepMarkdownMode(AppStore& store) {
     using enum MarkdownMode;
     auto mode = store.viewer->markdownMode.peek();
     if (mode) store.viewer->setMarkdownMode(*mode == rendered ? split : *mode == split ? source : rendered);
-};
+}
 
-constexpr auto goToLine = [](auto& store) {
+void goToLine(AppStore& store) {
     const auto& document = store.viewer->document.peek();
     if (document && document->isText()) store.showPopup(Popup::goToLine);
-};
+}
 
 // Does nothing without a selected project.
 template <class Act>
 constexpr auto forProject(Act) {
-    return [](auto& store) {
+    return [](AppStore& store) {
         if (auto* project = store.selectedProject()) Act()(store, *project);
     };
 }
 
-constexpr auto closeTerminal = [](auto& store) {
+void closeTerminal(AppStore& store) {
     if (auto* tab = store.terminals->focusedSession()) store.terminals->closeSession(*tab);
-};
+}
 
 // ---------------------------------------------------------------------------------------------------- The table
 
@@ -117,215 +117,202 @@ struct Row {
     }
 };
 
-template <size_t size>
-struct Id {
-    char text[size];
-    consteval Id(const char (&id)[size]) { std::ranges::copy(id, text); }
-};
-
-// Actions take `auto&`, so that one that is still to come may call what does not exist yet.
-template <Id id, class Run, class Test = decltype(nullptr)>
-constexpr Row command(Group group, std::pair<const char*, const char*> title, const char* symbol, const char* keys, Run run,
-                      Test isEnabled = {}) {
-    Row row{id.text, group, title.first, title.second, symbol, keys};
-    if constexpr (!isToCome(id.text)) {
-        row.isEnabled = isEnabled;
-        row.run = run;
-    }
-    return row;
+constexpr Row command(const char* id, Group group, std::pair<const char*, const char*> title, const char* symbol, const char* keys,
+                      void (*run)(AppStore&), bool (*isEnabled)(const AppStore*) = nullptr) {
+    return {id, group, title.first, title.second, symbol, keys, isEnabled, run};
 }
 
 // Menus and lists keep this order.
 constexpr Row table[] = {
-    command<"project.add">(Group::file, {"Add Project…", "添加项目…"}, "plus.rectangle.on.folder", "⌘N",
-        [](auto& store) { store.chooseProjectsToAdd(); }),
-    command<"project.addSSH">(Group::file, {"Add Repository over SSH…", "通过 SSH 添加仓库…"}, "network", "",
+    command("project.add", Group::file, {"Add Project…", "添加项目…"}, "plus.rectangle.on.folder", "⌘N",
+        [](AppStore& store) { store.chooseProjectsToAdd(); }),
+    command("project.addSSH", Group::file, {"Add Repository over SSH…", "通过 SSH 添加仓库…"}, "network", "",
         AddingOverSSH::ask).directOnly(),
-    command<"project.openWindow">(Group::file, {"Open Folder in New Window…", "在新窗口中打开文件夹…"}, "macwindow.badge.plus", "",
-        [](auto& store) { store.chooseFolderForNewWindow(); }),
-    command<"git.refresh">(Group::file, {"Refresh", "刷新"}, "arrow.clockwise", "⌘R",
-        [](auto& store) { store.refreshProjects(); }),
-    command<"file.save">(Group::file, {"Save", "保存"}, "square.and.arrow.down", "⌘S",
+    command("project.openWindow", Group::file, {"Open Folder in New Window…", "在新窗口中打开文件夹…"}, "macwindow.badge.plus", "",
+        [](AppStore& store) { store.chooseFolderForNewWindow(); }),
+    command("git.refresh", Group::file, {"Refresh", "刷新"}, "arrow.clockwise", "⌘R",
+        [](AppStore& store) { store.refreshProjects(); }),
+    command("file.save", Group::file, {"Save", "保存"}, "square.and.arrow.down", "⌘S",
         save),
-    command<"file.exportHTML">(Group::file, {"Export as HTML…", "导出为 HTML…"}, "safari", "",
-        [](auto& store) { MarkdownExport::ask(store, MarkdownExportFormat::html); }, MarkdownExport::isPossible).separated(),
-    command<"file.exportPDF">(Group::file, {"Export as PDF…", "导出为 PDF…"}, "doc.richtext", "",
-        [](auto& store) { MarkdownExport::ask(store, MarkdownExportFormat::pdf); }, MarkdownExport::isPossible),
-    command<"file.reveal">(Group::file, {"Show in File Manager", "在文件管理器中显示"}, "folder", "",
-        [](auto& store) { store.revealInFileManager(); }).separated(),
-    command<"file.openInEditor">(Group::file, {"Open in Editor", "在编辑器中打开"}, "square.and.pencil", "F4",
+    command("file.exportHTML", Group::file, {"Export as HTML…", "导出为 HTML…"}, "safari", "",
+        [](AppStore& store) { MarkdownExport::ask(store, MarkdownExportFormat::html); }, MarkdownExport::isPossible).separated(),
+    command("file.exportPDF", Group::file, {"Export as PDF…", "导出为 PDF…"}, "doc.richtext", "",
+        [](AppStore& store) { MarkdownExport::ask(store, MarkdownExportFormat::pdf); }, MarkdownExport::isPossible),
+    command("file.reveal", Group::file, {"Show in File Manager", "在文件管理器中显示"}, "folder", "",
+        [](AppStore& store) { store.revealInFileManager(); }).separated(),
+    command("file.openInEditor", Group::file, {"Open in Editor", "在编辑器中打开"}, "square.and.pencil", "F4",
         EditorLauncher::openShownFile).directOnly(),
-    command<"project.openInEditor">(Group::file, {"Open Project in Editor", "在编辑器中打开项目"}, "arrow.up.forward.app", "⇧F4",
-        forProject([](auto& store, auto& project) { EditorLauncher::openFolder(store, project); }),
+    command("project.openInEditor", Group::file, {"Open Project in Editor", "在编辑器中打开项目"}, "arrow.up.forward.app", "⇧F4",
+        forProject([](AppStore& store, Project& project) { EditorLauncher::openFolder(store, project); }),
         hasProject).directOnly(),
-    command<"file.copyPath">(Group::file, {"Copy Path", "复制路径"}, "doc.on.doc", "⇧⌘C",
-        [](auto& store) { store.copyPath(false); }),
-    command<"file.copyReference">(Group::file, {"Copy Path with Line Number", "复制路径和行号"}, "number", "⌥⇧⌘C",
-        [](auto& store) { store.copyPath(true); }),
-    command<"view.projects">(Group::view, {"Sidebar", "侧边栏"}, "sidebar.left", "⌃⌘S",
-        [](auto& store) { store.toggleSidebar(); }),
-    command<"view.files">(Group::view, {"Project Files", "项目文件"}, "folder", "⌘1",
-        [](auto& store) { store.showFileTree(); }),
-    command<"view.changes">(Group::view, {"Local Changes", "本地变更"}, "list.bullet.indent", "⌘0",
-        [](auto& store) { store.showListTab(ProjectTab::changes); }),
-    command<"view.log">(Group::view, {"Git Log", "提交历史"}, "clock.arrow.circlepath", "⌘9",
-        [](auto& store) { store.showListTab(ProjectTab::log); }),
-    command<"view.terminal">(Group::view, {"Terminal", "终端"}, "terminal", "⌥F12",
-        [](auto& store) { store.terminals->toggle(); }).directOnly(),
-    command<"view.viewer">(Group::view, {"Diff (Show/Hide)", "diff（显示 / 隐藏）"}, "doc.text.magnifyingglass", "",
-        [](auto& store) { store.toggleViewer(); }),
-    command<"view.maximize">(Group::view, {"Diff Only", "只看 diff"}, "arrow.up.left.and.arrow.down.right", "⇧⌘F12",
-        [](auto& store) { store.toggleMaximize(Region::viewer); }),
-    command<"view.closeFile">(Group::view, {"Close File", "关闭文件"}, "xmark", "",
-        [](auto& store) { store.closeViewer(); }, showsFile),
-    command<"view.layout.standard">(Group::view, {"Layout: Standard", "布局：标准"}, "rectangle.3.group", "",
-        [](auto& store) { store.applyLayout(Preset::standard); }),
-    command<"view.layout.terminalBottom">(Group::view, {"Layout: Full-Width Terminal", "布局：终端通栏"}, "rectangle.3.group", "",
-        [](auto& store) { store.applyLayout(Preset::terminalBottom); }),
-    command<"view.layout.terminalRight">(Group::view, {"Layout: Terminal Right", "布局：终端在右"}, "rectangle.3.group", "",
-        [](auto& store) { store.applyLayout(Preset::terminalRight); }),
-    command<"view.layout.listRight">(Group::view, {"Layout: Changes Right", "布局：变更在右"}, "rectangle.3.group", "",
-        [](auto& store) { store.applyLayout(Preset::listRight); }),
-    command<"view.layout.listTop">(Group::view, {"Layout: Changes on Top", "布局：变更在上"}, "rectangle.3.group", "",
-        [](auto& store) { store.applyLayout(Preset::listTop); }),
-    command<"view.layout.compact">(Group::view, {"Layout: Compact", "布局：紧凑"}, "rectangle.3.group", "",
-        [](auto& store) { store.applyLayout(Preset::compact); }),
-    command<"view.unified">(Group::view, {"Toggle Side-by-Side / Unified", "切换 并排 / 合并 视图"}, "rectangle.split.2x1", "⌥⌘V",
-        [](auto& store) { store.viewer->toggleUnified(); }).separated(),
-    command<"view.whitespace">(Group::view, {"Ignore Whitespace", "忽略空白差异"}, "space", "⌥⌘W",
-        [](auto& store) { store.viewer->toggleIgnoreWhitespace(); }),
-    command<"view.fold">(Group::view, {"Collapse Unchanged Lines", "折叠未变更的行"}, "arrow.down.and.line.horizontal.and.arrow.up", "",
-        [](auto& store) { store.viewer->toggleFoldUnchanged(); }),
-    command<"view.wrap">(Group::view, {"Soft-Wrap Lines", "自动换行"}, "arrow.turn.down.left", "",
-        [](auto& store) { store.viewer->toggleWrapLines(); }),
-    command<"view.markdown">(Group::view, {"Switch Markdown View: Rendered / Side by Side / Source",
+    command("file.copyPath", Group::file, {"Copy Path", "复制路径"}, "doc.on.doc", "⇧⌘C",
+        [](AppStore& store) { store.copyPath(false); }),
+    command("file.copyReference", Group::file, {"Copy Path with Line Number", "复制路径和行号"}, "number", "⌥⇧⌘C",
+        [](AppStore& store) { store.copyPath(true); }),
+    command("view.projects", Group::view, {"Sidebar", "侧边栏"}, "sidebar.left", "⌃⌘S",
+        [](AppStore& store) { store.toggleSidebar(); }),
+    command("view.files", Group::view, {"Project Files", "项目文件"}, "folder", "⌘1",
+        [](AppStore& store) { store.showFileTree(); }),
+    command("view.changes", Group::view, {"Local Changes", "本地变更"}, "list.bullet.indent", "⌘0",
+        [](AppStore& store) { store.showListTab(ProjectTab::changes); }),
+    command("view.log", Group::view, {"Git Log", "提交历史"}, "clock.arrow.circlepath", "⌘9",
+        [](AppStore& store) { store.showListTab(ProjectTab::log); }),
+    command("view.terminal", Group::view, {"Terminal", "终端"}, "terminal", "⌥F12",
+        [](AppStore& store) { store.terminals->toggle(); }).directOnly(),
+    command("view.viewer", Group::view, {"Diff (Show/Hide)", "diff（显示 / 隐藏）"}, "doc.text.magnifyingglass", "",
+        [](AppStore& store) { store.toggleViewer(); }),
+    command("view.maximize", Group::view, {"Diff Only", "只看 diff"}, "arrow.up.left.and.arrow.down.right", "⇧⌘F12",
+        [](AppStore& store) { store.toggleMaximize(Region::viewer); }),
+    command("view.closeFile", Group::view, {"Close File", "关闭文件"}, "xmark", "",
+        [](AppStore& store) { store.closeViewer(); }, showsFile),
+    command("view.layout.standard", Group::view, {"Layout: Standard", "布局：标准"}, "rectangle.3.group", "",
+        [](AppStore& store) { store.applyLayout(Preset::standard); }),
+    command("view.layout.terminalBottom", Group::view, {"Layout: Full-Width Terminal", "布局：终端通栏"}, "rectangle.3.group", "",
+        [](AppStore& store) { store.applyLayout(Preset::terminalBottom); }),
+    command("view.layout.terminalRight", Group::view, {"Layout: Terminal Right", "布局：终端在右"}, "rectangle.3.group", "",
+        [](AppStore& store) { store.applyLayout(Preset::terminalRight); }),
+    command("view.layout.listRight", Group::view, {"Layout: Changes Right", "布局：变更在右"}, "rectangle.3.group", "",
+        [](AppStore& store) { store.applyLayout(Preset::listRight); }),
+    command("view.layout.listTop", Group::view, {"Layout: Changes on Top", "布局：变更在上"}, "rectangle.3.group", "",
+        [](AppStore& store) { store.applyLayout(Preset::listTop); }),
+    command("view.layout.compact", Group::view, {"Layout: Compact", "布局：紧凑"}, "rectangle.3.group", "",
+        [](AppStore& store) { store.applyLayout(Preset::compact); }),
+    command("view.unified", Group::view, {"Toggle Side-by-Side / Unified", "切换 并排 / 合并 视图"}, "rectangle.split.2x1", "⌥⌘V",
+        [](AppStore& store) { store.viewer->toggleUnified(); }).separated(),
+    command("view.whitespace", Group::view, {"Ignore Whitespace", "忽略空白差异"}, "space", "⌥⌘W",
+        [](AppStore& store) { store.viewer->toggleIgnoreWhitespace(); }),
+    command("view.fold", Group::view, {"Collapse Unchanged Lines", "折叠未变更的行"}, "arrow.down.and.line.horizontal.and.arrow.up", "",
+        [](AppStore& store) { store.viewer->toggleFoldUnchanged(); }),
+    command("view.wrap", Group::view, {"Soft-Wrap Lines", "自动换行"}, "arrow.turn.down.left", "",
+        [](AppStore& store) { store.viewer->toggleWrapLines(); }),
+    command("view.markdown", Group::view, {"Switch Markdown View: Rendered / Side by Side / Source",
         "切换 Markdown 视图：渲染 / 并排 / 源码"}, "doc.richtext", "⇧⌘M",
         stepMarkdownMode, showsMarkdown),
-    command<"view.flat">(Group::view, {"Toggle Tree / Flat List", "切换 目录树 / 平铺列表"}, "list.bullet", "",
+    command("view.flat", Group::view, {"Toggle Tree / Flat List", "切换 目录树 / 平铺列表"}, "list.bullet", "",
         toggleFlatList),
-    command<"view.fontUp">(Group::view, {"Increase Font Size", "增大字号"}, "textformat.size.larger", "⌃⇧.",
-        [](auto& store) { store.viewer->adjustFontSize(1); }).separated(),
-    command<"view.fontDown">(Group::view, {"Decrease Font Size", "减小字号"}, "textformat.size.smaller", "⌃⇧,",
-        [](auto& store) { store.viewer->adjustFontSize(-1); }),
-    command<"view.uiFontUp">(Group::view, {"Increase Interface Font Size", "增大界面字号"}, "plus.magnifyingglass", "",
-        [](auto& store) { store.adjustInterfaceFontSize(1); }),
-    command<"view.uiFontDown">(Group::view, {"Decrease Interface Font Size", "减小界面字号"}, "minus.magnifyingglass", "",
-        [](auto& store) { store.adjustInterfaceFontSize(-1); }),
-    command<"view.theme">(Group::view, {"Switch Light / Dark Theme", "切换 浅色 / 深色 主题"}, "circle.lefthalf.filled", "",
+    command("view.fontUp", Group::view, {"Increase Font Size", "增大字号"}, "textformat.size.larger", "⌃⇧.",
+        [](AppStore& store) { store.viewer->adjustFontSize(1); }).separated(),
+    command("view.fontDown", Group::view, {"Decrease Font Size", "减小字号"}, "textformat.size.smaller", "⌃⇧,",
+        [](AppStore& store) { store.viewer->adjustFontSize(-1); }),
+    command("view.uiFontUp", Group::view, {"Increase Interface Font Size", "增大界面字号"}, "plus.magnifyingglass", "",
+        [](AppStore& store) { store.adjustInterfaceFontSize(1); }),
+    command("view.uiFontDown", Group::view, {"Decrease Interface Font Size", "减小界面字号"}, "minus.magnifyingglass", "",
+        [](AppStore& store) { store.adjustInterfaceFontSize(-1); }),
+    command("view.theme", Group::view, {"Switch Light / Dark Theme", "切换 浅色 / 深色 主题"}, "circle.lefthalf.filled", "",
         switchAppearance),
-    command<"nav.everywhere">(Group::navigate, {"Search Everywhere", "随处搜索"}, "magnifyingglass", "⇧⇧",
-        [](auto& store) { Search::toggleQuickOpen(store, Scope::all); }).heardElsewhere(),
-    command<"nav.file">(Group::navigate, {"Go to File…", "查找文件…"}, "doc.text.magnifyingglass", "⇧⌘O",
-        [](auto& store) { Search::toggleQuickOpen(store, Scope::files); }),
-    command<"nav.findInPath">(Group::navigate, {"Find in Files…", "在文件中查找…"}, "text.magnifyingglass", "⇧⌘F",
+    command("nav.everywhere", Group::navigate, {"Search Everywhere", "随处搜索"}, "magnifyingglass", "⇧⇧",
+        [](AppStore& store) { Search::toggleQuickOpen(store, Scope::all); }).heardElsewhere(),
+    command("nav.file", Group::navigate, {"Go to File…", "查找文件…"}, "doc.text.magnifyingglass", "⇧⌘O",
+        [](AppStore& store) { Search::toggleQuickOpen(store, Scope::files); }),
+    command("nav.findInPath", Group::navigate, {"Find in Files…", "在文件中查找…"}, "text.magnifyingglass", "⇧⌘F",
         Search::findInFiles),
-    command<"nav.action">(Group::navigate, {"Find Action…", "查找操作…"}, "command", "⇧⌘A",
-        [](auto& store) { Search::toggleQuickOpen(store, Scope::actions); }),
-    command<"nav.recent">(Group::navigate, {"Recent Files", "最近的文件"}, "clock", "⌘E",
-        [](auto& store) { Search::toggleQuickOpen(store, Scope::recent); }),
-    command<"nav.line">(Group::navigate, {"Go to Line…", "跳转到行…"}, "arrow.right.to.line", "⌘L",
+    command("nav.action", Group::navigate, {"Find Action…", "查找操作…"}, "command", "⇧⌘A",
+        [](AppStore& store) { Search::toggleQuickOpen(store, Scope::actions); }),
+    command("nav.recent", Group::navigate, {"Recent Files", "最近的文件"}, "clock", "⌘E",
+        [](AppStore& store) { Search::toggleQuickOpen(store, Scope::recent); }),
+    command("nav.line", Group::navigate, {"Go to Line…", "跳转到行…"}, "arrow.right.to.line", "⌘L",
         goToLine),
-    command<"nav.outline">(Group::navigate, {"Markdown Outline…", "Markdown 大纲…"}, "list.bullet.indent", "⌘F12",
-        [](auto& store) { store.showPopup(Popup::outline); }, showsMarkdown),
-    command<"nav.nextDiff">(Group::navigate, {"Next Difference", "下一处差异"}, "arrow.down", "F7",
-        [](auto& store) { store.viewer->stepDifference(1); }).separated(),
-    command<"nav.prevDiff">(Group::navigate, {"Previous Difference", "上一处差异"}, "arrow.up", "⇧F7",
-        [](auto& store) { store.viewer->stepDifference(-1); }),
-    command<"nav.nextFile">(Group::navigate, {"Compare Next File", "下一个文件"}, "arrow.right.doc.on.clipboard", "⇧⌘]",
-        [](auto& store) { store.stepFile(1); }),
-    command<"nav.prevFile">(Group::navigate, {"Compare Previous File", "上一个文件"}, "arrow.left.doc.on.clipboard", "⇧⌘[",
-        [](auto& store) { store.stepFile(-1); }),
-    command<"nav.locate">(Group::navigate, {"Select Opened File in Tree", "在文件树中定位当前文件"}, "scope", "⌥F1",
-        [](auto& store) { store.locateInTree(); }),
-    command<"view.ignoredFiles">(Group::view, {"Show Ignored Files in Tree", "在文件树中显示被忽略的文件"}, "eye", "",
-        [](auto& store) { store.toggleIgnoredFiles(); }),
-    command<"nav.showDiff">(Group::navigate, {"Show Diff", "查看差异"}, "arrow.left.arrow.right", "⌘D",
+    command("nav.outline", Group::navigate, {"Markdown Outline…", "Markdown 大纲…"}, "list.bullet.indent", "⌘F12",
+        [](AppStore& store) { store.showPopup(Popup::outline); }, showsMarkdown),
+    command("nav.nextDiff", Group::navigate, {"Next Difference", "下一处差异"}, "arrow.down", "F7",
+        [](AppStore& store) { store.viewer->stepDifference(1); }).separated(),
+    command("nav.prevDiff", Group::navigate, {"Previous Difference", "上一处差异"}, "arrow.up", "⇧F7",
+        [](AppStore& store) { store.viewer->stepDifference(-1); }),
+    command("nav.nextFile", Group::navigate, {"Compare Next File", "下一个文件"}, "arrow.right.doc.on.clipboard", "⇧⌘]",
+        [](AppStore& store) { store.stepFile(1); }),
+    command("nav.prevFile", Group::navigate, {"Compare Previous File", "上一个文件"}, "arrow.left.doc.on.clipboard", "⇧⌘[",
+        [](AppStore& store) { store.stepFile(-1); }),
+    command("nav.locate", Group::navigate, {"Select Opened File in Tree", "在文件树中定位当前文件"}, "scope", "⌥F1",
+        [](AppStore& store) { store.locateInTree(); }),
+    command("view.ignoredFiles", Group::view, {"Show Ignored Files in Tree", "在文件树中显示被忽略的文件"}, "eye", "",
+        [](AppStore& store) { store.toggleIgnoredFiles(); }),
+    command("nav.showDiff", Group::navigate, {"Show Diff", "查看差异"}, "arrow.left.arrow.right", "⌘D",
         showDiff).separated(),
-    command<"nav.nextProject">(Group::navigate, {"Next Project", "下一个项目"}, "chevron.down.square", "⌥⌘]",
-        [](auto& store) { store.stepProject(1); }),
-    command<"nav.prevProject">(Group::navigate, {"Previous Project", "上一个项目"}, "chevron.up.square", "⌥⌘[",
-        [](auto& store) { store.stepProject(-1); }),
-    command<"nav.nextTab">(Group::navigate, {"Next Project Tab", "下一个项目标签"}, "chevron.right.square", "⌥⌘→",
-        [](auto& store) { store.switchTab(1); }, showsTabs),
-    command<"nav.prevTab">(Group::navigate, {"Previous Project Tab", "上一个项目标签"}, "chevron.left.square", "⌥⌘←",
-        [](auto& store) { store.switchTab(-1); }, showsTabs),
-    command<"help.keymap">(Group::navigate, {"Keymap…", "快捷键…"}, "keyboard", "⌘/",
-        [](auto& store) { store.showPopup(Popup::keymap); }).separated(),
-    command<"git.commit">(Group::git, {"Commit…", "提交…"}, "checkmark.circle", "⌘K",
-        [](auto& store) { store.revealChanges(); }),
-    command<"git.commitPush">(Group::git, {"Commit and Push…", "提交并推送…"}, "arrow.up.circle", "⌥⌘K",
+    command("nav.nextProject", Group::navigate, {"Next Project", "下一个项目"}, "chevron.down.square", "⌥⌘]",
+        [](AppStore& store) { store.stepProject(1); }),
+    command("nav.prevProject", Group::navigate, {"Previous Project", "上一个项目"}, "chevron.up.square", "⌥⌘[",
+        [](AppStore& store) { store.stepProject(-1); }),
+    command("nav.nextTab", Group::navigate, {"Next Project Tab", "下一个项目标签"}, "chevron.right.square", "⌥⌘→",
+        [](AppStore& store) { store.switchTab(1); }, showsTabs),
+    command("nav.prevTab", Group::navigate, {"Previous Project Tab", "上一个项目标签"}, "chevron.left.square", "⌥⌘←",
+        [](AppStore& store) { store.switchTab(-1); }, showsTabs),
+    command("help.keymap", Group::navigate, {"Keymap…", "快捷键…"}, "keyboard", "⌘/",
+        [](AppStore& store) { store.showPopup(Popup::keymap); }).separated(),
+    command("git.commit", Group::git, {"Commit…", "提交…"}, "checkmark.circle", "⌘K",
+        [](AppStore& store) { store.revealChanges(); }),
+    command("git.commitPush", Group::git, {"Commit and Push…", "提交并推送…"}, "arrow.up.circle", "⌥⌘K",
         Pushing::commitAndPush),
-    command<"git.amend">(Group::git, {"Amend Last Commit", "修改上次提交 (Amend)"}, "pencil.circle", "",
-        forProject([](auto& store, auto& project) { store.setAmend(!project.amend.peek(), &project); })),
-    command<"git.stagingArea">(Group::git, {"Use the Staging Area (On/Off)", "使用暂存区（开 / 关）"}, "tray.2", "",
-        [](auto& store) { store.setUsesStagingArea(!store.settings.useStagingArea.peek()); }),
-    command<"git.generateMessage">(Group::git, {"Generate Commit Message with AI", "用 AI 生成提交说明"}, "sparkles", "",
+    command("git.amend", Group::git, {"Amend Last Commit", "修改上次提交 (Amend)"}, "pencil.circle", "",
+        forProject([](AppStore& store, Project& project) { store.setAmend(!project.amend.peek(), &project); })),
+    command("git.stagingArea", Group::git, {"Use the Staging Area (On/Off)", "使用暂存区（开 / 关）"}, "tray.2", "",
+        [](AppStore& store) { store.setUsesStagingArea(!store.settings.useStagingArea.peek()); }),
+    command("git.generateMessage", Group::git, {"Generate Commit Message with AI", "用 AI 生成提交说明"}, "sparkles", "",
         MessageGeneration::toggle).directOnly(),
-    command<"git.reviewHead">(Group::git, {"Review Last Commit with AI", "用 AI 审查上次提交"}, "text.magnifyingglass", "",
+    command("git.reviewHead", Group::git, {"Review Last Commit with AI", "用 AI 审查上次提交"}, "text.magnifyingglass", "",
         Review::ofLatestCommit).directOnly(),
-    command<"git.undoCommit">(Group::git, {"Undo Last Commit", "撤销上次提交"}, "arrow.uturn.backward.circle", "",
-        [](auto& store) { Committing::undoLast(store); }),
-    command<"git.push">(Group::git, {"Push…", "推送…"}, "arrow.up", "⇧⌘K",
-        forProject([](auto& store, auto& project) { Pushing::push(store, project); })).separated(),
-    command<"git.pull">(Group::git, {"Update Project (Pull)", "更新项目 (拉取)"}, "arrow.down", "",
-        forProject([](auto& store, auto& project) { Pulling::pull(store, project); })),
-    command<"git.fetch">(Group::git, {"Fetch", "获取远程更新"}, "arrow.triangle.2.circlepath", "",
-        forProject([](auto& store, auto& project) { Fetching::fetch(store, project); })),
-    command<"git.remotes">(Group::git, {"Manage Remotes…", "管理远程仓库…"}, "network", "",
+    command("git.undoCommit", Group::git, {"Undo Last Commit", "撤销上次提交"}, "arrow.uturn.backward.circle", "",
+        [](AppStore& store) { Committing::undoLast(store); }),
+    command("git.push", Group::git, {"Push…", "推送…"}, "arrow.up", "⇧⌘K",
+        forProject([](AppStore& store, Project& project) { Pushing::push(store, project); })).separated(),
+    command("git.pull", Group::git, {"Update Project (Pull)", "更新项目 (拉取)"}, "arrow.down", "",
+        forProject([](AppStore& store, Project& project) { Pulling::pull(store, project); })),
+    command("git.fetch", Group::git, {"Fetch", "获取远程更新"}, "arrow.triangle.2.circlepath", "",
+        forProject([](AppStore& store, Project& project) { Fetching::fetch(store, project); })),
+    command("git.remotes", Group::git, {"Manage Remotes…", "管理远程仓库…"}, "network", "",
         RemotesEditor::open),
-    command<"git.newBranch">(Group::git, {"New Branch…", "新建分支…"}, "arrow.triangle.branch", "",
-        forProject([](auto& store, auto& project) { Checkout::askNewBranch(store, project); })),
-    command<"git.renameBranch">(Group::git, {"Rename Current Branch…", "重命名当前分支…"}, "pencil", "",
-        forProject([](auto& store, auto& project) { Branches::askRenameCurrent(store, project); })),
-    command<"git.stash">(Group::git, {"Stash Changes…", "Stash 改动…"}, "tray.and.arrow.down", "",
-        forProject([](auto& store, auto& project) { Stashes::ask(store, project); })).separated(),
-    command<"git.stashes">(Group::git, {"Stashes…", "Stash 列表…"}, "tray.full", "",
-        forProject([](auto& store, auto&) { Search::toggleQuickOpen(store, Scope::stashes); })),
-    command<"git.continue">(Group::git, {"Continue Merge / Rebase", "继续合并 / 变基"}, "play.circle", "",
-        forProject([](auto& store, auto& project) { Operations::proceed(store, project); })).separated(),
-    command<"git.abort">(Group::git, {"Abort Merge / Rebase…", "中止合并 / 变基…"}, "xmark.octagon", "",
-        forProject([](auto& store, auto& project) { Operations::confirmAbort(store, project); })),
-    command<"git.graph">(Group::git, {"Branches and Git Graph…", "分支与 Git 树…"}, "point.3.connected.trianglepath.dotted", "⌥⌘B",
-        [](auto& store) { GraphPopup::toggle(store); }).separated(),
-    command<"git.annotate">(Group::git, {"Annotate with Git Blame", "逐行追溯 (Blame)"}, "person.text.rectangle", "",
-        [](auto& store) { store.viewer->toggleBlame(); }).separated(),
-    command<"git.history">(Group::git, {"Show History for Current File", "查看当前文件的历史"}, "clock.arrow.circlepath", "",
-        [](auto& store) { store.showHistoryOfViewedFile(); }),
-    command<"git.historySelection">(Group::git, {"Show History for Selection", "查看所选内容的历史"},
+    command("git.newBranch", Group::git, {"New Branch…", "新建分支…"}, "arrow.triangle.branch", "",
+        forProject([](AppStore& store, Project& project) { Checkout::askNewBranch(store, project); })),
+    command("git.renameBranch", Group::git, {"Rename Current Branch…", "重命名当前分支…"}, "pencil", "",
+        forProject([](AppStore& store, Project& project) { Branches::askRenameCurrent(store, project); })),
+    command("git.stash", Group::git, {"Stash Changes…", "Stash 改动…"}, "tray.and.arrow.down", "",
+        forProject([](AppStore& store, Project& project) { Stashes::ask(store, project); })).separated(),
+    command("git.stashes", Group::git, {"Stashes…", "Stash 列表…"}, "tray.full", "",
+        forProject([](AppStore& store, Project&) { Search::toggleQuickOpen(store, Scope::stashes); })),
+    command("git.continue", Group::git, {"Continue Merge / Rebase", "继续合并 / 变基"}, "play.circle", "",
+        forProject([](AppStore& store, Project& project) { Operations::proceed(store, project); })).separated(),
+    command("git.abort", Group::git, {"Abort Merge / Rebase…", "中止合并 / 变基…"}, "xmark.octagon", "",
+        forProject([](AppStore& store, Project& project) { Operations::confirmAbort(store, project); })),
+    command("git.graph", Group::git, {"Branches and Git Graph…", "分支与 Git 树…"}, "point.3.connected.trianglepath.dotted", "⌥⌘B",
+        [](AppStore& store) { GraphPopup::toggle(store); }).separated(),
+    command("git.annotate", Group::git, {"Annotate with Git Blame", "逐行追溯 (Blame)"}, "person.text.rectangle", "",
+        [](AppStore& store) { store.viewer->toggleBlame(); }).separated(),
+    command("git.history", Group::git, {"Show History for Current File", "查看当前文件的历史"}, "clock.arrow.circlepath", "",
+        [](AppStore& store) { store.showHistoryOfViewedFile(); }),
+    command("git.historySelection", Group::git, {"Show History for Selection", "查看所选内容的历史"},
         "text.line.first.and.arrowtriangle.forward", "",
-        [](auto& store) { store.showHistoryOfSelection(); }),
-    command<"git.compare">(Group::git, {"Compare with Branch…", "与分支比较…"}, "arrow.left.arrow.right", "",
-        forProject([](auto& store, auto&) { Search::toggleQuickOpen(store, Scope::branches); })),
-    command<"git.endCompare">(Group::git, {"Stop Comparing", "退出比较"}, "xmark.circle", "",
-        [](auto& store) { store.endComparison(); }),
-    command<"git.rollback">(Group::git, {"Rollback…", "回滚…"}, "arrow.uturn.backward", "⌥⌘Z",
-        [](auto& store) { store.rollBackSelection(); }).separated(),
-    command<"git.rollbackHunk">(Group::git, {"Rollback Current Change", "回滚当前这处变更"}, "arrow.uturn.backward.square", "",
-        [](auto& store) { store.rollBackHighlightedChange(); }),
-    command<"git.delete">(Group::git, {"Delete New Files…", "删除新增的文件…"}, "trash", "⌫",
-        [](auto& store) { store.deleteSelectedNewFiles(); }).heardElsewhere(),
-    command<"git.undo">(Group::git, {"Undo Rollback / Delete", "撤销回滚 / 删除"}, "arrow.uturn.forward", "⌘Z",
-        [](auto& store) { store.undo(); }).separated().heardElsewhere(),
-    command<"term.new">(Group::terminal, {"New Terminal Tab", "新建终端标签"}, "plus.rectangle", "⌘T",
-        [](auto& store) { store.terminals->newTab(); }),
-    command<"term.newHome">(Group::terminal, {"New Terminal Tab in Home Folder", "在主目录新建终端标签"}, "house", "",
-        [](auto& store) { store.terminals->open({}, Location::folder(homeFolder()), {}, true); }),
-    command<"term.maximize">(Group::terminal, {"Maximize Terminal", "最大化终端"}, "arrow.up.left.and.arrow.down.right", "⇧⌘'",
-        [](auto& store) { store.terminals->toggleMaximize(); }),
-    command<"term.nextTab">(Group::terminal, {"Next Terminal Tab", "下一个终端标签"}, "chevron.down", "⌃⇥",
-        [](auto& store) { store.terminals->cycleTab(1); }).heardElsewhere(),
-    command<"term.prevTab">(Group::terminal, {"Previous Terminal Tab", "上一个终端标签"}, "chevron.up", "⌃⇧⇥",
-        [](auto& store) { store.terminals->cycleTab(-1); }).heardElsewhere(),
-    command<"term.focus">(Group::terminal, {"Focus Terminal", "聚焦终端"}, "terminal", "",
-        [](auto& store) { store.terminals->focus(); }),
-    command<"term.insertPath">(Group::terminal, {"Insert File Path into Terminal", "把当前文件路径插入终端"}, "text.insert", "⌥⌘T",
-        [](auto& store) { store.insertPathIntoTerminal(); }),
-    command<"term.clear">(Group::terminal, {"Clear Terminal", "清空终端"}, "clear", "⌘K",
-        [](auto& store) { store.terminals->clearFocused(); }).separated().heardElsewhere(),
-    command<"term.close">(Group::terminal, {"Close Terminal Tab", "关闭终端标签"}, "xmark.rectangle", "",
+        [](AppStore& store) { store.showHistoryOfSelection(); }),
+    command("git.compare", Group::git, {"Compare with Branch…", "与分支比较…"}, "arrow.left.arrow.right", "",
+        forProject([](AppStore& store, Project&) { Search::toggleQuickOpen(store, Scope::branches); })),
+    command("git.endCompare", Group::git, {"Stop Comparing", "退出比较"}, "xmark.circle", "",
+        [](AppStore& store) { store.endComparison(); }),
+    command("git.rollback", Group::git, {"Rollback…", "回滚…"}, "arrow.uturn.backward", "⌥⌘Z",
+        [](AppStore& store) { store.rollBackSelection(); }).separated(),
+    command("git.rollbackHunk", Group::git, {"Rollback Current Change", "回滚当前这处变更"}, "arrow.uturn.backward.square", "",
+        [](AppStore& store) { store.rollBackHighlightedChange(); }),
+    command("git.delete", Group::git, {"Delete New Files…", "删除新增的文件…"}, "trash", "⌫",
+        [](AppStore& store) { store.deleteSelectedNewFiles(); }).heardElsewhere(),
+    command("git.undo", Group::git, {"Undo Rollback / Delete", "撤销回滚 / 删除"}, "arrow.uturn.forward", "⌘Z",
+        [](AppStore& store) { store.undo(); }).separated().heardElsewhere(),
+    command("term.new", Group::terminal, {"New Terminal Tab", "新建终端标签"}, "plus.rectangle", "⌘T",
+        [](AppStore& store) { store.terminals->newTab(); }),
+    command("term.newHome", Group::terminal, {"New Terminal Tab in Home Folder", "在主目录新建终端标签"}, "house", "",
+        [](AppStore& store) { store.terminals->open({}, Location::folder(homeFolder()), {}, true); }),
+    command("term.maximize", Group::terminal, {"Maximize Terminal", "最大化终端"}, "arrow.up.left.and.arrow.down.right", "⇧⌘'",
+        [](AppStore& store) { store.terminals->toggleMaximize(); }),
+    command("term.nextTab", Group::terminal, {"Next Terminal Tab", "下一个终端标签"}, "chevron.down", "⌃⇥",
+        [](AppStore& store) { store.terminals->cycleTab(1); }).heardElsewhere(),
+    command("term.prevTab", Group::terminal, {"Previous Terminal Tab", "上一个终端标签"}, "chevron.up", "⌃⇧⇥",
+        [](AppStore& store) { store.terminals->cycleTab(-1); }).heardElsewhere(),
+    command("term.focus", Group::terminal, {"Focus Terminal", "聚焦终端"}, "terminal", "",
+        [](AppStore& store) { store.terminals->focus(); }),
+    command("term.insertPath", Group::terminal, {"Insert File Path into Terminal", "把当前文件路径插入终端"}, "text.insert", "⌥⌘T",
+        [](AppStore& store) { store.insertPathIntoTerminal(); }),
+    command("term.clear", Group::terminal, {"Clear Terminal", "清空终端"}, "clear", "⌘K",
+        [](AppStore& store) { store.terminals->clearFocused(); }).separated().heardElsewhere(),
+    command("term.close", Group::terminal, {"Close Terminal Tab", "关闭终端标签"}, "xmark.rectangle", "",
         closeTerminal),
-    command<"project.grantAccess">(Group::file, {"Grant Folder Access…", "授权访问文件夹…"}, "lock.open", "",
-        [](auto& store) { store.grantHomeFolderAccess(); }).separated(),
+    command("project.grantAccess", Group::file, {"Grant Folder Access…", "授权访问文件夹…"}, "lock.open", "",
+        FolderAccess::askForHomeFolder).separated(),
 };
 
 // ---------------------------------------------------------------------------------------------------- Building

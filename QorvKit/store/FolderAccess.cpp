@@ -1,4 +1,4 @@
-// An edition that is confined to the folders the user has chosen asks for those of its projects.
+#include "store/FolderAccess.h"
 
 #include "platform/files/paths.h"
 #include "platform/text/language.h"
@@ -8,29 +8,54 @@
 
 namespace qorv {
 
-void AppStore::grantAccess(Project& project) {
-    const QString folder = project.url.path();
+namespace {
+
+bool covers(const QString& granted, const QString& folder) {
+    const QString inner = realPath(folder), outer = realPath(granted);
+    return inner == outer || isInside(inner, outer);
+}
+
+// `then` gets the folder that the user has chosen, which need not be the suggested one, once its projects are being read.
+void ask(AppStore& store, const QString& suggested, const QString& message,
+         std::function<void(const QString& granted)> then = {}) {
     const OpenPanel panel{
         .title = say("Grant Access", "授权访问"),
-        .message = fill(say("Qorvel needs access to “%1” to show its changes.", "Qorvel 需要访问「%1」才能显示其中的改动。"),
-                        shownPath(lastName(folder))),
+        .message = message,
         .button = say("Grant Access", "授权访问"),
         .folders = true,
-        .start = folder,
+        .start = suggested,
     };
-    openPanel(panel, window, weakly(shared_from_this(), [this, name = project.name.peek(), folder](const QStringList& chosen) {
-        auto covers = [&](const QString& path) {
-            return !chosen.isEmpty() && (realPath(path) == realPath(chosen.first()) || isInside(realPath(path), realPath(chosen.first())));
-        };
-        if (!covers(folder)) return showToast(fill(say("Still no access to %1", "仍然无法访问 %1"), name));
-        for (const auto& waiting : projects.peek()) {
-            if (!waiting->needsAccess.peek() || !covers(waiting->url.path())) continue;
-            waiting->needsAccess.set(false);
-            waiting->errorMessage.set({});
-            waiting->refresh();
-        }
-        updateViewer();
-    }));
+    openPanel(panel, store.window, weakly(store.shared_from_this(), [&store, then](const QStringList& chosen) {
+                  const QString granted = chosen.value(0);
+                  for (const auto& waiting : store.projects.peek()) {
+                      if (granted.isEmpty() || !waiting->needsAccess.peek() || !covers(granted, waiting->url.path())) continue;
+                      waiting->needsAccess.set(false);
+                      waiting->errorMessage.set({});
+                      waiting->refresh();
+                  }
+                  store.updateViewer();
+                  if (then) then(granted);
+              }));
+}
+
+}  // namespace
+
+void AppStore::grantAccess(Project& project) {
+    const QString folder = project.url.path();
+    const QString message =
+        fill(say("Qorvel needs access to “%1” to show its changes.", "Qorvel 需要访问「%1」才能显示其中的改动。"),
+             shownPath(lastName(folder)));
+    ask(*this, folder, message, [this, name = project.name.peek(), folder](const QString& granted) {
+        if (granted.isEmpty() || !covers(granted, folder)) showToast(fill(say("Still no access to %1", "仍然无法访问 %1"), name));
+    });
+}
+
+void FolderAccess::askForHomeFolder(AppStore& store) {
+    ask(store, realHomeDirectory(),
+        say("Grant your home folder so Qorvel can read your Git settings (~/.gitconfig) and every repository in it. A narrower "
+            "folder "
+            "works too.",
+            "授权你的个人文件夹后，Qorvel 能读取 Git 设置（~/.gitconfig）和其中的所有仓库。也可以只选更小的文件夹。"));
 }
 
 }  // namespace qorv

@@ -1,7 +1,9 @@
 #include "platform/desktop/edition.h"
+#include "platform/files/paths.h"
 #include "platform/testing/robot.h"
 #include "platform/text/language.h"
 #include "platform/windows/appearance.h"
+#include "platform/windows/panels.h"
 #include "platform/windows/window.h"
 #include "store/ShortcutRecorder.h"
 #include "store/store_fixture.h"
@@ -53,6 +55,23 @@ TEST_F(Commands, AreWholeInEveryEdition) {
     setEdition(Edition::direct);
     EXPECT_EQ(confined.last(), "project.grantAccess");
     EXPECT_FALSE(confined.contains("term.new") || confined.contains("file.openInEditor"));
+}
+
+// A folder that the user chooses opens all projects below it, and no others.
+TEST_F(Commands, GrantAConfinedEditionItsFolders) {
+    const test::Repository repo;
+    Project& below = open(repo);
+    Project& elsewhere = add("/elsewhere");
+    for (Project* project : {&below, &elsewhere}) project->needsAccess.set(true);
+    fakes().openPanel = [&](const OpenPanel& panel) {
+        EXPECT_EQ(panel.start, realHomeDirectory());
+        return QStringList{parentPath(repo.location().path())};
+    };
+    setEdition(Edition::appStore);
+    buildCommand("project.grantAccess", *store)->action();
+    EXPECT_TRUE(waitFor([&] { return !below.needsAccess.peek(); }));
+    setEdition(Edition::direct);
+    EXPECT_TRUE(elsewhere.needsAccess.peek());
 }
 
 // Whatever keys they have by default, no two commands share them, and the user could have chosen them.
