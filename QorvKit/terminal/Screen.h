@@ -98,7 +98,6 @@ class Screen {
     int topMargin() const { return top; }
     int bottomMargin() const { return bottom; }
     int leftMargin() const { return left; }
-    int rightMargin() const { return right; }
 
     bool isAlternate() const { return onAlternate; }
     void showAlternate(bool);                      // the one without scroll-back

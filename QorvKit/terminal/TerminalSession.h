@@ -55,7 +55,6 @@ class TerminalSession {
     void clear();                                  // and lets the program draw itself anew
     void refreshForegroundProcess();
     void terminate();
-    bool isStarted() const { return started; }
     bool hasEnded() const { return over; }
 
    private:

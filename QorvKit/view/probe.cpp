@@ -1,7 +1,6 @@
 #include "view/probe.h"
 
 #include "platform/testing/fakes.h"
-#include "platform/text/numbers.h"
 #include "view/access.h"
 
 #include <QApplication>
@@ -136,21 +135,6 @@ QImage Probe::picture(double ratio) {
     image.fill(Qt::transparent);
     widget->render(&image);
     return image;
-}
-
-QString Probe::dump() const {
-    QString text;
-    auto write = [&](auto& write, const Element& e, int depth) -> void {
-        auto& node = e.node();
-        QStringList numbers;
-        for (double number : {e.at.x(), e.at.y(), e.size.width(), e.size.height()}) numbers += trimmed(number, 2);
-        text += QString(depth * 2, ' ') + readableName(typeid(node)) + ' ' + numbers.join(' ') + ' ' + node.text(e) + '\n';
-        for (auto& child : e.children) {
-            if (child) write(write, *child, depth + 1);
-        }
-    };
-    write(write, *widget->tree().root, 0);
-    return text;
 }
 
 }  // namespace qorv::view

@@ -54,7 +54,6 @@ class Probe {
     void resize(QSizeF);
     void settle();
     QImage picture(double ratio = 1);              // with real widgets
-    QString dump() const;                          // the tree: place in the parent, size, text
 
     Host& host() { return *widget; }
 

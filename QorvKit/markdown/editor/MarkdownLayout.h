@@ -93,7 +93,6 @@ class MarkdownLayout {
     void styleLines(Stale& stale, const Range& range, std::vector<MarkdownStyler::Styled>& styled);
     TextLook::Show breakBefore(int line) const;    // where it goes on in the block of the line above
     std::vector<TextStack::Line> blocksOf(const Range& range, const Stale& stale, std::vector<MarkdownStyler::Styled>& styled, const LineEdit& edit);
-    void styleAgain();                             // with new colours, measures or another width
     LinePosition inLine(int line, int position) const;
 
     MarkdownTheme colors;

@@ -74,7 +74,6 @@ class MarkdownTextView : public QWidget, public TextEditor {
 
     // The cell that holds the caret while the view has the keyboard.
     const std::optional<MarkdownReveal::Cell>& openCell() const { return page.reveal().cell; }
-    bool isBesideTable() const { return besideTable != Beside::none; }
 
    protected:
     void paintEvent(QPaintEvent*) override;
@@ -122,7 +121,6 @@ class MarkdownTextView : public QWidget, public TextEditor {
     void updateReveal();
     template <class Change>
     void keepInPlace(Change change);               // the caret's line, else the top one, stays at its height
-    std::pair<int, double> heldLine() const;
     void contentChanged();
     void updateColumn();
     QPointF inColumn(QPointF point) const { return point - columnCorner(); }

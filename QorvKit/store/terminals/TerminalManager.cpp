@@ -216,22 +216,22 @@ void TerminalManager::remove(TerminalSession& tab) {
     const auto place = std::ranges::find(sessions.peek(), &tab, &Session::get);
     if (place == sessions.peek().end()) return;
     const Session kept = *place;
-    const auto before = orderedSessions();
+    const qsizetype row = orderedSessions().indexOf(&tab);
     const bool wasShown = shownSession(selectedProject()) == &tab, hadKeyboard = focusedID.peek() == tab.id;
 
     sessions.modify([&](auto& tabs) { tabs.removeOne(kept); });
     if (tab.projectID && lastActive.value(*tab.projectID) == tab.id) lastActive.remove(*tab.projectID);
     if (selectedID.peek() == tab.id) selectedID.set({});
     if (hadKeyboard) focusedID.set({});
-    if (wasShown) showAfter(before, before.indexOf(&tab), hadKeyboard);
+    if (wasShown) showInstead(row, hadKeyboard);
 }
 
-// Another tab takes the place of the one that was shown.
-void TerminalManager::showAfter(const QList<TerminalSession*>& before, qsizetype removed, bool hadKeyboard) {
+// Another tab takes the place of the one that was shown, and stood in this row of the list.
+void TerminalManager::showInstead(qsizetype row, bool hadKeyboard) {
     const auto tabs = orderedSessions();
     if (tabs.isEmpty()) return leavePanel(hadKeyboard);
     const auto* project = selectedProject();
-    auto* next = isMaximized.peek() ? tabs[std::clamp<qsizetype>(removed, 0, tabs.size() - 1)] : project ? preferredSession(*project) : nullptr;
+    auto* next = isMaximized.peek() ? tabs[std::clamp<qsizetype>(row, 0, tabs.size() - 1)] : project ? preferredSession(*project) : nullptr;
     if (next) {
         selectedID.set(next->id);
         if (hadKeyboard) giveKeyboard(*next);

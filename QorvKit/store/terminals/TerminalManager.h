@@ -105,7 +105,7 @@ class TerminalManager {
     TerminalSession* openIn(const Project&, bool focus);
     void giveKeyboard(TerminalSession&);
     void remove(TerminalSession&);
-    void showAfter(const QList<TerminalSession*>& before, qsizetype removed, bool hadKeyboard);
+    void showInstead(qsizetype row, bool hadKeyboard);
     void keyboardMoved(Window&);
     void leavePanel(bool hadKeyboard);             // there is no tab any more
 
