@@ -105,7 +105,7 @@ QList<Setting> ownSettings(const QString& command, bool isHere) {
         {"log.showRoot", "true"},                  // or the history of a file lacks its first commit
         {"i18n.logOutputEncoding", "UTF-8"},
     };
-    // Who merely looks at an unpacked archive runs nothing that its configuration names, and keeps nobody from the index.
+    // Whoever merely looks at an unpacked archive runs nothing that its configuration names, and keeps nobody from the index.
     if (onlyReads(command)) {
         settings += {{"core.fsmonitor", isHere ? usersFileMonitor() : "false"},
                      {"core.hooksPath", "/dev/null"},

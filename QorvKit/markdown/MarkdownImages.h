@@ -1,6 +1,6 @@
 // The pictures that a shown Markdown text names: files, pictures of a commit, from the web, or carried in the address.
 //
-// Nothing here waits. Who asks for a picture that is not known yet gets none and is told when it has arrived; until then, and
+// Nothing here waits. Whoever asks for a picture that is not known yet gets none and is told when it has arrived; until then, and
 // for ever when there is none, the name stands in its place. All windows share what was found. Main thread.
 
 #pragma once

@@ -16,7 +16,7 @@ Location standardized(const Location& location) {
 
 Project::Project(const Location& location)
     : url(standardized(location)), key(url.projectKey()), name(url.name()), work(RepositoryWork::of(url)) {
-    // Who picks a file wants to see it, also the one that is picked already.
+    // Whoever picks a file wants to see it, also the one that is picked already.
     for (auto* shown : {&selectedChangeID, &selectedCommitFileID, &compareSelectedID, &browsedPath}) {
         shown->didSet([this, shown](const std::optional<QString>&) {
             if (shown == &browsedPath && watch) watch->leaveOut({});     // an ignored file is followed while it is shown

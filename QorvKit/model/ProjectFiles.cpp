@@ -115,7 +115,7 @@ Task<std::shared_ptr<const Fuzzy::Candidates>> Project::searchableFiles() {
     co_return co_await searchable(files ? *files : fileIndex.value_or(QStringList()));
 }
 
-// Made once for all who ask, and whatever becomes of them: who types on must not begin it anew.
+// Made once for all who ask, and whatever becomes of them: whoever types on must not begin it anew.
 Task<std::shared_ptr<const Fuzzy::Candidates>> Project::searchable(QStringList paths) {
     if (!lastSearchable || !lastSearchable->paths.isSharedWith(paths)) {
         lastSearchable.emplace(paths, Shared<std::shared_ptr<const Fuzzy::Candidates>>(shared_from_this(), [paths]() -> Task<std::shared_ptr<const Fuzzy::Candidates>> {
@@ -130,7 +130,7 @@ Task<std::shared_ptr<const Fuzzy::Candidates>> Project::searchable(QStringList p
     co_return co_await made;
 }
 
-// Nothing when the files cannot be listed; they stay stale then. Who asks after a change never gets a listing that began before.
+// Nothing when the files cannot be listed; they stay stale then. Whoever asks after a change never gets a listing that began before.
 Task<std::optional<QStringList>> Project::listFiles() {
     if (fileIndex && !fileIndexStale) co_return fileIndex;
     if (fileIndexStale || !fileListing) {

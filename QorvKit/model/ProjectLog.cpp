@@ -23,7 +23,7 @@ void Project::loadUnpushed() {
     });
 }
 
-// As far as it was loaded: who has scrolled down stays there.
+// As far as it was loaded: whoever has scrolled down stays there.
 void Project::reloadStaleLog() {
     if (log.isStale && tab.peek() == ProjectTab::log) log.refresh();
 }

@@ -70,7 +70,7 @@ void ViewerModel::showFindBar() {
     updateSearch(true);
 }
 
-// Who searched goes on at what was found. Who is in the text already has a caret of their own.
+// Whoever searched goes on at what was found; whoever is in the text has a caret there already.
 void ViewerModel::closeFindBar() {
     if (!isKeyboardInViewer()) selectMatch();
     findVisible.set(false);

@@ -93,8 +93,8 @@ void ViewerModel::followWhitespaceOption() {
     open(next, {}, true);
 }
 
-// The line at the selection, else the one that the eye is on, is in sight before and after. Who has scrolled away from the
-// selection goes on reading where he is.
+// The line at the selection, else the one that the eye is on, is in sight before and after. Whoever has scrolled away from
+// the selection goes on reading there.
 void ViewerModel::keepLineInView(const std::function<void(CodeCanvasView&)>& change) {
     if (!container) return;
     CodeCanvasView& canvas = *container->canvas;

@@ -38,7 +38,7 @@ std::vector<SheetLine> sheet() {
     return lines;
 }
 
-// Formulas of all kinds with their width, ascent and descent in em. Who changes the typesetter on purpose looks at them
+// Formulas of all kinds with their width, ascent and descent in em. Whoever changes the typesetter on purpose looks at them
 // (`render sheet.tex`) and takes over what is printed here.
 TEST(MathLayout, KeepsItsMeasures) {
     for (const auto& [measures, formula] : sheet()) {

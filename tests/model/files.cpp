@@ -131,7 +131,7 @@ TEST(ProjectFiles, OutliveAFailedListing) {
     EXPECT_TRUE(waitFor([&] { return browsed.rows().contains("f:new.txt"); }, 2s));
 }
 
-// Who asks after a change must not get the list that was begun before it.
+// Whoever asks after a change must not get the list that was begun before it.
 TEST(ProjectFiles, AreListedAnewAfterAChange) {
     Browsed browsed;
     Project& project = *browsed.project;

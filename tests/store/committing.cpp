@@ -240,7 +240,7 @@ TEST_F(Commits, ConcludesAMerge) {
 
 // ---------------------------------------------------------------------------------------------------- Choices
 
-// Who only corrects the message commits the same again.
+// Whoever only corrects the message commits the same again.
 TEST_F(Commits, KeepsTheChoicesOfACommitThatIsTakenBack) {
     open({{"a", "1\n2\n3\n4\n5\n"}}, {{"a", "one\n2\n3\n4\nfive\n"}});
     const QSet<ChangeLine> lastLine = {{true, 4, "5"}, {false, 4, "five"}};

@@ -26,7 +26,7 @@ QFont::Weight qtWeight(Weight weight) {
     return QFont::Normal;
 }
 
-// Who reads Japanese or Korean expects other forms of the same Chinese characters.
+// Whoever reads Japanese or Korean expects other forms of the same Chinese characters.
 QString hanFamily() {
     static const QString family = [] {
         for (const QString& language : preferredLanguages()) {

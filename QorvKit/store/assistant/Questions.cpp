@@ -55,7 +55,7 @@ Task<std::optional<qsizetype>> askToSend(AppStore& store, qint64 size, QString c
         .onAlternate = [answer] { answer.give(quick); },
         .tag = tag,
     });
-    // Who stops the work needs no answer any more.
+    // Whoever stops the work needs no answer any more.
     const auto close = guard(store.shared_from_this(), [&store, tag] {
         if (store.dialog.peek() && store.dialog.peek()->tag == tag) store.closePopup(true);
     });

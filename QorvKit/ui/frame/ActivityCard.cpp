@@ -23,7 +23,7 @@ View ActivityCard::body() {
         running->canStop ? View(BannerButton{.title = say("Stop", "停止"), .action = stop}) : nothing,
     }).padding({.left = 14, .top = 7, .right = running->canStop ? 8.0 : 14.0, .bottom = 7}).background(c.elevated, Shape::Capsule)
         .border(c.hairline, 1, Shape::Capsule).shadow({.color = QColor(0, 0, 0, 77), .blur = 6, .offset = {0, 4}});
-    // Who waits for a server wants to be able to stop it at once.
+    // Whoever waits for a server wants to be able to stop it at once.
     const bool isShown = running->canStop || lasts;
     return (isShown ? View(Floating(card)) : nothing).task(running->title, [this] { return wait(); });
 }
