@@ -1,7 +1,7 @@
 // Lays out a formula by the rules of TeX, with the measures of the font that comes with the program. Any thread.
 //
-// Three sources: lists and runs of characters (MathTypesetter), scripts, fractions and roots (MathScripting), and what grows
-// with its content: delimiters, accents, arrays (MathStretching).
+// Four sources: lists and runs of characters (MathTypesetter); scripts, fractions and roots (MathScripting); delimiters, accents
+// and frames, which grow with their content (MathStretching); rows and columns (MathArrays).
 
 #pragma once
 
@@ -79,8 +79,12 @@ class MathTypesetter {
     Box fence(const QString& left, const QString& right, Box&& body, const Style&) const;
     Box fenced(const MathFenced&, const Style&) const;
     Box accented(const MathAccented&, const Style&) const;
-    Box array(const MathArray&, const Style&) const;
     Box framed(const MathBoxed&, const Style&) const;
+
+    // MathArrays.cpp
+    struct Grid;
+    Grid cells(const MathArray&, const Style&) const;
+    Box array(const MathArray&, const Style&) const;
 
     static MathOutline outline(const MathShapes::Shape&, QPointF at, const Style&);
     static constexpr double axis = 0.258, rule = 0.068;                        // height of the fraction line, and its thickness
