@@ -20,113 +20,123 @@ const std::shared_ptr<const TextBox>& besideChip() {
 
 }  // namespace
 
+// What of a span lies in the part of the text that is being styled, which may hold only one of its marks.
+struct MarkdownStyler::SpanPart {
+    const MarkdownDocument::Span& span;
+    Range all, opening, content, closing;
+    bool isWhole, isRevealed;
+    Font base;                                     // of the text around it
+};
+
 void MarkdownStyler::styleSpans(Draft& draft, const Range& within) const {
     const Font base = draft.looks.at(within.from - draft.start).font;
     int pictureEnd = 0;                            // its name has no looks of its own, or it would be shown in pieces
     for (const int each : spansOf(draft.index)) {
         const auto& span = document.spans[size_t(each)];
         if (span.start >= within.to || span.end <= within.from || span.start < pictureEnd) continue;
-        const bool isRevealed = draft.reveal.shows({span.start, span.end});
-        const bool isWhole = span.start >= within.from && span.end <= within.to;
-        const Range all{std::max(span.start, within.from), std::min(span.end, within.to)};
-        const auto clipped = [&](int from, int to) { return Range{std::max(from, all.from), std::min(to, all.to)}; };
-        const Range opening = clipped(span.start, span.contentStart), content = clipped(span.contentStart, span.contentEnd),
-                    closing = clipped(span.contentEnd, span.end);
-        const auto mark = [&] {
-            for (const Range& range : {opening, closing}) isRevealed ? draft.color(range, theme.tertiary) : draft.hide(range);
-        };
-        const auto useMono = [&](const Range& range, double size) {
-            draft.change(range, [&](TextLook& look) {
-                const double former = look.font.size;
-                const Weight weight = look.font.weight;
-                look.font = metrics.mono;
-                look.font.size = rounded(size * former);
-                look.font.weight = std::max(weight, look.font.weight);
-            });
-        };
-        const auto link = [&](const QString& address) {
-            draft.change(content, [&](TextLook& look) {
-                look.colour = theme.accent;
-                look.link = address;
-            });
-        };
-
-        switch (span.style) {
-            case Style::emphasis:
-                mark();
-                draft.change(content, [](TextLook& look) { look.font.italic = true; });
-                break;
-            case Style::strong:
-                mark();
-                draft.change(content, [](TextLook& look) { look.font.weight = std::max(look.font.weight, Weight::Bold); });
-                break;
-            case Style::strike:
-                mark();
-                draft.change(content, [&](TextLook& look) {
-                    look.strike = true;
-                    look.colour = theme.secondary;
-                });
-                break;
-            case Style::code:
-                useMono(isRevealed ? all : content, 0.88);
-                if (isWhole) styleCodeSpan(draft, span, isRevealed);
-                else mark();
-                break;
-            case Style::link:
-                mark();
-                link(document.url(span).toString());
-                break;
-            case Style::autolink: {
-                mark();
-                const QString address = document.url(span).toString();
-                link(address.isEmpty() ? text.sliced(content.from, content.length()) : address);
-                break;
-            }
-            case Style::escape: mark(); break;
-            case Style::image:
-                if (isWhole) {
-                    const double room = draft.frame.room();
-                    const QString name = plainText(document, text, {span.contentStart, span.contentEnd});
-                    draft.look.isWidthDependent = true;
-                    draft.put(isRevealed ? Range{all.from, all.from + 1} : all,
-                              boxes.picture({document.url(span).toString(), name}, room));
-                    pictureEnd = all.to;
-                    if (!isRevealed) break;
-                    draft.color({all.from + 1, all.to}, theme.tertiary);           // small, beside the picture
-                    useMono({all.from + 1, all.to}, 0.85);
-                } else {
-                    mark();
-                    draft.color(content, theme.secondary);
-                }
-                break;
-            case Style::footnote:                  // "[^" and "]"
-                for (const Range& range : {Range{all.from, all.from + 2}, Range{all.to - 1, all.to}}) isRevealed ? draft.color(range, theme.tertiary) : draft.hide(range);
-                draft.change(all, [&](TextLook& look) {
-                    look.colour = theme.accent;
-                    look.font.size = rounded(0.78 * look.font.size);
-                    look.rise = 0.32 * base.size;
-                });
-                break;
-            case Style::math: {
-                const QString source = trimBlanks(QStringView(text).sliced(span.contentStart, span.contentEnd - span.contentStart)).toString();
-                const auto box = isWhole && !isRevealed ? boxes.formula(source, span.contentStart - span.start > 1, base) : nullptr;
-                if (box) {
-                    draft.put(all, box);
-                } else {
-                    const bool isWrong = isWhole && !isRevealed;
-                    useMono(all, 0.88);
-                    draft.change(all, [&](TextLook& look) {
-                        look.isCode = true;
-                        look.hasChip = isWrong;
-                        look.colour = isWrong ? theme.problem : theme.secondary;
-                        if (isWrong) look.background = theme.chipBackground;
-                    });
-                }
-                break;
-            }
-            case Style::html: break;               // see styleInlineHtml
-        }
+        const auto clipped = [&](int from, int to) { return Range{std::max({from, span.start, within.from}), std::min({to, span.end, within.to})}; };
+        const SpanPart part{.span = span,
+                            .all = clipped(span.start, span.end),
+                            .opening = clipped(span.start, span.contentStart),
+                            .content = clipped(span.contentStart, span.contentEnd),
+                            .closing = clipped(span.contentEnd, span.end),
+                            .isWhole = span.start >= within.from && span.end <= within.to,
+                            .isRevealed = draft.reveal.shows({span.start, span.end}),
+                            .base = base};
+        styleSpan(draft, part);
+        if (span.style == Style::image && part.isWhole) pictureEnd = part.all.to;
     }
+}
+
+void MarkdownStyler::styleSpan(Draft& draft, const SpanPart& part) const {
+    switch (part.span.style) {
+        case Style::emphasis:
+            styleMarks(draft, part);
+            return draft.change(part.content, [](TextLook& look) { look.font.italic = true; });
+        case Style::strong:
+            styleMarks(draft, part);
+            return draft.change(part.content, [](TextLook& look) { look.font.weight = std::max(look.font.weight, Weight::Bold); });
+        case Style::strike:
+            styleMarks(draft, part);
+            return draft.change(part.content, [&](TextLook& look) {
+                look.strike = true;
+                look.colour = theme.secondary;
+            });
+        case Style::code:
+            useMono(draft, part.isRevealed ? part.all : part.content, 0.88);
+            return part.isWhole ? styleCodeSpan(draft, part.span, part.isRevealed) : styleMarks(draft, part);
+        case Style::link:
+        case Style::autolink: return styleLink(draft, part);
+        case Style::escape: return styleMarks(draft, part);
+        case Style::image: return stylePicture(draft, part);
+        case Style::footnote: return styleReference(draft, part);
+        case Style::math: return styleFormula(draft, part);
+        case Style::html: return;                  // see styleInlineHtml
+    }
+}
+
+void MarkdownStyler::styleMarks(Draft& draft, const SpanPart& part) const {
+    for (const Range& mark : {part.opening, part.closing}) part.isRevealed ? draft.color(mark, theme.tertiary) : draft.hide(mark);
+}
+
+void MarkdownStyler::useMono(Draft& draft, const Range& range, double size) const {
+    draft.change(range, [&](TextLook& look) {
+        const double former = look.font.size;
+        const Weight weight = look.font.weight;
+        look.font = metrics.mono;
+        look.font.size = rounded(size * former);
+        look.font.weight = std::max(weight, look.font.weight);
+    });
+}
+
+void MarkdownStyler::styleLink(Draft& draft, const SpanPart& part) const {
+    styleMarks(draft, part);
+    QString address = document.url(part.span).toString();
+    if (address.isEmpty() && part.span.style == Style::autolink) address = text.sliced(part.content.from, part.content.length());
+    draft.change(part.content, [&](TextLook& look) {
+        look.colour = theme.accent;
+        look.link = address;
+    });
+}
+
+void MarkdownStyler::stylePicture(Draft& draft, const SpanPart& part) const {
+    if (!part.isWhole) {
+        styleMarks(draft, part);
+        return draft.color(part.content, theme.secondary);
+    }
+    const Range& all = part.all;
+    const double room = draft.frame.room();
+    const QString name = plainText(document, text, {part.span.contentStart, part.span.contentEnd});
+    draft.look.isWidthDependent = true;
+    draft.put(part.isRevealed ? Range{all.from, all.from + 1} : all, boxes.picture({document.url(part.span).toString(), name}, room));
+    if (!part.isRevealed) return;
+    draft.color({all.from + 1, all.to}, theme.tertiary);                   // small, beside the picture
+    useMono(draft, {all.from + 1, all.to}, 0.85);
+}
+
+// The number of a footnote, between "[^" and "]".
+void MarkdownStyler::styleReference(Draft& draft, const SpanPart& part) const {
+    const Range& all = part.all;
+    for (const Range& mark : {Range{all.from, all.from + 2}, Range{all.to - 1, all.to}}) part.isRevealed ? draft.color(mark, theme.tertiary) : draft.hide(mark);
+    draft.change(all, [&](TextLook& look) {
+        look.colour = theme.accent;
+        look.font.size = rounded(0.78 * look.font.size);
+        look.rise = 0.32 * part.base.size;
+    });
+}
+
+void MarkdownStyler::styleFormula(Draft& draft, const SpanPart& part) const {
+    const auto& span = part.span;
+    const bool isDrawn = part.isWhole && !part.isRevealed;
+    const QString source = trimBlanks(QStringView(text).sliced(span.contentStart, span.contentEnd - span.contentStart)).toString();
+    if (const auto box = isDrawn ? boxes.formula(source, span.contentStart - span.start > 1, part.base) : nullptr) return draft.put(part.all, box);
+    useMono(draft, part.all, 0.88);
+    draft.change(part.all, [&](TextLook& look) {
+        look.isCode = true;
+        look.hasChip = isDrawn;                    // a wrong one, as it was written
+        look.colour = isDrawn ? theme.problem : theme.secondary;
+        if (isDrawn) look.background = theme.chipBackground;
+    });
 }
 
 void MarkdownStyler::styleCodeSpan(Draft& draft, const MarkdownDocument::Span& span, bool isRevealed) const {

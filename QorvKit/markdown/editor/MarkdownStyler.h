@@ -95,7 +95,15 @@ class MarkdownStyler {
     void colour(Draft& draft, const LanguageSpec& language) const;
     void showFigure(Draft& draft, const Range& lines, FigureKind kind) const;
 
+    struct SpanPart;
     void styleSpans(Draft& draft, const Range& within) const;
+    void styleSpan(Draft& draft, const SpanPart& part) const;
+    void styleMarks(Draft& draft, const SpanPart& part) const;
+    void styleLink(Draft& draft, const SpanPart& part) const;
+    void stylePicture(Draft& draft, const SpanPart& part) const;
+    void styleReference(Draft& draft, const SpanPart& part) const;
+    void styleFormula(Draft& draft, const SpanPart& part) const;
+    void useMono(Draft& draft, const Range& range, double size) const;
     void styleCodeSpan(Draft& draft, const MarkdownDocument::Span& span, bool isRevealed) const;
     void styleInlineHtml(Draft& draft) const;
     void applyPieces(Draft& draft, const std::vector<HtmlPiece>& pieces, bool hidesTags) const;
