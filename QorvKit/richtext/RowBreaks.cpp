@@ -85,6 +85,26 @@ int characterEdge(QStringView text, int from, int limit) {
     return from + int(characterEnd(text.sliced(from, std::min(int(text.size()) - from, 4 * window)), 0));
 }
 
+// A text without line breaks, but for one at its end.
+void addRows(std::vector<Range>& rows, QStringView text, int from, const std::vector<double>& places, double room) {
+    const int length = int(text.size());
+    while (places[length] - places[from] > room + 0.01) {
+        const auto beyond = std::upper_bound(places.begin() + from, places.end(), places[from] + room + 0.01);
+        int end = std::max(from, int(beyond - places.begin()) - 1);
+        const int fitting = end;
+        while (end < length && (isBlank(text[end].unicode()) || text[end] == rowEndMark)) ++end;
+        if (end == length) break;
+        if (end == fitting || end == from) {
+            end = lastBreak(text, from, fitting);
+            if (end == from) end = characterEdge(text, from, fitting);
+        }
+        rows.push_back({from, end});
+        from = end;
+        if (from == length) return;
+    }
+    rows.push_back({from, length});
+}
+
 }  // namespace
 
 void addPlaces(std::vector<double>& places, QStringView text, const Font& font) {
@@ -103,24 +123,12 @@ void addPlaces(std::vector<double>& places, QStringView text, const Font& font) 
 
 std::vector<Range> rowBreaks(QStringView text, const std::vector<double>& places, double room) {
     std::vector<Range> rows;
-    const int length = int(text.size());
-    int from = 0;
-    while (places[length] - places[from] > room + 0.01) {
-        const auto beyond = std::upper_bound(places.begin() + from, places.end(), places[from] + room + 0.01);
-        int end = std::max(from, int(beyond - places.begin()) - 1);
-        const int fitting = end;
-        while (end < length && isBlank(text[end].unicode())) ++end;
-        if (end == length) break;
-        if (end == fitting || end == from) {
-            end = lastBreak(text, from, fitting);
-            if (end == from) end = characterEdge(text, from, fitting);
-        }
-        rows.push_back({from, end});
-        from = end;
-        if (from == length) return rows;
+    for (int from = 0;;) {
+        const auto mark = int(text.indexOf(rowEndMark, from));
+        addRows(rows, mark < 0 ? text : text.first(mark + 1), from, places, room);
+        if (mark < 0) return rows;
+        from = mark + 1;
     }
-    rows.push_back({from, length});
-    return rows;
 }
 
 double widestWord(QStringView text, const std::vector<double>& places) {

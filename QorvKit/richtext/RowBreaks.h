@@ -11,6 +11,8 @@
 
 namespace qorv {
 
+constexpr QChar rowEndMark = u'\n';                // a row ends behind it, whatever room there is
+
 // The place of every character, as `TextLine::x` gives them but for a few pixels, and much faster.
 void addPlaces(std::vector<double>& places, QStringView text, const Font& font);
 

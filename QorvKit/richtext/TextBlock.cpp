@@ -69,6 +69,8 @@ std::vector<VisualRun> visualRuns(const std::vector<unsigned char>& levels, cons
     return result;
 }
 
+bool isLetters(const TextLook& look) { return look.show == Show::Text || look.show == Show::Blank; }
+
 // Text that is drawn together: ligatures and height must not differ.
 bool isDrawnTogether(const TextLook& a, const TextLook& b) {
     return a.isCode == b.isCode && a.hasChip == b.hasChip && a.rise == b.rise;
@@ -105,6 +107,7 @@ void TextBlock::showText(const QString& text) {
             case Show::Text: shown += QStringView(text).sliced(source, end - source); break;
             case Show::Box: shown += look->box->size.height() > 0 ? boxCharacter : glue; break;
             case Show::Blank: shown += u' '; break;
+            case Show::Break: shown += rowEndMark; break;
         }
         if (shown.size() > from) runs.push_back({from, int(shown.size()) - from, source, look});
         hasBoxes = hasBoxes || look->show == Show::Box;
@@ -142,12 +145,12 @@ std::vector<double> TextBlock::places() const {
     result.reserve(size_t(shown.size()) + 1);
     for (size_t first = 0; first < runs.size();) {
         const Run& run = runs[first++];
-        if (run.look->show == Show::Box) {
-            result.push_back(result.back() + run.look->box->size.width());
+        if (!isLetters(*run.look)) {
+            result.push_back(result.back() + (run.look->box ? run.look->box->size.width() : 0));
             continue;
         }
         int end = run.from + run.length;
-        while (first < runs.size() && runs[first].look->show != Show::Box && runs[first].look->font == run.look->font)
+        while (first < runs.size() && isLetters(*runs[first].look) && runs[first].look->font == run.look->font)
             end = runs[first].from + runs[first].length, ++first;
         addPlaces(result, QStringView(shown).sliced(run.from, end - run.from), run.look->font);
     }
@@ -156,8 +159,9 @@ std::vector<double> TextBlock::places() const {
 
 void TextBlock::breakRows() {
     const std::vector<double> all = places();
-    widest = all.back();
+    widest = 0;
     lines.clear();
+    for (const Range& range : rowBreaks(shown, all, all.back())) widest = std::max(widest, all[size_t(range.to)] - all[size_t(range.from)]);
     for (const Range& range : rowBreaks(shown, all, place.room())) lines.push_back({.shown = range});
     placeRows();
 }
@@ -210,7 +214,13 @@ int TextBlock::rowOf(TextPlace at) const {
 
 TextPlace TextBlock::rowStart(int row) const { return {row == 0 ? position(0) : position(lines[size_t(row)].shown.from)}; }
 
-TextPlace TextBlock::rowEnd(int row) const { return {position(lines[size_t(row)].shown.to), row + 1 < int(lines.size())}; }
+TextPlace TextBlock::rowEnd(int row) const {
+    const Row& own = lines[size_t(row)];
+    if (endsWithBreak(own)) return {position(own.shown.to - 1)};
+    return {position(own.shown.to), row + 1 < int(lines.size())};
+}
+
+bool TextBlock::endsWithBreak(const Row& row) const { return !row.shown.isEmpty() && shown[row.shown.to - 1] == rowEndMark; }
 
 // ---------------------------------------------------------------------------------------------------- Typesetting
 
@@ -223,6 +233,7 @@ const std::vector<TextBlock::Part>& TextBlock::parts(int row) const {
 
 Range TextBlock::withoutBlanks(const Row& row) const {
     Range range = row.shown;
+    if (endsWithBreak(row)) --range.to;
     while (range.to > range.from && shown[range.to - 1] != glue && isBlank(shown[range.to - 1].unicode())) --range.to;
     return range;
 }
@@ -249,13 +260,13 @@ void TextBlock::addParts(std::vector<Part>& result, const Range& range, bool toL
     for (int at = range.from; at < range.to;) {
         const TextLook& look = *runAt(at).look;
         int end = std::min(nextRun(at), range.to);
-        if (look.show == Show::Box) {
-            result.push_back({.shown = {at, end}, .width = look.box->size.width(), .show = Show::Box, .look = runAt(at).look});
+        if (!isLetters(look)) {
+            result.push_back({.shown = {at, end}, .width = look.box ? look.box->size.width() : 0, .show = look.show, .look = runAt(at).look});
         } else {
             while (end < range.to) {
                 const TextLook& next = *runAt(end).look;
                 // What runs to the left would come out in the wrong order with several fonts in one line.
-                if (next.show == Show::Box || !isDrawnTogether(look, next) || (toLeft && !(next.font == look.font))) break;
+                if (!isLetters(next) || !isDrawnTogether(look, next) || (toLeft && !(next.font == look.font))) break;
                 end = std::min(nextRun(end), range.to);
             }
             result.push_back(textPart({at, end}, toLeft));
@@ -299,7 +310,7 @@ double TextBlock::startOf(const Row& row, const std::vector<Part>& all) const {
 }
 
 double TextBlock::edge(const Part& part, int at) const {
-    if (part.show == Show::Box) return at > part.shown.from ? part.x + part.width : part.x;
+    if (part.show != Show::Text) return at > part.shown.from ? part.x + part.width : part.x;
     return part.x + part.line.x(at - part.shown.from + part.lead);
 }
 
@@ -323,7 +334,7 @@ QRectF TextBlock::caret(TextPlace at) const {
     if (!holder) holder = &*std::ranges::max_element(all, {}, [](const Part& part) { return part.shown.to; });
     const double x = edge(*holder, std::min(place, holder->shown.to));
 
-    const auto isText = [&](int each) { return each >= from && each < row.shown.to && runAt(each).look->show != Show::Box; };
+    const auto isText = [&](int each) { return each >= from && each < row.shown.to && isLetters(*runAt(each).look); };
     const TextLook& look = isText(place - 1) ? *runAt(place - 1).look : isText(place) ? *runAt(place).look : given.at(at.position);
     const FontSizes sizes = measure(look.font);
     const double baseline = row.top + row.baseline - look.rise;
@@ -342,7 +353,9 @@ TextPlace TextBlock::at(QPointF point) const {
     };
     const Part& part = *std::ranges::min_element(all, {}, distance);
     int place = part.shown.from;
-    if (part.show == Show::Box)
+    if (part.show == Show::Break)
+        place = part.shown.from;
+    else if (part.show == Show::Box)
         place = point.x() < part.x + part.width / 2 ? part.shown.from : part.shown.to;
     else
         place += std::clamp(int(part.line.index(point.x() - part.x)) - part.lead, 0, part.shown.length());
@@ -377,6 +390,7 @@ std::vector<QRectF> TextBlock::rects(const Range& range) const {
         if (!row.shown.overlaps(wanted)) continue;
         const double top = row.top + row.before, height = row.height - row.before - row.after;
         for (const Part& part : parts(int(index))) {
+            if (part.show == Show::Break) continue;
             const Range covered{std::max(part.shown.from, wanted.from), std::min(part.shown.to, wanted.to)};
             if (covered.isEmpty()) continue;
             if (part.show == Show::Box) {
@@ -409,7 +423,7 @@ void TextBlock::drawGround(QPainter& painter, QPointF corner, double top, double
         const Row& row = lines[index];
         if (row.top + row.height <= top || row.top >= bottom) continue;
         for (const Part& part : parts(int(index))) {
-            if (part.show == Show::Box) continue;
+            if (part.show != Show::Text) continue;
             for (int at = part.shown.from; at < part.shown.to; at = nextRun(at)) {
                 const TextLook& look = *runAt(at).look;
                 if (!look.background.isValid()) continue;
@@ -436,9 +450,9 @@ void TextBlock::draw(QPainter& painter, QPointF corner, double top, double botto
         if (row.top + row.height <= top || row.top >= bottom) continue;
         for (const Part& part : parts(int(index))) {
             if (part.shown.isEmpty()) continue;
-            if (part.show != Show::Box)
+            if (part.show == Show::Text)
                 part.line.draw(painter, corner + QPointF(part.x, row.top + row.baseline - part.look->rise), part.look->colour);
-            else if (part.look->box->paint)
+            else if (part.look->box && part.look->box->paint)
                 part.look->box->paint(painter, boxRect(part, row).translated(corner));
         }
     }

@@ -109,6 +109,7 @@ class TextBlock {
     std::vector<Part> typesetRow(const Row& row) const;
     void addParts(std::vector<Part>& parts, const Range& range, bool toLeft) const;
     Part textPart(const Range& range, bool toLeft) const;
+    bool endsWithBreak(const Row& row) const;
     Range withoutBlanks(const Row& row) const;
     double edge(const Part& part, int shownAt) const;
     QRectF boxRect(const Part& part, const Row& row) const;

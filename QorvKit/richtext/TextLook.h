@@ -30,6 +30,7 @@ struct TextLook {
         Nothing,                                   // takes no room; no caret stands inside
         Box,                                       // all its characters together are one box
         Blank,                                     // all its characters together are one space: a line break that flows on
+        Break,                                     // all its characters together end the row
     };
     Show show = Show::Text;
     Font font = {};

@@ -317,7 +317,7 @@ TEST_F(MarkdownEditing, WalksDownToTheEndAndUpAgain) {
 
 // Whatever is done in two views of one text, both show it as if it were new, and undoing all of it brings back every byte.
 TEST_F(MarkdownEditing, RandomWorkIsNeverLost) {
-    static const QStringList pieces = {"# T", "", "", "some **bold** text", "that goes", "on", "- item", "  - nested", "1. one", "> quote", "```", "code();", "| a | b |", "|---|---|", "| c | d |", "||", "$$", "x", "<b>x</b>", "中文"};
+    static const QStringList pieces = {"# T", "", "", "some **bold** text", "that goes", "on", "- item", "  - nested", "1. one", "> quote", "```", "code();", "| a | b |", "|---|---|", "| c | d |", "||", "$$", "x", "<b>x</b>", "x<br>y", "中文"};
     static const QStringList keys = {"↩", "⇧↩", "⇥", "⇧⇥", "⌫", "⌫", "⌦", "⌘⌫", "←", "→", "↑", "↓", "⇧↑", "⇧→", "⇧⌘→", "↖", "↘", "⌘B", "⌘I", "⌘X", "⌘V", "⌘C", "⌘Z", "⇧⌘Z", "⇧⌘⌫", "⎋"};
     auto* other = new MarkdownView(window.get());
     other->resize(400, 300);

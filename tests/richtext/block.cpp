@@ -55,6 +55,7 @@ Mixture randomMixture(Random& random) {
             case 3: look.isCode = look.hasChip = true; look.background = Qt::yellow; look.font = font(13, Weight::Regular, Design::Mono); break;
             case 4: look.font.weight = Weight::Bold; break;
             case 5: look.font.italic = true; look.font.size = 12; look.rise = 4; break;
+            case 6: look = *plain(Show::Break); break;
             default: break;
         }
         mixture.add(words[upTo(int(words.size()) - 1, random)], look);
@@ -70,7 +71,7 @@ int placeBehind(const Mixture& mixture, size_t character) {
 TEST_F(Blocks, APointInEachHalfOfACharacterGivesItsTwoEdges) {
     Random random(7);
     int tried = 0;
-    for (int round = 0; round < 600; ++round) {
+    for (int round = 0; round < 700; ++round) {
         const Mixture mixture = randomMixture(random);
         const TextBlock block(mixture.text, mixture.looks, frame);
         for (size_t i = 0; i < mixture.characters.size(); ++i) {

@@ -101,7 +101,7 @@ void MarkdownStyler::styleHeading(Draft& draft) const {
     mark({draft.from, line.contentStart});
     mark({line.contentEnd, line.range.to});
     styleSpans(draft, draft.content());
-    styleInlineHtml(draft);
+    styleInlineHtml(draft, draft.content());
 }
 
 void MarkdownStyler::styleUnderline(Draft& draft) const {
@@ -118,7 +118,7 @@ void MarkdownStyler::styleUnderline(Draft& draft) const {
 void MarkdownStyler::styleParagraph(Draft& draft) const {
     if (isAlertTitle(draft.index)) return styleAlertTitle(draft);
     styleSpans(draft, draft.content());
-    styleInlineHtml(draft);
+    styleInlineHtml(draft, draft.content());
     if (endsWithBackslash(draft.index) && !draft.isRevealed()) draft.hide({draft.line.range.to - 1, draft.line.range.to});
     if (draft.index + 1 == paragraph(draft.index).to || !isJoined(draft.index, draft.reveal)) return;
     draft.look.flowsOn = true;
@@ -143,7 +143,9 @@ void MarkdownStyler::styleFootnote(Draft& draft) const {
         look.colour = theme.accent;
         look.font.size = part(0.88, metrics.base);
     });
-    styleSpans(draft, {draft.line.contentStart, draft.line.range.to});
+    const Range note{draft.line.contentStart, draft.line.range.to};
+    styleSpans(draft, note);
+    styleInlineHtml(draft, note);
 }
 
 void MarkdownStyler::styleRule(Draft& draft) const {

@@ -64,20 +64,25 @@ class Planner {
 
     HtmlLine plan(int index) {
         const auto& line = document.lines[size_t(index)];
+        return plan(index, {std::min(line.contentStart, line.range.to), line.range.to});
+    }
+
+    HtmlLine plan(int index, const Range& within) {
         result = {};
+        lastBreak.reset();
         settled = false;
         atStart = true;
-        int at = std::min(line.contentStart, line.range.to);
+        int at = within.from;
         for (const int each : spans(index)) {
             const auto& span = document.spans[size_t(each)];
-            if (span.style != MarkdownDocument::Span::Style::html || span.start < at || span.end > line.range.to) continue;
+            if (span.style != MarkdownDocument::Span::Style::html || span.start < at || span.end > within.to) continue;
             const auto tag = htmlTag(document, text, span);
             if (!tag) continue;
             addText({at, span.start});
             addTag({span.start, span.end}, *tag);
             at = span.end;
         }
-        addText({at, line.range.to});
+        addText({at, within.to});
         settle();
         return std::move(result);
     }
@@ -90,7 +95,12 @@ class Planner {
 
     HtmlStyle current() const { return open.empty() ? HtmlStyle() : open.back().style; }
 
-    // What the first thing shown is in, holds for the line.
+    // Something is shown: a line break before it is one. What the first thing is in, holds for the line.
+    void show() {
+        settle();
+        result.isVisible = true;
+        if (lastBreak) result.pieces[*std::exchange(lastBreak, {})].endsRow = true;
+    }
     void settle() {
         if (std::exchange(settled, true)) return;
         result.align = current().align.value_or(Align::Natural);
@@ -114,8 +124,7 @@ class Planner {
             return addText({range.from + int(comment), range.to});
         }
         if (!trimBlanks(part).isEmpty()) {
-            settle();
-            result.isVisible = true;
+            show();
             result.endsBlock = atStart = false;
         }
         result.pieces.push_back({.range = range, .style = current()});
@@ -127,7 +136,7 @@ class Planner {
 
         const bool isBlock = blockTags().contains(tag.name);
         isKnown = isKnown && (isBlock || inlineTags().contains(tag.name));
-        if (atStart && isBlock && tag.name != u"br") result.startsBlock = true;
+        if (atStart && isBlock) result.startsBlock = true;
         atStart = false;
         piece.besideChip = chipTags().contains(tag.name);
         result.endsBlock = isBlock;
@@ -135,11 +144,13 @@ class Planner {
             const auto begun = std::find_if(open.rbegin(), open.rend(), [&](const Open& each) { return each.name == tag.name; });
             if (begun != open.rend()) open.erase(begun.base() - 1, open.end());
         } else if (tag.name == u"img") {
-            settle();
-            result.isVisible = true;
+            show();
             piece.kind = HtmlPiece::Kind::picture;
             piece.style = current();
             piece.tag = tag;
+        } else if (tag.name == u"br") {
+            if (lastBreak) result.pieces[*lastBreak].endsRow = true;
+            if (result.isVisible) lastBreak = result.pieces.size();
         } else if (tag.name == u"hr") {
             result.isRule = true;
         } else if (!emptyTags().contains(tag.name) && !tag.isSelfClosing) {
@@ -155,6 +166,7 @@ class Planner {
     bool inComment = false;
     HtmlLine result;
     bool settled = false, atStart = true;
+    std::optional<size_t> lastBreak;               // among the pieces; nothing was shown behind it yet
 };
 
 }  // namespace
@@ -172,8 +184,8 @@ HtmlBlock htmlBlock(const MarkdownDocument& document, QStringView text, const Ra
     return block;
 }
 
-HtmlLine inlineHtml(const MarkdownDocument& document, QStringView text, int line, const SpansOfLine& spans) {
-    return Planner(document, text, spans).plan(line);
+HtmlLine inlineHtml(const MarkdownDocument& document, QStringView text, int line, const Range& within, const SpansOfLine& spans) {
+    return Planner(document, text, spans).plan(line, within);
 }
 
 }  // namespace qorv

@@ -29,6 +29,7 @@ struct HtmlPiece {
     HtmlStyle style = {};
     HtmlTag tag = {};                              // of a picture
     bool besideChip = false;                       // a tag that opens or closes code
+    bool endsRow = false;                          // a line break with text behind it
 };
 
 struct HtmlLine {
@@ -50,6 +51,6 @@ struct HtmlBlock {
 // The spans of a line are handed in by their indices.
 using SpansOfLine = std::function<std::span<const int>(int line)>;
 HtmlBlock htmlBlock(const MarkdownDocument& document, QStringView text, const Range& lines, const SpansOfLine& spans);
-HtmlLine inlineHtml(const MarkdownDocument& document, QStringView text, int line, const SpansOfLine& spans);
+HtmlLine inlineHtml(const MarkdownDocument& document, QStringView text, int line, const Range& within, const SpansOfLine& spans);
 
 }  // namespace qorv

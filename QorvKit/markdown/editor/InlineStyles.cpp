@@ -162,10 +162,10 @@ void MarkdownStyler::styleCodeSpan(Draft& draft, const MarkdownDocument::Span& s
 
 // ---------------------------------------------------------------------------------------------------- HTML
 
-void MarkdownStyler::styleInlineHtml(Draft& draft) const {
+void MarkdownStyler::styleInlineHtml(Draft& draft, const Range& within) const {
     const auto isHtml = [&](int span) { return document.spans[size_t(span)].style == Style::html; };
     if (std::ranges::none_of(spansOf(draft.index), isHtml)) return;
-    const HtmlLine plan = inlineHtml(document, text, draft.index, [this](int line) { return spansOf(line); });
+    const HtmlLine plan = inlineHtml(document, text, draft.index, within, [this](int line) { return spansOf(line); });
     applyPieces(draft, plan.pieces, !draft.isRevealed());
 }
 
@@ -178,6 +178,8 @@ void MarkdownStyler::applyPieces(Draft& draft, const std::vector<HtmlPiece>& pie
                 draft.color(piece.range, theme.tertiary);
             else if (piece.besideChip)
                 draft.put(piece.range, besideChip());
+            else if (piece.endsRow)
+                draft.change(piece.range, [](TextLook& look) { look.show = TextLook::Show::Break; });
             else
                 draft.hide(piece.range);
             continue;
@@ -234,6 +236,7 @@ TextLooks MarkdownStyler::cellLooks(const Range& cell, bool isHeader, bool isOpe
     draft.frame = {.width = room};
     draft.looks = TextLooks(cell.length(), look(font, theme.text));
     styleSpans(draft, cell);
+    styleInlineHtml(draft, cell);
     if (isOpen) {
         // Everything is there to be edited, the marks dimmed.
         TextLooks open(cell.length(), look(font, theme.text));

@@ -75,7 +75,8 @@ void MarkdownStyler::findParagraphs() {
         const auto &own = lines[size_t(line)], &next = lines[size_t(line) + 1];
         const auto isItem = [](const auto& prefix) { return prefix.kind == MarkdownDocument::Prefix::Kind::item; };
         return own.kind == Kind::paragraph && next.kind == Kind::paragraph && own.quoteDepth == next.quoteDepth && own.listDepth == next.listDepth &&
-               std::ranges::none_of(document.prefixes(line + 1), isItem) && !endsWithBreak(line);
+               std::ranges::none_of(document.prefixes(line + 1), isItem) && !endsWithBreak(line) &&
+               !QStringView(text).sliced(next.contentStart).startsWith(u"<br");
     };
     for (int line = 0; line < int(lines.size()); ++line) {
         const int first = line;

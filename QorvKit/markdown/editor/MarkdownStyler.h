@@ -105,7 +105,7 @@ class MarkdownStyler {
     void styleFormula(Draft& draft, const SpanPart& part) const;
     void useMono(Draft& draft, const Range& range, double size) const;
     void styleCodeSpan(Draft& draft, const MarkdownDocument::Span& span, bool isRevealed) const;
-    void styleInlineHtml(Draft& draft) const;
+    void styleInlineHtml(Draft& draft, const Range& within) const;
     void applyPieces(Draft& draft, const std::vector<HtmlPiece>& pieces, bool hidesTags) const;
 
     MarkdownBoxes& boxes;
