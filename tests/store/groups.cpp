@@ -69,7 +69,6 @@ TEST_F(GroupsTest, CommitWithOneMessageAndTakeItBack) {
     EXPECT_EQ(store->groupMessages.peek().value(folder), "");
 
     git("one", {"commit", "--quiet", "--allow-empty", "--message=On top"});
-    members["one"]->lastCommit.set(WorkingTree::CommitResult{.hash = git("one", {"rev-parse", "HEAD"})});
     pressToastButton();
     EXPECT_TRUE(test::waitFor([&] { return toast().startsWith("Commit undone"); }));
     EXPECT_EQ(last("one") + last("three"), "On topFirst");

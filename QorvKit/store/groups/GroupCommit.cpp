@@ -63,20 +63,24 @@ Task<> commitOne(AppStore& store, std::shared_ptr<Project> project, QString titl
 void undo(AppStore& store, const QList<Made>& made, const QString& folder) {
     spawn(store.shared_from_this(), [&store, made, folder]() -> Task<> {
         int count = 0;
-        std::optional<Error> failure;
+        std::optional<Problem> failure;
         for (const Made& each : made) {
             const auto alone = co_await RepositoryWork::enter({each.project->url});
+            each.project->refresh();               // somebody may have committed elsewhere
+            co_await each.project->upToDate();
             const auto& last = each.project->lastCommit.peek();
-            if (!last || last->hash != each.commit.hash) continue;       // something else is on top
+            const bool isOnTop = last && last->hash == each.commit.hash && each.project->status.peek().headOID == each.commit.hash;
+            if (!isOnTop) continue;
             try {
                 co_await Committing::takeBack(each.project, each.commit);
                 count++;
             } catch (const Error& error) {
-                if (!failure) failure = error;
+                if (!failure) failure = Problem{each.project->keySuffix(folder), error};
             }
         }
         if (count > 0 && trim(store.groupMessages.peek().value(folder)).isEmpty()) setMessage(folder, made.first().commit.message, store);
-        if (failure) co_return store.showError(say("Could not undo the commit", "无法撤销提交"), *failure);
+        if (failure) store.showError(fill(say("Could not undo the commit in %1", "无法撤销 %1 的提交"), failure->title), failure->error);
+        if (count == 0 && !failure) store.showToast(say("There are newer commits, so nothing was undone", "之后又有了新提交，所以没有撤销"));
         if (count == 0) co_return;
         store.showToast(counted(count, say("Commit undone · the changes are back in the list", "已撤销提交 · 改动已放回列表"),
                                 say("%1 commits undone · the changes are back in the list", "已撤销 %1 个提交 · 改动已放回列表")));
