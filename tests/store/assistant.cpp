@@ -22,6 +22,8 @@ TEST(AICommand, AnswersAreCleaned) {
         {" Add a test\r\n\r\nIt fails.\r\n", "Add a test\n\nIt fails."},
         {"```text\nFix it\n```", "Fix it"},
         {"```\nFix it", "Fix it"},
+        {"Sure! Here it is:\n\n```\nFix it\n```\nShall I go on?", "Fix it"},
+        {"Fix it\n\n```\nmake test\n```", "Fix it\n\n```\nmake test\n```"},
         {"```\nUse ```x\n``` here", "Use ```x\n``` here"},
         {"\x1b[1mCommit message:\x1b[0m Fix it", "Fix it"},
         {"提交说明：修复", "修复"},

@@ -46,6 +46,22 @@ Failure failureOf(const QString& command, const process::Output& ended) {
     return failure;
 }
 
+// Some tools put the answer in a fence, and talk before and behind it.
+QString withoutFence(const QString& answer) {
+    const auto isFence = [](const QString& line) { return trimBlanks(line) == u"```"; };
+    const QStringList lines = answer.split('\n');
+    const auto first = std::ranges::find_if(lines, [](const QString& line) { return line.startsWith("```"); });
+    const QString before = trim(QStringList(lines.begin(), first).join('\n')).toString();
+    const bool isIntroduced = before.isEmpty() || (!before.contains('\n') && (before.endsWith(':') || before.endsWith(u'：')));
+    if (first == lines.end() || !isIntroduced) return answer;
+    auto last = lines.end();
+    if (isFence(lines.last()))
+        --last;
+    else if (std::count_if(first + 1, lines.end(), isFence) == 1)
+        last = std::find_if(first + 1, lines.end(), isFence);
+    return first == last ? QString() : trim(QStringList(first + 1, last).join('\n')).toString();
+}
+
 QString withoutLabels(QString text) {
     for (const char* label : {"Commit message:", "commit message:", "提交说明：", "提交信息："}) {
         const QString word = QString::fromUtf8(label);
@@ -88,12 +104,7 @@ std::optional<QString> cleanOutput(QString answer) {
     static const QRegularExpression colours("\x1b\\[[0-9;?]*[A-Za-z]");
     answer.remove(colours).replace("\r\n", "\n");
     answer = trim(answer).toString();
-    if (answer.startsWith("```")) {
-        QStringList lines = answer.split('\n').mid(1);
-        if (!lines.isEmpty() && trimBlanks(lines.last()) == u"```") lines.removeLast();
-        answer = trim(lines.join('\n')).toString();
-    }
-    answer = withoutLabels(answer);
+    answer = withoutLabels(withoutFence(answer));
     return answer.isEmpty() ? std::nullopt : std::optional(answer);
 }
 
