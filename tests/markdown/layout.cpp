@@ -64,7 +64,7 @@ QString randomMarkdown(Random& random) {
         "", "", "", "Some **bold** and *slanted* text with `code` in it", "that goes on", "and *on", "and* ends  ", "> lazily", "文字", "# Heading", "## Another `one` #", "Title", "===", "---",
         "- item", "  - nested", "1. first", "1. second", "2. third", "- [ ] open", "- [x] done", "> quote", "> - in it", "> > deeper",
         "```cpp", "```", "int main() { /* open", "*/ return 0; }", "```mermaid", "$$", "x^2", "| a | b |", "|---|:-:|", "| 1 | **2** |", "| `x` | y | z |",
-        "<p align=\"center\">", "<b>bold</b> in HTML", "</p>", "<img src=\"a.png\"> next", "<!-- hidden", "-->", "    indented code", "***",
+        "<p align=\"center\">", "<div align=\"center\">", "</div>", "<a href=\"x\">", "</a>", "<b>bold</b> in HTML", "</p>", "<img src=\"a.png\"> next", "<!-- hidden", "-->", "    indented code", "***",
         "[link][a] and <https://b.org>", "[a]: https://a.org", "![picture](b.png) beside", "你好，**世界**。", "a $x$ b", "[^1] note", "[^1]: text", "one<br>two", "<br>three",
         "| <kbd>x</kbd> | a<br>b |"};
     return lines[upTo(int(lines.size()) - 1, random)];

@@ -34,6 +34,8 @@ MarkdownStyler::Styled MarkdownStyler::style(int index, const MarkdownReveal& re
     if (index > 0) draft.look.quoteBarsAbove = int(std::min(places[size_t(index) - 1].quoteBars.size(), draft.look.place.quoteBars.size()));
     draft.frame = {.width = width, .indent = draft.look.place.indent, .height = metrics.lineHeight, .baseline = -1};
     draft.looks = TextLooks(line.range.length(), look(metrics.body, theme.text));
+    const bool isText = line.kind == Kind::paragraph || line.kind == Kind::heading;
+    if (isText && draft.look.place.indent == 0) draft.frame.align = alignments[size_t(index)];
     const auto use = [&](const Font& font, const QColor& color) { draft.looks = TextLooks(line.range.length(), look(font, color)); };
 
     switch (line.kind) {
@@ -301,6 +303,8 @@ void MarkdownStyler::styleHtml(Draft& draft) const {
         draft.frame.height = metrics.headingHeight(plan.heading);
         draft.frame.after = part(0.2, metrics.base);
     }
+    draft.look.flowsOn = plan.flowsOn;
+    if (plan.flowsOn && !plan.isVisible) return draft.hide(draft.content());
     if (plan.isRule || !plan.isVisible) {
         draft.look.isRule = plan.isRule;
         draft.look.isCollapsed = !plan.isRule;
@@ -308,7 +312,6 @@ void MarkdownStyler::styleHtml(Draft& draft) const {
         draft.look.place.marker = {};
         return draft.hide(draft.content());
     }
-    draft.look.flowsOn = plan.flowsOn;
     applyPieces(draft, plan.pieces, true);
 }
 

@@ -58,9 +58,20 @@ HtmlStyle styleInside(const HtmlTag& tag, HtmlStyle style) {
 
 class Planner {
    public:
-    Planner(const MarkdownDocument& document, QStringView text, const SpansOfLine& spans) : document(document), text(text), spans(spans) {}
+    Planner(const MarkdownDocument& document, QStringView text, const SpansOfLine& spans, std::vector<HtmlOpenTag> around = {})
+        : document(document), text(text), spans(spans), open(std::move(around)) {}
 
     bool isKnown = true;
+
+    // Only what lays out whole blocks reaches beyond its own, and a paragraph ends where the next begins.
+    std::vector<HtmlOpenTag> stillOpen() const {
+        std::vector<HtmlOpenTag> result;
+        for (const auto& [name, style] : open) {
+            const bool isHeading = name.size() == 2 && name[0] == u'h';
+            if (name == u"div" || name == u"center" || isHeading) result.push_back({name, {.align = style.align}});
+        }
+        return result;
+    }
 
     HtmlLine plan(int index) {
         const auto& line = document.lines[size_t(index)];
@@ -88,11 +99,6 @@ class Planner {
     }
 
    private:
-    struct Open {
-        QString name;
-        HtmlStyle style;
-    };
-
     HtmlStyle current() const { return open.empty() ? HtmlStyle() : open.back().style; }
 
     // Something is shown: a line break before it is one. What the first thing is in, holds for the line.
@@ -123,11 +129,15 @@ class Planner {
             inComment = true;
             return addText({range.from + int(comment), range.to});
         }
+        int from = range.from;
         if (!trimBlanks(part).isEmpty()) {
+            const bool startsRow = !result.isVisible || lastBreak;
+            while (startsRow && isBlank(text[from].unicode())) ++from;
+            if (from > range.from) result.pieces.push_back({.kind = HtmlPiece::Kind::tag, .range = {range.from, from}});
             show();
             result.endsBlock = atStart = false;
         }
-        result.pieces.push_back({.range = range, .style = current()});
+        result.pieces.push_back({.range = {from, range.to}, .style = current()});
     }
 
     void addTag(const Range& range, const HtmlTag& tag) {
@@ -141,7 +151,7 @@ class Planner {
         piece.besideChip = chipTags().contains(tag.name);
         result.endsBlock = isBlock;
         if (tag.isClosing) {
-            const auto begun = std::find_if(open.rbegin(), open.rend(), [&](const Open& each) { return each.name == tag.name; });
+            const auto begun = std::find_if(open.rbegin(), open.rend(), [&](const HtmlOpenTag& each) { return each.name == tag.name; });
             if (begun != open.rend()) open.erase(begun.base() - 1, open.end());
         } else if (tag.name == u"img") {
             show();
@@ -162,7 +172,7 @@ class Planner {
     const MarkdownDocument& document;
     const QStringView text;
     const SpansOfLine& spans;
-    std::vector<Open> open;
+    std::vector<HtmlOpenTag> open;
     bool inComment = false;
     HtmlLine result;
     bool settled = false, atStart = true;
@@ -171,15 +181,22 @@ class Planner {
 
 }  // namespace
 
-HtmlBlock htmlBlock(const MarkdownDocument& document, QStringView text, const Range& lines, const SpansOfLine& spans) {
+HtmlBlock htmlBlock(const MarkdownDocument& document, QStringView text, const Range& lines, const SpansOfLine& spans, std::vector<HtmlOpenTag>& around) {
     HtmlBlock block{.lines = lines};
-    Planner planner(document, text, spans);
+    Planner planner(document, text, spans, std::move(around));
     for (int line = lines.from; line < lines.to; ++line) block.plans.push_back(planner.plan(line));
     block.isKnown = planner.isKnown;
-    for (size_t i = 0; i + 1 < block.plans.size(); ++i) {
-        HtmlLine &own = block.plans[i], &next = block.plans[i + 1];
-        own.flowsOn = own.isVisible && next.isVisible && !own.endsBlock && !next.startsBlock && !own.isRule && !next.isRule &&
-                      own.heading == next.heading;
+    around = planner.stillOpen();
+    // Lines with tags alone may stand between: each badge of a row often has a line for its link.
+    const auto goesOn = [](const HtmlLine& own, const HtmlLine& next) {
+        return !own.endsBlock && !next.startsBlock && !own.isRule && !next.isRule && own.heading == next.heading;
+    };
+    std::optional<size_t> shown;                   // the last line of the paragraph that shows something
+    for (size_t i = 0; i < block.plans.size(); ++i) {
+        if (i > 0 && !goesOn(block.plans[i - 1], block.plans[i])) shown.reset();
+        if (!block.plans[i].isVisible) continue;
+        for (size_t before = shown.value_or(i); before < i; ++before) block.plans[before].flowsOn = true;
+        shown = i;
     }
     return block;
 }

@@ -22,6 +22,11 @@ struct HtmlStyle {
     bool operator==(const HtmlStyle&) const = default;
 };
 
+struct HtmlOpenTag {
+    QString name;
+    HtmlStyle style;                               // of what stands in it
+};
+
 struct HtmlPiece {
     enum class Kind { text, picture, tag };
     Kind kind = Kind::text;
@@ -50,7 +55,8 @@ struct HtmlBlock {
 
 // The spans of a line are handed in by their indices.
 using SpansOfLine = std::function<std::span<const int>(int line)>;
-HtmlBlock htmlBlock(const MarkdownDocument& document, QStringView text, const Range& lines, const SpansOfLine& spans);
+// `around`: the tags that are open before the block, then those behind it. Markdown stands between them, and is centred as they are.
+HtmlBlock htmlBlock(const MarkdownDocument& document, QStringView text, const Range& lines, const SpansOfLine& spans, std::vector<HtmlOpenTag>& around);
 HtmlLine inlineHtml(const MarkdownDocument& document, QStringView text, int line, const Range& within, const SpansOfLine& spans);
 
 }  // namespace qorv

@@ -174,7 +174,9 @@ std::vector<TextStack::Line> MarkdownLayout::blocksOf(const Range& range, const 
         auto& own = *next++;
         std::vector<int> starts{0};
         while (lines[size_t(line)].look.flowsOn && line + 1 < range.to) {
-            own.looks.append(TextLooks(1, std::make_shared<TextLook>(TextLook{.show = breakBefore(line + 1), .font = measures.body})));
+            const bool showsNothing = std::ranges::all_of(next->looks.runs(), [](const auto& run) { return run.look->show == TextLook::Show::Nothing; });
+            const auto lineBreak = showsNothing ? TextLook::Show::Nothing : breakBefore(line + 1);
+            own.looks.append(TextLooks(1, std::make_shared<TextLook>(TextLook{.show = lineBreak, .font = measures.body})));
             own.looks.append(next->looks);
             own.frame.after = next->frame.after;
             ++next;

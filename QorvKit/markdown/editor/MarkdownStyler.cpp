@@ -89,7 +89,9 @@ void MarkdownStyler::findParagraphs() {
 bool MarkdownStyler::endsWithBreak(int index) const {
     const auto& line = document.lines[size_t(index)];
     const QStringView words = QStringView(text).sliced(line.contentStart, line.range.to - line.contentStart);
-    return words.endsWith(u"  ") || words.endsWith(u'\\') || words.endsWith(u"<br>") || words.endsWith(u"<br/>") || words.endsWith(u"<br />") || isAlertTitle(index);
+    const QStringView visible = trimBlanks(words);
+    const bool endsWithTag = visible.endsWith(u"<br>") || visible.endsWith(u"<br/>") || visible.endsWith(u"<br />");
+    return endsWithTag || words.endsWith(u"  ") || words.endsWith(u'\\') || isAlertTitle(index);
 }
 
 bool MarkdownStyler::isSpare(int index) const {
@@ -121,12 +123,17 @@ bool MarkdownStyler::isJoined(int line, const MarkdownReveal& reveal) const {
 
 void MarkdownStyler::planHtml() {
     const auto& lines = document.lines;
+    std::vector<HtmlOpenTag> around;
+    alignments.assign(lines.size(), TextFrame::Align::Natural);
     for (int line = 0; line < int(lines.size()); ++line) {
+        const auto align = around.empty() ? TextFrame::Align::Natural : around.back().style.align.value_or(TextFrame::Align::Natural);
+        alignments[size_t(line)] = align;
         if (lines[size_t(line)].kind != Kind::html) continue;
         const int first = line;
         while (line + 1 < int(lines.size()) && lines[size_t(line) + 1].kind == Kind::html && lines[size_t(line) + 1].index == lines[size_t(first)].index)
             ++line;
-        htmlBlocks.push_back(htmlBlock(document, text, {first, line + 1}, [this](int each) { return spansOf(each); }));
+        std::fill(alignments.begin() + first, alignments.begin() + line + 1, align);
+        htmlBlocks.push_back(htmlBlock(document, text, {first, line + 1}, [this](int each) { return spansOf(each); }, around));
         const Range range = textOf(htmlBlocks.back().lines);
         htmlSignatures.push_back(qHash(QStringView(text).sliced(range.from, range.length()), 2));
     }
@@ -196,7 +203,7 @@ size_t MarkdownStyler::signature(int index) const {
     for (const auto& prefix : document.prefixes(index)) mixture.add(prefix.kind, prefix.range.length(), prefix.marker.length(), prefix.box < 0 ? -1 : prefix.box - start);
 
     const MarkdownPlace& place = places[size_t(index)];
-    mixture.add(place.indent, place.quoteBars.size(), place.markerX, place.marker.kind, place.marker.number, place.marker.isChecked);
+    mixture.add(place.indent, place.quoteBars.size(), place.markerX, place.marker.kind, place.marker.number, place.marker.isChecked, alignments[size_t(index)]);
 
     if (index > 0) {                               // the gap, and the room above a heading
         const auto& above = document.lines[size_t(index) - 1];

@@ -114,6 +114,7 @@ class MarkdownStyler {
     std::vector<int> spanIndices, spanStarts;      // of each line in `spanIndices`, and the end
     std::vector<HtmlBlock> htmlBlocks;
     std::vector<size_t> htmlSignatures;
+    std::vector<TextFrame::Align> alignments;      // of each line, by the HTML around it
     std::vector<CodeFacts> codeFacts;
     std::vector<size_t> tableSignatures;
     mutable std::vector<TextLooks::Look> looks;    // that many lines share
