@@ -32,7 +32,8 @@ void CodeCanvasView::followEditor() {
     changedListener = editor->changed.listen([this](const Outcomes& outcomes) {
         linesChanged(outcomes);
         tellEdit(*this, *this, outcomes);
-        const int line = beforeChange.line;
+        int line = beforeChange.line;
+        for (const EditorSession::Outcome& outcome : outcomes) line = qorv::moved(line, outcome.raw, line);
         const double moved = line < rowCount(Side::right) ? screenY(line) - beforeChange.y : 0;
         if (container && std::abs(moved) >= 0.5) scrollRightText(moved);
         setSelection(rowsOf(editor->selection));

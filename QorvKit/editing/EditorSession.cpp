@@ -239,10 +239,17 @@ void EditorSession::setStorage(const Storage& storage) {
     if (crlf && crlf->size() != lines().size()) crlf.reset();
 }
 
-// Replaces everything as one step of undo that also brings back how the old text was stored.
+// Another text as one step of undo that also brings back how the old one was stored. Lines that are the same at both ends stay,
+// so that whoever shows the text knows what has moved.
 EditorSession::Outcome EditorSession::exchangeText(const QStringList& text, const Storage& storage, const Selection& selection) {
     Storage before{format, crlf};
-    auto [outcome, change] = apply({{0, 0}, endOfText(), text.join(u'\n')});
+    const QStringList& old = lines();
+    const int most = int(std::min(old.size(), text.size())) - 1;
+    int start = 0, end = 0;
+    while (start < most && old[start] == text[start]) ++start;
+    while (end < most - start && old[old.size() - 1 - end] == text[text.size() - 1 - end]) ++end;
+    const int last = int(old.size()) - 1 - end;
+    auto [outcome, change] = apply({{start, 0}, {last, int(old[last].size())}, text.mid(start, text.size() - start - end).join(u'\n')});
     setStorage(storage);
     push({.changes = {change}, .selectionBefore = selection, .selectionAfter = caretAt(outcome.end), .time = seconds(),
           .storage = std::pair(before, storage)});

@@ -50,6 +50,8 @@ QList<MarkdownChange> changesOf(const DiffDocument& document) {
 // ---------------------------------------------------------------------------------------------------- Modes
 
 void ViewerModel::updateMarkdownMode() {
+    // Another program may turn a file into a change while somebody works in it.
+    if (markdownMode.peek() && *shown && *document && document->isText() && shownMarkdown == ShownMarkdown{shown->root, shown->path} && isKeyboardInViewer()) return;
     std::optional<MarkdownMode> mode;
     if (*shown && *document && document->isText() && isMarkdown(shown->path)) {
         const QString& wanted = document->isPlainFile ? settings.markdownFileView.peek() : settings.markdownDiffView.peek();

@@ -1,6 +1,7 @@
 #include "model/ViewerModel.h"
 
 #include "canvas/CodeScrollContainer.h"
+#include "editing/KeptSelection.h"
 #include "git/Git.h"
 #include "markdown/editor/MarkdownView.h"
 #include "platform/tasks/tasks.h"
@@ -110,6 +111,7 @@ void ViewerModel::apply(const std::shared_ptr<DiffDocument>& next, bool keepPosi
             if (!editor || !editor->isDirty()) return reload();
         }
         if (keepPosition && container) selection = container->canvas->editorSelection();
+        if (selection && next->isText()) selection = keptSelection(*selection, editor->lines(), next->right->lines);
     } else {
         saveEdits();
     }

@@ -1,6 +1,7 @@
 // Notices what other programs do to the shown file and to the commit that it is compared with.
 
 #include "canvas/CodeScrollContainer.h"
+#include "editing/KeptSelection.h"
 #include "git/SideBytes.h"
 #include "git/SideText.h"
 #include "model/ViewerModel.h"
@@ -84,9 +85,10 @@ void ViewerModel::adoptOutsideChange(const SideBytes& onDisk) {
     }
     finishComposition();
     const auto selection = editor->selection.value_or(EditorSession::Selection());
+    const auto kept = keptSelection(selection, editor->lines(), text->lines);
     editor->change(selection.head.row, [&] {
         const auto outcome = editor->adoptDiskText(*text, onDisk.bytes, selection);
-        editor->selection = selection;
+        editor->selection = kept;
         return QList{outcome};
     });
     toast(fill(say("Changed by another program · its version is loaded; %1 brings yours back",

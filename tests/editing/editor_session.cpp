@@ -1,4 +1,5 @@
 #include "editing/EditorSession.h"
+#include "editing/KeptSelection.h"
 
 #include "support/print.h"
 #include "support/random_text.h"
@@ -247,6 +248,21 @@ TEST(EditorSession, ColoursEditedTextLikeFreshText) {
             ASSERT_EQ(text->spans, fresh.spans) << path << " after edit " << i;
             ASSERT_EQ(*text->states, fresh.states) << path << " after edit " << i;
         }
+    }
+}
+
+TEST(KeptSelection, FollowsItsLines) {
+    struct Case {
+        QStringList after;
+        int row, expected;
+    };
+    const QStringList before{"a", "b", "c", "d"};
+    const Case cases[] = {
+        {{"new", "new", "a", "b", "c", "d"}, 2, 4}, {{"a", "d"}, 3, 1}, {{"a", "d"}, 2, 1}, {{"a", "b", "C", "d", "e"}, 2, 2}, {{"x"}, 3, 0}, {{"A", "b", "c", "d"}, 0, 0},
+    };
+    for (const auto& [after, row, expected] : cases) {
+        const TextPosition at{row, 1};
+        EXPECT_EQ(keptSelection({at, at}, before, after).head.row, expected) << row << " in " << after.join(' ').toStdString();
     }
 }
 

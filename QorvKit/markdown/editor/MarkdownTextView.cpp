@@ -67,6 +67,8 @@ MarkdownTextView::MarkdownTextView(MarkdownView& pane)
 void MarkdownTextView::show(std::shared_ptr<TextBuffer> text, std::shared_ptr<EditorSession> session, bool isSameFile) {
     if (text == buffer && session == editor) return;
     const QStringList before = buffer->lines;
+    const auto selection = editorSelection();
+    const KeptLine kept = isSameFile ? keptLine(selection && hasKeyboard() ? selection->head.row : -1) : KeptLine();
     buffer = std::move(text);
     follow(std::move(session));
     const QStringList& now = buffer->lines;
@@ -84,10 +86,12 @@ void MarkdownTextView::show(std::shared_ptr<TextBuffer> text, std::shared_ptr<Ed
     const int most = int(std::min(before.size(), now.size()));
     while (start < most && before[start] == now[start]) ++start;
     while (end < most - start && before[before.size() - 1 - end] == now[now.size() - 1 - end]) ++end;
-    keepInPlace([&] {
-        const LineEdit edit{start, int(before.size()) - start - end, int(now.size()) - start - end};
-        if (edit.removed + edit.inserted > 0) page.change(now, edit, [this] { return reveal(); });
-    });
+    const LineEdit edit{start, int(before.size()) - start - end, int(now.size()) - start - end};
+    if (edit.removed + edit.inserted > 0) {
+        page.change(now, edit, [this] { return reveal(); });
+        contentChanged();
+        if (scrollOrigin.y() > 0) bringBack(kept, edit);
+    }
     updateReveal();
     restCaret();
 }
@@ -105,11 +109,7 @@ void MarkdownTextView::follow(std::shared_ptr<EditorSession> session) {
     goalX.reset();
     changingListener = changedListener = movedListener = {};
     if (!editor) return;
-    changingListener = editor->changing.listen([this](int line) {
-        const double top = scrollOrigin.y() - above, y = page.rectOfLine(std::min(line, page.lineCount() - 1)).top();
-        const int kept = y >= top && y <= top + height() ? line : topVisibleLine().first;
-        beforeChange = std::pair(kept, page.rectOfLine(std::min(kept, page.lineCount() - 1)).top());
-    });
+    changingListener = editor->changing.listen([this](int line) { beforeChange = keptLine(line); });
     changedListener = editor->changed.listen([this](const Outcomes& outcomes) {
         if (outcomes.isEmpty()) return;
         const LineEdit edit = joined(outcomes);
@@ -118,11 +118,7 @@ void MarkdownTextView::follow(std::shared_ptr<EditorSession> session) {
         tellEdit(*this, *this, outcomes);
         page.change(lines(), edit, [this] { return reveal(); });
         contentChanged();
-        if (const auto before = std::exchange(beforeChange, {})) {
-            const int moved = before->first >= edit.start + edit.removed ? edit.inserted - edit.removed : 0;
-            const int line = std::clamp(before->first + moved, 0, page.lineCount() - 1);
-            pane.scrollBy({0, page.rectOfLine(line).top() - before->second});
-        }
+        if (const auto before = std::exchange(beforeChange, {})) bringBack(*before, edit);
         restCaret();
     });
     movedListener = editor->moved.listen([this] {
@@ -131,6 +127,21 @@ void MarkdownTextView::follow(std::shared_ptr<EditorSession> session) {
         updateReveal();
         restCaret();
     });
+}
+
+// The wanted line where it is in sight, else the top one.
+MarkdownTextView::KeptLine MarkdownTextView::keptLine(int wanted) const {
+    const auto yOf = [this](int line) { return page.rectOfLine(std::clamp(line, 0, page.lineCount() - 1)).top(); };
+    const double top = scrollOrigin.y() - above;
+    const bool isSeen = wanted >= 0 && yOf(wanted) >= top && yOf(wanted) <= top + height();
+    const int line = isSeen ? wanted : topVisibleLine().first;
+    return {line, yOf(line)};
+}
+
+void MarkdownTextView::bringBack(const KeptLine& kept, const LineEdit& edit) {
+    const int moved = kept.line >= edit.start + edit.removed ? edit.inserted - edit.removed : 0;
+    const int line = std::clamp(kept.line + moved, 0, page.lineCount() - 1);
+    pane.scrollBy({0, page.rectOfLine(line).top() - kept.y});
 }
 
 void MarkdownTextView::setLook(const MarkdownTheme& theme, const MarkdownMetrics& metrics) {

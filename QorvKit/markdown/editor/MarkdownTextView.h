@@ -182,7 +182,13 @@ class MarkdownTextView : public QWidget, public TextEditor {
     std::optional<Qt::Orientation> hotBar;         // below the pointer, or being dragged
     EventMonitor modifiers;                        // Command turns links into buttons at once
 
-    std::optional<std::pair<int, double>> beforeChange;            // the line that keeps its place, and its height on the screen
+    struct KeptLine {                              // that keeps its height on the screen while the text changes
+        int line = 0;
+        double y = 0;
+    };
+    KeptLine keptLine(int wanted) const;
+    void bringBack(const KeptLine& kept, const LineEdit& edit);
+    std::optional<KeptLine> beforeChange;
     Listening changingListener, changedListener, movedListener, schemeListener;
 };
 
