@@ -31,6 +31,12 @@ HeadMove resetTo(const QString& commit, ResetMode mode, const std::optional<QStr
     }
 }
 
+// Whatever is not as in both commits. A tree would not tell which files are not checked out, and the next commit would delete them.
+WorkingTree::IndexEntryMap indexBeforeReset(const QString& to, const Location& repo) {
+    const QStringList staged = WorkingTree::stagedChanges(headCommit(repo), repo).keys();
+    return WorkingTree::indexState(staged + WorkingTree::stagedChanges(to, repo).keys(), repo);
+}
+
 }  // namespace
 
 HeadMove moveHead(const QStringList& command, const Location& repo, const Environment& environment) {
@@ -44,10 +50,9 @@ HeadMove moveHead(const QStringList& command, const Location& repo, const Enviro
 HeadMove reset(const QString& to, ResetMode mode, const Location& repo) {
     checkRevisions({to});
     const auto snapshot = mode == ResetMode::hard ? snapshotBeforeReset(to, repo) : std::nullopt;
-    std::optional<QString> staged;
-    if (mode == ResetMode::mixed) staged = QString::fromLatin1(runData({"write-tree"}, repo).trimmed());
+    const auto index = mode == ResetMode::mixed ? indexBeforeReset(to, repo) : WorkingTree::IndexEntryMap();
     HeadMove move = resetTo(to, mode, snapshot, repo);
-    move.staged = staged;
+    move.index = index;
     move.mode = mode;
     move.snapshot = snapshot;
     return move;
@@ -63,8 +68,8 @@ void undo(const HeadMove& move, const Location& repo) {
     }
     const Shield shield;
     resetTo(move.before, move.mode == ResetMode::hard ? ResetMode::keep : move.mode, move.snapshot, repo);
-    if (move.staged) {
-        runData({"read-tree", *move.staged}, repo);
+    if (!move.index.isEmpty()) {
+        WorkingTree::writeIndexEntries(move.index, repo);
         WorkingTree::refreshIndex(repo);
     }
     if (!move.snapshot) return;

@@ -2,6 +2,7 @@
 
 #pragma once
 
+#include "git/IndexEntries.h"
 #include "platform/files/location.h"
 #include "platform/processes/environment.h"
 
@@ -20,7 +21,7 @@ struct HeadMove {
     QString before, after;                         // commits
     ResetMode mode = ResetMode::keep;
     std::optional<QString> snapshot = {};          // a stash with the files that a hard reset has thrown away; in no list
-    std::optional<QString> staged = {};            // the tree of what a mixed reset has taken out of the index
+    WorkingTree::IndexEntryMap index = {};         // what a mixed reset has changed in the index
     bool operator==(const HeadMove&) const = default;
 };
 

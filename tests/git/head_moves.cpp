@@ -120,7 +120,7 @@ TEST_F(HeadMoves, ResetKeepsWhatItsModeKeeps) {
     const std::pair<ResetMode, const char*> modes[] = {{ResetMode::soft, "MM file"}, {ResetMode::mixed, " M file"}};
     for (const auto& [mode, changes] : modes) {
         const HeadMove move = Git::reset(first, mode, here);
-        EXPECT_EQ(move, (HeadMove{.branch = "main", .before = second, .after = first, .mode = mode, .staged = move.staged}));
+        EXPECT_EQ(move, (HeadMove{.branch = "main", .before = second, .after = first, .mode = mode, .index = move.index}));
         EXPECT_EQ(repo.changes(), changes);
         Git::undo(move, here);
         EXPECT_EQ(repo.head(), second);
@@ -130,6 +130,25 @@ TEST_F(HeadMoves, ResetKeepsWhatItsModeKeeps) {
     EXPECT_TRUE(message.contains("not uptodate")) << qPrintable(message);
     EXPECT_EQ(repo.head(), second);
     EXPECT_EQ(repo.read("file"), "3\n");
+}
+
+// Else the next commit would delete the files that are not checked out.
+TEST_F(HeadMoves, UndoneResetKeepsTheMarksOfTheIndex) {
+    const QString first = repo.commit("first", "file", "1\n");
+    repo.write("far/away", "1\n");
+    repo.write("by hand", "1\n");
+    repo.commit("second", "file", "2\n");
+    repo.git({"update-index", "--skip-worktree", "far/away", "by hand"});
+    repo.remove("far");
+    repo.write("file", "3\n");
+    repo.git({"add", "file"});
+    repo.write("announced", "new\n");
+    repo.git({"add", "--intent-to-add", "announced"});
+    const QString index = repo.git({"ls-files", "--stage", "-t"}), changes = repo.changes();
+
+    Git::undo(Git::reset(first, ResetMode::mixed, here), here);
+    EXPECT_EQ(repo.git({"ls-files", "--stage", "-t"}), index);
+    EXPECT_EQ(repo.changes(), changes);
 }
 
 TEST_F(HeadMoves, AreLeftAloneWhenSomethingHappenedSince) {
