@@ -161,3 +161,21 @@ merge() {
     echo 'made again' >app/build.log
     sed -i 's/9/local/' app/mine
 }
+
+# "code" with two repositories, of which "shop" is pushed to "remote.git", and a colleague's clone of it.
+colleagues() {
+    git init --quiet --bare remote.git
+    git init --quiet code/docs
+    echo documents >code/docs/README.md
+    commit code/docs "Begin the documents"
+    git init --quiet code/shop
+    printf '# Shop\n\nWe sell tea.\n\n| name | price |\n|------|-------|\n| tea  | 3     |\n' >code/shop/README.md
+    seq 1 60 | sed 's/^/line /' >code/shop/list.txt
+    commit code/shop "Begin the shop"
+    git -C code/shop branch idea
+    sed -i 's/^line 30$/line thirty/' code/shop/list.txt
+    commit code/shop "Change the list"
+    git -C code/shop remote add origin "$PWD/remote.git"
+    git -C code/shop push --quiet --set-upstream origin main
+    git clone --quiet remote.git colleague
+}
