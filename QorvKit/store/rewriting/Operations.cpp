@@ -19,7 +19,10 @@ void showConflictHelp(AppStore& store, const QString& title, const QString& next
         .title = title,
         .message = next.isEmpty() ? help : help + "\n\n" + next,
         .confirmTitle = say("OK", "好"),
-        .onConfirm = weakly(store.shared_from_this(), [&store] { store.showTab(ProjectTab::changes); }),
+        .onConfirm = weakly(store.shared_from_this(), [&store] {
+            if (store.popup.peek() == Popup::gitGraph) store.closePopup(false);
+            store.showTab(ProjectTab::changes);
+        }),
     });
 }
 

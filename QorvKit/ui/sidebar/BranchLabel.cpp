@@ -17,7 +17,7 @@ View BranchLabel::body() {
     const auto& status = *project->status;
     bool isOpen = *store->popup == Popup::gitGraph && *store->selectedProjectID == project->id;
     bool stands = hovering || isOpen;
-    QString distance = aheadBehindText(status);
+    const QString distance = status.operation ? QString() : aheadBehindText(status);       // the name needs the room
     View progress = project->work->activity ? Spinner{.size = 10}.toolTip(project->work->activity->title)
                     : distance.isEmpty() ? nothing
                                          : Text(distance).font(pt(10.5), Medium).rigid();
