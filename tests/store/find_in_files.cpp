@@ -52,7 +52,10 @@ TEST_F(FindInFiles, FindsWhatIsMeant) {
     for (const auto& each : cases) EXPECT_EQ(search(each.text, each.options), each.hits) << each.text;
     EXPECT_EQ(finder.errorText.peek(), std::nullopt);
 
+    search("école", {});
+    EXPECT_TRUE(waitFor([&] { return finder.previewDocument.peek() != nullptr; }));
     EXPECT_EQ(search("((", {.regex = true}), "");
+    EXPECT_EQ(finder.previewDocument.peek(), nullptr);
     EXPECT_EQ(finder.errorText.peek(), "Invalid regular expression");
     EXPECT_FALSE(finder.hits.peek().size());
 }

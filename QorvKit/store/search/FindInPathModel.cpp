@@ -121,6 +121,7 @@ void FindInPathModel::search() {
         matcher = patternOf(query.peek(), options.peek());
     } catch (const PatternError&) {
         returnWaits = false;
+        clearPreview();
         return errorText.set(say("Invalid regular expression", "正则表达式无效"));
     }
     isSearching.set(true);
