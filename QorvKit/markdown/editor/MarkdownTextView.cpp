@@ -352,7 +352,7 @@ bool MarkdownTextView::hasSelectedText() const {
 
 std::optional<QString> MarkdownTextView::selectedText() const {
     if (!hasSelectedText()) return {};
-    const auto [from, to] = std::minmax(selected()->anchor, selected()->head);
+    const auto [from, to] = std::minmax({selected()->anchor, selected()->head});
     return EditableText::textBetween(lines(), place(from), place(to));
 }
 
@@ -386,7 +386,7 @@ void MarkdownTextView::paintEvent(QPaintEvent* event) {
     const QPointF start = columnCorner();
     MarkdownPainter::Scene scene{.corner = start, .top = dirty.top() - start.y(), .bottom = dirty.bottom() - start.y(), .changes = changes};
     if (hasSelectedText()) {
-        const auto [from, to] = std::minmax(selected()->anchor, selected()->head);
+        const auto [from, to] = std::minmax({selected()->anchor, selected()->head});
         scene.selection = MarkdownPainter::Stretch{place(from), place(to)};
     }
     const int first = page.stack().lineAt(scene.top);

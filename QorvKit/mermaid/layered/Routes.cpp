@@ -23,7 +23,7 @@ Routing::Routing(const Places& places, const Layers& layers, const std::vector<d
 
 bool Routing::isBlocked(int rank, int except, QPointF from, QPointF to) const {
     const std::vector<int>& row = items[size_t(rank)];
-    const auto [left, right] = std::minmax(from.x(), to.x());
+    const auto [left, right] = std::minmax({from.x(), to.x()});
     const auto first = std::partition_point(row.begin(), row.end(), [&, left = left](int item) {
         return x[size_t(item)] + places.w[size_t(item)] / 2 + clearance < left;
     });
