@@ -15,6 +15,8 @@
 
 namespace qorv {
 
+using namespace std::chrono_literals;
+
 struct TerminalSession::Program {
     process::Spawn spawn;
     QString firstArgument;
@@ -32,6 +34,7 @@ TerminalSession::TerminalSession(std::optional<QUuid> project, Location director
     emulator.bell = [this] { ring(); };
     emulator.copy = [](QString text) { copyText(text); };
     emulator.titleChanged = [this] { title.set(emulator.title()); };
+    if (this->command) unseen = after(500ms, [this] { if (!started && !over) setSize(size); });
 }
 
 QString TerminalSession::subtitle() const { return *title == *processName ? QString() : *title; }

@@ -6,6 +6,7 @@
 #include "platform/processes/pty.h"
 #include "platform/tasks/observe.h"
 #include "platform/tasks/tasks.h"
+#include "platform/tasks/timers.h"
 #include "terminal/Emulator.h"
 #include "terminal/Shell.h"
 #include "terminal/TerminalSelection.h"
@@ -69,6 +70,7 @@ class TerminalSession {
     const Shell::Launch shell;
     std::unique_ptr<Pty> pty;
     TaskSlot starting;
+    Timer unseen;                                  // a given command runs though nobody looks at its tab
     PtySize size;
     QByteArray unsent;
     QString startedName;

@@ -150,6 +150,12 @@ TEST_F(Terminals, RunUntilTheirShellEnds) {
     EXPECT_FALSE(terminals->isVisible.peek());
 }
 
+TEST_F(Terminals, RunAGivenCommandBehindAnotherTab) {
+    Project& project = select(folder);
+    auto& tab = *terminals->open(project.id, project.url, TerminalStart{"echo $((6 * 7)); exec cat", {}});
+    EXPECT_TRUE(waitFor([&] { return shown(tab.emulator).contains("42"); }));
+}
+
 TEST_F(Terminals, StayWhenNothingCouldBegin) {
     Project &project = select(folder), &far = add("ssh://nobody@127.0.0.1:1/srv");
     settings.terminalShell.set("/nowhere/shell");
