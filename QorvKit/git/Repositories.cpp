@@ -16,8 +16,6 @@ namespace qorv::Git {
 
 namespace {
 
-constexpr qsizetype mostRepositories = 60;
-
 bool hasGitEntry(const QString& folder) { return files::info(join(folder, ".git")).has_value(); }
 
 // A linked worktree belongs to the repository that its ".git" file points into; a submodule is one of its own.

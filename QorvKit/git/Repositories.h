@@ -15,7 +15,9 @@ std::optional<Location> topLevel(const Location& folder);                    // 
 
 std::optional<Location> gitDirectory(const Location& repo);                  // "…/.git", or elsewhere for a linked worktree
 
-// The repository around the folder with those nested in it, or those found below the folder, `depth` levels deep. At most 60.
+constexpr qsizetype mostRepositories = 60;         // that one folder may stand for
+
+// The repository around the folder with those nested in it, or those found below the folder, `depth` levels deep.
 QList<Location> discoverRepositories(const Location& folder, int depth);
 
 QList<Location> repositoriesBelow(const Location& localFolder, int depth);   // those found so, without what is nested in them

@@ -38,13 +38,14 @@ QString nothingFound() { return say("No Git repository found there", "这里没�
 
 void AppStore::addFolders(const QList<Location>& places) {
     spawn(shared_from_this(), [this, places]() -> Task<> {
-        bool missed = false;
+        bool missed = false, isCut = false;
         std::optional<Git::RepositoryProblem> problem;
         std::shared_ptr<Project> first;
         for (const auto& place : places) {
             const auto found = co_await background([place, depth = settings.scanDepth.peek()] { return look(place, depth); });
             if (!found) continue;
             missed |= found->repositories.isEmpty();
+            isCut |= found->repositories.size() == Git::mostRepositories;
             if (!problem) problem = found->problem;
             if (found->group && !single && !projectGroups.peek().contains(*found->group))
                 projectGroups.modify([&](auto& groups) { groups.append(*found->group); });
@@ -62,6 +63,8 @@ void AppStore::addFolders(const QList<Location>& places) {
         for (const auto& project : QList(projects.peek())) syncWorktrees(*project, true);
         if (first) {
             select(*first);
+            if (isCut) showToast(fill(say("%1 repositories were added, the most at once · add others by their own folders",
+                                             "已添加 %1 个仓库，一次最多这么多 · 其他仓库请用它们自己的文件夹添加"), int(Git::mostRepositories)));
         } else if (problem) {
             showRepositoryProblem(*problem);
         } else if (missed && !gitMissing.peek()) {
