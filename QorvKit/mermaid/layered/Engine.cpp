@@ -134,75 +134,101 @@ class Engine {
         QSizeF content;                            // of a cluster
     };
 
-    QSizeF layOutScope(int scope, Direction direction) {
-        Scope work{.direction = direction,
-                   .spacing = graph.spacing,
-                   .sizes = {},
-                   .groups = {},
-                   .clusters = {},
-                   .links = {},
-                   .loops = {}};
-        std::vector<int> clusters, clusterIndex(graph.clusters.size(), -1);
+    // What lies directly in a scope.
+    struct Content {
+        std::vector<int> clusters;                 // those that lines cross; all others are items
         std::vector<Item> items;
+        std::vector<int> clusterPlace, nodePlace, boxPlace;        // of the graph's clusters and nodes in these lists; -1: not in them
+
+        int placeOfCluster(int cluster) const { return cluster < 0 ? -1 : clusterPlace[size_t(cluster)]; }
+        int placeOfItem(const End& end) const { return (end.kind == End::node ? nodePlace : boxPlace)[size_t(end.index)]; }
+    };
+
+    // Lays out the scopes inside, to know the sizes of their boxes.
+    Content contentOf(int scope, Direction direction) {
+        const std::vector<int> nowhere(graph.clusters.size(), -1);
+        Content content{{}, {}, nowhere, std::vector<int>(graph.nodes.size(), -1), nowhere};
         for (int c = 0; c < int(graph.clusters.size()); c++) {
             if (isCrossed[size_t(c)]) {
                 if (!isDirectlyIn(scopesAroundCluster[size_t(c)], scope)) continue;
-                clusterIndex[size_t(c)] = int(clusters.size());
-                clusters.push_back(c);
+                content.clusterPlace[size_t(c)] = int(content.clusters.size());
+                content.clusters.push_back(c);
             } else if (isDirectlyIn(scopesAround(graph.clusters[size_t(c)].parent), scope)) {
-                const QSizeF content = layOutScope(c, graph.clusters[size_t(c)].direction.value_or(direction));
-                items.push_back({{End::cluster, c}, firstNode[size_t(c)] < 0 ? INT_MAX : firstNode[size_t(c)], content});
+                const QSizeF inside = layOutScope(c, graph.clusters[size_t(c)].direction.value_or(direction));
+                content.items.push_back({{End::cluster, c}, firstNode[size_t(c)] < 0 ? INT_MAX : firstNode[size_t(c)], inside});
             }
         }
         for (int node = 0; node < int(graph.nodes.size()); node++) {
-            if (isDirectlyIn(scopesAroundNode[size_t(node)], scope)) items.push_back({{End::node, node}, node, {}});
+            if (isDirectlyIn(scopesAroundNode[size_t(node)], scope)) content.items.push_back({{End::node, node}, node, {}});
         }
-        std::stable_sort(items.begin(), items.end(), [](const Item& a, const Item& b) { return a.mention < b.mention; });
+        std::stable_sort(content.items.begin(), content.items.end(), [](const Item& a, const Item& b) { return a.mention < b.mention; });
+        for (size_t i = 0; i < content.items.size(); i++) {
+            const End& end = content.items[i].what;
+            (end.kind == End::node ? content.nodePlace : content.boxPlace)[size_t(end.index)] = int(i);
+        }
+        return content;
+    }
 
-        const auto groupOf = [&](int cluster) { return cluster < 0 ? -1 : clusterIndex[size_t(cluster)]; };
-        for (int c : clusters) {
-            work.clusters.push_back(graph.clusters[size_t(c)]);
-            work.clusters.back().parent = groupOf(graph.clusters[size_t(c)].parent);
+    Scope withoutLinks(const Content& content, Direction direction) const {
+        Scope scope{.direction = direction,
+                    .spacing = graph.spacing,
+                    .sizes = {},
+                    .groups = {},
+                    .clusters = {},
+                    .links = {},
+                    .loops = {}};
+        for (int c : content.clusters) {
+            scope.clusters.push_back(graph.clusters[size_t(c)]);
+            scope.clusters.back().parent = content.placeOfCluster(graph.clusters[size_t(c)].parent);
         }
-        std::vector<int> nodeItem(graph.nodes.size(), -1), boxItem(graph.clusters.size(), -1);
-        for (const auto& [end, mention, content] : items) {
+        for (const auto& [end, mention, inside] : content.items) {
             const bool isNode = end.kind == End::node;
-            (isNode ? nodeItem : boxItem)[size_t(end.index)] = int(work.sizes.size());
-            work.sizes.push_back(isNode ? graph.nodes[size_t(end.index)].size : boxSize(end.index, content));
-            work.groups.push_back(
-                groupOf(isNode ? graph.nodes[size_t(end.index)].cluster : graph.clusters[size_t(end.index)].parent));
+            scope.sizes.push_back(isNode ? graph.nodes[size_t(end.index)].size : boxSize(end.index, inside));
+            scope.groups.push_back(
+                content.placeOfCluster(isNode ? graph.nodes[size_t(end.index)].cluster : graph.clusters[size_t(end.index)].parent));
         }
+        return scope;
+    }
 
-        std::vector<int> links, loops;             // the graph's edges behind those of the scope
+    // Answers the graph's edges behind the links of the scope, then those behind its loops.
+    std::vector<int> addEdges(Scope& work, const Content& content, int scope) const {
+        std::vector<int> links, loops;
         for (int e = 0; e < int(graph.edges.size()); e++) {
             if (isDropped[size_t(e)]) continue;
             const Edge& edge = graph.edges[size_t(e)];
             const auto from = resolved(edge.from, scope), to = resolved(edge.to, scope);
             if (!from || !to) continue;
-            const auto item = [&](const End& end) { return (end.kind == End::node ? nodeItem : boxItem)[size_t(end.index)]; };
             if (*from != *to) {
-                work.links.push_back({item(*from), item(*to), std::max(edge.length, 1), std::max(edge.weight, 0), edge.label});
+                work.links.push_back({content.placeOfItem(*from), content.placeOfItem(*to), std::max(edge.length, 1), std::max(edge.weight, 0),
+                                      edge.label});
                 links.push_back(e);
             } else if (from->kind == End::node && edge.from == edge.to) {
-                work.loops.push_back({item(*from), edge.label});
+                work.loops.push_back({content.placeOfItem(*from), edge.label});
                 loops.push_back(e);
             }
         }
+        links.insert(links.end(), loops.begin(), loops.end());
+        return links;
+    }
+
+    QSizeF layOutScope(int scope, Direction direction) {
+        const Content content = contentOf(scope, direction);
+        Scope work = withoutLinks(content, direction);
+        const std::vector<int> edges = addEdges(work, content, scope);
 
         Layout layout = bestLayout(work);
-        for (size_t i = 0; i < items.size(); i++) {
-            const auto& [end, mention, content] = items[i];
+        for (size_t i = 0; i < content.items.size(); i++) {
+            const auto& [end, mention, inside] = content.items[i];
             const QRectF& box = layout.nodes[i];
             (end.kind == End::node ? result.nodes : result.clusters)[size_t(end.index)] = box;
             if (end.kind == End::node) continue;
-            origin[size_t(end.index)] = {box.x() + (box.width() - content.width()) / 2,
+            origin[size_t(end.index)] = {box.x() + (box.width() - inside.width()) / 2,
                                          box.y() + graph.clusters[size_t(end.index)].top()};
         }
-        for (size_t i = 0; i < clusters.size(); i++) result.clusters[size_t(clusters[i])] = layout.clusters[i];
-        links.insert(links.end(), loops.begin(), loops.end());
-        for (size_t i = 0; i < links.size(); i++) {
-            result.edges[size_t(links[i])] = std::move(layout.edges[i]);
-            edgeScope[size_t(links[i])] = scope;
+        for (size_t i = 0; i < content.clusters.size(); i++) result.clusters[size_t(content.clusters[i])] = layout.clusters[i];
+        for (size_t i = 0; i < edges.size(); i++) {
+            result.edges[size_t(edges[i])] = std::move(layout.edges[i]);
+            edgeScope[size_t(edges[i])] = scope;
         }
         return layout.size;
     }
