@@ -33,7 +33,7 @@ bool startsHooks(const QString& command) {
     return commands.contains(command);
 }
 
-// Hooks, editors or filters of the user, who expects his search path there.
+// Hooks, editors and filters belong to the user, and expect the usual search path.
 bool startsPrograms(const QString& command) {
     static const Commands filtering = {"add", "hash-object", "update-index"};
     return startsHooks(command) || filtering.contains(command);

@@ -86,7 +86,7 @@ Record move(const QString& from, const QString& to, const Location& repo) {
         throw Failure{{fill(say("“%1” already exists.", "“%1”已经存在。"), shownPath(to))}};
 
     if (const QStringList inTheWay = filesInTheWay({to}, repo); !inTheWay.isEmpty())
-        throw Failure{{fill(say("“%1” is no folder of this repository.", "“%1”不是这个仓库里的文件夹。"), shownPath(inTheWay.first()))}};
+        throw Failure{{fill(say("“%1” is not a folder in this repository.", "“%1”不是这个仓库里的文件夹。"), shownPath(inTheWay.first()))}};
 
     QStringList folders = ancestorPaths(to);
     std::ranges::reverse(folders);

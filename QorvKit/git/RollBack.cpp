@@ -71,7 +71,7 @@ std::optional<Location> filesElsewhere(const Location& repo) {
         return top == "." ? std::nullopt : std::optional(host->location(top));
     }
     const auto top = Git::topLevel(repo);
-    if (!top) throw Failure{{say("Git does not tell where the files of this repository lie.", "Git 没有说明这个仓库的文件在哪里。")}};
+    if (!top) throw Failure{{say("Git does not say where this repository keeps its files.", "Git 没有说明这个仓库的文件在哪里。")}};
     return *top == repo || files::sameItem(top->path(), repo.path()) ? std::nullopt : top;
 }
 

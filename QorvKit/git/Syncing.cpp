@@ -102,7 +102,7 @@ void updateSubmodules(const Location& repo) {
     try {
         runData({"submodule", "--quiet", "update", "--recursive", "--no-fetch"}, repo);
     } catch (Failure& failure) {
-        failure.text.prepend(say("The commits came in, but the submodules could not follow.\n", "提交已经拉取，但子模块没能更新。\n"));
+        failure.text.prepend(say("The commits were pulled, but the submodules could not be updated.\n", "提交已经拉取，但子模块没能更新。\n"));
         throw;
     }
 }

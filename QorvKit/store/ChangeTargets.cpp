@@ -78,7 +78,7 @@ static void tickOrUntick(const QList<FileChange>& changes, Project& project, App
     const bool wereAllOn = areAllOn();
     project.setIncluded(!wereAllOn, changes);
     if (wereAllOn && areAllOn() && !project.isStaging())
-        store.showToast(say("The merge has brought this: its commit holds it in any case", "这是合并带来的改动，合并提交一定会包含它"));
+        store.showToast(say("This came with the merge, so its commit always includes it", "这是合并带来的改动，合并提交一定会包含它"));
 }
 
 void AppStore::toggleIncluded(Project& project) { tickOrUntick(selectedChanges(project), project, *this); }

@@ -178,7 +178,7 @@ View LogPanel::list() const {
     const auto& problem = *project->log.problem;
     View note = HStack({.spacing = 6}, {
         Symbol("exclamationmark.triangle", pt(10)),
-        Text(say("Git could not read on: ", "Git 读到这里就中断了：") + problem.value_or(QString())).lines(3).expandWidth(Align::Left),
+        Text(say("Git stopped reading here: ", "Git 读到这里就中断了：") + problem.value_or(QString())).lines(3).expandWidth(Align::Left),
     }).font(pt(11)).color(chrome().textSecondary).padding(14, 6);
     return VStack({.spacing = 0}, {View(CommitList{.project = project}).expand(), problem ? note : nothing}).expand();
 }
