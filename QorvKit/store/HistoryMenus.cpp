@@ -5,7 +5,7 @@
 #include "platform/text/language.h"
 #include "store/AppStore.h"
 #include "store/HistoryFilters.h"
-#include "store/rewriting/HistoryMenus.h"
+#include "store/rewriting/RevisionMenus.h"
 
 namespace qorv {
 
@@ -25,7 +25,7 @@ Menu AppStore::logCommitMenu(const Commit& commit, Project& project) {
     menu.push_back(item(say("Compare with Working Tree", "与工作区比较"), [=, this] { compare(hash, label, false, *kept); }));
     menu.push_back(MenuItem::separator());
     const auto& listed = project.log.commits.peek();
-    std::ranges::move(HistoryMenus::commitMenu(*this, project, commit, HistoryMenus::chosenCommits(commit, selected, listed), listed), std::back_inserter(menu));
+    std::ranges::move(RevisionMenus::commitMenu(*this, project, commit, RevisionMenus::chosenCommits(commit, selected, listed), listed), std::back_inserter(menu));
     return menu;
 }
 

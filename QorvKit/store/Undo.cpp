@@ -90,7 +90,7 @@ static std::optional<QString> longWork(const QList<Location>& repositories) {
     return {};
 }
 
-// Ticks and undos are not queued: whoever clicks again sees what he does.
+// Ticks and undos are not queued: a second click shows what it does.
 std::optional<RepositoryWork::Hold> AppStore::tryToEdit(const QList<Location>& repositories) {
     auto alone = RepositoryWork::tryEnter(repositories);
     const auto reason = alone ? std::nullopt : longWork(repositories);

@@ -159,7 +159,7 @@ TEST(Refresh, FollowsARunningOneByASingleOther) {
     Watched watched;
     for (int i = 0; i < 4; i++) watched.project->refresh();
     EXPECT_TRUE(waitFor([&] { return !watched.project->isRefreshing.peek(); }));
-    EXPECT_EQ(watched.refreshes, 2);               // directly: somebody waits for what he has done meanwhile
+    EXPECT_EQ(watched.refreshes, 2);               // directly: somebody waits to see what was done meanwhile
     pass(1200ms);
     EXPECT_EQ(watched.refreshes, 2);
 }

@@ -5,11 +5,11 @@
 #include "git/History.h"
 #include "git/Stash.h"
 #include "store/rewriting/Dropping.h"
-#include "store/rewriting/HistoryMenus.h"
 #include "store/rewriting/Merging.h"
 #include "store/rewriting/Operations.h"
 #include "store/rewriting/Picking.h"
 #include "store/rewriting/Resetting.h"
+#include "store/rewriting/RevisionMenus.h"
 #include "store/syncing_fixture.h"
 
 namespace qorv {
@@ -233,7 +233,7 @@ TEST_F(Rewriting, OffersWhatFitsTheChosenCommits) {
     const auto items = [&](const QString& clicked, const QStringList& selected) {
         QSet<QString> hashes;
         for (const QString& subject : selected) hashes.insert(find(subject).hash);
-        const QStringList menu = offered(HistoryMenus::commitMenu(*store, *project, find(clicked), HistoryMenus::chosenCommits(find(clicked), hashes, all), all));
+        const QStringList menu = offered(RevisionMenus::commitMenu(*store, *project, find(clicked), RevisionMenus::chosenCommits(find(clicked), hashes, all), all));
         return menu.sliced(3, menu.size() - 7);    // without what every commit has
     };
     EXPECT_EQ(items("Top", {}), (QStringList{"Cherry-Pick", "Merge into main", "Rebase main onto Here", "Reset main to Here…"}));
@@ -241,7 +241,7 @@ TEST_F(Rewriting, OffersWhatFitsTheChosenCommits) {
     EXPECT_EQ(items("Own", {"Own", "Side", "Top"}), (QStringList{"Cherry-Pick 2 Commits", "Revert 1 Commits"}));
     EXPECT_EQ(items("First", {}), (QStringList{"Revert Commit", "Reset main to Here…"}));
 
-    const auto ofRef = [&](GitRef ref) { return offered(HistoryMenus::refItems(*store, *project, ref, {{"origin", "https://github.com/a/b"}})); };
+    const auto ofRef = [&](GitRef ref) { return offered(RevisionMenus::refItems(*store, *project, ref, {{"origin", "https://github.com/a/b"}})); };
     const auto branch = [](const char* name, GitRef::Kind kind) { return GitRef{.name = name, .shortName = shortRefName(name), .kind = kind}; };
     EXPECT_EQ(ofRef(branch("refs/remotes/origin/main", GitRef::Kind::remote)),
               (QStringList{"Merge origin/main into main", "Rebase main onto origin/main", "Create Pull Request…"}));

@@ -69,7 +69,7 @@ struct BranchListState {
     QSet<QString> openFolders = {"remote:origin"};
     QMap<QString, bool> favorites = {};            // by full name: set or cleared by the user
 
-    bool isFavorite(const GitRef&) const;          // main and master are, unless he says otherwise
+    bool isFavorite(const GitRef&) const;          // main and master are, unless the user says otherwise
     bool filters() const;
     bool operator==(const BranchListState&) const = default;
 };

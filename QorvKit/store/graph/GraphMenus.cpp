@@ -6,7 +6,7 @@
 #include "store/export/Archives.h"
 #include "store/graph/GitGraphModel.h"
 #include "store/graph/GraphPopup.h"
-#include "store/rewriting/HistoryMenus.h"
+#include "store/rewriting/RevisionMenus.h"
 #include "store/sync/Pulling.h"
 
 namespace qorv::GraphMenus {
@@ -51,8 +51,8 @@ Menu ofCommit(AppStore& store, int row) {
                         [=](AppStore& store) { store.compare(hash, name, false, *project); }));
     menu.push_back(MenuItem::separator());
     const QList<Commit>& listed = graph.linked.isEmpty() ? commits : graph.linked;
-    const auto chosen = HistoryMenus::chosenCommits(commit, log.selectedAll.peek(), commits);
-    std::ranges::move(HistoryMenus::commitMenu(store, *project, commit, chosen, listed), std::back_inserter(menu));
+    const auto chosen = RevisionMenus::chosenCommits(commit, log.selectedAll.peek(), commits);
+    std::ranges::move(RevisionMenus::commitMenu(store, *project, commit, chosen, listed), std::back_inserter(menu));
     return menu;
 }
 
@@ -82,7 +82,7 @@ Menu ofRef(AppStore& store, const GitRef& ref) {
     }
     menu.push_back(item(store, say("Compare with Working Tree", "与工作区比较"),
                         [=](AppStore& store) { store.compare(ref.name, ref.shortName, false, *project); }));
-    append(menu, HistoryMenus::refItems(store, *project, ref, graph.remotes));
+    append(menu, RevisionMenus::refItems(store, *project, ref, graph.remotes));
     menu.push_back(item(store, say("Export Archive…", "导出压缩包…"),
                         [=](AppStore& store) { Archives::askExport(store, *project, ref.name, ref.shortName); }));
     menu.push_back(item(store, say("Copy Name", "复制名称"), [=](AppStore& store) { store.copyToPasteboard(ref.shortName); }));

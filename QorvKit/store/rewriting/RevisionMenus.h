@@ -14,7 +14,7 @@ namespace qorv {
 class AppStore;
 class Project;
 
-namespace HistoryMenus {
+namespace RevisionMenus {
 
 // What an item applies to: the whole selection, when the clicked commit is in it. In the order of the list.
 QList<Commit> chosenCommits(const Commit& clicked, const QSet<QString>& selection, const QList<Commit>& listed);
@@ -26,5 +26,5 @@ Menu commitMenu(AppStore&, Project&, const Commit& clicked, const QList<Commit>&
 // Merge, rebase, push, pull request, rename and delete, as the ref allows. `remotes`: their addresses by name.
 Menu refItems(AppStore&, Project&, const GitRef&, const QMap<QString, QString>& remotes);
 
-}  // namespace HistoryMenus
+}  // namespace RevisionMenus
 }  // namespace qorv

@@ -1,4 +1,4 @@
-#include "store/rewriting/HistoryMenus.h"
+#include "store/rewriting/RevisionMenus.h"
 
 #include "git/Branches.h"
 #include "git/Hosting.h"
@@ -17,7 +17,7 @@
 #include "store/rewriting/Resetting.h"
 #include "store/sync/Pushing.h"
 
-namespace qorv::HistoryMenus {
+namespace qorv::RevisionMenus {
 
 namespace {
 
@@ -192,4 +192,4 @@ Menu refItems(AppStore& store, Project& project, const GitRef& ref, const QMap<Q
     return items.take();
 }
 
-}  // namespace qorv::HistoryMenus
+}  // namespace qorv::RevisionMenus
