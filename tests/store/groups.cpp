@@ -99,6 +99,22 @@ TEST_F(GroupsTest, CommitWhatCanBeCommitted) {
     EXPECT_EQ(last("merging"), "Ours");
 }
 
+// Those after it are not begun, and the message stays.
+TEST_F(GroupsTest, StopTogether) {
+    openGroup({"first", "hangs", "later"});
+    place.write("hangs/.git/hooks/pre-commit", "#!/bin/sh\ntouch begun; sleep 60\n");
+    chmod(pathToBytes(place.path("hangs/.git/hooks/pre-commit")), 0755);
+    store->groupMessages.set({{folder, "Try"}});
+    Committing::commit(*store);
+    ASSERT_TRUE(test::waitFor([&] { return files::info(place.path("hangs/begun")).has_value(); }));
+    for (Project* project : members) project->work->stopCommit();
+    EXPECT_TRUE(test::waitFor([&] { return !store->isGroupCommitting.peek(); }));
+    EXPECT_TRUE(toast().startsWith("Committed 1 file to first · "));
+    EXPECT_EQ(dialog(), "");
+    EXPECT_EQ(last("first") + last("hangs") + last("later"), "TryFirstFirst");
+    EXPECT_EQ(store->groupMessages.peek().value(folder), "Try");
+}
+
 TEST_F(GroupsTest, WorkOnHostsToo) {
     const test::Host host;
     openGroup({"one", "two"}, &host);

@@ -109,7 +109,6 @@ void reportCommit(AppStore& store, const std::shared_ptr<Project>& project, cons
     const QString title = commit.amended ? say("Undo Amend", "撤销修改") : say("Undo Commit", "撤销提交");
     store.showToast(report(commit, made.inPart),
                     ToastAction{title, weakly(store.shared_from_this(), [&store, project, commit] { undo(store, *project, commit); })});
-    if (!commit.outdated.isEmpty()) reportOutdatedIndex(store, commit.outdated, *project);
 }
 
 // Runs an engine's function that makes a commit, until it ends or somebody stops it. Whatever becomes of the window meanwhile, the
@@ -122,6 +121,11 @@ Task<CommitResult> stoppable(const Project& project, F make) {
             return make();
         } catch (const Cancelled&) {
             throw Stopped{{say("The commit was stopped.", "提交已停止。")}};
+        } catch (SSHError& error) {
+            if (error.wasSent)                     // Git goes on there, perhaps to its good end
+                error.text += "\n\n" + say("The commit may have been made all the same. The list shows it as soon as the host answers again.",
+                                           "提交可能仍然完成了。主机恢复响应后，列表会显示结果。");
+            throw;
         }
     }));
 }
@@ -186,11 +190,7 @@ void commit(AppStore& store, std::function<void(Project&)> then) {
             co_return store.showToast(stopped.text);
         } catch (const SSHError& error) {
             failure = error;
-            if (error.wasSent) {                   // Git goes on there, perhaps to its good end
-                title = say("The connection broke while Git was committing", "Git 提交时连接断开了");
-                failure->text += "\n\n" + say("The commit may have been made all the same. The list shows it as soon as the host answers again.",
-                                              "提交可能仍然完成了。主机恢复响应后，列表会显示结果。");
-            }
+            if (error.wasSent) title = say("The connection broke while Git was committing", "Git 提交时连接断开了");
         } catch (const Error& error) {
             failure = error;
         }
@@ -229,6 +229,7 @@ Task<Made> make(AppStore& store, std::shared_ptr<Project> project, QString messa
     if (amended) AppStore::endAmending(*project);
     replaceMessage(message, amended ? amended->before : QString(), *project);
     refreshAfterCommit(*project);
+    if (!commit.outdated.isEmpty()) reportOutdatedIndex(store, commit.outdated, *project);
     co_return Made{commit, isStaging ? 0 : int(files.inPart.size())};
 }
 

@@ -6,6 +6,7 @@
 #include "store/AppStore.h"
 #include "store/committing/CommitProblems.h"
 #include "store/committing/Committing.h"
+#include "store/committing/Identity.h"
 
 namespace qorv::GroupCommit {
 
@@ -18,12 +19,13 @@ struct Made {
     WorkingTree::CommitResult commit;
 };
 struct Problem {
-    QString title;                                 // of the repository in its group
+    std::shared_ptr<Project> project;
     Error error;
 };
 struct Outcome {
     QList<Made> made;
     QList<Problem> problems;
+    std::optional<Committing::Stopped> stopped = {};         // then the others were not begun
 
     int fileCount() const {
         int count = 0;
@@ -43,7 +45,7 @@ void setMessage(const QString& folder, const QString& message, AppStore& store) 
 }
 
 // One of them. Its own commit that is still running comes first, and may have taken everything.
-Task<> commitOne(AppStore& store, std::shared_ptr<Project> project, QString title, QString message, std::shared_ptr<Outcome> outcome) {
+Task<> commitOne(AppStore& store, std::shared_ptr<Project> project, QString message, std::shared_ptr<Outcome> outcome) {
     const auto alone = co_await RepositoryWork::enter({project->url});
     const auto committing = project->work->beginCommit();
     if (inTheWay(*project) || nothingToCommit(*project)) co_await project->upToDate();
@@ -52,11 +54,14 @@ Task<> commitOne(AppStore& store, std::shared_ptr<Project> project, QString titl
     if (const auto reason = inTheWay(*project)) problem = Error{*reason};
     try {
         if (!problem) outcome->made.append({project, (co_await Committing::make(store, project, message)).commit});
+    } catch (const Committing::Stopped& stopped) {
+        outcome->stopped = stopped;
+        co_return project->refresh();
     } catch (const Error& error) {
         problem = error;
     }
     if (!problem) co_return;
-    outcome->problems.append({title, *problem});
+    outcome->problems.append({project, *problem});
     project->refresh();
 }
 
@@ -75,11 +80,11 @@ void undo(AppStore& store, const QList<Made>& made, const QString& folder) {
                 co_await Committing::takeBack(each.project, each.commit);
                 count++;
             } catch (const Error& error) {
-                if (!failure) failure = Problem{each.project->keySuffix(folder), error};
+                if (!failure) failure = Problem{each.project, error};
             }
         }
         if (count > 0 && trim(store.groupMessages.peek().value(folder)).isEmpty()) setMessage(folder, made.first().commit.message, store);
-        if (failure) store.showError(fill(say("Could not undo the commit in %1", "无法撤销 %1 的提交"), failure->title), failure->error);
+        if (failure) store.showError(fill(say("Could not undo the commit in %1", "无法撤销 %1 的提交"), failure->project->keySuffix(folder)), failure->error);
         if (count == 0 && !failure) store.showToast(say("There are newer commits, so nothing was undone", "之后又有了新提交，所以没有撤销"));
         if (count == 0) co_return;
         store.showToast(counted(count, say("Commit undone · the changes are back in the list", "已撤销提交 · 改动已放回列表"),
@@ -97,11 +102,18 @@ void reportMade(AppStore& store, const QList<Made>& made, int fileCount, const Q
     store.showToast(text, ToastAction{title, weakly(store.shared_from_this(), [&store, made, folder] { undo(store, made, folder); })});
 }
 
-void reportProblems(AppStore& store, const QList<Problem>& problems) {
+void reportProblems(AppStore& store, const QList<Problem>& problems, const QString& folder) {
+    const Problem& first = problems.first();
+    if (std::ranges::all_of(problems, [](const Problem& problem) { return Identity::isMissing(problem.error); })) {
+        return Identity::ask(store, first.project->url, weakly(store.shared_from_this(), [&store, folder] {
+            if (store.activeGroup() == folder) commit(store);
+        }));
+    }
     if (problems.size() == 1)
-        return store.showError(fill(say("Commit failed in %1", "%1 提交失败"), problems.first().title), problems.first().error);
+        return store.showError(fill(say("Commit failed in %1", "%1 提交失败"), first.project->keySuffix(folder)), first.error);
     QList<DialogRequest::Item> items;
-    for (const auto& [title, error] : problems) items.append({.title = title, .detail = error.text.section('\n', 0, 0), .symbol = "folder"});
+    for (const auto& [project, error] : problems)
+        items.append({.title = project->keySuffix(folder), .detail = error.text.section('\n', 0, 0), .symbol = "folder"});
     store.presentDialog({
         .style = DialogRequest::Style::caution,
         .symbol = "exclamationmark.triangle",
@@ -136,10 +148,15 @@ void commit(AppStore& store) {
     spawn(store.shared_from_this(), [&store, folder = *folder, message, members]() -> Task<> {
         const auto ended = guard(store.shared_from_this(), [&store] { store.isGroupCommitting.set(false); });
         const auto outcome = std::make_shared<Outcome>();
-        for (const auto& project : members) co_await commitOne(store, project, project->keySuffix(folder), message, outcome);
-        if (outcome->problems.isEmpty() && store.groupMessages.peek().value(folder) == message) setMessage(folder, {}, store);
+        for (const auto& project : members) {
+            co_await commitOne(store, project, message, outcome);
+            if (outcome->stopped) break;
+        }
+        const bool isDone = outcome->problems.isEmpty() && !outcome->stopped;
+        if (isDone && store.groupMessages.peek().value(folder) == message) setMessage(folder, {}, store);
         if (!outcome->made.isEmpty()) reportMade(store, outcome->made, outcome->fileCount(), folder);
-        if (!outcome->problems.isEmpty()) reportProblems(store, outcome->problems);
+        else if (outcome->stopped) store.showToast(outcome->stopped->text);
+        if (!outcome->problems.isEmpty()) reportProblems(store, outcome->problems, folder);
     });
 }
 

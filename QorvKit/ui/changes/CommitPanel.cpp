@@ -11,6 +11,7 @@
 #include "themes/ChromeColors.h"
 #include "ui/changes/CommitMessageEditor.h"
 #include "ui/changes/GenerateMessageButton.h"
+#include "ui/changes/StopCommitButton.h"
 #include "ui/controls/CheckBox.h"
 #include "ui/controls/DividerGrip.h"
 #include "ui/controls/PlainButton.h"
@@ -200,7 +201,7 @@ View CommitPanel::messageBox() {
 View CommitPanel::buttons() const {
     const View ask = edition() == Edition::direct ? View(GenerateMessageButton{.target = MessageGeneration::ForProject{project->id}}) : nothing;
     const auto row = [&](const View& undo, bool showsKeys) {
-        return HStack({amendSwitch(), undo, Spacer(4), ask, stopButton(), View(CommitButton{
+        return HStack({amendSwitch(), undo, Spacer(4), ask, View(StopCommitButton{.projects = {project}}), View(CommitButton{
             .project = project,
             .action = [this] { Committing::commit(*store); },
             .pushAlso = weakly(store->shared_from_this(), [kept = &*store] { Pushing::commitAndPush(*kept); }),
@@ -222,13 +223,6 @@ View CommitPanel::amendSwitch() const {
         .action = [this] { store->setAmend(!project->amend.peek(), project.get()); },
     }.rigid().padding({.left = 4}).toolTip(say("Replace the last commit with this one: its changes plus the ticked files, with this message",
                                                "用这次提交替换上一次提交：保留它的改动，加上勾选的文件，并使用这里的提交说明"));
-}
-
-View CommitPanel::stopButton() const {
-    if (!project->work->isCommitSlow) return nothing;
-    const View label = Text(say("Stop", "停止")).font(pt(11.5)).color(chrome().textSecondary).padding(6, 0).frame({.height = len(24)}).rigid();
-    return PlainButton{.label = label, .action = [this] { project->work->stopCommit(); }}
-        .toolTip(say("Stop the commit and its hooks; everything stays as it was", "停止提交和它的钩子，一切保持原样"));
 }
 
 View CommitPanel::undoButton(bool isTitled) const {

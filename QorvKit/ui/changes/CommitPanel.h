@@ -35,7 +35,6 @@ struct CommitPanel : Component {
     View buttons() const;
     View amendSwitch() const;
     View undoButton(bool isTitled) const;
-    View stopButton() const;
 };
 
 }  // namespace qorv

@@ -9,6 +9,7 @@
 #include "themes/ChromeColors.h"
 #include "ui/changes/CommitMessageEditor.h"
 #include "ui/changes/GenerateMessageButton.h"
+#include "ui/changes/StopCommitButton.h"
 #include "ui/controls/DividerGrip.h"
 #include "ui/controls/PlainButton.h"
 #include "ui/controls/Spinner.h"
@@ -136,6 +137,7 @@ View GroupCommitPanel::messageBox() {
         HStack({
             Spacer(4),
             canAsk ? View(GenerateMessageButton{.target = MessageGeneration::ForGroup{folder}}) : nothing,
+            View(StopCommitButton{.projects = members}),
             View(GroupCommitButton{.members = members, .hasMessage = hasMessage}),
         }).padding({.left = 6, .top = 4, .right = 6, .bottom = 6}),
     }).background(c.chip, 8).border(editing ? faded(c.accent, 0.7) : QColor(Qt::transparent), 1.5, 8).onClick([this] { store->revealChanges(); })

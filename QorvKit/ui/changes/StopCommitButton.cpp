@@ -1,0 +1,24 @@
+#include "ui/changes/StopCommitButton.h"
+
+#include "model/Project.h"
+#include "platform/text/language.h"
+#include "themes/ChromeColors.h"
+#include "ui/controls/PlainButton.h"
+
+#include <algorithm>
+
+namespace qorv {
+
+using namespace view;
+
+View StopCommitButton::body() {
+    if (std::ranges::none_of(projects, [](const auto& project) { return *project->work->isCommitSlow; })) return nothing;
+    const View label = Text(say("Stop", "停止")).font(pt(11.5)).color(chrome().textSecondary).padding(6, 0).frame({.height = len(24)}).rigid();
+    const auto stop = [this] {
+        for (const auto& project : projects) project->work->stopCommit();
+    };
+    return PlainButton{.label = label, .action = stop}
+        .toolTip(say("Stop the commit and its hooks; everything stays as it was", "停止提交和它的钩子，一切保持原样"));
+}
+
+}  // namespace qorv
