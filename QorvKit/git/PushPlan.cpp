@@ -43,23 +43,21 @@ void compareWithRemote(PushPlan& plan, const Location& repo) {
     plan.commits = commits;
 }
 
-void chooseRemote(PushPlan& plan, const Location& repo) {
-    QStringList names;
-    for (const GitRemote& remote : remotes(repo)) names.append(remote.name);
-    const auto remote = defaultRemote(names);
-    plan.hasRemotes = !names.isEmpty();
+void chooseRemote(PushPlan& plan, const std::optional<QString>& wanted, const Location& repo) {
+    for (const GitRemote& remote : remotes(repo)) plan.remotes.append(remote.name);
+    const auto remote = wanted ? wanted : defaultRemote(plan.remotes);
     plan.target = remote ? std::optional(RemoteBranch{*remote, plan.branch}) : std::nullopt;
     plan.setsUpstream = true;
 }
 
 }  // namespace
 
-PushPlan pushPlan(const QString& branch, const Location& repo) {
+PushPlan pushPlan(const QString& branch, const std::optional<QString>& remote, const Location& repo) {
     const auto [target, tracking] = inParallel([&] { return upstream(branch, repo); }, [&] { return trackingRef(branch, repo); });
     PushPlan plan{.branch = branch, .target = target};
     if (target && tracking) plan.seen = resolveCommit(*tracking, repo);
     if (!plan.seen) {                              // an upstream that is gone is as good as none
-        chooseRemote(plan, repo);
+        chooseRemote(plan, remote, repo);
         if (!plan.target) return plan;
         plan.seen = resolveCommit("refs/remotes/" + plan.targetName(), repo);
     }

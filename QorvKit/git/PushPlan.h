@@ -14,7 +14,7 @@ struct PushPlan {
     QString branch;                                // the local one
     std::optional<RemoteBranch> target = {};       // none: the branch follows none, and there is not one remote to choose
     bool setsUpstream = false;                     // the branch follows it from now on
-    bool hasRemotes = false;                       // looked up only without an upstream
+    QStringList remotes = {};                      // looked up only without an upstream
     std::optional<QString> seen = {};              // the commit at which the target was last seen; none: it is new
     std::optional<QString> base = {};              // the latest commit of the branch that the remote has; none: they share none
 
@@ -27,8 +27,8 @@ struct PushPlan {
     QString head() const { return "refs/heads/" + branch; }
 };
 
-// Throws when it cannot find out: an empty answer would say that all is pushed.
-PushPlan pushPlan(const QString& branch, const Location& repo);
+// Throws when it cannot find out: an empty answer would say that all is pushed. `remote` is where a branch without an upstream goes.
+PushPlan pushPlan(const QString& branch, const std::optional<QString>& remote, const Location& repo);
 
 QList<FileChange> changedFiles(const PushPlan& plan, const Location& repo);
 

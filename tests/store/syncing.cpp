@@ -290,6 +290,27 @@ TEST_F(Syncing, SaysWhatAnEmptyRepositoryCannotDo) {
     settle();
     confirm("trunk");
     EXPECT_EQ(project->status.peek().branch, "trunk");
+
+    project->setIncluded(true, {change("a")});
+    settle();
+    project->commitMessage.set("First");
+    Pushing::commitAndPush(*store);
+    settle();
+    EXPECT_EQ(dialog(), "Push trunk to origin?") << toast().toStdString();
+}
+
+TEST_F(Syncing, AsksWhichRemoteTakesANewBranch) {
+    open({{"a", "1\n"}}, {});
+    push();
+    EXPECT_EQ(toast(), "This repository has no remote to push to");
+    repository.git({"remote", "add", "mine", shared.path()});
+    repository.git({"remote", "add", "theirs", "/nowhere"});
+    push();
+    EXPECT_EQ(dialog(), "Push main to which remote?");
+    confirm();
+    EXPECT_EQ(dialog(), "Push main to mine?");
+    confirm();
+    EXPECT_EQ(toast(), "Pushed 1 commit to mine/main");
 }
 
 TEST_F(Syncing, ShowsWhyAServerRefuses) {

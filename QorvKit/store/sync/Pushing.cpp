@@ -7,6 +7,7 @@
 #include "platform/tasks/quietly.h"
 #include "platform/text/language.h"
 #include "store/AppStore.h"
+#include "store/branches/RemotesEditor.h"
 #include "store/committing/Committing.h"
 #include "store/sync/Activity.h"
 #include "store/sync/Outgoing.h"
@@ -22,6 +23,7 @@ struct Wish {
     QString branch;
     bool isCheckedOut = true;
     bool confirm = true;
+    std::optional<QString> remote = {};            // for a branch that follows none
 };
 
 // "Push 3 commits to origin/main?"
@@ -203,12 +205,8 @@ void ask(AppStore& store, Project& project, const PushPlan& plan, const Wish& wi
     store.presentDialog(std::move(request));
 }
 
-// Why there is nothing to push, or no place for it.
+// Why there is nothing to push, or not now.
 std::optional<QString> refusal(const PushPlan& plan, const Wish& wish) {
-    if (!plan.target) {
-        return plan.hasRemotes ? say("Several remotes and no upstream · push once in a terminal to pick one", "有多个远程且没有上游 · 请先在终端里推送一次以选定远程")
-                               : say("This repository has no remote to push to", "这个仓库没有可推送的远程");
-    }
     const QString target = plan.targetName();
     if (!wish.isCheckedOut && plan.incoming > 0) {
         return fill(say("%1 has commits %2 doesn't · update %2 first", "%1 有 %2 没有的提交 · 请先更新 %2"), target, plan.branch);
@@ -218,10 +216,35 @@ std::optional<QString> refusal(const PushPlan& plan, const Wish& wish) {
                              : fill(say("Nothing to push · %2 is level with %1", "没有要推送的提交 · %2 与 %1 一致"), target, plan.branch);
 }
 
+void begin(AppStore& store, Project& project, const Wish& wish);
+
+void chooseRemote(AppStore& store, Project& project, const QStringList& remotes, const Wish& wish) {
+    if (remotes.isEmpty()) {
+        return store.showToast(say("This repository has no remote to push to", "这个仓库没有可推送的远程"),
+                               ToastAction{say("Add Remote…", "添加远程仓库…"), weakly(store.shared_from_this(), [&store] { RemotesEditor::open(store); })});
+    }
+    QList<DialogRequest::Choice> choices;
+    for (const QString& name : remotes) choices.append({.title = name});
+    store.presentDialog({
+        .symbol = "arrow.up.circle",
+        .title = fill(say("Push %1 to which remote?", "把 %1 推送到哪个远程？"), wish.branch),
+        .message = fill(say("%1 follows no remote branch yet.", "%1 还没有跟踪远程分支。"), wish.branch),
+        .confirmTitle = say("Continue", "继续"),
+        .cancelTitle = say("Cancel", "取消"),
+        .choices = choices,
+        .onConfirm = weakly(store.shared_from_this(), [&store, remotes, wish, kept = project.shared_from_this()](const DialogRequest::Answer& answer) {
+            Wish next = wish;
+            next.remote = remotes.value(answer.choice);
+            begin(store, *kept, next);
+        }),
+    });
+}
+
 void begin(AppStore& store, Project& project, const Wish& wish) {
     spawn(store.weak_from_this(), [&store, wish, kept = project.shared_from_this()]() -> Task<> {
-        const auto plan = co_await Activity::attempt([branch = wish.branch, repo = kept->url] { return Git::pushPlan(branch, repo); });
+        const auto plan = co_await Activity::attempt([wish, repo = kept->url] { return Git::pushPlan(wish.branch, wish.remote, repo); });
         if (!plan) co_return store.showError(say("Push failed", "推送失败"), *plan.problem);
+        if (!plan->target) co_return chooseRemote(store, *kept, plan->remotes, wish);
         if (const auto reason = refusal(*plan, wish)) co_return store.showToast(*reason);
         if (plan->incoming > 0) co_return reportDiverged(store, *kept, *plan);
         if (!wish.confirm && !plan->setsUpstream) co_return send(store, *kept, *plan, wish);
@@ -234,16 +257,21 @@ void begin(AppStore& store, Project& project, const Wish& wish) {
 
 }  // namespace
 
-void push(AppStore& store, Project& project, bool confirm) {
+static void pushCurrent(AppStore& store, Project& project, bool confirm) {
     const auto& branch = project.status.peek().branch;
     if (!branch) return store.showToast(say("No branch is checked out (detached HEAD) · nothing to push", "当前不在任何分支上（游离 HEAD）· 无法推送"));
-    if (project.status.peek().isInitial) return store.showToast(say("There is no commit yet · nothing to push", "还没有提交 · 没有可推送的"));
     begin(store, project, {.branch = *branch, .confirm = confirm});
 }
 
+void push(AppStore& store, Project& project, bool confirm) {
+    if (project.status.peek().isInitial) return store.showToast(say("There is no commit yet · nothing to push", "还没有提交 · 没有可推送的"));
+    pushCurrent(store, project, confirm);
+}
+
 void commitAndPush(AppStore& store) {
+    // The status does not know yet of the commit just made, which may be the first one.
     Committing::commit(store, weakly(store.shared_from_this(), [&store](Project& project) {
-        push(store, project, store.settings.confirmCommitPush.peek());
+        pushCurrent(store, project, store.settings.confirmCommitPush.peek());
     }));
 }
 
