@@ -51,7 +51,7 @@ TEST(FakeClock, TimersComeDueInOrder) {
     EXPECT_TRUE(calls.isEmpty());
     clock.advance(3min);
     EXPECT_EQ(calls, (QList<int>{60, 90, 120, 180}));
-    EXPECT_DOUBLE_EQ(awakeAndAsleep() - asleep, 13 * 60);
+    EXPECT_NEAR(awakeAndAsleep() - asleep, 13 * 60, 1e-6);         // large times are rounded
 }
 
 TEST(Later, KeepsTheOrderAndMissesOwnersThatAreGone) {
