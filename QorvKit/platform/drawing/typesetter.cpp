@@ -135,20 +135,30 @@ struct Typesetter {
         line.descent = line.below = sizes.descent;
         line.edges.assign(size_t(text.size()) + 1, 0);
         spreadSpans();
+        eachPart([&](qsizetype from, qsizetype to) {
+            place(from, to);
+            return true;
+        });
+        line.ascending = std::is_sorted(line.edges.begin(), line.edges.end());
+        if (line.ascending) line.stretches.clear();
+        for (const Span& span : spans) addBands(span);
+    }
+
+    // Sets one part after the other, with the tabs between them. False when `set` gives up.
+    template <class Set>
+    bool eachPart(Set set) {
         for (qsizetype at = 0; at < text.size();) {
             if (text[at] == u'\t') {
                 line.edges[at++] = line.width;
                 moveToNextTab();
             } else {
                 const qsizetype end = partEnd(at);
-                place(at, end);
+                if (!set(at, end)) return false;
                 at = end;
             }
         }
         line.edges.back() = line.width;
-        line.ascending = std::is_sorted(line.edges.begin(), line.edges.end());
-        if (line.ascending) line.stretches.clear();
-        for (const Span& span : spans) addBands(span);
+        return true;
     }
 
     // The edges that `run` would find, by adding up widths. False when a character depends on its neighbours.
@@ -157,18 +167,7 @@ struct Typesetter {
         const Face& face = faceOf(font);
         Advances& advances = perThread<KnownAdvances>().faces[&face];
         line.edges.resize(size_t(text.size()) + 1);
-        for (qsizetype at = 0; at < text.size();) {
-            if (text[at] == u'\t') {
-                line.edges[at++] = line.width;
-                moveToNextTab();
-            } else {
-                const qsizetype end = partEnd(at);
-                if (!addUpPart(at, end, face, advances)) return false;
-                at = end;
-            }
-        }
-        line.edges.back() = line.width;
-        return true;
+        return eachPart([&](qsizetype from, qsizetype to) { return addUpPart(from, to, face, advances); });
     }
 
     bool addUpPart(qsizetype from, qsizetype end, const Face& face, Advances& advances) {

@@ -95,7 +95,7 @@ struct Row {
         };
     }
     Views operator()(const QuickOpenModel::LocalChanges& changes) const {
-        const QString files = changes.count == 1 ? say("1 file", "1 个文件") : fill(say("%1 files", "%1 个文件"), changes.count);
+        const QString files = counted(changes.count, say("1 file", "1 个文件"), say("%1 files", "%1 个文件"));
         return {
             icon("tray.and.arrow.down", chrome().accent),
             title({{.text = say("Stash Local Changes…", "Stash 本地改动…"), .color = chrome().textPrimary}}),
