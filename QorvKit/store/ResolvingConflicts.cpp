@@ -52,11 +52,14 @@ void AppStore::takeSide(ConflictSide side, const QString& path, Project& project
     bool ours = side == ConflictSide::ours;
     const QString title = ours ? say("Keep HEAD’s version of %1?", "保留 HEAD 版本的 %1？")
                                : say("Take the incoming version of %1?", "采用传入版本的 %1？");
+    // Where one side has deleted the file, its version is none.
+    const auto reason = isShown(path, project.url) ? viewer->conflict.peek().problem : std::nullopt;
     presentDialog({
         .style = DialogRequest::Style::caution,
         .symbol = "arrow.triangle.merge",
         .title = fill(title, shownPath(lastName(path))),
-        .message = say("The other side’s changes to this file are dropped, and so are edits made to it during the merge.",
+        .message = (reason ? fill(say("%1. ", "%1。"), *reason) : QString()) +
+                   say("The other side’s changes to this file are dropped, and so are edits made to it during the merge.",
                        "另一边对这个文件的改动会被丢弃，合并过程中对它的编辑也会丢弃。"),
         .confirmTitle = ours ? say("Keep HEAD’s", "保留 HEAD 的") : say("Take Incoming", "采用传入的"),
         .cancelTitle = say("Cancel", "取消"),

@@ -40,9 +40,11 @@ static auto step(Project& project, RepoOperation operation, void (*take)(RepoOpe
     });
 }
 
+static QString nothingInProgress() { return say("No merge or rebase is in progress", "当前没有进行中的合并或变基"); }
+
 void proceed(AppStore& store, Project& project) {
     const auto operation = project.status.peek().operation;
-    if (!operation) return;
+    if (!operation) return store.showToast(nothingInProgress());
     if (project.status.peek().conflictCount() > 0) return store.showToast(say("Resolve the conflicts first", "请先解决冲突"));
     if (*operation == RepoOperation::merge) {
         if (&project != store.selectedProject()) store.select(project);
@@ -103,7 +105,7 @@ static void abort(AppStore& store, Project& project, RepoOperation operation) {
 
 void confirmAbort(AppStore& store, Project& project) {
     const auto operation = project.status.peek().operation;
-    if (!operation) return;
+    if (!operation) return store.showToast(nothingInProgress());
     store.presentDialog({
         .style = DialogRequest::Style::destructive,
         .symbol = "xmark.octagon",
