@@ -117,6 +117,8 @@ void ViewerModel::apply(const std::shared_ptr<DiffDocument>& next, bool keepPosi
     }
     endEditing();
 
+    // What was asked for last may never have been shown: the list found out more while it was loading.
+    const bool stays = keepPosition && *shown && shown->root == request->root && shown->path == request->path && document->isText();
     document.set(next);
     shown.set(request);
     isLoading.set(false);
@@ -126,7 +128,7 @@ void ViewerModel::apply(const std::shared_ptr<DiffDocument>& next, bool keepPosi
     focusedHunk.set({});
     armed.reset();
     updateMarkdownMode();
-    if (container) container->show(next, canvasMode(), keepPosition);
+    if (container) container->show(next, canvasMode(), stays);
     updateRevertButtons();
     beginEditing(selection);
     syncMarkdown();
@@ -134,7 +136,7 @@ void ViewerModel::apply(const std::shared_ptr<DiffDocument>& next, bool keepPosi
     setAnnotationHover({});
     annotate(Report::No);
 
-    if (!keepPosition || pendingLine)
+    if (!stays || pendingLine)
         landWhenLaidOut();
     else if (formerHunk && *formerHunk < hunkCount)
         setFocusedHunk(formerHunk);

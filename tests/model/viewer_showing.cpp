@@ -186,6 +186,19 @@ TEST_F(Showing, WhoReadsOnIsNotSentBackByAnotherView) {
     }
 }
 
+// A host takes long to answer, and meanwhile the list is read again.
+TEST_F(Showing, BeginsWhereItShouldWhenTheRequestChangesWhileTheFileLoads) {
+    changeLines("a", {100});
+    show(file(repo, "b"));                         // there is none
+    viewer->display(change("a"));
+    DiffRequest again = change("a");
+    again.indexVersion = "other";
+    viewer->display(again, {}, true);
+    settle();
+    EXPECT_EQ(caretLine(), 100);
+    EXPECT_TRUE(container->isRowVisible(100, 1, 1));
+}
+
 TEST_F(Showing, KeepsEditedTextWhenAnotherListAsksForTheFile) {
     changeLines("a", {10});
     show(change("a"));
