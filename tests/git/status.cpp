@@ -205,7 +205,7 @@ TEST(StaleIndex, LearnsTheTimesOfFilesInNobodysWay) {
     for (const char* name : {"a", "b", "changed"}) files::setTime(repo.path(name), 1'600'000'000'000'000'000);     // as after a copy
     repo.write("changed", "TEXT\n");               // of the same length
     const Location directory = repo.location().child(".git");
-    const auto stale = [&] { return repo.git({"-c", "core.checkStat=minimal", "diff-files", "--name-only"}).split('\n', Qt::SkipEmptyParts); };
+    const auto stale = [&] { return repo.git({"diff-files", "--name-only"}).split('\n', Qt::SkipEmptyParts); };
     ASSERT_EQ(stale().size(), 3);
 
     auto fresh = Git::FreshIndex::make(directory, repo.location());
