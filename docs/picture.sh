@@ -86,7 +86,6 @@ git -C pilots switch --quiet --create night-shift
 repository weather
 repository website 4
 
-# The window leaves 8 × 40 of the screen to the frame that a desktop draws.
 "$top/build/tools/qorvel-drive" --size 1568x920 --ratio 2 harbour charts lighthouse pilots weather website >/dev/null <<END
 click tides.cpp
 wait "HEAD"
