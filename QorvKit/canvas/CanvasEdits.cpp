@@ -37,9 +37,12 @@ void CodeCanvasView::followEditor() {
         const double moved = line < rowCount(Side::right) ? screenY(line) - beforeChange.y : 0;
         if (container && std::abs(moved) >= 0.5) scrollRightText(moved);
         setSelection(rowsOf(editor->selection));
+        followCaret();
     });
     movedListener = editor->moved.listen([this] {
-        if (editor->selection != selectedInEditor()) setSelection(rowsOf(editor->selection));
+        if (editor->selection == selectedInEditor()) return;
+        setSelection(rowsOf(editor->selection));
+        followCaret();
     });
     if (editor->selection)
         setSelection(rowsOf(editor->selection));
@@ -120,6 +123,15 @@ QRectF CodeCanvasView::caretRect() const {
     if (!selected) return {};
     const auto [row, column] = selected->head;
     return const_cast<CodeCanvasView*>(this)->editorRect(row, column, column);         // may lay rows out that wait for it
+}
+
+// Somebody works in another view of the text, which keeps the line in sight but not its columns.
+void CodeCanvasView::followCaret() {
+    const auto selected = editorSelection();
+    if (!selected || hasFocus()) return;
+    const auto [row, column] = selected->head;
+    revealColumns(Side::right, row, {0, column});  // from its start, if there is room
+    revealColumns(Side::right, row, {column, column});
 }
 
 // Half a line stays above the caret, and room for the sideways bar below it.

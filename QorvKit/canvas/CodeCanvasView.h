@@ -219,6 +219,7 @@ class CodeCanvasView : public QWidget, public TextEditor {
     // Edited text (CanvasEdits.cpp)
 
     void revealCaret() override;
+    void followCaret();
     void revealColumns(Side side, int line, const Range& columns);         // sideways only
     QRectF editorRect(int line, int from, int to);
     bool canPerform(StandardEdit) const override;

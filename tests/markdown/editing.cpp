@@ -111,6 +111,7 @@ TEST_F(MarkdownEditing, KeysKnowListsTablesAndMarks) {
         {u"```\n  a‸\n```", u"↩", u"```\n  a\n  ‸\n```"},
         {u"```\n‹a\nb‸\n```", u"⇥", u"```\n    ‹a\n    b‸\n```"},
         {u"```\n      a‸\n```", u"⇧⇥", u"```\n  a‸\n```"},
+        {u"a‹b‸c", u"⌘C → ⌘V", u"abb‸c"},
         // Emphasis.
         {u"a ‹word‸", u"⌘B", u"a **‹word‸**"},
         {u"a **‹word‸**", u"⌘B", u"a ‹word‸"},
