@@ -177,7 +177,7 @@ View CommitPanel::warning() const {
     if (!amends(*project) || project->amendPushedTo->isEmpty()) return nothing;
     const QString text = fill(say("%1 is already on %2 · it can then only be pushed by force", "%1 已推送到 %2 · 修改后只能强制推送"),
                               project->status->headOID.value_or(QString()).left(7), project->amendPushedTo->first());
-    return HStack({.spacing = 5}, {Symbol("exclamationmark.triangle.fill", pt(11)), Text(text).font(pt(11)).lines(2)}).color(chrome().warning);
+    return HStack({.spacing = 5}, {Symbol("exclamationmark.triangle.fill", pt(11)), Text(text).font(pt(11)).lines(3)}).color(chrome().warning);
 }
 
 View CommitPanel::messageBox() {
@@ -197,10 +197,10 @@ View CommitPanel::messageBox() {
     return across ? box.expand() : box.frame({.height = std::min(mostHeight(), store->settings.commitBoxHeight.get())}).expandWidth();
 }
 
-// In a narrow column or large letters first the words of the undo button go, then the keys, then that button.
+// In a narrow column or large letters first the words of the undo button go, then the keys, then what the menus have too.
 View CommitPanel::buttons() const {
     const View ask = edition() == Edition::direct ? View(GenerateMessageButton{.target = MessageGeneration::ForProject{project->id}}) : nothing;
-    const auto row = [&](const View& undo, bool showsKeys) {
+    const auto row = [&](const View& undo, const View& ask, bool showsKeys) {
         return HStack({amendSwitch(), undo, Spacer(4), ask, View(StopCommitButton{.projects = {project}}), View(CommitButton{
             .project = project,
             .action = [this] { Committing::commit(*store); },
@@ -209,7 +209,8 @@ View CommitPanel::buttons() const {
             .showsKeys = showsKeys,
         })});
     };
-    return FirstThatFits(Qt::Horizontal, {row(undoButton(true), true), row(undoButton(false), true), row(undoButton(false), false), row(nothing, false)});
+    return FirstThatFits(Qt::Horizontal, {row(undoButton(true), ask, true), row(undoButton(false), ask, true), row(undoButton(false), ask, false),
+                                          row(nothing, ask, false), row(nothing, nothing, false)});
 }
 
 View CommitPanel::amendSwitch() const {

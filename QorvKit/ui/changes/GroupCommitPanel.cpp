@@ -97,12 +97,16 @@ View GroupCommitButton::body() {
         : fill(staging ? say("Commit what is staged, in each repository (%1)", "在各个仓库里提交暂存区里的内容 (%1)")
                        : say("Commit the ticked files, in each repository they are in (%1)", "在各自的仓库里提交勾选的文件 (%1)"), commitKeys());
     const bool canCommit = repositories > 0 && hasMessage && !store->isGroupCommitting;
-    View face = HStack({.spacing = 6}, {
-        store->isGroupCommitting ? View(Spinner{.size = 12, .color = c.onAccent}) : nothing,
-        Text(title).font(pt(12), Semibold),
-        Text(commitKeys().replace(shownKeys("↩"), "↩")).font(pt(10), Medium, Design::Rounded).opacity(0.65),
-    }).lines(1).color(c.onAccent).padding(11, 0).frame({.height = len(24)}).rigid().background(faded(c.accent, canCommit ? 1 : 0.38), 6);
-    return PlainButton{.label = face, .name = title, .isEnabled = canCommit, .action = [this] { GroupCommit::commit(*store); }}.toolTip(help);
+    const View keys = Text(commitKeys().replace(shownKeys("↩"), "↩")).font(pt(10), Medium, Design::Rounded).opacity(0.65);
+    const auto face = [&](const View& keys) {
+        return HStack({.spacing = 6}, {
+            store->isGroupCommitting ? View(Spinner{.size = 12, .color = c.onAccent}) : nothing,
+            Text(title).font(pt(12), Semibold),
+            keys,
+        }).lines(1).color(c.onAccent).padding(11, 0).frame({.height = len(24)}).rigid().background(faded(c.accent, canCommit ? 1 : 0.38), 6);
+    };
+    const View label = FirstThatFits(Qt::Horizontal, {face(keys), face(nothing)});
+    return PlainButton{.label = label, .name = title, .isEnabled = canCommit, .action = [this] { GroupCommit::commit(*store); }}.toolTip(help);
 }
 
 }  // namespace
