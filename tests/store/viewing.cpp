@@ -158,6 +158,7 @@ TEST_F(Viewing, KeepsWhatIsBeingTyped) {
     type("two");
     ASSERT_TRUE(store->viewer->saveEdits());
     refresh();
+    ASSERT_TRUE(waitFor([&] { return project->allChanges().size() == 2; }));   // the first status may be older than the file
     EXPECT_TRUE(shows<DiffRequest::File>());
     store->followSelectedChange(*project);
     EXPECT_TRUE(shows<DiffRequest::Worktree>());
