@@ -18,6 +18,7 @@ struct FileChange {
     std::optional<QString> oldPath = {};           // only of renames
     Kind kind = Kind::modified;
     bool isSubmodule = false;
+    bool isBehind = false;                         // a submodule still at a commit before the recorded one, as after a pull
     std::optional<int> additions = {};             // none: not counted, as in binary files. Never to be shown as 0
     std::optional<int> deletions = {};
     std::optional<Stage> stage = {};               // only in the split lists of a status

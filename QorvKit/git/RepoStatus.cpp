@@ -2,6 +2,7 @@
 
 #include "git/Command.h"
 #include "git/Fields.h"
+#include "git/Log.h"
 #include "platform/files/paths.h"
 #include "platform/tasks/stop.h"
 #include "platform/text/text.h"
@@ -163,10 +164,22 @@ static void addUnlisted(RepoStatus& status, const QList<FileChange>& withoutRena
     sortByPath(status.changes);
 }
 
+// Its folder stays as it was when a pull or checkout brings another commit of it. A commit of that would take the new one back.
+static bool isBehind(const FileChange& change, const Location& repo) {
+    if (!change.isSubmodule || change.worktreeState != u'M' || !change.indexHash) return false;
+    try {
+        const auto counts = aheadBehind("HEAD", *change.indexHash, repo.child(change.path));
+        return counts && counts->first == 0 && counts->second > 0;
+    } catch (const Failure&) {                     // it has not even fetched that commit
+        return true;
+    }
+}
+
 RepoStatus status(const std::optional<Location>& gitDirectory, bool split, const Location& repo) {
     const QStringList command = {"status", "--porcelain=v2", "--branch", "-z", "--untracked-files=all"};
     RepoStatus status = repo.isRemote() ? statusOnHost(command, repo) : parseStatus(runData(command, repo));
     if (status.conflictCount() > 0) addUnlisted(status, parseStatus(runData(command + QStringList("--no-renames"), repo)).changes);
+    for (FileChange& change : status.changes) change.isBehind = isBehind(change, repo);
     if (gitDirectory && !repo.isRemote()) status.operation = currentOperation(*gitDirectory);
     status.isSplit = split;
     if (split) {

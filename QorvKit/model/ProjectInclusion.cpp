@@ -23,7 +23,8 @@ bool isMerged(const FileChange& change) {
 // What has nothing to do with a merge stays out of its commit.
 bool Project::isTickedByDefault(const FileChange& change) const {
     if (change.kind == Kind::untracked) return false;
-    return status->operation != RepoOperation::merge || change.kind == Kind::conflicted || change.indexState != u' ';
+    if (status->operation != RepoOperation::merge) return !change.isBehind;
+    return change.kind == Kind::conflicted || change.indexState != u' ';
 }
 
 bool Project::isStaging() const { return usesStagingArea && status->isSplit; }

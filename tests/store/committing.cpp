@@ -271,6 +271,22 @@ TEST_F(Commits, LeavesOutOfAMergeWhatHasNothingToDoWithIt) {
     EXPECT_FALSE(project->isIncluded(change("mine")));
 }
 
+// A pull brings the name of a submodule's new commit, while its folder stays at the old one.
+TEST_F(Commits, KeepTheNewCommitOfASubmodule) {
+    const test::Repository part;
+    const QString first = part.commit("first", "file", "1\n"), second = part.commit("second", "file", "2\n");
+    repository.git({"clone", "--quiet", part.path(), "part"});
+    repository.git({"add", "part"});
+    repository.commit("Second of the part");
+    repository.git({"-C", "part", "checkout", "--quiet", first});
+    open({}, {{"new", "1\n"}});
+    EXPECT_FALSE(project->isIncluded(change("part")));
+
+    repository.git({"-C", "part", "commit", "--quiet", "--allow-empty", "--message=Mine"});
+    refresh(*project);
+    EXPECT_TRUE(project->isIncluded(change("part")));
+}
+
 TEST_F(Commits, WaitsForConflictsOfAStashToo) {
     open({{"a", "1\n"}}, {});
     repository.write("a", "stashed\n");
