@@ -10,9 +10,11 @@
 #include "git/WorkingTree.h"
 #include "platform/files/paths.h"
 #include "platform/tasks/parallel.h"
+#include "platform/tasks/quietly.h"
 #include "platform/tasks/stop.h"
 #include "platform/text/language.h"
 #include "platform/text/text.h"
+#include "remote/SSHError.h"
 #include "remote/Scratch.h"
 
 #include <algorithm>
@@ -170,8 +172,21 @@ CommitResult commitPartial(const QList<FileChange>& whole, const QList<PartialFi
 
 CommitResult commitMerge(const QList<FileChange>& whole, const QList<PartialFile>& partial, const QString& message, const Location& repo) {
     const Draft next = draft(message, false, head(repo));
-    addToMerge(whole, partial, repo);
-    return commitIndex(next, whole.size() + partial.size(), repo);
+    QList<FileChange> changes = whole;
+    for (const PartialFile& file : partial) changes.append(file.change);
+    const IndexEntryMap before = indexState(touchedPaths(changes), repo);
+    try {
+        addToMerge(whole, partial, repo);
+        return commitIndex(next, changes.size(), repo);
+    } catch (const SSHError&) {                    // Git may go on there
+        throw;
+    } catch (...) {
+        // What stays staged goes when the merge is aborted.
+        const Shield shield;
+        quietly([&] { writeIndexEntries(before, repo); });
+        quietly([&] { refreshIndex(repo); });
+        throw;
+    }
 }
 
 }  // namespace qorv::WorkingTree

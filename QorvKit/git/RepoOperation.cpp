@@ -3,6 +3,7 @@
 #include "git/Fields.h"
 #include "git/Git.h"
 #include "git/IndexEntries.h"
+#include "git/OwnWork.h"
 #include "platform/files/files.h"
 #include "platform/files/paths.h"
 #include "platform/tasks/quietly.h"
@@ -106,13 +107,13 @@ void continueOperation(RepoOperation operation, const Location& repo) {
 void skip(RepoOperation operation, const Location& repo) {
     const Shield shield;
     WorkingTree::refreshIndex(repo);
-    runData({gitCommand(operation), "--skip"}, repo);
+    keepingOwnWork(operation, [&] { runData({gitCommand(operation), "--skip"}, repo); }, repo);
 }
 
 void abortOperation(RepoOperation operation, const Location& repo) {
     const Shield shield;
     WorkingTree::refreshIndex(repo);
-    runData({gitCommand(operation), "--abort"}, repo);
+    keepingOwnWork(operation, [&] { runData({gitCommand(operation), "--abort"}, repo); }, repo);
 }
 
 }  // namespace Git

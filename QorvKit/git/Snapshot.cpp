@@ -20,11 +20,13 @@ QString commitTree(const QString& tree, const QStringList& parents, const Locati
     return run(arguments << tree, repo, {.environment = author}).trimmed();
 }
 
-QString commitOfFiles(const QStringList& paths, const Location& repo) {
+// Of the files as they are on the disk, and those of another tree, if there is one.
+QString treeOfFiles(const QStringList& paths, const std::optional<QString>& others, const Location& repo) {
     const ScratchFolder scratch(repo);
     const Environment index = {{"GIT_INDEX_FILE", hostPath(scratch.folder.url.child("index"))}};
+    if (others) runData({"read-tree", *others}, repo, {.environment = index});
     WorkingTree::addToIndex(paths, repo, index);
-    return commitTree(run({"write-tree"}, repo, {.environment = index}).trimmed(), {}, repo);
+    return run({"write-tree"}, repo, {.environment = index}).trimmed();
 }
 
 // Git's own stash has those of the last commit, even if they are not tracked any more, and none of the others.
@@ -48,7 +50,11 @@ std::optional<QString> snapshotBeforeReset(const QString& revision, const Locati
     // Git makes a stash with chosen new files only by hand: its parents are HEAD, the index and the new files.
     const QString tree = (stash.isEmpty() ? "HEAD" : stash) + "^{tree}";
     const QString index = stash.isEmpty() ? commitTree(tree, {"HEAD"}, repo) : stash + "^2";
-    return commitTree(tree, {"HEAD", index, commitOfFiles(files, repo)}, repo);
+    return commitTree(tree, {"HEAD", index, commitTree(treeOfFiles(files, {}, repo), {}, repo)}, repo);
+}
+
+QString stashOfFiles(const QStringList& paths, const Location& repo) {
+    return commitTree(treeOfFiles(paths, "HEAD", repo), {"HEAD", commitTree("HEAD^{tree}", {"HEAD"}, repo)}, repo);
 }
 
 }  // namespace qorv::Git

@@ -403,6 +403,24 @@ TEST_F(Committing, ConcludesAMergeAsItWasMerged) {
     repo.remove("part");
 }
 
+// Else it would be gone with the merge, should that be aborted now.
+TEST_F(Committing, StagesNothingForAMergeThatIsRefused) {
+    repo.write("mine", "1\n");
+    repo.commit("base");
+    repo.git({"switch", "--quiet", "-c", "side"});
+    repo.commit("theirs", "theirs", "1\n");
+    repo.git({"switch", "--quiet", "main"});
+    repo.commit("ours", "ours", "1\n");
+    repo.git({"merge", "--quiet", "--no-commit", "side"});
+    repo.write("mine", "2\n");
+    repo.write("new", "2\n");
+    repo.write(".git/hooks/pre-commit", "#!/bin/sh\nexit 1\n");
+    chmod(qPrintable(repo.path(".git/hooks/pre-commit")), 0755);
+    const QString before = repo.state();
+    EXPECT_THROW(WorkingTree::commitMerge(repo.allChanges(), {}, "Merge", here), Git::Failure);
+    EXPECT_EQ(repo.state(), before);
+}
+
 // Files that are not checked out are in every commit all the same.
 TEST_F(Committing, DeletesNothingThatIsNotCheckedOut) {
     for (const char* name : {"in/x", "marked", "out/x", "out/y"}) repo.write(name, "1\n");

@@ -104,6 +104,39 @@ TEST_F(Conflicts, StopOperationsThatGoOnOrBack) {
     Git::abortOperation(RepoOperation::revert, here);
 }
 
+// Git itself throws away what is staged, and a rebase also what is not.
+TEST_F(Conflicts, AreLeftWithoutLosingOtherWork) {
+    for (const char* name : {"clash", "edited", "moved", "staged"}) repo.write(name, "1\n2\n3\n4\n5\n");
+    repo.commit("base");
+    repo.git({"switch", "--quiet", "-c", "side"});
+    for (const char* name : {"clash", "moved", "their new"}) repo.write(name, "theirs\n2\n3\n4\n5\n");
+    repo.commit("theirs");
+    repo.git({"switch", "--quiet", "main"});
+    repo.git({"mv", "moved", "here"});
+    repo.write("here", "1\n2\n3\n4\nours\n");
+    const QString ours = repo.commit("ours", "clash", "ours\n");
+
+    const std::tuple<RepoOperation, QStringList, void (*)(RepoOperation, const Location&)> cases[] = {
+        {RepoOperation::merge, {"merge", "side"}, Git::abortOperation},
+        {RepoOperation::cherryPick, {"cherry-pick", "side"}, Git::abortOperation},
+        {RepoOperation::cherryPick, {"cherry-pick", "side"}, Git::skip},
+        {RepoOperation::rebase, {"rebase", "side"}, Git::abortOperation},
+        {RepoOperation::rebase, {"rebase", "side"}, Git::skip},
+    };
+    for (const auto& [operation, command, leave] : cases) {
+        SCOPED_TRACE(qPrintable(command.join(' ')));
+        EXPECT_EQ(repo.status(command), 1);
+        for (const char* name : {"edited", "staged", "new"}) repo.write(name, "mine\n");
+        repo.git({"add", "staged", "new"});
+        leave(operation, here);
+        EXPECT_EQ(repo.changes(), " M edited\n M staged\n?? new");
+        for (const char* name : {"edited", "staged", "new"}) EXPECT_EQ(repo.read(name), "mine\n");
+        EXPECT_EQ(repo.git({"stash", "list"}), "");
+        repo.remove("new");
+        repo.git({"reset", "--quiet", "--hard", ours});
+    }
+}
+
 TEST_F(Conflicts, StopARebaseInALinkedWorktree) {
     const test::Folder folder;
     repo.commit("base", "file", "1\n");
