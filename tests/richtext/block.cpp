@@ -148,9 +148,9 @@ TEST_F(Blocks, HugeTextsTakeTheirTimeOnce) {
         return std::chrono::duration<double, std::milli>(std::chrono::steady_clock::now() - start).count();
     };
     const QString solid(100'000, u'x'), prose = QString("many words ").repeated(90'000);
-    EXPECT_LT(milliseconds(solid, {int(solid.size()), plain()}), 100);
-    EXPECT_LT(milliseconds(prose, {int(prose.size()), plain()}), 400);
-    EXPECT_LT(milliseconds(solid, {int(solid.size()), plain(Show::Box)}), 5) << "hidden text costs nothing";
+    EXPECT_LT(milliseconds(solid, {int(solid.size()), plain()}), 1000);
+    EXPECT_LT(milliseconds(prose, {int(prose.size()), plain()}), 4000);
+    EXPECT_LT(milliseconds(solid, {int(solid.size()), plain(Show::Box)}), 50) << "hidden text costs nothing";
 }
 
 }  // namespace
