@@ -260,6 +260,7 @@ bool TextEditor::canPerform(StandardEdit command) const {
 }
 
 void TextEditor::perform(StandardEdit command) {
+    if (!canPerform(command)) return;              // a menu may have stood open while another file came
     commitMarkedText();
     if (command != StandardEdit::Copy && command != StandardEdit::SelectAll) beginEditing();
     switch (command) {
