@@ -100,7 +100,8 @@ class Project : public std::enable_shared_from_this<Project> {
     Observed<QHash<QString, QSet<ChangeLine>>> excludedLines;          // by path, never empty
     Observed<ConflictBase> conflictBase = ConflictBase::head;
 
-    QList<FileChange> allChanges() const;          // a file may be there twice: staged, then unstaged
+    // A file may be there twice: staged, then unstaged. Constant, since a loop over another list would copy thousands of files.
+    const QList<FileChange> allChanges() const;
     QList<FileChange> includedChanges() const;
     bool isIncluded(const FileChange&) const;
     Inclusion inclusion(const FileChange&) const;
@@ -226,8 +227,8 @@ class Project : public std::enable_shared_from_this<Project> {
     Task<> watchGitFolders();
     void watchAgain(bool wasAway);
     void startPolling();
-    void heardChange(bool gitStateChanged);
-    std::function<void(bool)> teller();            // calls it from the watcher's thread
+    void heardChange(bool gitStateChanged, double until);
+    RepositoryWatch::Heard teller();               // calls it from the watcher's thread
 
     ChangeListing listing(const QList<FileChange>&, const QSet<QString>& closed) const;
     Derived<QHash<QString, Inclusion>> folderInclusions{[this] {
@@ -259,6 +260,7 @@ class Project : public std::enable_shared_from_this<Project> {
     Git::KnownCounts lineCounts;
     bool refreshQueued = false, changedMeanwhile = false;      // while a refresh runs
     bool heardOfFiles = false;                     // since the last one began
+    bool isSeenByRefresh = false;                  // something that was heard of, by the one that runs: unless it fails
     TaskSlot findingIgnored, freshening;
     bool freshenedIndex = false;
     Timer scheduledRefresh;

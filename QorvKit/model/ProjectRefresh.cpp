@@ -27,6 +27,9 @@ void Project::refresh() {
     needsRefreshWhenVisible = false;
     scheduledRefresh.stop();                       // for what this one sees too
     refreshBegan = seconds();
+    for (const auto& watching : {watch.get(), gitWatch.get()}) {
+        if (watching) watching->tellNow();         // so that nothing of what it sees asks for another one later
+    }
     refreshTask = spawn(weak_from_this(), [this] { return reload(); });
 }
 
@@ -67,7 +70,8 @@ Task<> Project::reload() {
     reloadStaleLog();
     if (comparison.peek() && !comparison.peek()->other) loadComparison();
     if (onRefreshed) onRefreshed(*this);
-    if (std::exchange(changedMeanwhile, false)) scheduleRefresh();
+    const bool wasMissed = std::exchange(isSeenByRefresh, false) && problem;
+    if (std::exchange(changedMeanwhile, false) || wasMissed) scheduleRefresh();
     if (std::exchange(refreshQueued, false)) refresh();
 }
 
@@ -195,20 +199,25 @@ Task<> Project::watchGitFolders() {
     if (gitFolders && watch) gitWatch = std::make_unique<RepositoryWatch>(*gitFolders, teller());
 }
 
-std::function<void(bool)> Project::teller() {
-    return [project = weak_from_this()](bool gitStateChanged) {
-        onMain([project, gitStateChanged] {
-            if (auto kept = project.lock()) kept->heardChange(gitStateChanged);
+RepositoryWatch::Heard Project::teller() {
+    return [project = weak_from_this()](bool gitStateChanged, double until) {
+        onMain([=] {
+            if (auto kept = project.lock()) kept->heardChange(gitStateChanged, until);
         });
     };
 }
 
-void Project::heardChange(bool gitStateChanged) {
+void Project::heardChange(bool gitStateChanged, double until) {
     if (!watch) return;                            // told before the watching stopped
     fileIndexStale = heardOfFiles = true;
     if (gitStateChanged) markLogStale();
     if (!watch->complete() || (gitWatch && !gitWatch->complete())) startPolling();
-    scheduleRefresh();
+    // A commit's own writes are told while the refresh after it runs, which began when they were done.
+    if (isRefreshing.peek() && until < refreshBegan) {
+        isSeenByRefresh = true;
+    } else {
+        scheduleRefresh();
+    }
 }
 
 void Project::startPolling() {

@@ -69,7 +69,7 @@ std::function<void(Changes)> teller(RepositoryWatch::Heard heard, std::function<
             files |= found == Meaning::file;
             gitState |= found == Meaning::gitState;
         }
-        if (files || gitState) heard(gitState);
+        if (files || gitState) heard(gitState, changes.until);
     };
 }
 

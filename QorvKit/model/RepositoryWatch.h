@@ -14,7 +14,8 @@ namespace qorv {
 
 class RepositoryWatch {
    public:
-    using Heard = std::function<void(bool gitStateChanged)>;             // on the watcher's thread
+    // On the watcher's thread. All of it had happened by `until`, in `seconds()`.
+    using Heard = std::function<void(bool gitStateChanged, double until)>;
 
     // The Git folders of a linked worktree or a submodule, which lie outside its working tree.
     struct GitFolders {
@@ -32,6 +33,7 @@ class RepositoryWatch {
     void leaveOut(const QStringList& folders);
     bool leavesOut() const;
 
+    void tellNow() { watch.tellNow(); }            // what is still being bundled
     bool complete() const { return watch.complete(); }                   // false: poll
     bool lostRoot() const { return watch.lostRoot(); }                   // watch anew once the repository can be read again
 

@@ -164,6 +164,36 @@ TEST(Refresh, FollowsARunningOneByASingleOther) {
     EXPECT_EQ(watched.refreshes, 2);
 }
 
+TEST(Refresh, ReadsACommitMadeHereOnce) {
+    Watched watched;
+    put(watched.repo, "new.txt", "2\n");
+    EXPECT_TRUE(watched.shows({"new.txt"}));
+    pass(1500ms);
+    watched.refreshes = 0;
+    watched.repo.git({"add", "new.txt"});
+    watched.repo.git({"commit", "-m", "Second"});
+    pass(5ms);                                     // as long as Git is asked for the new commit
+    watched.project->refresh();
+    EXPECT_TRUE(watched.shows({}));
+    pass(2s);
+    EXPECT_EQ(watched.refreshes, 1);
+}
+
+// Whatever moment of a refresh a file is written in, before, while or after Git looks at its folder.
+TEST(Refresh, MissesNothingThatIsWrittenWhileItRuns) {
+    Watched watched;
+    QStringList all;
+    for (int i = 0; i < 8; i++) {
+        const QString name = QString("new%1.txt").arg(i);
+        put(watched.repo, "early.txt", QByteArray(i + 1, 'x'));
+        watched.project->refresh();
+        pass(std::chrono::milliseconds(2 * i));
+        put(watched.repo, name, "2\n");
+        all.append(name);
+        EXPECT_TRUE(watched.shows(QStringList("early.txt") + all)) << i;
+    }
+}
+
 TEST(Refresh, WaitsForItsWindow) {
     Watched watched;
     watched.project->isVisibleProvider = [] { return false; };

@@ -6,6 +6,7 @@
 #include "platform/files/files.h"
 #include "platform/files/paths.h"
 #include "platform/processes/eventthread.h"
+#include "platform/tasks/timers.h"
 
 #include <QSet>
 
@@ -33,6 +34,7 @@ struct FolderWatch::Inside {
     std::map<QString, int> folders;                // the watch of each
     QSet<QString> changed;
     bool everything = false;
+    double until = 0;                              // when the last of it was heard of
     bool waiting = false;                          // what has changed is told when the interval is over
 };
 
@@ -56,6 +58,9 @@ class Watcher {
     }
     void stop(Owner owner) {
         thread.post([this, owner = std::move(owner)] { removeAll(owner); });
+    }
+    void tellNow(Owner owner) {
+        thread.post([this, owner = std::move(owner)] { hand(owner); });
     }
 
    private:
@@ -219,6 +224,7 @@ class Watcher {
     }
 
     void tellSoon(const Owner& owner) {
+        owner->until = seconds();
         if (std::exchange(owner->waiting, true)) return;
         thread.post([this, owner] { deliver(owner); });           // with what has been read together with it
     }
@@ -228,10 +234,15 @@ class Watcher {
             owner->waiting = false;                // a quiet interval: the next change is told at once
             return;
         }
-        Changes changes{owner->changed.values(), owner->everything};
+        thread.after(interval, [this, owner] { deliver(owner); });
+        hand(owner);
+    }
+
+    void hand(const Owner& owner) {
+        if (owner->changed.isEmpty() && !owner->everything) return;
+        Changes changes{owner->changed.values(), owner->everything, owner->until};
         owner->changed.clear();
         owner->everything = false;
-        thread.after(interval, [this, owner] { deliver(owner); });
         std::lock_guard lock(owner->calls);
         if (!owner->gone) owner->heard(std::move(changes));
     }
@@ -261,6 +272,8 @@ FolderWatch::~FolderWatch() {
     }
     Watcher::instance().stop(inside);
 }
+
+void FolderWatch::tellNow() { Watcher::instance().tellNow(inside); }
 
 bool FolderWatch::complete() const { return inside->complete; }
 

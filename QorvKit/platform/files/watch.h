@@ -13,6 +13,7 @@ namespace qorv {
 struct Changes {
     QStringList paths;
     bool everything = false;                       // events were lost, or the watch became incomplete: look at all
+    double until = 0;                              // in `seconds()`: all of it had happened by then
 };
 
 enum class Depth { All, OnlyItself, Skip };        // what to watch of a folder: with the folders in it, without them, nothing
@@ -26,6 +27,8 @@ class FolderWatch {
     ~FolderWatch();
     FolderWatch(const FolderWatch&) = delete;
     FolderWatch& operator=(const FolderWatch&) = delete;
+
+    void tellNow();                                // what is still being bundled
 
     bool complete() const;                         // false: a root is missing or the system gives no more watches. Poll then.
     bool lostRoot() const;                         // one went away or was replaced: only a new watch finds it again
