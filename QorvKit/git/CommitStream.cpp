@@ -59,6 +59,7 @@ void CommitStream::read(std::chrono::milliseconds wait) {
         repeated = kind == Kind::ofFile ? given : 0;
         git = std::make_unique<process::Child>(localCommand(command(), repo.path(), options));
         git->closeInput();
+        git->runAhead(1 << 20);                    // some thousand commits, so that the next page is there before it is wanted
     }
     const std::optional<QByteArray> output = git->readSome(wait);
     if (!output) return;

@@ -55,7 +55,10 @@ void CommitLog::search(const QString& text) {
 
 void CommitLog::more() {
     wantsMore = isLoading.peek();
-    if (hasMore.peek() && !wantsMore) read(reader, qMin(int(commits.peek().size()) + page, most), {});
+    if (!hasMore.peek() || wantsMore) return;
+    // Who has come far goes on fast: then fewer and longer pages cost less. One of 500 fits into a frame.
+    const int shown = int(commits.peek().size());
+    read(reader, qMin(shown + std::clamp(shown / 4, page, qMax(page, 500)), most), {});
 }
 
 void CommitLog::read(std::shared_ptr<LogReader> from, int count, std::function<void()> then) {

@@ -347,6 +347,8 @@ void Child::closeInput() {
     inside->input.close();
 }
 
+void Child::runAhead(int bytes) { fcntl(inside->output.get(), F_SETPIPE_SZ, bytes); }
+
 std::optional<QByteArray> Child::readSome(std::optional<std::chrono::milliseconds> wait) {
     std::array<pollfd, 2> ready{{{inside->output.get(), POLLIN, 0}, {inside->child.end.get(), POLLIN, 0}}};
     auto until = Clock::now() + wait.value_or(0ms);

@@ -62,6 +62,7 @@ class Child {
 
     bool write(QByteArrayView);                    // false: closed at the other end; never a signal
     void closeInput();
+    void runAhead(int bytes);                      // it may print so much before it waits for somebody to read; 64 KB else
     // What there is, waiting at most so long for the first byte (none: for ever). Nothing: the time is over; empty: end of output.
     std::optional<QByteArray> readSome(std::optional<std::chrono::milliseconds> wait = {});
     QByteArray errTail() const;                    // the last 8 KB, collected all the time
