@@ -124,7 +124,7 @@ QList<FileChange> filtered(const QList<FileChange>& changes, const QString& filt
     if (part.isEmpty()) return changes;
     QList<FileChange> found;
     std::ranges::copy_if(changes, std::back_inserter(found),
-                         [&](const FileChange& change) { return lower(change.path).contains(part); });
+                         [&](const FileChange& change) { return change.path.contains(part) || lower(change.path).contains(part); });
     return found;
 }
 

@@ -29,12 +29,12 @@ bool Project::isTickedByDefault(const FileChange& change) const {
 
 bool Project::isStaging() const { return usesStagingArea && status->isSplit; }
 
-QList<FileChange> Project::allChanges() const { return isStaging() ? status->staged + status->unstaged : status->changes; }
+const QList<FileChange> Project::allChanges() const { return isStaging() ? status->staged + status->unstaged : status->changes; }
 
 QList<FileChange> Project::includedChanges() const {
-    QList<FileChange> all = allChanges();
-    all.removeIf([this](const FileChange& change) { return !isIncluded(change); });
-    return all;
+    QList<FileChange> included;
+    std::ranges::copy_if(allChanges(), std::back_inserter(included), [this](const FileChange& change) { return isIncluded(change); });
+    return included;
 }
 
 bool Project::isIncluded(const FileChange& change) const {
