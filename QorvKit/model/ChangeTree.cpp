@@ -110,6 +110,11 @@ QList<ChangeRow> rows(const QList<FileChange>& all, bool flat, const QSet<QStrin
     return rows;
 }
 
+ChangeListing listing(const ListingInput& input) {
+    const auto shown = filtered(input.changes, input.filter);
+    return {input.changes, shown, rows(shown, input.flat, input.collapsed, {}, true)};
+}
+
 QList<ChangeRow> fileRows(const QList<FileChange>& changes, const QString& key, int depth, bool flat,
                           const QSet<QString>& collapsed) {
     Files files;
@@ -207,11 +212,20 @@ QHash<QString, Inclusion> inclusions(const QList<FileChange>& changes,
         *row = Inclusion::mixed;
         return false;
     };
-    QHash<QString, std::optional<std::pair<QStringView, Inclusion>>> last;         // of each section
+    struct Last {
+        QString section;
+        std::pair<QStringView, Inclusion> file;
+    };
+    std::vector<Last> all;                         // one for each section
     for (const FileChange& change : changes) {
         const QString section = sectionKey(change);
         const std::pair now(folderOf(change.path), inclusionOf(change));
-        if (std::exchange(last[section], now) == now) continue;                    // as the file beside it
+        const auto last = std::ranges::find(all, section, &Last::section);
+        if (last == all.end()) {
+            all.push_back({section, now});
+        } else if (std::exchange(last->file, now) == now) {
+            continue;                              // as the file beside it
+        }
         const auto& [place, inclusion] = now;
         bool isKnown = false;
         for (QStringView folder = place; !folder.isEmpty() && !isKnown; folder = folderOf(folder)) {

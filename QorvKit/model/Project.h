@@ -230,6 +230,15 @@ class Project : public std::enable_shared_from_this<Project> {
     void heardChange(bool gitStateChanged, double until);
     RepositoryWatch::Heard teller();               // calls it from the watcher's thread
 
+    // The worker that reads a status makes the rows of its list, too: those of thousands of files take longer than a frame.
+    struct PreparedListing {
+        ListingInput input;
+        ChangeListing listing;
+    };
+    PreparedListing prepared;
+    std::function<PreparedListing(const RepoStatus&)> listingMaker() const;        // for a worker
+    void show(RepoStatus, PreparedListing);
+
     ChangeListing listing(const QList<FileChange>&, const QSet<QString>& closed) const;
     Derived<QHash<QString, Inclusion>> folderInclusions{[this] {
         return ChangeTree::inclusions(changeListing->shown, [this](const FileChange& change) { return inclusion(change); });

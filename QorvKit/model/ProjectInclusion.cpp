@@ -53,8 +53,17 @@ Inclusion Project::inclusion(const ChangeRow& row) const {
 }
 
 ChangeListing Project::listing(const QList<FileChange>& changes, const QSet<QString>& closed) const {
-    const auto shown = ChangeTree::filtered(changes, filter);
-    return {changes, shown, ChangeTree::rows(shown, Settings::shared().flatList, closed, {}, true)};
+    const ListingInput input{filter, Settings::shared().flatList, closed, changes};
+    return input == prepared.input ? prepared.listing : ChangeTree::listing(input);
+}
+
+std::function<Project::PreparedListing(const RepoStatus&)> Project::listingMaker() const {
+    ListingInput input{filter.peek(), Settings::shared().flatList.peek(), collapsed.peek()};
+    return [input, staging = usesStagingArea.peek()](const RepoStatus& status) {
+        ListingInput whole = input;
+        whole.changes = staging && status.isSplit ? status.staged + status.unstaged : status.changes;
+        return PreparedListing{whole, ChangeTree::listing(whole)};
+    };
 }
 
 CommitTicks Project::commitTicks(const FileChange& change) const {
@@ -96,7 +105,8 @@ void Project::pruneInclusion() {
     if (commitOverrides.peek().isEmpty() && excludedLines.peek().isEmpty()) return;
     QHash<QString, bool> defaults;
     for (const FileChange& change : status.peek().changes) {
-        if (!defaults.contains(change.path)) defaults[change.path] = isTickedByDefault(change);
+        const bool matters = commitOverrides.peek().contains(change.path) || excludedLines.peek().contains(change.path);
+        if (matters && !defaults.contains(change.path)) defaults[change.path] = isTickedByDefault(change);
     }
     auto overrides = commitOverrides.peek();
     if (tracking == 0) overrides.removeIf([&](const auto& entry) { return defaults.value(entry.key(), entry.value()) == entry.value(); });

@@ -14,6 +14,16 @@ namespace qorv {
 
 using namespace std::chrono_literals;
 
+// To free thousands of files takes longer than a frame. A view holds the old ones until it is built anew.
+template <class T>
+static void freeElsewhere(T old, qsizetype files, const std::weak_ptr<void>& owner) {
+    if (files < 1000) return;
+    spawn(owner, [old = std::make_shared<T>(std::move(old))]() -> Task<> {
+        co_await sleepFor(500ms);
+        co_await background([&] { *old = T(); }, Lane::Quiet);
+    });
+}
+
 void Project::refresh() {
     if (needsAccess.peek() || isDormant) return;
     constexpr double patience = 30;                // a host may never answer, and must not block the repository for ever
@@ -79,11 +89,13 @@ Task<> Project::readStatus() {
     if (watch && watch->lostRoot()) gitDirectory.reset();                // what is there now may be another repository
     if (!url.isRemote()) co_await findGitDirectory();                    // a host's status does without: one way less
     const double begun = seconds();
-    auto [next, isCounted] = co_await background(
-        [repo = url, directory = gitDirectory, split = usesStagingArea.peek(), known = lineCounts] {
+    auto [next, isCounted, made] = co_await background(
+        [repo = url, directory = gitDirectory, split = usesStagingArea.peek(), known = lineCounts, shown = status.peek(), list = listingMaker()] {
             RepoStatus status = Git::status(directory, split, repo);
             const bool isCounted = Git::putCounts(status, known, repo);
-            return std::pair(std::move(status), isCounted);
+            if (status == shown) return std::tuple(shown, isCounted, PreparedListing());       // the same lists are quickly compared
+            PreparedListing made = list(status);
+            return std::tuple(std::move(status), isCounted, std::move(made));
         });
     if (seconds() - begun > 0.3) freshenIndex();
     co_await prefillMergeMessage(next.operation);
@@ -96,9 +108,16 @@ Task<> Project::readStatus() {
             fileIndexStale = true;
             if (next.headOID != last.headOID || next.branch != last.branch) markLogStale();
         }
-        status.set(std::move(next));
+        show(std::move(next), std::move(made));
     }
     pruneInclusion();
+}
+
+void Project::show(RepoStatus next, PreparedListing made) {
+    std::swap(prepared, made);
+    status.modify([&](RepoStatus& shown) { std::swap(shown, next); });
+    const qsizetype files = next.changes.size();
+    freeElsewhere(std::pair(std::move(next), std::move(made)), files, weak_from_this());
 }
 
 Task<> Project::findGitDirectory() {
@@ -111,13 +130,18 @@ Task<> Project::findGitDirectory() {
 void Project::countLines() {
     counting.queue(weak_from_this(), [this]() -> Task<> {
         const RepoStatus asked = status.peek();
-        auto [counted, known] = co_await background([asked, before = lineCounts, repo = url] {
+        auto [counted, known, made] = co_await background([asked, before = lineCounts, repo = url, list = listingMaker()] {
             RepoStatus status = asked;
             Git::KnownCounts known = Git::countLines(status, before, repo);
-            return std::pair(std::move(status), std::move(known));
+            if (status == asked) return std::tuple(asked, std::move(known), PreparedListing());
+            PreparedListing made = list(status);
+            return std::tuple(std::move(status), std::move(known), std::move(made));
         });
-        lineCounts = std::move(known);
-        if (asked.changes.constData() == status.peek().changes.constData()) status.set(std::move(counted));
+        std::swap(lineCounts, known);
+        const qsizetype files = known.size();
+        freeElsewhere(std::move(known), files, weak_from_this());
+        const bool isCurrent = asked.changes.constData() == status.peek().changes.constData();
+        if (isCurrent && counted != asked) show(std::move(counted), std::move(made));
     });
 }
 

@@ -48,7 +48,9 @@ std::optional<ViewerModel::BlameTarget> ViewerModel::annotationRevision() const 
 }
 
 void ViewerModel::annotateSoon() {
-    blameTimer = after(delayAfterSaving, [this] { annotate(Report::No); });
+    blameTimer = after(delayAfterSaving, [this] {
+        if (!isLoading.peek()) annotate(Report::No);       // the document on its way asks for itself
+    });
 }
 
 void ViewerModel::annotate(Report report) {
