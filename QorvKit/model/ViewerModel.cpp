@@ -59,7 +59,7 @@ void ViewerModel::display(const DiffRequest& next, std::optional<int> line, bool
     const bool isEdited = !isLoading && hasUnsavedEdits(next.root, next.path);
     const bool isSettled = *request && request->showsConflict() && isFile(next);         // and no longer a change
     const bool comesIntoConflict = isEdited && next.showsConflict() && isFile(**request) && !editor->isDirty();
-    if (!isEdited || isSettled || comesIntoConflict) return open(next, line, keepPosition);
+    if (!isEdited || isSettled || comesIntoConflict) return open(next, line, keepPosition && !comesIntoConflict);
     if (!isFile(**request)) {
         if (comparesSameTexts(**request, next)) {
             request.set(next);

@@ -217,10 +217,7 @@ void AppStore::followSelectedChange(Project& project) {
     auto change = std::ranges::find(changes, *project.selectedChangeID.peek(), ChangeTree::rowID);
     if (change == changes.end()) return;
     if (project.browsedPath.peek() != change->path) project.browsedPath.set({});
-    // A refresh leaves a file that is edited on its own as it is; whoever picks its change wants to compare.
-    const bool isAlone = isShown(change->path, project.url) && std::holds_alternative<DiffRequest::File>(viewer->request.peek()->source);
-    if (isAlone) viewer->open(project.diffRequest(*change, settings.ignoreWhitespace.peek()), {}, true);
-    else showWorkingTreeChange(*change, project);
+    showWorkingTreeChange(*change, project);
     noteRecent(change->path, project);
     revealInTreeIfFollowing(change->path, project);
 }

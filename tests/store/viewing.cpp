@@ -153,15 +153,14 @@ TEST_F(Viewing, KeepsWhatIsBeingTyped) {
     EXPECT_EQ(project->allChanges().size(), 1);
     EXPECT_EQ(path(), "b.txt");
 
-    store->openFile("same.txt", *project);         // has no changes yet: shown alone, until its change is picked
+    store->openFile("same.txt", *project);         // has no changes yet: shown alone, also when the list selects its change
     ASSERT_TRUE(waitFor([&] { return store->viewer->editor && store->viewer->editor->path == "same.txt"; }));
     type("two");
     ASSERT_TRUE(store->viewer->saveEdits());
     refresh();
     ASSERT_TRUE(waitFor([&] { return project->allChanges().size() == 2; }));   // the first status may be older than the file
-    EXPECT_TRUE(shows<DiffRequest::File>());
     store->followSelectedChange(*project);
-    EXPECT_TRUE(shows<DiffRequest::Worktree>());
+    EXPECT_TRUE(shows<DiffRequest::File>());
 
     project->selectedChangeID.set("f:a.txt");
     store->followSelectedChange(*project);

@@ -54,6 +54,7 @@ View ChangedFiles::list(const QList<ChangeRow>& rows) {
         .title = say("Changes", "变更"),
         .isHome = true,
         .onKey = [this, rows](const InputEvent& event, const ChangeRow* row) { return handleKey(event, row, rows); },
+        .onClick = onClick,
         .onDoubleClick = [this](const ChangeRow& row) { open(row); },
         .menu = [this](const ChangeRow& row) { return menu(row); },
         .dragURLs = dragURLs,

@@ -16,6 +16,7 @@ struct ChangedFiles : Component {
     Derived<ChangeListing> Project::* listing;
     View whenEmpty;                                // without any change
     Action onSelect;                               // the selection has moved, whoever moved it
+    std::function<void(const ChangeRow&)> onClick = {};
     Binding<QSet<QString>> multiSelection = {};    // unbound: one row at a time
     // With ticks, both are given.
     std::function<Inclusion(const ChangeRow&)> inclusion = {};

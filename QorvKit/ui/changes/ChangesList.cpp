@@ -2,6 +2,7 @@
 
 #include "git/Conflicts.h"
 #include "platform/input/keys.h"
+#include "model/ViewerModel.h"
 #include "platform/text/language.h"
 #include "store/AppStore.h"
 #include "store/committing/CommitProblems.h"
@@ -39,6 +40,7 @@ View ChangesList::files() {
         .listing = &Project::changeListing,
         .whenEmpty = emptyState(),
         .onSelect = [this] { store->followSelectedChange(*project); },
+        .onClick = [this](const ChangeRow& row) { compare(row); },
         .multiSelection = project->selectedChangeIDs,
         .inclusion = [this](const ChangeRow& row) { return project->inclusion(row); },
         .onToggleInclusion = [this](const ChangeRow& row) { store->toggleIncluded(row, *project); },
@@ -46,6 +48,14 @@ View ChangesList::files() {
         .actions = [this](const ChangeRow& row) { return actions(row); },
         .dragURLs = [this](const ChangeRow& row) { return project->existingFiles(store->actionChanges(row, *project)); },
     };
+}
+
+// A file that was opened and typed in stays as it is while the list follows it; whoever clicks on its change wants to compare.
+void ChangesList::compare(const ChangeRow& row) const {
+    const auto* change = row.file();
+    const auto& shown = store->viewer->request.peek();
+    const bool isAlone = change && shown && shown->path == change->path && shown->root == project->url && std::holds_alternative<DiffRequest::File>(shown->source);
+    if (isAlone) store->viewer->open(project->diffRequest(*change, store->settings.ignoreWhitespace.peek()));
 }
 
 bool ChangesList::handleKey(const InputEvent& event) const {
