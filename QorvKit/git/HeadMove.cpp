@@ -1,5 +1,6 @@
 #include "git/HeadMove.h"
 
+#include "git/AnnouncedFiles.h"
 #include "git/Git.h"
 #include "git/GitRef.h"
 #include "git/History.h"
@@ -49,6 +50,8 @@ HeadMove moveHead(const QStringList& command, const Location& repo, const Enviro
 
 HeadMove reset(const QString& to, ResetMode mode, const Location& repo) {
     checkRevisions({to});
+    std::optional<AnnouncedAside> aside;
+    if (mode == ResetMode::hard) aside.emplace(repo);
     const auto snapshot = mode == ResetMode::hard ? snapshotBeforeReset(to, repo) : std::nullopt;
     const auto index = mode == ResetMode::mixed ? indexBeforeReset(to, repo) : WorkingTree::IndexEntryMap();
     HeadMove move = resetTo(to, mode, snapshot, repo);
@@ -67,6 +70,8 @@ void undo(const HeadMove& move, const Location& repo) {
             {say("The new commits have been pushed since, so it was left alone.", "新的提交已经推送到远程，所以没有撤销。")}};
     }
     const Shield shield;
+    std::optional<AnnouncedAside> aside;
+    if (move.mode == ResetMode::hard) aside.emplace(repo);
     resetTo(move.before, move.mode == ResetMode::hard ? ResetMode::keep : move.mode, move.snapshot, repo);
     if (!move.index.isEmpty()) {
         WorkingTree::writeIndexEntries(move.index, repo);

@@ -13,6 +13,7 @@ bool isBlockedByLocalChanges(const QString& message) {
         "Please commit or stash them",
         "cannot rebase: You have unstaged changes",
         "cannot rebase: Your index contains uncommitted changes",
+        "not uptodate. Cannot merge",              // a file that was only announced
     };
     return std::ranges::any_of(complaints, [&](const char* text) { return message.contains(text); });
 }

@@ -1,5 +1,6 @@
 #include "git/Merging.h"
 
+#include "git/AnnouncedFiles.h"
 #include "git/Git.h"
 #include "git/GitRef.h"
 #include "git/History.h"
@@ -22,7 +23,9 @@ QString shortNameIfClear(const QString& target, const Location& repo) {
 Merged merge(const QString& target, bool autostash, const Location& repo) {
     checkRevisions({target});
     QStringList command = {"merge", "--no-edit"};
+    std::optional<AnnouncedAside> aside;
     if (autostash) {
+        aside.emplace(repo);
         refuseWhatAStashForgets(repo);
         command << "--autostash";
     }

@@ -1,5 +1,6 @@
 #include "git/Replaying.h"
 
+#include "git/AnnouncedFiles.h"
 #include "git/Fields.h"
 #include "git/Git.h"
 #include "git/History.h"
@@ -14,7 +15,9 @@ namespace {
 
 HeadMove runRebase(const QStringList& arguments, bool autostash, const Location& repo) {
     QStringList command("rebase");
+    std::optional<AnnouncedAside> aside;
     if (autostash) {
+        aside.emplace(repo);
         refuseWhatAStashForgets(repo);
         command << "--autostash";
     }
@@ -60,11 +63,13 @@ QStringList commitsToRevert(const QStringList& commits, const Location& repo) {
 
 HeadMove cherryPick(const QStringList& commits, const Location& repo) {
     checkRevisions(commits);
+    const AnnouncedAside aside(repo);
     return moveHead(QStringList("cherry-pick") + commits, repo);
 }
 
 HeadMove revert(const QStringList& commits, const Location& repo) {
     checkRevisions(commits);
+    const AnnouncedAside aside(repo);
     return moveHead(QStringList{"revert", "--no-edit"} + commits, repo);
 }
 

@@ -1,5 +1,6 @@
 #include "git/Stash.h"
 
+#include "git/AnnouncedFiles.h"
 #include "git/Changes.h"
 #include "git/Fields.h"
 #include "git/Git.h"
@@ -87,6 +88,7 @@ QList<StashEntry> stashes(const Location& repo) {
 }
 
 std::optional<StashEntry> stash(const QString& message, bool includeUntracked, const Location& repo) {
+    const AnnouncedAside aside(repo);
     refuseWhatAStashForgets(repo);
     const QList<StashEntry> before = list(repo);
     QStringList command = {"stash", "push", "--quiet"};
@@ -103,6 +105,7 @@ std::optional<StashEntry> stash(const QString& message, bool includeUntracked, c
 
 // Git's own way to stage again what was staged, `--index`, forgets what the user has staged since.
 void bringBack(const QString& stash, const Location& repo) {
+    const AnnouncedAside aside(repo);
     const auto staged = WorkingTree::changesBetween(stash + "^1", stash + "^2", repo);
     const WorkingTree::IndexEntryMap present = WorkingTree::indexEntries(staged.keys(), repo);
     WorkingTree::IndexEntryMap again;

@@ -1,5 +1,6 @@
 #include "git/Syncing.h"
 
+#include "git/AnnouncedFiles.h"
 #include "git/Branches.h"
 #include "git/Configuration.h"
 #include "git/Git.h"
@@ -129,7 +130,9 @@ Joined joinUpstream(const QString& branch, PullStrategy strategy, bool autostash
     if (counts->first > 0) command = joiningCommand(strategy, settings);
     if (command.isEmpty()) return {.commits = 0, .isUndecided = true};
     command << "--quiet";
+    std::optional<AnnouncedAside> aside;
     if (autostash) {
+        aside.emplace(repo);
         refuseWhatAStashForgets(repo);
         command << "--autostash";
     }

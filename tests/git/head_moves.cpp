@@ -5,6 +5,7 @@
 #include "git/Git.h"
 #include "git/LocalChanges.h"
 #include "git/Merging.h"
+#include "git/RepoOperation.h"
 #include "git/Replaying.h"
 #include "git/Revisions.h"
 #include "refusal.h"
@@ -149,6 +150,45 @@ TEST_F(HeadMoves, UndoneResetKeepsTheMarksOfTheIndex) {
     Git::undo(Git::reset(first, ResetMode::mixed, here), here);
     EXPECT_EQ(repo.git({"ls-files", "--stage", "-t"}), index);
     EXPECT_EQ(repo.changes(), changes);
+}
+
+TEST_F(HeadMoves, KeepAnnouncedFiles) {
+    const QString first = repo.commit("first", "file", "1\n");
+    const QString second = repo.commit("second", "other", "1\n");
+    repo.commit("third", "third", "1\n");
+    repo.write("new", "mine\n");
+    repo.git({"add", "--intent-to-add", "new"});
+    const QString announced = repo.changes();
+    repo.write("file", "2\n");
+    const QString all = repo.changes();
+
+    Git::dropCommit(second, true, here);
+    EXPECT_EQ(subjects(), "third first");
+    EXPECT_EQ(repo.changes(), all);
+    const HeadMove move = Git::reset(first, ResetMode::hard, here);
+    EXPECT_EQ(repo.changes(), announced);
+    EXPECT_EQ(repo.read("new"), "mine\n");
+    Git::undo(move, here);
+    EXPECT_EQ(repo.changes(), all);
+
+    repo.git({"checkout", "--quiet", "file"});
+    Git::revert({repo.head()}, here);
+    EXPECT_EQ(repo.changes(), announced);
+}
+
+TEST_F(HeadMoves, RebaseGoesOnBesideAnnouncedFiles) {
+    repo.commit("first", "file", "1\n");
+    const QString second = repo.commit("second", "file", "2\n");
+    repo.commit("third", "file", "3\n");
+    repo.commit("fourth", "other", "1\n");
+    repo.write("new", "mine\n");
+    repo.git({"add", "--intent-to-add", "new"});
+    EXPECT_NE(refusal([&] { Git::dropCommit(second, true, here); }), "");
+    repo.write("file", "3\n");
+    repo.git({"add", "file"});
+    Git::continueOperation(RepoOperation::rebase, here);
+    EXPECT_EQ(subjects(), "fourth third first");
+    EXPECT_EQ(repo.read("new"), "mine\n");
 }
 
 TEST_F(HeadMoves, AreLeftAloneWhenSomethingHappenedSince) {

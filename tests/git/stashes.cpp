@@ -65,6 +65,25 @@ TEST_F(Stashes, AreMadeOnlyOfSomething) {
     EXPECT_EQ(repo.changes(), "?? new");
 }
 
+// Git refuses to stash beside them, and would then delete them in a hard reset.
+TEST_F(Stashes, LeaveAnnouncedFilesAlone) {
+    const auto announce = [&] {
+        repo.write("new ü", "mine\n");
+        repo.git({"add", "--intent-to-add", "new ü"});
+    };
+    announce();
+    const QString announced = repo.changes();
+    const StashEntry entry = stash("a", "2\n");
+    EXPECT_EQ(repo.changes(), announced);
+    Git::applyStash(entry, true, here);
+    EXPECT_EQ(repo.changes(), " M a\n" + announced);
+
+    const auto withNew = Git::stash("", true, here);
+    EXPECT_EQ(repo.changes(), "");
+    Git::applyStash(withNew.value(), true, here);
+    EXPECT_EQ(repo.read("new ü"), "mine\n");
+}
+
 TEST_F(Stashes, KeepApartWhatWasStaged) {
     const test::Host host;
     for (const Location& location : {here, host.location(repo.path())}) {
