@@ -88,6 +88,18 @@ TEST_F(Root, ToastsTakeClicksOnlyForTheirButton) {
     EXPECT_EQ(shownWhileRunning, std::nullopt);
 }
 
+// In the smallest window, too.
+TEST_F(Root, ToastsLeaveTheCommitButtonFree) {
+    const test::Repository repository;
+    repository.write("new.txt", "new");
+    store->addFolders({repository.location()});
+    Probe probe(root(), {880, 520});
+    ASSERT_TRUE(test::waitFor([&] { return probe.has("More ways to commit"); }));
+    store->showToast("Committed 4 files · 0a51a24", ToastAction{"Undo Commit", [] {}});
+    probe.settle();
+    EXPECT_GT(probe.find("Committed 4 files · 0a51a24").frame().left(), probe.find("More ways to commit").frame().right());
+}
+
 TEST_F(Root, TakesDroppedFolders) {
     test::Repository first, second;
     show(root(), {900, 600});

@@ -95,7 +95,7 @@ View RootView::toast(QSizeF size) {
     const auto* project = store->selectedProject();
     if (!*store->toast && !(project && project->work->activity)) return nothing;
     auto viewer = WindowLayout::frame(Region::viewer, placement(size).frames);
-    if (!viewer || viewer->width() < 400) return Toast{}.expand();
+    if (!viewer || viewer->width() < 300) return Toast{}.expand();
     return Toast{}.expand().padding({.left = viewer->left(), .right = size.width() - viewer->right()});
 }
 

@@ -10,7 +10,7 @@ namespace qorv {
 using namespace view;
 
 View Toast::body() {
-    return VStack({.spacing = 8}, {Spacer(), ActivityCard{}, message()}).padding({.left = 24, .right = 24, .bottom = 28});
+    return VStack({.spacing = 8}, {Spacer(), ActivityCard{}, message()}).padding({.left = 12, .right = 12, .bottom = 28});
 }
 
 View Toast::message() {
