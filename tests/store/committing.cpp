@@ -95,6 +95,15 @@ TEST_F(Commits, RefusesWithAReason) {
     EXPECT_EQ(toast(), "Resolve the conflicts first");
 }
 
+// As when its host is away. There may well be changes.
+TEST_F(Commits, SaysThatTheRepositoryCannotBeRead) {
+    open({}, {{"a", "1\n"}});
+    repository.write(".git/HEAD", "");
+    refresh(*project);
+    commit("First");
+    EXPECT_EQ(toast(), "Could not read repository");
+}
+
 TEST_F(Commits, KeepsEverythingWhenAHookRefuses) {
     open({{"a", "1\n"}, {"b", "1\n"}}, {{"a", "2\n"}, {"b", "2\n"}});
     project->setIncluded(false, {change("b")});

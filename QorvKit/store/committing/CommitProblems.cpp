@@ -26,9 +26,15 @@ std::optional<QString> operationInTheWay(const Project& project) {
     return fill(say("A %1 is in progress · Continue it above the list", "正在进行 %1 · 请用列表上方的“继续”"), gitCommand(*operation));
 }
 
+std::optional<QString> unreadable(const Project& project) {
+    if (!*project.errorMessage) return {};
+    return say("Could not read repository", "无法读取仓库");
+}
+
 std::optional<QString> nothingToCommit(const Project& project) {
     if (project.status->operation || project.amend) return {};
     if (std::ranges::any_of(project.allChanges(), [&](const auto& change) { return project.isIncluded(change); })) return {};
+    if (const auto problem = unreadable(project)) return problem;
     return project.isStaging() ? say("Stage the files to commit first", "先暂存要提交的文件") : say("Tick the files to commit", "先勾选要提交的文件");
 }
 

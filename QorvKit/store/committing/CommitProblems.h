@@ -13,6 +13,7 @@ class Project;
 std::optional<QString> operationInTheWay(const Project&);
 std::optional<QString> nothingToCommit(const Project&);
 std::optional<QString> missingMessage(const Project&);
+std::optional<QString> unreadable(const Project&);     // the last refresh failed: nobody knows what has changed
 
 bool canHaveCommit(const Project&);                // a merge wants one even when it has changed nothing
 bool amends(const Project&);                       // while an operation is under way the switch does not count

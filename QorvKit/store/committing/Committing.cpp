@@ -269,7 +269,7 @@ void AppStore::revealChanges() {
     }
     const auto group = activeGroup();
     const bool hasChanges = group && std::ranges::any_of(projectsInGroup(*group), [](const Project* member) { return !member->allChanges().isEmpty(); });
-    if (!hasChanges && !canHaveCommit(*project)) return showToast(say("Nothing to commit", "没有可提交的改动"));
+    if (!hasChanges && !canHaveCommit(*project)) return showToast(unreadable(*project).value_or(say("Nothing to commit", "没有可提交的改动")));
     commitFocusToken.set(FocusToken::next());
 }
 
