@@ -142,6 +142,90 @@ Task<Made> makeMerge(AppStore& store, std::shared_ptr<Project> project, QString 
     co_return Made{commit};
 }
 
+// ---------------------------------------------------------------------------------------------------- A commit of one project
+
+// As it was ordered: while the commit waits and runs, the user may go on typing.
+struct Order {
+    std::shared_ptr<Project> project;
+    QString message;
+    std::optional<Project::AmendDraft> amended;
+    std::function<void(Project&)> then;
+};
+
+std::optional<QString> problemWith(const Project& project) {
+    return operationInTheWay(project).or_else([&] { return nothingToCommit(project); });
+}
+
+// Tells why not.
+bool canBegin(AppStore& store, const Project& project) {
+    const auto refuse = [&](const QString& reason) {
+        store.showToast(reason);
+        return false;
+    };
+    if (const auto& activity = project.work->activity.peek(); activity && activity->changesFiles) return refuse(activity->pleaseWait());
+    // What was staged or resolved a moment ago may be missing in the status: then `carryOut` looks again.
+    const bool isUpToDate = !project.work->isChanging() && !project.isRefreshing.peek();
+    if (const auto problem = operationInTheWay(project); problem && isUpToDate) return refuse(*problem);
+    if (const auto problem = missingMessage(project)) {
+        refuse(*problem);
+        store.revealChanges();
+        return false;
+    }
+    if (const auto problem = nothingToCommit(project); problem && isUpToDate) return refuse(*problem);
+    return store.viewer->saveEdits();
+}
+
+Task<bool> isOutdated(const Order& order) {
+    if (!order.amended) co_return false;
+    co_return co_await background([repo = order.project->url] { return WorkingTree::head(repo); }) != order.amended->hash;
+}
+
+void showNewerCommit(AppStore& store, Project& project) {
+    store.showToast(say("There is a newer commit · Look at its message first", "已经有了更新的提交 · 请先看一眼它的说明"));
+    store.setAmend(false, &project);
+    store.setAmend(true, &project);
+}
+
+Task<> makeAndReport(AppStore& store, const Order& order) {
+    const bool isMerge = order.project->status.peek().operation.has_value();
+    const Made made = co_await make(store, order.project, order.message, order.amended);
+    if (isMerge)
+        store.showToast(fill(say("Merge committed · %1", "合并已提交 · %1"), made.commit.hash.left(7)));
+    else
+        reportCommit(store, order.project, made);
+}
+
+void reportFailure(AppStore& store, const Order& order, const QString& title, const Error& failure) {
+    order.project->refresh();
+    if (!Identity::isMissing(failure)) return store.showError(title, failure);
+    Identity::ask(store, order.project->url, weakly(store.shared_from_this(), [&store, project = order.project, then = order.then] {
+        if (project.get() == store.selectedProject()) commit(store, then);
+    }));
+}
+
+Task<> carryOut(AppStore& store, Order order) {
+    Project& project = *order.project;
+    if (!store.viewer->saveEdits()) co_return;
+    if (problemWith(project)) co_await project.upToDate();
+    if (const auto lasting = problemWith(project)) co_return store.showToast(*lasting);
+    std::optional<Error> failure;
+    QString title = say("Commit failed", "提交失败");
+    try {
+        if (co_await isOutdated(order)) co_return showNewerCommit(store, project);
+        co_await makeAndReport(store, order);
+    } catch (const Stopped& stopped) {
+        project.refresh();
+        co_return store.showToast(stopped.text);
+    } catch (const SSHError& error) {
+        failure = error;
+        if (error.wasSent) title = say("The connection broke while Git was committing", "Git 提交时连接断开了");
+    } catch (const Error& error) {
+        failure = error;
+    }
+    if (failure) co_return reportFailure(store, order, title, *failure);
+    if (order.then) order.then(project);
+}
+
 }  // namespace
 
 QString filesText(int count) { return count == 1 ? say("1 file", "1 个文件") : fill(say("%1 files", "%1 个文件"), count); }
@@ -149,60 +233,11 @@ QString filesText(int count) { return count == 1 ? say("1 file", "1 个文件") 
 void commit(AppStore& store, std::function<void(Project&)> then) {
     if (store.activeGroup()) return GroupCommit::commit(store);
     auto* project = store.selectedProject();
-    if (!project || project->work->isCommitting.peek()) return;
-    if (const auto& activity = project->work->activity.peek(); activity && activity->changesFiles) return store.showToast(activity->pleaseWait());
-    // What was staged or resolved a moment ago may be missing in the status: then the task below looks again.
-    const bool isUpToDate = !project->work->isChanging() && !project->isRefreshing.peek();
-    if (const auto problem = operationInTheWay(*project); problem && isUpToDate) return store.showToast(*problem);
-    if (const auto problem = missingMessage(*project)) {
-        store.showToast(*problem);
-        return store.revealChanges();
-    }
-    if (const auto problem = nothingToCommit(*project); problem && isUpToDate) return store.showToast(*problem);
-    if (!store.viewer->saveEdits()) return;
-
-    // As they are now: while the commit waits and runs, the user may go on typing.
-    const QString message = project->commitMessage.peek();
-    const auto amended = amends(*project) ? project->amendDraft : std::nullopt;
-    spawn(store.shared_from_this(), [&store, kept = project->shared_from_this(), message, amended, then,
-                                     committing = project->work->beginCommit()]() -> Task<> {
-        const auto alone = co_await RepositoryWork::enter({kept->url});        // nothing may be staged or taken back while Git commits
-        if (!store.viewer->saveEdits()) co_return;
-        const auto problem = [&] { return operationInTheWay(*kept).or_else([&] { return nothingToCommit(*kept); }); };
-        if (problem()) co_await kept->upToDate();
-        if (const auto lasting = problem()) co_return store.showToast(*lasting);
-        const bool isMerge = kept->status.peek().operation.has_value();
-        std::optional<Error> failure;
-        QString title = say("Commit failed", "提交失败");
-        try {
-            if (amended && co_await background([repo = kept->url] { return WorkingTree::head(repo); }) != amended->hash) {
-                store.showToast(say("There is a newer commit · Look at its message first", "已经有了更新的提交 · 请先看一眼它的说明"));
-                store.setAmend(false, kept.get());
-                co_return store.setAmend(true, kept.get());
-            }
-            const Made made = co_await make(store, kept, message, amended);
-            if (isMerge)
-                store.showToast(fill(say("Merge committed · %1", "合并已提交 · %1"), made.commit.hash.left(7)));
-            else
-                reportCommit(store, kept, made);
-        } catch (const Stopped& stopped) {
-            kept->refresh();
-            co_return store.showToast(stopped.text);
-        } catch (const SSHError& error) {
-            failure = error;
-            if (error.wasSent) title = say("The connection broke while Git was committing", "Git 提交时连接断开了");
-        } catch (const Error& error) {
-            failure = error;
-        }
-        if (!failure) {
-            if (then) then(*kept);
-            co_return;
-        }
-        kept->refresh();
-        if (!Identity::isMissing(*failure)) co_return store.showError(title, *failure);
-        Identity::ask(store, kept->url, weakly(store.shared_from_this(), [&store, kept, then] {
-            if (kept.get() == store.selectedProject()) commit(store, then);
-        }));
+    if (!project || project->work->isCommitting.peek() || !canBegin(store, *project)) return;
+    const Order order{project->shared_from_this(), project->commitMessage.peek(), amends(*project) ? project->amendDraft : std::nullopt, then};
+    spawn(store.shared_from_this(), [&store, order, committing = project->work->beginCommit()]() -> Task<> {
+        const auto alone = co_await RepositoryWork::enter({order.project->url});         // nothing may be staged or taken back while Git commits
+        co_await carryOut(store, order);
     });
 }
 
