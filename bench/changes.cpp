@@ -5,6 +5,7 @@
 #include "support/application.h"
 #include "ui/frame/ProjectPanel.h"
 #include "view/probe.h"
+#include "worked.h"
 
 #include <benchmark/benchmark.h>
 
@@ -92,15 +93,24 @@ void switchProject(benchmark::State& state) {
 }
 BENCHMARK(switchProject)->Unit(benchmark::kMillisecond);
 
+// The rows are made on a worker: beside the time until they are there, that of the main thread counts.
 void typeFilter(benchmark::State& state) {
     Panel panel;
+    auto& project = *panel.project.peek();
+    double worked = 0;
     for (int i = 0; auto _ : state) {
-        panel.project.peek()->filter.set(QString::number(i++ % 10));
+        const double begin = workedSeconds();
+        project.filter.set(QString::number(i++ % 10));
         panel.probe.settle();
         panel.paint();
+        test::waitFor([&] { return project.listedFilter.peek() == project.filter.peek(); });
+        panel.probe.settle();
+        panel.paint();
+        worked += workedSeconds() - begin;
     }
+    state.counters["main thread ms"] = benchmark::Counter(worked * 1000, benchmark::Counter::kAvgIterations);
 }
-BENCHMARK(typeFilter)->Unit(benchmark::kMillisecond);
+BENCHMARK(typeFilter)->Unit(benchmark::kMillisecond)->UseRealTime();
 
 }  // namespace
 }  // namespace qorv

@@ -7,6 +7,7 @@
 #include "settings/Settings.h"
 #include "support/application.h"
 #include "support/folder.h"
+#include "worked.h"
 
 #include <benchmark/benchmark.h>
 
@@ -23,7 +24,7 @@ struct OpenFile {
         container.QWidget::show();
         viewer->attach(container);
         viewer->display({.root = folder.location(), .path = "file.txt", .source = DiffRequest::File()});
-        test::waitFor([this] { return !viewer->isLoading && backgroundCalls() == 0; });
+        test::waitFor([this] { return *viewer->document && !viewer->isLoading && backgroundCalls() == 0; });
     }
 
     QApplication& application = test::application();
@@ -46,13 +47,24 @@ void save(benchmark::State& state) {
 }
 BENCHMARK(save)->Unit(benchmark::kMillisecond)->UseRealTime();
 
+// A letter more or less in the find bar, until what it finds is painted.
 void search(benchmark::State& state, const QString& text) {
     OpenFile open(100'000);
-    open.viewer->findQuery.set(text);
-    for (auto _ : state) {
+    open.container.scrollToRow(99'900, false, 0);  // most of what is found stands above
+    QImage image(open.container.size(), QImage::Format_RGB32);
+    double worked = 0;
+    for (int letters = int(text.size()); auto _ : state) {
+        const double begin = workedSeconds();
+        letters = letters == text.size() ? letters - 1 : letters + 1;
+        open.viewer->findCount.set(-1);            // until the worker has answered
+        open.viewer->findQuery.set(text.first(letters));
         open.viewer->updateSearch(true);
-        test::waitFor([] { return backgroundCalls() == 0; });
+        test::waitFor([&] { return open.viewer->findCount.peek() >= 0; });
+        open.container.render(&image);
+        worked += workedSeconds() - begin;
     }
+    if (open.viewer->findCount.peek() == 0) state.SkipWithError("nothing found");
+    state.counters["main thread ms"] = benchmark::Counter(worked * 1000, benchmark::Counter::kAvgIterations);
 }
 BENCHMARK_CAPTURE(search, foundOnce, "99999")->Unit(benchmark::kMillisecond)->UseRealTime();
 BENCHMARK_CAPTURE(search, foundInEachLine, "any")->Unit(benchmark::kMillisecond)->UseRealTime();

@@ -27,6 +27,7 @@ Project::Project(const Location& location)
         if (tab.peek() != old) viewerClosed.set(false);
     });
     treeExpanded.didSet([this](const auto&) { readOpenFolders(); });
+    filter.didSet([this](const auto&) { applyFilter(); });
     log.onRead = [this] { loadUnpushed(); };
     const auto inclusionChanged = [this](const auto&) {
         if (onInclusionChanged) onInclusionChanged();

@@ -94,7 +94,8 @@ class Project : public std::enable_shared_from_this<Project> {
     Observed<std::optional<QString>> selectedChangeID;                 // the one shown
     Observed<QSet<QString>> selectedChangeIDs;     // all that are selected together
     Observed<QSet<QString>> collapsed;             // rows of the list
-    Observed<QString> filter;
+    Observed<QString> filter;                      // as typed
+    Observed<QString> listedFilter;                // the one that the lists show; thousands of files take a moment to follow
     Observed<QHash<QString, bool>> commitOverrides;                    // by path: ticks that differ from the default
     int tracking = 0;                              // ticks that Git is being told of: until it knows, refreshes forget none
     Observed<QHash<QString, QSet<ChangeLine>>> excludedLines;          // by path, never empty
@@ -236,8 +237,10 @@ class Project : public std::enable_shared_from_this<Project> {
         ChangeListing listing;
     };
     PreparedListing prepared;
-    std::function<PreparedListing(const RepoStatus&)> listingMaker() const;        // for a worker
+    std::function<PreparedListing(const RepoStatus&)> listingMaker(const QString& filter) const;      // for a worker
     void show(RepoStatus, PreparedListing);
+    void applyFilter();
+    TaskSlot filtering;
 
     ChangeListing listing(const QList<FileChange>&, const QSet<QString>& closed) const;
     Derived<QHash<QString, Inclusion>> folderInclusions{[this] {

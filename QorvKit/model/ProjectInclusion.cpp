@@ -53,12 +53,12 @@ Inclusion Project::inclusion(const ChangeRow& row) const {
 }
 
 ChangeListing Project::listing(const QList<FileChange>& changes, const QSet<QString>& closed) const {
-    const ListingInput input{filter, Settings::shared().flatList, closed, changes};
+    const ListingInput input{listedFilter, Settings::shared().flatList, closed, changes};
     return input == prepared.input ? prepared.listing : ChangeTree::listing(input);
 }
 
-std::function<Project::PreparedListing(const RepoStatus&)> Project::listingMaker() const {
-    ListingInput input{filter.peek(), Settings::shared().flatList.peek(), collapsed.peek()};
+std::function<Project::PreparedListing(const RepoStatus&)> Project::listingMaker(const QString& filter) const {
+    ListingInput input{filter, Settings::shared().flatList.peek(), collapsed.peek()};
     return [input, staging = usesStagingArea.peek()](const RepoStatus& status) {
         ListingInput whole = input;
         whole.changes = staging && status.isSplit ? status.staged + status.unstaged : status.changes;

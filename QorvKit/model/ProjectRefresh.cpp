@@ -90,7 +90,7 @@ Task<> Project::readStatus() {
     if (!url.isRemote()) co_await findGitDirectory();                    // a host's status does without: one way less
     const double begun = seconds();
     auto [next, isCounted, made] = co_await background(
-        [repo = url, directory = gitDirectory, split = usesStagingArea.peek(), known = lineCounts, shown = status.peek(), list = listingMaker()] {
+        [repo = url, directory = gitDirectory, split = usesStagingArea.peek(), known = lineCounts, shown = status.peek(), list = listingMaker(listedFilter.peek())] {
             RepoStatus status = Git::status(directory, split, repo);
             const bool isCounted = Git::putCounts(status, known, repo);
             if (status == shown) return std::tuple(shown, isCounted, PreparedListing());       // the same lists are quickly compared
@@ -120,6 +120,21 @@ void Project::show(RepoStatus next, PreparedListing made) {
     freeElsewhere(std::pair(std::move(next), std::move(made)), files, weak_from_this());
 }
 
+// Until the rows are made, the list and all that is done in it keep to the filter before.
+void Project::applyFilter() {
+    constexpr qsizetype few = 1000;                // files that are listed within a frame
+    filtering.cancel();
+    if (listedFilter.peek() == filter.peek()) return;
+    if (status.peek().changes.size() < few) return listedFilter.set(filter.peek());
+    filtering.replace(weak_from_this(), [this, text = filter.peek()]() -> Task<> {
+        PreparedListing made = co_await background([shown = status.peek(), list = listingMaker(text)] { return list(shown); });
+        std::swap(prepared, made);
+        listedFilter.set(text);
+        const qsizetype files = made.listing.all.size();
+        freeElsewhere(std::move(made), files, weak_from_this());
+    });
+}
+
 Task<> Project::findGitDirectory() {
     if (gitDirectory) co_return;
     gitDirectory = co_await background([repo = url] { return Git::gitDirectory(repo); });
@@ -130,7 +145,7 @@ Task<> Project::findGitDirectory() {
 void Project::countLines() {
     counting.queue(weak_from_this(), [this]() -> Task<> {
         const RepoStatus asked = status.peek();
-        auto [counted, known, made] = co_await background([asked, before = lineCounts, repo = url, list = listingMaker()] {
+        auto [counted, known, made] = co_await background([asked, before = lineCounts, repo = url, list = listingMaker(listedFilter.peek())] {
             RepoStatus status = asked;
             Git::KnownCounts known = Git::countLines(status, before, repo);
             if (status == asked) return std::tuple(asked, std::move(known), PreparedListing());

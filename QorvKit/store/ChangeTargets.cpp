@@ -25,7 +25,7 @@ QString aboutFiles(const QList<FileChange>& files, const QString& one, const QSt
 }
 
 static QList<FileChange> changesIn(const QSet<QString>& rows, const Project& project) {
-    return ChangeTree::filtered(ChangeTree::changesForRows(rows, project.allChanges()), project.filter);
+    return ChangeTree::filtered(ChangeTree::changesForRows(rows, project.allChanges()), project.listedFilter);
 }
 
 QList<FileChange> AppStore::selectedChanges(const Project& project) const {

@@ -142,7 +142,7 @@ void AppStore::showSelectedChange(Project& project) {
 
 // As the Changes tab shows them, with every folder open.
 QList<FileChange> AppStore::listedChanges(const QList<FileChange>& changes, const Project& project) const {
-    return ChangeTree::files(ChangeTree::rows(changes, settings.flatList.peek(), {}, project.filter.peek(), true));
+    return ChangeTree::files(ChangeTree::rows(changes, settings.flatList.peek(), {}, project.listedFilter.peek(), true));
 }
 
 void AppStore::unfold(const QString& path, Observed<QSet<QString>>& collapsed) {

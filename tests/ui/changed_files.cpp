@@ -164,6 +164,31 @@ TEST_F(ChangedFilesTest, GetAFilterOnceTheyAreMany) {
     EXPECT_TRUE(has("No files match") && hasFilter()) << "the field is the way back";
 }
 
+// Their rows take a moment. Until then nothing is done to a file that the list still hides.
+TEST_F(ChangedFilesTest, FollowTheFilterTogetherWithWhatIsDoneToThem) {
+    QList<FileChange> changes{{.path = "wanted"}};
+    for (int i = 0; i < 3000; i++) changes.append({.path = QString("other/%1").arg(i)});
+    list(changes);
+    const auto showsOnly = [&](qsizetype count) {
+        return test::waitFor([&] { return has({}), project->changeListing->shown.size() == count; });
+    };
+    project->filter.set("want");
+    ASSERT_TRUE(showsOnly(1));
+    EXPECT_TRUE(has("wanted") && !has("other"));
+    project->filter.set({});
+    project->selectedChangeID.set("g:changes");
+    EXPECT_EQ(store->selectedChanges(*project).size(), project->changeListing->shown.size());
+    press("Space");
+    EXPECT_EQ(project->includedChanges().size(), 3000);
+    ASSERT_TRUE(showsOnly(3001));
+
+    project->filter.set("nowhere");                // overtaken by what is typed next
+    project->filter.set("other/299");
+    ASSERT_TRUE(showsOnly(11));
+    project->status.set({.changes = {{.path = "other/2991"}, {.path = "new"}}});
+    ASSERT_TRUE(showsOnly(1));
+}
+
 TEST_F(ChangedFilesTest, SayWhyThereAreNone) {
     list({});
     EXPECT_TRUE(has("Working tree clean"));

@@ -19,6 +19,15 @@ namespace {
 
 constexpr int mostWithoutFilter = 8;
 
+// Stands by itself, so that a letter builds the list anew only when its rows have followed.
+struct FileFilter : Component {
+    Binding<QString> text;
+
+    View body() {
+        return inBox({.text = text, .placeholder = say("Filter files", "筛选文件"), .symbol = "line.3.horizontal.decrease"});
+    }
+};
+
 // Stands by itself, so that a move of the selection builds only the rows in sight anew.
 struct SelectionFollower : Component {
     FolderRows folders;
@@ -32,14 +41,11 @@ struct SelectionFollower : Component {
 }  // namespace
 
 View ChangedFiles::body() {
-    auto& filter = folders.project->filter;
     const auto& [changes, shown, rows] = *(*folders.project.*listing);
-    const bool filters = changes.size() > mostWithoutFilter || !filter->isEmpty();
+    const bool filters = changes.size() > mostWithoutFilter || !folders.project->listedFilter->isEmpty();
     View noMatch = EmptyListState("line.3.horizontal.decrease.circle", say("No files match", "没有匹配的文件"));
     return VStack({.spacing = 0}, {
-        filters ? inBox({.text = filter, .placeholder = say("Filter files", "筛选文件"), .symbol = "line.3.horizontal.decrease"})
-                      .padding({.left = 8, .top = 8, .right = 8, .bottom = 2})
-                : nothing,
+        filters ? View(FileFilter{.text = folders.project->filter}).padding({.left = 8, .top = 8, .right = 8, .bottom = 2}) : nothing,
         changes.isEmpty() ? whenEmpty : rows.isEmpty() ? noMatch : list(rows),
     }).background(SelectionFollower{.folders = folders, .onSelect = onSelect}.id(folders.project->id));
 }
