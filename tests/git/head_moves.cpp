@@ -174,6 +174,13 @@ TEST_F(HeadMoves, KeepAnnouncedFiles) {
     repo.git({"checkout", "--quiet", "file"});
     Git::revert({repo.head()}, here);
     EXPECT_EQ(repo.changes(), announced);
+
+    repo.git({"branch", "side"});
+    repo.git({"reset", "--quiet", "--soft", "HEAD~1"});
+    repo.git({"commit", "--quiet", "--message", "ours"});
+    EXPECT_TRUE(Git::isBlockedByLocalChanges(refusal([&] { Git::merge("side", false, here); })));
+    EXPECT_EQ(Git::merge("side", true, here).outcome, Git::MergeOutcome::merged);
+    EXPECT_EQ(repo.changes(), announced);
 }
 
 TEST_F(HeadMoves, RebaseGoesOnBesideAnnouncedFiles) {
