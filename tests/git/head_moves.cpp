@@ -12,6 +12,8 @@
 #include "sound_repository.h"
 #include "support/sshd.h"
 
+#include <QFile>
+
 #include <filesystem>
 #include <functional>
 
@@ -59,7 +61,11 @@ TEST_F(HeadMoves, MergeOutlivesTheProgram) {
     while (!repo.has("merging")) usleep(10'000);
     kill(program, SIGKILL);
     waitpid(program, nullptr, 0);
-    for (int i = 0; i < 300 && repo.read("mine") != "not committed\n"; i++) usleep(10'000);
+    const auto isBack = [&] {                      // missing for a moment while Git replaces it
+        QFile mine(repo.path("mine"));
+        return mine.open(QIODevice::ReadOnly) && mine.readAll() == "not committed\n";
+    };
+    for (int i = 0; i < 300 && !isBack(); i++) usleep(10'000);
     EXPECT_EQ(subjects(), "Merge branch 'side' ours theirs first");
     EXPECT_EQ(repo.read("b"), "theirs\n2\n3\n4\nours\n");
     EXPECT_EQ(repo.read("mine"), "not committed\n");
