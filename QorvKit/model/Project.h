@@ -72,7 +72,10 @@ class Project : public std::enable_shared_from_this<Project> {
     Observed<bool> usesStagingArea = false;        // copied from the preferences by the store
     bool needsRefreshWhenVisible = false;          // a change was heard of while nobody could see the window
 
-    void refresh();                                // at once; while one runs, one more follows it. Also begins to watch
+    // At once; while one runs, one more follows it. Also begins to watch. A host may never answer, and must not block the
+    // repository for ever: one that has run there for so many seconds is given up.
+    void refresh(double patience = 30);
+    void refreshForUser() { refresh(3); }          // who asks has seen that nothing comes
     void scheduleRefresh();                        // a little later, once for a whole burst of changes
     Task<> upToDate() const;                       // waits until every refresh that was asked for has ended
     void startWatching();

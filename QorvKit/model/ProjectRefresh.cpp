@@ -24,9 +24,8 @@ static void freeElsewhere(T old, qsizetype files, const std::weak_ptr<void>& own
     });
 }
 
-void Project::refresh() {
+void Project::refresh(double patience) {
     if (needsAccess.peek() || isDormant) return;
-    constexpr double patience = 30;                // a host may never answer, and must not block the repository for ever
     if (isRefreshing.peek()) {
         refreshQueued = !url.isRemote() || seconds() - refreshBegan < patience;
         if (refreshQueued) return;

@@ -2,6 +2,7 @@
 
 #include "platform/text/language.h"
 #include "platform/text/text.h"
+#include "remote/SSHConnection.h"
 
 #include <algorithm>
 #include <map>
@@ -88,6 +89,7 @@ void RepositoryWork::stopCommit() const {
 Task<RepositoryWork::Hold> RepositoryWork::enter(QList<Location> repositories) {
     Hold hold;
     for (const auto& [key, work] : placesOf(repositories)) hold.push_back(co_await work->gate.enter());
+    for (const Location& repository : repositories) SSHConnection::tryAgain(repository);
     co_return hold;
 }
 

@@ -75,7 +75,10 @@ void ViewerModel::display(const DiffRequest& next, std::optional<int> line, bool
 
 void ViewerModel::open(const DiffRequest& next, std::optional<int> line, bool keepPosition) {
     saveEdits();
-    if (!*request || (*request)->root != next.root || (*request)->path != next.path) wantsToEdit = false;
+    if (!*request || (*request)->root != next.root || (*request)->path != next.path) {
+        wantsToEdit = false;
+        SSHConnection::tryAgain(next.root);
+    }
     request.set(next);
     pendingLine = line;
     isLoading.set(true);

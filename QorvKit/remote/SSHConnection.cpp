@@ -134,6 +134,14 @@ void SSHConnection::clearFailure() {
     changed.notify_all();
 }
 
+void SSHConnection::tryAgain(const Location& place) {
+    const auto target = place.sshTarget();
+    if (!target) return;
+    SSHConnection& host = connection(*target);
+    std::lock_guard guard(host.lock);
+    if (host.failure && host.count == 0) host.failure->at = {};
+}
+
 void SSHConnection::closeAll() {
     std::lock_guard guard(connections().lock);
     for (const auto& [address, connection] : connections().byAddress) {

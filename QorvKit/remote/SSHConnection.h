@@ -25,6 +25,9 @@ class SSHConnection {
 
     SSHReply run(const QByteArray& request);       // blocks; throws SSHError
     void clearFailure();                           // the next request logs in again
+    // For all that users do: they need not wait until a host that could not be reached is tried again. One that has refused the
+    // login stays alone. Nothing happens for a place on this computer.
+    static void tryAgain(const Location& place);
     int failures() const { return failed; }        // requests that got no reply so far
 
    private:

@@ -35,7 +35,7 @@ Task<int> AppStore::findNestedRepositories(std::shared_ptr<Project> outer) {
 
 void AppStore::refreshProject(Project& project) {
     if (const auto host = project.url.sshTarget()) SSHConnection::connection(*host).clearFailure();
-    project.refresh();
+    project.refreshForUser();
     project.loadIcon(true);
     syncWorktrees(project, true);
     spawn(shared_from_this(), [this, outer = project.shared_from_this()]() -> Task<> {

@@ -85,7 +85,7 @@ void AppStore::restoreProjects() {
 static void readAgain(Project& project) {
     project.fileIndexStale = true;
     project.treeForceReload = true;
-    project.refresh();
+    project.refreshForUser();
 }
 
 void AppStore::refreshProjects() {

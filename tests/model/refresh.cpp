@@ -296,6 +296,23 @@ TEST(Refresh, ReadsARepositoryOnAHost) {
     EXPECT_TRUE(project->fileIndexStale);
 }
 
+TEST(Refresh, LeavesACommandThatHangsOnAHost) {
+    const test::Host host;
+    Repository repo;
+    repo.commit("First", "file.txt", "1\n");
+    const auto project = projectOf(host.location(repo.path()));
+    ASSERT_TRUE(refreshed(*project));
+
+    repo.write(".git/info/attributes", "file.txt filter=slow\n");
+    repo.git({"config", "filter.slow.clean", "sleep 60"});
+    repo.write("file.txt", "2\n");
+    project->refresh();
+    pass(500ms);
+    repo.git({"config", "--unset", "filter.slow.clean"});
+    project->refresh(0.1);
+    EXPECT_TRUE(waitFor([&] { return paths(project->status.peek().changes) == QStringList("file.txt"); }, 10s));
+}
+
 double processorTime() {
     rusage used;
     getrusage(RUSAGE_SELF, &used);

@@ -127,6 +127,14 @@ TEST(SSHSession, TriesAWrongKeyOnlyOnceUntilTheUserAsks) {
     EXPECT_EQ(SSHSession::run("true", host.target()).status, 0);
 }
 
+TEST(SSHSession, TriesAHostThatWasAwayAsSoonAsTheUserDoesSomething) {
+    const test::Host host({.shell = "mkdir ~/first 2>/dev/null && kill -9 $PPID; exec sh"});
+    EXPECT_EQ(failureOf("true", host.target()).kind, Kind::network);
+    EXPECT_EQ(failureOf("true", host.target()).kind, Kind::network);         // not tried
+    SSHConnection::tryAgain(host.location("/"));
+    EXPECT_EQ(SSHSession::run("true", host.target()).status, 0);
+}
+
 TEST(SSHSession, MakesDoWithOneLoginWhereTheHostAllowsNoMore) {
     const test::Host host({.shell = "mkdir ~/only 2>/dev/null || exit 1; exec sh"});
     std::vector<std::future<int>> replies;
