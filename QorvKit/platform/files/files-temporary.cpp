@@ -43,20 +43,23 @@ bool hasRoom(const Place& place) {
     return access(folder.constData(), W_OK) == 0 && statvfs(folder.constData(), &disk) == 0 && disk.f_bavail * disk.f_frsize >= needed;
 }
 
-bool isAlive(pid_t process) { return process > 0 && (kill(process, 0) == 0 || errno == EPERM); }
+bool isAlive(pid_t process) { return kill(process, 0) == 0 || errno == EPERM; }
 
-void sweep(const Place& place, qint64 newest) {
+// Anybody may put a folder with such a name into /tmp.
+bool isOurOwn(const QString& folder) {
+    struct stat found;
+    return lstat(pathToBytes(folder).constData(), &found) == 0 && S_ISDIR(found.st_mode) && found.st_uid == getuid();
+}
+
+QStringList deadIn(const Place& place) {
+    QStringList dead;
     for (const files::Entry& entry : files::list(place.folder).value_or(std::vector<files::Entry>())) {
         if (!entry.name.startsWith(place.prefix)) continue;
+        const int process = entry.name.sliced(place.prefix.size()).section(u'-', 0, 0).toInt();
         const QString folder = join(place.folder, entry.name);
-        const auto found = files::info(folder);
-        if (!found || found->mtime > newest || isAlive(entry.name.sliced(place.prefix.size()).section(u'-', 0, 0).toInt())) continue;
-        try {
-            files::removeItem(folder);
-        } catch (const Error&) {
-            // Another start may have more luck.
-        }
+        if (process > 0 && !isAlive(process) && isOurOwn(folder)) dead.append(folder);
     }
+    return dead;
 }
 
 }  // namespace
@@ -95,18 +98,21 @@ void removeProcessTemporaryFolder() {
 
 QStringList files::foldersOfDeadProcesses() {
     QStringList dead;
-    for (const Place& place : places()) {
-        for (const files::Entry& entry : files::list(place.folder).value_or(std::vector<files::Entry>())) {
-            const bool isOurs = entry.name.startsWith(place.prefix) && entry.kind == files::Kind::Folder;
-            if (isOurs && !isAlive(entry.name.sliced(place.prefix.size()).section(u'-', 0, 0).toInt())) dead.append(join(place.folder, entry.name));
-        }
-    }
+    for (const Place& place : places()) dead += deadIn(place);
     return dead;
 }
 
 void sweepTemporaryFolders() {
     const qint64 sevenDaysAgo = (qint64(std::time(nullptr)) - 7 * 24 * 3600) * 1'000'000'000;
-    for (const Place& place : places()) sweep(place, sevenDaysAgo);
+    for (const QString& folder : files::foldersOfDeadProcesses()) {
+        const auto found = files::info(folder);
+        if (!found || found->mtime > sevenDaysAgo) continue;
+        try {
+            files::removeItem(folder);
+        } catch (const Error&) {
+            // Another start may have more luck.
+        }
+    }
 }
 
 int unlinkedFile() {
