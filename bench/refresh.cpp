@@ -1,5 +1,5 @@
-// What a refresh costs where 30,000 files have changed, beside `git status`: until the list is shown, and on the main thread, whose
-// frames have to stay below 4 ms.
+// What a refresh costs where 30,000 files have changed, beside `git status`: until the list is shown, and on the main thread: in
+// all, and the longest time without a look at what the user does, which has to stay below 4 ms.
 
 #include "git/Command.h"
 #include "platform/testing/fakes.h"
@@ -9,6 +9,8 @@
 #include "ui/frame/ProjectPanel.h"
 #include "view/probe.h"
 #include "worked.h"
+
+#include <QAbstractEventDispatcher>
 
 #include <benchmark/benchmark.h>
 
@@ -57,14 +59,21 @@ void refresh(benchmark::State& state, bool changes) {
     };
     run();
     test::waitFor([] { return backgroundCalls() == 0; });
-    double worked = 0;
+    double worked = 0, woken = workedSeconds(), longest = 0;
+    const auto look = [&] { longest = std::max(longest, workedSeconds() - std::exchange(woken, workedSeconds())); };
+    const auto* events = QAbstractEventDispatcher::instance();
+    const QObject listener;
+    QObject::connect(events, &QAbstractEventDispatcher::aboutToBlock, &listener, look);
+    QObject::connect(events, &QAbstractEventDispatcher::awake, &listener, look);
     for (int i = 0; auto _ : state) {
         if (changes) repo().write("src/one more.txt", QByteArray(size_t(++i % 50), '\n'));
-        const double begin = workedSeconds();
+        const double begin = woken = workedSeconds();
         run();
+        look();
         worked += workedSeconds() - begin;
     }
     state.counters["main thread ms"] = benchmark::Counter(worked * 1000, benchmark::Counter::kAvgIterations);
+    state.counters["longest ms"] = longest * 1000;
 }
 BENCHMARK_CAPTURE(refresh, nothingNew, false)->Unit(benchmark::kMillisecond)->UseRealTime();
 BENCHMARK_CAPTURE(refresh, oneFileMore, true)->Unit(benchmark::kMillisecond)->UseRealTime();
