@@ -133,6 +133,17 @@ TEST_F(Commits, AskWhoMakesThem) {
     EXPECT_EQ(repository.git({"log", "-1", "--format=%an %ae %s"}), "Grace Example grace@example.org Second");
 }
 
+TEST_F(Commits, WaitForTextThatCouldNotBeSaved) {
+    open({{"a", "1\n"}}, {{"a", "2\n"}});
+    store->viewer->unsavedTexts.append({.key = project->url.projectKey() + QChar(0) + "a", .name = "a", .unsaved = {}});
+    commit("Second");
+    EXPECT_EQ(toast(), "Your latest changes to a are not saved yet");
+    EXPECT_EQ(repository.git({"rev-list", "--count", "HEAD"}), "1");
+    store->viewer->unsavedTexts.clear();
+    commit("Second");
+    EXPECT_EQ(repository.git({"rev-list", "--count", "HEAD"}), "2");
+}
+
 // Else the next commit would take this one back.
 TEST_F(Commits, BringsTheIndexUpToDateOnceItIsFree) {
     open({{"a", "1\n"}}, {{"a", "2\n"}});

@@ -157,7 +157,21 @@ std::optional<QString> problemWith(const Project& project) {
 }
 
 // Tells why not.
-bool canBegin(AppStore& store, const Project& project) {
+// What was typed into a file that could not be saved waits until the file is opened again. A commit would go without it.
+bool lacksTypedText(AppStore& store, Project& project) {
+    const QString ofProject = project.url.projectKey() + QChar(0);
+    const auto& texts = store.viewer->unsavedTexts;
+    const auto kept = std::ranges::find_if(texts, [&](const auto& text) { return text.key.startsWith(ofProject); });
+    if (kept == texts.end()) return false;
+    const QString path = kept->key.sliced(ofProject.size());
+    store.showToast(fill(say("Your latest changes to %1 are not saved yet", "对 %1 的最新修改还没有保存"), kept->name),
+                    ToastAction{say("Open File", "打开文件"), weakly(store.shared_from_this(), [&store, path, kept = project.shared_from_this()] {
+                        store.openFile(path, *kept);
+                    })});
+    return true;
+}
+
+bool canBegin(AppStore& store, Project& project) {
     const auto refuse = [&](const QString& reason) {
         store.showToast(reason);
         return false;
@@ -172,7 +186,7 @@ bool canBegin(AppStore& store, const Project& project) {
         return false;
     }
     if (const auto problem = nothingToCommit(project); problem && isUpToDate) return refuse(*problem);
-    return store.viewer->saveEdits();
+    return store.viewer->saveEdits() && !lacksTypedText(store, project);
 }
 
 Task<bool> isOutdated(const Order& order) {
