@@ -89,7 +89,8 @@ Task<> Project::readStatus() {
     if (!url.isRemote()) co_await findGitDirectory();                    // a host's status does without: one way less
     const double begun = seconds();
     auto [next, isCounted, made] = co_await background(
-        [repo = url, directory = gitDirectory, split = usesStagingArea.peek(), known = lineCounts, shown = status.peek(), list = listingMaker(listedFilter.peek())] {
+        [repo = url, directory = gitDirectory, split = usesStagingArea.peek(), known = lineCounts, shown = status.peek(),
+         list = listingMaker(listedFilter.peek())] {
             RepoStatus status = Git::status(directory, split, repo);
             const bool isCounted = Git::putCounts(status, known, repo);
             if (status == shown) return std::tuple(shown, isCounted, PreparedListing());       // the same lists are quickly compared

@@ -168,6 +168,7 @@ class ViewerModel final : public CodeCanvasDelegate, public std::enable_shared_f
         bool announced = false;                    // the user knows of it
     };
     QList<UnsavedText> unsavedTexts;
+    bool keepsUnsavedText(const Location& root, const QString& path) const;
 
     bool saveEdits();                              // true: nothing left to save, or on its way to a host. Else says why
     bool hasUnsavedEdits(const Location& root, const QString& path) const;             // edited since it was opened, saved or not

@@ -102,7 +102,7 @@ void ViewerModel::beginEditing(const std::optional<EditorSession::Selection>& se
     const QString key = keyOf(request->root, request->path);
     const auto session = EditorSession::open(*document, request->root, request->path, request->ignoreWhitespace);
     if (!session) {
-        if (*readOnlyReason && std::ranges::find(unsavedTexts, key, &UnsavedText::key) != unsavedTexts.end())
+        if (*readOnlyReason && keepsUnsavedText(request->root, request->path))
             toast(fill(say("Your unsaved changes to this file are still kept, but it cannot be edited now: %1",
                            "这个文件没保存成功的修改还暂存着，但它现在不能编辑：%1"),
                        **readOnlyReason));
@@ -158,6 +158,10 @@ void ViewerModel::endEditing() {
     if (container) container->canvas->setEditor(nullptr);
     if (markdownView) markdownView->text->setEditor(nullptr);
     updateDirty();
+}
+
+bool ViewerModel::keepsUnsavedText(const Location& root, const QString& path) const {
+    return std::ranges::find(unsavedTexts, keyOf(root, path), &UnsavedText::key) != unsavedTexts.end();
 }
 
 void ViewerModel::keepUnsaved(const EditorSession& session, EditorSession::Unsaved unsaved, bool announce) {

@@ -134,14 +134,18 @@ TEST_F(Commits, AskWhoMakesThem) {
 }
 
 TEST_F(Commits, WaitForTextThatCouldNotBeSaved) {
-    open({{"a", "1\n"}}, {{"a", "2\n"}});
+    open({{"a", "1\n"}, {"b", "1\n"}}, {{"a", "2\n"}, {"b", "2\n"}});
     store->viewer->unsavedTexts.append({.key = project->url.projectKey() + QChar(0) + "a", .name = "a", .unsaved = {}});
     commit("Second");
     EXPECT_EQ(toast(), "Your latest changes to a are not saved yet");
     EXPECT_EQ(repository.git({"rev-list", "--count", "HEAD"}), "1");
+    project->setIncluded(false, {project->status.peek().changes.first()});
+    commit("Second");                              // the others need not wait
+    EXPECT_EQ(repository.git({"show", "--format=", "--name-only"}), "b");
+    project->setIncluded(true, project->status.peek().changes);
     store->viewer->unsavedTexts.clear();
-    commit("Second");
-    EXPECT_EQ(repository.git({"rev-list", "--count", "HEAD"}), "2");
+    commit("Third");
+    EXPECT_EQ(repository.git({"rev-list", "--count", "HEAD"}), "3");
 }
 
 // Else the next commit would take this one back.

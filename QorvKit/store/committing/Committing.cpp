@@ -5,6 +5,7 @@
 #include "git/IndexEntries.h"
 #include "git/WorkingTree.h"
 #include "model/ViewerModel.h"
+#include "platform/files/paths.h"
 #include "platform/tasks/stop.h"
 #include "platform/text/language.h"
 #include "remote/SSHError.h"
@@ -156,21 +157,22 @@ std::optional<QString> problemWith(const Project& project) {
     return operationInTheWay(project).or_else([&] { return nothingToCommit(project); });
 }
 
-// Tells why not.
-// What was typed into a file that could not be saved waits until the file is opened again. A commit would go without it.
+// What was typed into a file that could not be saved comes back when the file is opened. A commit of that file would go without it.
 bool lacksTypedText(AppStore& store, Project& project) {
-    const QString ofProject = project.url.projectKey() + QChar(0);
-    const auto& texts = store.viewer->unsavedTexts;
-    const auto kept = std::ranges::find_if(texts, [&](const auto& text) { return text.key.startsWith(ofProject); });
-    if (kept == texts.end()) return false;
-    const QString path = kept->key.sliced(ofProject.size());
-    store.showToast(fill(say("Your latest changes to %1 are not saved yet", "对 %1 的最新修改还没有保存"), kept->name),
-                    ToastAction{say("Open File", "打开文件"), weakly(store.shared_from_this(), [&store, path, kept = project.shared_from_this()] {
-                        store.openFile(path, *kept);
-                    })});
+    if (store.viewer->unsavedTexts.isEmpty()) return false;
+    const auto changes = project.includedChanges();
+    const auto lacking =
+        std::ranges::find_if(changes, [&](const FileChange& change) { return store.viewer->keepsUnsavedText(project.url, change.path); });
+    if (lacking == changes.end()) return false;
+    store.showToast(fill(say("Your latest changes to %1 are not saved yet", "对 %1 的最新修改还没有保存"), lastName(lacking->path)),
+                    ToastAction{say("Open File", "打开文件"),
+                                weakly(store.shared_from_this(), [&store, path = lacking->path, kept = project.shared_from_this()] {
+                                    store.openFile(path, *kept);
+                                })});
     return true;
 }
 
+// Tells why not.
 bool canBegin(AppStore& store, Project& project) {
     const auto refuse = [&](const QString& reason) {
         store.showToast(reason);
