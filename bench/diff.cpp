@@ -2,8 +2,8 @@
 
 #include "canvas/WrapLayout.h"
 #include "editing/EditorSession.h"
-#include "git/DiffRequest.h"
 #include "git/Git.h"
+#include "git/comparing/DiffRequest.h"
 #include "support/repository.h"
 
 #include <benchmark/benchmark.h>

@@ -1,13 +1,13 @@
 // What our reading of a large repository costs beside the bare Git commands behind it. Run with
 // --benchmark_repetitions to see how much the machine itself varies.
 
-#include "git/Changes.h"
 #include "git/Command.h"
-#include "git/CommitStream.h"
 #include "git/Files.h"
-#include "git/LineCounts.h"
-#include "git/Log.h"
-#include "git/RepoStatus.h"
+#include "git/history/Changes.h"
+#include "git/history/CommitStream.h"
+#include "git/history/Log.h"
+#include "git/status/LineCounts.h"
+#include "git/status/RepoStatus.h"
 #include "support/history.h"
 
 #include <benchmark/benchmark.h>

@@ -2,7 +2,7 @@
 // stay below 4 ms.
 
 #include "git/Command.h"
-#include "git/Log.h"
+#include "git/history/Log.h"
 #include "platform/testing/fakes.h"
 #include "store/AppStore.h"
 #include "store/graph/GitGraphModel.h"

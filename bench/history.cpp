@@ -1,11 +1,11 @@
 // What refs, blame and the commit graph of a large repository cost beside the bare Git commands behind them.
 
 #include "git/Command.h"
-#include "git/CommitStream.h"
-#include "git/GraphLayout.h"
-#include "git/GitRef.h"
-#include "git/LineAnnotations.h"
-#include "git/Log.h"
+#include "git/branches/GitRef.h"
+#include "git/history/CommitStream.h"
+#include "git/history/GraphLayout.h"
+#include "git/history/LineAnnotations.h"
+#include "git/history/Log.h"
 #include "support/history.h"
 #include "support/repository.h"
 

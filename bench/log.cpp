@@ -2,7 +2,7 @@
 // below 4 ms: scrolled, with the selection moved at its end, and when the next page arrives there.
 
 #include "git/Command.h"
-#include "git/Log.h"
+#include "git/history/Log.h"
 #include "platform/testing/fakes.h"
 #include "store/AppStore.h"
 #include "support/application.h"

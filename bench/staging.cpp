@@ -2,9 +2,9 @@
 // which is made outside of the measured time.
 
 #include "git/Command.h"
-#include "git/Committing.h"
-#include "git/RepoStatus.h"
-#include "git/Staging.h"
+#include "git/committing/Committing.h"
+#include "git/committing/Staging.h"
+#include "git/status/RepoStatus.h"
 #include "platform/files/paths.h"
 #include "support/repository.h"
 

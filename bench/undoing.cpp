@@ -1,9 +1,9 @@
 // What it costs to change a thousand files and to take that back, here and on a host.
 
-#include "git/Deleting.h"
-#include "git/Moving.h"
-#include "git/RollBack.h"
-#include "git/Undoing.h"
+#include "git/files/Deleting.h"
+#include "git/files/Moving.h"
+#include "git/files/RollBack.h"
+#include "git/files/Undoing.h"
 #include "platform/text/text.h"
 #include "support/repository.h"
 #include "support/sshd.h"

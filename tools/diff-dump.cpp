@@ -1,7 +1,7 @@
 // Prints what the viewer would show for a file, as text: titles, notes, hunks, rows with their line numbers, the words that
 // differ (in ⟦ ⟧) and, when asked, the coloured spans. Without a version it shows the file of the working tree alone.
 
-#include "git/DiffRequest.h"
+#include "git/comparing/DiffRequest.h"
 #include "platform/files/files.h"
 #include "platform/files/paths.h"
 #include "platform/text/text.h"

@@ -2,7 +2,7 @@
 
 #pragma once
 
-#include "git/ConflictBlock.h"
+#include "git/conflicts/ConflictBlock.h"
 
 #include "platform/text/numbers.h"
 

@@ -3,8 +3,8 @@
 #pragma once
 
 #include "diff/EditableText.h"
-#include "git/ConflictBlock.h"
-#include "git/LineAnnotations.h"
+#include "git/conflicts/ConflictBlock.h"
+#include "git/history/LineAnnotations.h"
 #include "platform/windows/menu.h"
 
 #include <QPointF>

@@ -3,7 +3,7 @@
 #pragma once
 
 #include "diff/Hunk.h"
-#include "git/Inclusion.h"
+#include "git/status/Inclusion.h"
 
 #include <QSet>
 

@@ -1,7 +1,7 @@
 #include "git/Revisions.h"
 
 #include "git/Git.h"
-#include "git/Log.h"
+#include "git/history/Log.h"
 #include "platform/text/text.h"
 
 namespace qorv::Git {

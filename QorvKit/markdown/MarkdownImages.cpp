@@ -1,6 +1,6 @@
 #include "markdown/MarkdownImages.h"
 
-#include "git/SideBytes.h"
+#include "git/comparing/SideBytes.h"
 #include "platform/desktop/net.h"
 #include "platform/drawing/images.h"
 #include "platform/files/files.h"

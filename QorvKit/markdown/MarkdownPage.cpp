@@ -1,7 +1,7 @@
 #include "markdown/MarkdownPage.h"
 
 #include "diff/Highlighter.h"
-#include "git/SideBytes.h"
+#include "git/comparing/SideBytes.h"
 #include "markdown/FenceLanguage.h"
 #include "markdown/PageStyle.h"
 #include "math/MathML.h"

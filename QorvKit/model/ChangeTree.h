@@ -2,8 +2,8 @@
 
 #pragma once
 
-#include "git/FileChange.h"
-#include "git/Inclusion.h"
+#include "git/status/FileChange.h"
+#include "git/status/Inclusion.h"
 
 #include <QHash>
 #include <QSet>

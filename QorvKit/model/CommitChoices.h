@@ -2,7 +2,7 @@
 
 #pragma once
 
-#include "git/ChangeLine.h"
+#include "git/committing/ChangeLine.h"
 
 #include <QHash>
 #include <QSet>

@@ -1,8 +1,8 @@
 #include "model/CommitLog.h"
 
-#include "git/Changes.h"
-#include "git/GitRef.h"
-#include "git/Log.h"
+#include "git/branches/GitRef.h"
+#include "git/history/Changes.h"
+#include "git/history/Log.h"
 #include "platform/tasks/quietly.h"
 
 #include <algorithm>

@@ -5,8 +5,8 @@
 
 #pragma once
 
-#include "git/CombinedChanges.h"
-#include "git/FileChange.h"
+#include "git/history/CombinedChanges.h"
+#include "git/status/FileChange.h"
 #include "model/LogReader.h"
 #include "platform/tasks/observe.h"
 #include "platform/tasks/tasks.h"

@@ -3,7 +3,7 @@
 
 #pragma once
 
-#include "git/StashEntry.h"
+#include "git/branches/StashEntry.h"
 
 #include <QString>
 

@@ -1,6 +1,6 @@
 #include "model/LogQuery.h"
 
-#include "git/GitRef.h"
+#include "git/branches/GitRef.h"
 #include "platform/text/text.h"
 
 namespace qorv {

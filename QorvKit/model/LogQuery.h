@@ -2,7 +2,7 @@
 
 #pragma once
 
-#include "git/LogAuthor.h"
+#include "git/history/LogAuthor.h"
 #include "model/HistoryFilter.h"
 #include "model/LogRange.h"
 

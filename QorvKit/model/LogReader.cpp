@@ -1,8 +1,8 @@
 #include "model/LogReader.h"
 
-#include "git/FileHistory.h"
 #include "git/Git.h"
 #include "git/Revisions.h"
+#include "git/history/FileHistory.h"
 #include "platform/tasks/parallel.h"
 #include "platform/tasks/quietly.h"
 #include "platform/text/text.h"

@@ -2,8 +2,8 @@
 
 #pragma once
 
-#include "git/CommitStream.h"
-#include "git/GraphLayout.h"
+#include "git/history/CommitStream.h"
+#include "git/history/GraphLayout.h"
 #include "model/LogQuery.h"
 
 #include <QHash>

@@ -1,6 +1,6 @@
 #include "model/PickableChange.h"
 
-#include "git/PickedLines.h"
+#include "git/committing/PickedLines.h"
 #include "model/Project.h"
 #include "model/ViewerModel.h"
 

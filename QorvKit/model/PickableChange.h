@@ -3,8 +3,8 @@
 #pragma once
 
 #include "canvas/CodeCanvasView.h"
-#include "git/ChangeLine.h"
-#include "git/FileChange.h"
+#include "git/committing/ChangeLine.h"
+#include "git/status/FileChange.h"
 
 #include <memory>
 #include <optional>

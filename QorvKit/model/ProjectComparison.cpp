@@ -1,10 +1,10 @@
 // The comparison that stands in place of the working tree's changes. Branches move and vanish, so both ends are looked up again
 // at every load; of a vanished one the last commit found is shown.
 
-#include "git/Changes.h"
-#include "git/Log.h"
 #include "git/Revisions.h"
-#include "git/Stash.h"
+#include "git/branches/Stash.h"
+#include "git/history/Changes.h"
+#include "git/history/Log.h"
 #include "model/Project.h"
 #include "platform/tasks/quietly.h"
 #include "platform/text/language.h"

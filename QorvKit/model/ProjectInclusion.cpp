@@ -1,7 +1,7 @@
 // What the next commit takes. With the staging area that is the index; without it files are ticked, and lines of them left out.
 
 #include "git/Git.h"
-#include "git/PickedLines.h"
+#include "git/committing/PickedLines.h"
 #include "model/PickableChange.h"
 #include "model/Project.h"
 #include "settings/Settings.h"

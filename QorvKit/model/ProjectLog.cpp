@@ -1,9 +1,9 @@
 // The log of a project, and which of the files that its selected commits changed is shown.
 
 #include "git/Git.h"
-#include "git/GitRef.h"
-#include "git/Hosting.h"
-#include "git/Remotes.h"
+#include "git/branches/GitRef.h"
+#include "git/remotes/Hosting.h"
+#include "git/remotes/Remotes.h"
 #include "model/ChangeTree.h"
 #include "model/Project.h"
 #include "platform/tasks/quietly.h"

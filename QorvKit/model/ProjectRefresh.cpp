@@ -3,7 +3,7 @@
 
 #include "git/Files.h"
 #include "git/Repositories.h"
-#include "git/StaleIndex.h"
+#include "git/status/StaleIndex.h"
 #include "model/Project.h"
 #include "platform/files/paths.h"
 #include "platform/tasks/quietly.h"

@@ -9,8 +9,8 @@
 
 #include "canvas/CodeCanvasDelegate.h"
 #include "editing/EditorSession.h"
-#include "git/Conflicts.h"
-#include "git/DiffRequest.h"
+#include "git/comparing/DiffRequest.h"
+#include "git/conflicts/Conflicts.h"
 #include "markdown/MarkdownMode.h"
 #include "markdown/PictureAddress.h"
 #include "platform/tasks/observe.h"

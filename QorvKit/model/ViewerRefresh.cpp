@@ -2,8 +2,8 @@
 
 #include "canvas/CodeScrollContainer.h"
 #include "editing/KeptSelection.h"
-#include "git/SideBytes.h"
-#include "git/SideText.h"
+#include "git/comparing/SideBytes.h"
+#include "git/comparing/SideText.h"
 #include "model/ViewerModel.h"
 #include "platform/input/keys.h"
 #include "platform/tasks/tasks.h"

@@ -1,8 +1,8 @@
 // Writing the edited text back, in place and in the file's own format, but never over a version that somebody else wrote.
 
 #include "canvas/CodeScrollContainer.h"
-#include "git/SideBytes.h"
-#include "git/SideText.h"
+#include "git/comparing/SideBytes.h"
+#include "git/comparing/SideText.h"
 #include "markdown/editor/MarkdownView.h"
 #include "model/ViewerModel.h"
 #include "platform/files/files.h"

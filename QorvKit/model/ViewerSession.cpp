@@ -3,7 +3,7 @@
 
 #include "canvas/CodeScrollContainer.h"
 #include "diff/InlineDiff.h"
-#include "git/LineDiff.h"
+#include "git/comparing/LineDiff.h"
 #include "markdown/editor/MarkdownView.h"
 #include "model/ViewerModel.h"
 #include "platform/files/paths.h"

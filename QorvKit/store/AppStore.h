@@ -10,7 +10,7 @@
 
 #pragma once
 
-#include "git/LineAnnotations.h"
+#include "git/history/LineAnnotations.h"
 #include "model/Project.h"
 #include "model/ProjectTree.h"
 #include "model/TopTab.h"

@@ -2,7 +2,7 @@
 
 #pragma once
 
-#include "git/FileChange.h"
+#include "git/status/FileChange.h"
 
 #include <QList>
 #include <QString>

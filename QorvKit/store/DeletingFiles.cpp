@@ -1,7 +1,7 @@
 // Files go into the Trash. A host has none: there they are deleted, and a copy is kept as long as the undo can need it.
 
-#include "git/Deleting.h"
 #include "git/WorkingTree.h"
+#include "git/files/Deleting.h"
 #include "model/FileTreeIndex.h"
 #include "model/ViewerModel.h"
 #include "platform/files/paths.h"

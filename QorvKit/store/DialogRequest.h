@@ -11,7 +11,7 @@
 
 #pragma once
 
-#include "git/FileChange.h"
+#include "git/status/FileChange.h"
 #include "platform/text/text.h"
 #include "view/view.h"
 

@@ -1,10 +1,10 @@
 #include "store/HistoryFilters.h"
 
-#include "git/Changes.h"
 #include "git/Files.h"
 #include "git/Git.h"
-#include "git/LineDiff.h"
-#include "git/LineRange.h"
+#include "git/comparing/LineDiff.h"
+#include "git/comparing/LineRange.h"
+#include "git/history/Changes.h"
 #include "model/Project.h"
 #include "platform/files/files.h"
 #include "platform/files/paths.h"

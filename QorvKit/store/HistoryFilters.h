@@ -3,7 +3,7 @@
 
 #pragma once
 
-#include "git/DiffRequest.h"
+#include "git/comparing/DiffRequest.h"
 #include "model/HistoryFilter.h"
 
 namespace qorv {

@@ -1,7 +1,7 @@
 // Files that Git is to leave out: by a line in an ignore file, and tracked ones by being forgotten.
 
-#include "git/IgnoreFile.h"
-#include "git/Untracking.h"
+#include "git/files/IgnoreFile.h"
+#include "git/files/Untracking.h"
 #include "platform/files/paths.h"
 #include "platform/text/language.h"
 #include "store/AppStore.h"

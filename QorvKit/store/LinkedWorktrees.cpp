@@ -2,7 +2,7 @@
 // are "derived": they are not saved, but found again, and go when their folder or their repository goes.
 
 #include "git/Git.h"
-#include "git/Worktrees.h"
+#include "git/branches/Worktrees.h"
 #include "platform/files/files.h"
 #include "platform/files/paths.h"
 #include "store/AppStore.h"

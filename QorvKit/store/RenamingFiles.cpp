@@ -1,7 +1,7 @@
 // Renaming a file or folder, or moving it to another one: both give it a new path.
 
-#include "git/Moving.h"
 #include "git/WorkingTree.h"
+#include "git/files/Moving.h"
 #include "model/FileTreeIndex.h"
 #include "model/RowIds.h"
 #include "platform/files/paths.h"

@@ -1,6 +1,6 @@
 // Settling one file in conflict: as it stands, or with one side's version of it.
 
-#include "git/Conflicts.h"
+#include "git/conflicts/Conflicts.h"
 #include "model/ViewerModel.h"
 #include "platform/files/paths.h"
 #include "platform/text/language.h"

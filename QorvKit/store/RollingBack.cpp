@@ -1,8 +1,8 @@
 // Throwing local changes away: of whole files after a question, of a single change in the viewer at once. All of it can be undone.
 
-#include "git/HunkRollBack.h"
-#include "git/RollBack.h"
 #include "git/WorkingTree.h"
+#include "git/files/HunkRollBack.h"
+#include "git/files/RollBack.h"
 #include "model/ChangeTree.h"
 #include "model/RowIds.h"
 #include "model/ViewerModel.h"

@@ -1,6 +1,6 @@
 // What the index holds for the next commit. The repository's own index changes at once, and the lists follow it.
 
-#include "git/Staging.h"
+#include "git/committing/Staging.h"
 #include "model/ViewerModel.h"
 #include "platform/files/paths.h"
 #include "platform/text/language.h"

@@ -1,7 +1,7 @@
 // Changes of files and of the index, and the way back: each leaves an item on the window's stack, which owns the copies of what
 // was there before. They are deleted only when nothing needs them any more.
 
-#include "git/Undoing.h"
+#include "git/files/Undoing.h"
 #include "model/ViewerModel.h"
 #include "platform/input/keys.h"
 #include "platform/text/language.h"

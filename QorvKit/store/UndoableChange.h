@@ -2,7 +2,7 @@
 
 #pragma once
 
-#include "git/Record.h"
+#include "git/files/Record.h"
 #include "platform/tasks/error.h"
 #include "view/view.h"
 

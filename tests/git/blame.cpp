@@ -1,7 +1,7 @@
-#include "git/Blame.h"
+#include "git/history/Blame.h"
 
 #include "git/Git.h"
-#include "git/LineAnnotations.h"
+#include "git/history/LineAnnotations.h"
 #include "platform/files/paths.h"
 #include "support/repository.h"
 

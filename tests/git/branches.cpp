@@ -1,15 +1,15 @@
 // Branches and tags: names, switching, creating, deleting, here and on remotes.
 
-#include "git/Branches.h"
+#include "git/branches/Branches.h"
 
 #include "git/Git.h"
-#include "git/GitRef.h"
-#include "git/History.h"
-#include "git/LocalChanges.h"
-#include "git/Switching.h"
-#include "git/Tags.h"
-#include "git/Upstream.h"
-#include "git/Worktrees.h"
+#include "git/branches/GitRef.h"
+#include "git/branches/History.h"
+#include "git/branches/LocalChanges.h"
+#include "git/branches/Switching.h"
+#include "git/branches/Tags.h"
+#include "git/branches/Worktrees.h"
+#include "git/remotes/Upstream.h"
 #include "refusal.h"
 #include "sound_repository.h"
 #include "support/sshd.h"

@@ -1,8 +1,8 @@
-#include "git/Changes.h"
-#include "git/RepoStatus.h"
+#include "git/history/Changes.h"
+#include "git/status/RepoStatus.h"
 
 #include "git/Git.h"
-#include "git/History.h"
+#include "git/branches/History.h"
 #include "support/repository.h"
 
 #include <fcntl.h>

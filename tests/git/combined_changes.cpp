@@ -1,8 +1,8 @@
-#include "git/CombinedChanges.h"
+#include "git/history/CombinedChanges.h"
 
-#include "git/Changes.h"
 #include "git/Git.h"
-#include "git/History.h"
+#include "git/branches/History.h"
+#include "git/history/Changes.h"
 #include "support/repository.h"
 
 #include <gmock/gmock.h>

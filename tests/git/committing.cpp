@@ -1,11 +1,11 @@
 // Commits of what is staged and of ticked files, what hooks do to them, and concluding a merge.
 
-#include "git/Committing.h"
+#include "git/committing/Committing.h"
 
-#include "git/CommitSummary.h"
 #include "git/Git.h"
-#include "git/IndexEntries.h"
 #include "git/WorkingTree.h"
+#include "git/committing/CommitSummary.h"
+#include "git/committing/IndexEntries.h"
 #include "platform/files/files.h"
 #include "platform/files/paths.h"
 #include "platform/tasks/stop.h"

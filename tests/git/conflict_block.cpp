@@ -1,4 +1,4 @@
-#include "git/ConflictBlock.h"
+#include "git/conflicts/ConflictBlock.h"
 
 #include "support/print.h"
 

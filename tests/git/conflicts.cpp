@@ -1,10 +1,10 @@
 // Operations that have stopped, and settling what stopped them.
 
-#include "git/Conflicts.h"
+#include "git/conflicts/Conflicts.h"
 
 #include "git/Git.h"
-#include "git/Replaying.h"
-#include "git/RepoOperation.h"
+#include "git/branches/Replaying.h"
+#include "git/status/RepoOperation.h"
 #include "refusal.h"
 #include "sound_repository.h"
 #include "support/sshd.h"

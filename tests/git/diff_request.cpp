@@ -1,4 +1,4 @@
-#include "git/DiffRequest.h"
+#include "git/comparing/DiffRequest.h"
 
 #include "platform/files/files.h"
 #include "platform/files/paths.h"

@@ -1,6 +1,6 @@
-#include "git/Emoji.h"
+#include "git/history/Emoji.h"
 
-#include "git/EmojiTable.h"
+#include "git/history/EmojiTable.h"
 #include "platform/text/text.h"
 
 #include <gtest/gtest.h>

@@ -1,6 +1,6 @@
-#include "git/GraphLayout.h"
+#include "git/history/GraphLayout.h"
 
-#include "git/History.h"
+#include "git/branches/History.h"
 #include "support/repository.h"
 
 #include <gmock/gmock.h>

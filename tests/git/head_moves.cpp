@@ -1,13 +1,13 @@
 // Resets, merges, rebases, picked and dropped commits, and taking each of them back.
 
-#include "git/HeadMove.h"
+#include "git/branches/HeadMove.h"
 
 #include "git/Git.h"
-#include "git/LocalChanges.h"
-#include "git/Merging.h"
-#include "git/RepoOperation.h"
-#include "git/Replaying.h"
 #include "git/Revisions.h"
+#include "git/branches/LocalChanges.h"
+#include "git/branches/Merging.h"
+#include "git/branches/Replaying.h"
+#include "git/status/RepoOperation.h"
 #include "refusal.h"
 #include "sound_repository.h"
 #include "support/sshd.h"

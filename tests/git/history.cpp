@@ -1,8 +1,8 @@
-#include "git/FileHistory.h"
+#include "git/history/FileHistory.h"
 
 #include "git/Git.h"
-#include "git/LogAuthor.h"
 #include "git/Revisions.h"
+#include "git/history/LogAuthor.h"
 #include "platform/files/paths.h"
 #include "support/repository.h"
 

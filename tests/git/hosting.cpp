@@ -1,7 +1,7 @@
 // Web pages and remotes behind what Git prints.
 
-#include "git/Hosting.h"
-#include "git/Remotes.h"
+#include "git/remotes/Hosting.h"
+#include "git/remotes/Remotes.h"
 #include "sound_repository.h"
 
 #include <gmock/gmock.h>

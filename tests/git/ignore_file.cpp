@@ -1,4 +1,4 @@
-#include "git/IgnoreFile.h"
+#include "git/files/IgnoreFile.h"
 
 #include "platform/files/paths.h"
 #include "support/repository.h"

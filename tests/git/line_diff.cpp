@@ -1,4 +1,4 @@
-#include "git/LineDiff.h"
+#include "git/comparing/LineDiff.h"
 
 #include "diff/DiffDocument.h"
 #include "platform/files/files.h"

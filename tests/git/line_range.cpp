@@ -1,4 +1,4 @@
-#include "git/LineRange.h"
+#include "git/comparing/LineRange.h"
 
 #include <gtest/gtest.h>
 

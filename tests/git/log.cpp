@@ -1,6 +1,6 @@
-#include "git/Log.h"
+#include "git/history/Log.h"
 
-#include "git/CommitStream.h"
+#include "git/history/CommitStream.h"
 #include "support/repository.h"
 
 #include <gmock/gmock.h>

@@ -1,8 +1,8 @@
 // New paths for files, and what is no path for one.
 
-#include "git/Moving.h"
+#include "git/files/Moving.h"
 
-#include "git/Undoing.h"
+#include "git/files/Undoing.h"
 #include "refusal.h"
 #include "sound_repository.h"
 #include "support/sshd.h"

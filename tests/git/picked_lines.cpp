@@ -1,12 +1,12 @@
 // Single lines: found again after edits, put together to a file, staged, unstaged and committed.
 
-#include "git/PickedLines.h"
+#include "git/committing/PickedLines.h"
 
 #include "diff/EditableText.h"
-#include "git/Committing.h"
 #include "git/Git.h"
-#include "git/LineDiff.h"
-#include "git/Staging.h"
+#include "git/committing/Committing.h"
+#include "git/committing/Staging.h"
+#include "git/comparing/LineDiff.h"
 #include "refusal.h"
 #include "sound_repository.h"
 #include "support/random_text.h"

@@ -3,7 +3,7 @@
 //
 // QORV_COMMITS_SEED makes another run, or repeats one.
 
-#include "git/Committing.h"
+#include "git/committing/Committing.h"
 #include "sound_repository.h"
 
 #include <gtest/gtest.h>

@@ -1,11 +1,11 @@
 // Random local work is put aside or thrown away, and must come back as it was: every file, and what of it was staged. Where Git
 // cannot do that, nothing may be lost. Committing and staging a part of it must leave the rest alone, also when the disk is full.
 
-#include "git/Committing.h"
 #include "git/Git.h"
-#include "git/HeadMove.h"
-#include "git/Staging.h"
-#include "git/Stash.h"
+#include "git/branches/HeadMove.h"
+#include "git/branches/Stash.h"
+#include "git/committing/Committing.h"
+#include "git/committing/Staging.h"
 #include "platform/files/files.h"
 #include "platform/files/paths.h"
 #include "sound_repository.h"

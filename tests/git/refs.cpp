@@ -1,8 +1,8 @@
-#include "git/GitRef.h"
+#include "git/branches/GitRef.h"
 
 #include "git/Git.h"
-#include "git/Hosting.h"
-#include "git/RefLabel.h"
+#include "git/history/RefLabel.h"
+#include "git/remotes/Hosting.h"
 #include "platform/files/paths.h"
 #include "support/repository.h"
 

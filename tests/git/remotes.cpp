@@ -1,8 +1,8 @@
 // The remotes of a repository, and bringing one back that was removed.
 
-#include "git/Remotes.h"
+#include "git/remotes/Remotes.h"
 
-#include "git/RemoteEdits.h"
+#include "git/remotes/RemoteEdits.h"
 #include "refusal.h"
 #include "sound_repository.h"
 #include "support/sshd.h"

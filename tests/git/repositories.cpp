@@ -1,7 +1,7 @@
 #include "git/Repositories.h"
 
 #include "git/Git.h"
-#include "git/Worktrees.h"
+#include "git/branches/Worktrees.h"
 #include "support/repository.h"
 
 #include <gmock/gmock.h>

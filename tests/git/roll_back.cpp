@@ -1,10 +1,10 @@
 // Throwing changes away, and what the record keeps of them.
 
-#include "git/RollBack.h"
+#include "git/files/RollBack.h"
 
 #include "git/Git.h"
-#include "git/HunkRollBack.h"
-#include "git/Undoing.h"
+#include "git/files/HunkRollBack.h"
+#include "git/files/Undoing.h"
 #include "platform/files/files.h"
 #include "refusal.h"
 #include "sound_repository.h"

@@ -1,7 +1,7 @@
 #include "git/Command.h"
-#include "git/Changes.h"
-#include "git/RepoStatus.h"
 #include "git/Repositories.h"
+#include "git/history/Changes.h"
+#include "git/status/RepoStatus.h"
 #include "platform/tasks/stop.h"
 #include "support/repository.h"
 

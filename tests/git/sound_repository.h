@@ -2,8 +2,8 @@
 
 #pragma once
 
-#include "git/FileChange.h"
-#include "git/RepoStatus.h"
+#include "git/status/FileChange.h"
+#include "git/status/RepoStatus.h"
 #include "platform/files/files.h"
 #include "platform/files/paths.h"
 #include "platform/text/text.h"

@@ -1,6 +1,6 @@
 // Whole files into the index, out of it, and back by the snapshot of the step.
 
-#include "git/Staging.h"
+#include "git/committing/Staging.h"
 
 #include "git/Git.h"
 #include "git/WorkingTree.h"

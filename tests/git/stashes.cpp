@@ -1,6 +1,6 @@
 // Putting local changes aside and bringing them back.
 
-#include "git/Stash.h"
+#include "git/branches/Stash.h"
 
 #include "refusal.h"
 #include "sound_repository.h"

@@ -1,8 +1,8 @@
-#include "git/RepoStatus.h"
+#include "git/status/RepoStatus.h"
 
 #include "git/Git.h"
-#include "git/LineCounts.h"
-#include "git/StaleIndex.h"
+#include "git/status/LineCounts.h"
+#include "git/status/StaleIndex.h"
 #include "platform/files/files.h"
 #include "platform/files/paths.h"
 #include "support/repository.h"

@@ -1,9 +1,9 @@
 // Fetching, pulling and pushing between two clones and the repository that they share.
 
-#include "git/Syncing.h"
+#include "git/remotes/Syncing.h"
 
 #include "git/Git.h"
-#include "git/History.h"
+#include "git/branches/History.h"
 #include "platform/tasks/stop.h"
 #include "refusal.h"
 #include "sound_repository.h"

@@ -1,7 +1,7 @@
 // Taking the last commit back.
 
-#include "git/Committing.h"
 #include "git/Git.h"
+#include "git/committing/Committing.h"
 #include "refusal.h"
 #include "sound_repository.h"
 #include "support/sshd.h"

@@ -1,13 +1,13 @@
 // Whatever the program does to files can be undone, here and on hosts, and nothing that others did since is lost by it.
 
-#include "git/Undoing.h"
+#include "git/files/Undoing.h"
 
-#include "git/Deleting.h"
-#include "git/HunkRollBack.h"
-#include "git/Moving.h"
-#include "git/RollBack.h"
-#include "git/Staging.h"
-#include "git/Untracking.h"
+#include "git/committing/Staging.h"
+#include "git/files/Deleting.h"
+#include "git/files/HunkRollBack.h"
+#include "git/files/Moving.h"
+#include "git/files/RollBack.h"
+#include "git/files/Untracking.h"
 #include "refusal.h"
 #include "remote/SSHConnection.h"
 #include "sound_repository.h"

@@ -1,9 +1,9 @@
 // Writing ignore files, wherever they are and whatever stands in their places.
 
-#include "git/Untracking.h"
+#include "git/files/Untracking.h"
 
-#include "git/IgnoreFile.h"
-#include "git/Undoing.h"
+#include "git/files/IgnoreFile.h"
+#include "git/files/Undoing.h"
 #include "refusal.h"
 #include "sound_repository.h"
 #include "support/sshd.h"

@@ -3,8 +3,8 @@
 #include "store/branches/Branches.h"
 
 #include "git/Git.h"
-#include "git/History.h"
-#include "git/Stash.h"
+#include "git/branches/History.h"
+#include "git/branches/Stash.h"
 #include "store/branches/Tags.h"
 #include "store/branches/Worktrees.h"
 #include "store/stashes/Stashes.h"

@@ -1,5 +1,5 @@
 #include "changes_fixture.h"
-#include "git/Conflicts.h"
+#include "git/conflicts/Conflicts.h"
 
 using namespace qorv;
 using namespace qorv::test;

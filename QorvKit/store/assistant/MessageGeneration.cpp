@@ -1,7 +1,7 @@
 #include "store/assistant/MessageGeneration.h"
 
-#include "git/CommitSummary.h"
 #include "git/Git.h"
+#include "git/committing/CommitSummary.h"
 #include "model/ViewerModel.h"
 #include "platform/desktop/edition.h"
 #include "platform/text/language.h"

@@ -1,8 +1,8 @@
 #include "store/assistant/Review.h"
 
 #include "git/Git.h"
-#include "git/History.h"
 #include "git/WorkingTree.h"
+#include "git/branches/History.h"
 #include "platform/desktop/edition.h"
 #include "platform/files/files.h"
 #include "platform/files/paths.h"

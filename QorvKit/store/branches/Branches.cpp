@@ -1,9 +1,9 @@
 #include "store/branches/Branches.h"
 
-#include "git/Branches.h"
-#include "git/History.h"
-#include "git/Remotes.h"
-#include "git/Upstream.h"
+#include "git/branches/Branches.h"
+#include "git/branches/History.h"
+#include "git/remotes/Remotes.h"
+#include "git/remotes/Upstream.h"
 #include "platform/tasks/quietly.h"
 #include "platform/text/language.h"
 #include "store/AppStore.h"

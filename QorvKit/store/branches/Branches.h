@@ -2,7 +2,7 @@
 
 #pragma once
 
-#include "git/GitRef.h"
+#include "git/branches/GitRef.h"
 
 namespace qorv {
 

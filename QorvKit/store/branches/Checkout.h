@@ -3,7 +3,7 @@
 
 #pragma once
 
-#include "git/GitRef.h"
+#include "git/branches/GitRef.h"
 
 #include <functional>
 

@@ -1,8 +1,8 @@
 #include "store/branches/RemotesEditor.h"
 
 #include "git/Git.h"
-#include "git/RemoteEdits.h"
-#include "git/Remotes.h"
+#include "git/remotes/RemoteEdits.h"
+#include "git/remotes/Remotes.h"
 #include "platform/files/paths.h"
 #include "platform/tasks/stop.h"
 #include "platform/text/language.h"

@@ -1,8 +1,8 @@
 #include "store/branches/Tags.h"
 
-#include "git/GitRef.h"
-#include "git/Remotes.h"
-#include "git/Tags.h"
+#include "git/branches/GitRef.h"
+#include "git/branches/Tags.h"
+#include "git/remotes/Remotes.h"
 #include "platform/tasks/parallel.h"
 #include "platform/tasks/quietly.h"
 #include "platform/text/language.h"

@@ -1,8 +1,8 @@
 #include "store/branches/Worktrees.h"
 
-#include "git/Branches.h"
-#include "git/GitRef.h"
-#include "git/Worktrees.h"
+#include "git/branches/Branches.h"
+#include "git/branches/GitRef.h"
+#include "git/branches/Worktrees.h"
 #include "model/ViewerModel.h"
 #include "platform/files/files.h"
 #include "platform/files/paths.h"

@@ -1,8 +1,8 @@
 // While a project amends, its next commit takes the place of the last one, whose message stands in the box.
 
-#include "git/GitRef.h"
-#include "git/History.h"
-#include "git/Log.h"
+#include "git/branches/GitRef.h"
+#include "git/branches/History.h"
+#include "git/history/Log.h"
 #include "platform/text/language.h"
 #include "store/AppStore.h"
 

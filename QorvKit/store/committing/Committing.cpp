@@ -1,9 +1,9 @@
 #include "store/committing/Committing.h"
 
-#include "git/Committing.h"
-#include "git/History.h"
-#include "git/IndexEntries.h"
+#include "git/committing/Committing.h"
 #include "git/WorkingTree.h"
+#include "git/branches/History.h"
+#include "git/committing/IndexEntries.h"
 #include "model/ViewerModel.h"
 #include "platform/files/paths.h"
 #include "platform/tasks/stop.h"

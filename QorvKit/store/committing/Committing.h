@@ -3,7 +3,7 @@
 
 #pragma once
 
-#include "git/CommitResult.h"
+#include "git/committing/CommitResult.h"
 #include "model/Project.h"
 #include "platform/tasks/task.h"
 

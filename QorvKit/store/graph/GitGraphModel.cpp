@@ -1,9 +1,9 @@
 #include "store/graph/GitGraphModel.h"
 
 #include "git/Git.h"
-#include "git/Log.h"
-#include "git/Remotes.h"
-#include "git/Worktrees.h"
+#include "git/branches/Worktrees.h"
+#include "git/history/Log.h"
+#include "git/remotes/Remotes.h"
 #include "platform/tasks/quietly.h"
 #include "platform/text/language.h"
 #include "platform/text/numbers.h"

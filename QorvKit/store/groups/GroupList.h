@@ -3,7 +3,7 @@
 
 #pragma once
 
-#include "git/Inclusion.h"
+#include "git/status/Inclusion.h"
 #include "model/GroupChangeTree.h"
 #include "model/Project.h"
 

@@ -1,8 +1,8 @@
 #include "store/rewriting/Dropping.h"
 
-#include "git/GitRef.h"
-#include "git/History.h"
-#include "git/Replaying.h"
+#include "git/branches/GitRef.h"
+#include "git/branches/History.h"
+#include "git/branches/Replaying.h"
 #include "platform/text/language.h"
 #include "store/AppStore.h"
 #include "store/rewriting/HeadMoves.h"

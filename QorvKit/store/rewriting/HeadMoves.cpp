@@ -1,6 +1,6 @@
 #include "store/rewriting/HeadMoves.h"
 
-#include "git/LocalChanges.h"
+#include "git/branches/LocalChanges.h"
 #include "model/ViewerModel.h"
 #include "platform/text/language.h"
 #include "store/AppStore.h"

@@ -2,8 +2,8 @@
 
 #pragma once
 
-#include "git/HeadMove.h"
-#include "git/RepoOperation.h"
+#include "git/branches/HeadMove.h"
+#include "git/status/RepoOperation.h"
 #include "platform/tasks/task.h"
 #include "view/view.h"
 

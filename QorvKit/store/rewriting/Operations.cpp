@@ -1,6 +1,6 @@
 #include "store/rewriting/Operations.h"
 
-#include "git/RepoOperation.h"
+#include "git/status/RepoOperation.h"
 #include "model/ViewerModel.h"
 #include "platform/text/language.h"
 #include "store/AppStore.h"

@@ -2,7 +2,7 @@
 
 #pragma once
 
-#include "git/Commit.h"
+#include "git/history/Commit.h"
 
 #include <QList>
 

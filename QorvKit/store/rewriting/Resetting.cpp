@@ -1,7 +1,7 @@
 #include "store/rewriting/Resetting.h"
 
-#include "git/HeadMove.h"
-#include "git/History.h"
+#include "git/branches/HeadMove.h"
+#include "git/branches/History.h"
 #include "platform/tasks/parallel.h"
 #include "platform/text/language.h"
 #include "store/AppStore.h"

@@ -1,8 +1,8 @@
 #include "store/rewriting/RevisionMenus.h"
 
-#include "git/Branches.h"
-#include "git/Hosting.h"
-#include "git/Upstream.h"
+#include "git/branches/Branches.h"
+#include "git/remotes/Hosting.h"
+#include "git/remotes/Upstream.h"
 #include "platform/desktop/desktop.h"
 #include "platform/text/language.h"
 #include "store/AppStore.h"

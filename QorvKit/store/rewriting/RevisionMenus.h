@@ -3,8 +3,8 @@
 
 #pragma once
 
-#include "git/Commit.h"
-#include "git/GitRef.h"
+#include "git/branches/GitRef.h"
+#include "git/history/Commit.h"
 #include "platform/windows/menu.h"
 
 #include <QMap>

@@ -1,7 +1,7 @@
 #include "store/search/FindInPathModel.h"
 
 #include "canvas/CodeScrollContainer.h"
-#include "git/DiffRequest.h"
+#include "git/comparing/DiffRequest.h"
 #include "model/Project.h"
 #include "model/ViewerModel.h"
 #include "platform/tasks/stop.h"

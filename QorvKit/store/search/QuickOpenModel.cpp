@@ -1,6 +1,6 @@
 #include "store/search/QuickOpenModel.h"
 
-#include "git/Stash.h"
+#include "git/branches/Stash.h"
 #include "model/Project.h"
 #include "model/ViewerModel.h"
 #include "platform/tasks/quietly.h"

@@ -3,9 +3,9 @@
 
 #pragma once
 
-#include "git/FileChange.h"
-#include "git/GitRef.h"
-#include "git/StashEntry.h"
+#include "git/branches/GitRef.h"
+#include "git/branches/StashEntry.h"
+#include "git/status/FileChange.h"
 #include "model/Fuzzy.h"
 #include "platform/tasks/observe.h"
 #include "platform/tasks/taskslot.h"

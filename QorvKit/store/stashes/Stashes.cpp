@@ -1,8 +1,8 @@
 #include "store/stashes/Stashes.h"
 
-#include "git/LocalChanges.h"
-#include "git/RepoOperation.h"
-#include "git/Stash.h"
+#include "git/branches/LocalChanges.h"
+#include "git/branches/Stash.h"
+#include "git/status/RepoOperation.h"
 #include "platform/files/prefs.h"
 #include "platform/text/language.h"
 #include "store/AppStore.h"

@@ -1,6 +1,6 @@
 #include "store/sync/BackgroundFetch.h"
 
-#include "git/Syncing.h"
+#include "git/remotes/Syncing.h"
 #include "store/AppStore.h"
 #include "store/sync/Activity.h"
 

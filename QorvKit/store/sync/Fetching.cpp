@@ -1,7 +1,7 @@
 #include "store/sync/Fetching.h"
 
-#include "git/Log.h"
-#include "git/Syncing.h"
+#include "git/history/Log.h"
+#include "git/remotes/Syncing.h"
 #include "platform/tasks/quietly.h"
 #include "platform/tasks/timers.h"
 #include "platform/text/language.h"

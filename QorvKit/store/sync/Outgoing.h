@@ -2,7 +2,7 @@
 
 #pragma once
 
-#include "git/PushPlan.h"
+#include "git/remotes/PushPlan.h"
 #include "store/DialogRequest.h"
 
 namespace qorv {

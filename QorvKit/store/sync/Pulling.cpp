@@ -1,7 +1,7 @@
 #include "store/sync/Pulling.h"
 
-#include "git/LocalChanges.h"
-#include "git/RepoOperation.h"
+#include "git/branches/LocalChanges.h"
+#include "git/status/RepoOperation.h"
 #include "platform/text/language.h"
 #include "store/AppStore.h"
 #include "store/branches/Checkout.h"

@@ -2,8 +2,8 @@
 
 #pragma once
 
-#include "git/GitRef.h"
-#include "git/Syncing.h"
+#include "git/branches/GitRef.h"
+#include "git/remotes/Syncing.h"
 
 namespace qorv {
 

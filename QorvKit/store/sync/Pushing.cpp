@@ -1,9 +1,9 @@
 #include "store/sync/Pushing.h"
 
-#include "git/Branches.h"
-#include "git/PushPlan.h"
 #include "git/Revisions.h"
-#include "git/Syncing.h"
+#include "git/branches/Branches.h"
+#include "git/remotes/PushPlan.h"
+#include "git/remotes/Syncing.h"
 #include "platform/tasks/quietly.h"
 #include "platform/text/language.h"
 #include "store/AppStore.h"

@@ -2,7 +2,7 @@
 
 #pragma once
 
-#include "git/Inclusion.h"
+#include "git/status/Inclusion.h"
 #include "model/ChangeTree.h"
 #include "view/view.h"
 

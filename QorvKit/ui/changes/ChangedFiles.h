@@ -3,7 +3,7 @@
 
 #pragma once
 
-#include "git/Inclusion.h"
+#include "git/status/Inclusion.h"
 #include "ui/changes/FolderRows.h"
 #include "view/view.h"
 

@@ -1,8 +1,8 @@
 #include "ui/changes/ChangesList.h"
 
-#include "git/Conflicts.h"
-#include "platform/input/keys.h"
+#include "git/conflicts/Conflicts.h"
 #include "model/ViewerModel.h"
+#include "platform/input/keys.h"
 #include "platform/text/language.h"
 #include "store/AppStore.h"
 #include "store/committing/CommitProblems.h"

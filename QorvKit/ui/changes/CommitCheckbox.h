@@ -2,7 +2,7 @@
 
 #pragma once
 
-#include "git/Inclusion.h"
+#include "git/status/Inclusion.h"
 #include "view/view.h"
 
 namespace qorv {

@@ -2,7 +2,7 @@
 
 #pragma once
 
-#include "git/RepoOperation.h"
+#include "git/status/RepoOperation.h"
 #include "view/view.h"
 
 #include <memory>

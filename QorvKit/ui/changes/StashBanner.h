@@ -2,7 +2,7 @@
 
 #pragma once
 
-#include "git/StashEntry.h"
+#include "git/branches/StashEntry.h"
 #include "view/view.h"
 
 #include <memory>

@@ -17,7 +17,7 @@
 
 #pragma once
 
-#include "git/GraphRow.h"
+#include "git/history/GraphRow.h"
 #include "platform/input/input.h"
 #include "ui/controls/PlainButton.h"
 #include "view/focus.h"

@@ -2,7 +2,7 @@
 
 #pragma once
 
-#include "git/DiffRequest.h"
+#include "git/comparing/DiffRequest.h"
 #include "view/view.h"
 
 namespace qorv {

@@ -1,6 +1,6 @@
 #include "ui/graph/CommitDetailsPane.h"
 
-#include "git/Emoji.h"
+#include "git/history/Emoji.h"
 #include "model/ChangeTree.h"
 #include "platform/input/clipboard.h"
 #include "platform/text/dates.h"

@@ -1,6 +1,6 @@
 #include "ui/log/CommitDetail.h"
 
-#include "git/Emoji.h"
+#include "git/history/Emoji.h"
 #include "model/ViewerModel.h"
 #include "platform/input/clipboard.h"
 #include "platform/text/dates.h"

@@ -1,7 +1,7 @@
 #include "ui/log/CommitHoverCard.h"
 
-#include "git/Emoji.h"
-#include "git/Log.h"
+#include "git/history/Emoji.h"
+#include "git/history/Log.h"
 #include "platform/text/dates.h"
 #include "platform/text/language.h"
 #include "platform/text/text.h"

@@ -3,7 +3,7 @@
 
 #pragma once
 
-#include "git/Commit.h"
+#include "git/history/Commit.h"
 #include "platform/files/location.h"
 #include "platform/input/input.h"
 #include "platform/tasks/tasks.h"

@@ -1,6 +1,6 @@
 #include "ui/log/CommitRowView.h"
 
-#include "git/Emoji.h"
+#include "git/history/Emoji.h"
 #include "platform/text/dates.h"
 #include "platform/text/language.h"
 #include "themes/ChromeColors.h"

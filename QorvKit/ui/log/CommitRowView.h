@@ -2,7 +2,7 @@
 
 #pragma once
 
-#include "git/GraphRow.h"
+#include "git/history/GraphRow.h"
 #include "settings/Settings.h"
 #include "view/view.h"
 

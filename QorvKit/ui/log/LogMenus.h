@@ -2,8 +2,8 @@
 
 #pragma once
 
-#include "git/GitRef.h"
-#include "git/LogAuthor.h"
+#include "git/branches/GitRef.h"
+#include "git/history/LogAuthor.h"
 #include "platform/windows/menu.h"
 
 #include <memory>

@@ -1,6 +1,6 @@
 #include "ui/log/LogPanel.h"
 
-#include "git/GitRef.h"
+#include "git/branches/GitRef.h"
 #include "platform/tasks/quietly.h"
 #include "platform/text/language.h"
 #include "platform/text/numbers.h"
@@ -11,8 +11,8 @@
 #include "ui/controls/DividerGrip.h"
 #include "ui/controls/EmptyListState.h"
 #include "ui/controls/FilterChip.h"
-#include "ui/controls/SearchBox.h"
 #include "ui/controls/IconButton.h"
+#include "ui/controls/SearchBox.h"
 #include "ui/controls/Spinner.h"
 #include "ui/log/CommitDetail.h"
 #include "ui/log/CommitList.h"

@@ -2,7 +2,7 @@
 
 #pragma once
 
-#include "git/RefLabel.h"
+#include "git/history/RefLabel.h"
 #include "view/view.h"
 
 namespace qorv {

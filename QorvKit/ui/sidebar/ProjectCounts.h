@@ -2,7 +2,7 @@
 
 #pragma once
 
-#include "git/RepoStatus.h"
+#include "git/status/RepoStatus.h"
 
 #include <QList>
 #include <QString>

@@ -3,7 +3,7 @@
 
 #pragma once
 
-#include "git/Conflicts.h"
+#include "git/conflicts/Conflicts.h"
 #include "view/view.h"
 
 #include <memory>

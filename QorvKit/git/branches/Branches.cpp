@@ -1,0 +1,78 @@
+#include "git/branches/Branches.h"
+
+#include "git/Git.h"
+#include "platform/tasks/quietly.h"
+#include "platform/tasks/stop.h"
+#include "platform/text/language.h"
+#include "platform/text/text.h"
+
+#include <algorithm>
+
+namespace qorv::Git {
+
+namespace {
+
+bool hasForbiddenRefCharacter(const QString& name) {
+    return std::ranges::any_of(name, [](QChar c) { return c < u' ' || c == QChar(0x7f) || QStringView(u" ~^:?*[\\").contains(c); });
+}
+
+}  // namespace
+
+const QSet<QString>& protectedBranches() {
+    static const QSet<QString> names = {"main", "master"};
+    return names;
+}
+
+std::optional<QString> validateBranchName(const QString& typed, const QSet<QString>& existing) {
+    const QString name = trimBlanks(typed).toString();
+    if (name.isEmpty()) return say("Type a name", "请输入名称");
+    if (existing.contains(name)) return fill(say("A branch named “%1” already exists", "已有名为“%1”的分支"), name);
+
+    const auto isIn = [&](const char* text) { return name.contains(QLatin1String(text)); };
+    const bool isWrong = name.startsWith('-') || name.startsWith('/') || name.endsWith('/') || name.endsWith('.') ||
+                         name.endsWith(".lock") || isIn("..") || isIn("//") || isIn("@{") || name == "@" || name == "HEAD" ||
+                         name.startsWith('.') || isIn("/.") || hasForbiddenRefCharacter(name);
+    return isWrong ? std::optional(say("Not a valid branch name", "不是有效的分支名")) : std::nullopt;
+}
+
+void createBranch(const QString& name, const QString& at, const std::optional<QString>& upstream, const Location& repo) {
+    runData({"branch", "--no-track", "--", name, at}, repo);
+    if (upstream) quietly([&] { runData({"branch", "--quiet", "--set-upstream-to=" + *upstream, "--", name}, repo); });
+}
+
+void renameBranch(const QString& from, const QString& to, const Location& repo) { runData({"branch", "-m", "--", from, to}, repo); }
+
+DeletedBranch deleteBranch(const QString& name, bool force, const Location& repo) {
+    DeletedBranch branch{.name = name, .settings = configEntries("branch", "--local", repo)};
+    branch.settings.removeIf([&](const ConfigEntry& entry) { return entry.subsection != name; });
+    // The tip as it is now, not as a list had it: somebody may have committed since.
+    branch.tip = QString::fromLatin1(runData({"rev-parse", "--verify", "refs/heads/" + name}, repo).trimmed());
+    runData({"branch", force ? "-D" : "-d", "--", name}, repo);
+    return branch;
+}
+
+void restoreBranch(const DeletedBranch& branch, const Location& repo) {
+    const Shield shield;
+    runData({"branch", "--no-track", "--", branch.name, branch.tip}, repo);
+    for (const ConfigEntry& setting : branch.settings)
+        runData({"config", "--local", "--add", "--", setting.key(), setting.value.value_or("true")}, repo);
+}
+
+void deleteRemoteBranch(const QString& branch, const QString& remote, const QString& seenCommit, const Location& repo) {
+    const QString ref = "refs/heads/" + branch;
+    try {
+        runData({"push", "--quiet", "--force-with-lease=" + ref + ':' + seenCommit, "--delete", "--", remote, ref}, repo);
+    } catch (const Failure& failure) {
+        if (!failure.text.contains("stale info")) throw;
+        throw Failure{{.text = fill(say("“%1” has changed on %2 since you last fetched. Fetch first.",
+                                        "上次获取之后，%2 上的“%1”又变了。请先获取。"),
+                                    branch, remote),
+                       .code = failure.code}};
+    }
+}
+
+void restoreRemoteBranch(const QString& branch, const QString& remote, const QString& at, const Location& repo) {
+    runData({"push", "--quiet", "--", remote, at + ":refs/heads/" + branch}, repo);
+}
+
+}  // namespace qorv::Git

@@ -1,0 +1,56 @@
+#include "git/branches/History.h"
+
+#include "git/Git.h"
+#include "git/WorkingTree.h"
+#include "git/branches/GitRef.h"
+#include "git/history/Log.h"
+#include "platform/files/paths.h"
+#include "platform/tasks/quietly.h"
+#include "platform/text/language.h"
+#include "platform/text/text.h"
+
+namespace qorv::Git {
+
+QString headCommit(const Location& repo) {
+    if (const auto commit = WorkingTree::head(repo)) return *commit;
+    throw Failure{{.text = say("There is no commit yet.", "还没有提交。"), .code = 128}};
+}
+
+QStringList withParents(const QString& revision, const Location& repo) {
+    return run({"rev-list", "--parents", "--max-count=1", revision, "--"}, repo).trimmed().split(' ');
+}
+
+std::optional<QString> currentBranch(const Location& repo) {
+    return quietly([&]() -> std::optional<QString> {
+        return shortRefName(dropLineEnd(pathFromBytes(runData({"symbolic-ref", "--quiet", "HEAD"}, repo))));
+    });
+}
+
+bool isAncestor(const QString& commit, const QString& of, const Location& repo) {
+    return quietly([&] {
+        checkRevisions({commit, of});
+        runData({"merge-base", "--is-ancestor", commit, of}, repo);
+        return true;
+    });
+}
+
+QList<Commit> log(const QStringList& range, int maxCount, const Location& repo) {
+    return quietly([&] { return logOrThrow(range, maxCount, repo); });
+}
+
+QList<Commit> logOrThrow(const QStringList& range, int maxCount, const Location& repo) {
+    checkRevisions(range);
+    const QStringList arguments = QStringList("log") + recordFormat() + QStringList(fill("--max-count=%1", maxCount));
+    return parseLog(runData(arguments + range + QStringList("--"), repo));
+}
+
+int countCommits(const QStringList& range, const Location& repo) {
+    return quietly([&] { return countCommitsOrThrow(range, repo); });
+}
+
+int countCommitsOrThrow(const QStringList& range, const Location& repo) {
+    checkRevisions(range);
+    return runData(QStringList{"rev-list", "--count"} + range + QStringList("--"), repo).trimmed().toInt();
+}
+
+}  // namespace qorv::Git

@@ -1,0 +1,28 @@
+// What the operations on branches and commits ask before they change anything.
+
+#pragma once
+
+#include "git/history/Commit.h"
+#include "platform/files/location.h"
+
+#include <QList>
+#include <QStringList>
+
+#include <optional>
+
+namespace qorv::Git {
+
+QString headCommit(const Location& repo);          // throws when there is no commit yet
+QStringList withParents(const QString& revision, const Location& repo);   // its hash, then those of its parents
+
+// A failure counts as "none", "no" or 0. Whoever tells the user such an answer calls the twin that throws.
+std::optional<QString> currentBranch(const Location& repo);                          // none: HEAD is detached
+bool isAncestor(const QString& commit, const QString& of, const Location& repo);     // a commit is its own ancestor
+
+// A range is a list of revisions and of "--not", "--merges", "--remotes=origin" and their like.
+QList<Commit> log(const QStringList& range, int maxCount, const Location& repo);
+QList<Commit> logOrThrow(const QStringList& range, int maxCount, const Location& repo);
+int countCommits(const QStringList& range, const Location& repo);
+int countCommitsOrThrow(const QStringList& range, const Location& repo);
+
+}  // namespace qorv::Git

@@ -1,0 +1,37 @@
+#include "git/branches/Merging.h"
+
+#include "git/Git.h"
+#include "git/branches/GitRef.h"
+#include "git/branches/History.h"
+#include "git/branches/UnknownFiles.h"
+#include "git/committing/AnnouncedFiles.h"
+#include "platform/files/paths.h"
+#include "platform/tasks/quietly.h"
+#include "platform/text/text.h"
+
+namespace qorv::Git {
+
+// Git writes the name into the message of the merge, so it should be the one that people use. It may mean another ref, though:
+// beside a tag "v1", that is no name for the branch.
+QString shortNameIfClear(const QString& target, const Location& repo) {
+    const QString name = shortRefName(target);
+    if (name == target || !isRevision(name)) return target;
+    const QByteArray meant = quietly([&] { return runData({"rev-parse", "--symbolic-full-name", name}, repo); });
+    return dropLineEnd(pathFromBytes(meant)) == target ? name : target;
+}
+
+Merged merge(const QString& target, bool autostash, const Location& repo) {
+    checkRevisions({target});
+    QStringList command = {"merge", "--no-edit"};
+    std::optional<AnnouncedAside> aside;
+    if (autostash) {
+        aside.emplace(repo);
+        refuseWhatAStashForgets(repo);
+        command << "--autostash";
+    }
+    const HeadMove move = moveHead(command << shortNameIfClear(target, repo), repo);
+    if (move.after == move.before) return {MergeOutcome::upToDate, move};
+    return {withParents(move.after, repo).size() > 2 ? MergeOutcome::merged : MergeOutcome::fastForward, move};
+}
+
+}  // namespace qorv::Git

@@ -1,0 +1,21 @@
+// Merging into the checked-out branch.
+
+#pragma once
+
+#include "git/branches/HeadMove.h"
+
+namespace qorv::Git {
+
+enum class MergeOutcome { upToDate, fastForward, merged };
+struct Merged {
+    MergeOutcome outcome;
+    HeadMove move;
+};
+
+// The target is a revision or the full name of a ref. Conflicts throw and leave the merge in progress.
+Merged merge(const QString& target, bool autostash, const Location& repo);
+
+// What to call a ref so that the message of the merge names it as people do: "origin/main".
+QString shortNameIfClear(const QString& ref, const Location& repo);
+
+}  // namespace qorv::Git

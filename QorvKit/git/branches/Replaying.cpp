@@ -1,0 +1,96 @@
+#include "git/branches/Replaying.h"
+
+#include "git/Fields.h"
+#include "git/Git.h"
+#include "git/branches/History.h"
+#include "git/branches/UnknownFiles.h"
+#include "git/committing/AnnouncedFiles.h"
+#include "platform/text/language.h"
+
+#include <QSet>
+
+namespace qorv::Git {
+
+namespace {
+
+HeadMove runRebase(const QStringList& arguments, bool autostash, const Location& repo) {
+    QStringList command("rebase");
+    std::optional<AnnouncedAside> aside;
+    if (autostash) {
+        aside.emplace(repo);
+        refuseWhatAStashForgets(repo);
+        command << "--autostash";
+    }
+    return moveHead(command + arguments, repo);
+}
+
+// Those that HEAD lacks, children first whatever their clocks say.
+QStringList missingFromHead(const QStringList& commits, const Location& repo) {
+    if (commits.isEmpty()) return {};
+    checkRevisions(commits);
+    const QByteArray output = runData(QStringList{"rev-list", "--topo-order"} + commits + QStringList{"--not", "HEAD", "--"}, repo);
+    QStringList missing;
+    for (const QByteArrayView line : records(output, '\n'))
+        if (const QString hash = QString::fromLatin1(line); commits.contains(hash)) missing.append(hash);
+    return missing;
+}
+
+}  // namespace
+
+QStringList commitsToPick(const QStringList& commits, const Location& repo) {
+    const QStringList missing = missingFromHead(commits, repo);
+    QStringList toPick;
+    QSet<QString> compared, picked;
+    for (const QString& newest : missing) {
+        if (compared.contains(newest)) continue;             // usually all are of one line, and the first answer tells of all
+        const QByteArray output = runData({"rev-list", "--cherry-mark", "--right-only", "HEAD..." + newest, "--not", missing.last() + "^@", "--"}, repo);
+        for (const QByteArrayView line : records(output, '\n')) {
+            const QString hash = QString::fromLatin1(line.sliced(1));
+            compared.insert(hash);
+            if (line.startsWith('=')) picked.insert(hash);   // HEAD has the same changes in another commit
+        }
+    }
+    for (const QString& commit : missing)
+        if (!picked.contains(commit)) toPick.prepend(commit);
+    return toPick;
+}
+
+QStringList commitsToRevert(const QStringList& commits, const Location& repo) {
+    QStringList found = commits;
+    for (const QString& missing : missingFromHead(commits, repo)) found.removeOne(missing);
+    return found;
+}
+
+HeadMove cherryPick(const QStringList& commits, const Location& repo) {
+    checkRevisions(commits);
+    const AnnouncedAside aside(repo);
+    return moveHead(QStringList("cherry-pick") + commits, repo);
+}
+
+HeadMove revert(const QStringList& commits, const Location& repo) {
+    checkRevisions(commits);
+    const AnnouncedAside aside(repo);
+    return moveHead(QStringList{"revert", "--no-edit"} + commits, repo);
+}
+
+HeadMove rebase(const QString& onto, bool autostash, const Location& repo) {
+    checkRevisions({onto});
+    return runRebase({onto}, autostash, repo);
+}
+
+std::optional<QString> dropProblem(const Commit& commit, const Location& repo) {
+    if (commit.parents.size() > 1) return say("Merge commits can't be dropped", "合并提交不能丢弃");
+    if (commit.parents.isEmpty()) return say("The first commit can't be dropped", "第一个提交不能丢弃");
+    if (countCommitsOrThrow({commit.hash, "--not", "HEAD"}, repo) > 0)
+        return say("Only commits of the current branch can be dropped", "只能丢弃当前分支上的提交");
+    if (countCommitsOrThrow({"--merges", commit.hash + "..HEAD"}, repo) > 0)
+        return say("A merge came after it · it can't be dropped here", "它之后有合并提交 · 不能在这里丢弃");
+    return {};
+}
+
+HeadMove dropCommit(const QString& hash, bool autostash, const Location& repo) {
+    checkRevisions({hash});
+    return runRebase({"--onto", hash + '^', hash}, autostash, repo);
+}
+
+}  // namespace qorv::Git

@@ -1,0 +1,178 @@
+#include "git/branches/Stash.h"
+
+#include "git/Fields.h"
+#include "git/Git.h"
+#include "git/WorkingTree.h"
+#include "git/branches/UnknownFiles.h"
+#include "git/committing/AnnouncedFiles.h"
+#include "git/committing/IndexEntries.h"
+#include "git/history/Changes.h"
+#include "git/history/Log.h"
+#include "platform/files/paths.h"
+#include "platform/tasks/parallel.h"
+#include "platform/tasks/quietly.h"
+#include "platform/tasks/stop.h"
+#include "platform/text/language.h"
+#include "platform/text/text.h"
+#include "remote/HostFiles.h"
+
+namespace qorv {
+
+namespace {
+
+// "On main: half a feature", or "WIP on main: 1a2b3c4 Subject" for a stash without a message of its own.
+struct MessageParts {
+    QString place, text;
+};
+std::optional<MessageParts> partsOf(const QString& message) {
+    for (const QString& start : {u"WIP on "_qs, u"On "_qs}) {
+        const qsizetype end = message.indexOf(": ");
+        if (message.startsWith(start) && end >= start.size())
+            return MessageParts{message.sliced(start.size(), end - start.size()), message.sliced(end + 2)};
+    }
+    return {};
+}
+
+}  // namespace
+
+std::optional<QString> StashEntry::branch() const {
+    const auto parts = partsOf(message);
+    return parts && !parts->place.contains(' ') ? std::optional(parts->place) : std::nullopt;  // "(no branch)"
+}
+
+QString StashEntry::shortMessage() const {
+    const auto parts = partsOf(message);
+    return parts && !parts->text.isEmpty() ? parts->text : message;
+}
+
+namespace Git {
+
+namespace {
+
+QList<StashEntry> list(const Location& repo) {
+    const QByteArray output = runData({"stash", "list", "-z", "--format=%H%x1f%P%x1f%ct%x1f%gs%x1e"}, repo);
+    QList<StashEntry> entries;
+    for (const QByteArrayView record : logRecords(output)) {
+        const auto parts = fields(record, 0x1f, 4);
+        if (parts.size() != 4) continue;
+        const QStringList parents = QString::fromLatin1(parts[1]).split(' ');
+        entries.append({.hash = QString::fromLatin1(parts[0]),
+                        .index = int(entries.size()),
+                        .message = trimmedText(parts[3]),
+                        .date = QDateTime::fromSecsSinceEpoch(parts[2].toLongLong(), Qt::UTC),
+                        .base = parents.first(),
+                        .untracked = parents.size() > 2 ? std::optional(parents[2]) : std::nullopt});
+    }
+    return entries;
+}
+
+// Where it stands now.
+StashEntry locate(const StashEntry& entry, const Location& repo) {
+    for (const StashEntry& listed : list(repo))
+        if (listed.hash == entry.hash) return listed;
+    throw WorkingTree::Failure{{say("That stash is no longer in the list.", "这个 stash 已经不在列表里了。")}};
+}
+
+// They lie in a commit of their own, which holds nothing else.
+QList<FileChange> untrackedFiles(const StashEntry& entry, const Location& repo) {
+    if (!entry.untracked) return {};
+    QList<FileChange> files = changesSince(emptyTree(*entry.untracked), entry.untracked, repo);
+    for (FileChange& file : files) file.kind = FileChange::Kind::untracked;
+    return files;
+}
+
+}  // namespace
+
+QList<StashEntry> stashes(const Location& repo) {
+    return quietly([&] { return list(repo); });
+}
+
+std::optional<StashEntry> stash(const QString& message, bool includeUntracked, const Location& repo) {
+    const AnnouncedAside aside(repo);
+    refuseWhatAStashForgets(repo);
+    const QList<StashEntry> before = list(repo);
+    QStringList command = {"stash", "push", "--quiet"};
+    if (includeUntracked) command << "--include-untracked";
+    const QString text = trim(message).toString();
+    if (!text.isEmpty()) command << "--message" << text;
+
+    const Shield shield;
+    runData(command, repo);
+    const QList<StashEntry> after = list(repo);
+    const bool isNew = !after.isEmpty() && (before.isEmpty() || after.first().hash != before.first().hash);
+    return isNew ? std::optional(after.first()) : std::nullopt;
+}
+
+// Git's own way to stage again what was staged, `--index`, forgets what the user has staged since.
+void bringBack(const QString& stash, const Location& repo) {
+    const AnnouncedAside aside(repo);
+    const auto staged = WorkingTree::changesBetween(stash + "^1", stash + "^2", repo);
+    const WorkingTree::IndexEntryMap present = WorkingTree::indexEntries(staged.keys(), repo);
+    WorkingTree::IndexEntryMap again;
+    for (const auto& [path, change] : staged.asKeyValueRange())
+        if (present.value(path) == change.from) again.insert(path, change.to);
+
+    const Shield shield;
+    runData({"stash", "apply", "--quiet", stash}, repo);
+    if (again.isEmpty()) return;
+    WorkingTree::writeIndexEntries(again, repo);
+    WorkingTree::refreshIndex(repo);
+}
+
+void applyStash(const StashEntry& entry, bool pop, const Location& repo) {
+    locate(entry, repo);
+    const Shield shield;
+    bringBack(entry.hash, repo);
+    if (pop) dropStash(entry, repo);
+}
+
+void dropStash(const StashEntry& entry, const Location& repo) {
+    runData({"stash", "drop", "--quiet", fill("stash@{%1}", locate(entry, repo).index)}, repo);
+}
+
+void storeStash(const StashEntry& entry, const Location& repo) {
+    runData({"stash", "store", "--quiet", "--message", entry.message, entry.hash}, repo);
+}
+
+std::optional<StashEntry> leftAside(const QString& message, const Location& gitDirectory) {
+    if (gitDirectory.isRemote()) return {};
+    const auto common = HostFiles::readRegularFile(gitDirectory.child("commondir"));     // of a linked worktree
+    const QString folder = common ? join(gitDirectory.path(), dropLineEnd(pathFromBytes(*common))) : gitDirectory.path();
+    const auto log = HostFiles::readRegularFile(Location::folder(folder).child("logs/refs/stash"));
+    if (!log || log->isEmpty()) return {};
+    const QByteArrayView last = records(*log, '\n').back();
+    const auto halves = fields(last, '\t', 2), names = fields(halves[0], ' ', 3);
+    if (halves.size() < 2 || names.size() < 3) return {};
+    const StashEntry entry{.hash = QString::fromLatin1(names[1]), .message = trimmedText(halves[1])};
+    return entry.shortMessage().startsWith(message) ? std::optional(entry) : std::nullopt;
+}
+
+Carried carryChanges(const QString& message, const std::function<void()>& step, const Location& repo) {
+    const Shield shield;
+    const auto aside = stash(message, false, repo);
+    const auto problemWith = [](const auto& action) -> std::optional<Error> {
+        try {
+            action();
+        } catch (const Error& error) {
+            return error;
+        }
+        return {};
+    };
+    Carried carried{.refusal = problemWith(step)};
+    if (aside) carried.clash = problemWith([&] { applyStash(*aside, true, repo); });
+    return carried;
+}
+
+QList<FileChange> stashChanges(const StashEntry& entry, const Location& repo) {
+    auto [changes, untracked] = inParallel([&] { return changesSince(entry.base, entry.hash, repo); },
+                                           [&] { return untrackedFiles(entry, repo); });
+    QSet<QString> known;
+    for (const FileChange& change : changes) known.insert(change.path);
+    untracked.removeIf([&](const FileChange& file) { return known.contains(file.path); });
+    changes += untracked;
+    sortByPath(changes);
+    return changes;
+}
+
+}  // namespace Git
+}  // namespace qorv

@@ -1,0 +1,37 @@
+// Local changes that were put aside.
+
+#pragma once
+
+#include "git/branches/StashEntry.h"
+#include "git/status/FileChange.h"
+#include "platform/files/location.h"
+#include "platform/tasks/error.h"
+
+#include <functional>
+
+namespace qorv::Git {
+
+QList<StashEntry> stashes(const Location& repo);             // newest first; empty on failure
+
+// None: there was nothing to put aside. New files go along only when asked; ignored ones always stay.
+std::optional<StashEntry> stash(const QString& message, bool includeUntracked, const Location& repo);
+
+// What was staged is staged again where that is possible. A conflict throws, and the stash keeps the entry.
+void applyStash(const StashEntry& entry, bool pop, const Location& repo);
+void bringBack(const QString& stash, const Location& repo);  // the same for the hash of a stash, in the list or not
+void dropStash(const StashEntry& entry, const Location& repo);
+void storeStash(const StashEntry& entry, const Location& repo);                      // puts a dropped one back
+
+// The latest entry, read from the disk alone, if it was made by `carryChanges` with a message that begins so.
+std::optional<StashEntry> leftAside(const QString& message, const Location& gitDirectory);
+
+// Puts the local changes aside, takes the step, and puts them back whatever has become of it. New files stay where they are.
+struct Carried {
+    std::optional<Error> refusal = {};             // why the step was not taken
+    std::optional<Error> clash = {};               // why the changes are not back, or only with conflicts: the stash keeps them
+};
+Carried carryChanges(const QString& message, const std::function<void()>& step, const Location& repo);
+
+QList<FileChange> stashChanges(const StashEntry& entry, const Location& repo);       // against the commit it was made on
+
+}  // namespace qorv::Git

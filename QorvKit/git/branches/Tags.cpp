@@ -1,0 +1,55 @@
+#include "git/branches/Tags.h"
+
+#include "git/Git.h"
+#include "git/branches/Branches.h"
+#include "platform/tasks/quietly.h"
+#include "platform/text/language.h"
+#include "platform/text/text.h"
+
+namespace qorv::Git {
+
+namespace {
+
+QString fullName(const QString& tag) { return "refs/tags/" + tag; }
+
+}  // namespace
+
+std::optional<QString> tagNameProblem(const QString& typed, const QSet<QString>& existing) {
+    const QString name = trimBlanks(typed).toString();
+    if (name.isEmpty()) return say("Type a name", "请输入名称");
+    if (existing.contains(name)) return fill(say("A tag named “%1” already exists", "已有名为“%1”的标签"), name);
+    if (validateBranchName(name, {})) return say("Not a valid tag name", "不是有效的标签名");
+    return {};
+}
+
+void createTag(const QString& name, const QString& at, const Location& repo) {
+    runData({"tag", "--no-sign", "--", name, at}, repo);     // a signed tag would want a message
+}
+
+void deleteTag(const QString& name, const Location& repo) { runData({"tag", "--delete", "--", name}, repo); }
+
+std::optional<QString> tagTarget(const QString& name, const Location& repo) {
+    const QString object = quietly([&] { return run({"rev-parse", "--verify", "--quiet", fullName(name)}, repo).trimmed(); });
+    return object.isEmpty() ? std::nullopt : std::optional(object);
+}
+
+void restoreTag(const QString& name, const QString& at, const Location& repo) {
+    runData({"update-ref", fullName(name), at, ""}, repo);   // the last one: only if there is none now
+}
+
+void pushTag(const QString& name, const QString& remote, const Location& repo) {
+    runData({"push", "--quiet", "--", remote, fullName(name) + ':' + fullName(name)}, repo);
+}
+
+void deleteRemoteTag(const QString& name, const QString& remote, const Location& repo) {
+    const QString lease = "--force-with-lease=" + fullName(name) + ':' + tagTarget(name, repo).value_or(QString());
+    try {
+        runData({"push", "--quiet", lease, "--delete", "--", remote, fullName(name)}, repo);
+    } catch (const Failure& failure) {
+        if (!failure.text.contains("stale info")) throw;
+        const QString text = say("“%1” is not the same tag on %2, so it was left alone.", "%2 上的“%1”是另一个标签，所以没有删除。");
+        throw Failure{{.text = fill(text, name, remote), .code = failure.code}};
+    }
+}
+
+}  // namespace qorv::Git

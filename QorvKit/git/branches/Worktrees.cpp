@@ -1,0 +1,55 @@
+#include "git/branches/Worktrees.h"
+
+#include "git/Fields.h"
+#include "git/Git.h"
+#include "platform/files/paths.h"
+#include "platform/tasks/quietly.h"
+#include "platform/tasks/stop.h"
+
+namespace qorv::Git {
+
+QList<Worktree> parseWorktrees(const QString& output) {
+    QList<Worktree> all;
+    for (const QString& line : output.split('\n', Qt::SkipEmptyParts)) {
+        if (line.startsWith("worktree ")) all.append({.path = line.sliced(9)});
+        if (all.isEmpty()) continue;
+        if (line.startsWith("branch ")) all.last().branch = line.sliced(7);
+        if (line == "bare") all.last().isBare = true;
+        if (line.startsWith("prunable")) all.last().isPrunable = true;
+    }
+    return all;
+}
+
+QList<Worktree> worktrees(const Location& repo) { return parseWorktrees(pathFromBytes(runData({"worktree", "list", "--porcelain"}, repo))); }
+
+QSet<QString> checkedOutBranches(const Location& repo) {
+    QSet<QString> branches;
+    for (const Worktree& worktree : quietly([&] { return worktrees(repo); }))
+        if (worktree.branch) branches.insert(*worktree.branch);
+    return branches;
+}
+
+void addWorktree(const QString& path, const QString& branch, bool newBranch, const Location& repo) {
+    checkRevisions({branch});
+    const Shield shield;                           // half of one is neither there nor gone
+    if (newBranch)
+        runData({"worktree", "add", "-b", branch, "--", path}, repo);
+    else
+        runData({"worktree", "add", "--", path, branch}, repo);
+}
+
+QStringList ignoredFiles(const Location& worktree) {
+    const QByteArray output = runData({"ls-files", "--others", "--ignored", "--exclude-standard", "--directory", "-z"}, worktree);
+    QStringList names;
+    for (const QByteArrayView name : records(output)) names.append(pathFromBytes(name));
+    return names;
+}
+
+void removeWorktree(const QString& path, bool force, const Location& repo) {
+    QStringList arguments = {"worktree", "remove"};
+    if (force) arguments << "--force";
+    const Shield shield;
+    runData(arguments << "--" << path, repo);
+}
+
+}  // namespace qorv::Git

@@ -1,0 +1,40 @@
+#include "git/committing/AnnouncedFiles.h"
+
+#include "git/Fields.h"
+#include "git/Git.h"
+#include "git/Repositories.h"
+#include "git/status/RepoOperation.h"
+#include "platform/files/paths.h"
+#include "platform/tasks/quietly.h"
+#include "platform/tasks/stop.h"
+
+namespace qorv::Git {
+
+AnnouncedAside::AnnouncedAside(const Location& repo) : repo(repo) {
+    QStringList paths;
+    const QByteArray output = runData({"diff-files", "--name-only", "--diff-filter=A", "-z"}, repo);
+    for (const QByteArrayView path : records(output)) paths.append(pathFromBytes(path));
+    if (paths.isEmpty()) return;
+    announced = WorkingTree::indexState(paths, repo);
+    WorkingTree::IndexEntryMap none;
+    for (const QString& path : paths) none.insert(path, {});
+    WorkingTree::writeIndexEntries(none, repo);
+}
+
+AnnouncedAside::~AnnouncedAside() {
+    if (announced.isEmpty()) return;
+    const Shield shield;
+    quietly([&] {                                  // the files are there, whether Git knows of them or not
+        const auto directory = gitDirectory(repo);
+        if (!directory || currentOperation(*directory)) return;
+        WorkingTree::IndexEntryMap again;
+        for (const QStringList& batch : batches(announced.keys())) {
+            const QByteArray output = runData(QStringList{literalPathspecs, "ls-files", "--others", "-z", "--"} + batch, repo);
+            for (const QByteArrayView record : records(output))
+                if (const QString path = pathFromBytes(record); announced.contains(path)) again.insert(path, announced[path]);
+        }
+        WorkingTree::writeIndexEntries(again, repo);
+    });
+}
+
+}  // namespace qorv::Git

@@ -1,0 +1,192 @@
+#include "git/committing/Committing.h"
+
+#include "git/Git.h"
+#include "git/Revisions.h"
+#include "git/WorkingTree.h"
+#include "git/branches/History.h"
+#include "git/committing/IndexEntries.h"
+#include "git/committing/OwnIndex.h"
+#include "git/committing/PartialIndex.h"
+#include "git/committing/Staging.h"
+#include "platform/files/paths.h"
+#include "platform/tasks/parallel.h"
+#include "platform/tasks/quietly.h"
+#include "platform/tasks/stop.h"
+#include "platform/text/language.h"
+#include "platform/text/text.h"
+#include "remote/SSHError.h"
+#include "remote/Scratch.h"
+
+#include <algorithm>
+
+namespace qorv::WorkingTree {
+
+namespace {
+
+// What is known of a commit before it is made.
+struct Draft {
+    QString message;
+    bool amends = false;
+    std::optional<QString> last = {};              // the commit checked out so far
+};
+
+Draft draft(const QString& message, bool amend, const std::optional<QString>& last) {
+    const QString trimmed = trim(message).toString();
+    if (trimmed.isEmpty()) throw Failure{{say("Write a commit message first.", "先写提交说明。")}};
+    if (amend && !last) throw Failure{{say("There is no commit to amend yet.", "还没有可以修改的提交。")}};
+    return {trimmed, amend, last};
+}
+
+// Git may fail after it has made the commit: ended during the last hook, or unable to write its index on a full disk. But another
+// program's commit may have come in between as well, hence the look at the message, to which hooks may have added.
+bool wasMade(const Draft& draft, const Location& repo) {
+    const Shield shield;
+    try {
+        const auto now = head(repo);
+        if (!now || now == draft.last) return false;
+        const auto commit = Git::commit(*now, repo);
+        return commit && commit->subject.contains(trim(draft.message.section('\n', 0, 0)));
+    } catch (const Error&) {
+        return false;
+    }
+}
+
+QByteArray messageOf(const Draft& draft) { return pathToBytes(draft.message) + '\n'; }
+
+CommitResult resultOf(const Draft& draft, qsizetype fileCount, const QStringList& commits) {
+    return {.hash = commits.value(0),
+            .isRoot = commits.size() == 1,
+            .fileCount = int(fileCount),
+            .message = draft.message,
+            .amended = draft.amends ? draft.last : std::nullopt};
+}
+
+CommitResult readBack(const Draft& draft, qsizetype fileCount, const Location& repo) {
+    const Shield shield;
+    for (int attempt = 0; attempt < 2; attempt++) {
+        try {
+            return resultOf(draft, fileCount, Git::withParents("HEAD", repo));
+        } catch (const Error&) {                   // the commit exists all the same, only nothing takes it back
+        }
+    }
+    return resultOf(draft, fileCount, {});
+}
+
+// Of what the index holds. Throws only when there is no commit then.
+CommitResult commitIndex(const Draft& draft, qsizetype fileCount, const Location& repo) {
+    // The message is UTF-8, whatever encoding the user's other commits are in.
+    QStringList command = {"-c", "i18n.commitEncoding=UTF-8", "commit", "--quiet", "--file=-"};
+    if (draft.amends) command += "--amend";
+    try {
+        Git::runData(command, repo, {.input = messageOf(draft), .outlivesUs = true});
+    } catch (...) {
+        if (!wasMade(draft, repo)) throw;
+    }
+    return readBack(draft, fileCount, repo);
+}
+
+// The state that a commit of some files starts from, in one exchange with a host.
+struct Start {
+    std::optional<QString> last;
+    QMap<QString, EntryChange> staged;
+};
+Start start(const Location& repo) {
+    const auto answers = Git::runTogether({{"rev-parse", "--verify", "--quiet", "HEAD"},
+                                           {"rev-parse", "--verify", "--quiet", "MERGE_HEAD"},
+                                           {"rev-parse", "--verify", "--quiet", "CHERRY_PICK_HEAD"},
+                                           stagedCommand({})},
+                                          repo);
+    // Git refuses to commit a part while it merges, but cannot know that an index of ours is one.
+    if (answers[1].exit == process::Exit() || answers[2].exit == process::Exit())
+        throw Failure{{say("A merge or cherry-pick is in progress. It can only be committed whole.", "正在进行合并或 cherry-pick，只能整个提交。")}};
+    if (answers[3].exit != process::Exit()) throw Git::failure(answers[3]);
+    const QString last = decode(answers[0].out).trimmed();
+    return {last.isEmpty() ? head(repo) : last, parseStaged(answers[3].out)};
+}
+
+// What Git would take for resolved by the mere commit: its file still has both versions.
+void refuseConflicts(const QList<FileChange>& changes) {
+    if (std::ranges::any_of(changes, [](const FileChange& change) { return change.kind == FileChange::Kind::conflicted; }))
+        throw Failure{{say("Resolve the conflicts first.", "请先解决冲突。")}};
+}
+
+// The merge has staged its own changes already. Whatever lies on the disk in their place has not been edited: a submodule that still is at
+// its old commit, a file that the other side stopped tracking, one that is not checked out.
+void addToMerge(const QList<FileChange>& whole, const QList<PartialFile>& partial, const Location& repo) {
+    const auto [staged, edited] = inParallel([&] { return stagedChanges("HEAD", repo); }, [&] { return unstagedChanges(repo); });
+    QStringList added;
+    for (const QString& path : touchedPaths(whole)) {
+        const auto merged = staged.find(path);
+        const bool isMerged = merged != staged.end();
+        const bool isSubmodule = isMerged && merged->to && merged->to->startsWith("160000,");
+        const bool isNew = !isMerged && !edited.contains(path);
+        if (isNew || (edited.contains(path) && !isSubmodule)) added.append(path);
+    }
+    addToIndex(added, repo);
+    IndexEntryMap entries;
+    for (const PartialFile& file : partial) entries.insert(file.change.path, entryWithout(file, repo));
+    writeIndexEntries(entries, repo);
+}
+
+}  // namespace
+
+CommitResult commitStaged(const QString& message, bool amend, const Location& repo) {
+    const Draft next = draft(message, amend, head(repo));
+    const qsizetype count = Git::runData({"diff", "--cached", "--name-only", "-z", "--no-renames"}, repo).count('\0');
+    if (count == 0 && !amend) throw Failure{{say("Stage the files to commit first.", "先暂存要提交的文件。")}};
+    return commitIndex(next, count, repo);
+}
+
+CommitResult commitFiles(const QList<FileChange>& changes, const QString& message, bool amend, const Location& repo) {
+    return commitPartial(changes, {}, message, amend, repo);
+}
+
+CommitResult commitPartial(const QList<FileChange>& whole, const QList<PartialFile>& partial, const QString& message, bool amend,
+                           const Location& repo) {
+    QList<FileChange> changes = whole;
+    for (const PartialFile& file : partial) changes.append(file.change);
+    const Start from = start(repo);
+    refuseConflicts(changes);
+    const Draft next = draft(message, amend, from.last);
+    if (changes.isEmpty() && !amend) throw Failure{{say("Tick the files to commit first.", "先勾选要提交的文件。")}};
+
+    const QStringList ticked = touchedPaths(changes), arguments = amend ? QStringList("--amend") : QStringList();
+    OwnIndex index = indexFor(ticked, from.staged, repo);
+    std::optional<MadeCommit> made;
+    try {
+        if (partial.isEmpty()) made = commitFrom(index, messageOf(next), arguments, repo);
+        if (!made) {
+            const ScratchFolder scratch(repo);
+            buildIndex(index, partial, from.staged, scratch.folder, repo);
+            index.folder = scratch.folder.url;
+            made = commitFrom(index, messageOf(next), arguments, repo);
+        }
+    } catch (...) {
+        if (!wasMade(next, repo)) throw;
+        return readBack(next, changes.size(), repo);
+    }
+    CommitResult result = resultOf(next, changes.size(), made.value().commits);
+    if (made->hasOutdatedIndex) result.outdated = ticked;
+    return result;
+}
+
+CommitResult commitMerge(const QList<FileChange>& whole, const QList<PartialFile>& partial, const QString& message, const Location& repo) {
+    const Draft next = draft(message, false, head(repo));
+    QList<FileChange> changes = whole;
+    for (const PartialFile& file : partial) changes.append(file.change);
+    const IndexEntryMap before = indexState(touchedPaths(changes), repo);
+    try {
+        addToMerge(whole, partial, repo);
+        return commitIndex(next, changes.size(), repo);
+    } catch (const SSHError&) {                    // Git may go on there
+        throw;
+    } catch (...) {
+        // What stays staged goes when the merge is aborted.
+        const Shield shield;
+        quietly([&] { writeIndexEntries(before, repo); });
+        quietly([&] { refreshIndex(repo); });
+        throw;
+    }
+}
+
+}  // namespace qorv::WorkingTree

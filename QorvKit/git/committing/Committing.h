@@ -1,0 +1,36 @@
+// Commits made from the working tree: of what is staged, of ticked files, of ticked files with some lines left out, and the
+// one that concludes a merge.
+//
+// When one of these functions throws, there is no new commit. What goes wrong once it exists is told by the result.
+
+#pragma once
+
+#include "git/committing/ChangeLine.h"
+#include "git/committing/CommitResult.h"
+#include "git/status/FileChange.h"
+#include "platform/files/location.h"
+
+#include <QList>
+#include <QSet>
+
+namespace qorv::WorkingTree {
+
+struct PartialFile {
+    FileChange change;
+    QSet<ChangeLine> excluded;                     // changed lines that the commit leaves out
+};
+
+CommitResult commitStaged(const QString& message, bool amend, const Location& repo);
+
+// What is staged of other files stays staged, and out of the commit.
+CommitResult commitFiles(const QList<FileChange>& changes, const QString& message, bool amend, const Location& repo);
+CommitResult commitPartial(const QList<FileChange>& whole, const QList<PartialFile>& partial, const QString& message, bool amend,
+                           const Location& repo);
+
+// Concludes the merge with everything that it has staged, and with what was edited in these files.
+CommitResult commitMerge(const QList<FileChange>& whole, const QList<PartialFile>& partial, const QString& message, const Location& repo);
+
+// Takes the last commit back; its changes are staged then. Refuses when HEAD has moved since, or when it was pushed.
+void undoCommit(const CommitResult& commit, const Location& repo);
+
+}  // namespace qorv::WorkingTree

@@ -1,0 +1,114 @@
+#include "git/committing/FileVersions.h"
+
+#include "diff/EditableText.h"
+#include "git/Files.h"
+#include "git/Git.h"
+#include "git/WorkingTree.h"
+#include "git/comparing/LineDiff.h"
+#include "platform/files/paths.h"
+#include "platform/tasks/parallel.h"
+#include "platform/text/language.h"
+#include "platform/text/text.h"
+#include "remote/HostFiles.h"
+
+namespace qorv::WorkingTree {
+
+namespace {
+
+using Kind = FileChange::Kind;
+
+bool isNew(const FileChange& change) { return change.kind == Kind::added || change.kind == Kind::untracked; }
+
+// What a person is told when a file does not serve.
+struct Refusals {
+    QString isMissing, onlyWhole, isUTF16, notCompared;
+};
+
+Refusals refusalsToCommit(const QString& name) {
+    return {fill(say("HEAD has no “%1”.", "HEAD 里没有“%1”。"), name),
+            fill(say("“%1” can only be committed whole.", "“%1”只能整个提交。"), name),
+            say("UTF-16 files can only be committed whole.", "UTF-16 文件只能整个提交。"),
+            fill(say("Could not compare “%1” with HEAD.", "无法把“%1”和 HEAD 比较。"), name)};
+}
+
+Refusals refusalsToStage(const QString& name) {
+    return {fill(say("“%1” changed. Look at it again.", "“%1”变了，请再看一眼。"), name),
+            fill(say("“%1” can only be staged whole.", "“%1”只能整个暂存。"), name),
+            say("UTF-16 files can only be staged whole.", "UTF-16 文件只能整个暂存。"),
+            fill(say("Could not compare “%1”.", "无法比较“%1”。"), name)};
+}
+
+QByteArray readStored(const QString& revision, const QString& path, const Refusals& refusals, const Location& repo) {
+    auto bytes = Git::blobOrNone(revision, path, repo);
+    if (!bytes) throw Failure{{refusals.isMissing}};
+    return *bytes;
+}
+
+QByteArray readFromDisk(const FileChange& change, const Refusals& refusals, const Location& repo) {
+    if (change.kind == Kind::deleted) return {};
+    auto bytes = HostFiles::readRegularFile(repo.child(change.path));
+    if (!bytes) throw Failure{{refusals.onlyWhole}};
+    return *bytes;
+}
+
+Sides compared(const QByteArray& oldBytes, const QByteArray& newBytes, const FileChange& change, const Refusals& refusals) {
+    if (isUTF16(oldBytes) || isUTF16(newBytes)) throw Failure{{refusals.isUTF16}};
+    Sides sides{.oldBytes = oldBytes, .newBytes = newBytes};
+    auto split = [](const QByteArray& bytes) { return EditableText::splitLines(EditableText::decodeString(bytes)); };
+    auto [oldText, newText, hunks] =
+        inParallel([&] { return split(oldBytes); }, [&] { return split(newBytes); }, [&] { return Git::diff(oldBytes, newBytes, false); });
+    if (!hunks) throw Failure{{refusals.notCompared}};
+    sides.oldText = oldText;
+    sides.newText = newText;
+    sides.hunks = *hunks;
+    if (isNew(change) || change.kind == Kind::deleted) {
+        sides.hunks.clear();
+        if (!oldText.isEmpty() || !newText.isEmpty()) sides.hunks = {{0, int(oldText.size()), 0, int(newText.size())}};
+    }
+    return sides;
+}
+
+// `stored` reads the version that Git keeps.
+FileVersions againstDisk(const auto& stored, const FileChange& change, const Refusals& refusals, const Location& repo) {
+    const QByteArray onDisk = readFromDisk(change, refusals, repo);
+    const auto [kept, conversions] = inParallel(stored, [&] { return Git::conversionsOf(change.path, repo); });
+    // Lines of both versions in one file would not go together.
+    if (conversions.recodes || conversions.filters) throw Failure{{refusals.onlyWhole}};
+    // Git never converts the endings of a file that was stored with CR LF, but would do so with bytes that have no history.
+    return {.sides = compared(Git::withEndingsOnDisk(kept, onDisk, change.path, repo), onDisk, change, refusals),
+            .keepsBytes = kept.contains("\r\n") && !conversions.expands};
+}
+
+}  // namespace
+
+FileVersions versionsToCommit(const FileChange& change, const Location& repo) {
+    const Refusals refusals = refusalsToCommit(lastName(change.path));
+    auto committed = [&] {
+        return isNew(change) ? QByteArray() : readStored("HEAD", change.oldPath.value_or(change.path), refusals, repo);
+    };
+    return againstDisk(committed, change, refusals, repo);
+}
+
+FileVersions versionsToStage(const FileChange& change, const Location& repo) {
+    const Refusals refusals = refusalsToStage(lastName(change.path));
+    auto staged = [&] { return readStored(":0", change.path, refusals, repo); };
+    if (change.stage != FileChange::Stage::staged)
+        return againstDisk([&] { return isNew(change) ? QByteArray() : staged(); }, change, refusals, repo);
+
+    const auto [before, after, conversions] = inParallel(
+        [&] { return isNew(change) ? QByteArray() : readStored("HEAD", change.oldPath.value_or(change.path), refusals, repo); },
+        [&] { return change.kind == Kind::deleted ? QByteArray() : staged(); }, [&] { return Git::conversionsOf(change.path, repo); });
+    if (conversions.filters) throw Failure{{refusals.onlyWhole}};
+    return {compared(before, after, change, refusals), true};
+}
+
+QString storeVersion(const QByteArray& bytes, const QString& path, bool keepsBytes, const Location& repo) {
+    return Git::run({"hash-object", "-w", "--stdin", keepsBytes ? "--no-filters" : "--path=" + path}, repo, {.input = bytes}).trimmed();
+}
+
+std::optional<QString> ordinaryMode(const QString& entry) {
+    const QString mode = entry.section(',', 0, 0);
+    return mode == "100644" || mode == "100755" ? std::optional(mode) : std::nullopt;
+}
+
+}  // namespace qorv::WorkingTree

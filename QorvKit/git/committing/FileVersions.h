@@ -1,0 +1,29 @@
+// The two versions of a file between which lines are picked, and storing the version that the picked lines make. Serves commits
+// and the staging of single lines.
+
+#pragma once
+
+#include "git/committing/PickedLines.h"
+#include "git/status/FileChange.h"
+#include "platform/files/location.h"
+
+namespace qorv::WorkingTree {
+
+struct FileVersions {
+    Sides sides;
+    bool keepsBytes = false;                       // whatever Git converts in other files, it stores this one as it is
+};
+
+// Both refuse, with a `Failure`, files whose lines cannot be picked: links, submodules, UTF-16, and what
+// Git keeps in another form than the disk has it.
+FileVersions versionsToCommit(const FileChange& change, const Location& repo);         // the last commit and the disk
+FileVersions versionsToStage(const FileChange& change, const Location& repo);          // or, of a staged change, commit and index
+
+// Makes the bytes a version of the file that Git keeps, converted as Git would convert the file itself. Answers with the
+// name of the object.
+QString storeVersion(const QByteArray& bytes, const QString& path, bool keepsBytes, const Location& repo);
+
+// "100644" or "100755" of an index entry; nothing for links and submodules, whose lines nobody can pick.
+std::optional<QString> ordinaryMode(const QString& entry);
+
+}  // namespace qorv::WorkingTree

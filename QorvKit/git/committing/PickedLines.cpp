@@ -1,0 +1,196 @@
+#include "git/committing/PickedLines.h"
+
+#include "diff/TextFormat.h"
+#include "platform/text/text.h"
+
+#include <QMap>
+
+#include <algorithm>
+#include <set>
+#include <vector>
+
+namespace qorv::WorkingTree {
+
+namespace {
+
+// For each line of a side whether it is in a hunk.
+std::vector<bool> changedRows(const QList<Hunk>& hunks, int Hunk::*start, int Hunk::*count, qsizetype lines) {
+    std::vector<bool> rows(lines);
+    for (const Hunk& hunk : hunks)
+        for (qsizetype row = std::max(hunk.*start, 0); row < std::min<qsizetype>(hunk.*start + hunk.*count, lines); row++) rows[row] = true;
+    return rows;
+}
+
+bool holds(const QStringList& text, const ChangeLine& line) {
+    return line.line >= 0 && line.line < text.size() && text[line.line] == line.text;
+}
+
+// For each text the changed rows that have it and are free.
+using FreeRows = QHash<QString, std::set<int>>;
+
+std::optional<int> takeNearest(FreeRows& rows, const ChangeLine& line) {
+    std::set<int>& free = rows[line.text];
+    if (free.empty()) return {};
+    auto nearest = free.lower_bound(line.line);
+    if (nearest == free.end() || (nearest != free.begin() && line.line - *std::prev(nearest) <= *nearest - line.line)) --nearest;
+    const int row = *nearest;
+    free.erase(nearest);
+    return row;
+}
+
+// Puts byte lines together. One that lacks its ending gets it as soon as another follows.
+class Composition {
+   public:
+    Composition(const QByteArray& oldBytes, const QByteArray& newBytes) {
+        for (const QByteArray* version : {&newBytes, &oldBytes}) {
+            if (!version->contains('\n')) continue;
+            ending = version->contains("\r\n") ? "\r\n" : "\n";
+            break;
+        }
+        bytes.reserve(newBytes.size());
+    }
+    void append(QByteArrayView line) {
+        if (!bytes.isEmpty() && !bytes.endsWith('\n')) bytes += ending;
+        bytes += line;
+    }
+    QByteArray bytes;
+
+   private:
+    QByteArray ending = "\n";
+};
+
+}  // namespace
+
+QSet<ChangeLine> changeLines(const Sides& sides) {
+    QSet<ChangeLine> lines;
+    auto insert = [&lines](bool removed, const QStringList& text, int start, int end) {
+        for (int line = start; line < std::min<int>(end, text.size()); line++) lines.insert({removed, line, text[line]});
+    };
+    for (const Hunk& hunk : sides.hunks) {
+        insert(true, sides.oldText, hunk.leftStart, hunk.leftEnd());
+        insert(false, sides.newText, hunk.rightStart, hunk.rightEnd());
+    }
+    return lines;
+}
+
+CarriedLines remap(const QSet<ChangeLine>& lines, const QStringList& oldText, const QStringList& newText, const QList<Hunk>& hunks) {
+    CarriedLines carried;
+    if (lines.isEmpty()) return carried;
+    const std::vector<bool> oldRows = changedRows(hunks, &Hunk::leftStart, &Hunk::leftCount, oldText.size());
+    std::vector<bool> newRows = changedRows(hunks, &Hunk::rightStart, &Hunk::rightCount, newText.size());
+
+    QList<ChangeLine> moved;
+    FreeRows free;
+    for (const ChangeLine& line : lines) {
+        if (line.removed) {
+            if (!holds(oldText, line))
+                carried.lost++;
+            else if (oldRows[line.line])
+                carried.lines.insert(line);
+        } else if (holds(newText, line) && newRows[line.line]) {
+            carried.lines.insert(line);
+            newRows[line.line] = false;
+        } else {
+            moved.append(line);
+            free.insert(line.text, {});
+        }
+    }
+    if (moved.isEmpty()) return carried;
+
+    for (int row = 0; row < newText.size(); row++) {
+        if (!newRows[row]) continue;
+        const auto wanted = free.find(newText[row]);
+        if (wanted != free.end()) wanted->insert(wanted->end(), row);
+    }
+    std::ranges::sort(moved, {}, &ChangeLine::line);
+    for (const ChangeLine& line : moved) {
+        if (const auto row = takeNearest(free, line))
+            carried.lines.insert({.line = *row, .text = line.text});
+        else
+            carried.lost++;
+    }
+    return carried;
+}
+
+QSet<ChangeLine> follow(const QSet<ChangeLine>& lines, const QList<LineEdit>& edits, const QStringList& newText) {
+    const auto isTouched = [&](const ChangeLine& line) {
+        return !line.removed && std::ranges::any_of(edits, [&](const LineEdit& edit) {
+            return edit.start <= line.line && (edit.inserted != edit.removed || line.line < edit.start + edit.removed);
+        });
+    };
+    if (std::ranges::none_of(lines, isTouched)) return lines;          // most keystrokes, and there may be many lines
+
+    using Rows = QMap<int, std::optional<QString>>;            // with their texts; none: whatever stands there now
+    QSet<ChangeLine> followed;
+    Rows rows;
+    for (const ChangeLine& line : lines) {
+        if (line.removed)
+            followed.insert(line);
+        else
+            rows[line.line] = line.text;
+    }
+    for (const auto& [start, removed, inserted] : edits) {
+        const int end = start + removed;
+        Rows moved;
+        int replaced = 0;
+        for (const auto& [row, text] : rows.asKeyValueRange()) {
+            const bool isReplaced = start <= row && row < end;
+            replaced += isReplaced;
+            if (!isReplaced)
+                moved[row < start ? row : row + inserted - removed] = text;
+            else if (removed == inserted)
+                moved[row] = std::nullopt;
+            else if (row < start + inserted)
+                moved[row] = text;                 // perhaps still there: `remap` looks for its text
+        }
+        if (removed > 0 && replaced == removed) {
+            for (int row = start; row < start + inserted; row++) moved[row] = std::nullopt;
+        }
+        rows = moved;
+    }
+    for (const auto& [row, text] : rows.asKeyValueRange()) followed.insert({.line = row, .text = text ? *text : newText.value(row)});
+    return followed;
+}
+
+std::optional<QByteArray> compose(const Sides& sides, const QSet<ChangeLine>& excluded) {
+    if (isUTF16(sides.oldBytes) || isUTF16(sides.newBytes)) return {};
+    const QList<QByteArrayView> oldLines = byteLines(sides.oldBytes), newLines = byteLines(sides.newBytes);
+    if (oldLines.size() != sides.oldText.size() || newLines.size() != sides.newText.size()) return {};
+
+    std::vector<bool> kept(oldLines.size()), dropped(newLines.size());
+    for (const ChangeLine& line : excluded) {
+        if (!holds(line.removed ? sides.oldText : sides.newText, line)) return {};
+        (line.removed ? kept : dropped)[line.line] = true;
+    }
+
+    Composition result(sides.oldBytes, sides.newBytes);
+    int oldAt = 0, newAt = 0;
+    for (const Hunk& hunk : sides.hunks) {
+        const int unchanged = hunk.rightStart - newAt;
+        if (unchanged < 0 || unchanged != hunk.leftStart - oldAt || hunk.leftCount < 0 || hunk.rightCount < 0) return {};
+        if (hunk.leftEnd() > oldLines.size() || hunk.rightEnd() > newLines.size()) return {};
+        for (; newAt < hunk.rightStart; newAt++) result.append(newLines[newAt]);
+        for (int i = 0; i < std::max(hunk.leftCount, hunk.rightCount); i++) {
+            if (i < hunk.leftCount && kept[hunk.leftStart + i]) result.append(oldLines[hunk.leftStart + i]);
+            if (i < hunk.rightCount && !dropped[hunk.rightStart + i]) result.append(newLines[hunk.rightStart + i]);
+        }
+        oldAt = hunk.leftEnd();
+        newAt = hunk.rightEnd();
+    }
+    if (oldLines.size() - oldAt != newLines.size() - newAt) return {};
+    for (; newAt < newLines.size(); newAt++) result.append(newLines[newAt]);
+    return result.bytes;
+}
+
+std::optional<QByteArray> revertingHunk(const Hunk& hunk, const QByteArray& oldBytes, const QByteArray& newBytes) {
+    const QList<QByteArrayView> oldLines = byteLines(oldBytes), newLines = byteLines(newBytes);
+    const bool isCounted = hunk.leftStart >= 0 && hunk.leftCount >= 0 && hunk.rightStart >= 0 && hunk.rightCount >= 0;
+    if (!isCounted || hunk.leftEnd() > oldLines.size() || hunk.rightEnd() > newLines.size()) return {};
+    Composition result(oldBytes, newBytes);
+    for (const QByteArrayView line : newLines.first(hunk.rightStart)) result.append(line);
+    for (const QByteArrayView line : oldLines.sliced(hunk.leftStart, hunk.leftCount)) result.append(line);
+    for (const QByteArrayView line : newLines.sliced(hunk.rightEnd())) result.append(line);
+    return result.bytes;
+}
+
+}  // namespace qorv::WorkingTree

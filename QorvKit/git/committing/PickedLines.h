@@ -1,0 +1,44 @@
+// Lines that the user picked among the changes of a file: finding them again in a later version of the file, and building the
+// file that has just those changes. Bytes are only ever copied, so encoding and line endings stay as they are.
+
+#pragma once
+
+#include "diff/EditableText.h"
+#include "diff/Hunk.h"
+#include "git/committing/ChangeLine.h"
+
+#include <QByteArray>
+#include <QList>
+#include <QSet>
+#include <QStringList>
+
+#include <optional>
+
+namespace qorv::WorkingTree {
+
+// Two versions of a file and what changed between them.
+struct Sides {
+    QByteArray oldBytes, newBytes;
+    QStringList oldText, newText;
+    QList<Hunk> hunks;
+};
+
+QSet<ChangeLine> changeLines(const Sides&);        // every changed line
+
+// Lines that are no longer changed drop out silently; `lost` counts those that cannot be placed.
+struct CarriedLines {
+    QSet<ChangeLine> lines;
+    int lost = 0;
+};
+CarriedLines remap(const QSet<ChangeLine>& lines, const QStringList& oldText, const QStringList& newText, const QList<Hunk>& hunks);
+
+// The same lines after the new text was edited. What takes the place of nothing but such lines is one of them.
+QSet<ChangeLine> follow(const QSet<ChangeLine>& lines, const QList<LineEdit>& edits, const QStringList& newText);
+
+// The new version with the changes of some lines taken back. None when a line or a hunk does not fit, and for UTF-16.
+std::optional<QByteArray> compose(const Sides&, const QSet<ChangeLine>& excluded);
+
+// The new version with the lines of the old one in place of the hunk's. None when it does not fit.
+std::optional<QByteArray> revertingHunk(const Hunk& hunk, const QByteArray& oldBytes, const QByteArray& newBytes);
+
+}  // namespace qorv::WorkingTree

@@ -1,0 +1,301 @@
+#include "git/comparing/DiffRequest.h"
+
+#include "diff/InlineDiff.h"
+#include "git/Git.h"
+#include "git/committing/IndexEntries.h"
+#include "git/comparing/LineDiff.h"
+#include "git/comparing/SideBytes.h"
+#include "git/comparing/SideText.h"
+#include "platform/files/paths.h"
+#include "platform/tasks/parallel.h"
+#include "platform/tasks/quietly.h"
+#include "platform/text/language.h"
+#include "platform/text/numbers.h"
+#include "platform/text/text.h"
+
+namespace qorv {
+
+namespace {
+
+using Document = std::shared_ptr<DiffDocument>;
+using Kind = FileChange::Kind;
+
+constexpr qint64 mostText = 12 << 20, mostPicture = 128 << 20;
+
+bool hasExtension(const QString& path, const QSet<QString>& extensions) { return extensions.contains(lower(extension(path))); }
+
+bool isPicture(const QString& path) {
+    static const QSet<QString> extensions = {"png", "jpg", "jpeg", "gif", "webp", "bmp", "tiff", "tif", "ico", "icns"};
+    return hasExtension(path, extensions);
+}
+
+// Formats without a reader here, some of which look like text at their beginning.
+bool isKnownBinary(const QString& path) {
+    static const QSet<QString> extensions = {"heic", "pdf"};
+    return hasExtension(path, extensions);
+}
+
+qint64 limitFor(const QString& path) { return isPicture(path) ? mostPicture : mostText; }
+
+Document message(const QString& title, const QString& detail) {
+    return std::make_shared<DiffDocument>(DiffDocument::Message{title, detail});
+}
+
+// MARK: A file alone
+
+Document loadFile(const DiffRequest& request) {
+    const Location file = request.root.child(request.path);
+    SideBytes side = readWorkingFile(file, LinkContents::Target, limitFor(request.path));
+    if (side.state == SideBytes::State::failed) return message(say("The file could not be read", "无法读取文件"), request.path);
+    if (!side.exists()) return message(say("File not found", "文件不存在"), request.path);
+    bool tooLarge = side.state == SideBytes::State::tooLarge;
+    if (isPicture(request.path) && !tooLarge) {
+        auto document = std::make_shared<DiffDocument>(DiffDocument::Image{.newImage = side.bytes});
+        document->isPlainFile = true;
+        return document;
+    }
+    if (side.isBinary() || isKnownBinary(request.path)) return message(say("Binary file", "二进制文件"), byteCountText(side.size));
+    if (tooLarge) return message(say("File too large to display", "文件过大，无法显示"), byteCountText(side.size));
+
+    const LanguageSpec& language = LanguageSpec::forPath(request.path);
+    auto [text, editing] = editableSide(side, language, file, {});
+    auto document = std::make_shared<DiffDocument>(TextBuffer::empty(), text, QList<Hunk>(), language);
+    document->isPlainFile = true;
+    document->editing = editing;
+    return document;
+}
+
+// MARK: Two versions
+
+bool isEmptyTree(const QString& revision) { return revision == Git::emptyTree(revision); }
+
+// One side of a comparison: where it comes from, and whether it has to be there.
+struct Version {
+    QString revision = {};                         // empty: the working tree
+    QString path;
+    bool exists = true;                            // false: there is nothing to read
+    bool mustExist = false;
+
+    SideBytes read(const Location& root) const {
+        if (!exists) return {};
+        if (revision.isEmpty()) return readWorkingFile(root.child(path), LinkContents::Path, limitFor(path));
+        return readBlob(revision, path, root, limitFor(path));
+    }
+    bool isMissing(const SideBytes& side) const { return mustExist && side.state == SideBytes::State::absent; }
+};
+
+struct Comparison {
+    Version left, right;
+    QString leftTitle, rightTitle;
+};
+
+QString emptyTitle() { return say("Empty", "空"); }
+
+QString baseTitle(const QString& base) {
+    if (isEmptyTree(base)) return emptyTitle();
+    if (base == ":0") return say("Staged", "暂存区");
+    if (base == ":1") return say("Base (common ancestor)", "共同祖先");
+    if (base == ":3") return say("Incoming", "传入的版本");
+    bool isFullHash = (base.size() == 40 || base.size() == 64) && Git::isObjectName(base.toUtf8());
+    return isFullHash ? base.first(7) : base;
+}
+
+Version leftVersion(const DiffRequest& request, const QString& revision) {
+    bool hadFile = request.kind == Kind::modified || request.kind == Kind::renamed || request.kind == Kind::deleted;
+    bool isNew = request.kind == Kind::added || request.kind == Kind::untracked;
+    return {.revision = revision,
+            .path = request.oldPath.value_or(request.path),
+            .exists = !revision.isEmpty() && !isEmptyTree(revision) && !isNew,
+            .mustExist = hadFile};
+}
+
+Version rightVersion(const DiffRequest& request, const QString& revision) {
+    // A file of the working tree may have gone since; then it is shown as deleted, which it is.
+    bool hasFile = request.kind == Kind::modified || request.kind == Kind::renamed || request.kind == Kind::added;
+    return {.revision = revision,
+            .path = request.path,
+            .exists = request.kind != Kind::deleted,
+            .mustExist = hasFile && !revision.isEmpty()};
+}
+
+Comparison describe(const DiffRequest& request, const DiffRequest::Worktree& source) {
+    return {leftVersion(request, source.base), rightVersion(request, {}), baseTitle(source.base),
+            request.kind == Kind::conflicted ? say("Result (Working Tree)", "合并结果（工作区）") : say("Working Tree", "工作区")};
+}
+
+Comparison describe(const DiffRequest& request, const DiffRequest::Staged& source) {
+    return {leftVersion(request, source.base), rightVersion(request, ":0"), isEmptyTree(source.base) ? emptyTitle() : source.base,
+            say("Staged", "暂存区")};
+}
+
+Comparison describe(const DiffRequest& request, const DiffRequest::Commit& source) {
+    return {leftVersion(request, source.parent.value_or(QString())), rightVersion(request, source.hash),
+            source.parent ? source.parent->left(7) : emptyTitle(), source.hash.left(7)};
+}
+
+// Where Git turns CR LF into LF when it stores a file, the stored version would differ in every line from the one on disk.
+QByteArray asInWorkingTree(const QByteArray& stored, const QByteArray& onDisk, const DiffRequest& request) {
+    try {
+        return Git::withEndingsOnDisk(stored, onDisk, request.path, request.root);
+    } catch (const Error&) {
+        return stored;
+    }
+}
+
+QString sizes(const SideBytes& left, const SideBytes& right) {
+    QStringList texts;
+    for (const SideBytes* side : {&left, &right})
+        if (side->exists()) texts.append(byteCountText(side->size));
+    return texts.join(QStringLiteral(" → "));
+}
+
+Document failed(const DiffRequest& request, const QString& reason = {}) {
+    return message(say("Could not compute diff", "无法计算差异"), reason.isEmpty() ? request.path : request.path + "\n\n" + reason);
+}
+
+// What would be on the disk had Git stored the file and written it again. None: the same as now.
+std::optional<QByteArray> withoutStripped(const QByteArray& onDisk, const DiffRequest& request) {
+    const QString path = "--path=" + request.path;
+    const QString object = Git::run({"hash-object", "-w", "--stdin", path}, request.root, {.input = onDisk}).trimmed();
+    const QByteArray again = Git::runData({"cat-file", "--filters", path, object}, request.root);
+    return again == onDisk ? std::nullopt : std::optional(again);
+}
+
+Document compareTexts(const DiffRequest& request, std::optional<QByteArray> left, const SideBytes& rightSide, DiffDocument::Form form) {
+    const std::optional<QByteArray> right = rightSide.ifRead();
+    const LanguageSpec& language = LanguageSpec::forPath(request.path);
+    const bool isWorkingFile = std::holds_alternative<DiffRequest::Worktree>(request.source) && right;
+    const bool sameBytes = left == right;
+    if (isWorkingFile && left) left = asInWorkingTree(*left, *right, request);
+
+    auto buildRight = [&]() -> std::pair<std::shared_ptr<TextBuffer>, std::optional<EditInfo>> {
+        if (form == DiffDocument::Form::stripped)
+            return {readOnlySide(right, language), EditInfo{.readOnlyReason = say("Shown without what a filter strips · read-only", "不含过滤器去掉的内容 · 只读")}};
+        if (isWorkingFile) return editableSide(rightSide, language, request.root.child(request.path), left);
+        return {readOnlySide(right, language), std::nullopt};
+    };
+    auto [leftText, built, found] = inParallel([&] { return readOnlySide(left, language); }, buildRight,
+                                                   [&] { return Git::diff(left, right, request.ignoreWhitespace); });
+    auto& [rightText, editing] = built;
+    if (!found) return failed(request);
+
+    QList<Hunk> hunks = *found;
+    if (!right || (!left && !right->isEmpty())) hunks = {{0, leftText->lineCount(), 0, rightText->lineCount()}};
+    InlineDiff::annotateHunks(hunks, leftText->lines, rightText->lines, request.ignoreWhitespace);
+    auto document = std::make_shared<DiffDocument>(leftText, rightText, hunks, language);
+    document->editing = editing;
+    if (left && right && document->hunks.isEmpty()) document->note = Git::identityNote(sameBytes, request.ignoreWhitespace);
+    return document;
+}
+
+// What differs between two versions, as arguments of `git diff`.
+QStringList revisionsOf(const DiffRequest::Source& source) {
+    if (auto* worktree = std::get_if<DiffRequest::Worktree>(&source))
+        return worktree->base.startsWith(':') ? QStringList() : QStringList{worktree->base};
+    if (auto* staged = std::get_if<DiffRequest::Staged>(&source)) return {"--cached", staged->base};
+    const auto& commit = std::get<DiffRequest::Commit>(source);
+    return {commit.parent.value_or(Git::emptyTree(commit.hash)), commit.hash};
+}
+
+// A submodule is no file. What changes is the commit it stands at, or something inside.
+std::optional<QString> submoduleChange(const DiffRequest& request) {
+    QString output;
+    try {
+        const QStringList diff{Git::literalPathspecs, "diff", "--no-color", "--no-ext-diff", "--submodule=short", "--ignore-submodules=none"};
+        output = Git::run(diff + revisionsOf(request.source) + QStringList{"--", request.path}, request.root);
+    } catch (const Error&) {
+        return {};
+    }
+    QStringList commits;
+    bool isDirty = false;
+    for (const QString& line : output.split('\n')) {
+        if (!line.mid(1).startsWith("Subproject commit ")) continue;
+        isDirty |= line.endsWith("-dirty");
+        commits.append(line.section(' ', 2).first(7));
+    }
+    if (commits.isEmpty()) return {};
+    commits.removeDuplicates();
+    return commits.join(" → ") + (isDirty ? say(" · with uncommitted changes", " · 其中有未提交的修改") : QString());
+}
+
+bool shareLines(const QByteArray& left, const QByteArray& right) {
+    const auto first = [](const QByteArray& text) { return QByteArrayView(text).first(text.indexOf('\n') + 1); };
+    if (first(left) == first(right) && left.contains('\n')) return true;
+    constexpr qsizetype looked = 1000;
+    QSet<QByteArrayView> lines;
+    for (QByteArrayView line : byteLines(left))
+        if (lines.size() < looked && !line.trimmed().isEmpty()) lines.insert(line);
+    return std::ranges::any_of(byteLines(right), [&](QByteArrayView line) { return lines.contains(line); });
+}
+
+Document compare(const DiffRequest& request, const Comparison& comparison) {
+    using State = SideBytes::State;
+    const bool isWorkingFile = std::holds_alternative<DiffRequest::Worktree>(request.source);
+    auto [left, right, conversions] =
+        inParallel([&] { return comparison.left.read(request.root); }, [&] { return comparison.right.read(request.root); },
+                   [&] { return isWorkingFile ? quietly([&] { return Git::conversionsOf(request.path, request.root); }) : Git::Conversions(); });
+    // A file that is not checked out is not deleted.
+    if (isWorkingFile && right.state == State::absent && request.kind != Kind::deleted && request.kind != Kind::untracked) {
+        const auto state = quietly([&] { return WorkingTree::indexState({request.path}, request.root); });
+        if (WorkingTree::isSkipped(state.value(request.path))) right = readBlob(":0", request.path, request.root, limitFor(request.path));
+    }
+    for (const SideBytes& side : {left, right})
+        if (side.state == State::failed) return failed(request, side.problem);
+    if (!left.exists() && !right.exists()) {
+        if (const auto change = submoduleChange(request)) return message(say("Submodule", "子模块"), *change);
+        return message(say("Nothing to show", "没有可显示的内容"), say("The file does not exist on either side.", "文件在两侧都不存在。"));
+    }
+    // Shown as if it had never been there, the other side would be one big change, and reverting that would empty the file.
+    if (comparison.left.isMissing(left) || comparison.right.isMissing(right)) return failed(request);
+    // Git may keep a file in another form. Reverting a change would write that to the disk.
+    const bool areRead = isWorkingFile && left.state == State::read && right.state == State::read;
+    if (areRead && (conversions.filters || !shareLines(left.bytes, right.bytes))) {
+        const auto& [revision, path, exists, mustExist] = comparison.left;
+        left = readBlobForDisk(revision, path, request.path, request.root, limitFor(path)).value_or(left);
+    }
+    // And what a filter strips on the way into Git is no change.
+    auto form = conversions.filters || conversions.recodes ? DiffDocument::Form::converted : DiffDocument::Form::kept;
+    if (areRead && conversions.filters && !right.isBinary()) {
+        const auto rest = quietly([&] { return withoutStripped(right.bytes, request); });
+        if (rest) {
+            right = {State::read, *rest, rest->size()};
+            form = DiffDocument::Form::stripped;
+        }
+    }
+
+    bool tooLarge = left.state == State::tooLarge || right.state == State::tooLarge;
+    if (isPicture(request.path) && !tooLarge) return std::make_shared<DiffDocument>(DiffDocument::Image{left.ifRead(), right.ifRead()});
+    if (left.isBinary() || right.isBinary() || isKnownBinary(request.path))
+        return message(say("Binary file changed", "二进制文件有变化"), sizes(left, right));
+    if (tooLarge) return message(say("File too large to diff", "文件过大，无法比较"), byteCountText(std::max(left.size, right.size)));
+    Document document = compareTexts(request, left.ifRead(), right, form);
+    document->form = form;
+    return document;
+}
+
+}  // namespace
+
+bool DiffRequest::comparesLocalChange() const {
+    const auto* worktree = std::get_if<Worktree>(&source);
+    return worktree && (worktree->base == "HEAD" || worktree->base == ":0" || isEmptyTree(worktree->base));
+}
+
+bool DiffRequest::showsConflict() const { return kind == FileChange::Kind::conflicted && std::holds_alternative<Worktree>(source); }
+
+std::shared_ptr<DiffDocument> DiffRequest::load() const {
+    return std::visit(
+        [this](const auto& from) -> Document {
+            if constexpr (std::is_same_v<decltype(from), const File&>) {
+                return loadFile(*this);
+            } else {
+                const Comparison comparison = describe(*this, from);
+                Document document = compare(*this, comparison);
+                document->leftTitle = comparison.leftTitle;
+                document->rightTitle = comparison.rightTitle;
+                return document;
+            }
+        },
+        source);
+}
+
+}  // namespace qorv

@@ -1,0 +1,62 @@
+#include "git/comparing/SideText.h"
+
+#include "platform/text/hash.h"
+#include "platform/text/language.h"
+#include "platform/text/text.h"
+#include "remote/HostFiles.h"
+
+namespace qorv {
+
+namespace {
+
+constexpr qsizetype mostColoured = 4 << 20, longestEditedLine = 6000;
+
+// What forbids editing whatever the file holds.
+std::optional<QString> fileProblem(const Location& file, std::optional<SideBytes::Access> access) {
+    if (!access) {
+        if (const auto found = HostFiles::attributes(file))
+            access = {.isLink = found->kind == HostFiles::Attributes::Kind::link, .isWritable = found->writable};
+    }
+    if (!access && file.isRemote()) return say("Could not be checked over SSH · read-only", "无法通过 SSH 检查这个文件 · 只读");
+    if (access && access->isLink) return say("A symbolic link · read-only", "符号链接 · 只读");
+    if (!access || !access->isWritable) return say("No permission to write it · read-only", "没有写入权限 · 只读");
+    return {};
+}
+
+bool isTooLong(const QString& line) { return 3 * line.size() > longestEditedLine && utf8Length(line) > longestEditedLine; }
+
+}  // namespace
+
+std::optional<QString> textProblem(const QByteArray& bytes, const std::optional<EditableText>& text) {
+    if (bytes.size() > mostEditedBytes) return say("Larger than 4 MB · read-only", "文件超过 4 MB · 只读");
+    if (!text) return say("Its encoding cannot be written back exactly · read-only", "编码无法原样写回 · 只读");
+    if (std::ranges::any_of(text->lines, isTooLong)) return say("Has lines too long to edit · read-only", "有过长的行 · 只读");
+    return {};
+}
+
+std::shared_ptr<TextBuffer> readOnlySide(const std::optional<QByteArray>& bytes, const LanguageSpec& language) {
+    if (!bytes) return TextBuffer::empty();
+    auto text = std::make_shared<TextBuffer>(EditableText::splitLines(EditableText::decodeString(*bytes)));
+    if (bytes->size() <= mostColoured) text->spans = Highlighter::highlightLines(text->lines, language);
+    return text;
+}
+
+std::pair<std::shared_ptr<TextBuffer>, EditInfo> editableSide(const SideBytes& side, const LanguageSpec& language, const Location& file,
+                                                              const std::optional<QByteArray>& base) {
+    const QByteArray& bytes = side.bytes;
+    auto readOnly = [&](const QString& reason) { return std::pair(readOnlySide(bytes, language), EditInfo{.readOnlyReason = reason}); };
+
+    if (auto problem = fileProblem(file, side.access)) return readOnly(*problem);
+    auto text = bytes.size() > mostEditedBytes ? std::nullopt : EditableText::decode(bytes);
+    if (auto problem = textProblem(bytes, text)) return readOnly(*problem);
+
+    auto buffer = std::make_shared<TextBuffer>(std::move(text->lines));
+    Highlighter::Highlighted colours = Highlighter::highlightLinesWithStates(buffer->lines, language);
+    buffer->spans = std::move(colours.spans);
+    buffer->states = std::move(colours.states);
+    EditInfo info{.format = text->format, .crlf = text->crlf, .fingerprint = EditInfo::fingerprintOf(bytes), .base = base};
+    if (file.isRemote()) info.checksum = posixChecksum(bytes);
+    return {buffer, info};
+}
+
+}  // namespace qorv

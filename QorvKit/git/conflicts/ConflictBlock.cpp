@@ -1,0 +1,79 @@
+#include "git/conflicts/ConflictBlock.h"
+
+namespace qorv {
+
+namespace {
+
+// The character of the marker that a line is, else none.
+char16_t markerOf(const QString& line, int length) {
+    if (line.size() < length) return 0;
+    const QChar sign = line[0];
+    if (sign != u'<' && sign != u'|' && sign != u'=' && sign != u'>') return 0;
+    for (int i = 1; i < length; i++) {
+        if (line[i] != sign) return 0;
+    }
+    const bool ends = line.size() == length || line[length] == u' ' || line[length] == u'\r';
+    return ends ? sign.unicode() : 0;
+}
+
+// How many lines the texts have in common when all of `part` stands in `whole`; else none.
+int linesFound(const QStringList& part, const QStringList& whole) {
+    for (qsizetype at = 0; !part.isEmpty() && (at = whole.indexOf(part.first(), at)) >= 0; at++)
+        if (whole.mid(at, part.size()) == part) return int(part.size());
+    return 0;
+}
+
+// Of the lines that may divide the sides, the one around which their texts are found.
+int middleOf(const QList<int>& dividers, ConflictBlock block, const QStringList& lines, const ConflictTexts& texts) {
+    int best = dividers.first(), most = 0;
+    if (dividers.size() == 1) return best;
+    for (const int divider : dividers) {
+        block.middle = divider;
+        const int found = linesFound(block.linesFor(ConflictChoice::ours, lines), texts.ours) +
+                          linesFound(block.linesFor(ConflictChoice::theirs, lines), texts.theirs);
+        if (found <= most) continue;
+        most = found;
+        best = divider;
+    }
+    return best;
+}
+
+}  // namespace
+
+QList<ConflictBlock> ConflictBlock::parse(const QStringList& lines, const ConflictTexts& texts) {
+    QList<ConflictBlock> blocks;
+    std::optional<ConflictBlock> open;
+    QList<int> dividers;
+    for (int line = 0; line < lines.size(); line++) {
+        const char16_t marker = markerOf(lines[line], texts.markerLength);
+        if (marker == u'<') {
+            open = ConflictBlock{.start = line};
+            dividers.clear();
+        } else if (!open || !marker) {
+            continue;
+        } else if (marker == u'=') {
+            dividers.append(line);
+        } else if (marker == u'>' && !dividers.isEmpty()) {
+            open->end = line;
+            open->middle = middleOf(dividers, *open, lines, texts);
+            blocks.append(*open);
+            open.reset();
+        } else if (marker == u'|' && dividers.isEmpty() && !open->base) {
+            open->base = line;
+        }
+    }
+    return blocks;
+}
+
+QStringList ConflictBlock::linesFor(ConflictChoice choice, const QStringList& lines) const {
+    const QStringList ours = lines.mid(start + 1, base.value_or(middle) - start - 1);
+    const QStringList theirs = lines.mid(middle + 1, end - middle - 1);
+    switch (choice) {
+        case ConflictChoice::ours: return ours;
+        case ConflictChoice::theirs: return theirs;
+        case ConflictChoice::both: break;
+    }
+    return ours + theirs;
+}
+
+}  // namespace qorv

@@ -1,0 +1,125 @@
+#include "git/conflicts/Conflicts.h"
+
+#include "diff/EditableText.h"
+#include "diff/TextFormat.h"
+#include "git/Fields.h"
+#include "git/Git.h"
+#include "git/WorkingTree.h"
+#include "git/committing/IndexEntries.h"
+#include "git/comparing/SideBytes.h"
+#include "platform/files/paths.h"
+#include "platform/tasks/parallel.h"
+#include "platform/tasks/stop.h"
+#include "platform/text/language.h"
+#include "platform/text/text.h"
+#include "remote/HostFiles.h"
+
+namespace qorv::Git {
+
+namespace {
+
+const QString submodule = "160000", link = "120000";
+
+struct MergeAttributes {
+    int markerLength = 0;                          // 0: as usual
+    bool isLeftAlone = false;                      // Git keeps HEAD's version and only says that there is a conflict
+};
+MergeAttributes mergeAttributes(const QString& path, const Location& repo) {
+    const QByteArray output = runData({"check-attr", "-z", "merge", "conflict-marker-size", "--", path}, repo);
+    const auto all = fields(output, '\0');
+    MergeAttributes found;
+    for (size_t i = 0; i + 2 < all.size(); i += 3) {           // path, attribute, value
+        if (all[i + 1] == "merge") found.isLeftAlone = all[i + 2] == "unset" || all[i + 2] == "binary";
+        if (all[i + 1] == "conflict-marker-size") found.markerLength = all[i + 2].toInt();
+    }
+    return found;
+}
+
+std::optional<QString> missingSide(const ConflictSides& sides) {
+    if (sides.ours && sides.theirs) return {};
+    if (!sides.ours && !sides.theirs) return say("Renamed or deleted on both sides", "双方都重命名或删除了它");
+    if (!sides.base) return sides.ours ? say("Only HEAD has a file of this name", "只有 HEAD 有这个名字的文件")
+                                       : say("Only the incoming version has a file of this name", "只有传入的版本有这个名字的文件");
+    return sides.ours ? say("Deleted in the incoming version", "在传入的版本中已删除") : say("Deleted in HEAD", "在 HEAD 中已删除");
+}
+
+// None: two ordinary files.
+std::optional<QString> kindOf(const QString& ours, const QString& theirs) {
+    const auto is = [&](const QString& mode) { return ours.startsWith(mode) || theirs.startsWith(mode); };
+    if (is(submodule)) return say("Both changed this submodule", "双方都改了这个子模块");
+    if (is(link)) return say("Both changed this symbolic link", "双方都改了这个符号链接");
+    return {};
+}
+
+}  // namespace
+
+ConflictSides conflictSides(const QString& path, const Location& repo) {
+    ConflictSides sides;
+    for (const QString& entry : WorkingTree::indexState({path}, repo).value(path).value_or(QString()).split(' ', Qt::SkipEmptyParts)) {
+        const QString stage = entry.section(',', 2);
+        const QString version = entry.section(',', 0, 1);
+        if (stage == "1") sides.base = version;
+        if (stage == "2") sides.ours = version;
+        if (stage == "3") sides.theirs = version;
+    }
+    return sides;
+}
+
+void takeSide(ConflictSide side, const QString& path, const Location& repo) {
+    const bool isOurs = side == ConflictSide::ours;
+    const ConflictSides sides = conflictSides(path, repo);
+    if (!sides.base && !sides.ours && !sides.theirs)
+        throw WorkingTree::Failure{{fill(say("“%1” is no longer in conflict.", "“%1”已经没有冲突了。"), shownPath(path))}};
+
+    const Shield shield;
+    const auto& taken = isOurs ? sides.ours : sides.theirs;
+    // What is committed of a submodule is a name only. Its folder is the user's to update or to delete.
+    if (const auto& any = taken ? taken : sides.ours ? sides.ours : sides.theirs; any && any->startsWith(submodule))
+        return WorkingTree::writeIndexEntries({{path, taken}}, repo);
+    if (!taken) {
+        runData({literalPathspecs, "rm", "--quiet", "--", path}, repo);
+        return;
+    }
+    runData({literalPathspecs, "checkout", isOurs ? "--ours" : "--theirs", "--", path}, repo);
+    markResolved({path}, repo);
+}
+
+void markResolved(const QStringList& paths, const Location& repo) { WorkingTree::addToIndex(paths, repo); }
+
+Conflict conflict(const QString& path, const Location& repo) {
+    Conflict found;
+    try {
+        const auto [sides, attributes] = inParallel([&] { return conflictSides(path, repo); }, [&] { return mergeAttributes(path, repo); });
+        if (attributes.markerLength > 0) found.texts.markerLength = attributes.markerLength;
+        found.problem = missingSide(sides).or_else([&] { return kindOf(*sides.ours, *sides.theirs); });
+        if (found.problem) return found;
+
+        const auto [ours, theirs] = inParallel([&] { return readBlob(":2", path, repo, HostFiles::mostBytes); },
+                                               [&] { return readBlob(":3", path, repo, HostFiles::mostBytes); });
+        if (ours.isBinary() || theirs.isBinary())
+            found.problem = say("Both changed this binary file", "双方都改了这个二进制文件");
+        else if (isUTF16(ours.bytes) || isUTF16(theirs.bytes))
+            found.problem = say("Both changed this UTF-16 file", "双方都改了这个 UTF-16 文件");
+        else if (attributes.isLeftAlone)
+            found.problem = say("Both changed this file, which Git does not merge", "双方都改了这个文件，而 Git 不会合并它");
+        found.texts.ours = EditableText::splitLines(EditableText::decodeString(ours.bytes));
+        found.texts.theirs = EditableText::splitLines(EditableText::decodeString(theirs.bytes));
+    } catch (const Error&) {                       // the markers alone have to do
+    }
+    return found;
+}
+
+bool hasConflictMarkers(QByteArrayView bytes, int markerLength) {
+    const QByteArray begin(markerLength, '<'), end(markerLength, '>');
+    for (qsizetype line = 0; line + markerLength < bytes.size();) {
+        const QByteArrayView start = bytes.sliced(line, markerLength);
+        const char after = bytes[line + markerLength];
+        if ((start == begin || start == end) && (after == ' ' || after == '\n' || after == '\r')) return true;
+        const qsizetype next = bytes.indexOf('\n', line);
+        if (next < 0) break;
+        line = next + 1;
+    }
+    return false;
+}
+
+}  // namespace qorv::Git

@@ -1,0 +1,17 @@
+// Giving a file other contents, so that it can be undone.
+
+#pragma once
+
+#include "git/files/Record.h"
+#include "remote/HostFiles.h"
+
+#include <optional>
+
+namespace qorv::WorkingTree {
+
+// None: the file does not hold what was expected, and nothing has changed. The path is one below `root`, which need not be the
+// repository itself.
+std::optional<Record> rewrite(const QString& path, const Location& root, const QByteArray& bytes, const HostFiles::Expected& expected,
+                              const Location& repo);
+
+}  // namespace qorv::WorkingTree

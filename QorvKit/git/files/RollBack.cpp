@@ -1,0 +1,229 @@
+#include "git/files/RollBack.h"
+
+#include "git/Fields.h"
+#include "git/Git.h"
+#include "git/Repositories.h"
+#include "git/WorkingTree.h"
+#include "git/committing/Staging.h"
+#include "git/files/Backups.h"
+#include "git/files/Folders.h"
+#include "platform/files/files.h"
+#include "platform/files/paths.h"
+#include "platform/tasks/stop.h"
+#include "platform/text/language.h"
+
+#include <algorithm>
+
+namespace qorv::WorkingTree {
+
+namespace {
+
+using Kind = FileChange::Kind;
+
+Failure nothingToRollBack() { return {{say("Nothing here can be rolled back.", "这里没有可以回滚的内容。")}}; }
+
+// What a roll-back does, worked out before it begins.
+struct Plan {
+    bool toHead = false;                           // else to what is staged
+    QStringList restored, deleted, untracked;      // untracked: out of the index
+};
+
+QStringList foldersInPlaceOf(const QStringList& files, const QStringList& restored) {
+    QStringList folders;
+    for (const QString& path : restored) {
+        for (const QString& folder : ancestorPaths(path)) {
+            const bool isNew = std::ranges::any_of(files, [&](const QString& file) { return folder == file || isInside(folder, file); });
+            if (isNew && !folders.contains(folder)) folders.prepend(folder);
+        }
+    }
+    return folders;                                // the deepest first
+}
+
+void deleteFiles(const QStringList& paths, const Location& repo) {
+    if (paths.isEmpty()) return;
+    if (repo.isRemote()) {
+        runOnHost("rm -f --" + shellWords(paths), 0, repo);
+    } else {
+        for (const QString& path : paths) files::removeItem(repo.child(path).path());
+    }
+}
+
+// What the index has of all that a roll-back changes there. Where a file comes back, Git drops staged files of a folder.
+IndexEntryMap indexBefore(const QStringList& paths, const Location& repo) {
+    IndexEntryMap entries = indexState(paths, repo);
+    QSet<QString> missing;
+    for (const auto& [path, entry] : entries.asKeyValueRange())
+        if (!entry) missing.insert(path);
+    if (missing.isEmpty()) return entries;
+    QStringList below = trackedPaths(".", repo);
+    below.removeIf([&missing](const QString& path) {
+        return std::ranges::none_of(ancestorPaths(path), [&missing](const QString& folder) { return missing.contains(folder); });
+    });
+    entries.insert(indexState(below, repo));
+    return entries;
+}
+
+// Where Git writes the files. A backup of anything else would be none.
+std::optional<Location> filesElsewhere(const Location& repo) {
+    if (const auto host = repo.sshTarget()) {
+        const QString script = "t=$(git rev-parse --show-toplevel) || exit\nif [ . -ef \"$t\" ]; then echo .; else printf '%s\\n' \"$t\"; fi";
+        const QString top = runOnHost(script, 1, repo).first();
+        return top == "." ? std::nullopt : std::optional(host->location(top));
+    }
+    const auto top = Git::topLevel(repo);
+    if (!top) throw Failure{{say("Git does not say where this repository keeps its files.", "Git 没有说明这个仓库的文件在哪里。")}};
+    return *top == repo || files::sameItem(top->path(), repo.path()) ? std::nullopt : top;
+}
+
+// What lies behind a link is not the repository's: there is no such file in it.
+bool isBehind(const QStringList& inTheWay, const QString& path) {
+    return std::ranges::any_of(inTheWay, [&path](const QString& link) { return isInside(path, link); });
+}
+
+Record backUp(const Plan& plan, const QStringList& inTheWay, const std::optional<Location>& elsewhere, const Location& repo) {
+    const IndexSnapshot index{.before = indexBefore(plan.restored + plan.untracked + inTheWay, repo)};
+    Record record{.root = repo, .elsewhere = elsewhere, .directory = makeUndoFolder(repo), .index = index};
+    QStringList paths = plan.restored + plan.deleted + inTheWay, behind;
+    paths.removeIf([&](const QString& path) {
+        if (isBehind(inTheWay, path)) behind.append(path);
+        return isBehind(inTheWay, path);
+    });
+    try {
+        const auto copies = copy(paths, *record.directory, false, record.files());
+        for (qsizetype i = 0; i < paths.size(); i++) record.entries.append({.path = paths[i], .backup = copies[i]});
+        for (const QString& path : behind) record.entries.append({.path = path});
+    } catch (...) {
+        record.discard();
+        throw;
+    }
+    return record;
+}
+
+// By way of the index, since `git checkout` compares each path that it is given with every file there is.
+void change(const Plan& plan, const Record& record) {
+    const IndexEntryMap& before = record.index->before;
+    if (plan.toHead) resetIndex(before.keys(), record.root);
+    QStringList written = plan.restored;
+    written.removeIf([&before](const QString& path) { return isSkipped(before.value(path)); });
+    writeFilesFromIndex(written, record.root);
+    deleteFiles(plan.deleted, record.files());
+}
+
+// Without this part of the record, undo finds everything changed and keeps the copies.
+void noteResult(Record& record, const Plan& plan) {
+    const QStringList changed = plan.restored + plan.deleted, inTheWay = filesInTheWay(plan.restored, record.files());
+    const QSet<QString> known(changed.begin(), changed.end());
+    QList<Entry*> entries;
+    QStringList paths;
+    for (Entry& entry : record.entries) {
+        if (!known.contains(entry.path) || isBehind(inTheWay, entry.path)) continue;
+        entries.append(&entry);
+        paths.append(entry.path);
+    }
+    const auto after = stamps(paths, record.files());
+    for (qsizetype i = 0; i < paths.size(); i++) entries[i]->after = after[i];
+    record.index->after = indexState(record.index->before.keys(), record.root);
+}
+
+// Git may refuse before it touches anything, as while the index is locked.
+bool hasChangedNothing(const Record& record) {
+    if (record.index->before != record.index->after) return false;
+    QStringList paths;
+    for (const Entry& entry : record.entries) paths.append(entry.path);
+    try {
+        return std::ranges::equal(record.entries, stamps(backupPlaces(paths), *record.directory), {}, &Entry::after);
+    } catch (const Error&) {
+        return false;
+    }
+}
+
+RolledBack carryOut(const Plan& plan, const Location& repo) {
+    const auto elsewhere = filesElsewhere(repo);
+    const QStringList inTheWay = filesInTheWay(plan.restored, elsewhere.value_or(repo));
+    RolledBack result{backUp(plan, inTheWay, elsewhere, repo)};
+    const Shield shield;
+    const auto attempt = [&result](const auto& step) {
+        try {
+            step();
+        } catch (const Error& error) {
+            if (!result.error) result.error = error;
+        }
+    };
+    attempt([&] { change(plan, result.record); });
+    attempt([&] { noteResult(result.record, plan); });
+    // Of a file that gave way to a folder there is nothing to stamp: it comes back once the folder is empty again.
+    result.record.createdFolders = foldersInPlaceOf(inTheWay, plan.restored);
+    if (result.error && hasChangedNothing(result.record)) {
+        result.record.discard();
+        throw *result.error;
+    }
+    return result;
+}
+
+Plan planToHead(const QList<FileChange>& changes, const Location& repo) {
+    const QSet<QString> committed = headPaths(touchedPaths(changes), repo);
+    Plan plan{.toHead = true};
+    for (const FileChange& change : changes) {
+        const bool wasRenamed = change.kind == Kind::renamed && change.oldPath && committed.contains(*change.oldPath);
+        if (wasRenamed) plan.restored.append(*change.oldPath);
+        if (committed.contains(change.path)) {
+            plan.restored.append(change.path);
+        } else {
+            plan.untracked.append(change.path);
+            if (wasRenamed) plan.deleted.append(change.path);
+        }
+    }
+    return plan;
+}
+
+bool isTracked(const FileChange& change) { return change.kind != Kind::untracked && !change.isSubmodule; }
+
+// One record for what two others did, the first of which may be missing.
+void append(std::optional<RolledBack>& all, const RolledBack& more) {
+    if (!all) {
+        all = more;
+        return;
+    }
+    Record& record = all->record;
+    record.entries += more.record.entries;
+    if (more.record.directory) record.moreDirectories.append(*more.record.directory);
+    record.index->before.insert(more.record.index->before);
+    record.index->after.insert(more.record.index->after);
+    record.createdFolders += more.record.createdFolders;
+    if (!all->error) all->error = more.error;
+}
+
+}  // namespace
+
+RolledBack rollBackToHead(const QList<FileChange>& changes, const Location& repo) {
+    QList<FileChange> tracked = changes;
+    tracked.removeIf([](const FileChange& change) { return !isTracked(change); });
+    if (tracked.isEmpty()) throw nothingToRollBack();
+    return carryOut(planToHead(tracked, repo), repo);
+}
+
+RolledBack rollBackByStage(const QList<FileChange>& changes, const Location& repo) {
+    QList<FileChange> toHead, toIndex;
+    QSet<QString> pathsToHead;
+    for (const FileChange& change : changes) {
+        if (!isTracked(change) || (change.stage != FileChange::Stage::staged && change.kind != Kind::conflicted)) continue;
+        toHead.append(change);
+        pathsToHead.insert(change.path);
+    }
+    for (const FileChange& change : changes)
+        if (isTracked(change) && !isAnnounced(change) && !pathsToHead.contains(change.path)) toIndex.append(change);
+    if (toHead.isEmpty() && toIndex.isEmpty()) throw nothingToRollBack();
+
+    std::optional<RolledBack> done;
+    if (!toIndex.isEmpty()) done = carryOut({.restored = touchedPaths(toIndex)}, repo);
+    if (toHead.isEmpty()) return *done;
+    try {
+        append(done, rollBackToHead(toHead, repo));
+    } catch (const Error& error) {
+        if (!done) throw;
+        if (!done->error) done->error = error;
+    }
+    return *done;
+}
+
+}  // namespace qorv::WorkingTree

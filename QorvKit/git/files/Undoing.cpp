@@ -1,0 +1,217 @@
+#include "git/files/Undoing.h"
+
+#include "git/WorkingTree.h"
+#include "git/files/Backups.h"
+#include "git/files/Folders.h"
+#include "git/files/PuttingBack.h"
+#include "platform/files/files.h"
+#include "platform/files/paths.h"
+#include "platform/files/trash.h"
+#include "platform/tasks/quietly.h"
+#include "platform/tasks/stop.h"
+#include "remote/SSHLocation.h"
+
+#include <algorithm>
+
+namespace qorv::WorkingTree {
+
+namespace {
+
+std::optional<Stamp> stampHere(const QString& path) { return stamps({lastName(path)}, Location::folder(parentPath(path))).first(); }
+
+void putBackHere(const Entry& entry, const QString& target) {
+    const bool isTaken = files::info(target).has_value();
+    if (!entry.backup) {
+        if (isTaken) files::removeItem(target);
+        return;
+    }
+    const QString backup = entry.backup->path();
+    if (isTaken) {
+        files::replaceItem(backup, target);
+    } else if (entry.moved) {
+        takeBack(backup, target);
+    } else {
+        files::makeFolders(parentPath(target));
+        files::copyItem(backup, target);
+    }
+    // Build tools go by the time, and the old one may be older than what they made of the file meanwhile.
+    if (!entry.moved && files::info(target)->kind == files::Kind::File) files::touch(target);
+}
+
+void putBackKeeping(const Entry& entry, const QString& target) {
+    const QString kept = putInTrash(target);
+    try {
+        putBackHere(entry, target);
+    } catch (const Error&) {
+        takeBack(kept, target);
+        throw;
+    }
+}
+
+Fate undoHere(const Entry& entry, const Location& root) {
+    const QString target = root.child(entry.path).path();
+    const auto now = stampHere(target);
+    if (!now && !entry.backup) return {.kind = Fate::Kind::restored};
+    if (now != entry.after) return {.kind = Fate::Kind::changed};
+    const auto before = entry.backup ? stampHere(entry.backup->path()) : std::nullopt;
+    if (entry.backup && !before) return copyGone(entry);
+    try {
+        now && entry.isOnlyCopy ? putBackKeeping(entry, target) : putBackHere(entry, target);
+        return {.kind = Fate::Kind::restored, .now = stampHere(target), .before = before};
+    } catch (const Error& error) {
+        return failed(error);
+    }
+}
+
+// Git writes the way to its folder into each submodule, so only Git can move one.
+QStringList submodulesIn(const Record& record) {
+    QStringList paths;
+    if (!record.index) return paths;
+    for (const auto& [path, state] : record.index->before.asKeyValueRange())
+        if (state && state->startsWith("160000,")) paths.append(path);
+    return paths;
+}
+
+Fate moveBackWithGit(const Entry& entry, const Location& root) {
+    try {
+        const QString place = relativePath(entry.backup->path(), root.path());
+        const auto now = stamps({entry.path, place}, root);
+        if (now[0]) return {.kind = Fate::Kind::changed};
+        if (!now[1]) return copyGone(entry);
+        makeFolder(parentPath(entry.path), root);
+        git({"mv"}, {place, entry.path}, {}, root);
+        return {.kind = Fate::Kind::restored, .now = stamps({entry.path}, root).first(), .before = now[1]};
+    } catch (const Error& error) {
+        return failed(error);
+    }
+}
+
+// Gathers what the steps tell. A path counts once, be it for its file, for what the index had of it, or for both.
+class Report {
+   public:
+    explicit Report(const Record& record) : rest(record) { rest.entries.clear(); }
+
+    void add(const Entry& entry, const Fate& fate) {
+        note(fate.error);
+        if (fate.kind == Fate::Kind::restored) {
+            outcome.restored.insert(entry.path, fate.now);
+            outcome.before.insert(entry.path, fate.before);
+            return;
+        }
+        (fate.kind == Fate::Kind::failed ? failedPaths : stalePaths).insert(entry.path);
+        if (fate.kind != Fate::Kind::copyGone) rest.entries.append(entry);
+    }
+    void addStaleIndex(const QString& path) {
+        stalePaths.insert(path);
+        keepsIndex = true;
+    }
+    void addFailedIndex(const Error& error) {
+        note(error);
+        for (const QString& path : rest.index->before.keys()) failedPaths.insert(path);
+        keepsIndex = true;
+    }
+    UndoOutcome result() {
+        outcome.failed = int(failedPaths.size());
+        outcome.stale = int((stalePaths - failedPaths).size());
+        if (!rest.entries.isEmpty() || keepsIndex) outcome.rest = rest;
+        return outcome;
+    }
+
+   private:
+    void note(const std::optional<Error>& error) {
+        if (error && !outcome.error) outcome.error = error;
+    }
+
+    UndoOutcome outcome;
+    Record rest;
+    QSet<QString> stalePaths, failedPaths;
+    bool keepsIndex = false;
+};
+
+void undoFiles(const QList<Entry>& entries, const Record& record, Report& report) {
+    const QStringList submodules = submodulesIn(record);
+    const auto holdsSubmodule = [&submodules](const Entry& entry) {
+        return entry.moved && std::ranges::any_of(submodules, [&entry](const QString& path) {
+            return path == entry.path || isInside(path, entry.path);
+        });
+    };
+    QList<Entry> plain;
+    for (const Entry& entry : entries) {
+        if (holdsSubmodule(entry))
+            report.add(entry, moveBackWithGit(entry, record.root));
+        else if (record.root.isRemote())
+            plain.append(entry);
+        else
+            report.add(entry, undoHere(entry, record.files()));
+    }
+    if (plain.isEmpty()) return;
+    const QList<Fate> fates = putBackThere(plain, record.files());
+    for (qsizetype i = 0; i < plain.size(); i++) report.add(plain[i], fates[i]);
+}
+
+void undoIndex(const Record& record, Report& report) {
+    if (!record.index) return;
+    const auto& [before, after] = *record.index;
+    try {
+        const IndexEntryMap now = indexState(before.keys(), record.root);
+        IndexEntryMap wanted;
+        for (const auto& [path, entry] : before.asKeyValueRange()) {
+            if (now[path] == entry) continue;
+            if (after.contains(path) && now[path] == after[path])
+                wanted.insert(path, entry);
+            else
+                report.addStaleIndex(path);
+        }
+        if (wanted.isEmpty()) return;
+        writeIndexEntries(wanted, record.root);
+        quietly([&] { refreshIndex(record.root); });
+    } catch (const Error& error) {
+        report.addFailedIndex(error);
+    }
+}
+
+}  // namespace
+
+UndoOutcome undo(const Record& record) {
+    const Shield shield;
+    Report report(record);
+    // A file that gave way to one of the created folders can only follow them.
+    QList<Entry> first, last;
+    for (const Entry& entry : record.entries) (record.createdFolders.contains(entry.path) ? last : first).append(entry);
+    undoFiles(first, record, report);
+    removeEmptyFolders(record.createdFolders, record.files());
+    undoFiles(last, record, report);
+    undoIndex(record, report);
+    return report.result();
+}
+
+void follow(Entry& older, const UndoOutcome& outcome) {
+    // Edited in between: the older undo replaces a version that only the newer change had kept.
+    if (older.after != outcome.before.value(older.path)) older.isOnlyCopy = true;
+    older.after = outcome.restored.value(older.path);
+}
+
+ForcedUndo undoAnyway(const Record& rest) {
+    QStringList paths;
+    for (const Entry& entry : rest.entries) paths.append(entry.path);
+    Record accepted = rest, replaced{.root = rest.root, .elsewhere = rest.elsewhere};
+    if (!paths.isEmpty()) {
+        const auto present = stamps(paths, rest.files());
+        replaced.directory = makeUndoFolder(rest.root);
+        const auto copies = copy(paths, *replaced.directory, false, rest.files());
+        for (qsizetype i = 0; i < paths.size(); i++) {
+            accepted.entries[i].after = present[i];
+            accepted.entries[i].isOnlyCopy = false;
+            replaced.entries.append({.path = paths[i], .backup = copies[i], .isOnlyCopy = true});
+        }
+    }
+    if (rest.index) {
+        accepted.index->after = indexState(rest.index->before.keys(), rest.root);
+        replaced.index = {accepted.index->after, rest.index->before};
+    }
+    const UndoOutcome outcome = undo(accepted);
+    for (Entry& entry : replaced.entries) entry.after = outcome.restored.value(entry.path);
+    return {outcome, replaced};
+}
+
+}  // namespace qorv::WorkingTree

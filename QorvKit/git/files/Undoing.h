@@ -1,0 +1,37 @@
+// Taking back a change that left a record.
+
+#pragma once
+
+#include "git/files/Record.h"
+#include "platform/tasks/error.h"
+
+#include <QMap>
+
+#include <optional>
+
+namespace qorv::WorkingTree {
+
+struct UndoOutcome {
+    QMap<QString, std::optional<Stamp>> restored = {};     // paths that are as they were before, and their stamps now
+    QMap<QString, std::optional<Stamp>> before = {};       // the stamps that these had before the change, for `follow`
+    int stale = 0;                                 // left alone: somebody has changed them since, or their copy is gone
+    int failed = 0;                                // left alone by a full disk, a lost connection, …: undoing `rest` may help
+    // What was not put back, with all folders of the record. As long as it is wanted, `discard` neither; none: discard the record.
+    std::optional<Record> rest = {};
+    std::optional<Error> error = {};               // the first reason, but for changes of others
+};
+
+// Puts back each file, and what the index had of it, that is still as the change left it. Never throws, and cannot be called off.
+UndoOutcome undo(const Record& record);
+
+// Files that an undo puts back have new times. An older entry for one of them learns its stamp here, or it would count as changed.
+void follow(Entry& older, const UndoOutcome& outcome);
+
+// The same as `undo` whatever others have changed since. `replaced` brings their versions back.
+struct ForcedUndo {
+    UndoOutcome outcome;
+    Record replaced;
+};
+ForcedUndo undoAnyway(const Record& rest);         // throws while nothing has changed
+
+}  // namespace qorv::WorkingTree

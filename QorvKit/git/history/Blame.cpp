@@ -1,0 +1,113 @@
+#include "git/history/Blame.h"
+
+#include "git/Git.h"
+#include "platform/text/text.h"
+
+#include <QHash>
+
+#include <algorithm>
+
+namespace qorv::Git {
+
+namespace {
+
+// "<hash> <line in that commit> <line now> [<lines in the group>]"
+struct Header {
+    QByteArrayView hash;
+    int line;
+};
+
+std::optional<Header> readHeader(QByteArrayView text) {
+    const qsizetype end = text.indexOf(' ');
+    if ((end != 40 && end != 64) || !isObjectName(text.first(end))) return {};
+    const qsizetype second = text.indexOf(' ', end + 1);
+    if (second < 0) return {};
+    const QByteArrayView rest = text.sliced(second + 1);
+    const qsizetype third = rest.indexOf(' ');
+    return Header{text.first(end), rest.first(third < 0 ? rest.size() : third).toInt()};
+}
+
+QString address(QByteArrayView text) {
+    if (text.startsWith('<')) text = text.sliced(1);
+    if (text.endsWith('>')) text.chop(1);
+    return decode(text);
+}
+
+// Details follow the first header of a commit only; "author-tz", "filename" and others say nothing of interest.
+void readDetail(QByteArrayView line, Blame::Entry& entry) {
+    const qsizetype space = line.indexOf(' ');
+    if (space < 0) return;
+    const QByteArrayView key = line.first(space), value = line.sliced(space + 1);
+    if (key == "author") entry.author = decode(value);
+    if (key == "author-mail") entry.email = address(value);
+    if (key == "author-time") entry.date = QDateTime::fromSecsSinceEpoch(value.toLongLong(), Qt::UTC);
+    if (key == "summary") entry.summary = decode(value);
+}
+
+class Reader {
+   public:
+    Blame result;
+
+    void read(QByteArrayView line) {
+        if (line.startsWith('\t'))
+            place();
+        else if (const auto header = readHeader(line))
+            enter(*header);
+        else if (isNew)
+            readDetail(line, result.entries.last());
+    }
+
+   private:
+    void enter(const Header& header) {
+        line = header.line;
+        isNew = false;
+        if (header.hash == hash) return;  // neighbours mostly share their commit
+        hash = header.hash;
+        if (std::ranges::all_of(hash, [](char c) { return c == '0'; })) {
+            entry = -1;
+            return;
+        }
+        const auto known = entries.find(hash);
+        isNew = known == entries.end();
+        entry = isNew ? int(result.entries.size()) : *known;
+        if (!isNew) return;
+        entries.insert(hash, entry);
+        result.entries.append({.hash = QString::fromLatin1(hash), .date = QDateTime(QDate(1, 1, 1), QTime(0, 0), Qt::UTC)});
+    }
+
+    void place() {
+        if (line < 1) return;
+        if (result.lines.size() < line) result.lines.resize(line, -1);
+        result.lines[line - 1] = entry;
+    }
+
+    QHash<QByteArrayView, int> entries;
+    QByteArrayView hash;
+    int line = 0;
+    int entry = -1;
+    bool isNew = false;
+};
+
+}  // namespace
+
+Blame blame(const QString& path, const std::optional<QString>& revision, const Location& repo) {
+    // A filter of the user that turns the file into other text would make the commits stand beside the wrong lines.
+    QStringList arguments = {"blame", "--porcelain", "--no-textconv"};
+    if (revision) {
+        checkRevisions({*revision});
+        arguments.append(*revision);
+    }
+    return parseBlame(runData(arguments + QStringList{"--", path}, repo));
+}
+
+Blame parseBlame(QByteArrayView output) {
+    Reader reader;
+    while (!output.isEmpty()) {
+        const qsizetype end = output.indexOf('\n');
+        reader.read(end < 0 ? output : output.first(end));
+        output = end < 0 ? QByteArrayView() : output.sliced(end + 1);
+    }
+    return std::move(reader.result);
+}
+
+}  // namespace qorv::Git

@@ -1,0 +1,136 @@
+#include "git/history/Changes.h"
+
+#include "git/Fields.h"
+#include "git/Git.h"
+#include "git/comparing/LineDiff.h"
+#include "git/status/LineCounts.h"
+#include "platform/files/paths.h"
+#include "platform/tasks/parallel.h"
+
+#include <algorithm>
+
+namespace qorv {
+
+int lineCount(QByteArrayView bytes) { return int(bytes.count('\n')) + (bytes.isEmpty() || bytes.endsWith('\n') ? 0 : 1); }
+
+namespace Git {
+
+namespace {
+
+using Kind = FileChange::Kind;
+
+// The fields of one file: ":100644 100644 422c2b7 422c2b7 R100", the path, and for renames and copies the new path.
+std::optional<FileChange> readChange(const std::vector<QByteArrayView>& all, size_t& at) {
+    const char letter = records(all[at], ' ').back().front();
+    const bool hasTwoPaths = letter == 'R' || letter == 'C';
+    const size_t path = at + (hasTwoPaths ? 2 : 1);
+    if (path >= all.size()) return {};
+
+    FileChange change{.path = pathFromBytes(all[path])};
+    switch (letter) {
+        case 'A':
+        case 'C': change.kind = Kind::added; break;
+        case 'D': change.kind = Kind::deleted; break;
+        case 'U': change.kind = Kind::conflicted; break;
+        case 'R':
+            change.kind = Kind::renamed;
+            change.oldPath = pathFromBytes(all[at + 1]);
+            break;
+    }
+    at = path;
+    return change;
+}
+
+QList<FileChange> readChanges(const std::vector<QByteArrayView>& all, size_t& at) {
+    QList<FileChange> changes;
+    for (; at < all.size() && all[at].startsWith(':'); at++)
+        if (auto change = readChange(all, at)) changes.append(std::move(*change));
+    return changes;
+}
+
+void setCounts(QList<FileChange>& changes, const LineCounts& counts) {
+    for (FileChange& change : changes) {
+        const auto found = counts.find(change.path);
+        if (change.kind == Kind::untracked || found == counts.end()) continue;
+        change.additions = found->added;
+        change.deletions = found->removed;
+    }
+}
+
+QList<FileChange> untrackedFiles(const Location& repo) {
+    QList<FileChange> files;
+    try {
+        const QByteArray output = runData({"ls-files", "-z", "--others", "--exclude-standard"}, repo);
+        for (const QByteArrayView path : records(output)) files.append({.path = pathFromBytes(path), .kind = Kind::untracked});
+    } catch (const Failure&) {
+        return {};
+    }
+    return files;
+}
+
+}  // namespace
+
+QList<FileChange> parseChanges(QByteArrayView output) {
+    const auto all = records(output);
+    size_t at = 0;
+    QList<FileChange> changes = readChanges(all, at);
+    const LineCounts counts = at < all.size() ? parseNumstat(output.sliced(all[at].data() - output.data())) : LineCounts();
+    // Since it may not lock the index, Git also lists files that only have a new time. In those it counts no lines.
+    changes.removeIf([&](const FileChange& change) { return change.kind == Kind::modified && !counts.contains(change.path); });
+    setCounts(changes, counts);
+    sortByPath(changes);
+    return changes;
+}
+
+LineCounts parseNumstat(QByteArrayView output) {
+    LineCounts counts;
+    const auto all = records(output);
+    for (size_t i = 0; i < all.size(); i++) {
+        const auto parts = fields(all[i], '\t', 3);
+        if (parts.size() != 3) continue;
+        QByteArrayView path = parts[2];
+        if (path.isEmpty() && i + 2 < all.size()) path = all[i += 2];  // a rename: old path, new path
+        bool isCounted = false, isCountedToo = false;
+        const int added = parts[0].toInt(&isCounted), removed = parts[1].toInt(&isCountedToo);
+        const bool isBinary = parts[0] == "-" && parts[1] == "-";
+        if (isBinary) counts[pathFromBytes(path)] = {};
+        if (isCounted && isCountedToo) counts[pathFromBytes(path)] = {added, removed};
+    }
+    return counts;
+}
+
+QList<FileChange> diffChanges(const QStringList& revisions, const QStringList& paths, const Location& repo) {
+    checkRevisions(revisions);
+    const auto arguments = [&](const QStringList& formats) {
+        return QStringList{literalPathspecs, "diff"} + formats + QStringList{"-z", "-M", "--diff-algorithm=" + diffAlgorithm(0)} + revisions + QStringList("--") + paths;
+    };
+    try {
+        return parseChanges(runData(arguments({"--raw", "--numstat"}), repo));
+    } catch (const Failure&) {                     // a damaged file costs only the counts
+        const QByteArray output = runData(arguments({"--raw"}), repo);
+        size_t at = 0;
+        QList<FileChange> changes = readChanges(records(output), at);
+        sortByPath(changes);
+        return changes;
+    }
+}
+
+QList<FileChange> changesOf(const Commit& commit, const Location& repo) {
+    return diffChanges({commit.parents.isEmpty() ? emptyTree(commit.hash) : commit.parents.first(), commit.hash}, {}, repo);
+}
+
+QList<FileChange> changesSince(const QString& base, const std::optional<QString>& other, const Location& repo) {
+    if (other) return diffChanges({base, *other}, {}, repo);
+    auto [changes, untracked] =
+        inParallel([&] { return diffChanges({base}, {}, repo); }, [&] { return untrackedFiles(repo); });
+    QSet<QString> known;
+    for (const FileChange& change : changes) known.insert(change.path);
+    untracked.removeIf([&](const FileChange& change) { return known.contains(change.path); });
+    countUntrackedLines(untracked, repo);
+    changes += untracked;
+    sortByPath(changes);
+    return changes;
+}
+
+}  // namespace Git
+}  // namespace qorv

@@ -1,0 +1,124 @@
+#include "git/history/CommitStream.h"
+
+#include "git/Command.h"
+#include "git/Fields.h"
+#include "git/history/Log.h"
+#include "platform/files/paths.h"
+#include "platform/tasks/stop.h"
+#include "platform/text/text.h"
+
+namespace qorv::Git {
+
+using namespace std::chrono_literals;
+using Clock = std::chrono::steady_clock;
+
+CommitStream::CommitStream(const QStringList& arguments, Kind kind, const Location& repo)
+    : arguments(arguments), kind(kind), repo(repo) {}
+
+CommitStream CommitStream::ofFile(const QString& path, const QStringList& revisions, const Location& repo) {
+    checkRevisions(revisions);
+    return CommitStream(QStringList{"--follow", "--name-only"} + revisions + QStringList{"--", path}, Kind::ofFile, repo);
+}
+
+CommitStream CommitStream::none() {
+    CommitStream stream({}, Kind::dense, {});
+    stream.ended = true;
+    return stream;
+}
+
+QList<Commit> CommitStream::next(int count, std::optional<std::chrono::milliseconds> patience) {
+    constexpr auto stopInterval = 50ms;            // how often the worker's stop is looked at
+    const auto begin = Clock::now();
+    while (ready.size() < count && !ended) {
+        checkStop();
+        if (repo.isRemote()) {
+            readHost(count);
+            continue;
+        }
+        const auto left = patience ? std::chrono::ceil<std::chrono::milliseconds>(begin + *patience - Clock::now()) : stopInterval;
+        if (left <= 0ms) break;
+        read(std::min<std::chrono::milliseconds>(left, stopInterval));
+    }
+    QList<Commit> page = ready.first(qMin<qsizetype>(count, ready.size()));
+    ready.remove(0, page.size());
+    return page;
+}
+
+// Git skips cheaply, but not while it follows a file: it looks for a former name only in the commits that it shows.
+QStringList CommitStream::command() const {
+    const QStringList format = kind == Kind::ofFile ? recordFormatWithNames() : recordFormat();
+    QStringList all = QStringList{literalPathspecs, "log"} + format;
+    if (given > 0 && kind != Kind::ofFile) all << fill("--skip=%1", given);
+    return all + arguments;
+}
+
+void CommitStream::read(std::chrono::milliseconds wait) {
+    if (!git) {
+        RunOptions options;
+        if (kind != Kind::dense) options.environment["GIT_FLUSH"] = "1";
+        repeated = kind == Kind::ofFile ? given : 0;
+        git = std::make_unique<process::Child>(localCommand(command(), repo.path(), options));
+        git->closeInput();
+        git->runAhead(1 << 20);                    // some thousand commits, so that the next page is there before it is wanted
+    }
+    const std::optional<QByteArray> output = git->readSome(wait);
+    if (!output) return;
+    pending += *output;
+    take(output->isEmpty());
+    if (!output->isEmpty()) return;
+    const process::Exit exit = git->wait();
+    finish({.exit = exit, .err = git->errTail()});
+    git.reset();
+}
+
+// A host answers all at once, so each page is a run of its own, longer than the last one.
+void CommitStream::readHost(int count) {
+    const int most = kind == Kind::ofFile ? 0 : qMax(count, given);
+    QStringList page = command();
+    if (most > 0) page.insert(2, fill("--max-count=%1", most));
+    const int before = given;
+    const process::Output output = stream(page, repo, [&](QByteArrayView chunk) {
+        pending += chunk;
+        return true;
+    });
+    take(true);
+    if (most == 0 || given - before < most || output.exit != process::Exit()) finish(output);
+}
+
+// A record ends with a NUL. The name of a file comes after that, so that only the next record ends one with a name.
+void CommitStream::take(bool isEnd) {
+    const QByteArrayView whole = QByteArrayView(pending).first(pending.lastIndexOf('\0') + 1);
+    std::vector<QByteArrayView> found = logRecords(whole);
+    qsizetype used = whole.size();
+    if (kind == Kind::ofFile && !isEnd && !found.empty()) {
+        used = found.back().data() - whole.data() - 1;           // with the separator before it
+        found.pop_back();
+    }
+    for (const QByteArrayView record : found) {
+        const auto parts = kind == Kind::ofFile ? fields(record, '\0') : std::vector{record};
+        std::optional<Commit> commit = parseCommit(parts[0]);
+        if (!commit) continue;
+        if (parts.size() > 1 && parts[1].size() > 1) fileNames[commit->hash] = pathFromBytes(parts[1].sliced(1));
+        if (repeated > 0) {
+            repeated--;
+            continue;
+        }
+        ready.append(std::move(*commit));
+        given++;
+    }
+    pending.remove(0, used);
+}
+
+void CommitStream::finish(const process::Output& output) {
+    ended = true;
+    if (output.exit == process::Exit()) return;
+    const Failure problem = failure(output);
+    if (!meansNothingToList(problem)) failed = problem;
+}
+
+void CommitStream::rest() {
+    git.reset();
+    pending.clear();
+}
+
+}  // namespace qorv::Git

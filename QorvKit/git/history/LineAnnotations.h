@@ -1,0 +1,31 @@
+// What the viewer shows beside the lines of a file: when each was last changed, and by whom.
+
+#pragma once
+
+#include "git/history/Blame.h"
+
+namespace qorv {
+
+struct LineAnnotations {
+    struct Entry {
+        QString hash;
+        QString author;
+        QString email;
+        QDateTime date;
+        QString summary;
+        QString label;                             // "2024-05-17 Ada Example"
+        double recency = 1;                        // from 0, the file's oldest commit, to 1, its latest
+        bool operator==(const Entry&) const = default;
+    };
+
+    QList<Entry> entries = {};
+    QList<int> lines = {};                         // index of the entry for each line of the text, or -1
+    int columns = 15;                              // width of the widest label
+
+    LineAnnotations() = default;
+    LineAnnotations(const Blame& blame, int lineCount);
+    std::optional<Entry> entryAt(int line) const;
+    bool operator==(const LineAnnotations&) const = default;
+};
+
+}  // namespace qorv

@@ -1,0 +1,105 @@
+#include "git/history/Log.h"
+
+#include "git/Fields.h"
+#include "git/Git.h"
+#include "platform/files/paths.h"
+#include "platform/text/numbers.h"
+#include "platform/text/text.h"
+
+#include <algorithm>
+
+namespace qorv::Git {
+
+namespace {
+
+const QString recordFields = "%H%x1f%P%x1f%an%x1f%ae%x1f%at%x1f%ct%x1f%D%x1f%s";
+
+}  // namespace
+
+QStringList recordFormat() { return {"-z", "--format=" + recordFields + "%x1e", "--decorate=full"}; }
+
+QStringList recordFormatWithBodies() { return {"-z", "--format=" + recordFields + "%x1f%b%x1e", "--decorate=full"}; }
+
+QStringList recordFormatWithNames() { return {"-z", "--format=%x1e" + recordFields, "--decorate=full"}; }
+
+bool meansNothingToList(const Failure& failure) {
+    for (const char* text : {"does not have any commits yet", "bad revision", "bad default revision", "Invalid revision range"})
+        if (failure.text.contains(text)) return true;
+    return false;
+}
+
+QByteArray runLog(const QStringList& arguments, const Location& repo) {
+    try {
+        return runData(QStringList{literalPathspecs, "log"} + arguments, repo);
+    } catch (const Failure& failure) {
+        if (!meansNothingToList(failure)) throw;
+        return {};
+    }
+}
+
+QList<Commit> logWithBodies(const QStringList& revisions, int maxCount, const Location& repo) {
+    checkRevisions(revisions);
+    const QStringList arguments = recordFormatWithBodies() + QStringList{"--ignore-missing", fill("--max-count=%1", maxCount)};
+    return parseLog(runLog(arguments + revisions + QStringList("--"), repo));
+}
+
+QString message(const QString& revision, const Location& repo) {
+    if (!isRevision(revision)) return {};
+    try {
+        return trimmedText(runData({"log", "-1", "--format=%B", revision, "--"}, repo));
+    } catch (const Error&) {
+        return {};
+    }
+}
+
+std::optional<std::pair<int, int>> aheadBehind(const QString& a, const QString& b, const Location& repo) {
+    checkRevisions({a, b});
+    const QByteArray output = runData({"rev-list", "--left-right", "--count", a + "..." + b, "--"}, repo);
+    const auto counts = fields(QByteArrayView(output).trimmed(), '\t');
+    if (counts.size() != 2) return {};
+    return std::pair(counts[0].toInt(), counts[1].toInt());
+}
+
+std::vector<QByteArrayView> logRecords(QByteArrayView output) {
+    constexpr char separator = 0x1e;
+    const char end = output.endsWith('\0') ? '\0' : '\n';
+    const bool comesFirst = output.startsWith(separator);
+    std::vector<QByteArrayView> found;
+    qsizetype start = 0;
+    for (qsizetype at = output.indexOf(separator); at >= 0; at = output.indexOf(separator, at + 1)) {
+        const bool isReal = comesFirst ? at == 0 || output[at - 1] == end : at + 1 == output.size() || output[at + 1] == end;
+        if (!isReal) continue;
+        if (at > start) found.push_back(output.sliced(start, at - start));
+        start = comesFirst ? at + 1 : at + 2;
+    }
+    if (start < output.size()) found.push_back(output.sliced(start));
+    return found;
+}
+
+std::optional<Commit> parseCommit(QByteArrayView record) {
+    const auto parts = fields(record, 0x1f, 9);
+    if (parts.size() < 8) return {};
+    const QByteArrayView hash = parts[0].trimmed();
+    if (hash.size() < 7 || !isObjectName(hash)) return {};
+
+    Commit commit{.hash = QString::fromLatin1(hash), .author = decode(parts[2]), .email = decode(parts[3])};
+    for (const QByteArrayView parent : records(parts[1], ' '))
+        if (isObjectName(parent)) commit.parents.append(QString::fromLatin1(parent));
+    commit.date = QDateTime::fromSecsSinceEpoch(parts[4].toLongLong(), Qt::UTC);
+    commit.committed = parts[5].toLongLong();
+    commit.refs = pathFromBytes(parts[6]).split(", ", Qt::SkipEmptyParts);  // a name may hold a comma, but no space
+    commit.subject = decode(parts[7]);
+    if (parts.size() == 9) commit.body = trimmedText(parts[8]);
+    return commit;
+}
+
+QList<Commit> parseLog(QByteArrayView output) {
+    QList<Commit> commits;
+    const std::vector<QByteArrayView> all = logRecords(output);
+    commits.reserve(qsizetype(all.size()));
+    for (const QByteArrayView record : all)
+        if (auto commit = parseCommit(record)) commits.append(std::move(*commit));
+    return commits;
+}
+
+}  // namespace qorv::Git

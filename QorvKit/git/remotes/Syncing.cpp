@@ -1,0 +1,192 @@
+#include "git/remotes/Syncing.h"
+
+#include "git/Configuration.h"
+#include "git/Git.h"
+#include "git/Revisions.h"
+#include "git/WorkingTree.h"
+#include "git/branches/Branches.h"
+#include "git/branches/GitRef.h"
+#include "git/branches/History.h"
+#include "git/branches/Merging.h"
+#include "git/branches/UnknownFiles.h"
+#include "git/committing/AnnouncedFiles.h"
+#include "git/history/Log.h"
+#include "git/remotes/Upstream.h"
+#include "git/status/RepoOperation.h"
+#include "platform/tasks/stop.h"
+#include "platform/text/language.h"
+#include "platform/text/text.h"
+
+namespace qorv::Git {
+
+namespace {
+
+WorkingTree::Failure followsNone(const QString& branch) {
+    return {{fill(say("%1 follows no remote branch.", "%1 没有跟踪的远程分支。"), branch)}};
+}
+
+bool isNo(const QString& value) { return value == "false" || value == "no" || value == "off" || value == "0"; }
+
+TrackedRef upstreamOrThrow(const QString& branch, const Location& repo) {
+    if (const auto tracked = trackedUpstream(branch, repo)) return *tracked;
+    throw followsNone(branch);
+}
+
+}  // namespace
+
+// Pruning must not reach tags: those made here, and nowhere else, would go.
+static const QStringList fetchEverything = {"fetch", "--all", "--prune", "--no-prune-tags", "--quiet"};
+
+void fetchAll(const Location& repo) { runData(fetchEverything, repo); }
+
+// An empty name of a program is not the same as none: then Git would go on looking for one.
+void fetchQuietly(const Location& repo) {
+    runData(fetchEverything, repo, {.environment = {{"GIT_TERMINAL_PROMPT", "0"},
+                                                    {"GIT_ASKPASS", ""},
+                                                    {"SSH_ASKPASS_REQUIRE", "never"},
+                                                    {"GCM_INTERACTIVE", "never"}}});
+}
+
+void fetchUpstream(const QString& branch, const Location& repo) {
+    runData({"fetch", "--quiet", "--", upstreamOrThrow(branch, repo).remote}, repo);
+}
+
+void followRemoteBranch(const QString& branch, const RemoteBranch& target, const Location& repo) {
+    runData({"fetch", "--quiet", "--", target.remote}, repo);
+    runData({"branch", "--quiet", "--set-upstream-to=" + target.remote + '/' + target.branch, "--", branch}, repo);
+}
+
+// ---------------------------------------------------------------------------------------------------- Joining what was fetched
+
+namespace {
+
+// How Git is told to pull.
+struct PullSettings {
+    std::optional<QString> rebase;                 // "true", "false", "merges"
+    std::optional<QString> fastForward;            // "only", "false"
+    bool neverFastForwards = false;
+    bool updatesSubmodules = false;
+};
+
+PullSettings pullSettings(const QString& branch, const Location& repo) {
+    PullSettings settings;
+    std::optional<QString> ofBranch;
+    for (const ConfigEntry& entry : configEntries("branch|pull|merge|submodule", "", repo)) {
+        const QString value = entry.value.value_or("true").toLower();
+        if (entry.section == "branch" && entry.subsection == branch && entry.variable == "rebase") ofBranch = value;
+        if (!entry.subsection.isEmpty()) continue;
+        if (entry.section == "pull" && entry.variable == "rebase") settings.rebase = value;
+        if (entry.section == "pull" && entry.variable == "ff") settings.fastForward = value;
+        if (entry.section == "merge" && entry.variable == "ff") settings.neverFastForwards = isNo(value);
+        if (entry.section == "submodule" && entry.variable == "recurse") settings.updatesSubmodules = !isNo(value);
+    }
+    if (ofBranch) settings.rebase = ofBranch;
+    if (settings.fastForward) settings.neverFastForwards = isNo(*settings.fastForward);
+    return settings;
+}
+
+// The command that joins two sides which both have new commits. Empty: nobody has said which.
+QStringList joiningCommand(PullStrategy strategy, const PullSettings& settings) {
+    // As `git pull` does it: commits that the upstream itself has dropped since are not replayed.
+    const QStringList rebase = {"rebase", "--fork-point"};
+    const QStringList merge = {"merge", "--no-edit"};
+    if (strategy == PullStrategy::merge) return merge;
+    if (strategy == PullStrategy::rebase) return rebase;
+    if (settings.fastForward == "only") return {};
+    if (!settings.rebase) return settings.fastForward ? merge : QStringList();
+    if (isNo(*settings.rebase)) return merge;
+    const bool keepsMerges = *settings.rebase == "merges" || *settings.rebase == "m";
+    return keepsMerges ? rebase + QStringList("--rebase-merges") : rebase;
+}
+
+void updateSubmodules(const Location& repo) {
+    try {
+        runData({"submodule", "--quiet", "update", "--recursive", "--no-fetch"}, repo);
+    } catch (Failure& failure) {
+        failure.text.prepend(say("The commits were pulled, but the submodules could not be updated.\n", "提交已经拉取，但子模块没能更新。\n"));
+        throw;
+    }
+}
+
+}  // namespace
+
+Joined joinUpstream(const QString& branch, PullStrategy strategy, bool autostash, const Location& repo) {
+    if (currentBranch(repo) != branch)
+        throw WorkingTree::Failure{{fill(say("%1 is no longer checked out.", "%1 已经不再是检出的分支。"), branch)}};
+    const auto upstream = trackingRef(branch, repo);
+    if (!upstream) throw followsNone(branch);
+    if (!resolveCommit(*upstream, repo))
+        throw WorkingTree::Failure{{fill(say("%1 is gone from the remote.", "远程已经没有 %1 了。"), shortRefName(*upstream))}};
+    const Shield shield;                           // ended half-way, it would leave the user's changes out of sight
+    if (!resolveCommit("HEAD", repo)) {
+        runData({"merge", "--ff-only", "--quiet", *upstream}, repo);
+        return {};
+    }
+    const auto counts = aheadBehind("HEAD", *upstream, repo);
+    if (!counts || counts->second == 0) return {.commits = 0};
+
+    const PullSettings settings = pullSettings(branch, repo);
+    QStringList command = {"merge", "--no-edit", settings.neverFastForwards ? "--no-ff" : "--ff-only"};
+    if (counts->first > 0) command = joiningCommand(strategy, settings);
+    if (command.isEmpty()) return {.commits = 0, .isUndecided = true};
+    command << "--quiet";
+    std::optional<AnnouncedAside> aside;
+    if (autostash) {
+        aside.emplace(repo);
+        refuseWhatAStashForgets(repo);
+        command << "--autostash";
+    }
+    runData(command << shortNameIfClear(*upstream, repo), repo);
+    if (settings.updatesSubmodules) updateSubmodules(repo);
+    return {.commits = counts->second, .unmerged = autostash ? unmergedFiles(repo) : QStringList()};
+}
+
+// ---------------------------------------------------------------------------------------------------- Other branches
+
+BranchUpdate updateBranch(const QString& name, const Location& repo) {
+    const TrackedRef tracked = upstreamOrThrow(name, repo);
+    const QString branch = "refs/heads/" + name;
+    const auto before = resolveCommit(branch, repo);
+    std::optional<Failure> refusal;
+    try {
+        runData({"fetch", "--quiet", "--", tracked.remote, tracked.ref + ':' + branch}, repo);
+    } catch (const Failure& failure) {
+        if (failure.code != 1) throw;
+        refusal = failure;
+    }
+    const auto after = resolveCommit(branch, repo);
+    if (before && after && before != after)
+        return {.kind = BranchUpdate::Kind::updated, .commits = countCommits({*before + ".." + *after}, repo)};
+    if (!refusal) return {};
+
+    // It was refused because the branch has commits of its own, or for a reason that Git has told.
+    runData({"fetch", "--quiet", "--", tracked.remote, tracked.ref}, repo);
+    const auto theirs = resolveCommit("FETCH_HEAD", repo);   // at once: the next fetch of anything replaces it
+    const auto counts = theirs ? aheadBehind(branch, *theirs, repo) : std::nullopt;
+    if (!counts || counts->first == 0) throw *refusal;
+    return {.kind = counts->second ? BranchUpdate::Kind::diverged : BranchUpdate::Kind::upToDate,
+            .ahead = counts->first,
+            .behind = counts->second};
+}
+
+void push(const QString& localBranch, const QString& remote, const QString& remoteBranch, bool setUpstream, const Location& repo) {
+    QStringList command = {"push", "--quiet"};
+    if (setUpstream) command << "--set-upstream";
+    runData(command << "--" << remote << "refs/heads/" + localBranch + ":refs/heads/" + remoteBranch, repo);
+}
+
+bool isRejectedPush(const QString& message) {
+    return message.contains("[rejected]") && (message.contains("non-fast-forward") || message.contains("fetch first"));
+}
+
+void forcePush(const QString& branch, const QString& expecting, const Location& repo, const std::optional<QString>& commit) {
+    const auto target = upstream(branch, repo);
+    if (!target) throw followsNone(branch);
+    if (protectedBranches().contains(target->branch) || protectedBranches().contains(branch))
+        throw WorkingTree::Failure{{fill(say("Qorvel never force-pushes %1.", "Qorvel 不会强制推送 %1。"), target->branch)}};
+    const QString ref = "refs/heads/" + target->branch;
+    const QString source = commit.value_or("refs/heads/" + branch);
+    runData({"push", "--quiet", "--force-with-lease=" + ref + ':' + expecting, "--", target->remote, source + ':' + ref}, repo);
+}
+
+}  // namespace qorv::Git

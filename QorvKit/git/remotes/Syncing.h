@@ -1,0 +1,57 @@
+// Fetching, pulling and pushing. All of it can be called off but `joinUpstream`, which changes the working tree.
+
+#pragma once
+
+#include "git/remotes/Upstream.h"
+#include "platform/files/location.h"
+
+#include <QString>
+#include <QStringList>
+
+#include <optional>
+
+namespace qorv {
+
+enum class PullStrategy { configured, merge, rebase };       // how both sides are joined; the first asks Git's configuration
+
+namespace Git {
+
+void fetchAll(const Location& repo);               // from all remotes; forgets branches that are gone there
+void fetchQuietly(const Location& repo);           // the same, but nothing ever asks for a password
+
+// Everything that a pull has to wait for, so that it can still be called off.
+void fetchUpstream(const QString& branch, const Location& repo);
+
+// Fetches a remote branch that the local one does not follow yet, and lets it follow from now on.
+void followRemoteBranch(const QString& branch, const RemoteBranch& target, const Location& repo);
+
+struct Joined {
+    std::optional<int> commits;                    // that came in; none: the branch had no commit before
+    bool isUndecided = false;                      // both sides have new commits, and nobody has said how to join them: nothing is done
+    QStringList unmerged = {};                     // local changes that were put back, but clash with what came in
+    bool operator==(const Joined&) const = default;
+};
+// Brings into the checked-out branch what was fetched, without asking the remote again. Refuses when HEAD has moved to another
+// branch. A conflict throws and leaves the merge or rebase in progress.
+Joined joinUpstream(const QString& branch, PullStrategy strategy, bool autostash, const Location& repo);
+
+struct BranchUpdate {
+    enum class Kind { updated, upToDate, diverged };
+    Kind kind = Kind::upToDate;
+    int commits = 0;                               // that an updated branch has gained
+    int ahead = 0, behind = 0;                     // of its upstream
+    bool operator==(const BranchUpdate&) const = default;
+};
+// Brings a branch that is not checked out forward to its upstream. One with commits of its own stays as it is.
+BranchUpdate updateBranch(const QString& name, const Location& repo);
+
+// Never replaces commits of the remote branch.
+void push(const QString& localBranch, const QString& remote, const QString& remoteBranch, bool setUpstream, const Location& repo);
+bool isRejectedPush(const QString& message);       // the remote has commits that the branch lacks
+
+// Replaces the upstream of a branch, by the branch or by another commit, provided that it is still where it is expected.
+// Refuses protected branches.
+void forcePush(const QString& branch, const QString& expecting, const Location& repo, const std::optional<QString>& commit = {});
+
+}  // namespace Git
+}  // namespace qorv

@@ -1,0 +1,56 @@
+#include "git/remotes/Upstream.h"
+
+#include "git/Configuration.h"
+#include "git/Git.h"
+#include "platform/files/paths.h"
+#include "platform/tasks/quietly.h"
+#include "platform/text/text.h"
+
+#include <algorithm>
+
+namespace qorv::Git {
+
+namespace {
+
+// The configuration is a file that anybody may have written. A colon would make a second target, a star many of them.
+bool isSafe(const TrackedRef& tracked) {
+    const auto isOdd = [](QChar c) { return c == u':' || c == u'*' || isWhite(c.unicode()); };
+    return isRevision(tracked.remote) && tracked.ref.startsWith("refs/heads/") && std::ranges::none_of(tracked.ref, isOdd);
+}
+
+}  // namespace
+
+std::optional<TrackedRef> trackedUpstream(const QString& branch, const Location& repo) {
+    TrackedRef found;
+    for (const ConfigEntry& entry : configEntries("branch", "", repo)) {
+        if (entry.subsection != branch || !entry.value) continue;
+        if (entry.variable == "remote") found.remote = *entry.value;
+        if (entry.variable == "merge") found.ref = *entry.value;
+    }
+    return isSafe(found) ? std::optional(found) : std::nullopt;
+}
+
+std::optional<RemoteBranch> upstream(const QString& branch, const Location& repo) {
+    const auto tracked = trackedUpstream(branch, repo);
+    if (!tracked || tracked->remote == ".") return {};
+    return RemoteBranch{tracked->remote, tracked->ref.sliced(qstrlen("refs/heads/"))};
+}
+
+std::optional<QString> trackingRef(const QString& branch, const Location& repo) {
+    QByteArray answer = runData({"for-each-ref", "--format=%(upstream)", "refs/heads/" + branch}, repo);
+    // A branch without commits is in no list.
+    if (answer.isEmpty()) answer = quietly([&] { return runData({"rev-parse", "--symbolic-full-name", "@{upstream}"}, repo); });
+    const QString ref = dropLineEnd(pathFromBytes(answer));
+    return ref.isEmpty() ? std::nullopt : std::optional(ref);
+}
+
+std::optional<RemoteBranch> splitRemoteBranch(const QString& shortName, const QStringList& remotes) {
+    QString longest;
+    for (const QString& remote : remotes)
+        if (remote.size() > longest.size() && shortName.startsWith(remote + '/')) longest = remote;
+    const QString branch = shortName.sliced(longest.isEmpty() ? 0 : longest.size() + 1);
+    if (longest.isEmpty() || branch.isEmpty()) return {};
+    return RemoteBranch{longest, branch};
+}
+
+}  // namespace qorv::Git

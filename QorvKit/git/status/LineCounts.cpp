@@ -1,0 +1,268 @@
+#include "git/status/LineCounts.h"
+
+#include "diff/TextFormat.h"
+#include "git/Command.h"
+#include "git/Git.h"
+#include "git/comparing/LineDiff.h"
+#include "git/history/Changes.h"
+#include "platform/files/files.h"
+#include "platform/files/paths.h"
+#include "platform/tasks/parallel.h"
+#include "platform/tasks/quietly.h"
+#include "remote/HostFiles.h"
+#include "remote/SSHLocation.h"
+#include "remote/SSHSession.h"
+
+#include <span>
+
+namespace qorv::Git {
+
+namespace {
+
+using Kind = FileChange::Kind;
+using Stage = FileChange::Stage;
+
+constexpr qint64 mostCountedBytes = 512 * 1024;
+
+// A link may lead to a device or to gigabytes, so only what lies in the repository itself is read.
+std::optional<int> linesOf(const QString& file) {
+    const files::Contents contents = files::read(file, mostCountedBytes, files::Links::Refuse);
+    if (contents.state != files::ReadState::Read || isBinary(contents.bytes)) return {};
+    return lineCount(contents.bytes);
+}
+
+// Over SSH all files are asked about in one exchange. The same answer tells later edits whether a file has changed meanwhile.
+void surveyHost(RepoStatus& status, const Location& repo) {
+    QStringList paths;
+    for (const FileChange& change : status.changes)
+        if (change.kind != Kind::deleted) paths.append(change.path);
+    const auto found = HostFiles::survey(paths, repo);
+    HostFiles::remember(found, repo);
+    for (auto* list : {&status.changes, &status.unstaged}) {
+        for (FileChange& change : *list) {
+            const auto survey = found.find(change.path);
+            if (change.kind != Kind::untracked || survey == found.end()) continue;
+            change.additions = survey->lines;
+            change.deletions = survey->lines ? std::optional(0) : std::nullopt;
+        }
+    }
+}
+
+void setCounts(QList<FileChange>& changes, const LineCounts& counts) {
+    for (FileChange& change : changes) {
+        const auto found = counts.find(change.path);
+        if (change.kind == Kind::untracked) continue;
+        change.additions = found == counts.end() ? std::nullopt : found->added;
+        change.deletions = found == counts.end() ? std::nullopt : found->removed;
+    }
+}
+
+// ---------------------------------------------------------------------------------------------------- What a count was made for
+
+struct Version {
+    size_t number;
+    qint64 size;
+};
+
+// Tells versions of files apart. Staged lines depend on the commit and the index, others also on the file on disk.
+class Versions {
+   public:
+    Versions(const RepoStatus& status, const Location& repo) : head(status.headOID.value_or(QString())), repo(repo) {}
+
+    Version of(const FileChange& change) {
+        const bool isStaged = change.stage == Stage::staged;
+        const files::FileInfo* file = isStaged ? nullptr : &onDisk(change.path);
+        const bool differsFromHead = change.stage != Stage::unstaged && change.indexState != u' ' && change.indexState != u'?';
+        return {qHashMulti(1, change.indexHash.value_or(QString()), differsFromHead ? head : QString(),
+                           change.oldPath.value_or(QString()), file ? file->mtime : 0, file ? file->size : 0, file ? file->inode : 0),
+                file ? file->size : 0};
+    }
+
+   private:
+    const files::FileInfo& onDisk(const QString& path) {
+        const auto known = files.constFind(path);
+        if (known != files.cend()) return *known;
+        return *files.insert(path, files::info(join(repo.path(), path)).value_or(files::FileInfo()));
+    }
+
+    QString head;
+    Location repo;
+    QHash<QString, files::FileInfo> files;
+};
+
+// Untracked files and conflicts are the same in both lists.
+QString keyOf(const FileChange& change) {
+    if (!change.stage || change.kind == Kind::untracked || change.kind == Kind::conflicted) return change.path;
+    return change.path + (change.stage == Stage::staged ? "//staged" : "//unstaged");
+}
+
+// ---------------------------------------------------------------------------------------------------- Asking Git
+
+struct Question {
+    QStringList revisions;                         // what the working tree or the index is compared with
+    QStringList paths;                             // former names too, or a rename would be a new file
+    QStringList longFiles;
+};
+
+QStringList numstat(const QStringList& revisions, qint64 size) {
+    return QStringList{"diff", "--numstat", "-z", "-M", "--diff-algorithm=" + diffAlgorithm(size)} + revisions + QStringList("--");
+}
+
+// A filter that fails ends Git at its file. The others are counted without that one.
+LineCounts countSome(const QStringList& command, const QStringList& paths, const Location& repo) {
+    try {
+        return parseNumstat(runData(QStringList(literalPathspecs) + command + paths, repo));
+    } catch (const Failure&) {
+        if (paths.size() < 2) return {};
+    }
+    LineCounts counts = countSome(command, paths.first(paths.size() / 2), repo);
+    counts.insert(countSome(command, paths.sliced(paths.size() / 2), repo));
+    return counts;
+}
+
+LineCounts countInBatches(const QStringList& command, const QStringList& paths, const Location& repo) {
+    LineCounts counts;
+    for (const QStringList& batch : batches(paths)) counts.insert(countSome(command, batch, repo));
+    return counts;
+}
+
+LineCounts answer(const Question& question, const Location& repo) {
+    constexpr int fewPaths = 200;                  // Git compares each path of the index with all of them
+    const QStringList command = numstat(question.revisions, 0);
+    LineCounts counts;
+    if (question.paths.size() <= fewPaths) {
+        counts = countInBatches(command, question.paths, repo);
+    } else {
+        QStringList all = command + QStringList(".");
+        for (const QString& path : question.longFiles) all.append(":(exclude,literal)" + path);
+        try {
+            counts = parseNumstat(runData(all, repo));
+        } catch (const Failure&) {
+            counts = countInBatches(command, question.paths, repo);
+        }
+    }
+    counts.insert(countInBatches(numstat(question.revisions, std::numeric_limits<qint64>::max()), question.longFiles, repo));
+    return counts;
+}
+
+QString baseOf(const RepoStatus& status) {
+    if (!status.isInitial) return "HEAD";
+    const auto tracked = std::ranges::find_if(status.changes, [](const FileChange& change) { return change.indexHash.has_value(); });
+    return emptyTree(tracked == status.changes.end() ? QString() : *tracked->indexHash);
+}
+
+// All comparisons in one exchange.
+void countOnHost(RepoStatus& status, const Location& repo) {
+    QList<QStringList> commands = {numstat({baseOf(status)}, 0)};
+    if (status.isSplit) commands += {numstat({"--cached"}, 0), numstat({}, 0)};
+    QString script;
+    for (const QStringList& command : commands) script += hostCommand(command, repo) + "; printf '\\0\\0\\0'\n";
+    const SSHReply reply = quietly([&] { return SSHSession::run(script, *repo.sshTarget()); });
+    QList<FileChange>* const lists[] = {&status.changes, &status.staged, &status.unstaged};
+    QByteArrayView rest = reply.output;
+    for (qsizetype i = 0; i < commands.size(); i++) {
+        const qsizetype end = rest.indexOf(QByteArrayView("\0\0\0", 3));
+        if (end < 0) return;
+        setCounts(*lists[i], parseNumstat(rest.first(end)));
+        rest = rest.sliced(end + 3);
+        while (rest.startsWith('\0')) rest = rest.sliced(1);
+    }
+}
+
+}  // namespace
+
+void countUntrackedLines(QList<FileChange>& changes, const Location& repo) {
+    if (repo.isRemote()) {
+        RepoStatus status{.changes = std::move(changes)};
+        surveyHost(status, repo);
+        changes = std::move(status.changes);
+        return;
+    }
+    const std::span all(changes.begin(), changes.end());
+    const auto countEveryFourth = [&](size_t first) {
+        for (size_t i = first; i < all.size(); i += 4) {
+            if (all[i].kind != Kind::untracked) continue;
+            all[i].additions = linesOf(join(repo.path(), all[i].path));
+            all[i].deletions = all[i].additions ? std::optional(0) : std::nullopt;
+        }
+        return true;
+    };
+    inParallel([&] { return countEveryFourth(0); }, [&] { return countEveryFourth(1); }, [&] { return countEveryFourth(2); },
+               [&] { return countEveryFourth(3); });
+}
+
+bool putCounts(RepoStatus& status, const KnownCounts& known, const Location& repo) {
+    Versions versions(status, repo);
+    bool isCurrent = true;
+    for (auto* list : {&status.changes, &status.staged, &status.unstaged}) {
+        for (FileChange& change : *list) {
+            const auto found = known.find(keyOf(change));
+            isCurrent = isCurrent && !repo.isRemote() && found != known.end() && found->version == versions.of(change).number;
+            if (found == known.end()) continue;
+            change.additions = found->additions;   // of the version before, until the new one is counted
+            change.deletions = found->deletions;
+        }
+    }
+    return isCurrent;
+}
+
+KnownCounts countLines(RepoStatus& status, const KnownCounts& before, const Location& repo) {
+    QList<FileChange>* const lists[] = {&status.changes, &status.staged, &status.unstaged};
+    KnownCounts known;
+    if (repo.isRemote()) {
+        countOnHost(status, repo);
+        surveyHost(status, repo);
+        for (auto* list : lists)
+            for (const FileChange& change : *list) known.insert(keyOf(change), {0, change.additions, change.deletions});
+        return known;
+    }
+
+    Versions versions(status, repo);
+    Question questions[] = {{{baseOf(status)}, {}, {}}, {{"--cached"}, {}, {}}, {{}, {}, {}}};
+    QList<FileChange> untracked;
+    for (int i = 0; i < 3; i++) {
+        for (const FileChange& change : *lists[i]) {
+            const QString key = keyOf(change);
+            if (known.contains(key)) continue;
+            const Version version = versions.of(change);
+            const auto found = before.find(key);
+            const bool isKnown = found != before.end() && found->version == version.number;
+            known.insert(key, isKnown ? *found : CountedLines{version.number});
+            if (isKnown) continue;
+            if (change.kind == Kind::untracked) {
+                untracked.append(change);
+                continue;
+            }
+            QStringList& paths = diffAlgorithm(version.size) == diffAlgorithm(0) ? questions[i].paths : questions[i].longFiles;
+            paths.append(change.path);
+            if (change.oldPath) paths.append(*change.oldPath);
+        }
+    }
+    const auto ask = [&](int i) {
+        const bool isNothing = questions[i].paths.isEmpty() && questions[i].longFiles.isEmpty();
+        return isNothing ? LineCounts() : quietly([&] { return answer(questions[i], repo); });
+    };
+    const auto [all, staged, unstaged, counted] = inParallel([&] { return ask(0); }, [&] { return ask(1); }, [&] { return ask(2); }, [&] {
+        countUntrackedLines(untracked, repo);
+        return untracked;
+    });
+    for (const FileChange& change : counted) {
+        known[keyOf(change)].additions = change.additions;
+        known[keyOf(change)].deletions = change.deletions;
+    }
+    const LineCounts* const answers[] = {&all, &staged, &unstaged};
+    for (int i = 0; i < 3; i++) {
+        for (FileChange& change : *lists[i]) {
+            CountedLines& count = known[keyOf(change)];
+            if (const auto found = answers[i]->find(change.path); found != answers[i]->end() && change.kind != Kind::untracked) {
+                count.additions = found->added;
+                count.deletions = found->removed;
+            }
+            change.additions = count.additions;
+            change.deletions = count.deletions;
+        }
+    }
+    return known;
+}
+
+}  // namespace qorv::Git

@@ -1,0 +1,120 @@
+#include "git/status/RepoOperation.h"
+
+#include "git/Fields.h"
+#include "git/Git.h"
+#include "git/branches/OwnWork.h"
+#include "git/committing/IndexEntries.h"
+#include "platform/files/files.h"
+#include "platform/files/paths.h"
+#include "platform/tasks/quietly.h"
+#include "platform/tasks/stop.h"
+#include "platform/text/language.h"
+#include "platform/text/text.h"
+#include "remote/HostFiles.h"
+#include "remote/SSHLocation.h"
+#include "remote/SSHSession.h"
+
+namespace qorv {
+
+QString gitCommand(RepoOperation operation) {
+    switch (operation) {
+        case RepoOperation::merge: return "merge";
+        case RepoOperation::rebase: return "rebase";
+        case RepoOperation::cherryPick: return "cherry-pick";
+        case RepoOperation::revert: break;
+    }
+    return "revert";
+}
+
+QString progressTitle(RepoOperation operation) {
+    switch (operation) {
+        case RepoOperation::merge: return say("Merging", "正在合并");
+        case RepoOperation::rebase: return say("Rebasing", "正在变基");
+        case RepoOperation::cherryPick: return say("Cherry-picking", "正在拣选");
+        case RepoOperation::revert: break;
+    }
+    return say("Reverting", "正在还原");
+}
+
+namespace Git {
+
+namespace {
+
+// A rebase comes first: while it stops at a commit, the entries of the others may exist too. "rebase-apply" alone may also belong
+// to `git am`, which `git rebase` can neither continue nor abort.
+const std::pair<const char*, RepoOperation> traces[] = {
+    {"rebase-merge", RepoOperation::rebase}, {"rebase-apply/rebasing", RepoOperation::rebase},
+    {"MERGE_HEAD", RepoOperation::merge},    {"CHERRY_PICK_HEAD", RepoOperation::cherryPick},
+    {"REVERT_HEAD", RepoOperation::revert},
+};
+
+// Commits still to be picked or reverted. It is the only trace when the user has committed the one that stopped by hand.
+const char todo[] = "sequencer/todo";
+
+}  // namespace
+
+std::optional<RepoOperation> currentOperation(const Location& gitDirectory) {
+    if (const std::optional<SSHTarget> host = gitDirectory.sshTarget()) {
+        const QString script = "cd -- " + quoteShell(hostPath(gitDirectory)) + " && " + scriptForOperation();
+        return operationOfScript(quietly([&] { return SSHSession::run(script, *host); }).output);
+    }
+    for (const auto& [name, operation] : traces)
+        if (files::exists(gitDirectory.child(name).path())) return operation;
+    const auto next = HostFiles::readRegularFile(gitDirectory.child(todo));
+    if (!next) return {};
+    return next->startsWith("revert") ? RepoOperation::revert : RepoOperation::cherryPick;
+}
+
+QString scriptForOperation() {
+    QString script = "for name in";
+    for (const auto& [name, operation] : traces) script += QString(' ') + name;
+    return script + fill("; do [ -e \"$name\" ] && echo \"$name\"; done; [ -f %1 ] && head -n 1 %1", todo);
+}
+
+std::optional<RepoOperation> operationOfScript(QByteArrayView output) {
+    const QStringList lines = decode(output).split('\n', Qt::SkipEmptyParts);
+    for (const auto& [name, operation] : traces)
+        if (lines.contains(name)) return operation;
+    if (lines.isEmpty()) return {};
+    return lines.last().startsWith("revert") ? RepoOperation::revert : RepoOperation::cherryPick;
+}
+
+std::optional<QString> mergeMessage(const Location& gitDirectory) {
+    const auto bytes = HostFiles::readRegularFile(gitDirectory.child("MERGE_MSG"));
+    if (!bytes) return {};
+    QStringList kept = decode(*bytes).split('\n');
+    kept.removeIf([](const QString& line) { return line.startsWith('#'); });
+    const QString message = trim(kept.join('\n')).toString();
+    return message.isEmpty() ? std::nullopt : std::optional(message);
+}
+
+QStringList unmergedFiles(const Location& repo) {
+    const QByteArray output = runData({"diff", "--name-only", "--diff-filter=U", "-z"}, repo);
+    QStringList paths;
+    for (const QByteArrayView path : records(output)) paths.append(pathFromBytes(path));
+    return paths;
+}
+
+bool bringsNothingNew(const Location& repo) {
+    return runData({"diff", "--cached", "--name-only"}, repo).isEmpty();
+}
+
+void continueOperation(RepoOperation operation, const Location& repo) {
+    const Shield shield;
+    runData({gitCommand(operation), "--continue"}, repo);
+}
+
+void skip(RepoOperation operation, const Location& repo) {
+    const Shield shield;
+    WorkingTree::refreshIndex(repo);
+    keepingOwnWork(operation, [&] { runData({gitCommand(operation), "--skip"}, repo); }, repo);
+}
+
+void abortOperation(RepoOperation operation, const Location& repo) {
+    const Shield shield;
+    WorkingTree::refreshIndex(repo);
+    keepingOwnWork(operation, [&] { runData({gitCommand(operation), "--abort"}, repo); }, repo);
+}
+
+}  // namespace Git
+}  // namespace qorv

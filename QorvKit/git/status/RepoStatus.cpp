@@ -1,0 +1,194 @@
+#include "git/status/RepoStatus.h"
+
+#include "git/Command.h"
+#include "git/Fields.h"
+#include "git/history/Log.h"
+#include "platform/files/paths.h"
+#include "platform/tasks/stop.h"
+#include "platform/text/text.h"
+#include "remote/SSHLocation.h"
+#include "remote/SSHSession.h"
+
+#include <algorithm>
+
+namespace qorv {
+
+int RepoStatus::conflictCount() const {
+    return int(std::ranges::count(changes, FileChange::Kind::conflicted, &FileChange::kind));
+}
+
+namespace Git {
+
+namespace {
+
+using Kind = FileChange::Kind;
+
+Kind kindOfLetters(char index, char worktree) {
+    if (index == 'U' || worktree == 'U') return Kind::conflicted;
+    if (index == 'D' || worktree == 'D') return Kind::deleted;
+    if (index == 'A' || worktree == 'A') return Kind::added;               // the latter was only announced
+    return index == 'R' ? Kind::renamed : Kind::modified;
+}
+
+QChar shownLetter(char letter) { return letter == '.' ? u' ' : QChar(letter); }
+
+void readHeader(QByteArrayView record, RepoStatus& status) {
+    const auto parts = fields(record, ' ', 3);
+    if (parts.size() < 3) return;
+    const QByteArrayView key = parts[1], value = parts[2];
+    if (key == "branch.oid") {
+        status.isInitial = value == "(initial)";
+        if (!status.isInitial) status.headOID = decode(value);
+    } else if (key == "branch.head") {
+        if (value != "(detached)") status.branch = pathFromBytes(value);
+    } else if (key == "branch.upstream") {
+        status.upstream = pathFromBytes(value);
+    } else if (key == "branch.ab") {
+        for (const QByteArrayView count : records(value, ' ')) {
+            if (count.startsWith('+')) status.ahead = count.sliced(1).toInt();
+            if (count.startsWith('-')) status.behind = count.sliced(1).toInt();
+        }
+    }
+}
+
+// "1 XY sub mH mI mW hH hI path", and "2 XY sub mH mI mW hH hI Xscore path" whose old path is the next record.
+std::optional<FileChange> readTracked(QByteArrayView record, const std::optional<QString>& oldPath) {
+    const size_t count = record.startsWith('2') ? 10 : 9;
+    const auto parts = fields(record, ' ', count);
+    if (parts.size() != count || parts[1].size() != 2) return {};
+    const char index = parts[1][0], worktree = parts[1][1];
+    FileChange change{.path = pathFromBytes(parts.back()),
+                      .kind = kindOfLetters(index, worktree),
+                      .isSubmodule = parts[2].startsWith('S'),
+                      .indexState = shownLetter(index),
+                      .worktreeState = shownLetter(worktree),
+                      .indexHash = decode(parts[7])};
+    if (count == 9) return change;
+    if (parts[8].startsWith('C')) {
+        change.kind = Kind::added;
+    } else {
+        change.oldPath = oldPath;
+        if (change.kind == Kind::modified) change.kind = Kind::renamed;
+    }
+    return change;
+}
+
+std::optional<FileChange> readConflict(QByteArrayView record) {
+    const auto parts = fields(record, ' ', 11);
+    if (parts.size() != 11) return {};
+    return FileChange{.path = pathFromBytes(parts.back()), .kind = Kind::conflicted, .indexState = u'U', .worktreeState = u'U'};
+}
+
+// With the operation in progress, in one exchange.
+RepoStatus statusOnHost(const QStringList& command, const Location& repo) {
+    const QString script = hostCommand(command, repo) + "\n__qv_s=$?\nprintf '\\0'\ncd -- \"$(" +
+                           hostCommand({"rev-parse", "--absolute-git-dir"}, repo) + ")\" 2>/dev/null && { " + scriptForOperation() +
+                           "; } 2>/dev/null\nexit $__qv_s";
+    const SSHReply reply = SSHSession::runGitScript(script, *repo.sshTarget());
+    checkStop();
+    const qsizetype end = reply.output.lastIndexOf('\0');
+    if (reply.status != 0) throw failure({.exit = {.status = reply.status}, .out = reply.output.first(qMax<qsizetype>(end, 0)), .err = reply.error});
+    RepoStatus status = parseStatus(QByteArrayView(reply.output).first(qMax<qsizetype>(end, 0)));
+    status.operation = operationOfScript(QByteArrayView(reply.output).sliced(end + 1));
+    return status;
+}
+
+}  // namespace
+
+RepoStatus parseStatus(QByteArrayView porcelain) {
+    RepoStatus status;
+    const auto all = records(porcelain);
+    for (size_t i = 0; i < all.size(); i++) {
+        const QByteArrayView record = all[i];
+        std::optional<FileChange> change;
+        switch (record[0]) {
+            case '#': readHeader(record, status); break;
+            case '1': change = readTracked(record, {}); break;
+            case '2':
+                // The old path follows even when the record makes no sense.
+                i++;
+                change = readTracked(record, i < all.size() ? std::optional(pathFromBytes(all[i])) : std::nullopt);
+                break;
+            case 'u': change = readConflict(record); break;
+            case '?':
+                if (record.size() > 2)
+                    change = FileChange{.path = pathFromBytes(record.sliced(2)),
+                                        .kind = Kind::untracked,
+                                        .indexState = u'?',
+                                        .worktreeState = u'?'};
+                break;
+        }
+        if (change) status.changes.append(std::move(*change));
+    }
+    sortByPath(status.changes);
+    return status;
+}
+
+SplitChanges splitChanges(const QList<FileChange>& changes) {
+    SplitChanges split;
+    for (const FileChange& change : changes) {
+        if (change.kind == Kind::untracked || change.kind == Kind::conflicted) {
+            split.unstaged.append(change);
+            split.unstaged.last().stage = FileChange::Stage::unstaged;
+            continue;
+        }
+        FileChange side = change;
+        side.additions = side.deletions = std::nullopt;
+        if (change.indexState != u' ') {
+            side.stage = FileChange::Stage::staged;
+            side.kind = change.indexState == u'A' || change.indexState == u'C' ? Kind::added
+                        : change.indexState == u'D'                            ? Kind::deleted
+                        : change.indexState == u'R'                            ? Kind::renamed
+                                                                               : Kind::modified;
+            if (side.kind != Kind::renamed) side.oldPath = std::nullopt;
+            split.staged.append(side);
+        }
+        if (change.worktreeState != u' ') {
+            side.stage = FileChange::Stage::unstaged;
+            side.kind = change.worktreeState == u'D'   ? Kind::deleted
+                        : change.worktreeState == u'A' ? Kind::added
+                                                       : Kind::modified;
+            side.oldPath = std::nullopt;
+            split.unstaged.append(side);
+        }
+    }
+    return split;
+}
+
+// A deleted file may be taken for the source of one that is in conflict, and then neither is listed.
+static void addUnlisted(RepoStatus& status, const QList<FileChange>& withoutRenames) {
+    QSet<QString> listed;
+    for (const FileChange& change : status.changes) listed << change.path << change.oldPath.value_or(change.path);
+    std::ranges::copy_if(withoutRenames, std::back_inserter(status.changes),
+                         [&](const FileChange& change) { return !listed.contains(change.path); });
+    sortByPath(status.changes);
+}
+
+// Its folder stays as it was when a pull or checkout brings another commit of it. A commit of that would take the new one back.
+static bool isBehind(const FileChange& change, const Location& repo) {
+    if (!change.isSubmodule || change.worktreeState != u'M' || !change.indexHash) return false;
+    try {
+        const auto counts = aheadBehind("HEAD", *change.indexHash, repo.child(change.path));
+        return counts && counts->first == 0 && counts->second > 0;
+    } catch (const Failure&) {                     // it has not even fetched that commit
+        return true;
+    }
+}
+
+RepoStatus status(const std::optional<Location>& gitDirectory, bool split, const Location& repo) {
+    const QStringList command = {"status", "--porcelain=v2", "--branch", "-z", "--untracked-files=all"};
+    RepoStatus status = repo.isRemote() ? statusOnHost(command, repo) : parseStatus(runData(command, repo));
+    if (status.conflictCount() > 0) addUnlisted(status, parseStatus(runData(command + QStringList("--no-renames"), repo)).changes);
+    for (FileChange& change : status.changes) change.isBehind = isBehind(change, repo);
+    if (gitDirectory && !repo.isRemote()) status.operation = currentOperation(*gitDirectory);
+    status.isSplit = split;
+    if (split) {
+        auto [staged, unstaged] = splitChanges(status.changes);
+        status.staged = std::move(staged);
+        status.unstaged = std::move(unstaged);
+    }
+    return status;
+}
+
+}  // namespace Git
+}  // namespace qorv
