@@ -108,6 +108,19 @@ QString joinedText(const MarkdownDocument& document, QStringView text, Range ran
     return joined;
 }
 
+std::optional<AlertTitle> alertTitle(const MarkdownDocument& document, QStringView text, int index) {
+    const auto& line = document.lines[size_t(index)];
+    const int depthAbove = index > 0 ? document.lines[size_t(index) - 1].quoteDepth : 0;
+    if (line.kind != Kind::paragraph || line.quoteDepth <= depthAbove) return {};
+    const auto words = trimBlanks(text.sliced(line.contentStart, line.range.to - line.contentStart));
+    const auto isOneOf = [&](std::initializer_list<QStringView> titles) {
+        return std::ranges::any_of(titles, [&](QStringView title) { return words.compare(title, Qt::CaseInsensitive) == 0; });
+    };
+    const bool isWarning = isOneOf({u"[!WARNING]", u"[!CAUTION]"});
+    if (!isWarning && !isOneOf({u"[!NOTE]", u"[!TIP]", u"[!IMPORTANT]"})) return {};
+    return AlertTitle{{line.contentStart + 2, line.contentStart + int(words.size()) - 1}, isWarning};
+}
+
 QString plainText(const MarkdownDocument& document, QStringView text, Range range) {
     std::vector<Range> hidden;
     for (size_t i = document.firstSpan(range.from); i < document.spans.size() && document.spans[i].start < range.to; i++) {

@@ -124,6 +124,13 @@ class MarkdownDocument {
 
 // The text of a range over several lines without the prefixes of the later ones.
 QString joinedText(const MarkdownDocument&, QStringView text, Range);
+
+// The first line of a quote that is an alert: "> [!NOTE]".
+struct AlertTitle {
+    Range words;                                       // without the brackets
+    bool isWarning = false;
+};
+std::optional<AlertTitle> alertTitle(const MarkdownDocument&, QStringView text, int line);
 // What a reader sees of a range: no marks, no tags, each white space one blank.
 QString plainText(const MarkdownDocument&, QStringView text, Range);
 

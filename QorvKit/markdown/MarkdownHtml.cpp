@@ -160,11 +160,16 @@ class Writer {
 
     void closeParagraph() {
         if (!paragraph) return;
-        const Range words{document.lines[paragraph->from].contentStart, document.lines[paragraph->to - 1].range.to};
-        const bool beginsItem = opensItem(paragraph->from);
+        Range lines = *paragraph;
+        const bool beginsItem = opensItem(lines.from);
         paragraph.reset();
         if (!beginsItem) put(u"<p>");
-        writeWords(words);
+        if (const auto title = alertTitle(document, text, lines.from)) {
+            put(title->isWarning ? u"<strong class=\"alert warning\">" : u"<strong class=\"alert\">",
+                text.sliced(title->words.from, title->words.length()), u"</strong>");
+            if (++lines.from < lines.to) put(u"<br>\n");
+        }
+        if (!lines.isEmpty()) writeWords({document.lines[lines.from].contentStart, document.lines[lines.to - 1].range.to});
         put(beginsItem ? u"\n" : u"</p>\n");
     }
 
@@ -356,7 +361,7 @@ class Writer {
         return code;
     }
 
-    // A line's end is a line break, as the editor shows it.
+    // Lines flow together, as in the editor; two blanks or a backslash keep them apart.
     void writeText(Range range) {
         for (int at = range.from; at < range.to;) {
             const auto feed = text.first(range.to).indexOf(u'\n', at);
@@ -365,9 +370,9 @@ class Writer {
             const int lineEnd = std::max(at, document.lines[next - 1].range.to);
             int end = lineEnd;
             while (end > at && text[end - 1] == u' ') end--;
-            if (end == lineEnd && end > at && text[end - 1] == u'\\') end--;
-            writeEntities(text.sliced(at, end - at));
-            put(u"<br>\n");
+            const bool endsWithBackslash = end == lineEnd && end > at && text[end - 1] == u'\\';
+            writeEntities(text.sliced(at, end - at - endsWithBackslash));
+            put(endsWithBackslash || lineEnd - end >= 2 ? u"<br>\n" : u"\n");
             at = document.lines[next].contentStart;
         }
     }

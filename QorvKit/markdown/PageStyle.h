@@ -7,8 +7,8 @@ namespace qorv {
 // The last lines: what hangs over the edge of the paper would be cut off, even the dots of an "Ü" in its first line; large formulas
 // stay in their line of text; browsers on Linux look for one font of formulas, and without it take any; and one browser ignores
 // "right" for formulas.
-inline constexpr char pageStyle[] = R"css(:root { color-scheme: light dark; --text: #1f2328; --muted: #59636e; --line: #d1d9e0; --code: #f6f8fa; --link: #0969da; --mark: #fff8c5; }
-@media screen and (prefers-color-scheme: dark) { :root { --text: #e6edf3; --muted: #9198a1; --line: #3d444d; --code: #151b23; --link: #4493f8; --mark: #bb800926; } body { background: #0d1117; } }
+inline constexpr char pageStyle[] = R"css(:root { color-scheme: light dark; --text: #1f2328; --muted: #59636e; --line: #d1d9e0; --code: #f6f8fa; --link: #0969da; --mark: #fff8c5; --warning: #d1242f; }
+@media screen and (prefers-color-scheme: dark) { :root { --text: #e6edf3; --muted: #9198a1; --line: #3d444d; --code: #151b23; --link: #4493f8; --mark: #bb800926; --warning: #f85149; } body { background: #0d1117; } }
 html { -webkit-text-size-adjust: 100%; }
 body { margin: 0; color: var(--text); font: 16px/1.6 -apple-system, BlinkMacSystemFont, "Segoe UI", "Noto Sans", Helvetica, Arial, "PingFang SC", "Hiragino Sans GB", "Microsoft YaHei", "Noto Sans CJK SC", sans-serif; }
 .markdown-body { max-width: 860px; margin: 0 auto; padding: 32px 40px 64px; word-wrap: break-word; }
@@ -20,11 +20,12 @@ h3 { font-size: 1.25em; } h4 { font-size: 1em; } h5 { font-size: 0.875em; } h6 {
 p, blockquote, ul, ol, table, pre, figure, .math.display { margin: 0 0 1em; }
 a { color: var(--link); text-decoration: none; } a:hover { text-decoration: underline; }
 blockquote { padding: 0 1em; color: var(--muted); border-left: 0.25em solid var(--line); }
+.alert { color: var(--link); } .alert.warning { color: var(--warning); }
 ul, ol { padding-left: 2em; } li + li { margin-top: 0.25em; } li > p { margin: 0.5em 0; }
 li > ul, li > ol { margin: 0.25em 0 0; }
 li.task { list-style: none; } li.task > input { margin: 0 0.4em 0 -1.4em; vertical-align: middle; }
-code, pre { font-family: ui-monospace, SFMono-Regular, "SF Mono", Menlo, Consolas, "Liberation Mono", monospace; font-size: 0.875em; }
-code { padding: 0.15em 0.35em; border-radius: 6px; background: var(--code); }
+code, kbd, pre { font-family: ui-monospace, SFMono-Regular, "SF Mono", Menlo, Consolas, "Liberation Mono", monospace; font-size: 0.875em; }
+code, kbd { padding: 0.15em 0.35em; border-radius: 6px; background: var(--code); }
 pre { padding: 14px 16px; overflow: auto; line-height: 1.45; border-radius: 8px; background: var(--code); }
 pre code { padding: 0; background: none; font-size: 1em; white-space: pre; }
 hr { height: 2px; margin: 1.6em 0; border: 0; background: var(--line); }

@@ -28,7 +28,7 @@ QString decoded(QString words) {
 }
 
 // The same page always as the same text: how white space, entities and addresses are written does not count, nor do
-// paragraphs in list items, line breaks and the names of headings, which differ on purpose.
+// paragraphs in list items and the names of headings, which differ on purpose.
 QString normalized(const QString& html) {
     static const QRegularExpression tag("<(/?)([A-Za-z][A-Za-z0-9]*)([^>]*?)\\s*/?>"), white("\\s+"), anchor(" id=\"[^\"]*\"");
     static const std::set<QString> blocks = {"p",  "li", "ul",  "ol",    "blockquote", "h1",    "h2", "h3", "h4", "h5",
@@ -56,7 +56,7 @@ QString normalized(const QString& html) {
             isAfterBlock = true;
             while (plain.endsWith(' ') || plain.endsWith('\n')) plain.chop(1);
         }
-        if (name == "br" || (name == "p" && items > 0)) continue;
+        if (name == "p" && items > 0) continue;
         if (!blocks.contains(name)) isAfterBlock = false;
         QString attributes = match.captured(3).replace(white, " ");
         if (name.startsWith('h')) attributes.remove(anchor);
@@ -112,7 +112,10 @@ TEST(MarkdownHtml, WritesWhatCommonMarkDoesNotTell) {
     };
     const struct { QString text, html;
     } cases[] = {
-        {"a  \nb\\\nc\\ \nd", "<p>a<br>\nb<br>\nc\\<br>\nd</p>\n"},
+        {"a  \nb\\\nc\\ \nd", "<p>a<br>\nb<br>\nc\\\nd</p>\n"},
+        {"> [!Warning]\n> a\n> b\n\n> [!NOTE]",
+         "<blockquote>\n<p><strong class=\"alert warning\">Warning</strong><br>\na\nb</p>\n</blockquote>\n"
+         "<blockquote>\n<p><strong class=\"alert\">NOTE</strong></p>\n</blockquote>\n"},
         {"# A\n# A\n# a!", "<h1 id=\"a\">A</h1>\n<h1 id=\"a-1\">A</h1>\n<h1 id=\"a-2\">a!</h1>\n"},
         // The marks of quotes are no part of what goes over two lines.
         {"> `x\n> y` <b\n> c> ![p\n> q](r)",

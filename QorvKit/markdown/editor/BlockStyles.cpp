@@ -118,7 +118,7 @@ void MarkdownStyler::styleUnderline(Draft& draft) const {
 }
 
 void MarkdownStyler::styleParagraph(Draft& draft) const {
-    if (isAlertTitle(draft.index)) return styleAlertTitle(draft);
+    if (const auto title = alertTitle(document, text, draft.index)) return styleAlertTitle(draft, *title);
     styleSpans(draft, draft.content());
     styleInlineHtml(draft, draft.content());
     if (endsWithBackslash(draft.index) && !draft.isRevealed()) draft.hide({draft.line.range.to - 1, draft.line.range.to});
@@ -129,13 +129,11 @@ void MarkdownStyler::styleParagraph(Draft& draft) const {
     draft.hide({end, draft.line.range.to});
 }
 
-void MarkdownStyler::styleAlertTitle(Draft& draft) const {
-    const Range words{draft.from + 2, int(text.indexOf(u']', draft.from))};
-    const QStringView title = QStringView(text).sliced(words.from, words.length());
-    const bool isWarning = title.compare(u"warning", Qt::CaseInsensitive) == 0 || title.compare(u"caution", Qt::CaseInsensitive) == 0;
+void MarkdownStyler::styleAlertTitle(Draft& draft, const AlertTitle& title) const {
+    const Range words = title.words;
     draft.change(words, [&](TextLook& look) {
         look.font.weight = Weight::Bold;
-        look.colour = isWarning ? theme.problem : theme.accent;
+        look.colour = title.isWarning ? theme.problem : theme.accent;
     });
     for (const Range& mark : {Range{draft.from, words.from}, Range{words.to, draft.line.range.to}}) draft.isRevealed() ? draft.color(mark, theme.tertiary) : draft.hide(mark);
 }

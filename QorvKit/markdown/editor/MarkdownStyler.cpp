@@ -91,7 +91,7 @@ bool MarkdownStyler::endsWithBreak(int index) const {
     const QStringView words = QStringView(text).sliced(line.contentStart, line.range.to - line.contentStart);
     const QStringView visible = trimBlanks(words);
     const bool endsWithTag = visible.endsWith(u"<br>") || visible.endsWith(u"<br/>") || visible.endsWith(u"<br />");
-    return endsWithTag || words.endsWith(u"  ") || words.endsWith(u'\\') || isAlertTitle(index);
+    return endsWithTag || words.endsWith(u"  ") || words.endsWith(u'\\') || alertTitle(document, text, index);
 }
 
 bool MarkdownStyler::isSpare(int index) const {
@@ -105,15 +105,6 @@ bool MarkdownStyler::endsWithBackslash(int index) const {
     const auto& line = document.lines[size_t(index)];
     const bool hasNext = size_t(index) + 1 < document.lines.size() && document.lines[size_t(index) + 1].kind == Kind::paragraph;
     return hasNext && line.kind == Kind::paragraph && line.range.to > line.contentStart && text[line.range.to - 1] == u'\\';
-}
-
-bool MarkdownStyler::isAlertTitle(int index) const {
-    const auto& line = document.lines[size_t(index)];
-    const int depthAbove = index > 0 ? document.lines[size_t(index) - 1].quoteDepth : 0;
-    if (line.kind != Kind::paragraph || line.quoteDepth <= depthAbove) return false;
-    static constexpr QStringView titles[] = {u"[!NOTE]", u"[!TIP]", u"[!IMPORTANT]", u"[!WARNING]", u"[!CAUTION]"};
-    const auto words = trimBlanks(QStringView(text).sliced(line.contentStart, line.range.to - line.contentStart));
-    return std::ranges::any_of(titles, [&](QStringView each) { return words.compare(each, Qt::CaseInsensitive) == 0; });
 }
 
 bool MarkdownStyler::isJoined(int line, const MarkdownReveal& reveal) const {

@@ -71,7 +71,6 @@ class MarkdownStyler {
     bool endsWithBreak(int line) const;
     bool isSpare(int line) const;                  // a blank line that only sets off a comment from what is above it
     bool endsWithBackslash(int line) const;        // which breaks it from the next
-    bool isAlertTitle(int line) const;             // "> [!NOTE]"
     void planHtml();
     void readCodeBlocks();
     std::span<const int> spansOf(int line) const;
@@ -83,7 +82,7 @@ class MarkdownStyler {
     void styleHeading(Draft& draft) const;
     void styleUnderline(Draft& draft) const;
     void styleParagraph(Draft& draft) const;
-    void styleAlertTitle(Draft& draft) const;
+    void styleAlertTitle(Draft& draft, const AlertTitle& title) const;
     void styleFootnote(Draft& draft) const;
     void styleRule(Draft& draft) const;
     void styleFence(Draft& draft) const;
