@@ -41,7 +41,21 @@ Task<> write(AppStore& store, MarkdownPage page, MarkdownExportFormat format, QS
                     ToastAction{say("Show in File Manager", "在文件管理器中显示"), [file] { showInFileManager({file}); }});
 }
 
+void showPrinting(const Job& job, const QString& file) {
+    static int latest = 0;
+    printing().set(Printing{fill(say("Exporting %1…", "正在导出 %1…"), shownPath(lastName(file))), job});
+    spawn([job, number = ++latest]() -> Task<> {
+        co_await job.ended();
+        if (number == latest) printing().set({});
+    });
+}
+
 }  // namespace
+
+Observed<std::optional<Printing>, Always>& printing() {
+    static Observed<std::optional<Printing>, Always> printing;
+    return printing;
+}
 
 bool isPossible(const AppStore* store) {
     if (!store) return false;
@@ -62,7 +76,9 @@ void ask(AppStore& store, MarkdownExportFormat format) {
         .extension = ending,
     };
     savePanel(panel, store.window, weakly(store.shared_from_this(), [&store, page, format](const std::optional<QString>& file) {
-        if (file) spawn(store.weak_from_this(), [&store, page, format, file] { return write(store, page, format, *file); });
+        if (!file) return;
+        const Job job = spawn(store.weak_from_this(), [&store, page, format, file] { return write(store, page, format, *file); });
+        if (format == MarkdownExportFormat::pdf) showPrinting(job, *file);
     }));
 }
 

@@ -3,6 +3,10 @@
 #pragma once
 
 #include "markdown/MarkdownMode.h"
+#include "platform/tasks/job.h"
+#include "platform/tasks/observe.h"
+
+#include <optional>
 
 namespace qorv {
 
@@ -12,6 +16,13 @@ namespace MarkdownExport {
 
 bool isPossible(const AppStore*);                  // the viewer shows a Markdown text
 void ask(AppStore&, MarkdownExportFormat);         // for the file, and writes it
+
+// Long documents take seconds to print. The one begun last, in whichever window.
+struct Printing {
+    QString title;                                 // "Exporting guide.pdf…"
+    Job job;
+};
+Observed<std::optional<Printing>, Always>& printing();
 
 }  // namespace MarkdownExport
 }  // namespace qorv

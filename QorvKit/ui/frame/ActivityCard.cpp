@@ -3,6 +3,7 @@
 #include "platform/tasks/tasks.h"
 #include "platform/text/language.h"
 #include "store/AppStore.h"
+#include "store/export/MarkdownExport.h"
 #include "themes/ChromeColors.h"
 #include "ui/controls/BannerButton.h"
 #include "ui/controls/Spinner.h"
@@ -11,20 +12,26 @@ namespace qorv {
 
 using namespace view;
 
+std::optional<ActivityCard::Work> ActivityCard::work(const AppStore& store) {
+    const auto* project = store.selectedProject();
+    if (const auto running = project ? *project->work->activity : std::nullopt)
+        return Work{running->title, running->canStop ? [work = project->work] { work->stop(); } : Action()};
+    if (const auto& printing = *MarkdownExport::printing()) return Work{printing->title, [job = printing->job] { job.cancel(); }};
+    return {};
+}
+
 View ActivityCard::body() {
-    const auto* project = store->selectedProject();
-    const auto running = project ? *project->work->activity : std::nullopt;
+    const auto running = work(*store);
     if (!running) return nothing;
     auto& c = chrome();
-    const auto stop = [work = project->work] { work->stop(); };
     View card = HStack({.spacing = 9}, {
         Spinner{.size = 13},
         Text(running->title).font(pt(12.5), Medium).color(c.textPrimary).lines(1),
-        running->canStop ? View(BannerButton{.title = say("Stop", "停止"), .action = stop}) : nothing,
-    }).padding({.left = 14, .top = 7, .right = running->canStop ? 8.0 : 14.0, .bottom = 7}).background(c.elevated, Shape::Capsule)
+        running->stop ? View(BannerButton{.title = say("Stop", "停止"), .action = running->stop}) : nothing,
+    }).padding({.left = 14, .top = 7, .right = running->stop ? 8.0 : 14.0, .bottom = 7}).background(c.elevated, Shape::Capsule)
         .border(c.hairline, 1, Shape::Capsule).shadow({.color = QColor(0, 0, 0, 77), .blur = 6, .offset = {0, 4}});
     // Whoever waits for a server wants to be able to stop it at once.
-    const bool isShown = running->canStop || lasts;
+    const bool isShown = running->stop || lasts;
     return (isShown ? View(Floating(card)) : nothing).task(running->title, [this] { return wait(); });
 }
 

@@ -1,4 +1,4 @@
-// What runs in the selected repository, at the foot of the window, and the button that stops it.
+// What runs in the selected repository, or is being exported, at the foot of the window, and the button that stops it.
 
 #pragma once
 
@@ -13,9 +13,15 @@ struct ActivityCard : Component {
     Provided<AppStore> store = {};
     State<bool> lasts = false;                     // what is over in a moment needs no card
 
+    static bool isNeeded(const AppStore& store) { return work(store).has_value(); }
     View body();
 
    private:
+    struct Work {
+        QString title;
+        Action stop;                               // none: it has to end by itself
+    };
+    static std::optional<Work> work(const AppStore& store);
     Task<> wait();
 };
 

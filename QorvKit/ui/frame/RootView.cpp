@@ -6,6 +6,7 @@
 #include "themes/ChromeColors.h"
 #include "ui/changes/GroupPanel.h"
 #include "ui/controls/DividerGrip.h"
+#include "ui/frame/ActivityCard.h"
 #include "ui/frame/Notices.h"
 #include "ui/frame/ProjectPanel.h"
 #include "ui/frame/ProjectTabBar.h"
@@ -92,8 +93,7 @@ Placement RootView::placement(QSizeF size) const {
 
 // In the middle of the viewer if there is room: the report of a commit would cover the button for the next one.
 View RootView::toast(QSizeF size) {
-    const auto* project = store->selectedProject();
-    if (!*store->toast && !(project && project->work->activity)) return nothing;
+    if (!*store->toast && !ActivityCard::isNeeded(*store)) return nothing;
     auto viewer = WindowLayout::frame(Region::viewer, placement(size).frames);
     if (!viewer || viewer->width() < 300) return Toast{}.expand();
     return Toast{}.expand().padding({.left = viewer->left(), .right = size.width() - viewer->right()});
