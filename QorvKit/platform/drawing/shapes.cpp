@@ -96,7 +96,7 @@ QPainterPath newPath() {
 
 QPen pen(const QColor& color, double width, const std::vector<double>& dashes) {
     if (!(width > 0)) return Qt::NoPen;            // Qt would draw a line of one pixel
-    QPen result(color, width, Qt::SolidLine, Qt::FlatCap, Qt::MiterJoin);
+    QPen result(color, width, Qt::SolidLine, Qt::FlatCap, Qt::SvgMiterJoin);
     result.setMiterLimit(10);
     double sum = 0;
     bool valid = !dashes.empty();
