@@ -58,7 +58,9 @@ void ViewerModel::updateMarkdownMode() {
         const auto known = std::ranges::find(modeNames, wanted, [](const auto& each) { return QString(each.second); });
         mode = known != std::end(modeNames) ? known->first : document->isPlainFile ? MarkdownMode::rendered : MarkdownMode::source;
     }
+    const bool takesKeyboardAlong = markdownMode.peek() != mode && isKeyboardInViewer();
     markdownMode.set(mode);
+    if (takesKeyboardAlong) modeSettled = after(0ms, [this] { focusToRead(); });      // when the other view is there
 }
 
 bool ViewerModel::showsSource() const { return markdownMode.peek() != MarkdownMode::rendered; }
@@ -102,6 +104,7 @@ void ViewerModel::attach(MarkdownView& view) {
     followMarkdownOptions();
     syncMarkdown();
     if (container) alignPanes(container->canvas->topVisibleLine());
+    if (std::exchange(liveViewTakesKeyboard, false)) modeSettled = after(0ms, [this] { focusToRead(); });        // when it stands in its window
 }
 
 void ViewerModel::followMarkdownOptions() {

@@ -200,6 +200,7 @@ void ViewerModel::landWhenLaidOut() {
 void ViewerModel::land() {
     CodeCanvasView& canvas = *container->canvas;
     const bool onLast = std::exchange(landOnLastHunk, false);
+    const bool isBlank = document->isText() && document->right->lineCount() <= 1 && document->right->lines.value(0).isEmpty();
     detachedFromFocus = false;
     if (pendingLine) {
         revealLine(*std::exchange(pendingLine, {}));
@@ -210,7 +211,7 @@ void ViewerModel::land() {
         const int row = canvas.hunkRows.value(hunk);
         if (visibleRowCount() / 3 < row) container->scrollToRow(row, false, 0.2);
         if (markdownView) markdownView->text->revealLine(document->hunks[hunk].rightStart);
-    } else if (!canvas.editorSelection() && showsSource()) {       // who only reads has no caret
+    } else if (!canvas.editorSelection() && (showsSource() || isBlank)) {              // who only reads has no caret
         canvas.placeCaret(0, 0);
     }
 }
@@ -246,6 +247,7 @@ void ViewerModel::focus() {
 
 void ViewerModel::focusToRead() {
     if (onWantsKeyboard) onWantsKeyboard();
+    liveViewTakesKeyboard = !showsSource() && !markdownView;
     if (!showsSource() && markdownView)
         giveFocus(markdownView->text);
     else if (container)

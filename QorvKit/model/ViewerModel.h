@@ -323,6 +323,7 @@ class ViewerModel final : public CodeCanvasDelegate, public std::enable_shared_f
     std::optional<ShownMarkdown> shownMarkdown;    // by the live view
     bool isAligning = false;
     Timer modeSettled;
+    bool liveViewTakesKeyboard = false;            // as soon as there is one
 
     QString signature;                             // as last looked at
     std::optional<QString> loadedStamp;            // the `baseStamp` that the document was loaded for

@@ -108,6 +108,9 @@ TEST_F(MarkdownEditing, KeysKnowListsTablesAndMarks) {
         {u"- a‸", u"⇥", u"- a‸"},
         // Code.
         {u"```cpp‸", u"↩", u"```cpp\n‸\n```"},
+        {u"```cpp‸", u"↩ \"a ↩ \"``` ↩ \"b", u"```cpp\na\n```\nb‸"},
+        {u"> ~~~\n> ~~‸\n> ~~~\n> b", u"\"~", u"> ~~~\n> ~~~‸\n> b"},
+        {u"```\n``‸\na\n```", u"\"`", u"```\n```‸\na\n```"},
         {u"```\n  a‸\n```", u"↩", u"```\n  a\n  ‸\n```"},
         {u"```\n‹a\nb‸\n```", u"⇥", u"```\n    ‹a\n    b‸\n```"},
         {u"```\n      a‸\n```", u"⇧⇥", u"```\n  a‸\n```"},
@@ -155,6 +158,18 @@ TEST_F(MarkdownEditing, KeysKnowListsTablesAndMarks) {
         edit(QString::fromUtf16(before));
         press(QString::fromUtf16(keys));
         EXPECT_EQ(marked(), QString::fromUtf16(after));
+    }
+}
+
+// A file is opened to be read: until somebody writes there is no caret.
+TEST_F(MarkdownEditing, WritesWithoutACaretAtWhatIsInSight) {
+    for (const bool composes : {false, true}) {
+        session = sessionOf({"# Title", "", "text"});
+        view->show(session->document->right, session, false);
+        giveFocus(view);
+        if (composes) robot::compose("ni");
+        else press("\"ni");
+        EXPECT_EQ(marked(), u"# ni‸Title\n\ntext"_qs);
     }
 }
 

@@ -198,6 +198,18 @@ std::optional<MarkdownStep> lineBreak(const MarkdownDocument& document, const QS
     return endContainer(reader, index);
 }
 
+std::optional<MarkdownStep> closeFence(const MarkdownDocument& document, const QString& text, int caret, const QString& typed) {
+    const Reader reader(document, text);
+    const int index = document.lineIndex(caret);
+    const Line& line = reader.line(index);
+    if (line.kind != Kind::code || caret != line.range.to || (typed != u"`" && typed != u"~")) return {};
+    const auto& block = document.codeBlocks[size_t(line.index)];
+    if (!block.isClosed || index + 2 != block.lines.to) return {};
+    const Range closing{reader.prefixEnd(index + 1), reader.line(index + 1).range.to};
+    if (reader.words({reader.prefixEnd(index), caret}) + typed != reader.words(closing)) return {};
+    return MarkdownStep::replacing({caret, closing.to}, typed);
+}
+
 std::optional<MarkdownStep> deleteMarker(const MarkdownDocument& document, const QString& text, int caret) {
     const Reader reader(document, text);
     const int index = document.lineIndex(caret), start = reader.line(index).range.from;

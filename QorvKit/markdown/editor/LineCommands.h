@@ -12,6 +12,8 @@ namespace qorv::LineCommands {
 
 // Return goes on with the list or quote, and ends it on an empty line. `keepsGoing`: Shift+Return adds another empty one.
 std::optional<MarkdownStep> lineBreak(const MarkdownDocument& document, const QString& text, int caret, bool keepsGoing);
+// A fence typed right above the one that Return has written takes its place.
+std::optional<MarkdownStep> closeFence(const MarkdownDocument& document, const QString& text, int caret, const QString& typed);
 std::optional<MarkdownStep> deleteMarker(const MarkdownDocument& document, const QString& text, int caret);
 
 // Items take along what belongs to them. An answer without any piece: there is nothing to indent below.

@@ -98,6 +98,9 @@ bool MarkdownTextView::insertOwn(const QString& text) {
     keepOffTable(text);
     const Range selection = offsets(*editorSelection());
     if (const auto step = Emphasis::wrap(page.text(), selection, text)) return apply(*step), true;
+    if (selection.isEmpty()) {
+        if (const auto step = LineCommands::closeFence(page.document(), page.text(), selection.from, text)) return apply(*step, Kind::typing), true;
+    }
     if (!openCell()) return false;
     const auto cell = *openCell();
     const Range room = roomOfCell(page.document(), page.text(), cell.table, cell.row, cell.column);
@@ -109,7 +112,21 @@ bool MarkdownTextView::insertOwn(const QString& text) {
     return true;
 }
 
+// Whoever wants to write begins at what is in sight.
+void MarkdownTextView::beginInSight() {
+    if (!editor || editorSelection()) return;
+    const auto hit = page.at({0, std::max(0.0, scrollOrigin.y() - above + rowHeight())});
+    const TextPosition at = pointed(hit.at);
+    placeCaret(at.row, at.column);
+}
+
+void MarkdownTextView::insertText(QString text, std::optional<TextRange> replaced) {
+    beginInSight();
+    TextEditor::insertText(std::move(text), replaced);
+}
+
 void MarkdownTextView::setComposition(QString text, int caret, std::optional<TextRange> replaced) {
+    beginInSight();
     keepOffTable(text);
     TextEditor::setComposition(std::move(text), caret, replaced);
 }
@@ -313,16 +330,9 @@ bool MarkdownTextView::ownKey(const InputEvent& event) {
         case Key::Up: return isFar ? glideTo(0) : (pane.scrollBy({0, -3 * line}), true);
         case Key::Down: return isFar ? glideTo(everywhere) : (pane.scrollBy({0, 3 * line}), true);
         case Key::Escape: return leave(), true;
-        // Whoever wants to write begins at what is in sight.
         case Key::Return:
         case Key::Left:
-        case Key::Right:
-            if (editor) {
-                const auto hit = page.at({0, std::max(0.0, scrollOrigin.y() - above + line)});
-                const TextPosition at = pointed(hit.at);
-                placeCaret(at.row, at.column);
-            }
-            return editor != nullptr;
+        case Key::Right: return beginInSight(), editor != nullptr;
         default: return false;
     }
 }

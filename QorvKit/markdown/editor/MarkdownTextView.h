@@ -101,6 +101,7 @@ class MarkdownTextView : public QWidget, public TextEditor {
     std::optional<bool> ownCommand(Edit command, bool extend) override;
     TextPosition settled(TextPosition wanted, TextPosition from) const override;
     bool insertOwn(const QString& text) override;
+    void insertText(QString, std::optional<TextRange> replaced) override;
     void setComposition(QString, int caret, std::optional<TextRange> replaced) override;
     bool pasteOwn() override;
     QString fitting(const QString& text) const override;
@@ -137,6 +138,7 @@ class MarkdownTextView : public QWidget, public TextEditor {
 
     // Keys (MarkdownKeys.cpp)
     bool ownKey(const InputEvent& event);
+    void beginInSight();                           // places the caret, if there is none yet
     std::optional<bool> cellCommand(Edit command, bool extend);
     bool stepCell(int direction, bool atStart);
     bool cellBelow();
