@@ -130,6 +130,12 @@ TEST_F(MarkdownEditing, KeysKnowListsTablesAndMarks) {
         // The lines of a paragraph stand in one row until the caret comes.
         {u"x\n\none\ntwo\nthree\n\n‸b", u"↑ ↑", u"x\n\none\ntwo\n‸three\n\nb"},
         {u"‸x\n\none\ntwo\n\nb", u"↓ ↓ ↓ ↓ ↓", u"x\n\none\ntwo\n\n‸b"},
+        // Whole lines are selected with their marks.
+        {u"‸a\n\n- b\n- c", u"⇧↓ ⇧↓ ⇧↓ ⌘X", u"‸- c"},
+        {u"- a\n- b\n\n‸c", u"⇧↑ ⇧↑ ⌘X", u"- a\n‸c"},
+        {u"‸a\n- b", u"⇧↓ ⌘X \"x", u"- x‸b"},
+        {u"‸a\n- b", u"⇧↓ ⌘X ⌘V", u"a\n‸- b"},
+        {u"- ‸a\n- b\n- c", u"⇧↓ ⌘X", u"- ‸b\n- c"},
         // Table cells.
         {u"|a‸|b|\n|-|-|\n|c|d|", u"⇥", u"|a|b‸|\n|-|-|\n|c|d|"},
         {u"|a|b‸|\n|-|-|\n|c|d|", u"⇥", u"|a|b|\n|-|-|\n|c‸|d|"},

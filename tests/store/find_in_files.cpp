@@ -89,8 +89,10 @@ TEST_F(FindInFiles, ShowsTheFileOfTheSelectedHit) {
     EXPECT_EQ(search("école", {.fileMask = "b"}), "b.txt:3:école");
     EXPECT_TRUE(shows("b.txt", 2));
 
-    finder.options.set({});
-    finder.setQuery("the");                        // Return at once opens what is found for it
+    EXPECT_EQ(search("nowhere", {}), "");
+    finder.setQuery("the");
+    EXPECT_TRUE(finder.isSearching.peek());        // or the popup would say at once that there is nothing
+    // Return at once opens what is found for it
     finder.openSelected();
     EXPECT_TRUE(waitFor([&] { return store->viewer->request.peek() && store->viewer->request.peek()->path == "a.txt"; }));
     EXPECT_FALSE(store->popup.peek());

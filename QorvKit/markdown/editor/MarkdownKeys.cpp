@@ -120,13 +120,22 @@ void MarkdownTextView::beginInSight() {
     placeCaret(at.row, at.column);
 }
 
-void MarkdownTextView::insertText(QString text, std::optional<TextRange> replaced) {
+// Where lines were deleted the caret stands in front of the next one's marks; a letter there would make text of them.
+void MarkdownTextView::prepareTyping() {
     beginInSight();
+    const auto selected = editorSelection();
+    if (!selected || selected->anchor != selected->head || editor->marked) return;
+    const TextPosition text{selected->head.row, firstVisibleColumn(selected->head.row)};
+    if (selected->head < text) select(Selected{text, text});
+}
+
+void MarkdownTextView::insertText(QString text, std::optional<TextRange> replaced) {
+    prepareTyping();
     TextEditor::insertText(std::move(text), replaced);
 }
 
 void MarkdownTextView::setComposition(QString text, int caret, std::optional<TextRange> replaced) {
-    beginInSight();
+    prepareTyping();
     keepOffTable(text);
     TextEditor::setComposition(std::move(text), caret, replaced);
 }
@@ -171,7 +180,14 @@ std::optional<TextPosition> MarkdownTextView::rowsAway(TextPosition from, int ro
         at = place(settledAt);
     }
     if (rows == 0) at = page.at({x, page.caret(at, isBehindRow).center().y()}).at;
-    return TextPosition{at.line, at.column};
+    const TextPosition reached{at.line, at.column};
+    return isExtending ? withWholeLines(reached, x, editorSelection()->anchor) : reached;
+}
+
+// A selection that began with a line also ends between lines: the marks in front of an item's text stay with that text.
+TextPosition MarkdownTextView::withWholeLines(TextPosition end, double x, TextPosition anchor) const {
+    const bool isBeforeText = anchor.column == 0 && anchor.row != end.row && x < page.caret(place(end), false).left() - 1;
+    return isBeforeText && end.column <= firstVisibleColumn(end.row) ? TextPosition{end.row, 0} : end;
 }
 
 // The caret keeps its height, and two lines stay in sight.
@@ -181,7 +197,8 @@ void MarkdownTextView::movePage(int direction, bool extending) {
     const double x = goalX ? *goalX : caret.left(), y = caret.center().y() + step;
     pane.scrollBy({0, step});
     const auto hit = page.at({x, std::clamp(y, 0.0, page.stack().height() - 1)});
-    moveCaret(y < 0 ? TextPosition{0, 0} : settled({hit.at.line, hit.at.column}, editorSelection()->head), extending);
+    const TextPosition reached = y < 0 ? TextPosition{0, 0} : settled({hit.at.line, hit.at.column}, editorSelection()->head);
+    moveCaret(extending ? withWholeLines(reached, x, editorSelection()->anchor) : reached, extending);
     goalX = x;
 }
 
@@ -229,7 +246,7 @@ TextPosition MarkdownTextView::settled(TextPosition wanted, TextPosition from) c
         const int last = table->table->columnCount(row) - 1;
         return positionOf(isForward && row != tableRowOfLine(document, line) ? cells[0].from : offset <= cells[0].from ? cells[0].from : cells[size_t(last)].to);
     }
-    const int start = document.lines[size_t(line)].range.from, first = page.styler().firstVisible(line) - start;
+    const int first = firstVisibleColumn(line);
     if (wanted.column >= first) return wanted;
     const bool isSideways = from.row == line && from.column == first && wanted < from;             // pushed back from the first letter
     return isSideways && line > 0 ? CaretSteps::lineEnd(lines(), {line - 1, 0}) : TextPosition{line, first};

@@ -124,8 +124,7 @@ void MarkdownTextView::press(QPointF point, int clicks, Mods mods) {
     if (clicks >= 2 && pressedCharacter.line < lines().size()) {
         const auto below = pressedCharacter;
         const QString& text = lines()[below.line];
-        const int first = page.styler().firstVisible(below.line) - page.document().lines[size_t(below.line)].range.from;
-        const auto [from, to] = clicks == 2 ? wordRange(text, below.column) : std::pair(first, int(text.size()));
+        const auto [from, to] = clicks == 2 ? wordRange(text, below.column) : std::pair(firstVisibleColumn(below.line), int(text.size()));
         selectRead({{below.line, from}, {below.line, to}});
     } else {
         selectRead({mods & Mod::Shift && before ? before->anchor : at, at});
@@ -146,7 +145,7 @@ void MarkdownTextView::drag(QPointF point) {
     dragAgain = beyond != 0 ? after(50ms, [this, point] { drag(point); }) : Timer();       // while the pointer rests out there
     const auto hit = page.at(inColumn(point));
     const TextPosition anchor = selected()->anchor;
-    selectRead({anchor, settled({hit.at.line, hit.at.column}, anchor)});
+    selectRead({anchor, withWholeLines(settled({hit.at.line, hit.at.column}, anchor), inColumn(point).x(), anchor)});
 }
 
 void MarkdownTextView::settleClick() {

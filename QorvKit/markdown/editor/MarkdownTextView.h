@@ -139,6 +139,8 @@ class MarkdownTextView : public QWidget, public TextEditor {
     // Keys (MarkdownKeys.cpp)
     bool ownKey(const InputEvent& event);
     void beginInSight();                           // places the caret, if there is none yet
+    void prepareTyping();
+    int firstVisibleColumn(int line) const { return page.styler().firstVisible(line) - page.document().lines[size_t(line)].range.from; }
     std::optional<bool> cellCommand(Edit command, bool extend);
     bool stepCell(int direction, bool atStart);
     bool cellBelow();
@@ -147,6 +149,7 @@ class MarkdownTextView : public QWidget, public TextEditor {
     bool endCell();
     bool isExtending = false;                      // the command that runs
     bool leaveTableRow(int direction);
+    TextPosition withWholeLines(TextPosition end, double x, TextPosition anchor) const;
     std::optional<Range> figureInterior(int line) const;
     TextPosition pointed(const LinePosition& at) const;                    // where the caret goes that did not come by steps
     std::optional<bool> moveInRow(bool toEnd, bool extend);

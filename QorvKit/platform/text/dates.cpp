@@ -64,10 +64,12 @@ Distance distance(const QDateTime& from, const QDateTime& to) {
 
 bool isDate(const QDateTime& date) { return date.isValid() && date.toMSecsSinceEpoch() > 0; }
 
+// Chinese is written in a Chinese interface, and only there.
 icu::Locale userLocale() {
     const std::string chosen = std::setlocale(LC_TIME, nullptr);
     const bool isPlain = chosen == "C" || chosen == "POSIX" || chosen.starts_with("C.");
-    return isPlain ? icu::Locale::getUS() : icu::Locale::createCanonical(chosen.c_str());
+    if (isPlain || chosen.starts_with("zh") != usesChinese()) return usesChinese() ? icu::Locale::getChina() : icu::Locale::getUS();
+    return icu::Locale::createCanonical(chosen.c_str());
 }
 
 QString written(const QDateTime& date, const icu::DateFormat& format) {

@@ -90,6 +90,7 @@ void FindInPathModel::setQuery(const QString& text) {
     if (text == query.peek()) return;
     query.set(text);
     returnWaits = false;
+    if (hits.peek().isEmpty()) isSearching.set(canSearch());       // nobody knows yet that there are none
     delayed = after(120ms, [this] { search(); });
 }
 
