@@ -40,18 +40,6 @@ void askHost(benchmark::State& state) {
     for (auto _ : state) benchmark::DoNotOptimize(SSHSession::run("true", host().target()));
 }
 
-void read100Files(benchmark::State& state) {
-    const test::Folder folder;
-    QStringList names;
-    for (int i = 0; i < 100; i++) {
-        names.append(QString::number(i));
-        folder.write(names.last(), QByteArray(2000, 'x'));
-    }
-    for (auto _ : state) {
-        if (HostFiles::readTogether(names, host().location(folder.path())).size() != 100) state.SkipWithError("files are missing");
-    }
-}
-
 void survey1000Files(benchmark::State& state) {
     const test::Folder folder;
     QStringList names;
@@ -255,7 +243,6 @@ void carryBySocat(benchmark::State& state) {
 }  // namespace
 
 BENCHMARK(askHost)->Unit(benchmark::kMillisecond)->UseRealTime();
-BENCHMARK(read100Files)->Unit(benchmark::kMillisecond)->UseRealTime();
 BENCHMARK(survey1000Files)->Unit(benchmark::kMillisecond)->UseRealTime();
 BENCHMARK(write1Megabyte)->Unit(benchmark::kMillisecond)->UseRealTime();
 BENCHMARK_CAPTURE(roundTrips, openWindow, [](FarWindow&) {}, &FarWindow::open)->Unit(benchmark::kMillisecond)->UseManualTime()->Iterations(3);

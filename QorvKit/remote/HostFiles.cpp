@@ -16,14 +16,6 @@ namespace qorv::HostFiles {
 
 namespace {
 
-// Folder and paths. In base64, a line with a point or a dash can only be the end of a file; counts would not do, since a file
-// may grow meanwhile.
-const QString readScript = R"sh(cd -- %1 2>/dev/null || exit 3
-set --%2
-for f do
-  if [ -f "$f" ] && base64 <"$f"; then printf '\n.\n'; else printf '\n-\n'; fi
-done)sh";
-
 // Folder and paths. First a line for each item that exists: kind and mode, size, time and name. After a zero byte, Git counts the
 // lines of the files that are neither large nor binary. A few processes serve all, since a thousand take seconds to start.
 const QString surveyScript = R"sh(cd -- %1 2>/dev/null || exit 3
@@ -146,33 +138,6 @@ std::optional<QByteArray> readRegularFile(const Location& location) {
     const auto target = location.sshTarget();
     if (!target) return readLocal(location.path(), files::Links::Refuse);
     return outputOf(fill("[ -f %1 ] && [ ! -L %1 ] || exit 3; cat -- %1", quoteShell(hostPath(location))), *target);
-}
-
-QMap<QString, QByteArray> readTogether(const QStringList& paths, const Location& repo) {
-    QMap<QString, QByteArray> contents;
-    const auto target = repo.sshTarget();
-    if (!target) {
-        for (const QString& path : paths) {
-            if (const auto bytes = readLocal(join(repo.path(), path), files::Links::Follow)) contents[path] = *bytes;
-        }
-        return contents;
-    }
-    if (paths.isEmpty()) return contents;
-
-    const auto output = outputOf(fill(readScript, quoteShell(hostPath(repo)), arguments(paths)), *target);
-    QByteArray text;
-    qsizetype file = 0;
-    for (const QByteArrayView line : byteLines(output.value_or(QByteArray()))) {
-        const bool isWhole = line == ".\n";
-        if (!isWhole && line != "-\n") {
-            text += line;
-        } else {
-            if (isWhole && file < paths.size()) contents[paths[file]] = fromBase64(text);
-            text.clear();
-            file++;
-        }
-    }
-    return contents;
 }
 
 QMap<QString, Survey> survey(const QStringList& paths, const Location& repo) {

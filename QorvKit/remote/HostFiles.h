@@ -59,8 +59,6 @@ struct Attributes {
 
 std::optional<QByteArray> read(const Location& location);                // through links
 std::optional<QByteArray> readRegularFile(const Location& location);     // no links
-// Many small files in one exchange with the host; those that cannot be read are missing from the answer.
-QMap<QString, QByteArray> readTogether(const QStringList& paths, const Location& repo);
 
 // Puts other contents into the same file, so that its owner, mode and hard links stay. Makes missing folders.
 WriteOutcome writeInPlace(const QByteArray& bytes, const Location& location, const Expected& expected);

@@ -364,8 +364,6 @@ void Settings::setLanguage(Language chosen) {
     }
 }
 
-void Settings::reloadLanguage() { language.set(readLanguage(defaults)); }
-
 bool Settings::languageNeedsRestart() const {
     const bool wanted = *language == Language::system ? prefersChinese() : *language == Language::chinese;
     return wanted != usesChinese();

@@ -117,7 +117,6 @@ class Settings {
 
     // Stored at once, takes effect at the next start.
     void setLanguage(Language);
-    void reloadLanguage();
     bool languageNeedsRestart() const;
 
     static QString title(Appearance);

@@ -110,15 +110,10 @@ TEST_P(EveryMachine, ReadsFilesButNoDevices) {
         {"missing", {}, {}},
         {".", {}, {}},
     };
-    QStringList names;
-    QMap<QString, QByteArray> all;
     for (const auto& [name, throughLinks, itself] : cases) {
         EXPECT_EQ(HostFiles::read(at(folder, name)), throughLinks) << qPrintable(shownPath(name));
         EXPECT_EQ(HostFiles::readRegularFile(at(folder, name)), itself) << qPrintable(shownPath(name));
-        names.append(name);
-        if (throughLinks) all[name] = *throughLinks;
     }
-    EXPECT_EQ(HostFiles::readTogether(names, at(folder.path())), all);
 }
 
 TEST_P(EveryMachine, TellsWhatAFileIs) {

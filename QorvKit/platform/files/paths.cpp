@@ -106,18 +106,6 @@ QString join(const QString& root, const QString& rest) {
     return rootEnds || restBegins ? root + rest : root + u'/' + rest;
 }
 
-std::optional<QString> joinOutside(const QString& root, const QString& rest) {
-    const std::optional<QByteArray> bytes = percentDecode(rest);
-    if (!bytes || bytes->contains('\0')) return {};
-    QString inside;
-    const QString decoded = pathFromBytes(*bytes);
-    for (const QStringView part : QStringView(decoded).split(u'/', Qt::SkipEmptyParts)) {
-        if (part == u"..") return {};
-        if (part != u".") inside = join(inside, part.toString());
-    }
-    return join(root, inside);
-}
-
 QString lastName(const QString& path) {
     const QStringView trimmed = trimSlashes(path);
     return trimmed == u"/" ? u"/"_qs : trimmed.sliced(trimmed.lastIndexOf(u'/') + 1).toString();

@@ -19,8 +19,6 @@ QString shownPath(QStringView);                    // for display only: what is 
 QString standardPath(const QString&);              // by text only: doubled slashes, "." and ".." removed, no "/" at the end
 QString realPath(const QString&);                  // links followed; a missing end is appended to its nearest existing parent
 QString join(const QString& root, const QString& rest);   // as text with exactly one "/" between
-// For a `rest` from outside: percent-decoded, cleaned, leading slashes stripped; nothing when it holds ".." or is no path.
-std::optional<QString> joinOutside(const QString& root, const QString& rest);
 
 QString lastName(const QString&);
 QString parentPath(const QString&);                // "" for a bare name, "/" for what stands in the root
