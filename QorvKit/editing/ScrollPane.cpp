@@ -117,6 +117,13 @@ void ScrollPane::syncContentSize() {
     if (kept != origin()) moveTo(kept);
 }
 
+double ScrollPane::endShare() const {
+    const double end = farthestY(), last = std::min(end, double(height()));
+    return last > 0 ? std::clamp(1 - (end - origin().y()) / last, 0.0, 1.0) : 0;
+}
+
+void ScrollPane::goTowardsEnd(double share) { scrollToY(std::lerp(origin().y(), farthestY(), share), false); }
+
 double ScrollPane::farthestX() const { return std::max(content.width() - width(), 0.0); }
 double ScrollPane::farthestY() const { return std::max(content.height() - height(), 0.0); }
 

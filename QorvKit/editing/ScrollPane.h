@@ -29,6 +29,8 @@ class ScrollPane : public QWidget {
     void syncContentSize();                        // after the view's content has changed
     double farthestY() const;
     double farthestX() const;
+    double endShare() const;                       // how much of its last screenful has come up: 0 to 1
+    void goTowardsEnd(double share);               // by this part of what is left below
 
     OverscrollStep overscroll;
     std::optional<OverscrollStep::Hint> overscrollHint;

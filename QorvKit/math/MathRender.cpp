@@ -25,6 +25,8 @@ Figure MathRender::figure() const {
 
 namespace {
 
+constexpr float leastLight = 0.65f;
+
 // Lines of a fraction or table are whole pixels thick, all of one thickness alike.
 QRectF onPixels(const QRectF& rect, const PixelGrid& grid) {
     const QRectF device(grid.origin + rect.topLeft() * grid.scale, rect.size() * grid.scale);
@@ -47,6 +49,8 @@ void MathRender::draw(QPointF at, const QColor& color, QPainter& painter) const 
     const auto inked = [&](const std::optional<QRgb>& own) {
         if (!own) return color;
         QColor ink(*own);
+        // Authors choose for white paper. Light text means a dark page, where blue could not be read.
+        if (color.lightnessF() > 0.5 && ink.lightnessF() < leastLight) ink = QColor::fromHslF(ink.hslHueF(), ink.hslSaturationF(), leastLight);
         ink.setAlphaF(color.alphaF());
         return ink;
     };

@@ -142,7 +142,21 @@ void ViewerModel::paneScrolled(QWidget* pane) {
     if (isAligning || markdownMode.peek() != MarkdownMode::split || !markdownView || !container) return;
     const bool leads = focusInside(pane) || pane->underMouse();
     const bool isMarkdown = pane == markdownView;
-    alignPanes(leads == isMarkdown ? markdownView->text->topVisibleLine() : container->canvas->topVisibleLine());
+    ScrollPane *leader = container, *follower = markdownView;
+    if (leads == isMarkdown) std::swap(leader, follower);
+    const double endShare = leader->endShare();
+    alignPanes(leader == markdownView ? markdownView->text->topVisibleLine() : container->canvas->topVisibleLine());
+    // Both reach their ends together, or the last lines would never stand beside each other.
+    QScopedValueRollback aligning(isAligning, true);
+    follower->goTowardsEnd(endShare);
+}
+
+// Whoever writes in one view wants to see it in the other, however tall the pictures between are.
+void ViewerModel::showCaretInBothPanes() {
+    if (markdownMode.peek() != MarkdownMode::split || !markdownView || !container) return;
+    QScopedValueRollback aligning(isAligning, true);
+    if (focusInside(markdownView)) container->canvas->revealCaret();
+    else markdownView->text->revealCaret();
 }
 
 void ViewerModel::alignPanes(std::pair<int, double> place) {

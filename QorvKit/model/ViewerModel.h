@@ -258,6 +258,7 @@ class ViewerModel final : public CodeCanvasDelegate, public std::enable_shared_f
     void followMarkdownOptions();
     void syncMarkdown();                           // the live view shows what is shown
     void paneScrolled(QWidget* pane);
+    void showCaretInBothPanes();
     void alignPanes(std::pair<int, double> place); // to a line, and which part of it has gone
 
     // The shown file on disk
@@ -322,7 +323,7 @@ class ViewerModel final : public CodeCanvasDelegate, public std::enable_shared_f
     };
     std::optional<ShownMarkdown> shownMarkdown;    // by the live view
     bool isAligning = false;
-    Timer modeSettled;
+    Timer modeSettled, caretShown;
     bool liveViewTakesKeyboard = false;            // as soon as there is one
 
     QString signature;                             // as last looked at

@@ -38,6 +38,7 @@ void ViewerModel::textChanged(const QList<EditorSession::Outcome>& outcomes) {
     saveSoon();
     compareSoon();
     saveWhenWindowIsLeft();
+    caretShown = after({}, [this] { showCaretInBothPanes(); });   // when the writer's own view has scrolled
 }
 
 void ViewerModel::updateDirty() { isDirty.set(editor && editor->isDirty()); }

@@ -73,6 +73,8 @@ TEST_F(MarkdownFiles, KeepTheSameLineAtTheTopOfBothViews) {
         EXPECT_EQ(view.topVisibleLine().first, line);
         EXPECT_NEAR(view.topVisibleLine().second, 0.5, 0.1);
     }
+    container->scrollToY(1e9, false);
+    EXPECT_EQ(view.scrollOrigin.y(), pane->farthestY()) << "both end together";
 }
 
 TEST_F(MarkdownFiles, LinksLeadToHeadingsAndFilesOfTheRepository) {
