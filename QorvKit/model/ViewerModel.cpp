@@ -207,7 +207,7 @@ void ViewerModel::land() {
     } else if (isTextDiff() && hunkCount > 0) {
         const int hunk = onLast ? hunkCount - 1 : 0;
         setFocusedHunk(hunk);
-        canvas.placeCaret(document->hunks[hunk].rightStart, 0);
+        placeCaretAtHunk(hunk);
         const int row = canvas.hunkRows.value(hunk);
         if (visibleRowCount() / 3 < row) container->scrollToRow(row, false, 0.2);
         if (markdownView) markdownView->text->revealLine(document->hunks[hunk].rightStart);

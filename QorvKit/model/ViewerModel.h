@@ -257,6 +257,7 @@ class ViewerModel final : public CodeCanvasDelegate, public std::enable_shared_f
     bool showsSource() const;                      // the code view is in sight
     void followMarkdownOptions();
     void syncMarkdown();                           // the live view shows what is shown
+    void placeCaretAtHunk(int hunk);
     void paneScrolled(QWidget* pane);
     void showCaretInBothPanes();
     void alignPanes(std::pair<int, double> place); // to a line, and which part of it has gone

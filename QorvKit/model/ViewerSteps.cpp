@@ -50,10 +50,16 @@ std::optional<int> ViewerModel::nextChange(int direction) const {
 void ViewerModel::focusChange(int hunk) {
     setFocusedHunk(hunk);
     detachedFromFocus = false;
-    container->canvas->placeCaret(document->hunks[hunk].rightStart, 0);
+    placeCaretAtHunk(hunk);
     container->scrollToX(0);
     container->scrollToRow(container->canvas->hunkRows.value(hunk), true, 0.25);
     if (markdownView) markdownView->text->revealLine(document->hunks[hunk].rightStart);
+}
+
+void ViewerModel::placeCaretAtHunk(int hunk) {
+    const int line = document->hunks[hunk].rightStart;
+    if (markdownView && !showsSource()) markdownView->text->placeCaretInLine(line);
+    else container->canvas->placeCaret(line, 0);
 }
 
 void ViewerModel::setFocusedHunk(std::optional<int> hunk) {

@@ -179,6 +179,14 @@ TEST_F(MarkdownEditing, WritesWithoutACaretAtWhatIsInSight) {
     }
 }
 
+TEST_F(MarkdownEditing, GoesToATableRowWithoutTakingTheTableApart) {
+    edit(u"x‸\n\n| a | b |\n|---|---|\n| c | d |"_qs);
+    for (const int line : {2, 3, 4}) {
+        view->goToLine(line, 0);
+        EXPECT_TRUE(view->openCell()) << marked().toStdString();
+    }
+}
+
 TEST_F(MarkdownEditing, ComposesInACell) {
     edit(u"| a |\n|---|\n||‸"_qs);
     view->select({2, 1}, {2, 1});

@@ -299,10 +299,17 @@ int MarkdownTextView::caretLine() const {
     return selection ? std::min(selection->anchor, selection->head).row : topVisibleLine().first;
 }
 
+// In a table in the row's first cell: anywhere else the whole table would turn into its source.
+void MarkdownTextView::placeCaretInLine(int line) {
+    if (!editor || line < 0 || line >= page.lineCount()) return;
+    const LinePosition start{line, firstVisibleColumn(line)};
+    const TextPosition at = page.tableAt(line) ? pointed(start) : TextPosition{start.line, start.column};
+    placeCaret(at.row, at.column);
+}
+
 void MarkdownTextView::goToLine(int line, double fraction) {
     if (line < 0 || line >= page.lineCount()) return;
-    const int start = page.document().lines[size_t(line)].range.from;
-    if (editor) placeCaret(line, page.styler().firstVisible(line) - start);
+    placeCaretInLine(line);
     pane.scrollToY(page.rectOfLine(line).top() + above - fraction * height(), false);
 }
 

@@ -59,6 +59,7 @@ class MarkdownTextView : public QWidget, public TextEditor {
     void scrollToLine(int line, double fraction);
     void revealLine(int line);                     // scrolls only when it is out of sight
     int caretLine() const;                         // of the selection's start; without one the top line
+    void placeCaretInLine(int line);
     void goToLine(int line, double fraction);      // with the caret, at that part of the height
 
     void revealCaret() override;

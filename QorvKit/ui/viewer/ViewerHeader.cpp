@@ -43,6 +43,7 @@ View ViewerHeader::body() {
         row(Room::Ample),
         row(Room::NoCounter),
         row(Room::NoLayout),
+        row(Room::NoSteps),
         row(Room::FewButtons),
         carriesSwitches ? row(Room::CloseOnly).expandWidth(Align::Right).clip() : nothing,
     });
@@ -115,7 +116,7 @@ View ViewerHeader::buttons(Room room) {
     bool showsCode = store->viewer->markdownMode.get() != MarkdownMode::rendered;
     return HStack({
         CommandButton{.command = "view.closeFile", .size = 11},
-        showsText ? markdownButtons() : nothing,
+        showsText || room == Room::NoSteps ? markdownButtons() : nothing,
         compares ? stepButtons() : nothing,
         compares && showsCode && room <= Room::NoCounter ? layoutButtons() : nothing,
         compares ? separator() : nothing,

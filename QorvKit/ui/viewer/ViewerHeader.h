@@ -19,7 +19,7 @@ struct ViewerHeader : Component {
 
    private:
     // Each also leaves out what those before it do.
-    enum class Room { Ample, NoCounter, NoLayout, FewButtons, CloseOnly };
+    enum class Room { Ample, NoCounter, NoLayout, NoSteps, FewButtons, CloseOnly };
 
     View row(Room room);
     View subject(Room room);
