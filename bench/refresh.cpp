@@ -10,8 +10,6 @@
 #include "view/probe.h"
 #include "worked.h"
 
-#include <QAbstractEventDispatcher>
-
 #include <benchmark/benchmark.h>
 
 namespace qorv {
@@ -59,21 +57,18 @@ void refresh(benchmark::State& state, bool changes) {
     };
     run();
     test::waitFor([] { return backgroundCalls() == 0; });
-    double worked = 0, woken = workedSeconds(), longest = 0;
-    const auto look = [&] { longest = std::max(longest, workedSeconds() - std::exchange(woken, workedSeconds())); };
-    const auto* events = QAbstractEventDispatcher::instance();
-    const QObject listener;
-    QObject::connect(events, &QAbstractEventDispatcher::aboutToBlock, &listener, look);
-    QObject::connect(events, &QAbstractEventDispatcher::awake, &listener, look);
+    double worked = 0;
+    LongestStretch stretch;
     for (int i = 0; auto _ : state) {
         if (changes) repo().write("src/one more.txt", QByteArray(size_t(++i % 50), '\n'));
-        const double begin = woken = workedSeconds();
+        stretch.begin();
+        const double begin = workedSeconds();
         run();
-        look();
+        stretch.look();
         worked += workedSeconds() - begin;
     }
     state.counters["main thread ms"] = benchmark::Counter(worked * 1000, benchmark::Counter::kAvgIterations);
-    state.counters["longest ms"] = longest * 1000;
+    state.counters["longest ms"] = stretch.milliseconds();
 }
 BENCHMARK_CAPTURE(refresh, nothingNew, false)->Unit(benchmark::kMillisecond)->UseRealTime();
 BENCHMARK_CAPTURE(refresh, oneFileMore, true)->Unit(benchmark::kMillisecond)->UseRealTime();

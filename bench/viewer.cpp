@@ -1,12 +1,14 @@
-// What the main thread does for the viewer beside painting: saving what was typed and searching. People go on typing meanwhile.
+// The viewer of one window. How long a changed file of very many lines takes from the click until it is painted and all work has
+// ended, beside `git diff` of the same file; and what the main thread does for the viewer, since people go on typing meanwhile.
 
 #include "canvas/CodeScrollContainer.h"
+#include "git/Command.h"
 #include "model/ViewerModel.h"
 #include "platform/files/prefs.h"
 #include "platform/tasks/tasks.h"
 #include "settings/Settings.h"
 #include "support/application.h"
-#include "support/folder.h"
+#include "support/repository.h"
 #include "worked.h"
 
 #include <benchmark/benchmark.h>
@@ -14,18 +16,45 @@
 namespace qorv {
 namespace {
 
-struct OpenFile {
-    explicit OpenFile(int lines) {
-        QByteArray text;
-        for (int i = 0; i < lines; i++) text += "line " + QByteArray::number(i) + " of a long text without any special thing in it\n";
-        folder.write("file.txt", text);
+// Some 70 bytes a line. Each seventh one differs between two versions.
+QByteArray sourceOf(int lines, int version) {
+    QByteArray text;
+    for (int i = 0; i < lines; i++) {
+        text += "    const int value" + QByteArray::number(i) + " = compute(" + QByteArray::number(i % 97) + ", \"any text\");";
+        text += i % 7 == 0 ? "  // of version " + QByteArray::number(version) + '\n' : "  // the same for ever\n";
+    }
+    return text;
+}
+
+struct ChangedFile : test::Repository {
+    explicit ChangedFile(int lines) {
+        commit("First", "file.cpp", sourceOf(lines, 1));
+        commit("Second", "file.cpp", sourceOf(lines, 2));
+        write("file.cpp", sourceOf(lines, 3));
+    }
+    DiffRequest request(const DiffRequest::Source& source) const {
+        return {.root = location(), .path = "file.cpp", .kind = FileChange::Kind::modified, .source = source};
+    }
+};
+
+constexpr int largest = 100'000, largestEdited = 55'000;   // lines: 7.3 and 4 MB
+
+const ChangedFile& changedFile(int lines) {
+    static const ChangedFile large(largest), edited(largestEdited);
+    return lines == largest ? large : edited;
+}
+
+struct Viewer {
+    Viewer() {
         container.setAttribute(Qt::WA_DontShowOnScreen);
         container.resize(1360, 840);
         container.QWidget::show();
         viewer->attach(container);
-        viewer->display({.root = folder.location(), .path = "file.txt", .source = DiffRequest::File()});
-        test::waitFor([this] { return *viewer->document && !viewer->isLoading && backgroundCalls() == 0; });
     }
+    void wait() {
+        test::waitFor([this] { return !viewer->isLoading && backgroundCalls() == 0; });
+    }
+    void paint() { container.render(&image); }
 
     QApplication& application = test::application();
     const test::Folder folder;
@@ -33,6 +62,59 @@ struct OpenFile {
     Settings settings{stored};
     CodeScrollContainer container;
     const std::shared_ptr<ViewerModel> viewer = std::make_shared<ViewerModel>(settings);
+    QImage image{1360, 840, QImage::Format_RGB32};
+};
+
+// ---------------------------------------------------------------------------------------------------- Beside Git
+
+void git(benchmark::State& state, int lines, const QStringList& revisions) {
+    const auto command = Git::localCommand(QStringList("diff") + revisions + QStringList{"--", "file.cpp"}, changedFile(lines).path(), {});
+    for (auto _ : state) benchmark::DoNotOptimize(process::run(command));
+}
+
+void open(benchmark::State& state, int lines, const DiffRequest::Source& source) {
+    const DiffRequest request = changedFile(lines).request(source);
+    Viewer shown;
+    double worked = 0;
+    LongestStretch stretch;
+    for (auto _ : state) {
+        stretch.begin();
+        const double begin = workedSeconds();
+        shown.viewer->display(request);
+        shown.wait();
+        shown.paint();
+        stretch.look();
+        worked += workedSeconds() - begin;
+        state.PauseTiming();
+        if (shown.viewer->hunkCount != (lines + 6) / 7) state.SkipWithError("not all changes are shown");
+        stretch.begin();
+        shown.viewer->close();
+        shown.wait();
+        stretch.look();
+        state.ResumeTiming();
+    }
+    state.counters["main thread ms"] = benchmark::Counter(worked * 1000, benchmark::Counter::kAvgIterations);
+    state.counters["longest ms"] = stretch.milliseconds();
+}
+
+void compare(const std::string& name, int lines, const QStringList& revisions, const DiffRequest::Source& source) {
+    const auto add = [&](const char* whose, const auto& run) {
+        benchmark::RegisterBenchmark((name + whose).c_str(), run)->Unit(benchmark::kMillisecond)->UseRealTime();
+    };
+    add("/git", [=](auto& state) { git(state, lines, revisions); });
+    add("/ours", [=](auto& state) { open(state, lines, source); });
+}
+
+// ---------------------------------------------------------------------------------------------------- On the main thread
+
+struct OpenFile : Viewer {
+    explicit OpenFile(int lines) {
+        QByteArray text;
+        for (int i = 0; i < lines; i++) text += "line " + QByteArray::number(i) + " of a long text without any special thing in it\n";
+        folder.write("file.txt", text);
+        viewer->display({.root = folder.location(), .path = "file.txt", .source = DiffRequest::File()});
+        wait();
+    }
 };
 
 void save(benchmark::State& state) {
@@ -48,28 +130,72 @@ void save(benchmark::State& state) {
 BENCHMARK(save)->Unit(benchmark::kMillisecond)->UseRealTime();
 
 // A letter more or less in the find bar, until what it finds is painted.
-void search(benchmark::State& state, const QString& text) {
-    OpenFile open(100'000);
+void search(benchmark::State& state, Viewer& open, const QString& text) {
     open.container.scrollToRow(99'900, false, 0);  // most of what is found stands above
-    QImage image(open.container.size(), QImage::Format_RGB32);
     double worked = 0;
+    LongestStretch stretch;
     for (int letters = int(text.size()); auto _ : state) {
+        stretch.begin();
         const double begin = workedSeconds();
         letters = letters == text.size() ? letters - 1 : letters + 1;
         open.viewer->findCount.set(-1);            // until the worker has answered
         open.viewer->findQuery.set(text.first(letters));
         open.viewer->updateSearch(true);
         test::waitFor([&] { return open.viewer->findCount.peek() >= 0; });
-        open.container.render(&image);
+        open.paint();
+        stretch.look();
         worked += workedSeconds() - begin;
     }
     if (open.viewer->findCount.peek() == 0) state.SkipWithError("nothing found");
     state.counters["main thread ms"] = benchmark::Counter(worked * 1000, benchmark::Counter::kAvgIterations);
+    state.counters["longest ms"] = stretch.milliseconds();
 }
-BENCHMARK_CAPTURE(search, foundOnce, "99999")->Unit(benchmark::kMillisecond)->UseRealTime();
-BENCHMARK_CAPTURE(search, foundInEachLine, "any")->Unit(benchmark::kMillisecond)->UseRealTime();
+void searchFile(benchmark::State& state, const QString& text) {
+    OpenFile open(100'000);
+    search(state, open, text);
+}
+BENCHMARK_CAPTURE(searchFile, foundOnce, "99999")->Unit(benchmark::kMillisecond)->UseRealTime();
+BENCHMARK_CAPTURE(searchFile, foundInEachLine, "any")->Unit(benchmark::kMillisecond)->UseRealTime();
+
+void searchComparison(benchmark::State& state, const QString& text) {
+    Viewer open;
+    open.viewer->display(changedFile(largest).request(DiffRequest::Worktree{"HEAD"}));
+    open.wait();
+    search(state, open, text);
+}
+BENCHMARK_CAPTURE(searchComparison, foundOnce, "99999")->Unit(benchmark::kMillisecond)->UseRealTime();
+BENCHMARK_CAPTURE(searchComparison, foundInEachLine, "any")->Unit(benchmark::kMillisecond)->UseRealTime();
+
+// A page further down, painted. The slowest frame is the one that is seen.
+void pageDown(benchmark::State& state, bool unified, bool folded, bool wrapped) {
+    Viewer open;
+    open.settings.unified.set(unified);
+    open.settings.foldUnchanged.set(folded);
+    open.settings.wrapLines.set(wrapped);
+    open.viewer->display(changedFile(largest).request(DiffRequest::Worktree{"HEAD"}));
+    open.wait();
+    open.paint();
+    double slowest = 0;
+    for (auto _ : state) {
+        const double begin = workedSeconds();
+        open.container.scrollBy({0, 800});
+        open.paint();
+        slowest = std::max(slowest, workedSeconds() - begin);
+    }
+    state.counters["slowest ms"] = slowest * 1000;
+}
+BENCHMARK_CAPTURE(pageDown, sideBySide, false, false, false)->Unit(benchmark::kMillisecond)->Iterations(500);
+BENCHMARK_CAPTURE(pageDown, unified, true, false, false)->Unit(benchmark::kMillisecond)->Iterations(500);
+BENCHMARK_CAPTURE(pageDown, foldedAndWrapped, false, true, true)->Unit(benchmark::kMillisecond)->Iterations(500);
 
 }  // namespace
 }  // namespace qorv
 
-BENCHMARK_MAIN();
+int main(int argc, char** argv) {
+    using namespace qorv;
+    compare("7 MB changed", largest, {"HEAD"}, DiffRequest::Worktree{"HEAD"});
+    compare("4 MB changed", largestEdited, {"HEAD"}, DiffRequest::Worktree{"HEAD"});
+    compare("7 MB committed", largest, {"HEAD~", "HEAD"}, DiffRequest::Commit{"HEAD", "HEAD~"});
+    benchmark::Initialize(&argc, argv);
+    benchmark::RunSpecifiedBenchmarks();
+}
