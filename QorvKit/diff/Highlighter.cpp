@@ -14,7 +14,8 @@ constexpr qsizetype longestLine = 4000;            // in UTF-8; what is longer w
 }  // namespace
 
 QList<SyntaxSpan> highlightLine(const QString& line, const LanguageSpec& spec, State& state) {
-    if (line.isEmpty() || spec.family == Family::plain || utf8Length(line) > longestLine) return {};
+    if (line.isEmpty() || spec.family == Family::plain) return {};
+    if (3 * line.size() > longestLine && utf8Length(line) > longestLine) return {};
     LineScan scan(line);
     switch (spec.family) {
         case Family::cLike: scanCode(scan, spec, state); break;

@@ -1,7 +1,7 @@
 #include "diff/InlineDiff.h"
 
 #include "diff/SequenceDiff.h"
-#include "platform/tasks/stop.h"
+#include "platform/tasks/parallel.h"
 
 #include <span>
 
@@ -9,7 +9,14 @@ namespace qorv::InlineDiff {
 
 namespace {
 
+using Lines = std::span<const QString>;
+
+struct Words {
+    QList<QList<Range>> left, right;               // the ranges of each line
+};
+
 constexpr int mostLines = 200, mostTokens = 3000, mostEdits = 600;
+constexpr qsizetype fewHunks = 200;                  // for one thread
 constexpr quint64 hashStart = 0xCBF29CE484222325, hashFactor = 0x100000001B3;
 constexpr quint64 breakHash = 0x9E3779B97F4A7C15;
 
@@ -49,9 +56,9 @@ void tokenizeLine(const QString& text, int line, std::vector<Token>& tokens) {
     }
 }
 
-std::optional<std::vector<Token>> tokenize(const QStringList& lines) {
+std::optional<std::vector<Token>> tokenize(Lines lines) {
     std::vector<Token> tokens;
-    for (int line = 0; line < lines.size(); ++line) {
+    for (int line = 0; line < int(lines.size()); ++line) {
         if (line > 0) tokens.push_back({line - 1, -1, 0, breakHash, true});
         size_t first = tokens.size();
         tokenizeLine(lines[line], line, tokens);
@@ -145,9 +152,7 @@ QList<Range> changedRanges(std::span<const Token> tokens, const std::vector<bool
     return ranges;
 }
 
-}  // namespace
-
-std::optional<Words> compare(const QStringList& left, const QStringList& right, bool ignoreWhitespace) {
+std::optional<Words> compare(Lines left, Lines right, bool ignoreWhitespace) {
     auto leftTokens = tokenize(left), rightTokens = tokenize(right);
     if (!leftTokens || !rightTokens || leftTokens->empty() || rightTokens->empty()) return {};
     auto common = commonElements(hashes(*leftTokens), hashes(*rightTokens), mostEdits);
@@ -158,7 +163,8 @@ std::optional<Words> compare(const QStringList& left, const QStringList& right, 
     Words words{QList<QList<Range>>(leftCount), QList<QList<Range>>(rightCount)};
     bool anyPair = false;
     for (auto [l, r] : pairLines(*leftTokens, *rightTokens, *common, leftCount, rightCount)) {
-        auto shared = commonElements(hashes(leftLines[l]), hashes(rightLines[r]), mostEdits);
+        const bool isWholeHunk = leftCount == 1 && rightCount == 1;              // and compared already
+        auto shared = isWholeHunk ? common : commonElements(hashes(leftLines[l]), hashes(rightLines[r]), mostEdits);
         if (!shared) continue;
         int same = textLength(leftLines[l], &shared->left);
         int all = textLength(leftLines[l]) + textLength(rightLines[r]);
@@ -171,17 +177,23 @@ std::optional<Words> compare(const QStringList& left, const QStringList& right, 
     return words;
 }
 
+}  // namespace
+
 void annotateHunks(QList<Hunk>& hunks, const QStringList& left, const QStringList& right, bool ignoreWhitespace) {
-    auto comparable = [](int start, int count, qsizetype lines) { return count >= 1 && count <= mostLines && start + count <= lines; };
-    for (Hunk& hunk : hunks) {
-        checkStop();
-        if (!comparable(hunk.leftStart, hunk.leftCount, left.size()) || !comparable(hunk.rightStart, hunk.rightCount, right.size()))
-            continue;
-        auto words = compare(left.mid(hunk.leftStart, hunk.leftCount), right.mid(hunk.rightStart, hunk.rightCount), ignoreWhitespace);
-        if (!words) continue;
-        hunk.leftInline = std::move(words->left);
-        hunk.rightInline = std::move(words->right);
-    }
+    const auto comparable = [](int start, int count, Lines lines) { return count >= 1 && count <= mostLines && start + count <= int(lines.size()); };
+    const Lines leftLines(left), rightLines(right);
+    const std::span<Hunk> all(hunks);
+    inStretches(hunks.size(), fewHunks, [&](qsizetype from, qsizetype to) {
+        for (Hunk& hunk : all.subspan(from, to - from)) {
+            checkStop();
+            if (!comparable(hunk.leftStart, hunk.leftCount, leftLines) || !comparable(hunk.rightStart, hunk.rightCount, rightLines)) continue;
+            auto words = compare(leftLines.subspan(hunk.leftStart, hunk.leftCount), rightLines.subspan(hunk.rightStart, hunk.rightCount), ignoreWhitespace);
+            if (!words) continue;
+            hunk.leftInline = std::move(words->left);
+            hunk.rightInline = std::move(words->right);
+        }
+        return true;
+    });
 }
 
 }  // namespace qorv::InlineDiff

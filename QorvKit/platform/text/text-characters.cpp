@@ -24,14 +24,16 @@ bool isWide(char32_t c) {
 }
 
 int columnWidth(QStringView text) {
-    int columns = 0;
-    for (const QChar c : text) {
-        if (c == u'\t') {
-            columns += 4 - columns % 4;
-        } else {
-            columns += c.unicode() < 0x800 || c.isSurrogate() ? 1 : 2;   // the halves of a pair make two together
-        }
+    const auto isWideUnit = [](QChar c) { return c.unicode() >= 0x800 && !c.isSurrogate(); };  // the halves of a pair make two together
+    int columns = int(text.size());
+    bool hasTabs = false;
+    for (const QChar c : text) {                   // many at once, since nothing depends on the one before
+        columns += isWideUnit(c);
+        hasTabs |= c == u'\t';
     }
+    if (!hasTabs) return columns;
+    columns = 0;
+    for (const QChar c : text) columns += c == u'\t' ? 4 - columns % 4 : 1 + isWideUnit(c);
     return columns;
 }
 
