@@ -38,6 +38,13 @@ auto background(F fn, Lane lane = Lane::Work) -> Task<std::invoke_result_t<F&>> 
     co_return static_cast<Result>(outcome.take());
 }
 
+// The same, but taken apart on a worker when its last owner lets go: with a million small pieces that is felt.
+template <class T>
+std::shared_ptr<T> freedOnWorker(std::shared_ptr<T> large) {
+    T* const all = large.get();
+    return {all, [large = std::move(large)](T*) mutable { runOnWorker(Lane::Quiet, nullptr, [large = std::move(large)] {}); }};
+}
+
 // The last line of a main(), in place of `return`. Workers may be busy, and what they read would be destroyed below them.
 [[noreturn]] void endProgram(int status);
 
