@@ -74,6 +74,39 @@ TEST(LineDiff, StartsNothingWithoutADifference) {
     EXPECT_TRUE(files::isEmptyFolder(processTemporaryFolder()));
 }
 
+// Whatever the settings of a repository, it finds the same as the comparison of the two texts, or leaves it to that.
+TEST(LineDiff, IsTheSameAheadOfTheTexts) {
+    test::Random random(5);
+    for (const char* format : {"sha1", "sha256"}) {
+        const test::Repository repo({QString("--object-format=") + format});
+        for (const QStringList& setting : {QStringList{"diff.indentHeuristic", "false"}, {"diff.algorithm", "minimal"}, {"diff.noprefix", "true"}, {"diff.interHunkContext", "9"}})
+            repo.git(QStringList("config") + setting);
+        repo.write(".gitattributes", "secret.txt -diff\n");
+        for (const auto& [name, lines] : {std::pair("short.txt", 300), {"odd [n]ame*.txt", 300}, {"secret.txt", 300}, {"long.txt", 60'000}}) {
+            const auto text = [&] {
+                QByteArray all;
+                for (int i = 0; i < lines; i++) all += test::upTo(9, random) == 0 ? "  }\n\n" : "    value " + QByteArray::number(i) + '\n';
+                return all;
+            };
+            const QByteArray first = text(), second = text(), third = text();
+            repo.commit("First", name, first);
+            repo.commit("Second", name, second);
+            repo.write(name, third);
+            const QString file = name, before = "HEAD~:" + file, now = "HEAD:" + file;
+            const auto ask = [&](const QStringList& versions, const QByteArray& left, const QByteArray& right) {
+                return Git::EarlyDiff(versions, 0, false, repo.location()).between(left, right);
+            };
+            SCOPED_TRACE(name);
+            const bool isCalledBinary = file == "secret.txt";
+            EXPECT_EQ(ask({before, now, "--"}, first, second), isCalledBinary ? std::nullopt : Git::diff(first, second, false));
+            EXPECT_EQ(ask({now, "--", file}, second, third), isCalledBinary ? std::nullopt : Git::diff(second, third, false));
+            EXPECT_EQ(ask({now, "--", file}, second, third + "changed meanwhile\n"), std::nullopt);
+            EXPECT_EQ(ask({"--output=" + repo.path("bad"), "--"}, second, third), std::nullopt);
+        }
+        EXPECT_FALSE(files::exists(repo.path("bad")));
+    }
+}
+
 TEST(LineDiff, KnowsWhereGitConvertsLineEndings) {
     const test::Repository repo;
     repo.write(".gitattributes", "*.bat text eol=crlf\n*.bin -text\n");

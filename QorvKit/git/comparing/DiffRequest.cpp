@@ -81,6 +81,7 @@ struct Version {
         if (revision.isEmpty()) return readWorkingFile(root.child(path), LinkContents::Path, limitFor(path));
         return readBlob(revision, path, root, limitFor(path));
     }
+    QString name() const { return revision + ':' + path; }
     bool isMissing(const SideBytes& side) const { return mustExist && side.state == SideBytes::State::absent; }
 };
 
@@ -161,7 +162,24 @@ std::optional<QByteArray> withoutStripped(const QByteArray& onDisk, const DiffRe
     return again == onDisk ? std::nullopt : std::optional(again);
 }
 
-Document compareTexts(const DiffRequest& request, std::optional<QByteArray> left, const SideBytes& rightSide, DiffDocument::Form form) {
+// None where the texts have to be here first, or are not to be compared.
+std::unique_ptr<Git::EarlyDiff> beginToCompare(const DiffRequest& request, const Comparison& comparison, qint64 size) {
+    const Version &left = comparison.left, &right = comparison.right;
+    if (request.root.isRemote() || !left.exists || !right.exists || isPicture(request.path) || isKnownBinary(request.path)) return {};
+    const QStringList versions = right.revision.isEmpty() ? QStringList{left.name(), "--", right.path} : QStringList{left.name(), right.name(), "--"};
+    return std::make_unique<Git::EarlyDiff>(versions, size, request.ignoreWhitespace, request.root);
+}
+
+std::optional<QList<Hunk>> hunksBetween(const std::optional<QByteArray>& left, const std::optional<QByteArray>& right, bool ignoreWhitespace,
+                                        Git::EarlyDiff* early) {
+    if (early && left && right && *left != *right) {
+        if (auto hunks = early->between(*left, *right)) return hunks;
+    }
+    return Git::diff(left, right, ignoreWhitespace);
+}
+
+Document compareTexts(const DiffRequest& request, std::optional<QByteArray> left, const SideBytes& rightSide, DiffDocument::Form form,
+                      Git::EarlyDiff* early) {
     const std::optional<QByteArray> right = rightSide.ifRead();
     const LanguageSpec& language = LanguageSpec::forPath(request.path);
     const bool isWorkingFile = std::holds_alternative<DiffRequest::Worktree>(request.source) && right;
@@ -175,7 +193,7 @@ Document compareTexts(const DiffRequest& request, std::optional<QByteArray> left
         return {readOnlySide(right, language), std::nullopt};
     };
     auto [leftText, built, found] = inParallel([&] { return readOnlySide(left, language); }, buildRight,
-                                                   [&] { return Git::diff(left, right, request.ignoreWhitespace); });
+                                                   [&] { return hunksBetween(left, right, request.ignoreWhitespace, early); });
     auto& [rightText, editing] = built;
     if (!found) return failed(request);
 
@@ -218,22 +236,43 @@ std::optional<QString> submoduleChange(const DiffRequest& request) {
     return commits.join(" → ") + (isDirty ? say(" · with uncommitted changes", " · 其中有未提交的修改") : QString());
 }
 
+bool anyLine(QByteArrayView text, const auto& isIt) {
+    while (!text.isEmpty()) {
+        const qsizetype end = text.indexOf('\n') + 1;
+        if (isIt(text.first(end > 0 ? end : text.size()))) return true;
+        text = text.sliced(end > 0 ? end : text.size());
+    }
+    return false;
+}
+
 bool shareLines(const QByteArray& left, const QByteArray& right) {
     const auto first = [](const QByteArray& text) { return QByteArrayView(text).first(text.indexOf('\n') + 1); };
     if (first(left) == first(right) && left.contains('\n')) return true;
     constexpr qsizetype looked = 1000;
     QSet<QByteArrayView> lines;
-    for (QByteArrayView line : byteLines(left))
-        if (lines.size() < looked && !line.trimmed().isEmpty()) lines.insert(line);
-    return std::ranges::any_of(byteLines(right), [&](QByteArrayView line) { return lines.contains(line); });
+    anyLine(left, [&](QByteArrayView line) {
+        if (!line.trimmed().isEmpty()) lines.insert(line);
+        return lines.size() == looked;
+    });
+    return anyLine(right, [&](QByteArrayView line) { return lines.contains(line); });
 }
 
 Document compare(const DiffRequest& request, const Comparison& comparison) {
     using State = SideBytes::State;
     const bool isWorkingFile = std::holds_alternative<DiffRequest::Worktree>(request.source);
-    auto [left, right, conversions] =
-        inParallel([&] { return comparison.left.read(request.root); }, [&] { return comparison.right.read(request.root); },
-                   [&] { return isWorkingFile ? quietly([&] { return Git::conversionsOf(request.path, request.root); }) : Git::Conversions(); });
+    std::unique_ptr<Git::EarlyDiff> early;
+    const auto readLeft = [&] { return comparison.left.read(request.root); };
+    const auto readRight = [&] { return comparison.right.read(request.root); };
+    const auto readWorkingSide = [&] {
+        auto both = inParallel(readRight, [&] { return quietly([&] { return Git::conversionsOf(request.path, request.root); }); });
+        const auto& [side, conversions] = both;
+        const bool isKeptAsItIs = conversions == Git::Conversions() && side.state == State::read && !side.bytes.contains('\r');
+        if (isKeptAsItIs) early = beginToCompare(request, comparison, side.size);
+        return both;
+    };
+    if (!isWorkingFile) early = beginToCompare(request, comparison, 0);
+    auto [left, rightSide] = inParallel(readLeft, [&] { return isWorkingFile ? readWorkingSide() : std::tuple(readRight(), Git::Conversions()); });
+    auto& [right, conversions] = rightSide;
     // A file that is not checked out is not deleted.
     if (isWorkingFile && right.state == State::absent && request.kind != Kind::deleted && request.kind != Kind::untracked) {
         const auto state = quietly([&] { return WorkingTree::indexState({request.path}, request.root); });
@@ -268,7 +307,7 @@ Document compare(const DiffRequest& request, const Comparison& comparison) {
     if (left.isBinary() || right.isBinary() || isKnownBinary(request.path))
         return message(say("Binary file changed", "二进制文件有变化"), sizes(left, right));
     if (tooLarge) return message(say("File too large to diff", "文件过大，无法比较"), byteCountText(std::max(left.size, right.size)));
-    Document document = compareTexts(request, left.ifRead(), right, form);
+    Document document = compareTexts(request, left.ifRead(), right, form, early.get());
     document->form = form;
     return document;
 }

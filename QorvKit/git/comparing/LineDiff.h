@@ -5,6 +5,7 @@
 #include "diff/Hunk.h"
 #include "platform/files/location.h"
 #include "platform/processes/process.h"
+#include "platform/tasks/parallel.h"
 
 #include <QByteArray>
 #include <QList>
@@ -17,6 +18,28 @@ namespace qorv::Git {
 // Endings count: CR LF differs from LF.
 std::optional<QList<Hunk>> diff(const std::optional<QByteArray>& left, const std::optional<QByteArray>& right, bool ignoreWhitespace,
                                 const Environment& environment = {});
+
+// The same of two versions that Git reads itself, so that it can begin while they are still being fetched and made ready to be shown.
+class EarlyDiff {
+   public:
+    // `versions` stands for them on the command line of `git diff`: "HEAD~:file", "HEAD:file", "--" or, against the working tree,
+    // "HEAD:file", "--", "file". `size` is as much as is known of the larger one. Git is stopped when this goes.
+    EarlyDiff(const QStringList& versions, qint64 size, bool ignoreWhitespace, const Location& repo);
+
+    // Waits for Git; once only. None: it did not compare exactly these, or found no text.
+    std::optional<QList<Hunk>> between(const QByteArray& left, const QByteArray& right);
+
+   private:
+    struct Found {
+        QString left, right;                       // object names
+        QString algorithm;
+        QList<Hunk> hunks;
+    };
+    static std::optional<Found> read(const QByteArray& output, const QString& algorithm);
+    static std::optional<Found> find(const QStringList& versions, qint64 size, bool ignoreWhitespace, const Location& repo);
+
+    Alongside<std::optional<Found>> found;
+};
 
 // How Git finds them, by the size of a file in bytes: the best way takes too long in files of very many lines. Everybody who shows
 // or counts lines asks here, or a list would tell other numbers than the comparison itself.
@@ -33,6 +56,7 @@ struct Conversions {
     bool recodes = false;                          // its text, from another encoding
     bool filters = false;                          // through a program: Git may keep ciphertext, or only a pointer to the contents
     bool expands = false;                          // "$Id$"
+    bool operator==(const Conversions&) const = default;
 };
 Conversions conversionsOf(const QString& path, const Location& repo);
 

@@ -28,6 +28,34 @@ std::tuple<std::invoke_result_t<F>...> inParallel(F... work) {
     return std::apply([](auto&... each) { return std::tuple<std::invoke_result_t<F>...>{each.get()...}; }, running);
 }
 
+// Work that goes on in a thread of its own while its starter does something else. Dropped before anybody took what it gives, it is
+// stopped.
+template <class T>
+class Alongside {
+   public:
+    template <class F>
+    explicit Alongside(F work)
+        : running(std::async(std::launch::async, [flag = flag, work = std::move(work)]() mutable {
+              StopScope scope(flag);
+              return work();
+          })) {}
+    ~Alongside() { *flag = true; }
+    Alongside(const Alongside&) = delete;
+    Alongside& operator=(const Alongside&) = delete;
+
+    // Waits for it; once only. A stop of the caller holds for it too.
+    T take() {
+        while (running.wait_for(std::chrono::milliseconds(10)) != std::future_status::ready) {
+            if (stopRequested()) *flag = true;
+        }
+        return running.get();
+    }
+
+   private:
+    const std::shared_ptr<std::atomic<bool>> flag = std::make_shared<std::atomic<bool>>(false);
+    std::future<T> running;                        // waits when it goes
+};
+
 // Cuts the places from 0 to `count` into one stretch for each core, none shorter than `least`, and returns in order what
 // `work(from, to)` gives for each. The caller's thread does the first one, so little work starts no thread at all.
 template <class F>

@@ -1,8 +1,10 @@
 #include "platform/text/hash.h"
 
+#include <openssl/evp.h>
 #include <openssl/sha.h>
 
 #include <array>
+#include <memory>
 
 namespace qorv {
 
@@ -34,6 +36,18 @@ QByteArray sha256Digest(QByteArrayView bytes) {
 }
 
 QString sha256(QByteArrayView bytes) { return QString::fromLatin1(sha256Digest(bytes).toHex()); }
+
+QString blobName(QByteArrayView bytes, int length) {
+    const QByteArray head = "blob " + QByteArray::number(bytes.size());
+    const std::unique_ptr<EVP_MD_CTX, decltype(&EVP_MD_CTX_free)> context(EVP_MD_CTX_new(), EVP_MD_CTX_free);
+    EVP_DigestInit_ex(context.get(), length == 64 ? EVP_sha256() : EVP_sha1(), nullptr);
+    EVP_DigestUpdate(context.get(), head.constData(), size_t(head.size()) + 1);                // the zero behind it counts too
+    EVP_DigestUpdate(context.get(), bytes.data(), size_t(bytes.size()));
+    QByteArray digest(EVP_MAX_MD_SIZE, Qt::Uninitialized);
+    uint size = 0;
+    EVP_DigestFinal_ex(context.get(), reinterpret_cast<uchar*>(digest.data()), &size);
+    return QString::fromLatin1(digest.first(size).toHex());
+}
 
 QString posixChecksum(QByteArrayView bytes) {
     const auto* at = reinterpret_cast<const uchar*>(bytes.data());
