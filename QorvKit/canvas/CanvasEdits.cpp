@@ -1,6 +1,7 @@
 // Edits of the right text. The line being worked on stays at its height, and what stands beside the text moves along with it.
 
 #include "canvas/CodeScrollContainer.h"
+#include "diff/splice.h"
 #include "editing/TextAccess.h"
 #include "platform/text/text.h"
 
@@ -59,8 +60,8 @@ void CodeCanvasView::linesChanged(const Outcomes& outcomes) {
         LineAnnotations blame = *annotations;
         for (const EditorSession::Outcome& outcome : outcomes) {
             const int start = std::min(outcome.change.start, int(blame.lines.size()));
-            blame.lines.remove(start, std::min(outcome.change.removed, int(blame.lines.size()) - start));
-            blame.lines.insert(start, outcome.change.inserted, -1);
+            const int removed = std::min(outcome.change.removed, int(blame.lines.size()) - start);
+            splice(blame.lines, start, removed, QList<int>(outcome.change.inserted, -1));
         }
         setAnnotations(blame);
     }

@@ -173,17 +173,35 @@ QString EditableText::textBetween(const QStringList& lines, LinePosition from, L
     to = clampPosition(to, lines);
     if (from.line == to.line) return lines[from.line].mid(from.column, to.column - from.column);
 
-    QString result = lines[from.line].mid(from.column);
+    qsizetype length = to.column;
+    for (int i = from.line; i < to.line; ++i) length += lines[i].size() + 1;
+    QString result;
+    result.reserve(length);
+    result += QStringView(lines[from.line]).sliced(from.column);
     for (int i = from.line + 1; i < to.line; ++i) result += u'\n' + lines[i];
     result += u'\n' + lines[to.line].first(to.column);
     return result;
 }
+
+namespace {
+
+// As nearly every key does it.
+Replacement replaceInLine(QStringList& lines, LinePosition from, int end, const QString& text) {
+    QString& line = lines[from.line];
+    const int length = end - from.column;
+    const bool isSame = QStringView(line).sliced(from.column, length) == text;
+    if (!isSame) line.replace(from.column, length, text);
+    return {{from.line, from.column + int(text.size())}, {from.line, 1, 1}, isSame ? LineEdit{from.line + 1, 0, 0} : LineEdit{from.line, 1, 1}};
+}
+
+}  // namespace
 
 Replacement EditableText::replace(QStringList& lines, LinePosition from, LinePosition to, const QString& text) {
     if (lines.isEmpty()) lines.append(QString());
     if (to < from) std::swap(from, to);
     from = clampPosition(from, lines);
     to = clampPosition(to, lines);
+    if (from.line == to.line && !text.contains(u'\n') && !text.contains(u'\r')) return replaceInLine(lines, from, to.column, text);
 
     QStringList fresh;
     for (QStringView part : qorv::lines(text, Breaks::Text)) fresh.append(part.toString());
@@ -215,7 +233,7 @@ QList<Hunk> EditableText::adjustHunks(QList<Hunk> hunks, const LineEdit& edit) {
         return from == start;
     };
     // Those touched lie between those before the edit and those after it.
-    const auto first = std::ranges::find_if(hunks, [&](const Hunk& hunk) { return touches(hunk) || start < hunk.rightEnd(); });
+    const auto first = std::ranges::partition_point(hunks, [&](const Hunk& hunk) { return !touches(hunk) && start >= hunk.rightEnd(); });
     const auto after = std::find_if_not(first, hunks.end(), touches);
     const Hunk* before = first == hunks.begin() ? nullptr : &first[-1];
     const bool touchesAny = first != after;
@@ -232,7 +250,7 @@ QList<Hunk> EditableText::adjustHunks(QList<Hunk> hunks, const LineEdit& edit) {
     merged.leftCount = std::max(0, merged.leftCount);
     merged.rightCount = std::max(0, merged.rightCount);
 
-    for (auto hunk = after; hunk != hunks.end(); ++hunk) hunk->rightStart += growth;
+    for (auto hunk = after; growth && hunk != hunks.end(); ++hunk) hunk->rightStart += growth;
     const bool isNothing = merged.leftCount == 0 && merged.rightCount == 0;
     splice(hunks, first - hunks.begin(), after - first, isNothing ? QList<Hunk>() : QList<Hunk>{merged});
     return hunks;

@@ -67,6 +67,16 @@ EditorSession::Selection EditorSession::inText(const Selection& wanted) const {
 // MARK: Editing
 
 EditorSession::Outcome EditorSession::replace(TextPosition from, TextPosition to, const QString& text) {
+    const Outcome outcome = write(from, to, text);
+    realign();
+    return outcome;
+}
+
+void EditorSession::realign() {
+    if (!document->isPlainFile) document->realign(std::move(document->hunks));
+}
+
+EditorSession::Outcome EditorSession::write(TextPosition from, TextPosition to, const QString& text) {
     Replacement replaced = document->right->replace(inLines(from), inLines(to), text);
     const LineEdit& raw = replaced.whole;
 
@@ -77,7 +87,7 @@ EditorSession::Outcome EditorSession::replace(TextPosition from, TextPosition to
     }
 
     Range recoloured = recolour(raw);
-    if (!document->isPlainFile) document->realign(EditableText::adjustHunks(std::move(document->hunks), replaced.narrowed));
+    if (!document->isPlainFile) document->hunks = EditableText::adjustHunks(std::move(document->hunks), replaced.narrowed);
     ++version;
     validStarts = std::min(validStarts, raw.start + 1);
     return {raw, replaced.narrowed, recoloured, inRows(replaced.end)};
@@ -107,7 +117,7 @@ std::pair<EditorSession::Outcome, EditorSession::Change> EditorSession::apply(co
     LinePosition to = EditableText::clampPosition(inLines(std::max(edit.from, edit.to)), lines());
     Change change{.from = inRows(from), .removedEnd = inRows(to), .removed = EditableText::textBetween(lines(), from, to)};
     if (crlf) change.removedEndings = crlf->mid(from.line, to.line - from.line + 1);
-    Outcome outcome = replace(change.from, change.removedEnd, edit.text);
+    Outcome outcome = write(change.from, change.removedEnd, edit.text);
     change.insertedEnd = outcome.end;
     change.inserted = EditableText::textBetween(lines(), from, inLines(outcome.end));
     return {outcome, change};
@@ -115,6 +125,7 @@ std::pair<EditorSession::Outcome, EditorSession::Change> EditorSession::apply(co
 
 EditorSession::Outcome EditorSession::edit(const Edit& edit, Kind kind, const Selection& selectionBefore) {
     auto [outcome, change] = apply(edit);
+    realign();
     double now = seconds();
     bool goesOn = groupOpen && !undoStack.isEmpty() && undoStack.last().kind == kind && now - undoStack.last().time < mergeSeconds &&
                   !undoStack.last().changes.isEmpty() && canMerge(undoStack.last().changes.last(), change, kind);
@@ -142,6 +153,7 @@ QList<EditorSession::Outcome> EditorSession::replaceBatch(const QList<Edit>& edi
         changes.append(change);
     }
     if (edits.isEmpty()) return {};
+    realign();
     groupOpen = false;
     push({.changes = changes, .selectionBefore = selectionBefore, .selectionAfter = selectionAfter, .time = seconds()});
     return outcomes;
@@ -209,9 +221,10 @@ std::pair<QList<EditorSession::Outcome>, EditorSession::Selection> EditorSession
     groupOpen = false;
     QList<Outcome> outcomes;
     for (auto change = group.changes.crbegin(); change != group.changes.crend(); ++change) {
-        outcomes.append(replace(change->from, change->insertedEnd, change->removed));
+        outcomes.append(write(change->from, change->insertedEnd, change->removed));
         if (crlf) splice(*crlf, change->from.row, change->removedEndings.size(), change->removedEndings);
     }
+    realign();
     if (group.finalNewline) format.finalNewline = group.finalNewline->before;
     if (group.storage) setStorage(group.storage->first);
     redoStack.append(group);
@@ -224,9 +237,10 @@ std::pair<QList<EditorSession::Outcome>, EditorSession::Selection> EditorSession
     groupOpen = false;
     QList<Outcome> outcomes;
     for (const Change& change : group.changes) {
-        outcomes.append(replace(change.from, change.removedEnd, change.inserted));
+        outcomes.append(write(change.from, change.removedEnd, change.inserted));
         if (crlf) splice(*crlf, change.from.row, change.insertedEndings.size(), change.insertedEndings);
     }
+    realign();
     if (group.storage) setStorage(group.storage->second);
     if (group.finalNewline) format.finalNewline = group.finalNewline->after;
     undoStack.append(group);
@@ -250,6 +264,7 @@ EditorSession::Outcome EditorSession::exchangeText(const QStringList& text, cons
     while (end < most - start && old[old.size() - 1 - end] == text[text.size() - 1 - end]) ++end;
     const int last = int(old.size()) - 1 - end;
     auto [outcome, change] = apply({{start, 0}, {last, int(old[last].size())}, text.mid(start, text.size() - start - end).join(u'\n')});
+    realign();
     setStorage(storage);
     push({.changes = {change}, .selectionBefore = selection, .selectionAfter = caretAt(outcome.end), .time = seconds(),
           .storage = std::pair(before, storage)});
@@ -264,7 +279,7 @@ TextPosition EditorSession::endOfText() const { return {int(lines().size()) - 1,
 EditorSession::Outcome EditorSession::adoptDiskText(const EditableText& text, const QByteArray& bytes, const Selection& selection) {
     Outcome outcome = exchangeText(text.lines, {text.format, text.crlf}, selection);
     markSaved(bytes);
-    refreshConfirmed(bytes);
+    if (diskChecksum) confirmWrite(bytes);
     return outcome;
 }
 
@@ -306,18 +321,20 @@ std::optional<EditorSession::Unsaved> EditorSession::unsaved() const {
     return Unsaved{lines(), format, crlf, undoStack, redoStack, diskFingerprint};
 }
 
-void EditorSession::markSaved(const QByteArray& bytes) {
-    diskFingerprint = EditInfo::fingerprintOf(bytes);
-    savedSize = bytes.size();
-    if (diskChecksum) diskChecksum = posixChecksum(bytes);
-    savedVersion = version;
+EditorSession::Digest EditorSession::Digest::of(const QByteArray& bytes, bool isOnHost) {
+    return {EditInfo::fingerprintOf(bytes), isOnHost ? posixChecksum(bytes) : QString(), bytes.size()};
 }
 
-void EditorSession::confirmWrite(const QByteArray& bytes) { confirmed = Digest{EditInfo::fingerprintOf(bytes), posixChecksum(bytes)}; }
+void EditorSession::markSaved(const QByteArray& bytes) { markSaved(Digest::of(bytes, diskChecksum.has_value()), version); }
 
-void EditorSession::refreshConfirmed(const QByteArray& bytes) {
-    if (diskChecksum) confirmWrite(bytes);
+void EditorSession::markSaved(const Digest& digest, int then) {
+    diskFingerprint = digest.fingerprint;
+    savedSize = digest.size;
+    if (diskChecksum) diskChecksum = digest.checksum;
+    savedVersion = then;
 }
+
+void EditorSession::confirmWrite(const QByteArray& bytes) { confirmed = Digest::of(bytes, true); }
 
 void EditorSession::revertToConfirmed() {
     if (confirmed) {

@@ -81,10 +81,12 @@ class EditorSession {
         QByteArray fingerprint;
     };
 
-    // What a host is known to hold.
+    // What a file is known to hold.
     struct Digest {
         QByteArray fingerprint;
-        QString checksum;
+        QString checksum;                          // as `cksum` prints it; only of a file on a host
+        qint64 size = 0;
+        static Digest of(const QByteArray& bytes, bool isOnHost);
     };
 
     // A composition of an input method.
@@ -121,10 +123,10 @@ class EditorSession {
     std::optional<History> history() const;        // none while dirty or composing
     std::optional<Unsaved> unsaved() const;        // none while clean or composing
 
-    void markSaved(const QByteArray& bytes);       // the file holds them
+    void markSaved(const QByteArray& bytes);       // the file holds them, and they are the text
+    void markSaved(const Digest& digest, int savedVersion);    // the file holds the text as it was then
     void confirmWrite(const QByteArray& bytes);    // a host said that it holds them
     void revertToConfirmed();                      // a host refused the write
-    void refreshConfirmed(const QByteArray& bytes);
 
     // Both belong to the last step of undo.
     void setFinalNewline(bool present);
@@ -171,6 +173,8 @@ class EditorSession {
 
    private:
     EditorSession() = default;
+    Outcome write(TextPosition from, TextPosition to, const QString& text);                // `realign` follows the last one
+    void realign();
     std::pair<Outcome, Change> apply(const Edit& edit);
     Range recolour(const LineEdit& edit);
     void setStorage(const Storage& storage);

@@ -33,8 +33,12 @@ class CodeScrollContainer;
 class MarkdownView;
 class ScrollPane;
 class Settings;
+class TextWrite;
 enum class CanvasMode;
 struct SideBytes;
+namespace files {
+struct InPlaceResult;
+}
 
 // The line whose blame lies below the pointer.
 struct AnnotationHover {
@@ -265,7 +269,8 @@ class ViewerModel final : public CodeCanvasDelegate, public std::enable_shared_f
     // The shown file on disk
     // Of the file and of the other side: while it stays the same, the document is current.
     static QString signatureOf(const QString& fileStamp, const std::optional<QString>& base);
-    void compareWithDisk(const SideBytes& onDisk, const QString& nowSignature, bool baseMoved);
+    void lookAtFile();
+    void compareWithDisk(const SideBytes& onDisk, const QByteArray& fingerprint, const QString& nowSignature);
     bool holdsOnlyCopy() const;
     void adoptOutsideChange(const SideBytes& onDisk);      // undo brings the own text back
 
@@ -274,8 +279,10 @@ class ViewerModel final : public CodeCanvasDelegate, public std::enable_shared_f
     void finishComposition();
     void saveSoon();
     void saveWhenWindowIsLeft();
-    bool saveLocally(const QByteArray& bytes);
-    void saveRemotely(const QByteArray& bytes);
+    void saveInBackground();
+    bool finishWriting();
+    bool finishLocally(TextWrite&, const files::InPlaceResult&);
+    void saveRemotely(TextWrite&);
     void remoteWriteFailed(const std::shared_ptr<EditorSession>&, const HostFiles::WriteOutcome&);
     void noteWritten();
 
@@ -336,6 +343,7 @@ class ViewerModel final : public CodeCanvasDelegate, public std::enable_shared_f
     };
     QList<KeptHistory> histories;                  // of files that were left saved, the latest last
     Listening textListener;                        // of `editor`
+    std::shared_ptr<TextWrite> writing;            // the text of `editor`, on its way to the disk or host
     Timer saveTimer, diffTimer, blameTimer;
     TaskSlot diffTask, blameTask, searching;
     std::optional<int> annotationColumns;          // width of the last column, kept free while the next one is made

@@ -23,30 +23,38 @@ QString ViewerModel::signatureOf(const QString& fileStamp, const std::optional<Q
 
 void ViewerModel::refresh(const std::optional<QString>& stamp) {
     setBaseStamp(stamp);                           // what is loaded from now on is loaded for it
-    if (!*request || isLoading || std::holds_alternative<DiffRequest::Commit>(request->source)) return;
     // The host that could not be reached for the last save has answered to the list.
-    if (editor && editor->root.isRemote() && !editor->marked && remoteWritesOnTheirWay.isEmpty()) saveEdits();
-    const QString now = signatureOf(HostFiles::stamp(request->path, request->root), stamp);
+    if (editor && editor->root.isRemote() && remoteWritesOnTheirWay.isEmpty()) saveInBackground();
+    lookAtFile();
+}
+
+void ViewerModel::lookAtFile() {
+    if (!*request || isLoading || std::holds_alternative<DiffRequest::Commit>(request->source)) return;
+    if (writing) return;                           // its end leads here again
+    const QString now = signatureOf(HostFiles::stamp(request->path, request->root), baseStamp);
     if (now == signature) return;
     if (!editor) return reload();
     if (editor->marked) return;                    // not in the middle of a word; saving it leads here again
+    if (!remoteWritesOnTheirWay.isEmpty()) return;         // the next refresh looks again
 
-    const bool baseMoved = stamp != loadedStamp;
     const Location file = request->root.child(request->path);
     const qint64 limit = std::max(mostEditedBytes, editor->savedSize);
-    if (!file.isRemote()) return compareWithDisk(readWorkingFile(file, LinkContents::None, limit), now, baseMoved);
-    if (!remoteWritesOnTheirWay.isEmpty()) return;         // the next refresh looks again
-    spawn(weak_from_this(), [=, this, session = editor, sent = editor->remoteWritesSent]() -> Task<> {
-        const SideBytes onDisk = co_await background([=] { return readWorkingFile(file, LinkContents::None, limit); });
-        const bool wasWritten = sent != session->remoteWritesSent || !remoteWritesOnTheirWay.isEmpty();
-        if (session == editor && !isLoading && !wasWritten) compareWithDisk(onDisk, now, baseMoved);
+    spawn(weak_from_this(), [=, this, session = editor, known = editor->diskFingerprint, sent = editor->remoteWritesSent]() -> Task<> {
+        const auto [onDisk, fingerprint] = co_await background([=] {
+            const SideBytes found = readWorkingFile(file, LinkContents::None, limit);
+            return std::pair(found, EditInfo::fingerprintOf(found.bytes));
+        });
+        if (session != editor || isLoading) co_return;
+        const bool wasWritten = writing || known != session->diskFingerprint || sent != session->remoteWritesSent;
+        wasWritten || session->marked ? lookAtFile() : compareWithDisk(onDisk, fingerprint, now);
     });
 }
 
-void ViewerModel::compareWithDisk(const SideBytes& onDisk, const QString& now, bool baseMoved) {
+void ViewerModel::compareWithDisk(const SideBytes& onDisk, const QByteArray& fingerprint, const QString& now) {
     using State = SideBytes::State;
+    const bool baseMoved = baseStamp.peek() != loadedStamp;
     if (onDisk.state == State::failed && editor->root.isRemote()) return;          // the host was not reached: nothing is known
-    if (onDisk.state == State::read && EditInfo::fingerprintOf(onDisk.bytes) == editor->diskFingerprint) {
+    if (onDisk.state == State::read && fingerprint == editor->diskFingerprint) {
         if (!baseMoved)
             signature = now;
         else if (saveEdits())

@@ -2,10 +2,9 @@
 
 #include "canvas/CodeScrollContainer.h"
 #include "git/comparing/SideBytes.h"
-#include "git/comparing/SideText.h"
 #include "markdown/editor/MarkdownView.h"
+#include "model/TextWrite.h"
 #include "model/ViewerModel.h"
-#include "platform/files/files.h"
 #include "platform/files/paths.h"
 #include "platform/tasks/tasks.h"
 #include "platform/text/hash.h"
@@ -48,12 +47,7 @@ bool ViewerModel::hasUnsavedEdits(const Location& root, const QString& path) con
 }
 
 void ViewerModel::saveSoon() {
-    saveTimer = after(saveDelay, [this] {
-        if (editor && editor->marked)
-            saveSoon();                            // half a word of Chinese is not to be written
-        else
-            saveEdits();
-    });
+    saveTimer = after(saveDelay, [this] { saveInBackground(); });
 }
 
 // A menu or the list of an input method takes no window's keyboard.
@@ -76,25 +70,47 @@ void ViewerModel::finishComposition() {
     editor->edit({place, place, text}, EditorSession::Kind::typing, {place, place});
 }
 
+// Whoever asks for it goes on with what is on disk, or leaves: it is there when this returns.
 bool ViewerModel::saveEdits() {
     if (!editor) return true;
     finishComposition();
     saveTimer.stop();
+    if (writing) {                                 // an older text, on its way already
+        const int version = writing->version;
+        if (!finishWriting() && (!editor || !editor->isDirty() || editor->version == version)) return false;
+    }
     if (!editor->isDirty()) return true;
+    writing = std::make_shared<TextWrite>(*editor);
+    return finishWriting();
+}
 
-    const auto bytes = EditableText::encode(editor->lines(), editor->format, editor->crlf);
-    if (!bytes) {
+// Somebody goes on typing: a worker saves the text as it is now.
+void ViewerModel::saveInBackground() {
+    if (!editor || !editor->isDirty()) return;
+    if (writing || editor->marked) return saveSoon();      // half a word of Chinese is not to be written
+    writing = std::make_shared<TextWrite>(*editor);
+    spawn(weak_from_this(), [this, write = writing]() -> Task<> {
+        co_await background([write] { write->outcome(); });
+        if (write == writing) finishWriting();     // else somebody could not wait for the worker
+        lookAtFile();                              // which nobody did while it was being written
+    });
+}
+
+// True: the file holds the text that was to be written, or will on its host. Else the user hears why not.
+bool ViewerModel::finishWriting() {
+    const auto write = std::exchange(writing, nullptr);
+    const auto& [canBeEncoded, bytes, digest, file] = write->outcome();
+    if (!canBeEncoded) {
         toast(say("Not saved: the text cannot be written in the file's encoding", "没有保存：内容无法用文件原来的编码写入"));
         return false;
     }
-    const bool canBeSame = editor->savedSize == 0 || editor->savedSize == bytes->size();      // or there is nothing to compute
-    if (canBeSame && EditInfo::fingerprintOf(*bytes) == editor->diskFingerprint) {
-        editor->savedVersion = editor->version;    // typed and taken back
+    if (!file && digest.fingerprint == editor->diskFingerprint) {
+        editor->savedVersion = write->version;     // typed and taken back
         updateDirty();
         return true;
     }
-    if (!editor->root.isRemote()) return saveLocally(*bytes);
-    saveRemotely(*bytes);
+    if (file) return finishLocally(*write, *file);
+    saveRemotely(*write);
     return true;
 }
 
@@ -106,19 +122,18 @@ void ViewerModel::noteWritten() {
     if (onFileWritten) onFileWritten(editor->root);
 }
 
-bool ViewerModel::saveLocally(const QByteArray& bytes) {
-    const QString path = join(editor->root.path(), editor->path);
-    const QString expected = QString::fromLatin1(editor->diskFingerprint.toHex());
-    const qint64 limit = std::max(mostEditedBytes, editor->savedSize);
-    const files::InPlaceResult result = files::writeInPlace(path, bytes, expected, limit, files::Links::Refuse);
+bool ViewerModel::finishLocally(TextWrite& write, const files::InPlaceResult& result) {
     switch (result.state) {
         case files::InPlace::Written:
-            editor->markSaved(bytes);
+            editor->markSaved(write.outcome().digest, write.version);
             noteWritten();
             return true;
         case files::InPlace::Changed:
-            adoptOutsideChange(result.info.size > limit ? SideBytes{SideBytes::State::tooLarge}
-                                                        : SideBytes{SideBytes::State::read, result.onDisk, result.info.size});
+            if (editor->marked)                    // not in the middle of a word; the next save finds it too
+                saveSoon();
+            else
+                adoptOutsideChange(result.info.size > write.limit ? SideBytes{SideBytes::State::tooLarge}
+                                                                  : SideBytes{SideBytes::State::read, result.onDisk, result.info.size});
             return false;
         case files::InPlace::Gone: toast(fileIsGone()); return false;
         case files::InPlace::Failed: break;
@@ -132,21 +147,22 @@ bool ViewerModel::saveLocally(const QByteArray& bytes) {
 // ---------------------------------------------------------------------------------------------------- Files on hosts
 
 // The text counts as saved as soon as it is on its way, until the host says otherwise.
-void ViewerModel::saveRemotely(const QByteArray& bytes) {
+void ViewerModel::saveRemotely(TextWrite& write) {
     const auto session = editor;
-    const Location file = session->root.child(session->path);
+    const auto& outcome = write.outcome();
+    const Location place = session->root.child(session->path);
     const auto expected = HostFiles::Expected::checksum(session->diskChecksum.value_or(posixChecksum({})));
-    session->markSaved(bytes);
+    session->markSaved(outcome.digest, write.version);
     const int number = ++session->remoteWritesSent;
-    remoteWritesOnTheirWay.append(file.name());
+    remoteWritesOnTheirWay.append(place.name());
 
-    spawn(weak_from_this(), [=, this, write = HostFiles::startWriteInPlace(bytes, file, expected)]() mutable -> Task<> {
-        const HostFiles::WriteOutcome outcome = co_await std::move(write);
-        remoteWritesOnTheirWay.removeOne(file.name());
-        if (outcome.kind == HostFiles::WriteOutcome::Kind::written)
-            session->confirmWrite(bytes);
+    spawn(weak_from_this(), [=, this, digest = outcome.digest, sent = HostFiles::startWriteInPlace(outcome.bytes, place, expected)]() mutable -> Task<> {
+        const HostFiles::WriteOutcome answer = co_await std::move(sent);
+        remoteWritesOnTheirWay.removeOne(place.name());
+        if (answer.kind == HostFiles::WriteOutcome::Kind::written)
+            session->confirmed = digest;
         else if (number == session->remoteWritesSent)      // a later write carries this text too
-            remoteWriteFailed(session, outcome);
+            remoteWriteFailed(session, answer);
     });
     noteWritten();
 }
@@ -155,6 +171,7 @@ void ViewerModel::remoteWriteFailed(const std::shared_ptr<EditorSession>& sessio
     using Kind = HostFiles::WriteOutcome::Kind;
     const auto confirmed = session->confirmed;
     session->revertToConfirmed();
+    if (session == editor) writing.reset();        // what follows decides about this text too
     remoteWritesRefused.append(lastName(session->path));
     if (session != editor) {
         if (auto unsaved = session->unsaved()) keepUnsaved(*session, std::move(*unsaved), true);

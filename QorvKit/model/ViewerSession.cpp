@@ -35,7 +35,8 @@ struct Comparison {
     std::optional<QString> note;
 };
 
-// What is needed to compare an edited text, so that the rest can happen on a worker.
+// What is needed to compare an edited text, so that the rest can happen on a worker. That includes letting go of the lines: there
+// may be a hundred thousand, and the next key copies them all if somebody else still holds them.
 struct EditedText {
     QStringList left, lines;
     TextFormat format;
@@ -43,7 +44,14 @@ struct EditedText {
     std::optional<QByteArray> base;
     bool ignoreWhitespace;
 
-    std::optional<Comparison> compare() const {
+    std::optional<Comparison> compare() {
+        lines.detach();
+        const auto comparison = compareLines();
+        lines = {};                                // `clear` would keep the room
+        return comparison;
+    }
+
+    std::optional<Comparison> compareLines() const {
         const auto bytes = EditableText::encode(lines, format, crlf);
         if (!bytes) return {};
         if (!base) return Comparison{bytes->isEmpty() ? QList<Hunk>() : QList<Hunk>{{.rightCount = int(lines.size())}}, {}};
@@ -67,10 +75,10 @@ void ViewerModel::compareAgain() {
     if (!editor) return;
     if (editor->marked) return compareSoon();
     if (document->isPlainFile) return searchAgain();
-    const EditedText text{document->left->lines, editor->lines(), editor->format,
-                          editor->crlf,          editor->base,    editor->ignoreWhitespace};
+    const auto text = std::make_shared<EditedText>(EditedText{document->left->lines, editor->lines(), editor->format, editor->crlf,
+                                                              editor->base, editor->ignoreWhitespace});
     diffTask.replace(weak_from_this(), [this, text, session = editor, version = editor->version]() -> Task<> {
-        const auto comparison = co_await background([text] { return text.compare(); });
+        const auto comparison = co_await background([text] { return text->compare(); });
         if (comparison && session == editor && version == session->version) applyHunks(comparison->hunks, comparison->note);
     });
 }
@@ -138,6 +146,7 @@ void ViewerModel::restoreUnsaved(const UnsavedText& kept) {
 }
 
 void ViewerModel::endEditing() {
+    if (writing) finishWriting();
     if (editor) {
         finishComposition();
         if (*request && (*request)->root == editor->root && (*request)->path == editor->path) wantsToEdit = !editor->isReading;

@@ -9,6 +9,8 @@
 #include <sys/stat.h>
 #include <unistd.h>
 
+#include <thread>
+
 namespace qorv {
 namespace {
 
@@ -172,6 +174,81 @@ TEST_F(Saving, GoesWithTheWindowAndComesBackWithTheNext) {
     EXPECT_EQ(repo.read("a.txt"), "more and typed one\n");
 }
 
+// A second after the last key a worker begins to save the text. Whatever happens then, what was typed before it and after it gets
+// into the file, in this order.
+struct SavingOnAWorker : Saving {
+    SavingOnAWorker() {
+        repo.commit("first", "a.txt", text);
+        repo.commit("second", "b.txt", "b\n");
+        show(file(repo, "a.txt"));
+    }
+    // Its worker has begun, or will.
+    void beginToSave(bool hasBegun) {
+        type("typed ", 0);
+        clock.advance(1s);
+        if (hasBegun) test::waitFor([] { return backgroundCalls() > 0; });
+    }
+    const QByteArray text = QByteArray("a line that takes its time\n").repeated(100'000);
+};
+
+TEST_F(SavingOnAWorker, LosesNothingThatIsTypedMeanwhile) {
+    const std::pair<const char*, std::function<void()>> events[] = {
+        {"saved", [&] { EXPECT_TRUE(viewer->saveEdits()); }},
+        {"the window left", [&] { setAppActive(false); setAppActive(true); }},
+        {"another file shown", [&] { viewer->display(file(repo, "b.txt")); }},
+        {"closed", [&] { viewer->close(); }},
+    };
+    QByteArray expected = text;
+    for (const bool hasBegun : {false, true}) {
+        for (const auto& [name, happens] : events) {
+            SCOPED_TRACE(name);
+            beginToSave(hasBegun);
+            type("and ", 0);
+            happens();
+            expected = "and typed " + expected;
+            EXPECT_TRUE(repo.read("a.txt") == expected);           // at once
+            settle();
+            show(file(repo, "a.txt"));
+            EXPECT_TRUE(repo.read("a.txt") == expected);
+            EXPECT_FALSE(viewer->isDirty);
+        }
+    }
+    beginToSave(true);
+    type("and ", 0);
+    settle();
+    EXPECT_TRUE(repo.read("a.txt") == "typed " + expected);
+    EXPECT_TRUE(viewer->isDirty);
+    pass(1s);
+    EXPECT_TRUE(repo.read("a.txt") == "and typed " + expected);
+    EXPECT_FALSE(viewer->isDirty);
+    EXPECT_EQ(toasts, QStringList());
+}
+
+TEST_F(SavingOnAWorker, LetsAnotherProgramsVersionInAndBringsTheOwnBack) {
+    beginToSave(false);
+    repo.write("a.txt", "theirs\n");
+    type("and ", 0);
+    settle();
+    EXPECT_EQ(repo.read("a.txt"), "theirs\n");
+    EXPECT_EQ(this->ViewerTest::text(), "theirs");
+    EXPECT_THAT(lastToast(), HasSubstr("Ctrl+Z"));
+    canvas->undo();
+    EXPECT_TRUE(viewer->saveEdits());
+    EXPECT_TRUE(repo.read("a.txt") == "and typed " + text);
+}
+
+TEST_F(SavingOnAWorker, KeepsTheTextOfAFileThatHasGone) {
+    beginToSave(false);
+    repo.remove("a.txt");
+    settle();
+    EXPECT_EQ(toasts.first(), "Not saved: the file is gone");
+    EXPECT_TRUE(viewer->isDirty);
+    repo.write("a.txt", text);
+    type("and ", 0);
+    pass(1s);
+    EXPECT_TRUE(repo.read("a.txt") == "and typed " + text);
+}
+
 // The host has written the text, but nobody heard of it: what is typed next must neither be taken for older nor be lost.
 TEST_F(Saving, GoesOnAfterAnAnswerThatWasLost) {
     const test::Host host({.shell = "export SHELL=/bin/false; mkdir -p ~/bin; printf '#!/bin/sh\\n/bin/dd \"$@\"; sleep 0.7\\n' >~/bin/dd; "
@@ -219,13 +296,28 @@ TEST_F(Saving, ReachesFilesOnHosts) {
     canvas->undo();
     EXPECT_EQ(text(), "own my mine one");
 
+    // The refusal has come but is not heard yet when the next text is made ready, which must not go over their version.
+    EXPECT_TRUE(viewer->saveEdits());
+    EXPECT_TRUE(test::waitFor([&] { return viewer->remoteWritesOnTheirWay.isEmpty(); }));
+    repo.write("a.txt", "theirs once more\n");
+    type("your ", 0);
+    viewer->saveEdits();
+    QCoreApplication::processEvents();             // from now on somebody waits for the answer
+    std::this_thread::sleep_for(300ms);
+    type("and ", 0);
+    clock.advance(1s);
+    EXPECT_TRUE(test::waitFor([&] { return viewer->remoteWritesOnTheirWay.isEmpty() && backgroundCalls() == 0; }));
+    EXPECT_EQ(repo.read("a.txt"), "theirs once more\n");
+    canvas->undo();
+    EXPECT_EQ(text(), "and your own my mine one");
+
     // The answer comes when another file is shown.
     repo.write("a.txt", "theirs again\n");
     viewer->saveEdits();
     viewer->close();
     EXPECT_TRUE(test::waitFor([&] { return viewer->remoteWritesOnTheirWay.isEmpty(); }));
     ASSERT_EQ(viewer->unsavedTexts.size(), 1);
-    EXPECT_EQ(viewer->unsavedTexts.first().unsaved.lines, QStringList{"own my mine one"});
+    EXPECT_EQ(viewer->unsavedTexts.first().unsaved.lines, QStringList{"and your own my mine one"});
 }
 
 }  // namespace

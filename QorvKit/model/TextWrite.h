@@ -1,0 +1,43 @@
+// One save of an edited text, as the text stood when it began. A worker carries it out while somebody goes on typing. Whoever
+// cannot go on before it has ended asks for its outcome: he waits for the worker, or does the work himself if none has begun.
+
+#pragma once
+
+#include "editing/EditorSession.h"
+#include "platform/files/files.h"
+
+#include <mutex>
+
+namespace qorv {
+
+class TextWrite {
+   public:
+    struct Outcome {
+        bool canBeEncoded = true;                  // in the file's own encoding
+        QByteArray bytes;                          // for a host
+        EditorSession::Digest digest;              // of the bytes
+        std::optional<files::InPlaceResult> file;  // none: nobody tried. The file holds these bytes already, or lies on a host
+    };
+
+    explicit TextWrite(const EditorSession&);      // main thread
+
+    const Outcome& outcome();                      // from any thread; nothing stops it
+
+    const int version;                             // of the text
+    const qint64 limit;                            // a larger file is not looked into
+
+   private:
+    void carryOut();
+    std::optional<QByteArray> encode();
+
+    const bool isOnHost;
+    const QString path;                            // of a file on this computer
+    const QByteArray fingerprint;                  // of what it holds
+    const TextFormat format;
+    const std::optional<QList<bool>> crlf;
+    QStringList lines;
+    std::once_flag once;
+    Outcome result;
+};
+
+}  // namespace qorv
