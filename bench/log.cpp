@@ -1,5 +1,7 @@
 // What somebody waits for in the log of a fresh clone, beside the bare Git commands behind it; and its frames, which have to stay
 // below 4 ms: scrolled, with the selection moved at its end, and when the next page arrives there.
+//
+//     bench-log --commits=1000000 --straight         XDG_CACHE_HOME tells where such a history is made and kept
 
 #include "git/Command.h"
 #include "git/history/Log.h"
@@ -18,8 +20,11 @@ namespace {
 
 constexpr QSizeF panelSize(460, 1100);
 
+int commits = 100'000;
+bool isStraight = false;
+
 const Location& repo() {
-    static const Location made = test::freshHistory();
+    static const Location made = test::freshHistory(commits, isStraight);
     return made;
 }
 
@@ -144,5 +149,9 @@ int main(int argc, char** argv) {
             [](auto& state) { show(state, {.text = "number 99"}); });
     compare("no hit", {"-i", "--fixed-strings", "--grep=nowhere", "--"}, [](auto& state) { show(state, {.text = "nowhere"}); });
     benchmark::Initialize(&argc, argv);
+    for (const QString argument : std::span(argv, argc).subspan(1)) {
+        if (argument.startsWith("--commits=")) commits = argument.section('=', 1).toInt();
+        if (argument == "--straight") isStraight = true;
+    }
     benchmark::RunSpecifiedBenchmarks();
 }

@@ -98,7 +98,7 @@ void CommitLog::read(std::shared_ptr<LogReader> from, int count, std::function<v
 }
 
 void CommitLog::take(LogRows next) {
-    if (next.commits.isEmpty() && next.from == commits.peek().size()) return;
+    if (next.commits.isEmpty()) return;
     commits.modify([&](QList<Commit>& shown) {
         rows.commits.swap(shown);
         rows.append(std::move(next));
@@ -156,8 +156,7 @@ int CommitLog::lanes() const { return commits->isEmpty() ? 1 : rows.lanes; }
 
 std::optional<int> CommitLog::place(const QString& hash) const {
     commits.get();
-    const auto found = rows.places.find(hash);
-    return found == rows.places.end() ? std::nullopt : std::optional(*found);
+    return rows.places.of(hash);
 }
 
 QString CommitLog::pathAt(const QString& hash) const {

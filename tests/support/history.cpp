@@ -10,7 +10,7 @@ namespace qorv::test {
 
 namespace {
 
-constexpr int commitCount = 100'000, fileCount = 50'000;
+constexpr int usualCount = 100'000, fileCount = 50'000;
 
 QByteArray fileName(int number) {
     return "folder" + QByteArray::number(number / 100) + "/part" + QByteArray::number(number / 10 % 10) + "/file" +
@@ -28,10 +28,10 @@ QByteArray fileText(int number, int version) {
 QByteArray data(const QByteArray& bytes) { return "data " + QByteArray::number(bytes.size()) + '\n' + bytes + '\n'; }
 
 // In every ten commits the sixth leaves the main line after the second, and the eighth joins it again.
-QByteArray parentsOf(int number) {
+QByteArray parentsOf(int number, bool isStraight) {
     const auto mark = [](int commit) { return ':' + QByteArray::number(commit + 1) + '\n'; };
     if (number == 0) return {};
-    switch (number % 10) {
+    switch (isStraight ? 0 : number % 10) {
         case 5: return "from " + mark(number - 4);
         case 6: return "from " + mark(number - 2);
         case 7: return "from " + mark(number - 1) + "merge " + mark(number - 2);
@@ -39,15 +39,15 @@ QByteArray parentsOf(int number) {
     }
 }
 
-QByteArray importStream(int fileCount) {
+QByteArray importStream(int commitCount, int fileCount, bool isStraight = false) {
     QByteArray stream;
-    stream.reserve(200'000'000);
+    stream.reserve(commitCount * 400LL);
     for (int i = 0; i < commitCount; i++) {
         const QByteArray number = QByteArray::number(i), author = QByteArray::number(i % 97);
         const QByteArray who = " Author " + author + " <author" + author + "@example.org> " +
                                QByteArray::number(1'400'000'000 + 3000 * i) + " +0000\n";
         stream += "commit refs/heads/main\nmark :" + QByteArray::number(i + 1) + "\nauthor" + who + "committer" + who +
-                  data("Change number " + number + "\n\nIt explains itself in some more words, as people do.\n") + parentsOf(i);
+                  data("Change number " + number + "\n\nIt explains itself in some more words, as people do.\n") + parentsOf(i, isStraight);
         if (i == 0)
             for (int file = 0; file < fileCount; file++)
                 stream += "M 100644 inline " + fileName(file) + '\n' + data(fileText(file, 0));
@@ -71,7 +71,7 @@ void git(const QString& folder, const QStringList& arguments, const QByteArray& 
     if (output.exit != process::Exit()) throw Error{QString::fromUtf8(output.err)};
 }
 
-Location made(const QString& name, int fileCount, const std::function<void(const QString& folder)>& finish) {
+Location made(const QString& name, const std::function<QByteArray()>& history, const std::function<void(const QString& folder)>& finish = {}) {
     const QString folder = join(cacheFolder(), name);
     if (files::exists(folder)) return Location::folder(folder);
 
@@ -79,9 +79,9 @@ Location made(const QString& name, int fileCount, const std::function<void(const
     files::removeItem(unfinished);
     files::makeFolders(unfinished);
     git(unfinished, {"init", "--quiet", "--initial-branch=main"});
-    git(unfinished, {"fast-import", "--quiet"}, importStream(fileCount));
+    git(unfinished, {"fast-import", "--quiet"}, history());
     git(unfinished, {"reset", "--quiet", "--hard"});
-    finish(unfinished);
+    if (finish) finish(unfinished);
     files::moveItem(unfinished, folder);
     return Location::folder(folder);
 }
@@ -89,7 +89,7 @@ Location made(const QString& name, int fileCount, const std::function<void(const
 }  // namespace
 
 Location largeHistory() {
-    return made("large-history-1", fileCount, [](const QString& folder) {
+    return made("large-history-1", [] { return importStream(usualCount, fileCount); }, [](const QString& folder) {
         git(folder, {"commit-graph", "write", "--reachable"});
         files::makeFolders(join(folder, "new"));
         for (int i = 0; i < 500; i++) {
@@ -99,6 +99,9 @@ Location largeHistory() {
     });
 }
 
-Location freshHistory() { return made("fresh-history-1", 0, [](const QString&) {}); }
+Location freshHistory(int commits, bool isStraight) {
+    const QString name = QString("fresh-history-%1%2").arg(commits).arg(isStraight ? "-straight" : "");
+    return made(name, [=] { return importStream(commits, 0, isStraight); });
+}
 
 }  // namespace qorv::test

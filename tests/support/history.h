@@ -10,7 +10,8 @@ namespace qorv::test {
 // Whoever uses it must leave it as it is.
 Location largeHistory();
 
-// The same commits without files, as a fresh clone has them: no commit-graph file tells Git where they stand.
-Location freshHistory();
+// The same commits without files, as a fresh clone has them: no commit-graph file tells Git where they stand. Others than the
+// usual number, and those without merges, are repositories of their own.
+Location freshHistory(int commits = 100'000, bool isStraight = false);
 
 }  // namespace qorv::test

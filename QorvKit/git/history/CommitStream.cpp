@@ -7,6 +7,8 @@
 #include "platform/tasks/stop.h"
 #include "platform/text/text.h"
 
+#include <algorithm>
+
 namespace qorv::Git {
 
 using namespace std::chrono_literals;
@@ -18,6 +20,15 @@ CommitStream::CommitStream(const QStringList& arguments, Kind kind, const Locati
 CommitStream CommitStream::ofFile(const QString& path, const QStringList& revisions, const Location& repo) {
     checkRevisions(revisions);
     return CommitStream(QStringList{"--follow", "--name-only"} + revisions + QStringList{"--", path}, Kind::ofFile, repo);
+}
+
+// Git joins a message and an author only by "and". To ask for each alone would read the whole history twice; to hear of all commits
+// costs it little more than to look through them.
+CommitStream CommitStream::matching(const QString& text, const QStringList& arguments, const Location& repo) {
+    CommitStream stream(arguments, Kind::dense, repo);
+    stream.text = text;
+    if (!repo.isRemote()) stream.wanted.emplace(text);
+    return stream;
 }
 
 CommitStream CommitStream::none() {
@@ -32,7 +43,7 @@ QList<Commit> CommitStream::next(int count, std::optional<std::chrono::milliseco
     while (ready.size() < count && !ended) {
         checkStop();
         if (repo.isRemote()) {
-            readHost(count);
+            text.isEmpty() ? readHost(count) : readHitsOfHost(count);
             continue;
         }
         const auto left = patience ? std::chrono::ceil<std::chrono::milliseconds>(begin + *patience - Clock::now()) : stopInterval;
@@ -46,7 +57,7 @@ QList<Commit> CommitStream::next(int count, std::optional<std::chrono::milliseco
 
 // Git skips cheaply, but not while it follows a file: it looks for a former name only in the commits that it shows.
 QStringList CommitStream::command() const {
-    const QStringList format = kind == Kind::ofFile ? recordFormatWithNames() : recordFormat();
+    const QStringList format = kind == Kind::ofFile ? recordFormatWithNames() : wanted ? recordFormatWithBodies() : recordFormat();
     QStringList all = QStringList{literalPathspecs, "log"} + format;
     if (given > 0 && kind != Kind::ofFile) all << fill("--skip=%1", given);
     return all + arguments;
@@ -85,6 +96,37 @@ void CommitStream::readHost(int count) {
     if (most == 0 || given - before < most || output.exit != process::Exit()) finish(output);
 }
 
+// Over a slow line the hits alone are enough, so that Git has to look for them there.
+QStringList CommitStream::hitsOfHost() {
+    const auto search = [&](const QString& option) {
+        return QStringList{"log", "--format=%ct %H", "-i", "--fixed-strings", option + text} + arguments;
+    };
+    std::vector<std::pair<qint64, QString>> found;
+    for (const process::Output& output : runTogether({search("--grep="), search("--author=")}, repo)) {
+        finish(output);
+        for (const QByteArrayView line : records(output.out, '\n')) {
+            const auto parts = fields(line, ' ', 2);
+            found.emplace_back(parts[0].toLongLong(), QString::fromLatin1(parts.back()));
+        }
+    }
+    std::ranges::stable_sort(found, std::greater(), &std::pair<qint64, QString>::first);
+    QStringList hashes;
+    for (const auto& [time, hash] : found) hashes.append(hash);
+    hashes.removeDuplicates();
+    return hashes;
+}
+
+void CommitStream::readHitsOfHost(int count) {
+    if (!hits) hits = hitsOfHost();
+    const QStringList page = hits->mid(given, qMax(count, given));
+    if (!page.isEmpty()) {
+        const QStringList listed = QStringList{"log", "--no-walk=unsorted", "--stdin"} + recordFormat();
+        pending = runData(listed, repo, {.input = page.join('\n').toLatin1() + '\n'});
+        take(true);
+    }
+    ended = given >= hits->size();
+}
+
 // A record ends with a NUL. The name of a file comes after that, so that only the next record ends one with a name.
 void CommitStream::take(bool isEnd) {
     const QByteArrayView whole = QByteArrayView(pending).first(pending.lastIndexOf('\0') + 1);
@@ -95,6 +137,10 @@ void CommitStream::take(bool isEnd) {
         found.pop_back();
     }
     for (const QByteArrayView record : found) {
+        if (wanted && !isWanted(record)) {
+            given++;
+            continue;
+        }
         const auto parts = kind == Kind::ofFile ? fields(record, '\0') : std::vector{record};
         std::optional<Commit> commit = parseCommit(parts[0]);
         if (!commit) continue;
@@ -103,10 +149,18 @@ void CommitStream::take(bool isEnd) {
             repeated--;
             continue;
         }
+        commit->body.clear();                      // only read to be looked through
         ready.append(std::move(*commit));
         given++;
     }
     pending.remove(0, used);
+}
+
+bool CommitStream::isWanted(QByteArrayView record) {
+    const auto parts = fields(record, 0x1f, 8);
+    if (parts.size() < 8) return false;
+    const QByteArrayView author(parts[2].begin(), parts[3].end());
+    return wanted->isIn(author) || wanted->isIn(parts[7]);
 }
 
 void CommitStream::finish(const process::Output& output) {

@@ -13,10 +13,10 @@ LinkedRows linkedRows(const QList<Commit>& commits, const QString& text, const s
         GraphRow row = layout.next(match);
         row.commit = *original;                    // the lines lead to matches, but the row tells of the real commit
         found.rows.lanes = qMax(found.rows.lanes, row.width);
-        found.rows.places.insert(match.hash, int(found.rows.commits.size()));
         found.rows.commits.append(*original);
         found.rows.graph.append(std::move(row));
     }
+    found.rows.places.append(found.rows.commits);
     return found;
 }
 

@@ -98,9 +98,13 @@ View KeyboardRows::contentOf(int index, bool isSelected) {
     return kept->view.get();
 }
 
-// Looked for on both sides of where it was last: it seldom moves far, and there may be 50,000 rows.
+// Looked for on both sides of where it was last, since it seldom moves far.
 std::optional<int> KeyboardRows::current() const {
     auto selected = selection.get();
+    if (selected && place) {
+        const auto row = place(*selected);
+        return row && *row < count ? row : std::nullopt;
+    }
     const int from = std::min(*lastPlace, count - 1);
     for (int step = 0; selected && step < count; step++) {
         for (int row : {from - step, from + step}) {

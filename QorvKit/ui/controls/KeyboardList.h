@@ -52,6 +52,7 @@ struct ListDrop {
 struct KeyboardRows : Component {
     int count = 0;
     std::function<QString(int)> id;
+    std::function<std::optional<int>(const QString& id)> place = {};     // for long lists that know it; else it is looked for
     Binding<std::optional<QString>> selection;
     Binding<QSet<QString>> multiSelection;
     FocusToken focusToken;

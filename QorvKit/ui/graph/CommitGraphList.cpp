@@ -45,6 +45,7 @@ View CommitGraphList::rows(const std::shared_ptr<CommitLog>& log) {
     return KeyboardRows{
         .count = int(log->commits->size()),
         .id = [log](int index) { return log->commits.peek().value(index).hash; },
+        .place = [log](const QString& hash) { return log->place(hash); },
         .selection = log->selected,
         .multiSelection = log->selectedAll,
         .focusToken = store->gitGraph->graphFocusToken,

@@ -22,6 +22,7 @@ View CommitList::body() {
             const auto& commits = project->log.commits.peek();
             return index < commits.size() ? commits[index].hash : QString();
         },
+        .place = [this](const QString& hash) { return project->log.place(hash); },
         .selection = selection(),
         .multiSelection = project->log.selectedAll,
         .focusToken = store->listFocusToken,
