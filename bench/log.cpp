@@ -112,7 +112,7 @@ void eachFrame(benchmark::State& state, Log& log, const std::function<void(int)>
 
 void scrollLog(benchmark::State& state) {
     Log log;
-    log.readTo(50'000);
+    log.readTo(commits / 2);
     const double notches = double(state.range(0)) * 44 / view::pointsOfNotch;
     eachFrame(state, log, [&](int) { log.probe->wheel({200, 300}, -notches); });
 }
@@ -120,15 +120,15 @@ BENCHMARK(scrollLog)->ArgName("rows")->Arg(1)->Arg(20)->Unit(benchmark::kMillise
 
 void selectAtTheEnd(benchmark::State& state) {
     Log log;
-    log.readTo(50'000);
-    const QList<Commit>& all = log.log().commits.peek();
+    log.readTo(commits / 2);
+    const LogRows& all = log.log().commits.peek();
     eachFrame(state, log, [&](int i) { log.log().selected.set(all[all.size() - 1 - i % 10].hash); });
 }
 BENCHMARK(selectAtTheEnd)->Unit(benchmark::kMillisecond)->Iterations(200);
 
 void appendPage(benchmark::State& state) {
     Log log;
-    log.readTo(50'000);
+    log.readTo(commits / 2);
     log.probe->wheel({200, 300}, -1e6);
     log.paint();
     eachFrame(state, log, [&](int) {

@@ -16,8 +16,18 @@ namespace {
 constexpr auto rest = 120ms;                       // of a selection that is being moved, before Git is asked about it
 
 // Thousands of commits take longer than a frame.
-void freeElsewhere(LogRows old) {
-    if (old.commits.size() > 1000) runOnWorker(Lane::Quiet, {}, [old = std::move(old)]() mutable { old = {}; });
+void freeElsewhere(LogRows old, CommitPlaces places) {
+    if (old.size() < 1000) return;
+    runOnWorker(Lane::Quiet, {}, [old = std::move(old), places = std::move(places)]() mutable {
+        old = {};
+        places = {};
+    });
+}
+
+CommitPlaces placesOf(const LogRows& rows) {
+    CommitPlaces places;
+    for (const LogRows::Page& page : rows.pages()) places.append(page);
+    return places;
 }
 
 }  // namespace
@@ -68,14 +78,7 @@ void CommitLog::read(std::shared_ptr<LogReader> from, int count, std::function<v
     reading.replace([=, this, then = std::move(then)]() -> Task<> {
         std::optional<QString> failure;
         try {
-            for (bool isWhole = false; !isWhole;) {
-                auto [rows, isLast] = co_await background([from, count, keepsOld] {
-                    LogRows next = keepsOld ? from->readAll(count) : from->read(count);
-                    return std::pair(std::move(next), from->has(count));
-                });
-                isWhole = isLast;
-                keepsOld ? replace(std::move(rows)) : take(std::move(rows));
-            }
+            co_await (keepsOld ? readAnew(from, count) : readOn(from, count));
             failure = from->problem();
         } catch (const Error& error) {
             failure = error.text;
@@ -97,30 +100,39 @@ void CommitLog::read(std::shared_ptr<LogReader> from, int count, std::function<v
     });
 }
 
-void CommitLog::take(LogRows next) {
-    if (next.commits.isEmpty()) return;
-    commits.modify([&](QList<Commit>& shown) {
-        rows.commits.swap(shown);
-        rows.append(std::move(next));
-        rows.commits.swap(shown);
-    });
+Task<> CommitLog::readOn(std::shared_ptr<LogReader> from, int count) {
+    for (bool isWhole = false; !isWhole;) {
+        auto [page, isLast] = co_await background([=] {
+            LogRows::Page next = from->read(count);
+            return std::pair(std::move(next), from->has(count));
+        });
+        isWhole = isLast;
+        if (page.isEmpty()) continue;
+        places.append(page);
+        commits.modify([&](LogRows& shown) { shown.append(page); });
+    }
 }
 
-void CommitLog::replace(LogRows next) {
-    if (next.commits == commits.peek()) return;
-    std::swap(rows, next);
-    commits.modify([&](QList<Commit>& shown) {
-        rows.commits.swap(shown);
-        next.commits.swap(rows.commits);
+// What is shown stays until all is there, and for good when nothing has changed.
+Task<> CommitLog::readAnew(std::shared_ptr<LogReader> from, int count) {
+    auto [next, itsPlaces] = co_await background([=, shown = commits.peek()] {
+        LogRows all = from->readAll(count);
+        return std::pair(all == shown ? std::nullopt : std::optional(all), placesOf(all));
     });
-    freeElsewhere(std::move(next));
+    if (next) replace(std::move(*next), std::move(itsPlaces));
 }
 
-void CommitLog::showRows(LogRows rows, bool isCut) {
+void CommitLog::replace(LogRows next, CommitPlaces itsPlaces) {
+    std::swap(places, itsPlaces);
+    commits.modify([&](LogRows& shown) { std::swap(shown, next); });
+    freeElsewhere(std::move(next), std::move(itsPlaces));
+}
+
+void CommitLog::showRows(const LogRows& rows, bool isCut) {
     typing.stop();
     reading.cancel();
     reader.reset();
-    replace(std::move(rows));
+    if (rows != commits.peek()) replace(rows, placesOf(rows));
     hasMore.set(false);
     isCapped.set(isCut);
     problem.set({});
@@ -133,7 +145,7 @@ void CommitLog::clear() {
     reading.cancel();
     reader.reset();
     wantsMore = false;
-    replace({});
+    if (!commits.peek().isEmpty()) replace({}, {});
     names.clear();
     hasMore.set(false);
     isCapped.set(false);
@@ -150,13 +162,21 @@ void CommitLog::keepSelection() {
 
 // ---------------------------------------------------------------------------------------------------- Rows
 
-const GraphRow* CommitLog::row(int place) const { return place < qMin(commits->size(), rows.graph.size()) ? &rows.graph[place] : nullptr; }
+const GraphRow* CommitLog::row(int place) const {
+    return place < commits->size() && !query.peek().leavesOut() ? &commits.peek().row(place) : nullptr;
+}
 
-int CommitLog::lanes() const { return commits->isEmpty() ? 1 : rows.lanes; }
+int CommitLog::lanes() const { return commits->lanes(); }
 
 std::optional<int> CommitLog::place(const QString& hash) const {
     commits.get();
-    return rows.places.of(hash);
+    return places.of(hash);
+}
+
+QList<Commit> CommitLog::downTo(const QStringList& hashes) const {
+    int count = 0;
+    for (const QString& hash : hashes) count = std::max(count, place(hash).value_or(-1) + 1);
+    return commits.peek().first(count);
 }
 
 QString CommitLog::pathAt(const QString& hash) const {
@@ -184,7 +204,7 @@ Task<> CommitLog::loadAuthors() {
 
 std::optional<Commit> CommitLog::selectedCommit() const {
     const auto found = *selected ? place(**selected) : std::nullopt;
-    return found ? std::optional(commits->at(*found)) : std::nullopt;
+    return found ? std::optional((*commits)[*found]) : std::nullopt;
 }
 
 QList<Commit> CommitLog::selectedCommits() const {
@@ -195,7 +215,7 @@ QList<Commit> CommitLog::selectedCommits() const {
     if (found.size() < 2) return {};
     std::ranges::sort(found);
     QList<Commit> all;
-    for (const int at : found) all.append(commits->at(at));
+    for (const int at : found) all.append((*commits)[at]);
     return all;
 }
 

@@ -7,6 +7,7 @@
 
 #include "git/history/CombinedChanges.h"
 #include "git/status/FileChange.h"
+#include "model/CommitPlaces.h"
 #include "model/LogReader.h"
 #include "platform/tasks/observe.h"
 #include "platform/tasks/tasks.h"
@@ -38,7 +39,7 @@ class CommitLog {
     // ---- The commits ----
 
     Observed<LogQuery> query;                      // `show` and `search` change it
-    Observed<QList<Commit>, Always> commits;
+    Observed<LogRows, Always> commits;
     Observed<bool> isLoading = false;
     Observed<bool> hasMore = false;
     Observed<bool> isCapped = false;               // there are more than `most`
@@ -53,13 +54,14 @@ class CommitLog {
     void putOnTop(const Commit&, std::function<void()> then);  // above all others: its own place is too far down to be read
     void search(const QString& text);              // once the typing has paused
     void more();                                   // the next page; called early, so that nobody waits for it
-    void showRows(LogRows, bool isCut);            // found by the owner itself; `isCut`: there are more
+    void showRows(const LogRows&, bool isCut);     // found by the owner itself; `isCut`: there are more
     void clear();                                  // as if it had never been read
     bool wasRead() const { return reader != nullptr; }
 
     const GraphRow* row(int place) const;          // none while the query leaves commits out
     int lanes() const;                             // of the widest row
     std::optional<int> place(const QString& hash) const;
+    QList<Commit> downTo(const QStringList& hashes) const;        // from the top to the last of them that is there
     QString pathAt(const QString& hash) const;     // what the file of a history was called in that commit
 
     // ---- Whose commits ----
@@ -80,8 +82,9 @@ class CommitLog {
 
    private:
     void read(std::shared_ptr<LogReader> from, int count, std::function<void()> then);
-    void take(LogRows);
-    void replace(LogRows);
+    Task<> readOn(std::shared_ptr<LogReader> from, int count);
+    Task<> readAnew(std::shared_ptr<LogReader> from, int count);
+    void replace(LogRows, CommitPlaces);
     void keepSelection();
     Task<CommitDetails> detailsOf(Commit) const;
     Task<CommitDetails> detailsOf(QList<Commit>) const;
@@ -91,7 +94,7 @@ class CommitLog {
     const int most;
 
     std::shared_ptr<LogReader> reader;
-    LogRows rows;                                  // all but the commits themselves, which are observed
+    CommitPlaces places;
     QMap<QString, QString> names;
     bool wantsMore = false;                        // the end came into sight while it was loading
     TaskSlot reading;

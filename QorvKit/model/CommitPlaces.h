@@ -5,7 +5,7 @@
 
 #pragma once
 
-#include "git/history/Commit.h"
+#include "model/LogRows.h"
 
 #include <QHash>
 
@@ -16,8 +16,8 @@ namespace qorv {
 
 class CommitPlaces {
    public:
-    void append(const QList<Commit>& commits) {    // they stand after those that are there
-        for (const Commit& commit : commits) tables[tableOf(commit.hash)].insert(commit.hash, count++);
+    void append(const LogRows::Page& page) {       // it stands after those that are there
+        for (const GraphRow& row : page) tables[tableOf(row.commit.hash)].insert(row.commit.hash, count++);
     }
     std::optional<int> of(const QString& hash) const {
         const auto& table = tables[tableOf(hash)];

@@ -28,13 +28,6 @@ QStringList messageFilter(const QString& text) {
 
 }  // namespace
 
-void LogRows::append(LogRows next) {
-    places.append(next.commits);
-    commits += std::move(next.commits);
-    graph += std::move(next.graph);
-    lanes = qMax(lanes, next.lanes);
-}
-
 LogReader::LogReader(const LogQuery& query, const Location& repo, const std::optional<Commit>& onTop)
     : query(query), repo(repo), onTop(onTop) {}
 
@@ -80,7 +73,7 @@ void LogReader::followLines(const HistoryFilter& history) {
     fileNames = std::move(named.paths);
 }
 
-LogRows LogReader::read(int count) {
+LogRows::Page LogReader::read(int count) {
     if (!hasBegun) begin();
     QList<Commit> page;
     while (page.isEmpty() && !has(count)) {
@@ -101,14 +94,14 @@ LogRows LogReader::readAll(int count) {
     return all;
 }
 
-LogRows LogReader::rowsOf(const QList<Commit>& commits) {
-    LogRows rows{.commits = query.leavesOut() ? commits : childrenFirst(commits)};
-    given += int(rows.commits.size());
-    if (query.leavesOut()) return rows;
-    rows.graph.reserve(rows.commits.size());
-    for (const Commit& commit : rows.commits) {
-        rows.graph.append(layout.next(commit));
-        rows.lanes = qMax(rows.lanes, rows.graph.last().width);
+LogRows::Page LogReader::rowsOf(const QList<Commit>& commits) {
+    LogRows::Page rows;
+    rows.reserve(commits.size());
+    given += int(commits.size());
+    if (query.leavesOut()) {
+        for (const Commit& commit : commits) rows.append({.commit = commit});
+    } else {
+        for (const Commit& commit : childrenFirst(commits)) rows.append(layout.next(commit));
     }
     return rows;
 }

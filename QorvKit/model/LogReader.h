@@ -4,28 +4,18 @@
 
 #include "git/history/CommitStream.h"
 #include "git/history/GraphLayout.h"
-#include "model/CommitPlaces.h"
 #include "model/LogQuery.h"
+#include "model/LogRows.h"
 
 namespace qorv {
-
-// Rows of a log, ready to be shown.
-struct LogRows {
-    QList<Commit> commits = {};
-    QList<GraphRow> graph = {};                    // one for each commit; none when the query leaves commits out
-    int lanes = 1;                                 // of the widest row
-    CommitPlaces places = {};                      // `append` keeps them
-
-    void append(LogRows next);
-};
 
 class LogReader {
    public:
     // `onTop` stands above all others, wherever its own place is.
     LogReader(const LogQuery&, const Location& repo, const std::optional<Commit>& onTop = {});
 
-    // The next ones, until the log has `count` rows. Where commits are rare they are told as they come: then more calls are needed.
-    LogRows read(int count);
+    // The next ones, until there are `count` in all. Where commits are rare they are told as they come: then more calls are needed.
+    LogRows::Page read(int count);
     LogRows readAll(int count);                    // the same in one go
 
     bool has(int count) const;                     // so many rows were read, or all that there are
@@ -39,7 +29,7 @@ class LogReader {
     QStringList start() const;
     void followFile(const HistoryFilter&);
     void followLines(const HistoryFilter&);
-    LogRows rowsOf(const QList<Commit>& commits);
+    LogRows::Page rowsOf(const QList<Commit>& commits);
 
     LogQuery query;
     Location repo;

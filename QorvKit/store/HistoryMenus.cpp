@@ -15,7 +15,8 @@ Menu AppStore::logCommitMenu(const Commit& commit, Project& project) {
     const QString hash = commit.hash, label = hash.left(7);
     Menu menu;
     const auto& selected = project.log.selectedAll.peek();
-    const auto pair = selected.contains(hash) ? selectedPair(selected, project.log.commits.peek()) : std::nullopt;
+    const QList<Commit> several = project.log.selectedCommits();
+    const auto pair = selected.contains(hash) ? selectedPair(selected, several) : std::nullopt;
     if (pair) {
         const auto& [lower, upper] = *pair;
         menu.push_back(item(fill(say("Compare %1 with %2", "比较 %1 与 %2"), lower.hash.left(7), upper.hash.left(7)),
@@ -24,8 +25,9 @@ Menu AppStore::logCommitMenu(const Commit& commit, Project& project) {
     }
     menu.push_back(item(say("Compare with Working Tree", "与工作区比较"), [=, this] { compare(hash, label, false, *kept); }));
     menu.push_back(MenuItem::separator());
-    const auto& listed = project.log.commits.peek();
-    std::ranges::move(RevisionMenus::commitMenu(*this, project, commit, RevisionMenus::chosenCommits(commit, selected, listed), listed), std::back_inserter(menu));
+    const QList<Commit> chosen = RevisionMenus::chosenCommits(commit, selected, several);
+    const QList<Commit> listed = project.log.downTo({chosen.last().hash, project.status.peek().headOID.value_or(QString())});
+    std::ranges::move(RevisionMenus::commitMenu(*this, project, commit, chosen, listed), std::back_inserter(menu));
     return menu;
 }
 

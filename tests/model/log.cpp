@@ -82,7 +82,7 @@ TEST_F(LogTest, GoesOnWithTheGraphOfTheLastPage) {
     ASSERT_TRUE(logLoaded(*project));
     ASSERT_EQ(count(), 302);
     EXPECT_EQ(log.lanes(), 2);
-    const QList<GraphRow> rows = GraphRow::layout(log.commits.peek());
+    const QList<GraphRow> rows = GraphRow::layout(log.commits.peek().first(count()));
     for (int i = 0; i < rows.size(); i++) ASSERT_EQ(*log.row(i), rows[i]) << i;
     EXPECT_FALSE(log.row(302));
 }

@@ -34,7 +34,7 @@ inline QStringList paths(const QList<FileChange>& changes) {
     return all;
 }
 
-inline QStringList subjects(const QList<Commit>& commits) {
+inline QStringList subjects(const LogRows& commits) {
     QStringList all;
     for (const Commit& commit : commits) all.append(commit.subject);
     return all;

@@ -60,7 +60,7 @@ TEST_F(Comparing, BeginsWithABranchItsForkPointOrTwoCommits) {
 
     store->showTab(ProjectTab::log);
     ASSERT_TRUE(logs("Main, Fork"));
-    const auto commits = project->log.commits.peek();
+    const QList<Commit> commits = project->log.commits.peek().first(2);
     const auto pair = AppStore::selectedPair({commits[0].hash, commits[1].hash}, commits);
     ASSERT_TRUE(pair);
     store->compareCommits(pair->first, pair->second, *project);

@@ -76,11 +76,9 @@ TEST(BranchRows, KnowWhatIsAFavourite) {
 TEST(LinkedSearch, JoinsMatchesThroughHiddenCommits) {
     QList<Commit> all = {{.hash = "c", .parents = {"b"}, .subject = "fix"}, {.hash = "b", .parents = {"a"}, .subject = "x"}, {.hash = "a", .subject = "fix"}};
     const LinkedRows found = linkedRows(all, "fix", {});
-    ASSERT_EQ(found.rows.commits, (QList<Commit>{all[0], all[2]}));
-    EXPECT_EQ(found.rows.graph[0].commit.parents, QStringList("b"));
+    ASSERT_EQ(found.rows.first(3), (QList<Commit>{all[0], all[2]}));
     EXPECT_EQ(found.linked[0].parents, QStringList("a"));
-    EXPECT_EQ(found.rows.graph[1].segments.size(), 1);
-    EXPECT_EQ(found.rows.places.value("a"), 1);
+    EXPECT_EQ(found.rows.row(1).segments.size(), 1);
 }
 
 struct Graph : StoreTest {

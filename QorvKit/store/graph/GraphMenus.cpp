@@ -33,12 +33,12 @@ Menu ofCommit(AppStore& store, int row) {
     const auto project = graph.project();
     if (!project || row >= graph.log.peek()->commits.peek().size()) return {};
     CommitLog& log = *graph.log.peek();
-    const QList<Commit>& commits = log.commits.peek();
-    const Commit commit = commits[row];
+    const Commit commit = log.commits.peek()[row];
     const QString hash = commit.hash, name = hash.left(7);
 
     Menu menu;
-    const auto pair = log.selectedAll.peek().contains(hash) ? AppStore::selectedPair(log.selectedAll.peek(), commits) : std::nullopt;
+    const QList<Commit> several = log.selectedCommits();
+    const auto pair = log.selectedAll.peek().contains(hash) ? AppStore::selectedPair(log.selectedAll.peek(), several) : std::nullopt;
     if (pair) {
         menu.push_back(item(store, fill(say("Compare %1 with %2", "比较 %1 与 %2"), pair->first.hash.left(7), pair->second.hash.left(7)),
                             [=](AppStore& store) { store.compareCommits(pair->first, pair->second, *project); }));
@@ -50,8 +50,9 @@ Menu ofCommit(AppStore& store, int row) {
     menu.push_back(item(store, say("Compare with Working Tree", "与工作区比较"),
                         [=](AppStore& store) { store.compare(hash, name, false, *project); }));
     menu.push_back(MenuItem::separator());
-    const QList<Commit>& listed = graph.linked.isEmpty() ? commits : graph.linked;
-    const auto chosen = RevisionMenus::chosenCommits(commit, log.selectedAll.peek(), commits);
+    const auto chosen = RevisionMenus::chosenCommits(commit, log.selectedAll.peek(), several);
+    const QString head = project->status.peek().headOID.value_or(QString());
+    const QList<Commit> listed = graph.linked.isEmpty() ? log.downTo({chosen.last().hash, head}) : graph.linked;
     std::ranges::move(RevisionMenus::commitMenu(store, *project, commit, chosen, listed), std::back_inserter(menu));
     return menu;
 }

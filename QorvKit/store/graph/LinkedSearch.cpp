@@ -7,16 +7,15 @@ LinkedRows linkedRows(const QList<Commit>& commits, const QString& text, const s
     GraphRow::Matches matches = GraphRow::filtered(commits, most, text, author);
     LinkedRows found{.rows = {}, .linked = std::move(matches.commits), .isCut = matches.more};
     GraphLayout layout;
+    LogRows::Page rows;
     auto original = commits.begin();
     for (const Commit& match : found.linked) {
         while (original->hash != match.hash) ++original;         // both stand in the order of the history
         GraphRow row = layout.next(match);
         row.commit = *original;                    // the lines lead to matches, but the row tells of the real commit
-        found.rows.lanes = qMax(found.rows.lanes, row.width);
-        found.rows.commits.append(*original);
-        found.rows.graph.append(std::move(row));
+        rows.append(std::move(row));
     }
-    found.rows.places.append(found.rows.commits);
+    found.rows.append(rows);
     return found;
 }
 
