@@ -136,7 +136,7 @@ void appendPage(benchmark::State& state) {
         log.wait();
     });
 }
-BENCHMARK(appendPage)->Unit(benchmark::kMillisecond)->Iterations(50);
+BENCHMARK(appendPage)->Unit(benchmark::kMillisecond)->Iterations(100);
 
 }  // namespace
 }  // namespace qorv

@@ -35,6 +35,8 @@ CommitPlaces placesOf(const LogRows& rows) {
 CommitLog::CommitLog(const Location& repo, int page, std::optional<int> most)
     : repo(repo), page(page), most(most.value_or(std::numeric_limits<int>::max())) {}
 
+CommitLog::~CommitLog() { freeElsewhere(commits.peek(), std::move(places)); }
+
 // ---------------------------------------------------------------------------------------------------- Reading
 
 void CommitLog::show(const LogQuery& next, int atLeast, std::function<void()> then) {

@@ -33,6 +33,7 @@ struct CommitDetails {
 class CommitLog {
    public:
     CommitLog(const Location& repo, int page, std::optional<int> most = {});         // `most`: it shows no more commits
+    ~CommitLog();
     CommitLog(const CommitLog&) = delete;
     CommitLog& operator=(const CommitLog&) = delete;
 

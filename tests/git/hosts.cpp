@@ -55,6 +55,14 @@ TEST(Hosts, AnswerAsThisComputerDoes) {
     QList<Commit> read;
     while (!pages.isOver()) read += pages.next(1);
     EXPECT_EQ(read, log);
+    const auto matching = [](const QString& text, const Location& repo) {
+        Git::CommitStream found = Git::CommitStream::matching(text, {"--all", "--"}, repo);
+        QList<Commit> all;
+        while (!found.isOver()) all += found.next(1);
+        return all;
+    };
+    EXPECT_EQ(matching("ada", there), log);        // by author, and some by their messages too
+    for (const char* text : {"F", "first", "nothing"}) EXPECT_EQ(matching(text, there), matching(text, here)) << text;
     EXPECT_EQ(Git::CommitStream::ofFile("fight", {}, there).next(10), Git::CommitStream::ofFile("fight", {}, here).next(10));
     EXPECT_EQ(Git::changesOf(log.last(), there), Git::changesOf(log.last(), here));
     EXPECT_EQ(Git::treePaths(there), Git::treePaths(here));

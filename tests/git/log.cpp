@@ -102,13 +102,23 @@ TEST(CommitStream, JoinsPagesWithoutGapOrRepeat) {
     };
     const auto whole = [&] { return Git::CommitStream({"--all", "--"}, Git::CommitStream::Kind::dense, repo.location()); };
     const auto ofFile = [&] { return Git::CommitStream::ofFile("moved", {}, repo.location()); };
+    const auto matching = [&] { return Git::CommitStream::matching("COMMIT", {"--all", "--"}, repo.location()); };
     for (const bool rests : {false, true}) {
         EXPECT_EQ(pages(whole(), rests), "move 6 5 4 3 2 1 0");
         EXPECT_EQ(pages(ofFile(), rests), "move 5 3 1");
+        EXPECT_EQ(pages(matching(), rests), "6 5 4 3 2 1 0");
     }
     Git::CommitStream named = ofFile();
     const QString first = named.next(10).last().hash;
     EXPECT_EQ(named.names().value(first), "file");
+}
+
+TEST(CommitStream, FindsTextWhateverItsCaseAndAccents) {
+    const Repository repo;
+    repo.commit("Gr\u00fc\u00dfe\n\nWith a [body] \x1f of two lines\nand \u6f22\u5b57.");
+    const auto finds = [&](const QString& text) { return !Git::CommitStream::matching(text, {"--"}, repo.location()).next(1).isEmpty(); };
+    for (const char* text : {"GRU", "gr\u00dc\u00dfe", "[Body]", "LINES", "\u6f22\u5b57", "ada ex", "@example.org"}) EXPECT_TRUE(finds(text)) << text;
+    for (const char* text : {"b.dy", "\u5b57\u6f22", "refs/heads", "main", "1700000"}) EXPECT_FALSE(finds(text)) << text;
 }
 
 TEST(CommitStream, IsEmptyOnlyWhenThereIsNothingToList) {
