@@ -175,8 +175,9 @@ void MarkdownTextView::toggleTask(int line) {
 void MarkdownTextView::contextMenuEvent(QContextMenuEvent* event) {
     const bool isFromKey = event->reason() == QContextMenuEvent::Keyboard;
     const QPointF point = isFromKey && editorSelection() ? caretRect().center() : event->pos();
-    if (!isFromKey && editor && !linkAt(point) && page.tableAt(inColumn(point)) && !hasSelectedText()) {
-        press(point, 1, {});                       // the commands are about the cell that was clicked
+    const bool isEditing = editorSelection() || page.tableAt(inColumn(point)), isOnText = !linkAt(point) && !taskAt(point) && !barAt(point);
+    if (!isFromKey && editor && isEditing && isOnText && !hasSelectedText()) {
+        press(point, 1, {});                       // the commands are about what was clicked, not about a cell elsewhere
         settleClick();
     }
     popUp(contextMenu(isFromKey ? std::nullopt : std::optional(point)), this, point);
