@@ -1,5 +1,6 @@
 #include "markdown/MarkdownDocument.h"
 
+#include "markdown/CharacterReferences.h"
 #include "markdown/MarkdownBlocks.h"
 #include "markdown/MarkdownMarkers.h"
 #include "markdown/MarkdownSpans.h"
@@ -108,6 +109,11 @@ QString joinedText(const MarkdownDocument& document, QStringView text, Range ran
     return joined;
 }
 
+bool joinsWithoutBlank(QStringView text, int lineEnd, int nextStart) {
+    const auto joins = [](char32_t c) { return isWide(c) && QChar::script(c) != QChar::Script_Hangul; };
+    return lineEnd > 0 && nextStart < text.size() && joins(text[lineEnd - 1].unicode()) && joins(text[nextStart].unicode());
+}
+
 std::optional<AlertTitle> alertTitle(const MarkdownDocument& document, QStringView text, int index) {
     const auto& line = document.lines[size_t(index)];
     const int depthAbove = index > 0 ? document.lines[size_t(index) - 1].quoteDepth : 0;
@@ -122,9 +128,10 @@ std::optional<AlertTitle> alertTitle(const MarkdownDocument& document, QStringVi
 }
 
 QString plainText(const MarkdownDocument& document, QStringView text, Range range) {
-    std::vector<Range> hidden;
+    std::vector<Range> hidden, code;
     for (size_t i = document.firstSpan(range.from); i < document.spans.size() && document.spans[i].start < range.to; i++) {
         const auto& span = document.spans[i];
+        if (span.style == Style::code || span.style == Style::math) code.push_back({span.start, span.end});
         if (span.style == Style::footnote || span.style == Style::html) {
             hidden.push_back({span.start, span.end});
         } else {
@@ -138,13 +145,19 @@ QString plainText(const MarkdownDocument& document, QStringView text, Range rang
     std::ranges::sort(hidden, {}, &Range::from);
 
     QString plain;
-    size_t next = 0;
+    size_t next = 0, nextCode = 0;
     for (int at = range.from; at < range.to; at++) {
         while (next < hidden.size() && hidden[next].to <= at) next++;
+        while (nextCode < code.size() && code[nextCode].to <= at) nextCode++;
+        const bool isCode = nextCode < code.size() && code[nextCode].contains(at);
         if (next < hidden.size() && hidden[next].contains(at)) {
             at = hidden[next].to - 1;
         } else if (markers::isWhite(text[at].unicode()) || text[at] == u'\r') {
             if (!plain.isEmpty() && plain.back() != u' ') plain += u' ';
+        } else if (const auto length = isCode ? 0 : referenceLength(text.first(range.to).sliced(at))) {
+            const auto character = referredCharacter(text.sliced(at, length));
+            plain += character ? QString::fromUcs4(&*character, 1) : text.sliced(at, length).toString();
+            at += int(length) - 1;
         } else {
             plain += text[at];
         }

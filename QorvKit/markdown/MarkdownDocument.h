@@ -125,6 +125,9 @@ class MarkdownDocument {
 // The text of a range over several lines without the prefixes of the later ones.
 QString joinedText(const MarkdownDocument&, QStringView text, Range);
 
+// Chinese and Japanese have no blanks between words, so there a line goes on where the one before has ended.
+bool joinsWithoutBlank(QStringView text, int lineEnd, int nextStart);
+
 // The first line of a quote that is an alert: "> [!NOTE]".
 struct AlertTitle {
     Range words;                                       // without the brackets

@@ -1,5 +1,6 @@
 #include "markdown/MarkdownHtml.h"
 
+#include "markdown/CharacterReferences.h"
 #include "markdown/MarkdownMarkers.h"
 
 #include "platform/text/text.h"
@@ -22,23 +23,6 @@ QStringView entityOf(QChar c) {
         case '>': return u"&gt;";
         default: return {};
     }
-}
-
-// The length of "&nbsp;", "&#160;" or "&#xA0;" at the start of a text; else 0. The browser knows the names.
-qsizetype referenceLength(QStringView text) {
-    using namespace markers;
-    const qsizetype end = text.first(std::min<qsizetype>(text.size(), 34)).indexOf(u';');
-    if (end < 2) return 0;
-    const auto all = [&](qsizetype from, auto matches) {
-        return from < end && std::all_of(text.begin() + from, text.begin() + end, [&](QChar c) { return matches(c.unicode()); });
-    };
-    const bool isNumber = text[1] == u'#';
-    const bool isHex = isNumber && lowered(text[2].unicode()) == 'x';
-    const bool isSound =
-        isHex      ? end <= 9 && all(3, [](char16_t c) { return is(c, Digit) || (lowered(c) >= 'a' && lowered(c) <= 'f'); })
-        : isNumber ? end <= 9 && all(2, [](char16_t c) { return is(c, Digit); })
-                   : is(text[1].unicode(), Letter) && all(1, [](char16_t c) { return is(c, Letter | Digit); });
-    return isSound ? end + 1 : 0;
 }
 
 class Writer {
@@ -372,8 +356,9 @@ class Writer {
             while (end > at && text[end - 1] == u' ') end--;
             const bool endsWithBackslash = end == lineEnd && end > at && text[end - 1] == u'\\';
             writeEntities(text.sliced(at, end - at - endsWithBackslash));
-            put(endsWithBackslash || lineEnd - end >= 2 ? u"<br>\n" : u"\n");
             at = document.lines[next].contentStart;
+            if (endsWithBackslash || lineEnd - end >= 2) put(u"<br>\n");
+            else if (!joinsWithoutBlank(text, end, at)) put(u"\n");
         }
     }
 

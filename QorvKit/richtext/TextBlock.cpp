@@ -69,7 +69,7 @@ std::vector<VisualRun> visualRuns(const std::vector<unsigned char>& levels, cons
     return result;
 }
 
-bool isLetters(const TextLook& look) { return look.show == Show::Text || look.show == Show::Blank; }
+bool isLetters(const TextLook& look) { return look.show == Show::Text || look.show == Show::Sign; }
 
 // Text that is drawn together: ligatures and height must not differ.
 bool isDrawnTogether(const TextLook& a, const TextLook& b) {
@@ -106,7 +106,7 @@ void TextBlock::showText(const QString& text) {
             case Show::Nothing: break;
             case Show::Text: shown += QStringView(text).sliced(source, end - source); break;
             case Show::Box: shown += look->box->size.height() > 0 ? boxCharacter : glue; break;
-            case Show::Blank: shown += u' '; break;
+            case Show::Sign: shown += QString::fromUcs4(&look->sign, 1); break;
             case Show::Break: shown += rowEndMark; break;
         }
         if (shown.size() > from) runs.push_back({from, int(shown.size()) - from, source, look});

@@ -29,7 +29,7 @@ struct TextLook {
         Text,
         Nothing,                                   // takes no room; no caret stands inside
         Box,                                       // all its characters together are one box
-        Blank,                                     // all its characters together are one space: a line break that flows on
+        Sign,                                      // all its characters together are another one: a space where a line flows on
         Break,                                     // all its characters together end the row
     };
     Show show = Show::Text;
@@ -41,6 +41,7 @@ struct TextLook {
     double rise = 0;                               // above the baseline
     QString link = {};
     std::shared_ptr<const TextBox> box = {};
+    char32_t sign = U' ';
     bool operator==(const TextLook&) const = default;
 };
 

@@ -129,6 +129,8 @@ TEST(MarkdownHtml, WritesWhatCommonMarkDoesNotTell) {
          "<tr><td style=\"text-align: left\"><code>x|y</code></td><td></td></tr>\n<tr><td style=\"text-align: "
          "left\">1</td><td>2</td></tr>\n</tbody>\n</table>\n"},
         {"&nbsp; &x \\&amp; `&amp;`", "<p>&nbsp; &amp;x &amp;amp; <code>&amp;amp;</code></p>\n"},
+        {"你好\n世界\nand", "<p>你好世界\nand</p>\n"},
+        {"# Q&amp;A `&lt;`", "<h1 id=\"qa-lt\">Q&amp;A <code>&amp;lt;</code></h1>\n"},
         {"use <title> or <b>", "<p>use &lt;title> or <b></p>\n"},
         {"<img width=1 src=a&amp;b.png>\n<img src='c'>", "<img width=1 src=\"data:1\">\n<img src='c'>\n"},
         {"![](a&b.png) ![](c 'd')", "<p><img src=\"data:1\" alt=\"\"> <img src=\"c\" alt=\"\" title=\"d\"></p>\n"},

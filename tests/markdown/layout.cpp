@@ -65,7 +65,7 @@ QString randomMarkdown(Random& random) {
         "- item", "  - nested", "1. first", "1. second", "2. third", "- [ ] open", "- [x] done", "> quote", "> - in it", "> > deeper",
         "```cpp", "```", "int main() { /* open", "*/ return 0; }", "```mermaid", "$$", "x^2", "| a | b |", "|---|:-:|", "| 1 | **2** |", "| `x` | y | z |",
         "<p align=\"center\">", "<div align=\"center\">", "</div>", "<a href=\"x\">", "</a>", "<b>bold</b> in HTML", "</p>", "<img src=\"a.png\"> next", "<!-- hidden", "-->", "    indented code", "***",
-        "[link][a] and <https://b.org>", "[a]: https://a.org", "![picture](b.png) beside", "你好，**世界**。", "a $x$ b", "[^1] note", "[^1]: text", "one<br>two", "<br>three",
+        "[link][a] and <https://b.org>", "[a]: https://a.org", "![picture](b.png) beside", "你好，**世界**。", "a $x$ b", "[^1] note", "[^1]: text", "one<br>two", "<br>three", "R&amp;D &copy;&nbsp;&#128640; &nope;",
         "| <kbd>x</kbd> | a<br>b |"};
     return lines[upTo(int(lines.size()) - 1, random)];
 }
@@ -84,6 +84,18 @@ TEST_F(MarkdownLayouts, PicturesAreShownOnceWhateverTheirNamesHold) {
     MarkdownLayout layout;
     layout.load({"", "[![Join *us* at https://b.org now](https://b.org/a.svg)](https://b.org)"}, {});
     EXPECT_EQ(seen(layout, 1).text.size(), 1) << seen(layout, 1).text.toStdString();
+}
+
+TEST_F(MarkdownLayouts, CharactersMayBeWrittenByName) {
+    MarkdownLayout layout;
+    const QStringList lines = {"", "&copy;&nbsp;&#x1F680; &nope; **&lt;** so&shy;ft", "`&lt;`", "<p>&bull;</p>"};
+    layout.load(lines, {});
+    EXPECT_EQ(seen(layout, 1).text, u"©\u00A0🚀 &nope; < soft \u00A0&lt;\u00A0"_qs);
+    EXPECT_EQ(seen(layout, 3).text, u"•"_qs);
+    MarkdownReveal caret;
+    caret.selection = Range{2, 2};
+    layout.load(lines, caret);
+    EXPECT_EQ(seen(layout, 1).text, "&copy;&nbsp;&#x1F680; &nope; &lt; so&shy;ft") << "where the caret is, as it was written";
 }
 
 TEST_F(MarkdownLayouts, WhatWasKeptLooksAsIfItWereNew) {

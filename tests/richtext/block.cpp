@@ -51,7 +51,7 @@ Mixture randomMixture(Random& random) {
         switch (upTo(9, random)) {
             case 0: look = *plain(Show::Nothing); break;
             case 1: look = *plain(Show::Box); break;
-            case 2: look = *plain(Show::Blank); break;
+            case 2: look = *plain(Show::Sign); break;
             case 3: look.isCode = look.hasChip = true; look.background = Qt::yellow; look.font = font(13, Weight::Regular, Design::Mono); break;
             case 4: look.font.weight = Weight::Bold; break;
             case 5: look.font.italic = true; look.font.size = 12; look.rise = 4; break;

@@ -311,6 +311,7 @@ void MarkdownStyler::styleHtml(Draft& draft) const {
         return draft.hide(draft.content());
     }
     applyPieces(draft, plan.pieces, true);
+    showReferences(draft, draft.content());
 }
 
 }  // namespace qorv

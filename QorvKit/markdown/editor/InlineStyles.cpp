@@ -1,5 +1,6 @@
 // The looks inside a line: emphasis, code, links, pictures and formulas, by Markdown's marks and by HTML's tags.
 
+#include "markdown/CharacterReferences.h"
 #include "markdown/editor/StyleDraft.h"
 #include "platform/text/numbers.h"
 #include "platform/text/text.h"
@@ -164,9 +165,31 @@ void MarkdownStyler::styleCodeSpan(Draft& draft, const MarkdownDocument::Span& s
 
 void MarkdownStyler::styleInlineHtml(Draft& draft, const Range& within) const {
     const auto isHtml = [&](int span) { return document.spans[size_t(span)].style == Style::html; };
-    if (std::ranges::none_of(spansOf(draft.index), isHtml)) return;
-    const HtmlLine plan = inlineHtml(document, text, draft.index, within, [this](int line) { return spansOf(line); });
-    applyPieces(draft, plan.pieces, !draft.isRevealed());
+    if (std::ranges::any_of(spansOf(draft.index), isHtml)) {
+        const HtmlLine plan = inlineHtml(document, text, draft.index, within, [this](int line) { return spansOf(line); });
+        applyPieces(draft, plan.pieces, !draft.isRevealed());
+    }
+    if (!draft.isRevealed()) showReferences(draft, within);
+}
+
+// "&copy;" is "©", but for code and formulas.
+void MarkdownStyler::showReferences(Draft& draft, const Range& within) const {
+    const QStringView words = QStringView(text).first(within.to);
+    for (auto at = words.indexOf(u'&', within.from); at >= 0; at = words.indexOf(u'&', at + 1)) {
+        const auto length = referenceLength(words.sliced(at));
+        const auto character = length > 0 ? referredCharacter(words.sliced(at, length)) : std::nullopt;
+        const TextLook& look = draft.looks.at(int(at) - draft.start);
+        if (!character || look.show != TextLook::Show::Text || look.isCode) continue;
+        const Range reference{int(at), int(at + length)};
+        if (QChar::category(*character) == QChar::Other_Format) {          // such as a soft hyphen
+            draft.hide(reference);
+            continue;
+        }
+        draft.change(reference, [&](TextLook& look) {
+            look.show = TextLook::Show::Sign;
+            look.sign = *character;
+        });
+    }
 }
 
 void MarkdownStyler::applyPieces(Draft& draft, const std::vector<HtmlPiece>& pieces, bool hidesTags) const {

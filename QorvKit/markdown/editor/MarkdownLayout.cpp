@@ -153,12 +153,9 @@ void MarkdownLayout::styleLines(Stale& stale, const Range& range, std::vector<Ma
     }
 }
 
-// Chinese and Japanese have no blanks between words.
 TextLook::Show MarkdownLayout::breakBefore(int line) const {
-    const auto joins = [](char32_t c) { return isWide(c) && QChar::script(c) != QChar::Script_Hangul; };
-    const int end = parsed.lines[size_t(line) - 1].range.to, start = styles->firstVisible(line);
-    const bool hasNone = end > 0 && start < source.size() && joins(source[end - 1].unicode()) && joins(source[start].unicode());
-    return hasNone ? TextLook::Show::Nothing : TextLook::Show::Blank;
+    const bool hasNone = joinsWithoutBlank(source, parsed.lines[size_t(line) - 1].range.to, styles->firstVisible(line));
+    return hasNone ? TextLook::Show::Nothing : TextLook::Show::Sign;
 }
 
 std::vector<TextStack::Line> MarkdownLayout::blocksOf(const Range& range, const Stale& stale, std::vector<MarkdownStyler::Styled>& styled,
