@@ -50,6 +50,18 @@ bool AppStore::isShown(const QString& path, const Location& root) const {
     return shown && shown->path == path && shown->root == root;
 }
 
+// Of a file that is staged and changed again, the half that is being shown.
+static const FileChange* shownHalf(const QString& path, const QList<FileChange>& changes, const std::optional<DiffRequest>& shown) {
+    const bool staged = shown && std::holds_alternative<DiffRequest::Staged>(shown->source);
+    const FileChange* chosen = nullptr;
+    for (const auto& change : changes) {
+        if (change.path != path) continue;
+        if ((change.stage == FileChange::Stage::staged) == staged) return &change;
+        if (!chosen) chosen = &change;
+    }
+    return chosen;
+}
+
 // `stamp` changes with the other side of the comparison.
 void AppStore::show(const DiffRequest& request, const std::optional<QString>& stamp) {
     if (viewer->request.peek() == request) {
@@ -114,8 +126,14 @@ void AppStore::showSelectedChange(Project& project) {
     if (const auto& comparison = project.comparison.peek()) return showComparisonSelection(*comparison, project);
 
     const auto changes = project.allChanges();
-    if (auto id = project.selectedChangeID.peek()) {
-        if (!RowIds::isFile(*id)) return;         // a folder's row
+    if (auto id = project.selectedChangeID.peek(); id && !RowIds::isFile(*id)) {
+        // Next to a folder's row stays what was shown before, as long as it has changes.
+        const auto& shown = viewer->request.peek();
+        if (!shown) return;
+        auto* change = shown->root == project.url ? shownHalf(shown->path, changes, shown) : nullptr;
+        if (change) return showWorkingTreeChange(*change, project);
+        if (viewer->hasUnsavedEdits(project.url, shown->path)) return;
+    } else if (id) {
         for (const auto& change : changes) {
             if (ChangeTree::rowID(change) == *id) return showWorkingTreeChange(change, project);
         }
@@ -158,17 +176,8 @@ void AppStore::selectListRow(const QString& path, Project& project) {
         if (change) unfold(path, project.compareCollapsed);
         return project.compareSelectedID.set(change ? std::optional(ChangeTree::rowID(*change)) : std::nullopt);
     }
-    // Of a file that is staged and changed again, the half that is being shown.
-    const auto& shown = viewer->request.peek();
-    bool staged = shown && std::holds_alternative<DiffRequest::Staged>(shown->source);
     const auto changes = project.allChanges();
-    const FileChange* chosen = nullptr;
-    for (const auto& change : changes) {
-        if (change.path != path) continue;
-        bool matches = (change.stage == FileChange::Stage::staged) == staged;
-        if (!chosen || matches) chosen = &change;
-        if (matches) break;
-    }
+    const FileChange* chosen = shownHalf(path, changes, viewer->request.peek());
     if (chosen) unfold(path, project.collapsed);
     project.selectedChangeID.set(chosen ? std::optional(ChangeTree::rowID(*chosen)) : std::nullopt);
 }

@@ -49,6 +49,7 @@ TEST_F(Viewing, FollowsTheChanges) {
     repository.git({"checkout", "--", "b.txt"});
     refresh();
     EXPECT_EQ(path(), "a.txt");
+    project->selectedChangeID.set("g:changes");  // … as long as it has changes
     repository.commit("All");
     refresh();
     EXPECT_EQ(path(), "nothing");
