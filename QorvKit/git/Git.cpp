@@ -55,7 +55,7 @@ Failure failure(const process::Output& ended) {
         message = message.isEmpty() ? said : said + '\n' + message;
     else if (message.isEmpty())
         message = said;
-    if (message.isEmpty()) message = fill(say("git exited with status %1", "git 以状态 %1 退出"), status);
+    if (message.isEmpty()) return {{.text = fill(say("git exited with status %1", "git 以状态 %1 退出"), status), .code = status}};
     return {{.text = maskPassword(message), .code = status, .isOutput = true}};
 }
 

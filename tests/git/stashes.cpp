@@ -2,11 +2,14 @@
 
 #include "git/branches/Stash.h"
 
+#include "platform/files/files.h"
 #include "refusal.h"
 #include "sound_repository.h"
 #include "support/sshd.h"
 
 #include <gmock/gmock.h>
+
+#include <thread>
 
 namespace qorv {
 namespace {
@@ -49,6 +52,19 @@ TEST_F(Stashes, AreListedAndTakenOutByWhatTheyAre) {
     ASSERT_EQ(left.size(), 2);
     EXPECT_EQ(left[0], second);
     EXPECT_EQ(left[1].hash, third.hash);
+}
+
+TEST_F(Stashes, WaitForTheIndex) {
+    const QString lock = repo.path() + "/.git/index.lock";
+    repo.write("a", "2\n");
+    repo.write(".git/index.lock", "");
+    EXPECT_THAT(refusal([&] { Git::stash("x", false, here); }).toStdString(), testing::HasSubstr("index.lock"));
+    std::jthread other([&] {
+        std::this_thread::sleep_for(std::chrono::milliseconds(300));
+        files::removeItem(lock);
+    });
+    EXPECT_TRUE(Git::stash("x", false, here));
+    EXPECT_EQ(repo.changes(), "");
 }
 
 TEST_F(Stashes, AreMadeOnlyOfSomething) {

@@ -83,6 +83,17 @@ QList<FileChange> untrackedFiles(const StashEntry& entry, const Location& repo) 
 
 }  // namespace
 
+// Where another program holds the index, `git stash` does nothing and says nothing.
+static void push(const QStringList& command, const QList<StashEntry>& before, const Location& repo) {
+    try {
+        runData(command, repo);
+    } catch (const Failure& failure) {
+        if (failure.isOutput || list(repo) != before) throw;
+        WorkingTree::gitOnIndex({"update-index", "--force-write-index"}, repo);          // waits for it, or tells why it cannot be written
+        runData(command, repo);
+    }
+}
+
 QList<StashEntry> stashes(const Location& repo) {
     return quietly([&] { return list(repo); });
 }
@@ -97,7 +108,7 @@ std::optional<StashEntry> stash(const QString& message, bool includeUntracked, c
     if (!text.isEmpty()) command << "--message" << text;
 
     const Shield shield;
-    runData(command, repo);
+    push(command, before, repo);
     const QList<StashEntry> after = list(repo);
     const bool isNew = !after.isEmpty() && (before.isEmpty() || after.first().hash != before.first().hash);
     return isNew ? std::optional(after.first()) : std::nullopt;
