@@ -101,25 +101,28 @@ SSHError RemoteShell::loginFailure(bool late) {
     return SSHError(SSHError::Kind::remote, target, words.isEmpty() ? say("The shell there did not start.", "那里的 shell 没有启动。") : words);
 }
 
-SSHReply RemoteShell::exchange(const QByteArray& request) {
+SSHReply RemoteShell::exchange(const QByteArray& request, std::optional<std::chrono::milliseconds> patience) {
     usable = false;
     stoppedAt.reset();
     std::optional<SSHReply> reply;
-    if (child.write(request)) reply = readReply();
+    const bool isSent = child.write(request);
+    const auto deadline = patience ? std::optional(Clock::now() + *patience) : std::nullopt;
+    if (isSent) reply = readReply(deadline);
     if (!reply) {
-        end(1s);
+        const bool late = child.running() && deadline && Clock::now() >= *deadline;
+        end(late ? 0s : 1s);
         const QString said = decode(child.errTail());
-        throw SSHError::unanswered(said.isEmpty() ? connectionClosed() : said, target);
+        throw SSHError::unanswered(late ? say("It took too long.", "等待时间过长。") : said.isEmpty() ? connectionClosed() : said, target);
     }
     usable = true;
     return *reply;
 }
 
-std::optional<SSHReply> RemoteShell::readReply() {
+std::optional<SSHReply> RemoteShell::readReply(std::optional<Clock::time_point> deadline) {
     std::optional<QByteArray> line;
     qsizetype chatter = 0;
     do {
-        line = readLine();
+        line = readLine(deadline);
         if (line) chatter += line->size() + 1;
         if (chatter > mostChatter) refuse({});
     } while (line && !line->startsWith("@@QV "));

@@ -19,7 +19,8 @@ class RemoteShell {
     // Logs in, has the host run `program`, which must read POSIX shell commands, and makes it ready. Throws SSHError.
     RemoteShell(const SSHTarget& target, const QString& program, std::chrono::milliseconds limit);
 
-    SSHReply exchange(const QByteArray& request);  // see `requestText`; throws SSHError
+    // See `requestText`; throws SSHError. `patience` begins when the request has been sent.
+    SSHReply exchange(const QByteArray& request, std::optional<std::chrono::milliseconds> patience = {});
     bool isAlive() const { return usable && child.running(); }
 
     // A command and its input as `exchange` sends them.
@@ -32,7 +33,7 @@ class RemoteShell {
     bool isAbandoned();                            // nobody waits for the reply any more
     std::optional<QByteArray> readLine(std::optional<Clock::time_point> deadline = {});
     std::optional<QByteArray> readBytes(qint64 count);
-    std::optional<SSHReply> readReply();
+    std::optional<SSHReply> readReply(std::optional<Clock::time_point> deadline);
     process::Exit end(std::chrono::milliseconds patience);
     [[noreturn]] void refuse(const QString& reply);
     SSHError loginFailure(bool late);

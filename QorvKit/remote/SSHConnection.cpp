@@ -39,7 +39,7 @@ SSHConnection& SSHConnection::connection(const SSHTarget& target) {
     return *found;
 }
 
-SSHReply SSHConnection::run(const QByteArray& request) {
+SSHReply SSHConnection::run(const QByteArray& request, std::optional<std::chrono::milliseconds> patience) {
     struct Borrowed {
         SSHConnection& from;
         std::unique_ptr<RemoteShell> shell;
@@ -47,7 +47,7 @@ SSHReply SSHConnection::run(const QByteArray& request) {
     };
     try {
         const Borrowed borrowed{*this, acquire()};
-        return borrowed.shell->exchange(request);
+        return borrowed.shell->exchange(request, patience);
     } catch (const SSHError&) {
         failed++;
         throw;

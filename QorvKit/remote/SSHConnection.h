@@ -23,7 +23,8 @@ class SSHConnection {
     static SSHConnection& connection(const SSHTarget& target);           // the same one each time, for ever
     static void closeAll();                        // the idle shells of all hosts, whose connections a sleep has cut
 
-    SSHReply run(const QByteArray& request);       // blocks; throws SSHError
+    // Blocks; throws SSHError. `patience` begins when the request has been sent.
+    SSHReply run(const QByteArray& request, std::optional<std::chrono::milliseconds> patience = {});
     void clearFailure();                           // the next request logs in again
     // For all that users do: they need not wait until a host that could not be reached is tried again. One that has refused the
     // login stays alone. Nothing happens for a place on this computer.

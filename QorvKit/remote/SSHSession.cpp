@@ -69,11 +69,12 @@ std::optional<QString> repositoryIn(const QString& found) {
 
 QString SSHReply::errorText() const { return trimmedText(error); }
 
-SSHReply SSHSession::run(const QString& command, const SSHTarget& target, const std::optional<QByteArray>& input) {
+SSHReply SSHSession::run(const QString& command, const SSHTarget& target, const std::optional<QByteArray>& input,
+                         std::optional<std::chrono::milliseconds> patience) {
     checkStop();
     WriteQueue::of(target).finishAll();
     const QString whole = input ? checkingInput(command, input->size()) : command;
-    return SSHConnection::connection(target).run(RemoteShell::requestText(whole, input));
+    return SSHConnection::connection(target).run(RemoteShell::requestText(whole, input), patience);
 }
 
 QString SSHSession::gitCommand(const GitCommand& command, const QString& folderPath) {

@@ -13,6 +13,7 @@
 #include <QByteArray>
 #include <QList>
 
+#include <chrono>
 #include <optional>
 
 namespace qorv {
@@ -27,8 +28,9 @@ namespace SSHSession {
 
 // The one entry for remote work. `command` is a text for a POSIX shell; its standard input is `input`, or empty. Waits for the
 // file writes that were started before for the same host. A status other than 0 is a reply like any other; throws `SSHError`
-// when the host cannot be reached or the connection breaks.
-SSHReply run(const QString& command, const SSHTarget& target, const std::optional<QByteArray>& input = {});
+// when the host cannot be reached, the connection breaks, or it has not answered within `patience`: then the command may still go on.
+SSHReply run(const QString& command, const SSHTarget& target, const std::optional<QByteArray>& input = {},
+             std::optional<std::chrono::milliseconds> patience = {});
 
 struct GitCommand {
     QStringList arguments;

@@ -191,6 +191,21 @@ TEST(SSHSession, LeavesACommandThatHangsWhenItsCallerIsCalledOff) {
     EXPECT_EQ(SSHSession::run("echo next", host.target()).output, "next\n");
 }
 
+TEST(SSHSession, LeavesACommandThatTakesTooLong) {
+    const test::Host host;
+    SSHSession::run("true", host.target());
+    const auto start = Clock::now();
+    try {
+        SSHSession::run("sleep 60", host.target(), {}, 300ms);
+        ADD_FAILURE() << "it has waited";
+    } catch (const SSHError& error) {
+        EXPECT_TRUE(error.wasSent);
+        EXPECT_TRUE(error.text.endsWith("It took too long.")) << qPrintable(error.text);
+    }
+    EXPECT_LT(Clock::now() - start, 5s);
+    EXPECT_EQ(SSHSession::run("echo next", host.target(), {}, 5s).output, "next\n");
+}
+
 TEST(SSHSession, WaitsForAWriteThatHangsOnlyUntilItIsCalledOff) {
     const test::Host host;
     auto& writes = WriteQueue::of(host.target());
