@@ -23,7 +23,7 @@ bool isMerged(const FileChange& change) {
 // What has nothing to do with a merge stays out of its commit.
 bool Project::isTickedByDefault(const FileChange& change) const {
     if (change.kind == Kind::untracked) return false;
-    if (status->operation != RepoOperation::merge) return !change.isBehind;
+    if (status->operation != RepoOperation::merge) return !change.isBehind && !change.isOnlyInside;
     return change.kind == Kind::conflicted || change.indexState != u' ';
 }
 

@@ -309,6 +309,14 @@ TEST_F(Commits, KeepTheNewCommitOfASubmodule) {
     repository.git({"-C", "part", "commit", "--quiet", "--allow-empty", "--message=Mine"});
     refresh(*project);
     EXPECT_TRUE(project->isIncluded(change("part")));
+
+    repository.write("part/file", "mine\n");
+    commit("Mine, too");
+    EXPECT_EQ(committed(), "Mine, too part");
+    EXPECT_FALSE(project->isIncluded(change("part")));         // what is left only the part can commit
+    project->setIncluded(true, {change("part")});
+    commit("Nothing");
+    EXPECT_EQ(toast(), "part has changes of its own · Commit them there first");
 }
 
 TEST_F(Commits, WaitsForConflictsOfAStashToo) {

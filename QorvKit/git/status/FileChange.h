@@ -19,6 +19,7 @@ struct FileChange {
     Kind kind = Kind::modified;
     bool isSubmodule = false;
     bool isBehind = false;                         // a submodule still at a commit before the recorded one, as after a pull
+    bool isOnlyInside = false;                     // a submodule whose changes only it can commit
     std::optional<int> additions = {};             // none: not counted, as in binary files. Never to be shown as 0
     std::optional<int> deletions = {};
     std::optional<Stage> stage = {};               // only in the split lists of a status

@@ -60,6 +60,7 @@ std::optional<FileChange> readTracked(QByteArrayView record, const std::optional
     FileChange change{.path = pathFromBytes(parts.back()),
                       .kind = kindOfLetters(index, worktree),
                       .isSubmodule = parts[2].startsWith('S'),
+                      .isOnlyInside = parts[2].startsWith("S.") && index == '.',
                       .indexState = shownLetter(index),
                       .worktreeState = shownLetter(worktree),
                       .indexHash = decode(parts[7])};
@@ -166,7 +167,7 @@ static void addUnlisted(RepoStatus& status, const QList<FileChange>& withoutRena
 
 // Its folder stays as it was when a pull or checkout brings another commit of it. A commit of that would take the new one back.
 static bool isBehind(const FileChange& change, const Location& repo) {
-    if (!change.isSubmodule || change.worktreeState != u'M' || !change.indexHash) return false;
+    if (!change.isSubmodule || change.isOnlyInside || change.worktreeState != u'M' || !change.indexHash) return false;
     try {
         const auto counts = aheadBehind("HEAD", *change.indexHash, repo.child(change.path));
         return counts && counts->first == 0 && counts->second > 0;

@@ -1,6 +1,7 @@
 #include "store/committing/CommitProblems.h"
 
 #include "model/Project.h"
+#include "platform/files/paths.h"
 #include "platform/text/language.h"
 #include "platform/text/text.h"
 
@@ -33,7 +34,10 @@ std::optional<QString> unreadable(const Project& project) {
 
 std::optional<QString> nothingToCommit(const Project& project) {
     if (project.status->operation || project.amend) return {};
-    if (std::ranges::any_of(project.allChanges(), [&](const auto& change) { return project.isIncluded(change); })) return {};
+    const auto included = project.includedChanges();
+    if (!std::ranges::all_of(included, &FileChange::isOnlyInside)) return {};
+    if (!included.isEmpty() && !project.isStaging())
+        return fill(say("%1 has changes of its own · Commit them there first", "%1 内部有改动 · 请先在其中提交"), lastName(included.first().path));
     if (const auto problem = unreadable(project)) return problem;
     return project.isStaging() ? say("Stage the files to commit first", "先暂存要提交的文件") : say("Tick the files to commit", "先勾选要提交的文件");
 }

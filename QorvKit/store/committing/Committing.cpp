@@ -39,6 +39,7 @@ struct Included {
 };
 Included included(const Project& project) {
     Included files{.all = project.includedChanges()};
+    files.all.removeIf(std::mem_fn(&FileChange::isOnlyInside));
     const auto& excluded = project.excludedLines.peek();
     for (const auto& change : files.all) {
         if (excluded.contains(change.path)) {
@@ -50,9 +51,14 @@ Included included(const Project& project) {
     return files;
 }
 
-void forgetExcludedLines(const QList<FileChange>& committed, Project& project) {
-    auto lines = project.excludedLines.peek();
-    for (const auto& change : committed) lines.remove(change.path);
+// What changes in these files from now on is chosen anew.
+void forgetChoices(const QList<FileChange>& committed, Project& project) {
+    auto [ticks, lines] = project.choices();
+    for (const auto& change : committed) {
+        ticks.remove(change.path);
+        lines.remove(change.path);
+    }
+    if (ticks != project.commitOverrides.peek()) project.commitOverrides.set(ticks);
     if (lines != project.excludedLines.peek()) project.excludedLines.set(lines);
 }
 
@@ -276,7 +282,7 @@ Task<Made> make(AppStore& store, std::shared_ptr<Project> project, QString messa
     project->lastCommit.set(commit);
     project->committed = wish;
     store.dropStagingUndo(*project);
-    if (!isStaging) forgetExcludedLines(files.all, *project);
+    if (!isStaging) forgetChoices(files.all, *project);
     if (amended) AppStore::endAmending(*project);
     replaceMessage(message, amended ? amended->before : QString(), *project);
     refreshAfterCommit(*project);
