@@ -87,5 +87,24 @@ TEST_F(CheckingOut, AsksBeforeItLeavesAllBranches) {
     EXPECT_EQ(branch(), "fresh");
 }
 
+TEST_F(CheckingOut, OffersABranchForCommitsThatHaveNone) {
+    openPushed();
+    repository.git({"switch", "--quiet", "--detach"});
+    const QString made = repository.commit("On no branch", "a", "mine\n");
+    refresh(*project);
+    checkOut("main");
+    EXPECT_EQ(branch(), "main");
+    EXPECT_EQ(dialog(), "1 commit is on no branch");
+    confirm();
+    EXPECT_EQ(dialog(), "New branch from " + made.left(7));
+    confirm("kept");
+    EXPECT_EQ(repository.git({"rev-parse", "kept"}), made);
+
+    repository.git({"switch", "--quiet", "--detach"});
+    refresh(*project);
+    checkOut("main");
+    EXPECT_FALSE(store->dialog.peek());
+}
+
 }  // namespace
 }  // namespace qorv

@@ -53,4 +53,8 @@ int countCommitsOrThrow(const QStringList& range, const Location& repo) {
     return runData(QStringList{"rev-list", "--count"} + range + QStringList("--"), repo).trimmed().toInt();
 }
 
+CommitRange beginningOrThrow(const QStringList& range, int maxCount, const Location& repo) {
+    return {logOrThrow(range, maxCount, repo), countCommitsOrThrow(range, repo)};
+}
+
 }  // namespace qorv::Git

@@ -25,4 +25,10 @@ QList<Commit> logOrThrow(const QStringList& range, int maxCount, const Location&
 int countCommits(const QStringList& range, const Location& repo);
 int countCommitsOrThrow(const QStringList& range, const Location& repo);
 
+struct CommitRange {
+    QList<Commit> commits;                         // the first ones
+    int count = 0;                                 // of all
+};
+CommitRange beginningOrThrow(const QStringList& range, int maxCount, const Location& repo);
+
 }  // namespace qorv::Git

@@ -49,13 +49,9 @@ void askRename(AppStore& store, std::shared_ptr<Project> project, const GitRef& 
 
 // ---------------------------------------------------------------------------------------------------- Deleting here
 
-struct Lost {
-    QList<Commit> commits;                         // the first that no other branch has
-    int count = 0;
-};
-Lost lostWith(const GitRef& branch, const Location& repo) {
-    const QStringList range = {branch.name, "--not", "--exclude=" + branch.shortName, "--branches", "--remotes"};
-    return {Git::logOrThrow(range, 5, repo), Git::countCommitsOrThrow(range, repo)};
+// What no other branch has.
+Git::CommitRange lostWith(const GitRef& branch, const Location& repo) {
+    return Git::beginningOrThrow({branch.name, "--not", "--exclude=" + branch.shortName, "--branches", "--remotes"}, 5, repo);
 }
 
 void restore(AppStore& store, Project& project, const Git::DeletedBranch& branch) {
@@ -69,7 +65,7 @@ void restore(AppStore& store, Project& project, const Git::DeletedBranch& branch
 
 void removeLocal(AppStore& store, Project& project, const GitRef& branch, bool force);
 
-void confirmLoss(AppStore& store, std::shared_ptr<Project> project, const GitRef& branch, const Lost& lost) {
+void confirmLoss(AppStore& store, std::shared_ptr<Project> project, const GitRef& branch, const Git::CommitRange& lost) {
     const QString message = lost.count > 0
         ? say("These commits are on no other branch. Delete it anyway? Undo in the toast brings it back.", "这些提交不在任何其他分支上。仍然删除？可以用提示里的“撤销”恢复。")
         : fill(say("Its commits are not in %1 yet. Delete it anyway?", "它的提交还不在 %1 里。仍然删除？"), branch.upstream.value_or(say("the current branch", "当前分支")));

@@ -1,6 +1,7 @@
 #include "store/branches/Checkout.h"
 
 #include "git/branches/Branches.h"
+#include "git/branches/History.h"
 #include "git/branches/LocalChanges.h"
 #include "git/branches/Stash.h"
 #include "git/branches/Switching.h"
@@ -10,6 +11,7 @@
 #include "platform/text/language.h"
 #include "store/AppStore.h"
 #include "store/sync/Activity.h"
+#include "store/sync/Outgoing.h"
 
 namespace qorv::Checkout {
 
@@ -18,6 +20,40 @@ namespace {
 QString failureTitle(const QString& name) { return fill(say("Could not check out %1", "无法检出 %1"), name); }
 
 QString done(const QString& name) { return fill(say("Checked out %1", "已检出 %1"), name); }
+
+// ---------------------------------------------------------------------------------------------------- Commits without a branch
+
+struct LeftBehind {
+    QString tip;                                   // where HEAD was
+    Git::CommitRange made;                         // there, and now on no branch
+};
+
+LeftBehind takeStep(const Step& step, const Location& repo) {
+    const QString tip = quietly([&] { return Git::currentBranch(repo) ? QString() : Git::headCommit(repo); });
+    step(repo);
+    if (tip.isEmpty()) return {};
+    return {tip, quietly([&] { return Git::beginningOrThrow({tip, "--not", "HEAD", "--branches", "--remotes", "--tags"}, 5, repo); })};
+}
+
+void offerToKeep(AppStore& store, Project& project, const LeftBehind& left) {
+    const auto& [commits, count] = left.made;
+    if (count == 0) return;
+    const QString hash = left.tip.left(7);
+    store.presentDialog({
+        .style = DialogRequest::Style::caution,
+        .symbol = "arrow.triangle.branch",
+        .title = count == 1 ? say("1 commit is on no branch", "1 个提交不在任何分支上") : fill(say("%1 commits are on no branch", "%1 个提交不在任何分支上"), count),
+        .message = fill(say("You have just left %1, where no branch was checked out. A new branch keeps what was committed there; without one, Git deletes it some day.",
+                            "你刚离开 %1，那里没有检出分支。新建分支可以保留在那里做的提交，否则 Git 以后会删除它们。"), hash),
+        .items = Outgoing::commitItems(commits),
+        .hiddenCount = count - int(commits.size()),
+        .confirmTitle = say("New Branch…", "新建分支…"),
+        .cancelTitle = say("Don't Keep", "不保留"),
+        .onConfirm = weakly(store.shared_from_this(), [=, &store, tip = left.tip, kept = project.shared_from_this()] {
+            askNewBranch(store, *kept, {.from = hash, .start = tip});
+        }),
+    });
+}
 
 // ---------------------------------------------------------------------------------------------------- Local changes in the way
 
@@ -49,11 +85,13 @@ void carryAlong(AppStore& store, Project& project, const QString& name, const St
     const QString title = fill(say("Checking out %1…", "正在检出 %1…"), name);
     Activity::run(store, project, title, Activity::Stop::refused, [&store, name, step, kept = project.shared_from_this()]() -> Task<> {
         const QString aside = asideMessage + name;
-        const auto carried = co_await Activity::change(*kept, [aside, step, repo = kept->url] {
-            return Git::carryChanges(aside, [&] { step(repo); }, repo);
+        const auto left = std::make_shared<LeftBehind>();
+        const auto carried = co_await Activity::change(*kept, [left, aside, step, repo = kept->url] {
+            return Git::carryChanges(aside, [&] { *left = takeStep(step, repo); }, repo);
         });
         if (!carried) co_return store.showError(say("Could not put your changes aside", "无法暂存你的改动"), *carried.problem);
         reportCarried(store, name, aside, *carried);
+        if (!carried->clash) offerToKeep(store, *kept, *left);         // else the stash stands on them, and keeps them
     });
 }
 
@@ -165,8 +203,11 @@ void run(AppStore& store, Project& project, const QString& name, Step step) {
     if (!Activity::canChange(store, project)) return;
     const QString title = fill(say("Checking out %1…", "正在检出 %1…"), name);
     Activity::run(store, project, title, Activity::Stop::refused, [&store, name, step, kept = project.shared_from_this()]() -> Task<> {
-        const auto switched = co_await Activity::change(*kept, [step, repo = kept->url] { step(repo); });
-        if (switched) co_return store.showToast(done(name));
+        const auto switched = co_await Activity::change(*kept, [step, repo = kept->url] { return takeStep(step, repo); });
+        if (switched) {
+            store.showToast(done(name));
+            co_return offerToKeep(store, *kept, *switched);
+        }
         const QString& said = switched.problem->text;
         const QStringList blocking = Git::overwrittenFiles(said);
         // Only what Git tracks can be put aside.
