@@ -149,7 +149,7 @@ TEST(NewNames, AreJudgedAsGitDoes) {
     const test::Repository repo;
     repo.commit("first");
     const QString invalid = "Not a valid branch name";
-    for (const char* name : {"-x", "/x", "x/", "x.", "x.lock", "a..b", "a//b", "a@{b", "HEAD", "a/.b", ".b", "a b", "a~1", "a^",
+    for (const char* name : {"-x", "/x", "x/", "x.", "x.lock", "x.lock/y", "a..b", "a//b", "a@{b", "HEAD", "a/.b", ".b", "a b", "a~1", "a^",
                              "a:b", "a?", "a*", "a[1]", "a\\b", "a\tb", "a\x7f"}) {
         EXPECT_EQ(Git::validateBranchName(name, {}), invalid) << name;
         EXPECT_EQ(Git::tagNameProblem(name, {}), "Not a valid tag name") << name;
@@ -161,6 +161,9 @@ TEST(NewNames, AreJudgedAsGitDoes) {
     EXPECT_EQ(Git::validateBranchName(" ", {}), "Type a name");
     EXPECT_EQ(Git::validateBranchName(" main ", {"main"}), "A branch named “main” already exists");
     EXPECT_EQ(Git::validateBranchName("Main", {"main"}), std::nullopt);
+    for (const char* name : {"feature", "feature/login/new"})
+        EXPECT_EQ(Git::validateBranchName(name, {"feature/login"}), "Not possible beside the branch “feature/login”") << name;
+    EXPECT_EQ(Git::validateBranchName("feature/log", {"feature/login"}), std::nullopt);
     EXPECT_EQ(Git::tagNameProblem(" v1 ", {"v1"}), "A tag named “v1” already exists");
     EXPECT_EQ(Git::tagNameProblem("\t", {}), "Type a name");
 }

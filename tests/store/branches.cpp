@@ -135,6 +135,22 @@ TEST_F(BranchActions, MakeAndRemoveWorktrees) {
     EXPECT_EQ(store->projects.peek().size(), 1);
 }
 
+TEST_F(BranchActions, AskBeforeCommitsGoWithTheirWorktree) {
+    openPushed();
+    const test::Folder place;
+    repository.git({"worktree", "add", "--quiet", "--detach", place.path("side")});
+    repository.git({"-C", place.path("side"), "commit", "--quiet", "--allow-empty", "--message=Only there"});
+    refresh(*project);
+    ASSERT_TRUE(test::waitFor([&] { return store->projects.peek().size() == 2; }));
+    settle();
+    Worktrees::remove(*store, *store->projects.peek().last());
+    settle();
+    EXPECT_EQ(dialog(), "Remove worktree side and its commits?");
+    EXPECT_EQ(store->dialog.peek()->items.first().title, "Only there");
+    confirm();
+    EXPECT_EQ(toast(), "Removed worktree side");
+}
+
 TEST_F(BranchActions, PutChangesAsideAndBringThemBack) {
     openPushed();
     repository.write("a", "staged\n");

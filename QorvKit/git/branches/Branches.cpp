@@ -16,6 +16,11 @@ bool hasForbiddenRefCharacter(const QString& name) {
     return std::ranges::any_of(name, [](QChar c) { return c < u' ' || c == QChar(0x7f) || QStringView(u" ~^:?*[\\").contains(c); });
 }
 
+// "feature/login" below "feature": Git keeps a branch as a file, which cannot be a folder as well.
+bool isBelow(const QString& name, const QString& other) {
+    return name.size() > other.size() && name[other.size()] == u'/' && name.startsWith(other);
+}
+
 }  // namespace
 
 const QSet<QString>& protectedBranches() {
@@ -30,9 +35,12 @@ std::optional<QString> validateBranchName(const QString& typed, const QSet<QStri
 
     const auto isIn = [&](const char* text) { return name.contains(QLatin1String(text)); };
     const bool isWrong = name.startsWith('-') || name.startsWith('/') || name.endsWith('/') || name.endsWith('.') ||
-                         name.endsWith(".lock") || isIn("..") || isIn("//") || isIn("@{") || name == "@" || name == "HEAD" ||
+                         name.endsWith(".lock") || isIn("..") || isIn("//") || isIn("@{") || isIn(".lock/") || name == "@" || name == "HEAD" ||
                          name.startsWith('.') || isIn("/.") || hasForbiddenRefCharacter(name);
-    return isWrong ? std::optional(say("Not a valid branch name", "不是有效的分支名")) : std::nullopt;
+    if (isWrong) return say("Not a valid branch name", "不是有效的分支名");
+    const auto inTheWay = std::ranges::find_if(existing, [&](const QString& other) { return isBelow(name, other) || isBelow(other, name); });
+    if (inTheWay == existing.end()) return {};
+    return fill(say("Not possible beside the branch “%1”", "不能与分支“%1”并存"), *inTheWay);
 }
 
 void createBranch(const QString& name, const QString& at, const std::optional<QString>& upstream, const Location& repo) {

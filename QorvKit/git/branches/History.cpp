@@ -57,4 +57,8 @@ CommitRange beginningOrThrow(const QStringList& range, int maxCount, const Locat
     return {logOrThrow(range, maxCount, repo), countCommitsOrThrow(range, repo)};
 }
 
+CommitRange onNoBranch(const QString& commit, const Location& repo) {
+    return beginningOrThrow({commit, "--not", "--branches", "--remotes", "--tags"}, 5, repo);
+}
+
 }  // namespace qorv::Git

@@ -30,5 +30,6 @@ struct CommitRange {
     int count = 0;                                 // of all
 };
 CommitRange beginningOrThrow(const QStringList& range, int maxCount, const Location& repo);
+CommitRange onNoBranch(const QString& commit, const Location& repo);     // nor below a tag: without HEAD they would be lost. Throws
 
 }  // namespace qorv::Git

@@ -32,7 +32,7 @@ LeftBehind takeStep(const Step& step, const Location& repo) {
     const QString tip = quietly([&] { return Git::currentBranch(repo) ? QString() : Git::headCommit(repo); });
     step(repo);
     if (tip.isEmpty()) return {};
-    return {tip, quietly([&] { return Git::beginningOrThrow({tip, "--not", "HEAD", "--branches", "--remotes", "--tags"}, 5, repo); })};
+    return {tip, quietly([&] { return Git::isAncestor(tip, "HEAD", repo) ? Git::CommitRange() : Git::onNoBranch(tip, repo); })};
 }
 
 void offerToKeep(AppStore& store, Project& project, const LeftBehind& left) {

@@ -2,6 +2,7 @@
 
 #include "git/branches/Branches.h"
 #include "git/branches/GitRef.h"
+#include "git/branches/History.h"
 #include "git/branches/Worktrees.h"
 #include "model/ViewerModel.h"
 #include "platform/files/files.h"
@@ -12,6 +13,7 @@
 #include "remote/SSHLocation.h"
 #include "store/AppStore.h"
 #include "store/sync/Activity.h"
+#include "store/sync/Outgoing.h"
 
 namespace qorv::Worktrees {
 
@@ -40,7 +42,7 @@ std::optional<QString> branchProblem(const QString& typed, const Known& known) {
     if (known.places.contains(name)) {
         return fill(say("“%1” is checked out in %2", "“%1” 已在 %2 检出"), name, displayLocation(Location::folder(known.places[name])));
     }
-    return known.branches.contains(name) ? std::nullopt : Git::validateBranchName(name, {});
+    return known.branches.contains(name) ? std::nullopt : Git::validateBranchName(name, known.branches);
 }
 
 std::optional<QString> folderProblem(const QString& typed) {
@@ -91,24 +93,52 @@ void removeNow(AppStore& store, std::shared_ptr<Project> worktree, bool force) {
     });
 }
 
-void confirmRemoval(AppStore& store, std::shared_ptr<Project> worktree, const QStringList& ignored) {
+// Beside the changes.
+struct Loss {
+    QStringList ignored;
+    Git::CommitRange commits;                      // that are on no branch
+};
+
+Loss lossWith(const Location& worktree) {
+    if (!files::exists(worktree.path())) return {};            // somebody has deleted it already
+    return {Git::ignoredFiles(worktree), Git::currentBranch(worktree) ? Git::CommitRange() : Git::onNoBranch("HEAD", worktree)};
+}
+
+struct Question {
+    QString title, message;
+};
+
+Question questionOf(const Loss& loss, bool hasChanges) {
+    if (loss.commits.count > 0) {
+        return {say("Remove worktree %1 and its commits?", "删除 worktree %1 和其中的提交？"),
+                say("The commits below are on no branch. They go with its folder, and so does all that is not committed there.",
+                    "下面的提交不在任何分支上，会和文件夹一起丢掉，里面没有提交的内容也一样。")};
+    }
+    if (hasChanges) {
+        return {say("Remove worktree %1 and its changes?", "删除 worktree %1 和其中的改动？"),
+                say("Its folder is deleted with the changes not committed there. The branch stays.", "会删除它的文件夹，里面没有提交的改动也会一起丢掉。分支仍会保留。")};
+    }
+    return {say("Remove worktree %1 and its ignored files?", "删除 worktree %1 和其中被忽略的文件？"),
+            say("Its folder is deleted with the files that Git ignores there. The branch stays.", "会删除它的文件夹，里面被 Git 忽略的文件也会一起丢掉。分支仍会保留。")};
+}
+
+void confirmRemoval(AppStore& store, std::shared_ptr<Project> worktree, const Loss& loss) {
     const auto& changes = worktree->status.peek().changes;
     constexpr int most = 6;
     auto [items, hidden] = DialogRequest::fileItems(changes, most);
-    for (const QString& name : ignored) {
+    for (const QString& name : loss.ignored) {
         items.size() < most ? items.append({.title = shownPath(name), .detail = say("ignored", "被忽略"), .symbol = name.endsWith('/') ? "folder" : "doc"})
                             : void(hidden++);
     }
-    const QString name = shownPath(worktree->url.name());
+    items = Outgoing::commitItems(loss.commits.commits) + items;
+    const auto [title, message] = questionOf(loss, !changes.isEmpty());
     store.presentDialog({
         .style = DialogRequest::Style::destructive,
         .symbol = "trash",
-        .title = changes.isEmpty() ? fill(say("Remove worktree %1 and its ignored files?", "删除 worktree %1 和其中被忽略的文件？"), name)
-                                   : fill(say("Remove worktree %1 and its changes?", "删除 worktree %1 和其中的改动？"), name),
-        .message = changes.isEmpty() ? say("Its folder is deleted with the files that Git ignores there. The branch stays.", "会删除它的文件夹，里面被 Git 忽略的文件也会一起丢掉。分支仍会保留。")
-                                     : say("Its folder is deleted with the changes not committed there. The branch stays.", "会删除它的文件夹，里面没有提交的改动也会一起丢掉。分支仍会保留。"),
+        .title = fill(title, shownPath(worktree->url.name())),
+        .message = message,
         .items = items,
-        .hiddenCount = hidden,
+        .hiddenCount = hidden + loss.commits.count - int(loss.commits.commits.size()),
         .confirmTitle = say("Remove", "删除"),
         .cancelTitle = say("Cancel", "取消"),
         .onConfirm = weakly(store.shared_from_this(), [=, &store, force = !changes.isEmpty()] { removeNow(store, worktree, force); }),
@@ -148,9 +178,9 @@ void askNew(AppStore& store, Project& project) {
 void remove(AppStore& store, Project& worktree) {
     if (&mainRepository(store, worktree) == &worktree || !store.viewer->saveEdits()) return;
     spawn(store.weak_from_this(), [&store, kept = worktree.shared_from_this()]() -> Task<> {
-        const auto ignored = co_await Activity::attempt([repo = kept->url] { return Git::ignoredFiles(repo); });
-        const bool losesNothing = ignored && ignored->isEmpty() && kept->status.peek().changes.isEmpty();
-        losesNothing ? removeNow(store, kept, false) : confirmRemoval(store, kept, ignored ? *ignored : QStringList());
+        const auto loss = co_await Activity::attempt([repo = kept->url] { return lossWith(repo); });
+        const bool losesNothing = loss && loss->ignored.isEmpty() && loss->commits.count == 0 && kept->status.peek().changes.isEmpty();
+        losesNothing ? removeNow(store, kept, false) : confirmRemoval(store, kept, loss ? *loss : Loss());
     });
 }
 
