@@ -233,8 +233,8 @@ QList<Hunk> EditableText::adjustHunks(QList<Hunk> hunks, const LineEdit& edit) {
         return from == start;
     };
     // Those touched lie between those before the edit and those after it.
-    const auto first = std::ranges::partition_point(hunks, [&](const Hunk& hunk) { return !touches(hunk) && start >= hunk.rightEnd(); });
-    const auto after = std::find_if_not(first, hunks.end(), touches);
+    auto first = std::ranges::partition_point(hunks, [&](const Hunk& hunk) { return !touches(hunk) && start >= hunk.rightEnd(); });
+    auto after = std::find_if_not(first, hunks.end(), touches);
     const Hunk* before = first == hunks.begin() ? nullptr : &first[-1];
     const bool touchesAny = first != after;
 
@@ -251,8 +251,25 @@ QList<Hunk> EditableText::adjustHunks(QList<Hunk> hunks, const LineEdit& edit) {
     merged.rightCount = std::max(0, merged.rightCount);
 
     for (auto hunk = after; growth && hunk != hunks.end(); ++hunk) hunk->rightStart += growth;
-    const bool isNothing = merged.leftCount == 0 && merged.rightCount == 0;
-    splice(hunks, first - hunks.begin(), after - first, isNothing ? QList<Hunk>() : QList<Hunk>{merged});
+    if (merged.leftCount == 0 && merged.rightCount == 0) {
+        hunks.erase(first, after);
+        return hunks;
+    }
+    // Line after line typed at one place is one change. But what is known of words in the others stays.
+    const auto isOneChange = [](const Hunk& one, const Hunk& next) {
+        const bool knowsWords = !one.leftInline.isEmpty() || !one.rightInline.isEmpty() || !next.leftInline.isEmpty() || !next.rightInline.isEmpty();
+        return one.leftEnd() == next.leftStart && one.rightEnd() == next.rightStart && !knowsWords;
+    };
+    if (before && isOneChange(*before, merged)) {
+        merged = {before->leftStart, before->leftCount + merged.leftCount, before->rightStart, before->rightCount + merged.rightCount};
+        --first;
+    }
+    if (after != hunks.end() && isOneChange(merged, *after)) {
+        merged.leftCount += after->leftCount;
+        merged.rightCount += after->rightCount;
+        ++after;
+    }
+    splice(hunks, first - hunks.begin(), after - first, QList<Hunk>{merged});
     return hunks;
 }
 
