@@ -75,11 +75,14 @@ void ViewerModel::display(const DiffRequest& next, std::optional<int> line, bool
 
 void ViewerModel::open(const DiffRequest& next, std::optional<int> line, bool keepPosition) {
     saveEdits();
-    if (!*request || (*request)->root != next.root || (*request)->path != next.path) {
+    const bool isOther = !*request || (*request)->root != next.root || (*request)->path != next.path;
+    request.set(next);
+    if (isOther) {
+        endEditing();                              // nobody means the old text any more, though it still shows
+        keysAhead.drop();
         wantsToEdit = false;
         SSHConnection::tryAgain(next.root);
     }
-    request.set(next);
     pendingLine = line;
     isLoading.set(true);
     loadTask.replace(weak_from_this(), [this, next, base = baseStamp.peek(), keepPosition]() -> Task<> {
@@ -214,6 +217,7 @@ void ViewerModel::land() {
     } else if (!canvas.editorSelection() && (showsSource() || isBlank)) {              // who only reads has no caret
         canvas.placeCaret(0, 0);
     }
+    keysAhead.passOn(canvas);
 }
 
 int ViewerModel::visibleRowCount() const { return int(container->height() / container->canvas->codeFont.lineHeight); }
@@ -243,6 +247,7 @@ void ViewerModel::focus() {
     wantsToEdit = true;
     if (editor) editor->isReading = false;
     focusToRead();
+    if (isLoading && !editor && container && isKeyboardInViewer()) keysAhead.keepFrom(*container->window()->focusWidget());
 }
 
 void ViewerModel::focusToRead() {

@@ -13,6 +13,7 @@
 #include "git/conflicts/Conflicts.h"
 #include "markdown/MarkdownMode.h"
 #include "markdown/PictureAddress.h"
+#include "model/KeysAhead.h"
 #include "platform/tasks/observe.h"
 #include "platform/tasks/taskslot.h"
 #include "platform/tasks/timers.h"
@@ -313,6 +314,7 @@ class ViewerModel final : public CodeCanvasDelegate, public std::enable_shared_f
     std::optional<int> pendingLine;                // to be revealed when the document is there; counts from 1
     bool landOnLastHunk = false;                   // after a step back into the file before
     bool wantsToEdit = false;                      // the text of the requested file, once it is there
+    KeysAhead keysAhead;                           // what was typed for it by then
     bool detachedFromFocus = false;                // the user has looked elsewhere since a change was focused
     struct Armed {
         int direction = 0;

@@ -9,6 +9,9 @@
 #include <sys/stat.h>
 #include <unistd.h>
 
+#include <QInputMethodEvent>
+#include <QKeyEvent>
+
 #include <thread>
 
 namespace qorv {
@@ -148,6 +151,39 @@ TEST_F(Saving, LosesNothingWhileAFileLoads) {
     settle();
     EXPECT_EQ(text(), "typed one");
     EXPECT_EQ(repo.read("a.txt"), "typed one\n");
+}
+
+TEST_F(Saving, KeepsKeysForTheFileThatTheyAreMeantFor) {
+    repo.commit("first", "a.txt", "one\n");
+    repo.commit("second", "b.txt", "two\n");
+    const auto press = [&](int key, const QString& text) {
+        QKeyEvent event(QEvent::KeyPress, key, {}, text);
+        QCoreApplication::sendEvent(window->focusWidget(), &event);
+    };
+    show(file(repo, "a.txt"));
+    viewer->focus();
+    press(Qt::Key_X, "x");
+    viewer->display(file(repo, "b.txt"));          // the old text still shows
+    press(Qt::Key_Y, "y");                         // by somebody who has not opened the next one to edit it
+    viewer->focus();
+    press(Qt::Key_H, "h");
+    press(Qt::Key_Return, "\r");
+    QInputMethodEvent chinese;
+    chinese.setCommitString("你");
+    QCoreApplication::sendEvent(window->focusWidget(), &chinese);
+    settle();
+    EXPECT_EQ(text(), "h\n你two");
+    press(Qt::Key_I, "i");
+    EXPECT_EQ(text(), "h\n你itwo");
+    EXPECT_EQ(repo.read("a.txt"), "xone\n");
+
+    viewer->display(file(repo, "a.txt"));
+    viewer->focus();
+    press(Qt::Key_Z, "z");
+    press(Qt::Key_Escape, {});
+    settle();
+    EXPECT_EQ(text(), "xone");
+    EXPECT_EQ(repo.read("b.txt"), "h\n你itwo\n");
 }
 
 TEST_F(Saving, GoesWithTheWindowAndComesBackWithTheNext) {

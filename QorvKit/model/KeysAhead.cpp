@@ -1,0 +1,63 @@
+#include "model/KeysAhead.h"
+
+#include "platform/windows/focus.h"
+
+#include <QCoreApplication>
+#include <QGuiApplication>
+#include <QInputMethodEvent>
+#include <QKeyEvent>
+
+#include <utility>
+
+namespace qorv {
+
+void KeysAhead::keepFrom(QWidget& view) {
+    drop();
+    source = &view;
+    view.installEventFilter(this);
+    QGuiApplication::inputMethod()->update(Qt::ImEnabled);
+}
+
+void KeysAhead::passOn(QWidget& view) {
+    const auto kept = std::exchange(events, {});
+    drop();
+    const QPointer receiver(&view);
+    for (const auto& event : kept) {
+        if (receiver) QCoreApplication::sendEvent(receiver, event.get());
+    }
+}
+
+void KeysAhead::drop() {
+    events.clear();
+    if (source) source->removeEventFilter(this);
+    source.clear();
+}
+
+bool KeysAhead::eventFilter(QObject*, QEvent* event) {
+    switch (event->type()) {
+        case QEvent::KeyPress:
+            if (static_cast<QKeyEvent*>(event)->key() == Qt::Key_Escape) return drop(), false;
+            events.emplace_back(event->clone());
+            return true;
+        case QEvent::InputMethod: {                // what is still composed shows in the candidate list alone
+            const QString text = static_cast<QInputMethodEvent*>(event)->commitString();
+            if (text.isEmpty()) return true;
+            auto committed = std::make_unique<QInputMethodEvent>();
+            committed->setCommitString(text);
+            events.push_back(std::move(committed));
+            return true;
+        }
+        case QEvent::InputMethodQuery: {
+            auto& query = *static_cast<QInputMethodQueryEvent*>(event);
+            query.setValue(Qt::ImEnabled, true);
+            query.accept();
+            return true;
+        }
+        case QEvent::FocusOut:
+            if (!isPassing(static_cast<QFocusEvent*>(event)->reason())) drop();
+            return false;
+        default: return false;
+    }
+}
+
+}  // namespace qorv
