@@ -4,6 +4,8 @@
 #include "platform/text/language.h"
 #include "store/store_fixture.h"
 
+#include <QFile>
+
 using namespace qorv;
 using namespace qorv::test;
 
@@ -50,4 +52,21 @@ TEST_F(MarkdownExports, TellWhyTheyFailed) {
     ASSERT_TRUE(waitFor([&] { return store->dialog.peek().has_value(); }));
     EXPECT_EQ(store->dialog.peek()->title, "Couldn't export out.html");
     EXPECT_FALSE(store->toast.peek());
+}
+
+TEST_F(MarkdownExports, OfLongDocumentsAreShownAndCanBeStopped) {
+    repository.write("a.md", "a");
+    show("a.md");
+    place.write("qorvel-html2pdf", "#!/bin/sh\nexec sleep 60\n");
+    ASSERT_TRUE(QFile::setPermissions(place.path("qorvel-html2pdf"), QFile::ReadOwner | QFile::ExeOwner));
+    qputenv("PATH", place.path().toUtf8() + ':' + qgetenv("PATH"));
+    fakes().savePanel = [&](const SavePanel&) { return place.path("out.pdf"); };
+    MarkdownExport::ask(*store, MarkdownExportFormat::pdf);
+    const auto& printing = MarkdownExport::printing();
+    ASSERT_TRUE(waitFor([&] { return printing.peek().has_value(); }));
+    EXPECT_EQ(printing.peek()->title, "Exporting out.pdf…");
+    printing.peek()->job.cancel();
+    ASSERT_TRUE(waitFor([&] { return !printing.peek(); }));
+    EXPECT_FALSE(store->toast.peek() || store->dialog.peek());
+    EXPECT_FALSE(place.has("out.pdf"));
 }
