@@ -116,6 +116,16 @@ TEST(Shapes, StretchedShadowsAreWhole) {
     EXPECT_FALSE(isEmpty(middle));
 }
 
+TEST(Pens, SharpCornersHaveNoSpikes) {
+    QImage image(40, 80, QImage::Format_RGB32);
+    image.fill(Qt::white);
+    QPainter painter(&image);
+    painter.setPen(pen(Qt::black, 2));
+    painter.drawPolyline(QPolygonF{QPointF(20, 5), QPointF(20, 40), QPointF(21, 5)});
+    EXPECT_EQ(image.pixelColor(20, 38), Qt::black);
+    EXPECT_EQ(image.pixelColor(20, 44), Qt::white);
+}
+
 TEST(Pens, HostileDashesAreDrawnSolid) {
     EXPECT_EQ(pen(Qt::black, 1, {0.001, 0.001}).style(), Qt::SolidLine);
     EXPECT_EQ(pen(Qt::black, 1, {4, -1}).style(), Qt::SolidLine);
