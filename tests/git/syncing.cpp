@@ -78,7 +78,12 @@ TEST_F(Syncing, JoinsWhatWasFetchedAsGitWouldPullIt) {
         EXPECT_EQ(Git::joinUpstream("main", configured, false, location).commits, 0);
         mine.git({"reset", "--quiet", "--keep", own});
     }
-    mine.git({"switch", "--quiet", "-c", "other"});
+    mine.git({"switch", "--quiet", "-c", "other", base});
+    mine.commit("side", "side", "1\n");
+    mine.git({"switch", "--quiet", "main"});
+    mine.git({"merge", "--quiet", "--no-edit", "other"});
+    EXPECT_EQ(Git::joinUpstream("main", configured, false, here), (Git::Joined{.commits = 0, .isUndecided = true, .merges = 1}));
+    mine.git({"switch", "--quiet", "other"});
     EXPECT_EQ(refusal([&] { Git::joinUpstream("main", merge, false, here); }), "main is no longer checked out.");
 }
 

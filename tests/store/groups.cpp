@@ -3,11 +3,13 @@
 #include "store/changes_fixture.h"
 
 #include "model/RowIds.h"
+#include "model/ViewerModel.h"
 #include "platform/files/files.h"
 #include "platform/files/paths.h"
 #include "store/committing/Committing.h"
 #include "store/groups/GroupChanges.h"
 #include "store/groups/GroupList.h"
+#include "store/sync/Pushing.h"
 #include "support/sshd.h"
 
 #include <gmock/gmock.h>
@@ -63,6 +65,14 @@ struct GroupsTest : test::ChangesTest {
 TEST_F(GroupsTest, CommitWithOneMessageAndTakeItBack) {
     openGroup({"one", "three", "two"});
     members["two"]->setIncluded(false, {members["two"]->allChanges().first()});
+    store->viewer->unsavedTexts.append({.key = members["one"]->url.projectKey() + QChar(0) + "a", .name = "a", .unsaved = {}});
+    commit("Both");
+    EXPECT_EQ(toast(), "Your latest changes to a are not saved yet");
+    store->viewer->unsavedTexts.clear();
+    Pushing::commitAndPush(*store);
+    EXPECT_EQ(toast(), "The repositories of a group are pushed one by one");
+    EXPECT_EQ(last("one") + last("three"), "FirstFirst");
+
     commit("Both");
     EXPECT_EQ(toast(), "Committed 2 files to 2 repositories");
     EXPECT_EQ(last("one") + last("two") + last("three"), "BothFirstBoth");

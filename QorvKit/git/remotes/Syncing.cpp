@@ -128,7 +128,7 @@ Joined joinUpstream(const QString& branch, PullStrategy strategy, bool autostash
     const PullSettings settings = pullSettings(branch, repo);
     QStringList command = {"merge", "--no-edit", settings.neverFastForwards ? "--no-ff" : "--ff-only"};
     if (counts->first > 0) command = joiningCommand(strategy, settings);
-    if (command.isEmpty()) return {.commits = 0, .isUndecided = true};
+    if (command.isEmpty()) return {.commits = 0, .isUndecided = true, .merges = countCommits({"--merges", *upstream + "..HEAD"}, repo)};
     command << "--quiet";
     std::optional<AnnouncedAside> aside;
     if (autostash) {

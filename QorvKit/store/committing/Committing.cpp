@@ -163,21 +163,6 @@ std::optional<QString> problemWith(const Project& project) {
     return operationInTheWay(project).or_else([&] { return nothingToCommit(project); });
 }
 
-// What was typed into a file that could not be saved comes back when the file is opened. A commit of that file would go without it.
-bool lacksTypedText(AppStore& store, Project& project) {
-    if (store.viewer->unsavedTexts.isEmpty()) return false;
-    const auto changes = project.includedChanges();
-    const auto lacking =
-        std::ranges::find_if(changes, [&](const FileChange& change) { return store.viewer->keepsUnsavedText(project.url, change.path); });
-    if (lacking == changes.end()) return false;
-    store.showToast(fill(say("Your latest changes to %1 are not saved yet", "对 %1 的最新修改还没有保存"), lastName(lacking->path)),
-                    ToastAction{say("Open File", "打开文件"),
-                                weakly(store.shared_from_this(), [&store, path = lacking->path, kept = project.shared_from_this()] {
-                                    store.openFile(path, *kept);
-                                })});
-    return true;
-}
-
 // Tells why not.
 bool canBegin(AppStore& store, Project& project) {
     const auto refuse = [&](const QString& reason) {
@@ -249,6 +234,20 @@ Task<> carryOut(AppStore& store, Order order) {
 }
 
 }  // namespace
+
+bool lacksTypedText(AppStore& store, Project& project) {
+    if (store.viewer->unsavedTexts.isEmpty()) return false;
+    const auto changes = project.includedChanges();
+    const auto lacking =
+        std::ranges::find_if(changes, [&](const FileChange& change) { return store.viewer->keepsUnsavedText(project.url, change.path); });
+    if (lacking == changes.end()) return false;
+    store.showToast(fill(say("Your latest changes to %1 are not saved yet", "对 %1 的最新修改还没有保存"), lastName(lacking->path)),
+                    ToastAction{say("Open File", "打开文件"),
+                                weakly(store.shared_from_this(), [&store, path = lacking->path, kept = project.shared_from_this()] {
+                                    store.openFile(path, *kept);
+                                })});
+    return true;
+}
 
 QString filesText(int count) { return count == 1 ? say("1 file", "1 个文件") : fill(say("%1 files", "%1 个文件"), count); }
 

@@ -20,6 +20,10 @@ namespace Committing {
 void commit(AppStore&, std::function<void(Project&)> then = {});
 void undoLast(AppStore&);                          // the one made last in the selected project
 
+// What was typed into a file that could not be saved comes back when the file is opened. A commit of that file would go without it.
+// True: the user has been told.
+bool lacksTypedText(AppStore&, Project&);
+
 struct Stopped : Error {};                         // by the user: there is no commit
 
 // The steps of both, for one project of any number. They tell nobody and throw what went wrong; the caller has looked whether

@@ -137,12 +137,13 @@ void commit(AppStore& store) {
     }
     Members members;
     for (Project* project : store.projectsInGroup(*folder))
-        if (!project->includedChanges().isEmpty()) members.append(project->shared_from_this());
+        if (!project->includedChanges().isEmpty() && !nothingToCommit(*project)) members.append(project->shared_from_this());
     if (members.isEmpty()) {
         return store.showToast(store.settings.useStagingArea.peek() ? say("Stage the files to commit first", "先暂存要提交的文件")
                                                                     : say("Tick the files to commit", "先勾选要提交的文件"));
     }
     if (!store.viewer->saveEdits()) return;
+    if (std::ranges::any_of(members, [&](const auto& project) { return Committing::lacksTypedText(store, *project); })) return;
 
     store.isGroupCommitting.set(true);
     spawn(store.shared_from_this(), [&store, folder = *folder, message, members]() -> Task<> {

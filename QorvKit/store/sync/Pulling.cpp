@@ -21,17 +21,22 @@ struct Pull {
 
 QString commitCount(int count) { return counted(count, say("1 commit", "1 个提交"), say("%1 commits", "%1 个提交")); }
 
-void askHowToJoin(AppStore& store, Project& project, const Pull& pulled) {
+void askHowToJoin(AppStore& store, Project& project, const Pull& pulled, int merges) {
     const auto again = [&](PullStrategy strategy) {
         return weakly(store.shared_from_this(), [&store, strategy, autostash = pulled.autostash, kept = project.shared_from_this()] {
             pull(store, *kept, strategy, autostash);
         });
     };
+    QString message = fill(say("Merge joins them with a merge commit. Rebase replays your commits on top of %1.",
+                               "合并：用一个合并提交把两边连起来。变基：把你的提交重新接在 %1 之后。"), pulled.upstream);
+    if (merges > 0) {
+        message += say(" It leaves out the merge commits among them, and with those how conflicts were solved there.",
+                       "其中的合并提交会被去掉，在那里解决冲突的结果也会丢失。");
+    }
     store.presentDialog({
         .symbol = "arrow.triangle.merge",
         .title = fill(say("%1 and %2 both have new commits", "%1 与 %2 各有新提交"), pulled.branch, pulled.upstream),
-        .message = fill(say("Merge joins them with a merge commit. Rebase replays your commits on top of %1.",
-                            "合并：用一个合并提交把两边连起来。变基：把你的提交重新接在 %1 之后。"), pulled.upstream),
+        .message = message,
         .confirmTitle = say("Merge", "合并"),
         .cancelTitle = say("Cancel", "取消"),
         .alternateTitle = say("Rebase", "变基"),
@@ -66,7 +71,7 @@ Task<> reportProblem(AppStore& store, std::shared_ptr<Project> project, Pull pul
 }
 
 void report(AppStore& store, Project& project, const Pull& pulled, const Git::Joined& joined) {
-    if (joined.isUndecided) return askHowToJoin(store, project, pulled);
+    if (joined.isUndecided) return askHowToJoin(store, project, pulled, joined.merges);
     if (!joined.unmerged.isEmpty()) {
         return Operations::showConflictHelp(store, say("Pulled · your local changes clash with what came in", "已拉取 · 本地改动与拉下来的内容冲突"),
                                             say("Your changes also stay in git's stash until you drop it.", "你的改动也仍保存在 git 的 stash 里，直到你删除它。"));
