@@ -7,6 +7,7 @@
 #include "git/branches/LocalChanges.h"
 #include "git/branches/Merging.h"
 #include "git/branches/Replaying.h"
+#include "git/branches/Switching.h"
 #include "git/status/RepoOperation.h"
 #include "refusal.h"
 #include "sound_repository.h"
@@ -106,6 +107,46 @@ TEST_F(HeadMoves, HardResetGivesBackEverythingItOverwrites) {
         for (const auto& [name, bytes] : mine) EXPECT_EQ(repo.read(name), bytes) << name;
     }
     EXPECT_EQ(repo.git({"stash", "list"}), "");
+}
+
+TEST_F(HeadMoves, SpareIgnoredFiles) {
+    repo.write(".gitignore", "secret\n");
+    repo.commit("first");
+    repo.git({"switch", "--quiet", "-c", "side"});
+    repo.write("secret", "theirs\n");
+    repo.git({"add", "--force", "secret"});
+    const QString theirs = repo.commit("theirs");
+    repo.git({"switch", "--quiet", "main"});
+    repo.commit("ours", "file", "1\n");
+    repo.write("secret", "tracked\n");
+    repo.git({"add", "--force", "secret"});
+    repo.commit("tracks it");
+    const QString between = repo.commit("between", "file", "2\n");
+    repo.git({"rm", "--quiet", "--cached", "secret"});
+    const QString untracked = repo.commit("no longer");
+    repo.write("secret", "mine\n");
+
+    const test::Host host;
+    for (const Location& location : {here, host.location(repo.path())}) {
+        const std::pair<const char*, std::function<void()>> steps[] = {
+            {"switch", [&] { Git::switchBranch("side", location); }},
+            {"merge", [&] { Git::merge("side", false, location); }},
+            {"rebase", [&] { Git::rebase("side", false, location); }},
+            {"cherry-pick", [&] { Git::cherryPick({theirs}, location); }},
+            {"revert", [&] { Git::revert({untracked}, location); }},
+            {"drop", [&] { Git::dropCommit(between, false, location); }},
+            {"reset", [&] { Git::reset("side", ResetMode::keep, location); }},
+        };
+        for (const auto& [name, step] : steps) {
+            EXPECT_TRUE(refusal(step).contains("secret")) << name;
+            EXPECT_EQ(repo.read("secret"), "mine\n") << name;
+            EXPECT_EQ(repo.head(), untracked) << name;
+        }
+    }
+    // Who merely still has it from before takes nothing away.
+    const QString late = repo.git({"commit-tree", between + "^{tree}", "-p", between, "-m", "late"});
+    EXPECT_EQ(Git::merge(late, false, here).outcome, Git::MergeOutcome::merged);
+    EXPECT_EQ(repo.read("secret"), "mine\n");
 }
 
 TEST_F(HeadMoves, HardResetSparesARepositoryInTheWay) {

@@ -6,6 +6,7 @@
 #include "git/branches/History.h"
 #include "git/branches/Snapshot.h"
 #include "git/branches/Stash.h"
+#include "git/branches/UnknownFiles.h"
 #include "git/committing/AnnouncedFiles.h"
 #include "git/committing/IndexEntries.h"
 #include "platform/tasks/stop.h"
@@ -19,7 +20,10 @@ namespace {
 // A failure names the snapshot: on a full disk, a hard reset may have got half-way.
 HeadMove resetTo(const QString& commit, ResetMode mode, const std::optional<QString>& snapshot, const Location& repo) {
     static const QStringList options = {"--soft", "--mixed", "--hard", "--keep"};
-    if (mode == ResetMode::keep) WorkingTree::refreshIndex(repo);
+    if (mode == ResetMode::keep) {
+        refuseLossByMoving(commit, repo);
+        WorkingTree::refreshIndex(repo);
+    }
     // Should the program end now, `git reflog` still tells where the changes are.
     Environment environment;
     if (snapshot) environment["GIT_REFLOG_ACTION"] = fill("reset: moving to %1, local changes in %2", commit, *snapshot);

@@ -22,6 +22,7 @@ QString shortNameIfClear(const QString& target, const Location& repo) {
 
 Merged merge(const QString& target, bool autostash, const Location& repo) {
     checkRevisions({target});
+    refuseLossByMerging(target, repo);
     QStringList command = {"merge", "--no-edit"};
     std::optional<AnnouncedAside> aside;
     if (autostash) {

@@ -63,18 +63,21 @@ QStringList commitsToRevert(const QStringList& commits, const Location& repo) {
 
 HeadMove cherryPick(const QStringList& commits, const Location& repo) {
     checkRevisions(commits);
+    refuseLossByPicking(commits, repo);
     const AnnouncedAside aside(repo);
     return moveHead(QStringList("cherry-pick") + commits, repo);
 }
 
 HeadMove revert(const QStringList& commits, const Location& repo) {
     checkRevisions(commits);
+    refuseLossByReverting(commits, repo);
     const AnnouncedAside aside(repo);
     return moveHead(QStringList{"revert", "--no-edit"} + commits, repo);
 }
 
 HeadMove rebase(const QString& onto, bool autostash, const Location& repo) {
     checkRevisions({onto});
+    refuseLossByReplaying(onto, onto, repo);
     return runRebase({onto}, autostash, repo);
 }
 
@@ -90,6 +93,7 @@ std::optional<QString> dropProblem(const Commit& commit, const Location& repo) {
 
 HeadMove dropCommit(const QString& hash, bool autostash, const Location& repo) {
     checkRevisions({hash});
+    refuseLossByReplaying(hash, hash + '^', repo);
     return runRebase({"--onto", hash + '^', hash}, autostash, repo);
 }
 

@@ -9,7 +9,7 @@ namespace {
 
 void switchTo(const QStringList& arguments, const Location& repo) {
     const Shield shield;                           // half of a checkout is neither branch
-    runData(QStringList{"switch", "--quiet"} + arguments, repo);
+    runData(QStringList{"switch", "--quiet", "--no-overwrite-ignore"} + arguments, repo);
 }
 
 }  // namespace

@@ -3,13 +3,57 @@
 #include "git/Fields.h"
 #include "git/Git.h"
 #include "git/WorkingTree.h"
+#include "platform/files/files.h"
 #include "platform/files/paths.h"
+#include "platform/tasks/quietly.h"
 #include "platform/text/language.h"
 #include "platform/text/text.h"
 
 #include <algorithm>
 
 namespace qorv::Git {
+
+namespace {
+
+// `writing` is a command that lists the files to be written.
+void refuseLoss(const QStringList& writing, const Location& repo) {
+    const QStringList form = {writing.first(), "--name-only", "--no-renames", "-z"};
+    const QByteArray output = quietly([&] { return runData(form + writing.sliced(1) + QStringList("--"), repo); });     // Git will say what is wrong
+    QSet<QString> written;
+    for (const QByteArrayView record : records(output)) written.insert(pathFromBytes(record));
+    if (!repo.isRemote()) written.removeIf([&](const QString& path) { return !files::info(repo.child(path).path()); });
+
+    QStringList ignored;
+    for (const QStringList& batch : batches(written.values())) {
+        const QStringList command{literalPathspecs, "ls-files", "--others", "--ignored", "--exclude-standard", "-z", "--"};
+        const QByteArray others = runData(command + batch, repo);
+        for (const QByteArrayView record : records(others)) ignored.append(shownPath(pathFromBytes(record)));
+    }
+    if (ignored.isEmpty()) return;
+    constexpr int most = 10;
+    if (ignored.size() > most) ignored = ignored.first(most) << "…";
+    throw WorkingTree::Failure{{say("Git ignores these files, and would overwrite them. Move or rename them first:",
+                                    "下面这些文件被 Git 忽略，会被覆盖。请先移走或重命名：") + '\n' + ignored.join('\n')}};
+}
+
+}  // namespace
+
+void refuseLossByMoving(const QString& to, const Location& repo) { refuseLoss({"diff", "--diff-filter=A", "HEAD", to}, repo); }
+
+void refuseLossByMerging(const QString& other, const Location& repo) { refuseLoss({"diff", "--diff-filter=A", "HEAD..." + other}, repo); }
+
+void refuseLossByReplaying(const QString& after, const QString& onto, const Location& repo) {
+    refuseLossByMoving(onto, repo);
+    refuseLoss({"log", "--format=", "--diff-filter=A", after + "..HEAD"}, repo);         // one adds what a later one no longer tracks
+}
+
+void refuseLossByPicking(const QStringList& commits, const Location& repo) {
+    refuseLoss(QStringList{"log", "--no-walk", "--format=", "--diff-filter=A"} + commits, repo);
+}
+
+void refuseLossByReverting(const QStringList& commits, const Location& repo) {
+    refuseLoss(QStringList{"log", "--no-walk", "--format=", "--diff-filter=D"} + commits, repo);
+}
 
 UnknownFiles unknownFilesInPlaceOf(const std::optional<QString>& revision, const Location& repo) {
     QSet<QString> missing, foldersAbove, tops;

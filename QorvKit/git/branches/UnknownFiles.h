@@ -20,4 +20,11 @@ UnknownFiles unknownFilesInPlaceOf(const std::optional<QString>& revision, const
 // Throws when there are any.
 void refuseWhatAStashForgets(const Location& repo);
 
+// Git spares new files, but not ignored ones. These throw when one lies where the step is about to write.
+void refuseLossByMoving(const QString& to, const Location& repo);        // HEAD, by a reset or at the beginning of a rebase
+void refuseLossByMerging(const QString& other, const Location& repo);
+void refuseLossByReplaying(const QString& after, const QString& onto, const Location& repo);
+void refuseLossByPicking(const QStringList& commits, const Location& repo);
+void refuseLossByReverting(const QStringList& commits, const Location& repo);
+
 }  // namespace qorv::Git

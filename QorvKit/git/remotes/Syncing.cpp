@@ -129,6 +129,7 @@ Joined joinUpstream(const QString& branch, PullStrategy strategy, bool autostash
     QStringList command = {"merge", "--no-edit", settings.neverFastForwards ? "--no-ff" : "--ff-only"};
     if (counts->first > 0) command = joiningCommand(strategy, settings);
     if (command.isEmpty()) return {.commits = 0, .isUndecided = true, .merges = countCommits({"--merges", *upstream + "..HEAD"}, repo)};
+    command.first() == "rebase" ? refuseLossByReplaying(*upstream, *upstream, repo) : refuseLossByMerging(*upstream, repo);
     command << "--quiet";
     std::optional<AnnouncedAside> aside;
     if (autostash) {

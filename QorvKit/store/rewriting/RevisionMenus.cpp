@@ -48,7 +48,7 @@ QList<Commit> only(QList<Commit> commits, const auto& isWanted) {
 
 // "Cherry-Pick", or "Cherry-Pick 3 Commits" where several are selected: those that it applies to.
 QString titleFor(const QString& one, const QString& many, qsizetype selected, qsizetype applicable) {
-    return selected > 1 ? fill(many, applicable) : one;
+    return selected > 1 && applicable > 0 ? fill(many, applicable) : one;
 }
 
 // Builds the items of one menu: each holds the project, and does nothing once the window is gone.
