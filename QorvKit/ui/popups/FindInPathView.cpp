@@ -145,9 +145,10 @@ View FindInPathView::previewHead() const {
 View FindInPathView::preview() const {
     auto& c = chrome();
     auto& finder = *store->finder;
-    const QString message = !finder.canSearch()  ? say("Type at least two characters", "至少输入两个字符")
-                            : finder.isSearching ? QString()
-                                                 : say("No matches", "没有匹配项");
+    const bool isUnknown = finder.isSearching || finder.errorText.get();
+    const QString message = !finder.canSearch() ? say("Type at least two characters", "至少输入两个字符")
+                            : isUnknown         ? QString()
+                                                : say("No matches", "没有匹配项");
     View code = Hosted<CodeScrollContainer>([finder = store->finder] {
         auto* container = new CodeScrollContainer;
         Reader::apart([&] { finder->attachPreview(*container); });
