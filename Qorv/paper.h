@@ -8,6 +8,14 @@
 inline constexpr char fitting[] = R"js(
 const page = document.querySelector('.markdown-body') || document.body;
 page.style.cssText = 'box-sizing: border-box; max-width: none; padding: 0; margin: 0; width: ' + room + 'px';
+// Pictures that are not loaded are told by name. Those that the page carries always are.
+for (const picture of Array.from(page.querySelectorAll('img:not([src^="data:"])'))) {
+    if (picture.naturalWidth) continue;
+    const name = document.createElement('span');
+    name.className = 'picture';
+    name.textContent = picture.alt || picture.src.split('/').pop();
+    picture.replaceWith(name);
+}
 for (const folded of page.querySelectorAll('details')) folded.open = true;
 for (const table of page.querySelectorAll('table')) {
     const fit = table.parentElement.clientWidth / table.scrollWidth;

@@ -401,18 +401,21 @@ class Writer {
                 writeUpTo(i);
                 put(u"&lt;");
                 done = i + 1;
-            } else if (tagName == u"img" && parts.picture) {
-                std::optional<Range> source;
+            } else if (parts.picture && (tagName == u"img" || tagName == u"source")) {
+                std::vector<Range> values;
                 const auto found = markers::tag(units, i, size, [&](Range attribute, Range value) {
-                    if (!source && contains(html, attribute, u"src")) source = value;
+                    if (!value.isEmpty() && (contains(html, attribute, u"src") || contains(html, attribute, u"srcset"))) values.push_back(value);
                 });
-                const QString address =
-                    found && source ? html.sliced(source->from, source->length()).replace("&amp;", "&") : QString();
-                if (const auto picture = address.isEmpty() ? std::nullopt : parts.picture(address)) {
-                    const bool isQuoted = units[source->from - 1] == '"' || units[source->from - 1] == '\'';
-                    writeUpTo(source->from);
+                for (const Range& value : found ? values : std::vector<Range>()) {
+                    const QString address = html.sliced(value.from, value.length()).replace("&amp;", "&");
+                    auto picture = parts.picture(address);
+                    // Several sizes, "a.png 1x, b.png 2x": the first one is enough.
+                    if (!picture) picture = parts.picture(address.simplified().section(u' ', 0, 0));
+                    if (!picture) continue;
+                    const bool isQuoted = units[value.from - 1] == '"' || units[value.from - 1] == '\'';
+                    writeUpTo(value.from);
                     put(isQuoted ? u"" : u"\"", escapedHtml(*picture), isQuoted ? u"" : u"\"");
-                    done = source->to;
+                    done = value.to;
                 }
             }
             i++;

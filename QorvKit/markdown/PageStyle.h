@@ -32,7 +32,7 @@ hr { height: 2px; margin: 1.6em 0; border: 0; background: var(--line); }
 table { border-collapse: collapse; display: block; width: max-content; max-width: 100%; overflow: auto; }
 th, td { padding: 6px 13px; border: 1px solid var(--line); }
 th { font-weight: 600; background: var(--code); }
-img { max-width: 100%; }
+img { max-width: 100%; } .picture { padding: 0.2em 0.6em; border-radius: 6px; font-size: 0.8em; color: var(--muted); background: var(--code); }
 del { color: var(--muted); }
 figure.diagram { text-align: center; } figure.diagram svg { max-width: 100%; height: auto; } figure.diagram .diagram-dark { display: none; }
 @media screen and (prefers-color-scheme: dark) { figure.diagram .diagram-light { display: none; } figure.diagram .diagram-dark { display: inline; } }

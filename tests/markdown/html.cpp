@@ -133,6 +133,7 @@ TEST(MarkdownHtml, WritesWhatCommonMarkDoesNotTell) {
         {"# Q&amp;A `&lt;`", "<h1 id=\"qa-lt\">Q&amp;A <code>&amp;lt;</code></h1>\n"},
         {"use <title> or <b>", "<p>use &lt;title> or <b></p>\n"},
         {"<img width=1 src=a&amp;b.png>\n<img src='c'>", "<img width=1 src=\"data:1\">\n<img src='c'>\n"},
+        {"<source media=x srcset='a&amp;b.png 1x, c 2x'>", "<source media=x srcset='data:1'>\n"},
         {"![](a&b.png) ![](c 'd')", "<p><img src=\"data:1\" alt=\"\"> <img src=\"c\" alt=\"\" title=\"d\"></p>\n"},
         {"$a$ $$b$$\n$$\nc\n$$",
          "<p><span class=\"math\">a</span> <span class=\"math\">B</span></p>\n<div class=\"math display\">C</div>\n"},

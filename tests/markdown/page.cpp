@@ -94,13 +94,14 @@ class PdfPrinting : public testing::Test {
 
 TEST_F(PdfPrinting, WritesWholePages) {
     folder.write("page.pdf", "old");
-    QString text = "# Title\n\n|" + QString(" wide column |").repeated(12) + "\n|" + QString("-|").repeated(12) + "\n\n";
+    QString text = "# Title\n\n|" + QString(" wide column |").repeated(12) + "\n|" + QString("-|").repeated(12) + "\n\n![](https://nowhere.invalid/badge.svg)\n\n";
     for (int i = 0; i < 200; i++) text += "Line number " + QString::number(i) + "\n\n";
     text += "<details>\n\nFolded away\n\n</details>\n\n| a | b |\n|---|---|\n" + QString("| cell | of a long table |\n").repeated(100);
     printToPdf(MarkdownPage{.text = text}.printable(false), file);
     EXPECT_TRUE(ask("pdfinfo", {file}).contains("Title:           Title"));
     const QByteArray words = ask("pdftotext", {"-layout", file, "-"});
     EXPECT_EQ(words.count("wide"), 12);                                        // nothing hangs over the edge
+    EXPECT_EQ(words.count("badge.svg"), 1);                                    // which is not loaded
     EXPECT_EQ(words.count("Line number"), 200);
     EXPECT_EQ(words.count("Folded away"), 1);
     EXPECT_EQ(words.count("of a long table"), 100);
