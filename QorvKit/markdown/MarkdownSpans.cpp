@@ -160,15 +160,18 @@ int MarkdownSpans::readCode(int at) {
     return opened;
 }
 
+// A single "$" stands directly at the formula, else it is money.
 int MarkdownSpans::readFormula(int at) {
     const int opened = afterRun(s, at, size), length = opened - at;
-    if (length > 2 || opened == size || isWhite(s[opened])) return opened;
+    const bool isMoney = length == 1 && opened < size && isWhite(s[opened]);
+    if (length > 2 || opened == size || isMoney) return opened;
     for (int i = opened; i < size && s[i] != '\n'; i++) {
         if (s[i] == '\\') {
             i++;
         } else if (s[i] == '$') {
             const int end = afterRun(s, i, size);
-            if (end - i != length || is(s[i - 1], Blank) || (end < size && is(s[end], Digit))) break;
+            const bool isLoose = length == 1 ? is(s[i - 1], Blank) : isBlank(s, opened, i);
+            if (end - i != length || isLoose || (end < size && is(s[end], Digit))) break;
             add(Style::math, {at, opened}, {i, end});
             return end;
         }
