@@ -6,9 +6,13 @@
 #include "model/ViewerModel.h"
 #include "platform/files/prefs.h"
 #include "platform/tasks/tasks.h"
+#include "platform/testing/fakes.h"
 #include "settings/Settings.h"
+#include "store/AppStore.h"
 #include "support/application.h"
 #include "support/repository.h"
+#include "ui/frame/RootView.h"
+#include "view/probe.h"
 #include "worked.h"
 
 #include <benchmark/benchmark.h>
@@ -104,6 +108,39 @@ void compare(const std::string& name, int lines, const QStringList& revisions, c
     add("/git", [=](auto& state) { git(state, lines, revisions); });
     add("/ours", [=](auto& state) { open(state, lines, source); });
 }
+
+// The same in a whole window, from file to file: all that hears of another document has its say, and the last one has to go.
+void openInWindow(benchmark::State& state) {
+    FakesScope fakes;
+    test::application();
+    const auto store = AppStore::make();
+    const auto project = std::make_shared<Project>(changedFile(largest).location());
+    store->projects.modify([&](auto& all) { all.append(project); });
+    store->select(*project);
+    view::Probe probe(View(RootView()).provide(store.get()), {1360, 840});
+    QImage image(1360, 840, QImage::Format_RGB32);
+    const auto settle = [&] {
+        test::waitFor([&] { return !store->viewer->isLoading.peek() && !project->isRefreshing.peek() && backgroundCalls() == 0; });
+        probe.settle();
+        probe.host().render(&image, {}, {}, QWidget::DrawChildren);
+    };
+    settle();
+    double worked = 0;
+    LongestStretch stretch;
+    for (bool isOther = false; auto _ : state) {
+        isOther = !isOther;
+        stretch.begin();
+        const double begin = workedSeconds();
+        store->viewer->display(changedFile(isOther ? largestEdited : largest).request(DiffRequest::Worktree{"HEAD"}));
+        settle();
+        stretch.look();
+        worked += workedSeconds() - begin;
+    }
+    if (store->viewer->hunkCount.peek() < 1000) state.SkipWithError("not shown");
+    state.counters["main thread ms"] = benchmark::Counter(worked * 1000, benchmark::Counter::kAvgIterations);
+    state.counters["longest ms"] = stretch.milliseconds();
+}
+BENCHMARK(openInWindow)->Unit(benchmark::kMillisecond)->UseRealTime();
 
 // ---------------------------------------------------------------------------------------------------- On the main thread
 
