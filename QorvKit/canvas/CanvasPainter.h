@@ -58,6 +58,7 @@ class CanvasPainter {
     Extent extentOf(Side pane, const Range& rows);
     void paintRibbons();
     void paintRibbon(const QRectF& strip, Extent left, Extent right, const QColor& fill, const QColor& edge);
+    CodeCanvasView::RulerMarks rulerMarks(double scale, double ratio);
     void paintRuler();
     void paintSidewaysBar();
     QColor thumbColor(double strength) const;

@@ -41,20 +41,14 @@ QColor CanvasPainter::thumbColor(double strength) const {
     return withAlpha(theme.rulerThumb, std::min(strength * (canvas.prominentScrollbar ? std::clamp(alpha * 3.5, 0.3, 0.45) : alpha), 1.0));
 }
 
-void CanvasPainter::paintRuler() {
-    const int rows = canvas.canvasRowCount();
-    const QRectF column(canvas.width() - CodeCanvasView::rulerWidth, 0, CodeCanvasView::rulerWidth, canvas.height());
-    painter.fillRect(column, theme.background);
-    if (rows == 0 || !column.intersects(dirty)) return;
-    const double scale = canvas.rulerScale(), most = (canvas.scrollRowCount() + 3) * line;
-
-    // Thousands of changes share a few hundred pixels: those that touch are painted as one.
-    std::array<QRectF, 5> pending;
+// Those of one kind that touch become one.
+CodeCanvasView::RulerMarks CanvasPainter::rulerMarks(double scale, double ratio) {
+    CodeCanvasView::RulerMarks result{scale, ratio};
+    std::array<std::optional<CodeCanvasView::RulerMarks::Mark>, 5> pending;
     const auto flush = [&](size_t kind) {
-        if (!pending[kind].isEmpty()) painter.fillRect(pending[kind], tints[kind].mark);
-        pending[kind] = {};
+        if (pending[kind]) result.marks.push_back(*pending[kind]);
+        pending[kind].reset();
     };
-    const double ratio = canvas.devicePixelRatioF();           // asked for each change it would cost more than all else
     const auto aligned = [&](double row) { return std::round(row * scale * ratio) / ratio; };
     auto* layout = canvas.currentWrapLayout();
     for (int i = 0; i < canvas.hunkRows.size(); i++) {
@@ -63,14 +57,29 @@ void CanvasPainter::paintRuler() {
         if (layout) std::tie(first, count) = layout->rowSpanOfHunk(i, first, *canvas.document);
         const double top = aligned(first), bottom = std::max(aligned(first + count), top + 2);
         const size_t kind = size_t(changeOf(hunk));
-        if (pending[kind].isEmpty() || top > pending[kind].bottom()) {
+        if (!pending[kind] || top > pending[kind]->bottom) {
             flush(kind);
-            pending[kind] = {column.left() + 3, top, 6, bottom - top};
+            pending[kind] = {top, bottom, kind};
         } else {
-            pending[kind].setBottom(std::max(bottom, pending[kind].bottom()));
+            pending[kind]->bottom = std::max(bottom, pending[kind]->bottom);
         }
     }
     for (size_t kind = 1; kind < pending.size(); kind++) flush(kind);
+    return result;
+}
+
+void CanvasPainter::paintRuler() {
+    const int rows = canvas.canvasRowCount();
+    const QRectF column(canvas.width() - CodeCanvasView::rulerWidth, 0, CodeCanvasView::rulerWidth, canvas.height());
+    painter.fillRect(column, theme.background);
+    if (rows == 0 || !column.intersects(dirty)) return;
+    const double scale = canvas.rulerScale(), most = (canvas.scrollRowCount() + 3) * line;
+
+    const double ratio = canvas.devicePixelRatioF();
+    if (!canvas.rulerMarks || canvas.rulerMarks->scale != scale || canvas.rulerMarks->ratio != ratio) canvas.rulerMarks = rulerMarks(scale, ratio);
+    for (const auto& [top, bottom, change] : canvas.rulerMarks->marks) {
+        painter.fillRect(QRectF(column.left() + 3, top, 6, bottom - top), tints[change].mark);
+    }
 
     if (most <= column.height()) return;
     const bool isProminent = canvas.prominentScrollbar;

@@ -107,6 +107,7 @@ std::optional<TextSelection> CodeCanvasView::rowsOf(const std::optional<Selected
 }
 
 void CodeCanvasView::rebuildHunkRows() {
+    rulerMarks.reset();
     hunkRows.clear();
     if (isSideBySide()) {
         hunkRows.fill(0, document->hunks.size());
@@ -298,6 +299,7 @@ void CodeCanvasView::rebuildWrapLayout(const DiffDocument& shown) {
         }
     }
     wrapStore.layout(shown, shownMode(), folds);
+    rulerMarks.reset();
     update();
     sizeSync = after(0ms, [this] {
         if (container) container->syncContentSize();

@@ -29,6 +29,7 @@
 #include <memory>
 #include <optional>
 #include <utility>
+#include <vector>
 
 namespace qorv {
 
@@ -304,6 +305,17 @@ class CodeCanvasView : public QWidget, public TextEditor {
     CanvasButton pressedButton;                    // of a press on one
     std::optional<int> hoveredFold, hoveredAnnotationLine;
     bool sidewaysHot = false;
+
+    // The changes in the ruler: thousands share a few hundred pixels, so they are put together once, not in each frame.
+    struct RulerMarks {
+        struct Mark {
+            double top, bottom;
+            size_t change;                         // of what kind
+        };
+        double scale, ratio;                       // that they were made for
+        std::vector<Mark> marks = {};
+    };
+    std::optional<RulerMarks> rulerMarks;          // none: changes or rows are others by now
 
     WrapLayout wrapStore;
     Timer sizeSync;                                // tells the container of a height that was found while painting

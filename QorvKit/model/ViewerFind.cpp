@@ -18,33 +18,44 @@ namespace {
 
 // One after another, never overlapping.
 QList<SearchMatch> occurrences(const QStringMatcher& matcher, const QStringList& lines, Side side) {
-    QList<SearchMatch> found;
+    constexpr qsizetype few = 10'000;              // lines for one thread
     const int length = int(matcher.pattern().size());
-    for (int line = 0; line < lines.size(); ++line) {
-        const QString& text = lines[line];
-        for (qsizetype at = matcher.indexIn(text); at >= 0; at = matcher.indexIn(text, at + length)) {
-            found.append({side, line, {int(at), int(at) + length}});
+    const auto parts = inStretches(lines.size(), few, [&](qsizetype from, qsizetype to) {
+        QList<SearchMatch> found;
+        for (qsizetype line = from; line < to; ++line) {
+            const QString& text = lines[line];
+            for (qsizetype at = matcher.indexIn(text); at >= 0; at = matcher.indexIn(text, at + length)) {
+                found.append({side, int(line), {int(at), int(at) + length}});
+            }
         }
-    }
+        return found;
+    });
+    QList<SearchMatch> found;
+    for (const auto& part : parts) found += part;
     return found;
 }
 
 // What one steps through, from top to bottom. An unchanged line stands on both sides and counts once.
 QList<SearchMatch> inOrder(const QList<SearchMatch>& left, const QList<SearchMatch>& right, const DiffDocument& document) {
-    QList<SearchMatch> changed;
-    auto next = left.begin();
-    for (const Hunk& hunk : document.hunks) {
-        next = std::ranges::lower_bound(next, left.end(), hunk.leftStart, {}, &SearchMatch::line);
-        for (; next != left.end() && next->line < hunk.leftEnd(); ++next) changed.append(*next);
-    }
-    if (changed.isEmpty()) return right;
-
     const auto place = [&](const SearchMatch& match) {
         return std::pair(document.rowOfLine(match.line, match.side) + (match.side == Side::right ? 0.5 : 0), match.range.from);
     };
+    const auto fromLine = [](auto next, const QList<SearchMatch>& matches, int line) {
+        return std::find_if(next, matches.end(), [line](const SearchMatch& match) { return match.line >= line; });
+    };
     QList<SearchMatch> matches;
-    matches.reserve(changed.size() + right.size());
-    std::ranges::merge(changed, right, std::back_inserter(matches), {}, place, place);
+    matches.reserve(right.size());
+    auto before = left.begin(), now = right.begin();
+    for (const Hunk& hunk : document.hunks) {
+        const auto removed = fromLine(before, left, hunk.leftStart);
+        before = fromLine(removed, left, hunk.leftEnd());
+        if (removed == before) continue;
+        const auto added = fromLine(now, right, hunk.rightStart);
+        std::copy(now, added, std::back_inserter(matches));
+        now = fromLine(added, right, hunk.rightEnd());
+        std::ranges::merge(removed, before, added, now, std::back_inserter(matches), {}, place, place);
+    }
+    std::copy(now, right.end(), std::back_inserter(matches));
     return matches;
 }
 
@@ -93,12 +104,16 @@ void ViewerModel::updateSearch(bool reveal) {
 
 void ViewerModel::showFound(const FoundMatches& found, bool reveal) {
     const auto& [matches, byLine] = found;
-    const int top = topRow();
-    const auto next = std::ranges::find_if(matches, [&](const SearchMatch& match) {
-        return container->canvas->rowOfLine(match.line, match.side) >= top;
-    });
-    const int first = matches.isEmpty() ? -1 : 0;
-    showMatches(matches, byLine, next == matches.end() ? first : int(next - matches.begin()));
+    const CodeCanvasView& canvas = *container->canvas;
+    const auto isAbove = [&](int row) {
+        return [&canvas, row](const SearchMatch& match) { return canvas.rowOfLine(match.line, match.side) < row; };
+    };
+    // From match to match, rows ascend. But in one column all removed lines of a change stand above the added ones.
+    const int top = topRow(), hunk = canvas.isUnified() ? document->unifiedRows().value(top).hunk : -1;
+    const auto first = std::ranges::partition_point(matches, isAbove(hunk < 0 ? top : canvas.hunkRows[hunk]));
+    const auto next = std::find_if_not(first, matches.end(), isAbove(top));
+    const int around = matches.isEmpty() ? -1 : 0;
+    showMatches(matches, byLine, next == matches.end() ? around : int(next - matches.begin()));
     if (reveal) revealMatch();
 }
 
