@@ -92,7 +92,9 @@ void ViewerModel::open(const DiffRequest& next, std::optional<int> line, bool ke
             const QString stamp = HostFiles::stamp(next.path, next.root);
             const auto host = next.root.sshTarget();
             const int failures = host ? SSHConnection::connection(*host).failures() : 0;
-            Loaded loaded{freedOnWorker(next.load()), stamp};
+            Loaded loaded{next.load(), stamp};
+            const bool isLarge = loaded.document->left->lineCount() + loaded.document->right->lineCount() > 10'000;
+            if (isLarge) loaded.document = freedOnWorker(loaded.document);
             if (next.showsConflict()) loaded.conflict = Git::conflict(next.path, next.root);
             // What was loaded without all of its answers is not known to be current.
             if (host && SSHConnection::connection(*host).failures() != failures) loaded.stamp = "unknown";

@@ -10,6 +10,7 @@
 #include <system_error>
 #include <thread>
 
+#include <malloc.h>
 #include <sys/resource.h>
 #include <unistd.h>
 
@@ -98,6 +99,13 @@ void runOnWorker(Lane lane, std::shared_ptr<std::atomic<bool>> stop, std::move_o
     workers(lane).run([stop = std::move(stop), work = std::move(work)]() mutable {
         StopScope scope(std::move(stop));
         work();
+    });
+}
+
+void freeOnWorker(std::shared_ptr<void> large) {
+    runOnWorker(Lane::Quiet, nullptr, [large = std::move(large)]() mutable {
+        large.reset();
+        malloc_trim(0);
     });
 }
 

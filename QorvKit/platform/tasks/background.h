@@ -38,11 +38,14 @@ auto background(F fn, Lane lane = Lane::Work) -> Task<std::invoke_result_t<F&>> 
     co_return static_cast<Result>(outcome.take());
 }
 
-// The same, but taken apart on a worker when its last owner lets go: with a million small pieces that is felt.
+// For what consists of a million small pieces: frees it on a worker, since that is felt, and gives its memory back to the system,
+// which would else keep its holes for ever.
+void freeOnWorker(std::shared_ptr<void> large);
+// The same for its last owner.
 template <class T>
 std::shared_ptr<T> freedOnWorker(std::shared_ptr<T> large) {
     T* const all = large.get();
-    return {all, [large = std::move(large)](T*) mutable { runOnWorker(Lane::Quiet, nullptr, [large = std::move(large)] {}); }};
+    return {all, [large = std::move(large)](T*) mutable { freeOnWorker(std::move(large)); }};
 }
 
 // The last line of a main(), in place of `return`. Workers may be busy, and what they read would be destroyed below them.
