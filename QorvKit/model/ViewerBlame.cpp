@@ -68,12 +68,18 @@ void ViewerModel::annotate(Report report) {
     if (!target->revision && !saveEdits()) return;
     blameTimer.stop();
     const int lineCount = document->right->lineCount();
+    const Blame asked{shown->root, *target, target->revision ? QString() : signature};
+    if (lastBlame && lastBlame->isOf(asked) && lastBlame->column.lines.size() == lineCount) {
+        blameTask.cancel();
+        isBlaming.set(false);
+        return canvas.setAnnotations(lastBlame->column);   // as when an edited file becomes a comparison
+    }
     if (!canvas.annotations && annotationColumns) canvas.setAnnotations(emptyColumn(*annotationColumns, lineCount));
     isBlaming.set(true);
-    blameTask.replace(weak_from_this(), [=, this, root = shown->root, blamed = *document, edits = canvas.editCount]() -> Task<> {
+    blameTask.replace(weak_from_this(), [=, this, blamed = *document, edits = canvas.editCount]() -> Task<> {
         const auto column = co_await background([=]() -> std::optional<LineAnnotations> {
             try {
-                return LineAnnotations(Git::blame(target->path, target->revision, root), lineCount);
+                return LineAnnotations(Git::blame(asked.target.path, asked.target.revision, asked.root), lineCount);
             } catch (const Error&) {
                 return {};
             }
@@ -81,7 +87,11 @@ void ViewerModel::annotate(Report report) {
         if (blamed != *document || !container) co_return;   // the next document asks for itself
         isBlaming.set(false);
         if (container->canvas->editCount != edits) co_return;          // lines have moved; the next save asks again
-        if (column) annotationColumns = column->columns;
+        if (column) {
+            annotationColumns = column->columns;
+            lastBlame = asked;
+            lastBlame->column = *column;
+        }
         container->canvas->setAnnotations(column);
         if (!column && report == Report::Yes) toast(say("Could not annotate this file", "无法追溯这个文件"));
     });

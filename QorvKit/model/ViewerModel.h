@@ -348,6 +348,14 @@ class ViewerModel final : public CodeCanvasDelegate, public std::enable_shared_f
     std::shared_ptr<TextWrite> writing;            // the text of `editor`, on its way to the disk or host
     Timer saveTimer, diffTimer, blameTimer;
     TaskSlot diffTask, blameTask, searching;
+    struct Blame {
+        Location root;
+        BlameTarget target;
+        QString signature;                         // of the text in the working tree
+        LineAnnotations column = {};
+        bool isOf(const Blame& other) const { return root == other.root && target == other.target && signature == other.signature; }
+    };
+    std::optional<Blame> lastBlame;
     std::optional<int> annotationColumns;          // width of the last column, kept free while the next one is made
     Listening activityListener;
     Reader windowLeft{[this] { saveEdits(); }};

@@ -99,6 +99,7 @@ void ViewerModel::adoptOutsideChange(const SideBytes& onDisk) {
         editor->selection = kept;
         return QList{outcome};
     });
+    if (*annotating) annotateSoon();
     toast(fill(say("Changed by another program · its version is loaded; %1 brings yours back",
                    "文件被其他程序改了，已载入新版本；%1 找回你的修改"),
                shownKeys("⌘Z")));

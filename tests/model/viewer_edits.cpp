@@ -129,6 +129,28 @@ TEST_F(Edits, SettleConflicts) {
     EXPECT_TRUE(canvas->conflicts.isEmpty());
 }
 
+TEST_F(Edits, AreNotBlamedAgainAsAComparison) {
+    repo.commit("first", "a", "one\ntwo\n");
+    viewer->setBaseStamp(repo.head());
+    show(file(repo, "a"));
+    viewer->toggleBlame();
+    type("new\n", 1);
+    pass(1s);
+    pass(350ms);
+    EXPECT_EQ(blame(), QList<int>({0, -1, 0}));
+
+    viewer->close();
+    repo.git({"config", "blame.ignoreRevsFile", "missing"});   // from now on Git blames nobody
+    show(change("a"));
+    EXPECT_EQ(viewer->hunkCount, 1);
+    EXPECT_EQ(blame(), QList<int>({0, -1, 0}));
+    repo.write("a", "other\ntwo\n");
+    viewer->refresh(repo.head());
+    settle();
+    pass(350ms);
+    EXPECT_EQ(blame(), QList<int>());
+}
+
 TEST_F(Edits, KeepBlameOnItsLines) {
     repo.commit("first", "a", "one\ntwo\n");
     repo.write("a", "one\nnew\ntwo\n");
