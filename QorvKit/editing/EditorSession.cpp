@@ -287,6 +287,10 @@ EditorSession::Restored EditorSession::restoreUnsaved(const Unsaved& unsaved, co
     if (hasEdits || marked) return {};
     const QStringList diskLines = lines();
     const Storage diskStorage{format, crlf};
+    if (diskLines == unsaved.lines && format == unsaved.format && crlf == unsaved.crlf) {      // it has been saved after all, as on a slow host
+        restoreHistory({unsaved.undo, unsaved.redo, diskFingerprint});
+        return {};
+    }
 
     Restored result;
     result.outcomes.append(replace({0, 0}, endOfText(), unsaved.lines.join(u'\n')));

@@ -141,7 +141,7 @@ void ViewerModel::restoreUnsaved(const UnsavedText& kept) {
                        "%1 brings yours back",
                        "修改没保存成功之后，文件被其他程序改了，已载入新版本；%1 找回你的修改"),
                    shownKeys("⌘Z")));
-    else if (kept.announced)
+    else if (kept.announced && !restored.outcomes.isEmpty())
         toast(say("Your unsaved changes are back · saving again", "没保存成功的修改已恢复，正在重新保存"));
 }
 

@@ -140,6 +140,12 @@ TEST(EditorSession, BringsBackEditsThatCouldNotBeSaved) {
     EXPECT_EQ(saved(*changed), "new\r\n");
     changed->undo();
     EXPECT_EQ(saved(*changed), "oneX\r\ntwo\n");
+
+    auto arrived = edit("oneX\r\ntwo\n");          // the host was only slow
+    EXPECT_TRUE(arrived->restoreUnsaved(kept, {}).outcomes.isEmpty());
+    EXPECT_FALSE(arrived->isDirty());
+    arrived->undo();
+    EXPECT_EQ(saved(*arrived), "one\r\ntwo\n");
 }
 
 TEST(EditorSession, TakesAHistoryOnlyForTheSameContents) {
