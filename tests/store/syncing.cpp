@@ -194,6 +194,30 @@ TEST_F(Syncing, ShowsInTheLogWhatItWouldPush) {
     EXPECT_FALSE(project->log.query.peek().range);
 }
 
+// So Git arranges it for a branch that is begun at a remote one.
+TEST_F(Syncing, AsksBeforeABranchGoesToTheOneWhereItBegan) {
+    openPushed();
+    repository.git({"switch", "--quiet", "-c", "work", "--track", "origin/main"});
+    commit("b");
+    theyPush("c");
+    repository.git({"fetch", "--quiet"});
+    push(false);
+    EXPECT_EQ(dialog(), "Push work to which branch?");
+    const QString main = onServer("main");
+    confirm();
+    EXPECT_EQ(toast(), "Pushed 1 commit to origin/work");
+    EXPECT_EQ(onServer("work"), repository.head());
+    EXPECT_EQ(onServer("main"), main);
+    EXPECT_EQ(project->status.peek().upstream, "origin/work");
+
+    repository.git({"branch", "--quiet", "--set-upstream-to=origin/main"});
+    refresh(*project);
+    push(false);
+    store->pickDialogChoice(1);
+    confirm();
+    EXPECT_EQ(dialog(), "work and origin/main have both moved on");
+}
+
 TEST_F(Syncing, LeadsOverToAPullWhereTheRemoteHasMore) {
     openPushed();
     commit("b");

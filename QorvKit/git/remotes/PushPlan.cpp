@@ -3,6 +3,7 @@
 #include "git/Fields.h"
 #include "git/Git.h"
 #include "git/Revisions.h"
+#include "git/branches/Branches.h"
 #include "git/branches/History.h"
 #include "git/history/Changes.h"
 #include "git/history/Log.h"
@@ -52,10 +53,14 @@ void chooseRemote(PushPlan& plan, const std::optional<QString>& wanted, const Lo
 
 }  // namespace
 
+bool PushPlan::goesToAnothersBranch() const {
+    return !setsUpstream && target->branch != branch && protectedBranches().contains(target->branch);
+}
+
 PushPlan pushPlan(const QString& branch, const std::optional<QString>& remote, const Location& repo) {
     const auto [target, tracking] = inParallel([&] { return upstream(branch, repo); }, [&] { return trackingRef(branch, repo); });
     PushPlan plan{.branch = branch, .target = target};
-    if (target && tracking) plan.seen = resolveCommit(*tracking, repo);
+    if (target && tracking && !remote) plan.seen = resolveCommit(*tracking, repo);
     if (!plan.seen) {                              // an upstream that is gone is as good as none
         chooseRemote(plan, remote, repo);
         if (!plan.target) return plan;

@@ -23,11 +23,14 @@ struct PushPlan {
     int incoming = 0;
     QList<Commit> incomingCommits = {};
 
+    // "feature" follows "origin/main", as Git arranges it for a branch that began there. Hardly anybody wants to push that way.
+    bool goesToAnothersBranch() const;
     QString targetName() const { return target->remote + '/' + target->branch; }
     QString head() const { return "refs/heads/" + branch; }
 };
 
-// Throws when it cannot find out: an empty answer would say that all is pushed. `remote` is where a branch without an upstream goes.
+// Throws when it cannot find out: an empty answer would say that all is pushed. `remote` gets a branch of the same name, whatever the
+// local one follows; none: it goes where it has gone so far.
 PushPlan pushPlan(const QString& branch, const std::optional<QString>& remote, const Location& repo);
 
 QList<FileChange> changedFiles(const PushPlan& plan, const Location& repo);

@@ -23,7 +23,8 @@ struct Wish {
     QString branch;
     bool isCheckedOut = true;
     bool confirm = true;
-    std::optional<QString> remote = {};            // for a branch that follows none
+    std::optional<QString> remote = {};            // for a branch that follows none, or not the right one
+    bool isAnswered = false;                       // the user has just said so
 };
 
 // "Push 3 commits to origin/main?"
@@ -240,18 +241,48 @@ void chooseRemote(AppStore& store, Project& project, const QStringList& remotes,
     });
 }
 
+Task<> proceed(AppStore& store, std::shared_ptr<Project> project, PushPlan plan, Wish wish) {
+    if (const auto reason = refusal(plan, wish)) co_return store.showToast(*reason);
+    if (plan.incoming > 0) co_return reportDiverged(store, *project, plan);
+    if (wish.isAnswered || (!wish.confirm && !plan.setsUpstream)) co_return send(store, *project, plan, wish);
+    const auto files = co_await background([plan, repo = project->url] {
+        return quietly([&] { return plan.outgoing > 0 ? Git::changedFiles(plan, repo) : QList<FileChange>(); });
+    });
+    ask(store, *project, plan, wish, files);
+}
+
+void askWhere(AppStore& store, Project& project, const PushPlan& plan, const Wish& wish) {
+    const QString own = plan.target->remote + '/' + plan.branch;
+    store.presentDialog({
+        .symbol = "arrow.up.circle",
+        .title = fill(say("Push %1 to which branch?", "把 %1 推送到哪个分支？"), plan.branch),
+        .message = fill(say("It follows %1, where it began.", "它跟踪的是 %1，也就是它的起点。"), plan.targetName()),
+        .confirmTitle = say("Push", "推送"),
+        .cancelTitle = say("Cancel", "取消"),
+        .choices = {{.title = own, .detail = fill(say("A branch of its own, which %1 follows from now on.", "它自己的分支，此后 %1 跟踪它。"), plan.branch)},
+                    {.title = plan.targetName(),
+                     .detail = numbered(plan.outgoing, {"Your commit becomes part of it right away.", "你的 1 个提交会直接成为它的一部分。"},
+                                        {"Your %1 commits become part of it right away.", "你的 %1 个提交会直接成为它的一部分。"})}},
+        .onConfirm = weakly(store.shared_from_this(), [&store, plan, wish, kept = project.shared_from_this()](const DialogRequest::Answer& answer) {
+            Wish next = wish;
+            next.isAnswered = true;
+            if (answer.choice == 1) {
+                spawn(store.weak_from_this(), [&store, kept, plan, next] { return proceed(store, kept, plan, next); });
+            } else {
+                next.remote = plan.target->remote;
+                begin(store, *kept, next);
+            }
+        }),
+    });
+}
+
 void begin(AppStore& store, Project& project, const Wish& wish) {
     spawn(store.weak_from_this(), [&store, wish, kept = project.shared_from_this()]() -> Task<> {
         const auto plan = co_await Activity::attempt([wish, repo = kept->url] { return Git::pushPlan(wish.branch, wish.remote, repo); });
         if (!plan) co_return store.showError(say("Push failed", "推送失败"), *plan.problem);
         if (!plan->target) co_return chooseRemote(store, *kept, plan->remotes, wish);
-        if (const auto reason = refusal(*plan, wish)) co_return store.showToast(*reason);
-        if (plan->incoming > 0) co_return reportDiverged(store, *kept, *plan);
-        if (!wish.confirm && !plan->setsUpstream) co_return send(store, *kept, *plan, wish);
-        const auto files = co_await background([plan = *plan, repo = kept->url] {
-            return quietly([&] { return plan.outgoing > 0 ? Git::changedFiles(plan, repo) : QList<FileChange>(); });
-        });
-        ask(store, *kept, *plan, wish, files);
+        if (plan->outgoing > 0 && plan->goesToAnothersBranch()) co_return askWhere(store, *kept, *plan, wish);
+        co_await proceed(store, kept, *plan, wish);
     });
 }
 
