@@ -95,9 +95,16 @@ TEST_F(Syncing, BringsLocalChangesAlongAndTellsWhichClash) {
     mine.write("file", "mine\n");
     EXPECT_TRUE(refusal([&] { Git::joinUpstream("main", PullStrategy::configured, false, here); }).contains("would be overwritten by merge"));
     EXPECT_EQ(mine.read("file"), "mine\n");
-    EXPECT_EQ(Git::joinUpstream("main", PullStrategy::configured, true, here).unmerged, QStringList("file"));
-    EXPECT_EQ(mine.git({"stash", "list"}).count('\n'), 0);
-    EXPECT_NE(mine.git({"stash", "list"}), "");
+    const QString before = mine.head();
+    for (const bool isWanted : {true, false}) {
+        mine.git({"config", "merge.autoStash", isWanted ? "false" : "true"});          // or the user has said so for all merges
+        mine.git({"stash", "clear"});
+        mine.git({"reset", "--quiet", "--hard", before});
+        mine.write("file", "mine\n");
+        EXPECT_EQ(Git::joinUpstream("main", PullStrategy::configured, isWanted, here).unmerged, QStringList("file"));
+        EXPECT_EQ(mine.git({"stash", "list"}).count('\n'), 0);
+        EXPECT_NE(mine.git({"stash", "list"}), "");
+    }
 }
 
 // As `git pull --rebase` does it; a plain rebase would bring back what the upstream has dropped.

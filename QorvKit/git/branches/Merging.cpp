@@ -3,6 +3,7 @@
 #include "git/Git.h"
 #include "git/branches/GitRef.h"
 #include "git/branches/History.h"
+#include "git/branches/LocalChanges.h"
 #include "git/branches/UnknownFiles.h"
 #include "git/committing/AnnouncedFiles.h"
 #include "platform/files/paths.h"
@@ -25,7 +26,7 @@ Merged merge(const QString& target, bool autostash, const Location& repo) {
     refuseLossByMerging(target, repo);
     QStringList command = {"merge", "--no-edit"};
     std::optional<AnnouncedAside> aside;
-    if (autostash) {
+    if (autostash || wantsAutostash("merge", repo)) {
         aside.emplace(repo);
         refuseWhatAStashForgets(repo);
         command << "--autostash";

@@ -3,6 +3,7 @@
 #include "git/Fields.h"
 #include "git/Git.h"
 #include "git/branches/History.h"
+#include "git/branches/LocalChanges.h"
 #include "git/branches/UnknownFiles.h"
 #include "git/committing/AnnouncedFiles.h"
 #include "platform/text/language.h"
@@ -16,7 +17,7 @@ namespace {
 HeadMove runRebase(const QStringList& arguments, bool autostash, const Location& repo) {
     QStringList command("rebase");
     std::optional<AnnouncedAside> aside;
-    if (autostash) {
+    if (autostash || wantsAutostash("rebase", repo)) {
         aside.emplace(repo);
         refuseWhatAStashForgets(repo);
         command << "--autostash";

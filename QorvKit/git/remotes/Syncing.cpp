@@ -7,6 +7,7 @@
 #include "git/branches/Branches.h"
 #include "git/branches/GitRef.h"
 #include "git/branches/History.h"
+#include "git/branches/LocalChanges.h"
 #include "git/branches/Merging.h"
 #include "git/branches/UnknownFiles.h"
 #include "git/committing/AnnouncedFiles.h"
@@ -132,14 +133,14 @@ Joined joinUpstream(const QString& branch, PullStrategy strategy, bool autostash
     command.first() == "rebase" ? refuseLossByReplaying(*upstream, *upstream, repo) : refuseLossByMerging(*upstream, repo);
     command << "--quiet";
     std::optional<AnnouncedAside> aside;
-    if (autostash) {
+    if (autostash || wantsAutostash(command.first(), repo)) {
         aside.emplace(repo);
         refuseWhatAStashForgets(repo);
         command << "--autostash";
     }
     runData(command << shortNameIfClear(*upstream, repo), repo);
     if (settings.updatesSubmodules) updateSubmodules(repo);
-    return {.commits = counts->second, .unmerged = autostash ? unmergedFiles(repo) : QStringList()};
+    return {.commits = counts->second, .unmerged = unmergedFiles(repo)};
 }
 
 // ---------------------------------------------------------------------------------------------------- Other branches

@@ -124,9 +124,7 @@ Task<> report(AppStore& store, std::shared_ptr<Project> project, Failed failed) 
     store.showError(failed.title, failed.problem);
 }
 
-Carried lookForClashes(const HeadMove& move, bool autostash, const Location& repo) {
-    return {move, autostash ? Git::unmergedFiles(repo) : QStringList()};
-}
+Carried lookForClashes(const HeadMove& move, const Location& repo) { return {move, Git::unmergedFiles(repo)}; }
 
 void showCarried(AppStore& store, Project& project, const QString& message, const Carried& carried) {
     if (carried.unmerged.isEmpty()) return showMoved(store, project, message, carried.move);

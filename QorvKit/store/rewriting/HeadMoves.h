@@ -33,7 +33,7 @@ struct Carried {
     QStringList unmerged = {};                     // local changes that clash after they were put back; Git calls that a success
 };
 // Runs on a worker, behind an engine function that may have put local changes aside.
-Carried lookForClashes(const HeadMove&, bool autostash, const Location& repo);
+Carried lookForClashes(const HeadMove&, const Location& repo);
 // Instead of `showMoved` where local changes may clash.
 void showCarried(AppStore&, Project&, const QString& message, const Carried&);
 

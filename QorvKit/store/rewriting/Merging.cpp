@@ -25,7 +25,7 @@ void runMerge(AppStore& store, Project& project, const Target& target, bool auto
     Activity::run(store, project, title, Activity::Stop::refused, [=, &store, branch = *branch, kept = project.shared_from_this()]() -> Task<> {
         const auto merged = co_await Activity::change(*kept, [=, repo = kept->url]() -> Merged {
             const Git::Merged done = Git::merge(target.revision, autostash, repo);
-            return {done.outcome, HeadMoves::lookForClashes(done.move, autostash, repo)};
+            return {done.outcome, HeadMoves::lookForClashes(done.move, repo)};
         });
         if (!merged) {
             HeadMoves::Failed failed{RepoOperation::merge, *merged.problem};
@@ -51,7 +51,7 @@ void runRebase(AppStore& store, Project& project, const Target& onto, const QStr
     Activity::run(store, project, title, Activity::Stop::refused, [=, &store, kept = project.shared_from_this()]() -> Task<> {
         const auto rebased = co_await Activity::change(*kept, [=, repo = kept->url] {
             if (Git::currentBranch(repo) != branch) throw Error{fill(say("%1 is no longer checked out.", "%1 已经不再是检出的分支。"), branch)};
-            return HeadMoves::lookForClashes(Git::rebase(onto.revision, autostash, repo), autostash, repo);
+            return HeadMoves::lookForClashes(Git::rebase(onto.revision, autostash, repo), repo);
         });
         if (!rebased) {
             HeadMoves::Failed failed{RepoOperation::rebase, *rebased.problem};
