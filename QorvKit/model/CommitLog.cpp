@@ -249,10 +249,9 @@ void CommitLog::loadDetails(std::function<void()> then) {
 }
 
 Task<CommitDetails> CommitLog::detailsOf(Commit commit) const {
-    auto [files, message] =
-        co_await together(background([&, repo = repo] { return quietly([&] { return Git::changesOf(commit, repo); }); }),
-                          background([&, repo = repo] { return Git::message(commit.hash, repo); }));
-    co_return CommitDetails{.hash = commit.hash, .message = message.isEmpty() ? commit.subject : message, .files = files};
+    const Git::CommitContents read =
+        co_await background([&, repo = repo] { return quietly([&] { return Git::contentsOf(commit, repo); }); });
+    co_return CommitDetails{.hash = commit.hash, .message = read.message.isEmpty() ? commit.subject : read.message, .files = read.files};
 }
 
 Task<CommitDetails> CommitLog::detailsOf(QList<Commit> commits) const {

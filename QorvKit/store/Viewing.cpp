@@ -111,14 +111,15 @@ void AppStore::showCommitFile(Project& project) {
     if (!log.wasRead() && !log.isLoading.peek()) log.refresh();
     const auto commit = log.selectedCommit();
     const auto& details = log.details.peek();
-    if (auto id = project.selectedCommitFileID.peek(); commit && details && id) {
+    const bool isRead = commit && details && details->hash == commit->hash;
+    if (auto id = project.selectedCommitFileID.peek(); isRead && id) {
         for (const auto& file : details->files) {
             if (ChangeTree::rowID(file) == *id) return viewer->display(commitRequest(file, *commit, project));
         }
     }
     // What is shown stays until it is known what comes next.
     const auto& shown = viewer->request.peek();
-    bool isReading = log.isLoading.peek() || (commit && (!details || details->hash != commit->hash));
+    const bool isReading = log.isLoading.peek() || (commit && !isRead);
     if (!isReading || !shown || shown->root != project.url) viewer->close();
 }
 

@@ -82,6 +82,23 @@ TEST(Changes, OfCommitsAreToldAgainstTheFirstParent) {
     }
 }
 
+TEST(Changes, ComeWithTheWholeMessageInOneRun) {
+    const Repository repo;
+    repo.commit("First\n\nIts reasons.\n", "a", "1\n");
+    repo.git({"checkout", "--quiet", "-b", "side"});
+    repo.commit("Aside", "b", "2\n");
+    repo.git({"checkout", "--quiet", "main"});
+    repo.git({"commit", "--quiet", "--allow-empty", "--message", "Nothing"});
+    repo.git({"merge", "--quiet", "--message", "Join", "side"});
+    QStringList told;
+    for (const Commit& commit : Git::log({}, 4, repo.location())) {
+        const Git::CommitContents contents = Git::contentsOf(commit, repo.location());
+        EXPECT_EQ(contents.files, Git::changesOf(commit, repo.location()));
+        told.append(contents.message + '|' + (contents.files.isEmpty() ? "" : contents.files.first().path));
+    }
+    EXPECT_THAT(told, testing::UnorderedElementsAre("Join|b", "Nothing|", "Aside|b", "First\n\nIts reasons.|a"));
+}
+
 TEST(Changes, AreStillListedWhenOneFileIsDamaged) {
     const Repository repo;
     repo.commit("first", "a", "1\n");

@@ -97,7 +97,10 @@ TEST_F(Viewing, ShowsFilesOfTheSelectedCommit) {
     const auto commits = project->log.commits.peek();
     for (const auto& [commit, parent] :
          {std::pair(commits[0], std::optional(commits[1].hash)), std::pair(commits[1], std::optional<QString>())}) {
+        const auto before = shown();
         project->log.selected.set(commit.hash);
+        store->showCommitFileSelection(*project);  // as when more commits have come: the list of files is still that of the last one
+        EXPECT_EQ(shown(), before);
         project->loadCommitDetails([&] { store->commitDetailsLoaded(*project); });
         ASSERT_TRUE(waitFor([&, hash = commit.hash] {
             return shows<DiffRequest::Commit>() && std::get<DiffRequest::Commit>(shown()->source).hash == hash;

@@ -126,9 +126,11 @@ TEST_F(CommitViews, TellsTheBodyOfAMessage) {
 
 TEST_F(CommitViews, ListsTheBranchesOfACommit) {
     const auto text = [](const std::optional<QStringList>& branches) {
-        return Probe(CommitBranchesLine(branches, false), {600, 40}).texts().value(0);
+        return Probe(CommitBranchesLine("c", branches, false), {600, 40}).texts().value(0);
     };
-    EXPECT_EQ(text({}), "Reading branches…");
+    Probe reading(CommitBranchesLine("c", {}, false), {600, 40});
+    EXPECT_NE(reading.texts().value(0), "Reading branches…");
+    EXPECT_TRUE(waitFor([&] { return reading.texts().value(0) == "Reading branches…"; }));
     EXPECT_EQ(text(QStringList()), "On no branch");
     EXPECT_EQ(text(QStringList{"a", "b"}), "a, b");
     EXPECT_EQ(text(QStringList{"a", "b", "c", "d", "e", "f", "g"}), "a, b, c, d, e, f and 1 more");

@@ -88,6 +88,11 @@ struct Version {
 struct Comparison {
     Version left, right;
     QString leftTitle, rightTitle;
+
+    std::tuple<SideBytes, SideBytes> readKept(const Location& root) const {       // neither in the working tree
+        if (!left.exists || !right.exists) return {left.read(root), right.read(root)};
+        return readBlobs({left.revision, left.path}, {right.revision, right.path}, root, qMin(limitFor(left.path), limitFor(right.path)));
+    }
 };
 
 QString emptyTitle() { return say("Empty", "空"); }
@@ -261,18 +266,24 @@ Document compare(const DiffRequest& request, const Comparison& comparison) {
     using State = SideBytes::State;
     const bool isWorkingFile = std::holds_alternative<DiffRequest::Worktree>(request.source);
     std::unique_ptr<Git::EarlyDiff> early;
-    const auto readLeft = [&] { return comparison.left.read(request.root); };
-    const auto readRight = [&] { return comparison.right.read(request.root); };
     const auto readWorkingSide = [&] {
-        auto both = inParallel(readRight, [&] { return quietly([&] { return Git::conversionsOf(request.path, request.root); }); });
+        auto both = inParallel([&] { return comparison.right.read(request.root); },
+                               [&] { return quietly([&] { return Git::conversionsOf(request.path, request.root); }); });
         const auto& [side, conversions] = both;
         const bool isKeptAsItIs = conversions == Git::Conversions() && side.state == State::read && !side.bytes.contains('\r');
         if (isKeptAsItIs) early = beginToCompare(request, comparison, side.size);
         return both;
     };
     if (!isWorkingFile) early = beginToCompare(request, comparison, 0);
-    auto [left, rightSide] = inParallel(readLeft, [&] { return isWorkingFile ? readWorkingSide() : std::tuple(readRight(), Git::Conversions()); });
-    auto& [right, conversions] = rightSide;
+    SideBytes left, right;
+    Git::Conversions conversions;
+    if (isWorkingFile) {
+        auto [kept, working] = inParallel([&] { return comparison.left.read(request.root); }, readWorkingSide);
+        left = std::move(kept);
+        std::tie(right, conversions) = std::move(working);
+    } else {
+        std::tie(left, right) = comparison.readKept(request.root);
+    }
     // A file that is not checked out is not deleted.
     if (isWorkingFile && right.state == State::absent && request.kind != Kind::deleted && request.kind != Kind::untracked) {
         const auto state = quietly([&] { return WorkingTree::indexState({request.path}, request.root); });

@@ -1,11 +1,13 @@
 #include "git/comparing/SideBytes.h"
 
 #include "git/Command.h"
+#include "git/Fields.h"
 #include "git/Files.h"
 #include "git/Git.h"
 #include "git/comparing/LineDiff.h"
 #include "platform/files/files.h"
 #include "platform/files/paths.h"
+#include "platform/tasks/parallel.h"
 #include "platform/text/numbers.h"
 #include "platform/text/text.h"
 #include "remote/SSHLocation.h"
@@ -34,6 +36,18 @@ std::optional<QByteArray> blobUpTo(qint64 limit, const QString& name, const Loca
         return bytes.size() <= limit;
     });
     return ended.exit == process::Exit() && bytes.size() <= limit ? std::optional(bytes) : std::nullopt;
+}
+
+// The next one in an answer of `cat-file --batch`. None: there is no such blob, or not all of it.
+std::optional<QByteArray> takeBlob(QByteArrayView& answer) {
+    const qsizetype head = answer.indexOf('\n') + 1;
+    const auto parts = Git::fields(answer.first(head).chopped(head > 0), ' ');
+    if (parts.size() != 3 || parts[1] != "blob") return {};
+    const qsizetype size = parts[2].toLongLong();
+    if (answer.size() <= head + size) return {};
+    const QByteArray blob = answer.sliced(head, size).toByteArray();
+    answer = answer.sliced(head + size + 1);
+    return blob;
 }
 
 // All in one exchange with the host.
@@ -115,6 +129,24 @@ SideBytes readBlob(const QString& revision, const QString& path, const Location&
     } catch (const Error& error) {
         return {.state = State::failed, .problem = error.text};
     }
+}
+
+std::pair<SideBytes, SideBytes> readBlobs(const BlobPlace& left, const BlobPlace& right, const Location& repo, qint64 limit) {
+    const QString names = left.revision + ':' + left.path + '\n' + right.revision + ':' + right.path + '\n';
+    if (!repo.isRemote() && names.count('\n') == 2) {
+        QByteArray answer;
+        process::stream(Git::localCommand({"cat-file", "--batch"}, repo.path(), {.input = pathToBytes(names)}), [&](QByteArrayView chunk) {
+            answer += chunk;
+            return answer.size() <= limit;
+        });
+        QByteArrayView rest = answer;
+        const auto first = takeBlob(rest), second = takeBlob(rest);
+        using State = SideBytes::State;
+        if (first && second) return {{State::read, *first, first->size()}, {State::read, *second, second->size()}};
+    }
+    const auto [first, second] = inParallel([&] { return readBlob(left.revision, left.path, repo, limit); },
+                                            [&] { return readBlob(right.revision, right.path, repo, limit); });
+    return {first, second};
 }
 
 std::optional<SideBytes> readBlobForDisk(const QString& revision, const QString& path, const QString& place, const Location& repo,

@@ -10,6 +10,7 @@
 #include <QString>
 
 #include <optional>
+#include <utility>
 
 namespace qorv {
 
@@ -31,6 +32,11 @@ struct SideBytes {
 
 // A version that Git keeps. The revision ":0" is the index.
 SideBytes readBlob(const QString& revision, const QString& path, const Location& repo, qint64 limit);
+// Two of them, where that can be done in one run.
+struct BlobPlace {
+    QString revision, path;
+};
+std::pair<SideBytes, SideBytes> readBlobs(const BlobPlace& left, const BlobPlace& right, const Location& repo, qint64 limit);
 // The same as Git would write it to `place` in the working tree; none where it keeps no other encoding, ciphertext or pointer.
 std::optional<SideBytes> readBlobForDisk(const QString& revision, const QString& path, const QString& place, const Location& repo,
                                          qint64 limit);

@@ -3,9 +3,11 @@
 #include "git/Fields.h"
 #include "git/Git.h"
 #include "git/comparing/LineDiff.h"
+#include "git/history/Log.h"
 #include "git/status/LineCounts.h"
 #include "platform/files/paths.h"
 #include "platform/tasks/parallel.h"
+#include "platform/text/text.h"
 
 #include <algorithm>
 
@@ -117,6 +119,18 @@ QList<FileChange> diffChanges(const QStringList& revisions, const QStringList& p
 
 QList<FileChange> changesOf(const Commit& commit, const Location& repo) {
     return diffChanges({commit.parents.isEmpty() ? emptyTree(commit.hash) : commit.parents.first(), commit.hash}, {}, repo);
+}
+
+CommitContents contentsOf(const Commit& commit, const Location& repo) {
+    try {
+        const QStringList formats = {"-z", "--format=%B", "--raw", "--numstat", "-M", "--diff-algorithm=" + diffAlgorithm(0)};
+        const QByteArray output = runData(QStringList{"log", "-1", "-m", "--first-parent"} + formats + QStringList{commit.hash, "--"}, repo);
+        const auto parts = fields(output, '\0', 2);
+        const QByteArrayView files = parts.back();
+        return {trimmedText(parts.front()), parseChanges(files.startsWith('\n') ? files.sliced(1) : files)};
+    } catch (const Failure&) {                     // a damaged file costs only the counts
+        return {message(commit.hash, repo), changesOf(commit, repo)};
+    }
 }
 
 QList<FileChange> changesSince(const QString& base, const std::optional<QString>& other, const Location& repo) {

@@ -27,6 +27,13 @@ using LineCounts = QMap<QString, ChangedLines>;    // by path
 // One commit against its first parent.
 QList<FileChange> changesOf(const Commit& commit, const Location& repo);
 
+// The same, and its whole message, in one run.
+struct CommitContents {
+    QString message;
+    QList<FileChange> files;
+};
+CommitContents contentsOf(const Commit& commit, const Location& repo);
+
 // From one revision to another, or to the working tree with its untracked files.
 QList<FileChange> changesSince(const QString& base, const std::optional<QString>& other, const Location& repo);
 

@@ -66,7 +66,7 @@ View CommitDetailsPane::facts(const Commit& commit, const CommitDetails* details
         Text(dateTime(commit.date)),
         HStack({.spacing = 4}, {Text(commit.hash.left(12)).font(codeTextFont(11)), View(copy).toolTip(help)}),
         parents.size() > 1 ? Text(fill(say("Merge of %1", "合并自 %1"), parents.join(say(", ", "、")))) : nothing,
-        CommitBranchesLine(details ? details->branches : std::nullopt, project && project->unpushed->contains(commit.hash)),
+        CommitBranchesLine(commit.hash, details ? details->branches : std::nullopt, project && project->unpushed->contains(commit.hash)),
     }).font(pt(11)).color(chrome().textTertiary);
 }
 

@@ -1,5 +1,6 @@
 #include "ui/log/CommitBranchesLine.h"
 
+#include "platform/tasks/tasks.h"
 #include "platform/text/language.h"
 #include "themes/ChromeColors.h"
 #include "ui/log/UnpushedMark.h"
@@ -8,14 +9,32 @@ namespace qorv {
 
 using namespace view;
 
-static QString shownBranches(const std::optional<QStringList>& branches) {
+namespace {
+
+// Keeps the line free at first: for a moment with each selected commit, the text would only flicker.
+struct ReadingBranches : Component {
+    QString commit;
+    State<bool> lasts = false;
+
+    View body() {
+        return Text(lasts ? say("Reading branches…", "正在读取分支…") : " ").task(commit, [this]() -> Task<> {
+            lasts = false;
+            co_await sleepFor(std::chrono::milliseconds(400));
+            lasts = true;
+        });
+    }
+};
+
+View shownBranches(const QString& commit, const std::optional<QStringList>& branches) {
     constexpr qsizetype most = 6;
-    if (!branches) return say("Reading branches…", "正在读取分支…");
-    if (branches->isEmpty()) return say("On no branch", "不在任何分支上");
+    if (!branches) return ReadingBranches{.commit = commit};
+    if (branches->isEmpty()) return Text(say("On no branch", "不在任何分支上"));
     const QString names = branches->first(qMin(most, branches->size())).join(say(", ", "、"));
-    if (branches->size() <= most) return names;
-    return names + (usesChinese() ? fill(" 等 %1 个分支", branches->size()) : fill(" and %1 more", branches->size() - most));
+    if (branches->size() <= most) return Text(names).lines(2);
+    return Text(names + (usesChinese() ? fill(" 等 %1 个分支", branches->size()) : fill(" and %1 more", branches->size() - most))).lines(2);
 }
+
+}  // namespace
 
 static QString help(const std::optional<QStringList>& branches) {
     constexpr qsizetype most = 40;
@@ -26,10 +45,10 @@ static QString help(const std::optional<QStringList>& branches) {
     return lines.join('\n');
 }
 
-View CommitBranchesLine(const std::optional<QStringList>& branches, bool unpushed) {
+View CommitBranchesLine(const QString& commit, const std::optional<QStringList>& branches, bool unpushed) {
     return HStack({.spacing = 5}, {
         Symbol("arrow.triangle.branch", pt(9.5)),
-        Text(shownBranches(branches)).lines(2).expandWidth(Align::Left),
+        shownBranches(commit, branches).expandWidth(Align::Left),
         unpushed ? UnpushedMark() : nothing,
     }).font(pt(11)).color(chrome().textTertiary).toolTip(help(branches));
 }

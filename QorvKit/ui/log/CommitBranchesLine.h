@@ -9,6 +9,6 @@
 namespace qorv {
 
 // The branches that hold a commit; none while they are still being read.
-View CommitBranchesLine(const std::optional<QStringList>& branches, bool unpushed);
+View CommitBranchesLine(const QString& commit, const std::optional<QStringList>& branches, bool unpushed);
 
 }  // namespace qorv

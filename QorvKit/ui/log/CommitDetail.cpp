@@ -66,7 +66,7 @@ View CommitDetail::message(const Commit& commit, double room) {
     return VStack({.spacing = 4, .align = Align::Left}, {
         header(commit),
         View(text).id(commit.hash),
-        isOne ? CommitBranchesLine(isRead ? details->branches : std::nullopt, project->unpushed->contains(commit.hash)) : nothing,
+        isOne ? CommitBranchesLine(commit.hash, isRead ? details->branches : std::nullopt, project->unpushed->contains(commit.hash)) : nothing,
     }).padding(14, 8).priority(1);
 }
 
