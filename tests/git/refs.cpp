@@ -62,6 +62,40 @@ TEST(Refs, TellTargetsAndUpstreams) {
     EXPECT_THROW(Git::refs(Location::folder("/")), Git::Failure);
 }
 
+// On the left and right of it, older and younger, through merges, and with clocks that were wrong.
+TEST(Refs, TellWhichBranchesHoldACommit) {
+    const Repository repo;
+    int day = 100;
+    const auto commit = [&](const char* branch) {
+        const QByteArray time = QByteArray::number(1'700'000'000 + 86400 * day++);
+        const QByteArray data = "commit refs/heads/" + QByteArray(branch) + "\ncommitter A <a@b> " + time + " +0000\ndata 1\nx\n";
+        const bool exists = repo.status({"rev-parse", "--verify", "-q", branch}) == 0;
+        repo.git({"fast-import", "--quiet", "--force"}, exists ? data + "from refs/heads/" + branch + "^0\n" : data);
+        return repo.git({"rev-parse", branch});
+    };
+    const QString first = commit("main");
+    repo.git({"branch", "old"});
+    const QString asked = commit("main");
+    repo.git({"branch", "same"});
+    repo.git({"branch", "topic"});
+    commit("topic");
+    commit("main");
+    const QString aside = commit("aside");
+    const auto holding = [&](const QString& hash) { return Git::refsContaining(hash, repo.location()).join(' '); };
+    EXPECT_EQ(holding(first), "main old same topic");
+    EXPECT_EQ(holding(asked), "main same topic");
+    EXPECT_EQ(holding(aside), "aside");
+    repo.git({"branch", "-D", "aside"});
+    EXPECT_EQ(holding(aside), "");
+
+    day = 500;
+    const QString late = commit("wrong");
+    day = 10;
+    commit("wrong");
+    EXPECT_EQ(holding(late), "wrong");
+    EXPECT_EQ(holding("nothing"), "");
+}
+
 TEST(Refs, KeepOddNames) {
     const Repository repo;
     repo.commit("first");

@@ -45,7 +45,7 @@ QByteArray importStream(int commitCount, int fileCount, bool isStraight = false)
     for (int i = 0; i < commitCount; i++) {
         const QByteArray number = QByteArray::number(i), author = QByteArray::number(i % 97);
         const QByteArray who = " Author " + author + " <author" + author + "@example.org> " +
-                               QByteArray::number(1'400'000'000 + 3000 * i) + " +0000\n";
+                               QByteArray::number(1'400'000'000 + 300'000'000LL * i / commitCount) + " +0000\n";
         stream += "commit refs/heads/main\nmark :" + QByteArray::number(i + 1) + "\nauthor" + who + "committer" + who +
                   data("Change number " + number + "\n\nIt explains itself in some more words, as people do.\n") + parentsOf(i, isStraight);
         if (i == 0)

@@ -59,15 +59,6 @@ QStringList linesOrNone(const QStringList& arguments, const Location& repo) {
     return lines;
 }
 
-// Git sorts by full name, so local branches come first.
-QStringList shortNamesContaining(const QString& revision, const QStringList& folders, const Location& repo) {
-    if (!Git::isRevision(revision)) return {};
-    QStringList names;
-    for (const QString& name : linesOrNone(QStringList{"for-each-ref", "--contains", revision, "--format=%(refname)"} + folders, repo))
-        if (kindOf(name) == Kind::local || !name.endsWith("/HEAD")) names.append(shortRefName(name));
-    return names;
-}
-
 }  // namespace
 
 QString shortRefName(const QString& fullName) {
@@ -125,14 +116,6 @@ QStringList recentCheckouts(int limit, const Location& repo) {
         names.append(name);
     }
     return names;
-}
-
-QStringList refsContaining(const QString& revision, const Location& repo) {
-    return shortNamesContaining(revision, {"refs/heads", "refs/remotes"}, repo);
-}
-
-QStringList remoteBranchesContaining(const QString& commit, const Location& repo) {
-    return shortNamesContaining(commit, {"refs/remotes"}, repo);
 }
 
 QSet<QString> unpushedCommits(const QMap<QString, QString>& remotes, const Location& repo) {

@@ -1,0 +1,82 @@
+// Which branches hold a commit.
+//
+// `for-each-ref --contains` looks through the history anew for each of them, a minute long with 3,000 branches and a million
+// commits. Here one walk answers for all, and leaves out those that are older than the commit.
+
+#include "git/Fields.h"
+#include "git/Git.h"
+#include "git/branches/GitRef.h"
+#include "platform/files/paths.h"
+#include "platform/text/numbers.h"
+
+namespace qorv::Git {
+
+namespace {
+
+struct Tip {
+    QByteArray commit;
+    qint64 time;
+    QString branch;
+};
+using Tips = std::vector<Tip>;
+
+Tips readTips(QByteArrayView lines) {
+    Tips tips;
+    for (const QByteArrayView line : records(lines, '\n')) {
+        const auto parts = fields(line, ' ', 3);
+        if (parts.size() == 3) tips.push_back({parts[0].toByteArray(), parts[1].toLongLong(), pathFromBytes(parts[2])});
+    }
+    return tips;
+}
+
+// Those that stand at the commit or above it.
+Tips holding(const QByteArray& commit, Tips tips, const Location& repo) {
+    QByteArray question = '^' + commit + '\n';
+    for (const Tip& tip : tips) question += tip.commit + '\n';
+    const QByteArray answer = runData({"rev-list", "--ancestry-path", "--stdin"}, repo, {.input = question});
+    const auto lines = records(answer, '\n');
+    const QSet<QByteArrayView> above(lines.begin(), lines.end());
+    std::erase_if(tips, [&](const Tip& tip) { return tip.commit != commit && !above.contains(tip.commit); });
+    return tips;
+}
+
+Tips tipsHolding(const QString& revision, const QStringList& folders, const Location& repo) {
+    constexpr int day = 24 * 60 * 60;              // that clocks may differ by
+    const auto answers = runTogether({{"rev-list", "--no-walk", "--timestamp", revision, "--"},
+                                      QStringList{"for-each-ref", "--format=%(objectname) %(committerdate:unix) %(refname)"} + folders}, repo);
+    const auto told = fields(QByteArrayView(answers[0].out).trimmed(), ' ');
+    if (told.size() != 2) return {};
+    const QByteArray commit = told[1].toByteArray();
+    const qint64 time = told[0].toLongLong();
+    const Tips all = readTips(answers[1].out);
+    Tips recent = all;
+    std::erase_if(recent, [&](const Tip& tip) { return tip.time < time - day; });
+    Tips found = holding(commit, recent, repo);
+    if (!found.empty() || recent.size() == all.size()) return found;
+
+    // On none at all, or made by a clock that was wrong.
+    QStringList reach = {"rev-list", "--max-count=1", revision, "--not"};
+    for (const QString& folder : folders) reach.append("--glob=" + folder);
+    return runData(reach + QStringList("--"), repo).isEmpty() ? holding(commit, all, repo) : Tips();
+}
+
+// Git sorts by full name, so local branches come first.
+QStringList namesHolding(const QString& revision, const QStringList& folders, const Location& repo) {
+    if (!isRevision(revision)) return {};
+    QStringList names;
+    try {
+        for (const Tip& tip : tipsHolding(revision, folders, repo))
+            if (tip.branch.startsWith("refs/heads/") || !tip.branch.endsWith("/HEAD")) names.append(shortRefName(tip.branch));
+    } catch (const Error&) {
+        return {};
+    }
+    return names;
+}
+
+}  // namespace
+
+QStringList refsContaining(const QString& revision, const Location& repo) { return namesHolding(revision, {"refs/heads", "refs/remotes"}, repo); }
+
+QStringList remoteBranchesContaining(const QString& commit, const Location& repo) { return namesHolding(commit, {"refs/remotes"}, repo); }
+
+}  // namespace qorv::Git
