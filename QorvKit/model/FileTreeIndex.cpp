@@ -123,6 +123,10 @@ void FileTreeIndex::addNames(const Names& names, Folder& folder) {
 
 // ------------------------------------------------------------------------------------------------------------------ Rows
 
+bool FileTreeIndex::hasFolder(const QString& path) const {
+    return std::ranges::any_of(paths, [inside = path + u'/'](const QString& file) { return file.startsWith(inside); });
+}
+
 QList<TreeRow> FileTreeIndex::rows(const QSet<QString>& expanded, const QList<FileChange>& changes) {
     Listing listing{expanded, {}, {}, {}};
     for (const FileChange& change : changes) {

@@ -30,6 +30,7 @@ class FileTreeIndex {
 
     QStringList paths;                             // of all known files, the ignored ones last
     QSet<QString> ignoredFiles;
+    bool hasFolder(const QString& path) const;     // with a file in it
 
     // The visible rows, each folder's folders before its files.
     QList<TreeRow> rows(const QSet<QString>& expanded, const QList<FileChange>& changes);

@@ -175,18 +175,21 @@ void Project::applyTreeFilter() {
 }
 
 bool Project::revealInTree(const QString& path, bool flash) {
-    if (treeIndex && !treeIndex->paths.contains(path)) return false;
+    const bool isFile = !treeIndex || treeIndex->paths.contains(path), isFolder = !isFile && treeIndex->hasFolder(path);
+    if (!isFile && !isFolder) return false;
     if (!treeFilter.peek().isEmpty()) {
         treeFilter.set({});
         applyTreeFilter();
     }
     QSet<QString> expanded = treeExpanded.peek();
     for (const QString& folder : ancestorPaths(path)) expanded.insert(folder);
+    if (isFolder) expanded.insert(path);
     treeExpanded.set(std::move(expanded));
-    treeSelectedID.set(RowIds::file(path));
+    const QString row = isFolder ? RowIds::folder(path) : RowIds::file(path);
+    treeSelectedID.set(row);
     treeRevealToken.set(treeRevealToken.peek() + 1);
     if (flash) {
-        treeFlashID.set(RowIds::file(path));
+        treeFlashID.set(row);
         treeFlash = after(900ms, [this] { treeFlashID.set({}); });
     }
     return true;

@@ -3,6 +3,7 @@
 
 #include "canvas/CodeScrollContainer.h"
 #include "git/Git.h"
+#include "model/FileTreeIndex.h"
 #include "model/ViewerModel.h"
 #include "platform/desktop/desktop.h"
 #include "platform/files/files.h"
@@ -203,7 +204,11 @@ void AppStore::wireViewer() {
     });
     viewer->onOpenRepositoryFile = weakly(shared_from_this(), [this](const QString& path) {
         const auto project = viewer->shown.peek() ? listedProject(viewer->shown.peek()->root) : nullptr;
-        if (project) openFile(path, *project);
+        if (!project) return;
+        if (!project->treeIndex || !project->treeIndex->hasFolder(path)) return openFile(path, *project);
+        bringForward(*project);
+        project->revealInTree(path, true);
+        focusTree();
     });
     viewer->onShowOutline = weakly(shared_from_this(), [this] { showPopup(Popup::outline); });
     viewer->onExportMarkdown = weakly(shared_from_this(), [this](MarkdownExportFormat format) { MarkdownExport::ask(*this, format); });

@@ -105,6 +105,9 @@ TEST(ProjectFiles, AreFilteredAndRevealed) {
     EXPECT_FALSE(project.treeSelectedID.peek());
 
     EXPECT_FALSE(project.revealInTree("gone.txt", true));
+    EXPECT_FALSE(project.revealInTree("sr", true));
+    EXPECT_TRUE(project.revealInTree("src", true));
+    EXPECT_EQ(project.treeSelectedID.peek(), "d:src");
     EXPECT_TRUE(project.revealInTree("src/a/b.txt", true));
     EXPECT_EQ(project.treeFilter.peek(), "");
     EXPECT_EQ(project.treeExpanded.peek(), (QSet<QString>{"src", "src/a"}));
