@@ -3,6 +3,8 @@
 #include "platform/drawing/fonts.h"
 #include "platform/input/clipboard.h"
 #include "platform/windows/focus.h"
+#include "store/graph/GraphPopup.h"
+#include "support/repository.h"
 #include "ui/popups/PopupLayer.h"
 #include "view/access.h"
 #include "view/focus.h"
@@ -193,6 +195,20 @@ TEST_F(Dialogs, FitIntoTheWindow) {
     for (auto text : {"Much", "A message that is read first.", "file 0", "Do It"}) {
         EXPECT_TRUE(QRectF(0, 24, 880, 520 - 48).contains(at(text))) << text;
     }
+}
+
+TEST_F(Dialogs, LieAboveTheFieldsOfTheGraph) {
+    const test::Repository repository;
+    repository.commit("First", "a", "1\n");
+    store->addFolders({repository.location()});
+    ASSERT_TRUE(test::waitFor([&] { return store->selectedProject(); }));
+    begin();
+    GraphPopup::show(*store, *store->selectedProject(), {});
+    host->settle();
+    const auto below = fields();
+    ASSERT_FALSE(below.isEmpty());
+    present({.symbol = "trash", .title = "Sure?"});
+    for (QLineEdit* field : fields()) EXPECT_NE(host->childAt(field->mapTo(host, field->rect().center())), field) << field->placeholderText().toStdString();
 }
 
 }  // namespace

@@ -61,13 +61,15 @@ View PopupLayer::body() {
 View PopupLayer::dialog() {
     if (!*store->dialog) return nothing;
     auto& request = **store->dialog;
-    return ZStack({
-        store->graphUnderDialog ? View(GraphLayer{}).clickThrough() : nothing,
+    const View card = ZStack({
         scrim(0.28, [this] { store->answerDialog(false); }),
         popupCard(DialogView{.request = request}.atMost({.width = len(request.width.value_or(440))}), 14)
             .padding(24).keepsTab()
             .id(store->dialogFocusToken->number()),         // the next dialog starts with texts of its own
-    }).onExit([this] { store->closePopup(true); });
+    });
+    if (!*store->graphUnderDialog) return card.onExit([this] { store->closePopup(true); });
+    // Fields are widgets: nothing painted beside them would cover those of the graph.
+    return ZStack({GraphLayer{}.clickThrough(), Floating(card)}).onExit([this] { store->closePopup(true); });
 }
 
 }  // namespace qorv
