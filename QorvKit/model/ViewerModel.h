@@ -347,6 +347,7 @@ class ViewerModel final : public CodeCanvasDelegate, public std::enable_shared_f
     Listening textListener;                        // of `editor`
     std::shared_ptr<TextWrite> writing;            // the text of `editor`, on its way to the disk or host
     Timer saveTimer, diffTimer, blameTimer;
+    double firstUnsaved = 0;                       // when the running `saveTimer` was first asked for
     TaskSlot diffTask, blameTask, searching;
     struct Blame {
         Location root;

@@ -16,7 +16,7 @@ namespace qorv {
 
 namespace {
 
-constexpr std::chrono::milliseconds saveDelay(1000);
+constexpr double saveDelay = 1, longestDelay = 10;         // seconds after the last key, and after the first
 
 QString fileIsGone() { return say("Not saved: the file is gone", "没有保存：文件已经不在了"); }
 
@@ -46,8 +46,11 @@ bool ViewerModel::hasUnsavedEdits(const Location& root, const QString& path) con
     return editor && editor->hasEdits && *request && request->root == root && request->path == path;
 }
 
+// Whoever types without a pause is saved now and then too: no power cut should cost minutes.
 void ViewerModel::saveSoon() {
-    saveTimer = after(saveDelay, [this] { saveInBackground(); });
+    if (!saveTimer.running()) firstUnsaved = seconds();
+    const double left = std::clamp(firstUnsaved + longestDelay - seconds(), 0.0, saveDelay);
+    saveTimer = after(std::chrono::milliseconds(qRound(left * 1000)), [this] { saveInBackground(); });
 }
 
 // A menu or the list of an input method takes no window's keyboard.

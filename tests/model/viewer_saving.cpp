@@ -50,6 +50,17 @@ TEST_F(Saving, KeepsTheFileItselfAndItsFormat) {
     EXPECT_FALSE(viewer->isDirty);
 }
 
+TEST_F(Saving, DoesNotWaitForAPauseForEver) {
+    repo.commit("first", "a.txt", "\n");
+    show(change("a.txt"));
+    for (int key = 0; key < 50; ++key) {
+        type("x", 0);
+        pass(500ms);
+    }
+    EXPECT_EQ(writes, 2);
+    EXPECT_GE(repo.read("a.txt").size(), 30);
+}
+
 TEST_F(Saving, SurvivesAFullDisk) {
     if (!test::canMount()) GTEST_SKIP() << "no right to mount";
     const test::SmallDisk disk(1 << 20);
