@@ -53,6 +53,7 @@ class Session {
         fakes().animation = false;
         repo.commit("first", file.changeEvery ? file.name : "other", file.text(file.lines));
         repo.write(file.name, file.text(file.lines, file.changeEvery));
+        store->settings.markdownDiffView.set("split");
         const auto project = std::make_shared<Project>(repo.location());
         store->attach(project);
         store->select(*project);
@@ -61,6 +62,7 @@ class Session {
         prepare([this] { viewer.focus(); });
         editor().placeCaret(file.lines / 3, 3);
         editor().revealCaret();
+        prepare([this] { pane().render(&image, {}, {}, QWidget::DrawChildren); });     // so that it has its size
         const auto* events = QAbstractEventDispatcher::instance();
         QObject::connect(events, &QAbstractEventDispatcher::aboutToBlock, &listener, [this] { look(); });
         QObject::connect(events, &QAbstractEventDispatcher::awake, &listener, [this] { look(); });
