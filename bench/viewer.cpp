@@ -41,11 +41,11 @@ struct ChangedFile : test::Repository {
     }
 };
 
-constexpr int largest = 100'000, largestEdited = 55'000;   // lines: 7.3 and 4 MB
+constexpr int largest = 100'000, largestEdited = 55'000, usual = 300;      // lines: 7.3 and 4 MB, and 20 KB
 
 const ChangedFile& changedFile(int lines) {
-    static const ChangedFile large(largest), edited(largestEdited);
-    return lines == largest ? large : edited;
+    static const ChangedFile large(largest), edited(largestEdited), small(usual);
+    return lines == largest ? large : lines == usual ? small : edited;
 }
 
 struct Viewer {
@@ -203,6 +203,43 @@ void searchComparison(benchmark::State& state, const QString& text) {
 BENCHMARK_CAPTURE(searchComparison, foundOnce, "99999")->Unit(benchmark::kMillisecond)->UseRealTime();
 BENCHMARK_CAPTURE(searchComparison, foundInEachLine, "any")->Unit(benchmark::kMillisecond)->UseRealTime();
 
+// Another way to show a large comparison, until it is painted.
+void change(benchmark::State& state, const std::function<void(Viewer&)>& act) {
+    Viewer open;
+    open.viewer->display(changedFile(largest).request(DiffRequest::Worktree{"HEAD"}));
+    open.wait();
+    open.paint();
+    LongestStretch stretch;
+    for (auto _ : state) {
+        stretch.begin();
+        act(open);
+        open.wait();
+        open.paint();
+        stretch.look();
+    }
+    state.counters["longest ms"] = stretch.milliseconds();
+}
+void toggleUnified(benchmark::State& state) {
+    change(state, [](Viewer& open) { open.viewer->toggleUnified(); });
+}
+BENCHMARK(toggleUnified)->Unit(benchmark::kMillisecond);
+void toggleFolds(benchmark::State& state) {
+    change(state, [](Viewer& open) { open.viewer->toggleFoldUnchanged(); });
+}
+BENCHMARK(toggleFolds)->Unit(benchmark::kMillisecond);
+void toggleWrapping(benchmark::State& state) {
+    change(state, [](Viewer& open) { open.viewer->toggleWrapLines(); });
+}
+BENCHMARK(toggleWrapping)->Unit(benchmark::kMillisecond);
+void resizeWrapped(benchmark::State& state) {
+    change(state, [isNarrow = false](Viewer& open) mutable {
+        open.settings.wrapLines.set(true);
+        isNarrow = !isNarrow;
+        open.container.resize(isNarrow ? 1200 : 1360, 840);
+    });
+}
+BENCHMARK(resizeWrapped)->Unit(benchmark::kMillisecond);
+
 // A page further down, painted. The slowest frame is the one that is seen.
 void pageDown(benchmark::State& state, bool unified, bool folded, bool wrapped) {
     Viewer open;
@@ -233,6 +270,8 @@ int main(int argc, char** argv) {
     compare("7 MB changed", largest, {"HEAD"}, DiffRequest::Worktree{"HEAD"});
     compare("4 MB changed", largestEdited, {"HEAD"}, DiffRequest::Worktree{"HEAD"});
     compare("7 MB committed", largest, {"HEAD~", "HEAD"}, DiffRequest::Commit{"HEAD", "HEAD~"});
+    compare("20 KB changed", usual, {"HEAD"}, DiffRequest::Worktree{"HEAD"});
+    compare("20 KB committed", usual, {"HEAD~", "HEAD"}, DiffRequest::Commit{"HEAD", "HEAD~"});
     benchmark::Initialize(&argc, argv);
     benchmark::RunSpecifiedBenchmarks();
 }
