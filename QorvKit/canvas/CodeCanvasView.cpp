@@ -283,7 +283,8 @@ void CodeCanvasView::rebuildWrapLayout(const DiffDocument& shown) {
         for (const Side side : {Side::left, Side::right}) {
             const double width = wrapWidth(side);
             const auto& text = side == Side::left ? shown.left : shown.right;
-            wrapStore.wrapSide(side, text->lineCount(), width, [&](int line) { return wrapBreaks(side, line, width); });
+            wrapStore.wrapSide(side, text->lineCount(), width, [=, this](int line) { return wrapBreaks(side, line, width); },
+                               [&](int line) { return WrapLayout::breaksWithoutMeasuring(std::as_const(text->lines)[line], width, codeFont.charWidth); });
         }
     }
     if (!wrapStore.needsLayout) return;

@@ -89,12 +89,49 @@ class LineBreaker {
     int length;
 };
 
+// The same for characters of one width, without a look at those in the middle of a row.
+class ColumnBreaker {
+   public:
+    ColumnBreaker(const QString& text, double charWidth) : text(text), charWidth(charWidth), length(int(text.size())) {}
+
+    WrapLayout::Breaks run(double width, double indent) const {
+        if (length <= 1 || width <= 0) return {};
+        const int first = columnsIn(width), next = columnsIn(width - indent);
+        QList<int> breaks;
+        for (int start = nextRow(0, first); start < length && breaks.size() < mostBreaks; start = nextRow(start, next)) breaks.append(start);
+        if (breaks.isEmpty()) return {};
+        return breaks;
+    }
+
+   private:
+    int columnsIn(double room) const { return std::max(1, int(std::floor((room + roundingSlack) / charWidth))); }
+
+    int nextRow(int start, int columns) const {
+        int column = start + columns;
+        if (column >= length) return length;
+        if (isBlankUnit(text[column])) {           // blanks hang over the end of their row
+            while (column < length && isBlankUnit(text[column])) ++column;
+            return column;
+        }
+        int opportunity = column;
+        while (opportunity > start && !isBlankUnit(text[opportunity - 1])) --opportunity;
+        return opportunity > start ? opportunity : column;
+    }
+
+    const QString& text;
+    const double charWidth;
+    const int length;
+};
+
 struct Estimate {
     int columns = 0;                               // never fewer than the text takes
     bool isPlainASCII = true;
 };
 
 Estimate estimateWidth(const QString& text) {
+    bool isPrintable = true;                       // and without tabs: told for many units at once
+    for (QChar c : text) isPrintable &= char16_t(c.unicode() - 32) <= 126 - 32;
+    if (isPrintable) return {int(text.size())};
     Estimate result;
     for (QChar c : text) {
         char16_t unit = c.unicode();
@@ -113,6 +150,7 @@ Estimate estimateWidth(const QString& text) {
 }  // namespace
 
 WrapLayout::Breaks WrapLayout::asciiBreaks(const QString& text, double width, double indent, double tabWidth, double charWidth) {
+    if (!text.contains(u'\t')) return ColumnBreaker(text, charWidth).run(width, indent);
     std::vector<double> positions = {0};
     positions.reserve(text.size() + 1);
     for (QChar c : text) {
@@ -146,15 +184,19 @@ QString WrapLayout::shownText(const QString& line) {
     return length == line.size() ? line : line.first(length) + u" …"_qs;
 }
 
+std::optional<WrapLayout::Breaks> WrapLayout::breaksWithoutMeasuring(const QString& line, double width, double charWidth) {
+    const Estimate estimate = estimateWidth(line);
+    const double sure = estimate.isPlainASCII ? width : width - 2 * charWidth;
+    if (estimate.columns * charWidth <= sure + roundingSlack) return Breaks();
+    if (!estimate.isPlainASCII || shownLength(line) < line.size()) return {};
+    return asciiBreaks(line, width, hangingIndent(line, charWidth, width), tabColumns * charWidth, charWidth);
+}
+
 WrapLayout::Breaks WrapLayout::wrapLine(const QString& line, double width, double charWidth, const Measure& measure) {
-    Estimate estimate = estimateWidth(line);
-    double sure = estimate.isPlainASCII ? width : width - 2 * charWidth;
-    if (estimate.columns * charWidth <= sure + roundingSlack) return {};
+    if (const auto known = breaksWithoutMeasuring(line, width, charWidth)) return *known;
 
     const QString text = shownText(line);
-    double indent = hangingIndent(text, charWidth, width);
-    if (estimate.isPlainASCII && text.size() == line.size()) return asciiBreaks(text, width, indent, tabColumns * charWidth, charWidth);
-
+    const double indent = hangingIndent(text, charWidth, width);
     auto known = laidOut.constFind(text);
     if (known != laidOut.constEnd()) return unitBreaks(text, *known, width, indent);
     QList<float> positions = measure(text);

@@ -1,6 +1,7 @@
 #include "canvas/WrapLayout.h"
 
 #include "diff/splice.h"
+#include "platform/tasks/parallel.h"
 
 #include <climits>
 #include <cmath>
@@ -8,19 +9,34 @@
 
 namespace qorv {
 
+namespace {
+
+int rowsOf(const WrapLayout::Breaks& breaks) { return breaks ? int(breaks->size()) + 1 : 1; }
+size_t indexOf(Side side) { return side == Side::left ? 0 : 1; }
+
+}  // namespace
+
 // ---------------------------------------------------------------------------------------------------- Upkeep
 
 void WrapLayout::reset() {
     widths = {-1, -1};
-    breaks = {};
+    rowCounts = {};
+    wraps = {};
     laidOut.clear();
     laidOutCount = 0;
     needsLayout = true;
 }
 
 void WrapLayout::startDocument(const DiffDocument* document) {
+    constexpr qsizetype few = 500'000;             // positions, not worth a look at every line of the next text
     const auto measured = std::exchange(laidOut, {});
+    const auto count = laidOutCount;
     reset();
+    if (document && count <= few) {
+        laidOut = measured;
+        laidOutCount = count;
+        return;
+    }
     if (!document || measured.isEmpty()) return;
     for (const auto& text : {document->left, document->right}) {
         for (const QString& line : text->lines) {
@@ -32,26 +48,38 @@ void WrapLayout::startDocument(const DiffDocument* document) {
     }
 }
 
-void WrapLayout::wrapSide(Side side, int lineCount, double width, const WrapNumbered& wrap) {
-    size_t index = side == Side::left ? 0 : 1;
-    if (widths[index] == width && breaks[index].size() == lineCount) return;
+void WrapLayout::wrapSide(Side side, int lineCount, double width, const WrapNumbered& wrap, const WrapPlain& wrapPlain) {
+    constexpr qsizetype few = 10'000;              // lines for one thread
+    const size_t index = indexOf(side);
+    if (widths[index] == width && rowCounts[index].size() == lineCount) return;
     widths[index] = width;
-    QList<Breaks> fresh(lineCount);
-    for (int line = 0; line < lineCount; ++line) fresh[line] = wrap(line);
-    if (fresh == breaks[index]) return;
-    breaks[index] = std::move(fresh);
+    wraps[index] = wrap;
+    QList<int> fresh(lineCount);
+    if (wrapPlain) {
+        inStretches(lineCount, few, [&, counts = fresh.data()](qsizetype from, qsizetype to) {
+            for (qsizetype line = from; line < to; ++line) {
+                if (const auto breaks = wrapPlain(int(line))) counts[line] = rowsOf(*breaks);
+            }
+            return true;
+        });
+    }
+    for (int line = 0; line < lineCount; ++line) {
+        if (fresh[line] == 0) fresh[line] = rowsOf(wrap(line));
+    }
+    if (fresh == rowCounts[index]) return;
+    rowCounts[index] = std::move(fresh);
     needsLayout = true;
 }
 
 void WrapLayout::rewrapEdited(const LineEdit& edit, const WrapNumbered& wrap) {
     needsLayout = true;
-    QList<Breaks>& right = breaks[1];
+    QList<int>& right = rowCounts[1];
     if (widths[1] < 0 || edit.start + edit.removed > right.size()) {
         right.clear();                             // all lines are wrapped when they are asked for again
         return;
     }
-    QList<Breaks> fresh(edit.inserted);
-    for (int i = 0; i < edit.inserted; ++i) fresh[i] = wrap(edit.start + i);
+    QList<int> fresh(edit.inserted);
+    for (int i = 0; i < edit.inserted; ++i) fresh[i] = rowsOf(wrap(edit.start + i));
     splice(right, edit.start, edit.removed, fresh);
 }
 
@@ -61,9 +89,8 @@ void WrapLayout::layout(const DiffDocument& document, CanvasMode mode, const QLi
     needsLayout = false;
 
     auto countRows = [this](int lineCount, Side side) {
-        QList<int> counts(lineCount, 1);
-        qsizetype known = std::min<qsizetype>(lineCount, breaksOf(side).size());
-        for (qsizetype line = 0; line < known; ++line) counts[line] = subrowCount(int(line), side);
+        QList<int> counts = rowCounts[indexOf(side)];
+        counts.resize(lineCount, 1);
         return counts;
     };
 
@@ -207,24 +234,22 @@ int WrapLayout::lineAtRow(int row, Side side) const {
     return int(std::upper_bound(top.begin(), top.end(), row) - top.begin()) - 1;
 }
 
-int WrapLayout::subrowCount(int line, Side side) const {
-    const QList<Breaks>& known = breaksOf(side);
-    if (line < 0 || line >= known.size() || !known[line]) return 1;
-    return int(known[line]->size()) + 1;
+int WrapLayout::subrowCount(int line, Side side) const { return rowCounts[indexOf(side)].value(line, 1); }
+
+QList<int> WrapLayout::breaksOf(int line, Side side) const {
+    return subrowCount(line, side) > 1 ? wraps[indexOf(side)](line).value_or(QList<int>()) : QList<int>();
 }
 
 int WrapLayout::subrowOfColumn(int column, int line, Side side) const {
-    if (subrowCount(line, side) == 1) return 0;
-    const QList<int>& starts = *breaksOf(side)[line];
+    const QList<int> starts = breaksOf(line, side);
     return int(std::upper_bound(starts.begin(), starts.end(), column) - starts.begin());
 }
 
 std::pair<int, int> WrapLayout::columnsOfSubrow(int subrow, int line, Side side) const {
-    int count = subrowCount(line, side);
-    if (count == 1) return {0, INT_MAX};
-    const QList<int>& starts = *breaksOf(side)[line];
-    subrow = std::clamp(subrow, 0, count - 1);
-    return {subrow == 0 ? 0 : starts[subrow - 1], subrow == count - 1 ? INT_MAX : starts[subrow]};
+    const QList<int> starts = breaksOf(line, side);
+    const int last = int(starts.size());
+    subrow = std::clamp(subrow, 0, last);
+    return {subrow == 0 ? 0 : starts[subrow - 1], subrow == last ? INT_MAX : starts[subrow]};
 }
 
 // ---------------------------------------------------------------------------------------------------- Scroll positions

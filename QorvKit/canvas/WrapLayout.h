@@ -46,16 +46,21 @@ class WrapLayout {
     static QString shownText(const QString& line);
     static qsizetype shownLength(const QString& line);         // how much of the line that is
 
+    // Tells nearly all lines of code; none: the text has to be measured. Any thread.
+    static std::optional<Breaks> breaksWithoutMeasuring(const QString& line, double width, double charWidth);
+
     using Measure = std::function<QList<float>(const QString& text)>;      // gives caret positions
     // Wraps one line the cheapest way. Measured positions are kept, since both sides share most lines.
     Breaks wrapLine(const QString& line, double width, double charWidth, const Measure& measure);
 
     // Upkeep. After each of the first three the rows have to be laid out when `needsLayout` says so.
 
-    using WrapNumbered = std::function<Breaks(int line)>;
+    using WrapNumbered = std::function<Breaks(int line)>;                  // kept, to be asked again for the lines in sight
+    using WrapPlain = std::function<std::optional<Breaks>(int line)>;      // asked first, by several threads at once; none: ask the other
     void reset();                                  // another font, or wrapping turned on or off: forgets every break
     void startDocument(const DiffDocument* document);          // the same, but what was measured for shared lines stays known
-    void wrapSide(Side side, int lineCount, double width, const WrapNumbered& wrap);       // unless it is wrapped so already
+    // Unless it is wrapped so already.
+    void wrapSide(Side side, int lineCount, double width, const WrapNumbered& wrap, const WrapPlain& wrapPlain = {});
     void rewrapEdited(const LineEdit& edit, const WrapNumbered& wrap);                     // only the new lines of the right text
     void layout(const DiffDocument& document, CanvasMode mode, const QList<Fold>& folds);
 
@@ -90,7 +95,7 @@ class WrapLayout {
 
    private:
     size_t slot(Side side) const { return sideBySide && side == Side::left ? 0 : 1; }
-    const QList<Breaks>& breaksOf(Side side) const { return breaks[side == Side::left ? 0 : 1]; }
+    QList<int> breaksOf(int line, Side side) const;
     int topInSlot(size_t slot, int line) const;
     void stackRows(size_t slot, QList<int> counts);
     void alignSegments(const DiffDocument& document);
@@ -100,7 +105,8 @@ class WrapLayout {
     std::optional<int> findFold(int line, const std::function<Range(const Fold&)>& rangeOf) const;
 
     std::array<double, 2> widths = {-1, -1};       // what each side was wrapped at; -1: never
-    std::array<QList<Breaks>, 2> breaks;
+    std::array<QList<int>, 2> rowCounts;           // of the lines of each side
+    std::array<WrapNumbered, 2> wraps;
     bool sideBySide = false;
     std::array<QList<int>, 2> tops = {QList<int>{0}, QList<int>{0}};       // first row of each line, and the number of rows
     QList<int> segmentStarts = {0};                // first aligned row of each segment, and the number of rows

@@ -1,6 +1,7 @@
 #include "canvas/WrapLayout.h"
 
 #include "support/print.h"
+#include "support/random_text.h"
 
 #include <gmock/gmock.h>
 
@@ -56,6 +57,17 @@ TEST(WrapLayout, BreaksWherePeopleWould) {
     for (const Case& each : cases) {
         WrapLayout layout;
         EXPECT_EQ(layout.wrapLine(each.text, each.columns * charWidth, charWidth, measure), each.breaks) << each.text;
+    }
+}
+
+TEST(WrapLayout, BreaksPlainTextLikeAnyOther) {
+    test::Random random(11);
+    for (int round = 0; round < 20'000; ++round) {
+        QString text;
+        for (int i = test::upTo(60, random); i > 0; --i) text += QChar(test::upTo(4, random) == 0 ? ' ' : 'a' + test::upTo(26, random));
+        const double width = (1 + test::upTo(30, random)) * charWidth + test::upTo(8, random), indent = test::upTo(4, random) * charWidth;
+        ASSERT_EQ(WrapLayout::asciiBreaks(text, width, indent, 4 * charWidth, charWidth), WrapLayout::unitBreaks(text, measure(text), width, indent))
+            << text.toStdString() << " in " << width << " less " << indent;
     }
 }
 
