@@ -87,8 +87,11 @@ View KeyboardRows::row(int index) {
 }
 
 View KeyboardRows::contentOf(int index, bool isSelected) {
-    constexpr int most = 400;                      // more than any window shows
-    if (contents->size() > most) std::erase_if(*contents, [&](auto& row) { return std::abs(row.first - index) > most / 4; });
+    // More than any window shows. Those that are scrolled away go one after the other, since all at once would take a frame.
+    constexpr int most = 400, near = most / 4;
+    contents->erase(index - near);
+    contents->erase(index + near);
+    if (contents->size() > most) std::erase_if(*contents, [&](auto& row) { return std::abs(row.first - index) > near; });
     auto& kept = (*contents)[index];
     const bool isFocused = hasKeyboard;
     if (!kept || kept->isSelected != isSelected || kept->isFocused != isFocused) {
