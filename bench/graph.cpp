@@ -41,6 +41,7 @@ struct Graph {
     CommitLog& log() const { return *store->gitGraph->log.peek(); }
     void open() {
         GraphPopup::show(*store, *store->selectedProject(), {});
+        if (probe) paint();                        // the card without commits, while Git begins to read
         test::waitFor([this] { return !log().isLoading.peek(); });
     }
     void paint() {
@@ -59,17 +60,21 @@ void firstPageByGit(benchmark::State& state) {
     const process::Spawn command = Git::localCommand(page, repo().path(), {});
     for (auto _ : state) benchmark::DoNotOptimize(process::run(command));
 }
-BENCHMARK(firstPageByGit)->Unit(benchmark::kMillisecond)->UseRealTime();
+BENCHMARK(firstPageByGit)->Name("first page of the graph/git")->Unit(benchmark::kMillisecond)->UseRealTime();
 
 void firstPage(benchmark::State& state) {
     Graph graph;
     for (auto _ : state) {
+        state.PauseTiming();
         graph.store->closePopup(false);
+        test::waitFor([] { return backgroundCalls() == 0; });
+        graph.paint();
+        state.ResumeTiming();
         graph.open();
         graph.paint();
     }
 }
-BENCHMARK(firstPage)->Unit(benchmark::kMillisecond)->UseRealTime();
+BENCHMARK(firstPage)->Name("first page of the graph/ours")->Unit(benchmark::kMillisecond)->UseRealTime();
 
 void scrollGraph(benchmark::State& state) {
     Graph graph;

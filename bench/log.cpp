@@ -107,7 +107,7 @@ void eachFrame(benchmark::State& state, Log& log, const std::function<void(int)>
         log.paint();
         slowest = std::max(slowest, workedSeconds() - begin);
     }
-    state.counters["slowest ms"] = slowest * 1000;
+    state.counters["longest ms"] = slowest * 1000;
 }
 
 void scrollLog(benchmark::State& state) {

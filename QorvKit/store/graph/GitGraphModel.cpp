@@ -49,9 +49,9 @@ void GitGraphModel::open(Project& project) {
         list.modify([&](BranchListState& state) { state.favorites = kept->settings.branchFavorites.peek().value(project.key); });
     }
     forgetSearched();
+    showCommits();                                 // first: they are waited for
     project.loadUnpushed();
     loadRefs();
-    showCommits();
     focusGraph();
 }
 
@@ -114,9 +114,9 @@ void GitGraphModel::projectDidRefresh(Project& project) {
         });
         if (projectID.peek() != shown->id || (isSame && headCommit == shown->status.peek().headOID.value_or(QString()))) co_return;
         forgetSearched();
+        showCommits();
         shown->loadUnpushed();
         loadRefs();
-        showCommits();
     });
 }
 
