@@ -107,6 +107,8 @@ TEST_F(Loading, SaysWhatCannotBeShown) {
     EXPECT_EQ(title("large"), "File too large to display: 12.6 MB");
     EXPECT_EQ(title("binary", worktree, Kind::modified), "Binary file changed: 8 KB → 100 KB");
     EXPECT_EQ(title("large", worktree, Kind::modified), "File too large to diff: 12.6 MB");
+    repo.git({"init", "--quiet", "inner"});
+    EXPECT_TRUE(title("inner/", worktree, Kind::untracked).startsWith("A repository of its own: "));
     const QString nothing = "Nothing to show: The file does not exist on either side.";
     EXPECT_EQ(title("gone", DiffRequest::Worktree{":0"}), nothing);
     setUsesChinese(true);

@@ -293,6 +293,10 @@ Document compare(const DiffRequest& request, const Comparison& comparison) {
         if (side.state == State::failed) return failed(request, side.problem);
     if (!left.exists() && !right.exists()) {
         if (const auto change = submoduleChange(request)) return message(say("Submodule", "子模块"), *change);
+        if (request.path.endsWith('/')) {          // so Git lists it
+            return message(say("A repository of its own", "一个独立的仓库"),
+                           say("A commit here holds only the hash of its latest commit, none of its files.", "在这里提交只会记录它最新提交的哈希，不包含它的文件。"));
+        }
         return message(say("Nothing to show", "没有可显示的内容"), say("The file does not exist on either side.", "文件在两侧都不存在。"));
     }
     // Shown as if it had never been there, the other side would be one big change, and reverting that would empty the file.
