@@ -138,7 +138,9 @@ TEST_F(HeadMoves, SpareIgnoredFiles) {
             {"reset", [&] { Git::reset("side", ResetMode::keep, location); }},
         };
         for (const auto& [name, step] : steps) {
-            EXPECT_TRUE(refusal(step).contains("secret")) << name;
+            const QString refused = refusal(step);
+            EXPECT_TRUE(Git::areUnknownFilesInTheWay(refused)) << name << qPrintable(refused);
+            EXPECT_EQ(Git::overwrittenFiles(refused), QStringList("secret")) << name;
             EXPECT_EQ(repo.read("secret"), "mine\n") << name;
             EXPECT_EQ(repo.head(), untracked) << name;
         }

@@ -3,6 +3,7 @@
 #include "store/branches/Checkout.h"
 
 #include "git/Git.h"
+#include "store/rewriting/Merging.h"
 #include "store/syncing_fixture.h"
 
 namespace qorv {
@@ -85,6 +86,37 @@ TEST_F(CheckingOut, AsksBeforeItLeavesAllBranches) {
     settle();
     confirm("fresh");
     EXPECT_EQ(branch(), "fresh");
+}
+
+TEST_F(CheckingOut, LetsFilesGoThatAreInTheWay) {
+    openPushed();
+    repository.git({"switch", "--quiet", "-c", "side"});
+    repository.commit("Side", "secret", "theirs\n");
+    repository.git({"switch", "--quiet", "main"});
+    repository.commit("Ignore it", ".gitignore", "secret\n");
+    repository.write("secret", "mine\n");
+    refresh(*project);
+    checkOut("side");
+    EXPECT_EQ(dialog(), "Could not check out side");
+    EXPECT_EQ(store->dialog.peek()->items.first().title, "secret");
+    EXPECT_EQ(repository.read("secret"), "mine\n");
+    confirm();
+    EXPECT_TRUE(test::waitFor([&] { return branch() == "side"; }));
+    settle();
+    EXPECT_EQ(repository.read("secret"), "theirs\n");
+
+    checkOut("main");
+    Merging::merge(*store, *project, {"side", "side"});
+    settle();
+    EXPECT_EQ(toast(), "Merged side into main");
+    repository.git({"reset", "--quiet", "--hard", "HEAD~1"});
+    repository.write("secret", "mine again\n");
+    refresh(*project);
+    Merging::merge(*store, *project, {"side", "side"});
+    settle();
+    EXPECT_EQ(dialog(), "Merge failed");
+    confirm();
+    EXPECT_TRUE(test::waitFor([&] { return toast() == "Merged side into main"; }));
 }
 
 TEST_F(CheckingOut, OffersABranchForCommitsThatHaveNone) {

@@ -55,7 +55,7 @@ TEST_F(Syncing, PullsWhatCameIn) {
     theyPush("new");                               // no stash would help against this
     pull();
     EXPECT_EQ(dialog(), "Pull failed");
-    EXPECT_TRUE(store->dialog.peek()->output->contains("new"));
+    EXPECT_EQ(items(), QStringList("new"));
     repository.git({"switch", "--quiet", "--detach"});
     refresh(*project);
     pull();

@@ -23,6 +23,8 @@ bool isBlockedByLocalChanges(const QString& message) {
     return std::ranges::any_of(complaints, [&](const char* text) { return message.contains(text); });
 }
 
+bool areUnknownFilesInTheWay(const QString& message) { return message.contains("untracked working tree files"); }
+
 // Each list begins after a line with these words, and its files stand behind tabs.
 QStringList overwrittenFiles(const QString& message) {
     QStringList files;

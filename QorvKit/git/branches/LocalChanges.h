@@ -13,6 +13,7 @@ namespace qorv::Git {
 bool wantsAutostash(const QString& command, const Location& repo);       // "merge" or "rebase"
 
 bool isBlockedByLocalChanges(const QString& message);
+bool areUnknownFilesInTheWay(const QString& message);        // new or ignored ones, which no stash would take
 QStringList overwrittenFiles(const QString& message);        // those that Git names; empty for other messages
 
 }  // namespace qorv::Git

@@ -27,13 +27,11 @@ void refuseLoss(const QStringList& writing, const Location& repo) {
     for (const QStringList& batch : batches(written.values())) {
         const QStringList command{literalPathspecs, "ls-files", "--others", "--ignored", "--exclude-standard", "-z", "--"};
         const QByteArray others = runData(command + batch, repo);
-        for (const QByteArrayView record : records(others)) ignored.append(shownPath(pathFromBytes(record)));
+        for (const QByteArrayView record : records(others)) ignored.append('\t' + pathFromBytes(record));
     }
     if (ignored.isEmpty()) return;
-    constexpr int most = 10;
-    if (ignored.size() > most) ignored = ignored.first(most) << "…";
-    throw WorkingTree::Failure{{say("Git ignores these files, and would overwrite them. Move or rename them first:",
-                                    "下面这些文件被 Git 忽略，会被覆盖。请先移走或重命名：") + '\n' + ignored.join('\n')}};
+    // As Git puts it for new files.
+    throw WorkingTree::Failure{{.text = "error: The following untracked working tree files would be overwritten by Git:\n" + ignored.join('\n'), .isOutput = true}};
 }
 
 }  // namespace

@@ -10,6 +10,7 @@
 #include "platform/tasks/quietly.h"
 #include "platform/text/language.h"
 #include "store/AppStore.h"
+#include "store/branches/FilesInTheWay.h"
 #include "store/sync/Activity.h"
 #include "store/sync/Outgoing.h"
 
@@ -208,10 +209,12 @@ void run(AppStore& store, Project& project, const QString& name, Step step) {
             store.showToast(done(name));
             co_return offerToKeep(store, *kept, *switched);
         }
+        const auto again = [&store, name, step, kept] { run(store, *kept, name, step); };
+        if (FilesInTheWay::offerToDelete(store, *kept, failureTitle(name), *switched.problem, again)) co_return;
         const QString& said = switched.problem->text;
         const QStringList blocking = Git::overwrittenFiles(said);
         // Only what Git tracks can be put aside.
-        if (blocking.isEmpty() || said.contains("untracked working tree files")) co_return store.showError(failureTitle(name), *switched.problem);
+        if (blocking.isEmpty() || Git::areUnknownFilesInTheWay(said)) co_return store.showError(failureTitle(name), *switched.problem);
         offerToCarry(store, *kept, name, blocking, step);
     });
 }

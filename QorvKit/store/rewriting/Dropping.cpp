@@ -47,7 +47,7 @@ void drop(AppStore& store, Project& project, const Commit& commit, const QString
             return HeadMoves::lookForClashes(Git::dropCommit(commit.hash, autostash, repo), repo);
         });
         if (dropped) co_return HeadMoves::showCarried(store, *kept, fill(say("Dropped %1 from %2", "已从 %2 丢弃 %1"), label, branch), *dropped);
-        HeadMoves::Failed failed{RepoOperation::rebase, *dropped.problem};
+        HeadMoves::Failed failed{RepoOperation::rebase, *dropped.problem, [=, &store] { drop(store, *kept, commit, branch, autostash); }};
         if (!autostash) failed.withStash = weakly(store.shared_from_this(), [=, &store] { drop(store, *kept, commit, branch, true); });
         co_await HeadMoves::report(store, kept, failed);
     });

@@ -4,6 +4,7 @@
 #include "model/ViewerModel.h"
 #include "platform/text/language.h"
 #include "store/AppStore.h"
+#include "store/branches/FilesInTheWay.h"
 #include "store/graph/GraphPopup.h"
 #include "store/rewriting/Operations.h"
 #include "store/sync/Activity.h"
@@ -119,8 +120,8 @@ Task<> report(AppStore& store, std::shared_ptr<Project> project, Failed failed) 
     const auto halt = co_await Activity::attempt([directory, repo = project->url] { return haltOf(directory, repo); });
     if (halt && *halt) co_return reportHalt(store, failed, **halt);
     // What Git does not know cannot be put aside; its message names the files.
-    const bool isUnknown = failed.problem.text.contains("untracked working tree files");
-    if (Git::isBlockedByLocalChanges(failed.problem.text) && !isUnknown) co_return reportBlocked(store, failed);
+    if (Git::isBlockedByLocalChanges(failed.problem.text) && !Git::areUnknownFilesInTheWay(failed.problem.text)) co_return reportBlocked(store, failed);
+    if (failed.again && FilesInTheWay::offerToDelete(store, *project, failed.title, failed.problem, failed.again)) co_return;
     store.showError(failed.title, failed.problem);
 }
 

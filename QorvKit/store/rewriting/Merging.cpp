@@ -28,7 +28,7 @@ void runMerge(AppStore& store, Project& project, const Target& target, bool auto
             return {done.outcome, HeadMoves::lookForClashes(done.move, repo)};
         });
         if (!merged) {
-            HeadMoves::Failed failed{RepoOperation::merge, *merged.problem};
+            HeadMoves::Failed failed{RepoOperation::merge, *merged.problem, [=, &store] { runMerge(store, *kept, target, autostash); }};
             if (!autostash) failed.withStash = weakly(store.shared_from_this(), [=, &store] { runMerge(store, *kept, target, true); });
             co_return co_await HeadMoves::report(store, kept, failed);
         }
@@ -54,7 +54,7 @@ void runRebase(AppStore& store, Project& project, const Target& onto, const QStr
             return HeadMoves::lookForClashes(Git::rebase(onto.revision, autostash, repo), repo);
         });
         if (!rebased) {
-            HeadMoves::Failed failed{RepoOperation::rebase, *rebased.problem};
+            HeadMoves::Failed failed{RepoOperation::rebase, *rebased.problem, [=, &store] { runRebase(store, *kept, onto, branch, autostash); }};
             if (!autostash) failed.withStash = weakly(store.shared_from_this(), [=, &store] { runRebase(store, *kept, onto, branch, true); });
             co_return co_await HeadMoves::report(store, kept, failed);
         }

@@ -45,7 +45,7 @@ void run(AppStore& store, Project& project, const QList<Commit>& commits, const 
             const QStringList wanted = way.choose(hashes, repo);
             return wanted.isEmpty() ? Done() : Done{wanted, way.apply(wanted, repo)};
         });
-        if (!done) co_return co_await HeadMoves::report(store, kept, {way.operation, *done.problem});
+        if (!done) co_return co_await HeadMoves::report(store, kept, {way.operation, *done.problem, [=, &store] { run(store, *kept, commits, way); }});
         if (done->commits.isEmpty()) co_return store.showToast(way.nothing);
         HeadMoves::showMoved(store, *kept, report(way, done->commits, count - done->commits.size()), done->move);
     });

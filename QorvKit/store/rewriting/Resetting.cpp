@@ -5,6 +5,7 @@
 #include "platform/tasks/parallel.h"
 #include "platform/text/language.h"
 #include "store/AppStore.h"
+#include "store/branches/FilesInTheWay.h"
 #include "store/rewriting/HeadMoves.h"
 #include "store/sync/Activity.h"
 #include "store/sync/Outgoing.h"
@@ -74,9 +75,12 @@ void reset(AppStore& store, Project& project, const QString& target, const QStri
             const QString message = fill(say("Reset %1 to %2 (%3)", "已将 %1 重置到 %2（%3）"), label, target.left(7), modeNames[int(mode)]);
             co_return HeadMoves::showMoved(store, *kept, message, *move);
         }
+        const auto again = [=, &store] { reset(store, *kept, target, label, mode); };
+        const QString title = fill(say("Could not reset %1", "无法重置 %1"), label);
+        if (FilesInTheWay::offerToDelete(store, *kept, title, *move.problem, again)) co_return;
         const QString advice = say("Keep refuses when your local changes are in files those commits changed. Pick Mixed to keep both, or stash them first.",
                                    "如果本地改动所在的文件也被那些提交改过，Keep 会拒绝。可以改用 Mixed 两者都保留，或先暂存本地改动。");
-        store.showError(fill(say("Could not reset %1", "无法重置 %1"), label), *move.problem, mode == ResetMode::keep ? std::optional(advice) : std::nullopt);
+        store.showError(title, *move.problem, mode == ResetMode::keep ? std::optional(advice) : std::nullopt);
     });
 }
 

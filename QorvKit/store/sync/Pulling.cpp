@@ -4,6 +4,7 @@
 #include "git/status/RepoOperation.h"
 #include "platform/text/language.h"
 #include "store/AppStore.h"
+#include "store/branches/FilesInTheWay.h"
 #include "store/branches/Checkout.h"
 #include "store/rewriting/Operations.h"
 #include "store/sync/Activity.h"
@@ -62,11 +63,13 @@ void offerToStash(AppStore& store, Project& project, const Pull& pulled, const E
 }
 
 Task<> reportProblem(AppStore& store, std::shared_ptr<Project> project, Pull pulled, Error problem) {
-    const bool isBlocked = Git::isBlockedByLocalChanges(problem.text) && !problem.text.contains("untracked working tree files");
+    const bool isBlocked = Git::isBlockedByLocalChanges(problem.text) && !Git::areUnknownFilesInTheWay(problem.text);
     if (isBlocked && !pulled.autostash) co_return offerToStash(store, *project, pulled, problem);
     const auto directory = project->gitDirectory.value_or(project->url.child(".git"));
     const bool hasStopped = co_await background([directory] { return Git::currentOperation(directory).has_value(); });
     if (hasStopped) co_return Operations::showConflictHelp(store, say("The pull stopped at conflicts", "拉取在冲突处停下了"));
+    const auto again = [&store, project, pulled] { pull(store, *project, pulled.strategy, pulled.autostash); };
+    if (FilesInTheWay::offerToDelete(store, *project, say("Pull failed", "拉取失败"), problem, again)) co_return;
     store.showError(say("Pull failed", "拉取失败"), problem, Activity::advice(problem));
 }
 
