@@ -151,6 +151,37 @@ TEST_F(HeadMoves, SpareIgnoredFiles) {
     EXPECT_EQ(repo.read("secret"), "mine\n");
 }
 
+// As when the contents of large files lie on a server that does not answer.
+TEST_F(HeadMoves, LeaveNothingHalfDoneWhenAFilterFails) {
+    for (const char* name : {"a", "gone", "mine"}) repo.write(name, "1\n");
+    const QString first = repo.commit("first");
+    repo.git({"switch", "--quiet", "-c", "side"});
+    repo.write(".gitattributes", "*.big filter=large\n");
+    for (const char* name : {"a", "new/file", "z.big"}) repo.write(name, "2\n");
+    repo.remove("gone");
+    repo.commit("large");
+    repo.git({"switch", "--quiet", "main"});
+    repo.git({"config", "filter.large.smudge", "false"});
+    repo.git({"config", "filter.large.required", "true"});
+    repo.write("mine", "edited\n");
+    repo.write("unknown", "mine\n");
+    const QString before = repo.changes();
+
+    const std::pair<const char*, std::function<void()>> steps[] = {
+        {"switch", [&] { Git::switchBranch("side", here); }},
+        {"merge", [&] { Git::merge("side", false, here); }},
+        {"merge with changes aside", [&] { Git::merge("side", true, here); }},
+    };
+    for (const auto& [name, step] : steps) {
+        EXPECT_TRUE(refusal(step).contains("filter")) << name;
+        EXPECT_EQ(repo.changes(), before) << name;
+        EXPECT_EQ(repo.read("mine"), "edited\n") << name;
+        EXPECT_EQ(repo.read("unknown"), "mine\n") << name;
+        EXPECT_EQ(repo.head(), first) << name;
+        EXPECT_EQ(repo.git({"stash", "list"}), "") << name;
+    }
+}
+
 TEST_F(HeadMoves, HardResetSparesARepositoryInTheWay) {
     const QString first = repo.commit("first", "file", "1");
     const QString second = repo.commit("second", "inner", "1");

@@ -2,6 +2,7 @@
 
 #include "git/Git.h"
 #include "git/branches/GitRef.h"
+#include "git/branches/HalfCheckout.h"
 #include "git/branches/History.h"
 #include "git/branches/LocalChanges.h"
 #include "git/branches/UnknownFiles.h"
@@ -26,12 +27,14 @@ Merged merge(const QString& target, bool autostash, const Location& repo) {
     refuseLossByMerging(target, repo);
     QStringList command = {"merge", "--no-edit"};
     std::optional<AnnouncedAside> aside;
-    if (autostash || wantsAutostash("merge", repo)) {
+    const bool isAside = autostash || wantsAutostash("merge", repo);
+    if (isAside) {
         aside.emplace(repo);
         refuseWhatAStashForgets(repo);
         command << "--autostash";
     }
-    const HeadMove move = moveHead(command << shortNameIfClear(target, repo), repo);
+    HeadMove move;
+    mergeWhole(target, isAside, [&] { move = moveHead(command << shortNameIfClear(target, repo), repo); }, repo);
     if (move.after == move.before) return {MergeOutcome::upToDate, move};
     return {withParents(move.after, repo).size() > 2 ? MergeOutcome::merged : MergeOutcome::fastForward, move};
 }

@@ -1,39 +1,41 @@
 #include "git/branches/Switching.h"
 
 #include "git/Git.h"
+#include "git/branches/HalfCheckout.h"
 #include "platform/tasks/stop.h"
 
 namespace qorv::Git {
 
 namespace {
 
-void switchTo(const QStringList& arguments, const Location& repo) {
+void switchTo(const QString& target, const QStringList& arguments, const Location& repo) {
     const Shield shield;                           // half of a checkout is neither branch
-    runData(QStringList{"switch", "--quiet", "--no-overwrite-ignore"} + arguments, repo);
+    switchWhole(target, [&] { runData(QStringList{"switch", "--quiet", "--no-overwrite-ignore"} + arguments, repo); }, repo);
 }
 
 }  // namespace
 
 void switchBranch(const QString& name, const Location& repo) {
     checkRevisions({name});
-    switchTo({"--no-guess", name}, repo);
+    switchTo("refs/heads/" + name, {"--no-guess", name}, repo);
 }
 
 void switchToTrackingBranch(const QString& remoteBranch, const QString& name, const Location& repo) {
     checkRevisions({name});
-    switchTo({"-c", name, "--track", "refs/remotes/" + remoteBranch}, repo);
+    const QString target = "refs/remotes/" + remoteBranch;
+    switchTo(target, {"-c", name, "--track", target}, repo);
 }
 
 void switchToNewBranch(const QString& name, const std::optional<QString>& start, const Location& repo) {
     QStringList arguments = {"--no-track", "-c", name};
     if (start) arguments << *start;
     checkRevisions(arguments.sliced(2));
-    switchTo(arguments, repo);
+    switchTo(start.value_or("HEAD"), arguments, repo);
 }
 
 void detachHead(const QString& revision, const Location& repo) {
     checkRevisions({revision});
-    switchTo({"--detach", revision}, repo);
+    switchTo(revision, {"--detach", revision}, repo);
 }
 
 }  // namespace qorv::Git

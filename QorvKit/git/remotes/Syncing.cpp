@@ -6,6 +6,7 @@
 #include "git/WorkingTree.h"
 #include "git/branches/Branches.h"
 #include "git/branches/GitRef.h"
+#include "git/branches/HalfCheckout.h"
 #include "git/branches/History.h"
 #include "git/branches/LocalChanges.h"
 #include "git/branches/Merging.h"
@@ -133,12 +134,14 @@ Joined joinUpstream(const QString& branch, PullStrategy strategy, bool autostash
     command.first() == "rebase" ? refuseLossByReplaying(*upstream, *upstream, repo) : refuseLossByMerging(*upstream, repo);
     command << "--quiet";
     std::optional<AnnouncedAside> aside;
-    if (autostash || wantsAutostash(command.first(), repo)) {
+    const bool isAside = autostash || wantsAutostash(command.first(), repo);
+    if (isAside) {
         aside.emplace(repo);
         refuseWhatAStashForgets(repo);
         command << "--autostash";
     }
-    runData(command << shortNameIfClear(*upstream, repo), repo);
+    const auto join = [&] { runData(command + QStringList(shortNameIfClear(*upstream, repo)), repo); };
+    command.first() == "rebase" ? join() : mergeWhole(*upstream, isAside, join, repo);
     if (settings.updatesSubmodules) updateSubmodules(repo);
     return {.commits = counts->second, .unmerged = unmergedFiles(repo)};
 }

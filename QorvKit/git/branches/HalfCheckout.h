@@ -1,0 +1,16 @@
+// Git checks everything before it writes the first file. Should it fail all the same, since a filter cannot fetch what a file holds or the
+// disk is full, it ends there and then: some files are new, HEAD and the index are as before, and changes that a merge had put aside are in no
+// list. These take such a step, and clean up after it before the failure goes on.
+
+#pragma once
+
+#include "platform/files/location.h"
+
+#include <functional>
+
+namespace qorv::Git {
+
+void switchWhole(const QString& target, const std::function<void()>& step, const Location& repo);
+void mergeWhole(const QString& target, bool isAside, const std::function<void()>& step, const Location& repo);    // whether local changes are
+
+}  // namespace qorv::Git
