@@ -171,6 +171,7 @@ TEST_F(HeadMoves, LeaveNothingHalfDoneWhenAFilterFails) {
         {"switch", [&] { Git::switchBranch("side", here); }},
         {"merge", [&] { Git::merge("side", false, here); }},
         {"merge with changes aside", [&] { Git::merge("side", true, here); }},
+        {"rebase", [&] { Git::rebase("side", true, here); }},
     };
     for (const auto& [name, step] : steps) {
         EXPECT_TRUE(refusal(step).contains("filter")) << name;

@@ -70,4 +70,17 @@ void mergeWhole(const QString& target, bool isAside, const std::function<void()>
     }
 }
 
+void rebaseWhole(const QString& onto, const std::function<void()>& step, const Location& repo) {
+    try {
+        step();
+    } catch (const Failure& failure) {
+        const Shield shield;
+        if (cameHalfWay(failure) && currentBranch(repo)) {     // it has not even begun to replay
+            quietly([&] { putFilesBack(onto, repo); });
+            quietly([&] { runData({"rebase", "--abort"}, repo); });
+        }
+        throw;
+    }
+}
+
 }  // namespace qorv::Git

@@ -12,5 +12,6 @@ namespace qorv::Git {
 
 void switchWhole(const QString& target, const std::function<void()>& step, const Location& repo);
 void mergeWhole(const QString& target, bool isAside, const std::function<void()>& step, const Location& repo);    // whether local changes are
+void rebaseWhole(const QString& onto, const std::function<void()>& step, const Location& repo);
 
 }  // namespace qorv::Git

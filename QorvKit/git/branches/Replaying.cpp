@@ -2,6 +2,7 @@
 
 #include "git/Fields.h"
 #include "git/Git.h"
+#include "git/branches/HalfCheckout.h"
 #include "git/branches/History.h"
 #include "git/branches/LocalChanges.h"
 #include "git/branches/UnknownFiles.h"
@@ -14,7 +15,7 @@ namespace qorv::Git {
 
 namespace {
 
-HeadMove runRebase(const QStringList& arguments, bool autostash, const Location& repo) {
+HeadMove runRebase(const QString& onto, const QStringList& arguments, bool autostash, const Location& repo) {
     QStringList command("rebase");
     std::optional<AnnouncedAside> aside;
     if (autostash || wantsAutostash("rebase", repo)) {
@@ -22,7 +23,9 @@ HeadMove runRebase(const QStringList& arguments, bool autostash, const Location&
         refuseWhatAStashForgets(repo);
         command << "--autostash";
     }
-    return moveHead(command + arguments, repo);
+    HeadMove move;
+    rebaseWhole(onto, [&] { move = moveHead(command + arguments, repo); }, repo);
+    return move;
 }
 
 // Those that HEAD lacks, children first whatever their clocks say.
@@ -79,7 +82,7 @@ HeadMove revert(const QStringList& commits, const Location& repo) {
 HeadMove rebase(const QString& onto, bool autostash, const Location& repo) {
     checkRevisions({onto});
     refuseLossByReplaying(onto, onto, repo);
-    return runRebase({onto}, autostash, repo);
+    return runRebase(onto, {onto}, autostash, repo);
 }
 
 std::optional<QString> dropProblem(const Commit& commit, const Location& repo) {
@@ -95,7 +98,7 @@ std::optional<QString> dropProblem(const Commit& commit, const Location& repo) {
 HeadMove dropCommit(const QString& hash, bool autostash, const Location& repo) {
     checkRevisions({hash});
     refuseLossByReplaying(hash, hash + '^', repo);
-    return runRebase({"--onto", hash + '^', hash}, autostash, repo);
+    return runRebase(hash + '^', {"--onto", hash + '^', hash}, autostash, repo);
 }
 
 }  // namespace qorv::Git

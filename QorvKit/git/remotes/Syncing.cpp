@@ -141,7 +141,7 @@ Joined joinUpstream(const QString& branch, PullStrategy strategy, bool autostash
         command << "--autostash";
     }
     const auto join = [&] { runData(command + QStringList(shortNameIfClear(*upstream, repo)), repo); };
-    command.first() == "rebase" ? join() : mergeWhole(*upstream, isAside, join, repo);
+    command.first() == "rebase" ? rebaseWhole(*upstream, join, repo) : mergeWhole(*upstream, isAside, join, repo);
     if (settings.updatesSubmodules) updateSubmodules(repo);
     return {.commits = counts->second, .unmerged = unmergedFiles(repo)};
 }
