@@ -82,6 +82,28 @@ TEST_F(Controls, SearchBoxesMoveTheListBelowThem) {
     EXPECT_TRUE(test::waitFor([&] { return field->text() == "new"; }));
 }
 
+TEST_F(Controls, FiltersLeadToTheirRowsAndEscapeClearsThemFirst) {
+    struct Panel : Component {
+        Observed<QString>* text;
+        int* visits;
+        FocusToken token;
+        View body() { return inBox({.text = *text, .focusToken = token}, [this] { ++*visits; }); }
+    };
+    Observed<QString> text;
+    int visits = 0;
+    show(Panel{.text = &text, .visits = &visits, .token = FocusToken::next()});
+    ASSERT_TRUE(test::waitFor([&] { return dynamic_cast<QLineEdit*>(focusedView(window.get())); }));
+    const auto wish = FocusToken::next();          // of rows that have not been found yet
+    press("a");
+    EXPECT_EQ(*text, "a");
+    EXPECT_FALSE(wish.isOpen()) << "who goes on typing keeps the keyboard";
+    press("⎋");
+    EXPECT_EQ(*text, "");
+    EXPECT_EQ(visits, 0);
+    for (auto key : {"⎋", "↓", "↩"}) press(key);
+    EXPECT_EQ(visits, 3);
+}
+
 // ---------------------------------------------------------------------------------------------------- Matches
 
 TEST_F(Controls, MatchesAreMarkedByWholeCharacters) {

@@ -22,9 +22,11 @@ constexpr int mostWithoutFilter = 8;
 // Stands by itself, so that a letter builds the list anew only when its rows have followed.
 struct FileFilter : Component {
     Binding<QString> text;
+    Provided<AppStore> store = {};
 
     View body() {
-        return inBox({.text = text, .placeholder = say("Filter files", "筛选文件"), .symbol = "line.3.horizontal.decrease"});
+        return inBox({.text = text, .placeholder = say("Filter files", "筛选文件"), .symbol = "line.3.horizontal.decrease"},
+                     [this] { store->focusList(); });
     }
 };
 

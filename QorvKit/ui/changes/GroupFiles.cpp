@@ -52,7 +52,8 @@ View GroupFiles::body() {
     const bool filters = list->changeCount() > mostWithoutFilter || !filter->isEmpty();
     View noMatch = EmptyListState("line.3.horizontal.decrease.circle", say("No files match", "没有匹配的文件"));
     return VStack({.spacing = 0}, {
-        filters ? inBox({.text = filter, .placeholder = say("Filter files", "筛选文件"), .symbol = "line.3.horizontal.decrease"})
+        filters ? inBox({.text = filter, .placeholder = say("Filter files", "筛选文件"), .symbol = "line.3.horizontal.decrease"},
+                        [this] { store->focusList(); })
                       .padding({.left = 8, .top = 8, .right = 8, .bottom = 2})
                 : nothing,
         !list->rows().isEmpty() ? rows() : list->changeCount() > 0 ? noMatch : emptyState(),

@@ -52,4 +52,11 @@ View inBox(SearchBox box) {
     return View(std::move(box)).padding(9, 0).frame({.height = len(26)}).background(c.chip, 7);
 }
 
+View inBox(SearchBox box, const Action& focusRows) {
+    box.onMove = [focusRows](int) { focusRows(); };
+    box.onSubmit = focusRows;
+    box.onCancel = [text = box.text, focusRows] { text.get().isEmpty() ? focusRows() : text.set({}); };
+    return inBox(std::move(box));
+}
+
 }  // namespace qorv

@@ -20,6 +20,7 @@ class Line : public QLineEdit {
         setFrame(false);
         setTextMargins(-2, 0, -2, 0);              // Qt's own, which would set the text off from painted ones
         connect(this, &QLineEdit::textChanged, this, [this] { tell(); });
+        connect(this, &QLineEdit::textEdited, this, [] { FocusToken::next(); });       // whoever types stays here: ends older wishes
     }
 
     void update(const TextField& now) {

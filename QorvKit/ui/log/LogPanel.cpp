@@ -90,7 +90,7 @@ View LogPanel::header() const {
         },
     });
     return HStack({.spacing = 4}, {
-        inBox({.text = query, .placeholder = say("Search message, author or hash", "搜索提交信息、作者或哈希")})
+        inBox({.text = query, .placeholder = say("Search message, author or hash", "搜索提交信息、作者或哈希")}, [this] { store->focusList(); })
             .padding({.left = 8, .top = 8, .bottom = 2}),
         buttons.padding({.top = 8, .right = 8, .bottom = 2}),
     });

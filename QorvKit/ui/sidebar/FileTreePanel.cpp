@@ -44,7 +44,8 @@ View FileTreePanel::head(const QList<TreeRow>& rows) {
         .isEnabled = !isFiltering && std::ranges::any_of(rows, &TreeRow::isExpanded),
         .action = [this] { project->treeExpanded.set({}); },
     };
-    View filter = inBox({.text = project->treeFilter, .placeholder = say("Filter files", "筛选文件"), .symbol = "line.3.horizontal.decrease"})
+    View filter = inBox({.text = project->treeFilter, .placeholder = say("Filter files", "筛选文件"), .symbol = "line.3.horizontal.decrease"},
+                        [this] { store->focusTree(); })
                       .padding({.left = 8, .top = 8, .right = 4, .bottom = 2});
     return HStack({.spacing = 1}, {
         filter.toolTip(say("Filter files — or click in the tree and just type", "筛选文件 — 也可以点一下文件树后直接打字")),
