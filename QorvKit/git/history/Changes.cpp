@@ -59,6 +59,9 @@ void setCounts(QList<FileChange>& changes, const LineCounts& counts) {
     }
 }
 
+// What `git log` lists below a commit.
+QList<FileChange> parseListed(QByteArrayView output) { return parseChanges(output.startsWith('\n') ? output.sliced(1) : output); }
+
 QList<FileChange> untrackedFiles(const Location& repo) {
     QList<FileChange> files;
     try {
@@ -121,13 +124,36 @@ QList<FileChange> changesOf(const Commit& commit, const Location& repo) {
     return diffChanges({commit.parents.isEmpty() ? emptyTree(commit.hash) : commit.parents.first(), commit.hash}, {}, repo);
 }
 
+QList<QList<FileChange>> changesOfEach(const QList<Commit>& commits, const Location& repo) {
+    QList<QList<FileChange>> all;
+    try {
+        QByteArray hashes;
+        for (const Commit& commit : commits) hashes += commit.hash.toLatin1() + '\n';
+        const QStringList formats = {"-z", "--format=%H", "--raw", "--numstat", "-M", "--diff-algorithm=" + diffAlgorithm(0)};
+        const QByteArray output = runData(QStringList{"log", "--no-walk=unsorted", "--stdin", "-m", "--first-parent"} + formats, repo, {.input = hashes});
+        // Each begins with its hash, in the order in which they were asked for.
+        qsizetype begin = 0;
+        for (qsizetype i = 0; i < commits.size(); i++) {
+            begin += commits[i].hash.size() + 1;
+            const bool isLast = i + 1 == commits.size();
+            const qsizetype next = isLast ? output.size() : output.indexOf('\0' + commits[i + 1].hash.toLatin1() + '\0', begin - 1) + 1;
+            if (next < begin) throw Failure();     // Git has left one out
+            all.append(parseListed(QByteArrayView(output).sliced(begin, next - begin)));
+            begin = next;
+        }
+    } catch (const Failure&) {                     // the others are still told
+        all.clear();
+        for (const Commit& commit : commits) all.append(changesOf(commit, repo));
+    }
+    return all;
+}
+
 CommitContents contentsOf(const Commit& commit, const Location& repo) {
     try {
         const QStringList formats = {"-z", "--format=%B", "--raw", "--numstat", "-M", "--diff-algorithm=" + diffAlgorithm(0)};
         const QByteArray output = runData(QStringList{"log", "-1", "-m", "--first-parent"} + formats + QStringList{commit.hash, "--"}, repo);
         const auto parts = fields(output, '\0', 2);
-        const QByteArrayView files = parts.back();
-        return {trimmedText(parts.front()), parseChanges(files.startsWith('\n') ? files.sliced(1) : files)};
+        return {trimmedText(parts.front()), parseListed(parts.back())};
     } catch (const Failure&) {                     // a damaged file costs only the counts
         return {message(commit.hash, repo), changesOf(commit, repo)};
     }

@@ -27,7 +27,10 @@ using LineCounts = QMap<QString, ChangedLines>;    // by path
 // One commit against its first parent.
 QList<FileChange> changesOf(const Commit& commit, const Location& repo);
 
-// The same, and its whole message, in one run.
+// Of each of many, in one run.
+QList<QList<FileChange>> changesOfEach(const QList<Commit>& commits, const Location& repo);
+
+// Of one commit together with its whole message, in one run.
 struct CommitContents {
     QString message;
     QList<FileChange> files;

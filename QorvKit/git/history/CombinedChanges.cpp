@@ -33,18 +33,23 @@ struct Range {
 struct Span {
     QString first, last;  // its names before and after all of them
     Range range;
+    std::optional<FileChange> only;  // what has changed, when a single commit did it
 };
 
 QList<Span> spansOf(const QList<Commit>& commits, const Location& repo) {
     QList<Span> spans;
     QHash<QString, qsizetype> byLastName;
-    for (auto commit = commits.rbegin(); commit != commits.rend(); ++commit) {
-        for (const FileChange& change : changesOf(*commit, repo)) {
+    const QList<QList<FileChange>> changes = changesOfEach(commits, repo);
+    for (qsizetype i = commits.size() - 1; i >= 0; i--) {
+        const Commit& commit = commits[i];
+        for (const FileChange& change : changes[i]) {
             const QString name = change.oldPath.value_or(change.path);
             const qsizetype at = byLastName.contains(name) ? byLastName.take(name) : spans.size();
-            if (at == spans.size()) spans.append({.first = name, .range = {.before = firstParent(*commit)}});
+            const bool isNew = at == spans.size();
+            if (isNew) spans.append({.first = name, .range = {.before = firstParent(commit)}});
             spans[at].last = change.path;
-            spans[at].range.after = commit->hash;
+            spans[at].range.after = commit.hash;
+            spans[at].only = isNew ? std::optional(change) : std::nullopt;
             byLastName.insert(change.path, at);
         }
     }
@@ -59,6 +64,7 @@ struct Group {
 QList<Group> groupsOf(const QList<Span>& spans) {
     QList<Group> groups;
     for (const Span& span : spans) {
+        if (span.only) continue;
         auto group = std::ranges::find(groups, span.range, &Group::range);
         if (group == groups.end()) group = groups.insert(groups.end(), {.range = span.range});
         group->names.append(span.first == span.last ? QStringList(span.first) : QStringList{span.first, span.last});
@@ -92,12 +98,17 @@ QList<CombinedFile> combinedChanges(const QList<Commit>& commits, const Location
 
     QList<FileChange> changes;
     QHash<QString, Range> ranges;
-    for (const Group& group : groupsOf(spansOf(commits, repo))) {
-        for (const FileChange& change : changesOf(group, repo)) {
-            if (ranges.contains(change.path)) continue;
-            ranges.insert(change.path, group.range);
-            changes.append(change);
-        }
+    const auto add = [&](const FileChange& change, const Range& range) {
+        if (ranges.contains(change.path)) return;
+        ranges.insert(change.path, range);
+        changes.append(change);
+    };
+    const QList<Span> spans = spansOf(commits, repo);
+    for (const Group& group : groupsOf(spans)) {
+        for (const FileChange& change : changesOf(group, repo)) add(change, group.range);
+    }
+    for (const Span& span : spans) {
+        if (span.only) add(*span.only, span.range);
     }
     sortByPath(changes);
     for (const FileChange& change : changes) {

@@ -16,15 +16,6 @@ namespace {
 constexpr int page = 12;                           // rows, whatever the list's height
 constexpr double margin = 4;                       // above the first row and below the last
 
-// All between two rows, in either order; the second alone when the first is gone.
-QSet<QString> rangeOf(const QStringList& ids, const std::optional<QString>& from, const QString& to) {
-    qsizetype end = ids.indexOf(to), begin = from ? ids.indexOf(*from) : -1;
-    if (end < 0) return {};
-    if (begin < 0) begin = end;
-    auto first = ids.cbegin() + std::min(begin, end);
-    return {first, first + std::abs(end - begin) + 1};
-}
-
 // Stands by itself, so that a move of the selection does not build the list anew.
 struct SelectionFollower : Component {
     Binding<std::optional<QString>> selection;
@@ -101,27 +92,36 @@ View KeyboardRows::contentOf(int index, bool isSelected) {
     return kept->view.get();
 }
 
-// Looked for on both sides of where it was last, since it seldom moves far.
 std::optional<int> KeyboardRows::current() const {
-    auto selected = selection.get();
-    if (selected && place) {
-        const auto row = place(*selected);
+    const auto selected = selection.get();
+    const auto row = selected ? placeOf(*selected) : std::nullopt;
+    if (row) *lastPlace = *row;
+    return row;
+}
+
+// Looked for on both sides of the current row, since it seldom is far from there.
+std::optional<int> KeyboardRows::placeOf(const QString& wanted) const {
+    if (place) {
+        const auto row = place(wanted);
         return row && *row < count ? row : std::nullopt;
     }
     const int from = std::min(*lastPlace, count - 1);
-    for (int step = 0; selected && step < count; step++) {
+    for (int step = 0; step < count; step++) {
         for (int row : {from - step, from + step}) {
-            if (row >= 0 && row < count && id(row) == *selected) return *lastPlace = row;
+            if (row >= 0 && row < count && id(row) == wanted) return row;
         }
     }
     return {};
 }
 
-QStringList KeyboardRows::ids() const {
-    QStringList all;
-    all.reserve(count);
-    for (int i = 0; i < count; i++) all += id(i);
-    return all;
+// All between two rows, in either order; the second alone when the first is gone.
+QSet<QString> KeyboardRows::between(const std::optional<QString>& from, const QString& to) const {
+    const auto end = placeOf(to), begin = from ? placeOf(*from) : std::nullopt;
+    QSet<QString> rows;
+    if (!end) return rows;
+    const auto [first, last] = std::minmax({begin.value_or(*end), *end});
+    for (int row = first; row <= last; row++) rows.insert(id(row));
+    return rows;
 }
 
 // ---------------------------------------------------------------------------------------------------- Keys
@@ -174,7 +174,7 @@ void KeyboardRows::selectOnly(const QString& row) {
 }
 
 void KeyboardRows::selectRange(const QString& to) {
-    multiSelection.set(rangeOf(ids(), *anchor ? *anchor : selection.get(), to));
+    multiSelection.set(between(*anchor ? *anchor : selection.get(), to));
     selection.set(to);
 }
 
@@ -196,8 +196,10 @@ void KeyboardRows::toggle(const QString& row) {
 }
 
 void KeyboardRows::selectAllRows() {
-    auto all = ids();
-    multiSelection.set({all.cbegin(), all.cend()});
+    QSet<QString> all;
+    all.reserve(count);
+    for (int row = 0; row < count; row++) all.insert(id(row));
+    multiSelection.set(all);
 }
 
 // Whoever changed it: the keys, a click, or the owner.

@@ -94,7 +94,8 @@ struct KeyboardRows : Component {
     View row(int index);
     View contentOf(int index, bool isSelected);
     std::optional<int> current() const;
-    QStringList ids() const;
+    std::optional<int> placeOf(const QString& id) const;
+    QSet<QString> between(const std::optional<QString>& from, const QString& to) const;
 
     bool handleKey(const InputEvent&);
     void moveSelection(int to, std::optional<int> from, Mods);
