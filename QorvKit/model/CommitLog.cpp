@@ -187,12 +187,25 @@ QString CommitLog::pathAt(const QString& hash) const {
 
 // ---------------------------------------------------------------------------------------------------- Authors
 
+// Of the latest commits, the busiest first, but without counts: those of the whole history take Git seconds.
+static QList<LogAuthor> latestAuthors(const LogRows& rows) {
+    constexpr int latest = 1000;
+    QList<LogAuthor> all;
+    QHash<QString, int> commits;
+    for (const Commit& commit : rows.first(latest)) {
+        if (commits[commit.author + '<' + commit.email]++ == 0) all.append({commit.author, commit.email});
+    }
+    std::ranges::stable_sort(all, std::greater(), [&](const LogAuthor& author) { return commits[author.name + '<' + author.email]; });
+    return all;
+}
+
 Task<> CommitLog::loadAuthors() {
     const QStringList revisions = query.peek().revisions();
-    const QString tip = commits.peek().isEmpty() ? QString() : commits.peek().first().hash;
-    if (const QString wanted = revisions.join(' ') + '@' + tip; authorsOf != wanted) {
-        authorsOf = wanted;
-        authors.set({});
+    const QString history = revisions.join(' ') + '@', tip = commits.peek().isEmpty() ? QString() : commits.peek().first().hash;
+    const bool isSame = authorsOf && authorsOf->startsWith(history);
+    if (!isSame || (authorsOf != history + tip && !query.peek().leavesOut())) {
+        authorsOf = history + tip;
+        if (!isSame) authors.set(latestAuthors(commits.peek()));
         readingAuthors.replace([this, revisions]() -> Task<> {
             me.set(co_await background([repo = repo] { return Git::identity(repo); }));
             authors.set(co_await background([revisions, repo = repo] { return Git::authors(revisions, repo); }));

@@ -199,6 +199,8 @@ TEST_F(LogTest, NarrowsDownToRevisionsAndAuthors) {
 
     spawn(project, [this]() -> Task<> { co_await log.loadAuthors(); });
     ASSERT_TRUE(waitFor([&] { return log.authors.peek().size() == 2; }));
+    EXPECT_EQ(log.authors.peek().first().commits, 0);            // those of the rows, until Git has counted
+    ASSERT_TRUE(waitFor([&] { return log.authors.peek().first().commits > 0; }));
     EXPECT_TRUE(log.me.peek());
     EXPECT_EQ(shown({.author = LogAuthor{"Somebody", "some@body"}}), QStringList("Mine"));
 }

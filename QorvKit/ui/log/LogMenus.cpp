@@ -27,7 +27,8 @@ Menu authorMenu(const QList<LogAuthor>& authors, const std::optional<LogAuthor>&
     }
     menu.push_back(authors.isEmpty() ? note(say("Reading the authors…", "正在读取作者…")) : MenuItem::separator());
     for (const auto& author : authors.first(qMin(mostItems, authors.size()))) {
-        menu.push_back(item(fill("%1  ·  %2", shownName(author), author.commits), author));
+        const bool isCounted = author.commits > 0;
+        menu.push_back(item(isCounted ? fill("%1  ·  %2", shownName(author), author.commits) : shownName(author), author));
     }
     if (const auto more = authors.size() - mostItems; more > 0) {
         menu.push_back(note(fill(say("%1 more: type a name in the search field", "还有 %1 位：在搜索框里输入名字"), more)));
