@@ -1,4 +1,5 @@
-// The panel of a project with 10,000 changed files: what a person does in it must end within a frame.
+// The panel of a project with 10,000 and 30,000 changed files: what a person does in it must end within a frame. What a worker makes
+// meanwhile may come with a later one.
 
 #include "platform/testing/fakes.h"
 #include "store/AppStore.h"
@@ -12,10 +13,9 @@
 namespace qorv {
 namespace {
 
-constexpr int files = 10'000;
 constexpr QSizeF size(320, 800);
 
-std::shared_ptr<Project> projectOf(const QString& name) {
+std::shared_ptr<Project> projectOf(const QString& name, int files) {
     auto project = std::make_shared<Project>(Location::folder("/no/" + name));
     RepoStatus status{.branch = "main"};
     for (int i = 0; i < files; i++) {
@@ -36,7 +36,8 @@ struct Panel {
         View body() { return ProjectPanel{.project = *panel->project}.provide(panel->store.get()); }
     };
 
-    Panel() : store((test::application(), AppStore::make())), project(projectOf("one")), probe(Shown{.panel = this}, size) {}
+    explicit Panel(int files = 10'000)
+        : store((test::application(), AppStore::make())), project(projectOf("one", files)), probe(Shown{.panel = this}, size) {}
 
     void paint() { probe.host().render(&image, {}, {}, QWidget::DrawChildren); }
 
@@ -45,6 +46,7 @@ struct Panel {
     Observed<std::shared_ptr<Project>> project;
     QImage image{size.toSize(), QImage::Format_RGB32};
     view::Probe probe;
+    QHash<QString, ChangeRow> rows;                // that were ticked
 };
 
 void scroll(benchmark::State& state) {
@@ -62,28 +64,53 @@ void moveSelection(benchmark::State& state) {
     Panel panel;
     const auto& changes = panel.project.peek()->status.peek().changes;
     for (int i = 0; auto _ : state) {
-        panel.project.peek()->selectedChangeID.set("f:" + changes[i++ * 40 % files].path);
+        panel.project.peek()->selectedChangeID.set("f:" + changes[i++ * 40 % changes.size()].path);
         panel.probe.settle();
         panel.paint();
     }
 }
 BENCHMARK(moveSelection)->Unit(benchmark::kMillisecond);
 
-void tick(benchmark::State& state) {
-    Panel panel;
-    auto& project = *panel.project.peek();
-    const QList<FileChange> one{project.status.peek().changes.first()};
-    for (bool on = false; auto _ : state) {
-        project.setIncluded(std::exchange(on, !on), one);
+// Takes turns with two actions, each followed until the list shows what it has done.
+void take(benchmark::State& state, const std::function<void(Panel&, bool)>& action) {
+    Panel panel(int(state.range(0)));
+    const auto show = [&] {
         panel.probe.settle();
         panel.paint();
+    };
+    auto run = [&, isFirst = false]() mutable {
+        action(panel, isFirst = !isFirst);
+        show();
+        const Project& project = *panel.project.peek();
+        test::waitFor([&, turns = 0]() mutable {
+            const bool isListed = project.listedFilter.peek() == project.filter.peek() && project.listedCollapsed.peek() == project.collapsed.peek();
+            return ++turns > 3 && isListed && backgroundCalls() == 0;
+        });
+        show();
+    };
+    run();
+    run();
+    LongestStretch stretch;
+    double worked = 0;
+    for (auto _ : state) {
+        const double begin = workedSeconds();
+        stretch.begin();
+        run();
+        stretch.look();
+        worked += workedSeconds() - begin;
     }
+    state.counters["main thread ms"] = benchmark::Counter(worked * 1000, benchmark::Counter::kAvgIterations);
+    state.counters["longest ms"] = stretch.milliseconds();
 }
-BENCHMARK(tick)->Unit(benchmark::kMillisecond);
+
+void add(const char* name, const std::function<void(Panel&, bool)>& action) {
+    benchmark::RegisterBenchmark(name, [action](benchmark::State& state) { take(state, action); })
+        ->ArgName("files")->Arg(10'000)->Arg(30'000)->Unit(benchmark::kMillisecond)->UseRealTime();
+}
 
 void switchProject(benchmark::State& state) {
     Panel panel;
-    auto other = projectOf("two");
+    auto other = projectOf("two", 10'000);
     for (auto _ : state) {
         auto shown = panel.project.peek();
         panel.project.set(std::exchange(other, shown));
@@ -93,26 +120,31 @@ void switchProject(benchmark::State& state) {
 }
 BENCHMARK(switchProject)->Unit(benchmark::kMillisecond);
 
-// The rows are made on a worker: beside the time until they are there, that of the main thread counts.
-void typeFilter(benchmark::State& state) {
-    Panel panel;
-    auto& project = *panel.project.peek();
-    double worked = 0;
-    for (int i = 0; auto _ : state) {
-        const double begin = workedSeconds();
-        project.filter.set(QString::number(i++ % 10));
-        panel.probe.settle();
-        panel.paint();
-        test::waitFor([&] { return project.listedFilter.peek() == project.filter.peek(); });
-        panel.probe.settle();
-        panel.paint();
-        worked += workedSeconds() - begin;
-    }
-    state.counters["main thread ms"] = benchmark::Counter(worked * 1000, benchmark::Counter::kAvgIterations);
+void toggle(const QString& row, Panel& panel) {
+    Project& project = *panel.project.peek();
+    const auto& rows = project.changeListing.peek().rows;
+    if (!panel.rows.contains(row)) panel.rows.insert(row, *std::ranges::find(rows, row, &ChangeRow::id));
+    panel.store->toggleIncluded(*panel.rows.constFind(row), project);
 }
-BENCHMARK(typeFilter)->Unit(benchmark::kMillisecond)->UseRealTime();
+
+void fold(const QString& row, bool isFolded, Panel& panel) {
+    panel.project.peek()->collapsed.set(isFolded ? QSet<QString>{row} : QSet<QString>());
+}
 
 }  // namespace
 }  // namespace qorv
 
-BENCHMARK_MAIN();
+int main(int argc, char** argv) {
+    using namespace qorv;
+    add("tick a file", [](Panel& panel, bool) { toggle("f:" + panel.project.peek()->status.peek().changes[5].path, panel); });
+    add("tick all", [](Panel& panel, bool) { toggle("g:changes", panel); });
+    add("tick a file, others unticked", [](Panel& panel, bool) {
+        if (panel.project.peek()->commitOverrides.peek().isEmpty()) toggle("g:changes", panel);
+        toggle("f:" + panel.project.peek()->status.peek().changes[5].path, panel);
+    });
+    add("fold a folder", [](Panel& panel, bool isFirst) { fold("d:changes:src/one0", isFirst, panel); });
+    add("fold all", [](Panel& panel, bool isFirst) { fold("g:changes", isFirst, panel); });
+    add("type a letter of the filter", [](Panel& panel, bool isFirst) { panel.project.peek()->filter.set(isFirst ? "1" : "12"); });
+    benchmark::Initialize(&argc, argv);
+    benchmark::RunSpecifiedBenchmarks();
+}

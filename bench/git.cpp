@@ -57,7 +57,7 @@ int main(int argc, char** argv) {
     benchmark::RegisterBenchmark("line counts that are known", [](auto& state) {
         RepoStatus status = Git::status({}, false, repo());
         const Git::KnownCounts known = Git::countLines(status, {}, repo());
-        for (auto _ : state) benchmark::DoNotOptimize(Git::putCounts(status, known, repo()));
+        for (auto _ : state) benchmark::DoNotOptimize(Git::countLines(status, known, repo()));
     })->Unit(benchmark::kMillisecond)->UseRealTime();
     add("log page",
         {QStringList("log") + Git::recordFormat() + QStringList{"--max-count=400", "--all", "--"}},

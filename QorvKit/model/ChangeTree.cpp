@@ -46,9 +46,12 @@ Folder folderTree(const Files& files) {
     return root;
 }
 
-QString sectionKey(const FileChange& change) {
-    if (change.stage == FileChange::Stage::staged) return QStringLiteral("staged");
-    return change.kind == FileChange::Kind::untracked ? QStringLiteral("unversioned") : QStringLiteral("changes");
+constexpr int sectionCount = 3;
+const QString sectionKeys[sectionCount] = {"staged", "changes", "unversioned"};
+
+int sectionOf(const FileChange& change) {
+    if (change.stage == FileChange::Stage::staged) return 0;
+    return change.kind == FileChange::Kind::untracked ? 2 : 1;
 }
 
 void appendFiles(Files files, int depth, QList<ChangeRow>& rows) {
@@ -88,24 +91,24 @@ QList<ChangeRow> rows(const QList<FileChange>& all, bool flat, const QSet<QStrin
     const QList<FileChange> changes = filtered(all, filter);
     if (!sectioned) return fileRows(changes, "c", 0, flat, collapsed);
 
-    QHash<QString, Files> sections;
-    for (const FileChange& change : changes) sections[sectionKey(change)].append(&change);
+    Files sections[sectionCount];
+    for (const FileChange& change : changes) sections[sectionOf(change)].append(&change);
     // The titles stay the same whatever the filter hides.
     bool isSplit = std::ranges::any_of(all, [](const FileChange& change) { return change.stage.has_value(); });
-    const std::pair<QString, QString> titles[] = {
-        {"staged", say("Staged", "已暂存")},
-        {"changes", isSplit ? say("Unstaged", "未暂存") : say("Changes", "变更")},
-        {"unversioned", say("Unversioned Files", "未跟踪文件")},
+    const QString titles[sectionCount] = {
+        say("Staged", "已暂存"),
+        isSplit ? say("Unstaged", "未暂存") : say("Changes", "变更"),
+        say("Unversioned Files", "未跟踪文件"),
     };
 
     QList<ChangeRow> rows;
     rows.reserve(changes.size());
-    for (const auto& [key, title] : titles) {
-        const Files& section = sections[key];
+    for (int i = 0; i < sectionCount; i++) {
+        const Files& section = sections[i];
         if (section.isEmpty()) continue;
-        const QString id = RowIds::section(key);
-        rows.append({id, 0, ChangeRow::Group{title, int(section.size())}, !collapsed.contains(id)});
-        if (rows.last().isExpanded) appendRows(section, key, 1, flat, collapsed, rows);
+        const QString id = RowIds::section(sectionKeys[i]);
+        rows.append({id, 0, ChangeRow::Group{titles[i], int(section.size())}, !collapsed.contains(id)});
+        if (rows.last().isExpanded) appendRows(section, sectionKeys[i], 1, flat, collapsed, rows);
     }
     return rows;
 }
@@ -147,6 +150,14 @@ QString rowID(const FileChange& change) {
     return change.stage == FileChange::Stage::staged ? RowIds::stagedFile(change.path) : RowIds::file(change.path);
 }
 
+const FileChange* find(const QString& rowID, const QList<FileChange>& changes) {
+    const auto path = RowIds::filePath(rowID);
+    const bool isStaged = path && rowID.size() > path->size() + 2;
+    const auto isMeant = [&](const FileChange& change) { return change.path == path && (change.stage == FileChange::Stage::staged) == isStaged; };
+    const auto found = path ? std::ranges::find_if(changes, isMeant) : changes.end();
+    return found == changes.end() ? nullptr : &*found;
+}
+
 namespace {
 
 struct FolderID {
@@ -172,6 +183,10 @@ QStringList idsHiding(const QString& path, const QSet<QString>& collapsed) {
 }
 
 QList<FileChange> changesForRows(const QSet<QString>& rowIDs, const QList<FileChange>& changes) {
+    if (rowIDs.size() == 1 && RowIds::isFile(*rowIDs.begin())) {
+        const FileChange* change = find(*rowIDs.begin(), changes);
+        return change ? QList{*change} : QList<FileChange>();
+    }
     QSet<QStringView> sections, staged, others;
     QHash<QStringView, QList<QStringView>> keysByFolder;
     for (const QString& id : rowIDs) {
@@ -191,7 +206,7 @@ QList<FileChange> changesForRows(const QSet<QString>& rowIDs, const QList<FileCh
     };
     QList<FileChange> found;
     std::ranges::copy_if(changes, std::back_inserter(found), [&](const FileChange& change) {
-        const QString key = sectionKey(change);
+        const QString& key = sectionKeys[sectionOf(change)];
         const auto& files = change.stage == FileChange::Stage::staged ? staged : others;
         return sections.contains(key) || files.contains(change.path) || isBelowRow(change, key);
     });
@@ -212,20 +227,13 @@ QHash<QString, Inclusion> inclusions(const QList<FileChange>& changes,
         *row = Inclusion::mixed;
         return false;
     };
-    struct Last {
-        QString section;
-        std::pair<QStringView, Inclusion> file;
-    };
-    std::vector<Last> all;                         // one for each section
+    std::optional<std::pair<QStringView, Inclusion>> lasts[sectionCount];
     for (const FileChange& change : changes) {
-        const QString section = sectionKey(change);
         const std::pair now(folderOf(change.path), inclusionOf(change));
-        const auto last = std::ranges::find(all, section, &Last::section);
-        if (last == all.end()) {
-            all.push_back({section, now});
-        } else if (std::exchange(last->file, now) == now) {
-            continue;                              // as the file beside it
-        }
+        auto& last = lasts[sectionOf(change)];
+        if (last == now) continue;                 // as the file beside it
+        last = now;
+        const QString& section = sectionKeys[sectionOf(change)];
         const auto& [place, inclusion] = now;
         bool isKnown = false;
         for (QStringView folder = place; !folder.isEmpty() && !isKnown; folder = folderOf(folder)) {

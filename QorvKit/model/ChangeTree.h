@@ -67,6 +67,7 @@ QList<FileChange> filtered(const QList<FileChange>&, const QString& filter);   /
 QList<FileChange> files(const QList<ChangeRow>&);                        // as listed
 
 QString rowID(const FileChange&);
+const FileChange* find(const QString& rowID, const QList<FileChange>&);        // into the list; null: it has none of this row
 QStringList idsHiding(const QString& path, const QSet<QString>& collapsed);    // to be opened before the path can be seen
 QList<FileChange> changesForRows(const QSet<QString>& rowIDs, const QList<FileChange>&);     // each once, in the order given
 

@@ -10,12 +10,19 @@ namespace qorv {
 // What the rows are made with, and the rows made so far.
 struct FileTreeIndex::Listing {
     const QSet<QString>& expanded;
-    QHash<QStringView, const FileChange*> changes;
-    QHash<QStringView, int> changedBelow;          // by folder
+    const TreeChanges& changes;
     QList<TreeRow> rows;
 };
 
 static QStringView folderOf(QStringView path) { return path.first(std::max<qsizetype>(0, path.lastIndexOf('/'))); }
+
+TreeChanges::TreeChanges(const QList<FileChange>& changes) : all(changes) {
+    files.reserve(all.size());
+    for (const FileChange& change : std::as_const(all)) {
+        if (!files.contains(change.path)) files.insert(change.path, &change);
+        for (auto folder = folderOf(change.path); !folder.isEmpty(); folder = folderOf(folder)) below[folder]++;
+    }
+}
 
 FileTreeIndex::FileTreeIndex(const QStringList& listed, const QStringList& ignoredListing) {
     paths.reserve(listed.size());
@@ -127,12 +134,8 @@ bool FileTreeIndex::hasFolder(const QString& path) const {
     return std::ranges::any_of(paths, [inside = path + u'/'](const QString& file) { return file.startsWith(inside); });
 }
 
-QList<TreeRow> FileTreeIndex::rows(const QSet<QString>& expanded, const QList<FileChange>& changes) {
-    Listing listing{expanded, {}, {}, {}};
-    for (const FileChange& change : changes) {
-        listing.changes.insert(change.path, &change);
-        for (auto folder = folderOf(change.path); !folder.isEmpty(); folder = folderOf(folder)) listing.changedBelow[folder]++;
-    }
+QList<TreeRow> FileTreeIndex::rows(const QSet<QString>& expanded, const TreeChanges& changes) {
+    Listing listing{expanded, changes, {}};
     listing.rows.reserve(rowCount);
     appendRows(all.front(), 0, listing);
     rowCount = listing.rows.size();
@@ -151,17 +154,17 @@ void FileTreeIndex::appendRows(Folder& folder, int depth, Listing& listing) {
             .depth = depth,
             .isDirectory = true,
             .isExpanded = listing.expanded.contains(shown->path),
-            .changedBelow = listing.changedBelow.value(shown->path),
+            .changedBelow = listing.changes.below.value(shown->path),
             .isIgnored = shown->isIgnored,
         });
         if (listing.rows.last().isExpanded) appendRows(*shown, depth + 1, listing);
     }
-    const bool mayHaveChanged = folder.path.isEmpty() || listing.changedBelow.contains(folder.path);
+    const bool mayHaveChanged = folder.path.isEmpty() || listing.changes.below.contains(folder.path);
     for (const TreeRow& file : folder.fileRows) {
         listing.rows.append(file);
         TreeRow& row = listing.rows.last();
         row.depth = depth;
-        if (const auto* change = mayHaveChanged ? listing.changes.value(row.path) : nullptr)
+        if (const auto* change = mayHaveChanged ? listing.changes.files.value(row.path) : nullptr)
             row.change = std::make_shared<const FileChange>(*change);
     }
 }
@@ -179,15 +182,10 @@ void FileTreeIndex::sort(Folder& folder) {
     }
 }
 
-QList<TreeRow> FileTreeIndex::matchRows(const QList<Fuzzy::Ranked>& matches, const QList<FileChange>& changes,
-                                        const QSet<QString>& ignored) {
-    QHash<QStringView, const FileChange*> byPath;
-    for (const FileChange& change : changes) {
-        if (!byPath.contains(change.path)) byPath.insert(change.path, &change);
-    }
+QList<TreeRow> FileTreeIndex::matchRows(const QList<Fuzzy::Ranked>& matches, const TreeChanges& changes, const QSet<QString>& ignored) {
     QList<TreeRow> rows;
     for (const Fuzzy::Ranked& match : matches) {
-        const FileChange* change = byPath.value(match.path);
+        const FileChange* change = changes.files.value(match.path);
         rows.append({
             .id = RowIds::file(match.path),
             .path = match.path,

@@ -21,6 +21,16 @@
 
 namespace qorv {
 
+// Changed files as the rows of a tree ask for them. Thousands are sorted into it on a worker.
+struct TreeChanges {
+    TreeChanges() = default;
+    TreeChanges(const QList<FileChange>&);
+
+    QList<FileChange> all;
+    QHash<QStringView, const FileChange*> files;   // by path
+    QHash<QStringView, int> below;                 // how many, by folder
+};
+
 class FileTreeIndex {
    public:
     // An entry that ends in "/" is a whole folder: ignored, or another repository.
@@ -33,7 +43,7 @@ class FileTreeIndex {
     bool hasFolder(const QString& path) const;     // with a file in it
 
     // The visible rows, each folder's folders before its files.
-    QList<TreeRow> rows(const QSet<QString>& expanded, const QList<FileChange>& changes);
+    QList<TreeRow> rows(const QSet<QString>& expanded, const TreeChanges&);
 
     using Names = QMap<QString, bool>;             // in one folder; whether each is a folder itself
     using FoldersOnDisk = QMap<QString, Names>;
@@ -44,8 +54,7 @@ class FileTreeIndex {
     FoldersOnDisk onDisk;                          // all that was added
 
     // What the filter found, in its order.
-    static QList<TreeRow> matchRows(const QList<Fuzzy::Ranked>& matches, const QList<FileChange>& changes,
-                                    const QSet<QString>& ignored);
+    static QList<TreeRow> matchRows(const QList<Fuzzy::Ranked>& matches, const TreeChanges&, const QSet<QString>& ignored);
 
    private:
     struct Folder {

@@ -27,9 +27,11 @@ Project::Project(const Location& location)
         if (tab.peek() != old) viewerClosed.set(false);
     });
     treeExpanded.didSet([this](const auto&) { readOpenFolders(); });
-    filter.didSet([this](const auto&) { applyFilter(); });
+    filter.didSet([this](const auto&) { followChoices(); });
+    collapsed.didSet([this](const auto&) { followChoices(); });
     log.onRead = [this] { loadUnpushed(); };
     const auto inclusionChanged = [this](const auto&) {
+        followTicks();
         if (onInclusionChanged) onInclusionChanged();
     };
     commitOverrides.didSet(inclusionChanged);

@@ -35,6 +35,7 @@
 namespace qorv {
 
 class FileTreeIndex;
+struct TreeChanges;
 struct PickableChange;
 struct TreeRow;
 
@@ -77,7 +78,7 @@ class Project : public std::enable_shared_from_this<Project> {
     void refresh(double patience = 30);
     void refreshForUser() { refresh(3); }          // who asks has seen that nothing comes
     void scheduleRefresh();                        // a little later, once for a whole burst of changes
-    Task<> upToDate() const;                       // waits until every refresh that was asked for has ended
+    Task<> upToDate() const;                       // waits until every refresh and tick that was asked for has ended
     void startWatching();
     void stopWatching();
     QString branchTitle() const;                   // the branch, else seven characters of the commit
@@ -98,18 +99,29 @@ class Project : public std::enable_shared_from_this<Project> {
     Observed<QSet<QString>> selectedChangeIDs;     // all that are selected together
     Observed<QSet<QString>> collapsed;             // rows of the list
     Observed<QString> filter;                      // as typed
-    Observed<QString> listedFilter;                // the one that the lists show; thousands of files take a moment to follow
+    Observed<QString> listedFilter;                // these two are shown; thousands of files take a moment to follow
+    Observed<QSet<QString>> listedCollapsed;
     Observed<QHash<QString, bool>> commitOverrides;                    // by path: ticks that differ from the default
     int tracking = 0;                              // ticks that Git is being told of: until it knows, refreshes forget none
     Observed<QHash<QString, QSet<ChangeLine>>> excludedLines;          // by path, never empty
     Observed<ConflictBase> conflictBase = ConflictBase::head;
 
     // A file may be there twice: staged, then unstaged. Constant, since a loop over another list would copy thousands of files.
-    const QList<FileChange> allChanges() const;
+    const QList<FileChange>& allChanges() const;
     QList<FileChange> includedChanges() const;
     bool isIncluded(const FileChange&) const;
     Inclusion inclusion(const FileChange&) const;
     Inclusion inclusion(const ChangeRow&) const;   // of a row in the list of local changes
+    bool isAlwaysIncluded(const FileChange&) const;                    // whatever is ticked: a merge commit holds what was merged
+    struct NextCommit {
+        int files = 0, inPart = 0;                 // those in part, too
+        int additions = 0, deletions = 0;
+        bool hasConflict = false;                  // it would hold the marks of one
+        bool isEmpty = true;                       // some submodules alone make none
+        QHash<QString, Inclusion> folders;         // by row; sections too
+    };
+    // What is shown of it. After a tick among thousands of files it follows a moment later.
+    Derived<NextCommit> nextCommit{[this] { return makeNextCommit(); }};
     void setIncluded(bool include, const QList<FileChange>&);          // ticks; with the staging area, stages
     CommitChoices choices() const;
     void restoreChoices(const CommitChoices&, const QStringList& paths);       // of these; they are listed again
@@ -208,7 +220,7 @@ class Project : public std::enable_shared_from_this<Project> {
     // ---- What the lists of changed files show ----
 
     // Kept while nothing changes that they depend on: thousands of rows are there at once when a repository is shown again.
-    Derived<ChangeListing> changeListing{[this] { return listing(allChanges(), collapsed); }};
+    Derived<ChangeListing> changeListing{[this] { return listing(allChanges(), listedCollapsed); }};
     Derived<ChangeListing> compareListing{[this] { return listing(compareChanges, compareCollapsed); }};
 
     // ---- Set by the store ----
@@ -224,6 +236,7 @@ class Project : public std::enable_shared_from_this<Project> {
     Task<> readStatus();
     Task<> findGitDirectory();
     void countLines();
+    void endWork();
     void leaveOutIgnored();
     void freshenIndex();
     Task<> prefillMergeMessage(std::optional<RepoOperation> now);
@@ -234,24 +247,41 @@ class Project : public std::enable_shared_from_this<Project> {
     void heardChange(bool gitStateChanged, double until);
     RepositoryWatch::Heard teller();               // calls it from the watcher's thread
 
-    // The worker that reads a status makes the rows of its list, too: those of thousands of files take longer than a frame.
+    // What takes longer than a frame with thousands of files is made by a worker.
+    static constexpr qsizetype thousands = 1000;
     struct PreparedListing {
         ListingInput input;
         ChangeListing listing;
     };
     PreparedListing prepared;
-    std::function<PreparedListing(const RepoStatus&)> listingMaker(const QString& filter) const;      // for a worker
-    void show(RepoStatus, PreparedListing);
-    void applyFilter();
-    TaskSlot filtering;
+    Observed<NextCommit, Always> preparedCommit;   // for the same files
+    std::shared_ptr<const TreeChanges> preparedTree;                   // once the tree was shown
+    Derived<std::shared_ptr<const TreeChanges>> treeChanges{[this] { return makeTreeChanges(); }};
+    std::shared_ptr<const TreeChanges> makeTreeChanges();
+    void followChoices();
+    void followTicks();
+    Job showLatest();
+    Task<> showOnce();
+    Job showing;
+    int timesAsked = 0;                            // to show the latest
+    std::optional<RepoStatus> unshown;             // the last one that was read, until it is shown
+    int timesChanged = 0;                          // `status`, by what was read or counted
+    bool hasNewCounts = false;                     // since the last one was shown
 
     ChangeListing listing(const QList<FileChange>&, const QSet<QString>& closed) const;
-    Derived<QHash<QString, Inclusion>> folderInclusions{[this] {
-        return ChangeTree::inclusions(changeListing->shown, [this](const FileChange& change) { return inclusion(change); });
-    }};
 
+    class Ticks;
+    Ticks ticks() const;
+    NextCommit makeNextCommit() const;
+    struct Ticking {
+        bool include;
+        QList<FileChange> changes;
+    };
+    struct Ticked;
+    QList<Ticking> waitingTicks;                   // until a worker has made those before them
+    Job ticking;
+    void showTicked(bool include, const Ticked&);
     void pruneInclusion();
-    bool isTickedByDefault(const FileChange&) const;
     void setExcludedLines(const QString& path, const QSet<ChangeLine>&);
 
     bool needsFileList() const;
@@ -277,15 +307,16 @@ class Project : public std::enable_shared_from_this<Project> {
     bool heardOfFiles = false;                     // since the last one began
     bool isSeenByRefresh = false;                  // something that was heard of, by the one that runs: unless it fails
     TaskSlot findingIgnored, freshening;
+    double askedForIgnored = 0;                    // in `seconds()`
     bool freshenedIndex = false;
     Timer scheduledRefresh;
-    double refreshBegan = 0, lastRefresh = 0;      // when it ended, in `seconds()`
+    double refreshBegan = 0, lastRefresh = 0;      // when it ended with all that follows from it, in `seconds()`
 
     TaskSlot treeTask;
     TaskSlot treeFilterTask;
     TaskSlot openFoldersTask;
     bool treeReloadQueued = false;
-    std::optional<QString> treeStamp;              // of the status that the index was made for
+    std::optional<size_t> treeStamp;               // of the status that the index was made for
     QStringList treeFiles;                         // what the index was made of
     QStringList treeIgnored;
     std::optional<Shared<std::optional<QStringList>>> fileListing;

@@ -5,6 +5,7 @@
 #include "model/FileTreeIndex.h"
 #include "model/Project.h"
 #include "model/RowIds.h"
+#include "model/freeelsewhere.h"
 #include "platform/files/paths.h"
 #include "platform/tasks/quietly.h"
 #include "platform/text/text.h"
@@ -24,16 +25,6 @@ std::optional<QStringList> listed(QStringList (*list)(const Location&), const Lo
     return quietly([&] { return std::optional(list(repo)); });
 }
 
-// Equal for two statuses that have the same files.
-QString filesStamp(const RepoStatus& status) {
-    static const QStringList words = {"modified", "added", "deleted", "renamed", "untracked", "conflicted"};
-    QString stamp = status.headOID.value_or("-");
-    for (const FileChange& change : status.changes) {
-        if (change.kind != FileChange::Kind::modified) stamp += '\n' + words[int(change.kind)] + ' ' + change.path;
-    }
-    return stamp;
-}
-
 }  // namespace
 
 void Project::reloadTree() {
@@ -48,10 +39,11 @@ void Project::reloadTree() {
             treeReloadQueued = false;
             co_await reloadTreeOnce();
         } while (treeReloadQueued && isTreeOutdated());
+        endWork();
     });
 }
 
-bool Project::needsFileList() const { return !treeIndex || treeForceReload || treeStamp != filesStamp(status.peek()); }
+bool Project::needsFileList() const { return !treeIndex || treeForceReload || treeStamp != status.peek().files; }
 
 // No status tells of ignored files.
 bool Project::isTreeOutdated() const { return showsIgnored || needsFileList(); }
@@ -62,7 +54,7 @@ Task<> Project::reloadTreeOnce() {
     if (needsFileList()) {
         if (!isFirst) fileIndexStale = true;
         treeForceReload = false;
-        treeStamp = filesStamp(status.peek());
+        treeStamp = status.peek().files;
         files = co_await listFiles();
     }
     if (showsIgnored) {
@@ -78,19 +70,21 @@ Task<> Project::reloadTreeOnce() {
 }
 
 Task<> Project::rebuildTree(QStringList files, QStringList ignored) {
-    if (treeIndex && files == treeFiles && ignored == treeIgnored) {
-        const bool isSame = co_await background([before = treeIndex->onDisk, root = treeRoot()] {
-            return FileTreeIndex::read(before.keys(), root) == before;
-        });
-        if (isSame) co_return;
-    }
-    treeIndex = co_await background([=, root = treeRoot(), expanded = treeExpanded.peek()] {
+    const auto onDisk = treeIndex ? std::optional(treeIndex->onDisk) : std::nullopt;
+    auto made = co_await background([=, known = treeFiles, knownIgnored = treeIgnored, root = treeRoot(), expanded = treeExpanded.peek()] {
+        const bool isSame = onDisk && files == known && ignored == knownIgnored && FileTreeIndex::read(onDisk->keys(), root) == *onDisk;
+        if (isSame) return std::shared_ptr<FileTreeIndex>();
         auto index = std::make_shared<FileTreeIndex>(files, ignored);
         for (QStringList next; !(next = index->unread(expanded)).isEmpty();) index->add(FileTreeIndex::read(next, root));
+        index->rows(expanded, {});                 // sorts the open folders
         return index;
     });
-    treeFiles = files;
+    if (!made) co_return;
+    std::swap(treeIndex, made);
+    std::swap(treeFiles, files);
     treeIgnored = ignored;
+    const qsizetype count = treeFiles.size();
+    freeElsewhere(std::pair(std::move(made), std::move(files)), count, weak_from_this());
     treeVersion.set(treeVersion.peek() + 1);
     if (!treeFilter.peek().isEmpty()) applyTreeFilter();
     readOpenFolders();
@@ -140,7 +134,7 @@ Task<std::optional<QStringList>> Project::listFiles() {
             if (earlier.running()) co_await earlier.ended();
             auto files = co_await background([repo = url] { return listed(Git::treePaths, repo); });
             if (files) {
-                fileIndex = files;
+                freeElsewhere(std::exchange(fileIndex, files), files->size(), weak_from_this());
             } else {
                 fileIndexStale = true;
             }
@@ -154,8 +148,14 @@ Task<std::optional<QStringList>> Project::listFiles() {
 QList<TreeRow> Project::treeRows() const {
     treeVersion.get();                             // stands for the index, which changes as a whole
     if (!treeIndex) return {};
-    if (trimBlanks(*treeFilter).isEmpty()) return treeIndex->rows(treeExpanded, status->changes);
-    return FileTreeIndex::matchRows(treeMatches, status->changes, treeIndex->ignoredFiles);
+    if (trimBlanks(*treeFilter).isEmpty()) return treeIndex->rows(treeExpanded, **treeChanges);
+    return FileTreeIndex::matchRows(treeMatches, **treeChanges, treeIndex->ignoredFiles);
+}
+
+std::shared_ptr<const TreeChanges> Project::makeTreeChanges() {
+    const QList<FileChange>& changes = status->changes;
+    if (!preparedTree || !preparedTree->all.isSharedWith(changes)) preparedTree = std::make_shared<const TreeChanges>(changes);
+    return preparedTree;
 }
 
 void Project::applyTreeFilter() {

@@ -3,67 +3,101 @@
 #include "git/Git.h"
 #include "git/committing/PickedLines.h"
 #include "model/PickableChange.h"
-#include "model/Project.h"
+#include "model/ProjectTicks.h"
 #include "settings/Settings.h"
 
 namespace qorv {
 
-namespace {
-
 using Kind = FileChange::Kind;
 using Stage = FileChange::Stage;
 
-// A merge commit holds it whatever is ticked.
-bool isMerged(const FileChange& change) {
-    return change.kind != Kind::untracked && change.kind != Kind::conflicted && change.indexState != u' ' && change.worktreeState == u' ';
-}
+// ---------------------------------------------------------------------------------------------------- What decides about ticks
 
-}  // namespace
+Project::Ticks::Ticks(const RepoStatus& status, bool usesStagingArea, const QHash<QString, bool>& overrides,
+                      const QHash<QString, QSet<ChangeLine>>& leftOut)
+    : isStaging(usesStagingArea && status.isSplit), isMerging(status.operation == RepoOperation::merge), overrides(overrides), leftOut(leftOut) {}
 
 // What has nothing to do with a merge stays out of its commit.
-bool Project::isTickedByDefault(const FileChange& change) const {
+bool Project::Ticks::isDefault(const FileChange& change) const {
     if (change.kind == Kind::untracked) return false;
-    if (status->operation != RepoOperation::merge) return !change.isBehind && !change.isOnlyInside;
+    if (!isMerging) return !change.isBehind && !change.isOnlyInside;
     return change.kind == Kind::conflicted || change.indexState != u' ';
 }
 
+bool Project::Ticks::isAlways(const FileChange& change) const {
+    const bool isTracked = change.kind != Kind::untracked && change.kind != Kind::conflicted;
+    return isMerging && !isStaging && isTracked && change.indexState != u' ' && change.worktreeState == u' ';
+}
+
+bool Project::Ticks::includes(const FileChange& change) const {
+    if (isStaging) return change.stage == Stage::staged;
+    if (isAlways(change)) return true;
+    return overrides.isEmpty() ? isDefault(change) : overrides.value(change.path, isDefault(change));
+}
+
+const QSet<ChangeLine>* Project::Ticks::linesLeftOut(const FileChange& change) const {
+    if (isStaging || leftOut.isEmpty()) return nullptr;
+    const auto found = leftOut.constFind(change.path);
+    return found == leftOut.cend() ? nullptr : &*found;
+}
+
+Inclusion Project::Ticks::of(const FileChange& change) const {
+    if (!includes(change)) return Inclusion::off;
+    return linesLeftOut(change) ? Inclusion::mixed : Inclusion::on;
+}
+
+Project::NextCommit Project::Ticks::sumUp(const QList<FileChange>& all, const QList<FileChange>& shown) const {
+    NextCommit sum;
+    for (const FileChange& change : all) {
+        const bool isIncluded = includes(change);
+        sum.hasConflict |= change.kind == Kind::conflicted && (isIncluded || isStaging);
+        if (!isIncluded) continue;
+        sum.files++;
+        sum.isEmpty &= change.isOnlyInside;
+        sum.additions += change.additions.value_or(0);
+        sum.deletions += change.deletions.value_or(0);
+        const auto* lines = linesLeftOut(change);
+        if (!lines) continue;
+        sum.inPart++;
+        for (const ChangeLine& line : *lines) (line.removed ? sum.deletions : sum.additions)--;
+    }
+    sum.additions = std::max(0, sum.additions);
+    sum.deletions = std::max(0, sum.deletions);
+    sum.folders = ChangeTree::inclusions(shown, [this](const FileChange& change) { return of(change); });
+    return sum;
+}
+
+Project::Ticks Project::ticks() const { return {status, usesStagingArea, commitOverrides, excludedLines}; }
+
 bool Project::isStaging() const { return usesStagingArea && status->isSplit; }
 
-const QList<FileChange> Project::allChanges() const { return isStaging() ? status->staged + status->unstaged : status->changes; }
+const QList<FileChange>& Project::allChanges() const { return isStaging() ? status->halves : status->changes; }
 
 QList<FileChange> Project::includedChanges() const {
     QList<FileChange> included;
-    std::ranges::copy_if(allChanges(), std::back_inserter(included), [this](const FileChange& change) { return isIncluded(change); });
+    std::ranges::copy_if(allChanges(), std::back_inserter(included), [now = ticks()](const FileChange& change) { return now.includes(change); });
     return included;
 }
 
-bool Project::isIncluded(const FileChange& change) const {
-    if (isStaging()) return change.stage == Stage::staged;
-    if (status->operation == RepoOperation::merge && isMerged(change)) return true;
-    return commitOverrides->value(change.path, isTickedByDefault(change));
-}
-
-Inclusion Project::inclusion(const FileChange& change) const {
-    if (!isIncluded(change)) return Inclusion::off;
-    return !isStaging() && excludedLines->contains(change.path) ? Inclusion::mixed : Inclusion::on;
-}
+bool Project::isIncluded(const FileChange& change) const { return ticks().includes(change); }
+bool Project::isAlwaysIncluded(const FileChange& change) const { return ticks().isAlways(change); }
+Inclusion Project::inclusion(const FileChange& change) const { return ticks().of(change); }
 
 Inclusion Project::inclusion(const ChangeRow& row) const {
-    return row.file() ? inclusion(*row.file()) : folderInclusions->value(row.id);
+    return row.file() ? inclusion(*row.file()) : nextCommit->folders.value(row.id);
+}
+
+Project::NextCommit Project::makeNextCommit() const {
+    const NextCommit& made = *preparedCommit;
+    const QList<FileChange>& all = allChanges();
+    const QList<FileChange>& shown = changeListing->shown;
+    const bool isMade = all.size() >= thousands && prepared.input.changes.isSharedWith(all) && prepared.listing.shown.isSharedWith(shown);
+    return isMade ? made : ticks().sumUp(all, shown);
 }
 
 ChangeListing Project::listing(const QList<FileChange>& changes, const QSet<QString>& closed) const {
     const ListingInput input{listedFilter, Settings::shared().flatList, closed, changes};
     return input == prepared.input ? prepared.listing : ChangeTree::listing(input);
-}
-
-std::function<Project::PreparedListing(const RepoStatus&)> Project::listingMaker(const QString& filter) const {
-    ListingInput input{filter, Settings::shared().flatList.peek(), collapsed.peek()};
-    return [input, staging = usesStagingArea.peek()](const RepoStatus& status) {
-        ListingInput whole = input;
-        whole.changes = staging && status.isSplit ? status.staged + status.unstaged : status.changes;
-        return PreparedListing{whole, ChangeTree::listing(whole)};
-    };
 }
 
 CommitTicks Project::commitTicks(const FileChange& change) const {
@@ -75,38 +109,78 @@ CommitTicks Project::commitTicks(const FileChange& change) const {
     return ticks;
 }
 
+// ---------------------------------------------------------------------------------------------------- Ticking
+
+struct Project::Ticked {
+    QHash<QString, bool> overrides;
+    QHash<QString, QSet<ChangeLine>> leftOut;
+    QList<FileChange> toTrack = {};                // Git learns of a new file when it is ticked, and forgets it again
+    bool isNew = false;
+};
+
+static void tick(bool include, const QList<FileChange>& changes, const auto& ticks, auto& ticked) {
+    for (const FileChange& change : changes) {
+        // What was asked for a moment ago may be on its way, though the status does not show it yet.
+        const bool isNew = change.kind == Kind::untracked || change.kind == Kind::added;
+        const bool changesBack = isNew && ticked.overrides.value(change.path, include) != include;
+        if (include == ticks.isDefault(change)) {
+            ticked.isNew |= ticked.overrides.remove(change.path);
+        } else {
+            const qsizetype count = ticked.overrides.size();
+            bool& override = ticked.overrides[change.path];
+            ticked.isNew |= override != include || ticked.overrides.size() > count;
+            override = include;
+        }
+        ticked.isNew |= ticked.leftOut.remove(change.path);
+        if (changesBack || change.kind == (include ? Kind::untracked : Kind::added)) ticked.toTrack.append(change);
+    }
+}
+
 void Project::setIncluded(bool include, const QList<FileChange>& changes) {
     if (isStaging()) {
         if (onStage) onStage(include, changes);
         return;
     }
-    auto overrides = commitOverrides.peek();
-    auto lines = excludedLines.peek();
-    QList<FileChange> toTrack;                     // Git learns of a new file when it is ticked, and forgets it again
-    for (const FileChange& change : changes) {
-        // What was asked for a moment ago may be on its way, though the status does not show it yet.
-        const bool isNew = change.kind == Kind::untracked || change.kind == Kind::added;
-        const bool changesBack = isNew && overrides.value(change.path, include) != include;
-        if (include == isTickedByDefault(change)) {
-            overrides.remove(change.path);
-        } else {
-            overrides[change.path] = include;
-        }
-        lines.remove(change.path);
-        if (changesBack || change.kind == (include ? Kind::untracked : Kind::added)) toTrack.append(change);
+    if (changes.size() < thousands && !ticking.running()) {
+        Ticked ticked{commitOverrides.peek(), excludedLines.peek()};
+        tick(include, changes, ticks(), ticked);
+        return showTicked(include, ticked);
     }
-    if (overrides != commitOverrides.peek()) commitOverrides.set(std::move(overrides));
-    if (lines != excludedLines.peek()) excludedLines.set(std::move(lines));
-    if (!toTrack.isEmpty() && onTrack) onTrack(include, toTrack);
+    waitingTicks.append({include, changes});
+    if (ticking.running()) return;
+    ticking = spawn(weak_from_this(), [this]() -> Task<> {
+        while (!waitingTicks.isEmpty()) {
+            const auto [include, changes] = waitingTicks.first();
+            const Ticked before{commitOverrides.peek(), excludedLines.peek()};
+            const Ticked ticked = co_await background([=, now = ticks()] {
+                Ticked ticked = before;
+                tick(include, changes, now, ticked);
+                return ticked;
+            });
+            const bool isCurrent = commitOverrides.peek().isSharedWith(before.overrides) && excludedLines.peek().isSharedWith(before.leftOut);
+            if (!isCurrent) continue;
+            waitingTicks.removeFirst();
+            showTicked(include, ticked);
+        }
+    });
+}
+
+void Project::showTicked(bool include, const Ticked& ticked) {
+    if (ticked.isNew) {
+        commitOverrides.set(ticked.overrides);
+        excludedLines.set(ticked.leftOut);
+    }
+    if (!ticked.toTrack.isEmpty() && onTrack) onTrack(include, ticked.toTrack);
 }
 
 // After a refresh: files that have left the list take their choices along, and a tick may have become the default.
 void Project::pruneInclusion() {
     if (commitOverrides.peek().isEmpty() && excludedLines.peek().isEmpty()) return;
+    const Ticks now = ticks();
     QHash<QString, bool> defaults;
     for (const FileChange& change : status.peek().changes) {
         const bool matters = commitOverrides.peek().contains(change.path) || excludedLines.peek().contains(change.path);
-        if (matters && !defaults.contains(change.path)) defaults[change.path] = isTickedByDefault(change);
+        if (matters && !defaults.contains(change.path)) defaults[change.path] = now.isDefault(change);
     }
     auto overrides = commitOverrides.peek();
     if (tracking == 0) overrides.removeIf([&](const auto& entry) { return defaults.value(entry.key(), entry.value()) == entry.value(); });

@@ -4,25 +4,19 @@
 #include "git/Files.h"
 #include "git/Repositories.h"
 #include "git/status/StaleIndex.h"
-#include "model/Project.h"
+#include "model/FileTreeIndex.h"
+#include "model/ProjectTicks.h"
+#include "model/freeelsewhere.h"
 #include "platform/files/paths.h"
 #include "platform/tasks/quietly.h"
+#include "platform/tasks/parallel.h"
 #include "platform/text/text.h"
 #include "platform/windows/window.h"
+#include "settings/Settings.h"
 
 namespace qorv {
 
 using namespace std::chrono_literals;
-
-// To free thousands of files takes longer than a frame. A view holds the old ones until it is built anew.
-template <class T>
-static void freeElsewhere(T old, qsizetype files, const std::weak_ptr<void>& owner) {
-    if (files < 1000) return;
-    spawn(owner, [old = std::make_shared<T>(std::move(old))]() -> Task<> {
-        co_await sleepFor(500ms);
-        co_await background([&] { *old = T(); }, Lane::Quiet);
-    });
-}
 
 void Project::refresh(double patience) {
     if (needsAccess.peek() || isDormant) return;
@@ -44,6 +38,12 @@ void Project::refresh(double patience) {
 
 Task<> Project::upToDate() const {
     while (isRefreshing.peek()) co_await refreshTask.ended();
+    if (ticking.running()) co_await ticking.ended();
+}
+
+// What a refresh sets off is a part of it, when it comes to the rest after it.
+void Project::endWork() {
+    if (!isRefreshing.peek()) lastRefresh = seconds();
 }
 
 void Project::scheduleRefresh() {
@@ -88,51 +88,102 @@ Task<> Project::readStatus() {
     if (watch && watch->lostRoot()) gitDirectory.reset();                // what is there now may be another repository
     if (!url.isRemote()) co_await findGitDirectory();                    // a host's status does without: one way less
     const double begun = seconds();
-    auto [next, isCounted, made] = co_await background(
-        [repo = url, directory = gitDirectory, split = usesStagingArea.peek(), known = lineCounts, shown = status.peek(),
-         list = listingMaker(listedFilter.peek())] {
-            RepoStatus status = Git::status(directory, split, repo);
-            const bool isCounted = Git::putCounts(status, known, repo);
-            if (status == shown) return std::tuple(shown, isCounted, PreparedListing());       // the same lists are quickly compared
-            PreparedListing made = list(status);
-            return std::tuple(std::move(status), isCounted, std::move(made));
-        });
+    RepoStatus next = co_await background([repo = url, directory = gitDirectory, split = usesStagingArea.peek(), last = status.peek()] {
+        return Git::status(directory, split, repo, last);
+    });
     if (seconds() - begun > 0.3) freshenIndex();
     co_await prefillMergeMessage(next.operation);
-    if (!isCounted) countLines();
-    if (std::exchange(heardOfFiles, false) && next == status.peek()) leaveOutIgnored();
 
-    const RepoStatus& last = status.peek();
-    if (next != last) {
-        if (url.isRemote()) {                      // nobody watches its folder
-            fileIndexStale = true;
-            if (next.headOID != last.headOID || next.branch != last.branch) markLogStale();
-        }
-        show(std::move(next), std::move(made));
+    const int before = timesChanged;
+    const auto head = [this] { return std::pair(status.peek().headOID, status.peek().branch); };
+    const auto lastHead = head();
+    if (!next.changes.isSharedWith(status.peek().changes) || next != status.peek()) {
+        unshown = std::move(next);
+        co_await showLatest().ended();
+    }
+    countLines();
+    const bool isSame = timesChanged == before;
+    if (std::exchange(heardOfFiles, false) && isSame) leaveOutIgnored();
+    if (!isSame && url.isRemote()) {               // nobody watches its folder
+        fileIndexStale = true;
+        if (head() != lastHead) markLogStale();
     }
     pruneInclusion();
 }
 
-void Project::show(RepoStatus next, PreparedListing made) {
-    std::swap(prepared, made);
-    status.modify([&](RepoStatus& shown) { std::swap(shown, next); });
-    const qsizetype files = next.changes.size();
-    freeElsewhere(std::pair(std::move(next), std::move(made)), files, weak_from_this());
+// What was read last, with the line counts that are known, the user's filter and closed folders. A change of any of these overtakes
+// the worker that makes the rows. It then begins anew, so that nothing comes back that is gone.
+Job Project::showLatest() {
+    timesAsked++;
+    if (showing.running()) return showing;
+    return showing = spawn(weak_from_this(), [this]() -> Task<> {
+        for (int asked = 0; asked != timesAsked;) {
+            asked = timesAsked;
+            co_await showOnce();
+        }
+    });
 }
 
-// Until the rows are made, the list and all that is done in it keep to the filter before.
-void Project::applyFilter() {
-    constexpr qsizetype few = 1000;                // files that are listed within a frame
-    filtering.cancel();
-    if (listedFilter.peek() == filter.peek()) return;
-    if (status.peek().changes.size() < few) return listedFilter.set(filter.peek());
-    filtering.replace(weak_from_this(), [this, text = filter.peek()]() -> Task<> {
-        PreparedListing made = co_await background([shown = status.peek(), list = listingMaker(text)] { return list(shown); });
-        std::swap(prepared, made);
-        listedFilter.set(text);
-        const qsizetype files = made.listing.all.size();
-        freeElsewhere(std::move(made), files, weak_from_this());
+Task<> Project::showOnce() {
+    struct Made {
+        RepoStatus status;
+        PreparedListing list;
+        NextCommit commit;
+        std::shared_ptr<const TreeChanges> tree;
+    };
+    const int asked = timesAsked;
+    const bool isRead = unshown.has_value();
+    const RepoStatus shown = status.peek();
+    const ListingInput wanted{filter.peek(), Settings::shared().flatList.peek(), collapsed.peek()};
+    const Git::KnownCounts counts = isRead || hasNewCounts ? lineCounts : Git::KnownCounts();
+    const bool staging = usesStagingArea.peek();
+    Made made = co_await background([=, latest = std::exchange(unshown, {}).value_or(shown), before = prepared, inTree = preparedTree,
+                                     overrides = commitOverrides.peek(), leftOut = excludedLines.peek()]() mutable {
+        Made made{std::move(latest), {wanted, {}}, {}, inTree};
+        Git::putCounts(made.status, counts);
+        if (made.status == shown) made.status = shown;         // the same lists are quickly compared
+        auto& [input, listing] = made.list;
+        input.changes = staging && made.status.isSplit ? made.status.halves : made.status.changes;
+        const Ticks ticks(made.status, staging, overrides, leftOut);
+        const bool isInTree = !inTree || inTree->all.isSharedWith(made.status.changes);
+        std::tie(listing, made.commit, made.tree) = inParallel(
+            [&] { return input == before.input ? before.listing : ChangeTree::listing(input); },
+            [&] { return ticks.sumUp(input.changes, ChangeTree::filtered(input.changes, input.filter)); },
+            [&] { return isInTree ? inTree : std::make_shared<const TreeChanges>(made.status.changes); });
+        return made;
     });
+    const bool isOvertaken = asked != timesAsked || (!isRead && !status.peek().changes.isSharedWith(shown.changes));
+    if (isOvertaken) {
+        if (isRead && !unshown) unshown = std::move(made.status);
+        co_return;
+    }
+    hasNewCounts = false;
+    std::swap(prepared, made.list);
+    if (made.tree) std::swap(preparedTree, made.tree);
+    listedFilter.set(wanted.filter);
+    listedCollapsed.set(wanted.collapsed);
+    if (!made.status.changes.isSharedWith(shown.changes) || made.status != shown) {
+        status.modify([&](RepoStatus& status) { std::swap(status, made.status); });
+        timesChanged++;
+    }
+    preparedCommit.modify([&](NextCommit& commit) { std::swap(commit, made.commit); });
+    const qsizetype files = made.status.changes.size();
+    freeElsewhere(std::move(made), files, weak_from_this());
+}
+
+// Until the rows are made, the list and all that is done in it keep to the choices before.
+void Project::followChoices() {
+    if (listedFilter.peek() == filter.peek() && listedCollapsed.peek() == collapsed.peek() && !showing.running()) return;
+    if (allChanges().size() < thousands) {
+        listedFilter.set(filter.peek());
+        listedCollapsed.set(collapsed.peek());
+        if (!showing.running()) return;
+    }
+    showLatest();
+}
+
+void Project::followTicks() {
+    if (allChanges().size() >= thousands || showing.running()) showLatest();
 }
 
 Task<> Project::findGitDirectory() {
@@ -141,22 +192,20 @@ Task<> Project::findGitDirectory() {
     co_await watchGitFolders();
 }
 
-// The list does not wait for it. One that was changed meanwhile has asked for a count of its own, which then has less to do.
+// The list does not wait for it. What is known already costs no Git.
 void Project::countLines() {
     counting.queue(weak_from_this(), [this]() -> Task<> {
-        const RepoStatus asked = status.peek();
-        auto [counted, known, made] = co_await background([asked, before = lineCounts, repo = url, list = listingMaker(listedFilter.peek())] {
-            RepoStatus status = asked;
+        auto [known, isNew] = co_await background([shown = status.peek(), before = lineCounts, repo = url] {
+            RepoStatus status = shown;
             Git::KnownCounts known = Git::countLines(status, before, repo);
-            if (status == asked) return std::tuple(asked, std::move(known), PreparedListing());
-            PreparedListing made = list(status);
-            return std::tuple(std::move(status), std::move(known), std::move(made));
+            return std::pair(std::move(known), status != shown);
         });
         std::swap(lineCounts, known);
+        hasNewCounts = true;
         const qsizetype files = known.size();
         freeElsewhere(std::move(known), files, weak_from_this());
-        const bool isCurrent = asked.changes.constData() == status.peek().changes.constData();
-        if (isCurrent && counted != asked) show(std::move(counted), std::move(made));
+        if (isNew) showLatest();
+        endWork();
     });
 }
 
@@ -172,7 +221,9 @@ void Project::freshenIndex() {
 
 // The files that were written mean nothing to Git: perhaps a build has begun. The folder of the file that is shown stays watched.
 void Project::leaveOutIgnored() {
-    if (!watch || watch->leavesOut() || showsIgnored) return;
+    constexpr double pause = 10;                   // a text that is saved again and again looks the same as a build in a new folder
+    if (!watch || showsIgnored || (watch->leavesOut() && seconds() - askedForIgnored < pause)) return;
+    askedForIgnored = seconds();
     findingIgnored.replace(weak_from_this(), [this]() -> Task<> {
         QStringList folders = co_await background([repo = url] { return quietly([&] { return Git::ignoredFolders(repo); }); });
         if (const auto& shown = browsedPath.peek()) {

@@ -70,21 +70,22 @@ QList<IgnoreTarget> AppStore::ignoreTargets(const ChangeRow& row, const Project&
     return targets;
 }
 
-static void tickOrUntick(const QList<FileChange>& changes, Project& project, AppStore& store) {
-    const auto areAllOn = [&] {
-        return std::ranges::all_of(changes, [&](const auto& change) { return project.inclusion(change) == Inclusion::on; });
-    };
+static void tickOrUntick(const QList<FileChange>& changes, bool areAllOn, Project& project, AppStore& store) {
     if (changes.isEmpty()) return;
-    const bool wereAllOn = areAllOn();
-    project.setIncluded(!wereAllOn, changes);
-    if (wereAllOn && areAllOn() && !project.isStaging())
+    project.setIncluded(!areAllOn, changes);
+    if (areAllOn && std::ranges::all_of(changes, [&](const auto& change) { return project.isAlwaysIncluded(change); }))
         store.showToast(say("This came with the merge, so its commit always includes it", "这是合并带来的改动，合并提交一定会包含它"));
 }
 
-void AppStore::toggleIncluded(Project& project) { tickOrUntick(selectedChanges(project), project, *this); }
+void AppStore::toggleIncluded(Project& project) {
+    const auto changes = selectedChanges(project);
+    const bool areAllOn = std::ranges::all_of(changes, [&](const auto& change) { return project.inclusion(change) == Inclusion::on; });
+    tickOrUntick(changes, areAllOn, project, *this);
+}
 
 void AppStore::toggleIncluded(const ChangeRow& row, Project& project) {
-    tickOrUntick(changesIn({row.id}, project), project, *this);
+    const auto changes = row.file() ? QList{*row.file()} : changesIn({row.id}, project);
+    tickOrUntick(changes, project.inclusion(row) == Inclusion::on, project, *this);
 }
 
 }  // namespace qorv

@@ -48,7 +48,7 @@ void AppStore::openGroup(const QString& folder) {
     for (auto* project : members) project->refresh();
     auto row = shown->selectedChangeID.peek();
     const auto changes = shown->allChanges();
-    if (std::ranges::none_of(changes, [&](const auto& change) { return ChangeTree::rowID(change) == row; })) row.reset();
+    if (!row || !ChangeTree::find(*row, changes)) row.reset();
     focusGroupMember(*shown, row);
 }
 

@@ -18,11 +18,9 @@ static std::optional<qsizetype> placeOf(const std::optional<QString>& text, QStr
 }
 
 // The ends are ends. Without a current file it begins at one of them.
-static std::optional<FileStep> neighbour(const QList<FileStep>& files, std::optional<qsizetype> current, int offset) {
-    if (files.isEmpty()) return {};
-    if (!current) return offset > 0 ? files.first() : files.last();
-    qsizetype target = *current + offset;
-    return target >= 0 && target < files.size() ? std::optional(files[target]) : std::nullopt;
+static std::optional<qsizetype> neighbour(qsizetype count, std::optional<qsizetype> current, int offset) {
+    const qsizetype target = current ? *current + offset : offset > 0 ? 0 : count - 1;
+    return target >= 0 && target < count ? std::optional(target) : std::nullopt;
 }
 
 static std::optional<FileStep> treeStep(const Project& project, int offset) {
@@ -32,14 +30,16 @@ static std::optional<FileStep> treeStep(const Project& project, int offset) {
     }
     auto current = placeOf(project.browsedPath.peek(), &FileStep::path, files);
     if (!current) current = placeOf(project.treeSelectedID.peek(), &FileStep::rowID, files);
-    return neighbour(files, current, offset);
+    const auto next = neighbour(files.size(), current, offset);
+    return next ? std::optional(files[*next]) : std::nullopt;
 }
 
 static std::optional<FileStep> listStep(FileStep::List list, const QList<FileChange>& changes,
                                         const std::optional<QString>& selectedID, int offset) {
-    QList<FileStep> files;
-    for (const auto& change : changes) files.append({list, ChangeTree::rowID(change), change.path});
-    return neighbour(files, placeOf(selectedID, &FileStep::rowID, files), offset);
+    const auto* selected = selectedID ? ChangeTree::find(*selectedID, changes) : nullptr;
+    const auto current = selected ? std::optional(selected - changes.constData()) : std::nullopt;
+    const auto next = neighbour(changes.size(), current, offset);
+    return next ? std::optional(FileStep{list, ChangeTree::rowID(changes[*next]), changes[*next].path}) : std::nullopt;
 }
 
 std::optional<FileStep> AppStore::nextFileStep(int offset) const {

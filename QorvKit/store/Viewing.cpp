@@ -123,6 +123,17 @@ void AppStore::showCommitFile(Project& project) {
     if (!isReading || !shown || shown->root != project.url) viewer->close();
 }
 
+// As the Changes tab shows them, with every folder open.
+static std::optional<FileChange> firstListed(const Project& project) {
+    const ChangeListing& listing = project.changeListing.peek();
+    for (const ChangeRow& row : listing.rows) {
+        if (row.file()) return *row.file();
+        if (!row.isExpanded) break;
+    }
+    const auto listed = ChangeTree::files(ChangeTree::rows(listing.shown, Settings::shared().flatList.peek(), {}, {}, true));
+    return listed.isEmpty() ? std::nullopt : std::optional(listed.first());
+}
+
 void AppStore::showSelectedChange(Project& project) {
     if (const auto& comparison = project.comparison.peek()) return showComparisonSelection(*comparison, project);
 
@@ -135,9 +146,7 @@ void AppStore::showSelectedChange(Project& project) {
         if (change) return showWorkingTreeChange(*change, project);
         if (viewer->hasUnsavedEdits(project.url, shown->path)) return;
     } else if (id) {
-        for (const auto& change : changes) {
-            if (ChangeTree::rowID(change) == *id) return showWorkingTreeChange(change, project);
-        }
+        if (const auto* change = ChangeTree::find(*id, changes)) return showWorkingTreeChange(*change, project);
         // It is gone. Staging only moves it to the other section.
         const QString path = *RowIds::filePath(*id);
         auto* moved = project.usesStagingArea.peek() && project.status.peek().isSplit ? changeAt(path, changes) : nullptr;
@@ -149,9 +158,9 @@ void AppStore::showSelectedChange(Project& project) {
         // What was typed there stays in sight, but for a conflict that has been settled.
         if (viewer->hasUnsavedEdits(project.url, path) && !viewer->showsConflicts()) return viewer->refresh(project.status.peek().headOID);
     }
-    if (auto listed = listedChanges(changes, project); !listed.isEmpty()) {
-        project.selectedChangeID.set(ChangeTree::rowID(listed.first()));
-        return showWorkingTreeChange(listed.first(), project);
+    if (const auto first = firstListed(project)) {
+        project.selectedChangeID.set(ChangeTree::rowID(*first));
+        return showWorkingTreeChange(*first, project);
     }
     project.selectedChangeID.set({});
     // A file opened before the first status is there stays.
@@ -161,6 +170,9 @@ void AppStore::showSelectedChange(Project& project) {
 
 // As the Changes tab shows them, with every folder open.
 QList<FileChange> AppStore::listedChanges(const QList<FileChange>& changes, const Project& project) const {
+    const ChangeListing& listing = project.comparison.peek() ? project.compareListing.peek() : project.changeListing.peek();
+    const bool areOpen = std::ranges::all_of(listing.rows, &ChangeRow::isExpanded);
+    if (areOpen && listing.all.isSharedWith(changes)) return ChangeTree::files(listing.rows);
     return ChangeTree::files(ChangeTree::rows(changes, settings.flatList.peek(), {}, project.listedFilter.peek(), true));
 }
 
@@ -224,8 +236,8 @@ void AppStore::showTab(ProjectTab tab) {
 void AppStore::followSelectedChange(Project& project) {
     if (&project != selectedProject() || project.tab.peek() != ProjectTab::changes || !project.selectedChangeID.peek()) return;
     const auto changes = project.allChanges();
-    auto change = std::ranges::find(changes, *project.selectedChangeID.peek(), ChangeTree::rowID);
-    if (change == changes.end()) return;
+    const auto* change = ChangeTree::find(*project.selectedChangeID.peek(), changes);
+    if (!change) return;
     if (project.browsedPath.peek() != change->path) project.browsedPath.set({});
     showWorkingTreeChange(*change, project);
     noteRecent(change->path, project);

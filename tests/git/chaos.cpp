@@ -100,7 +100,7 @@ class Chaos {
             {"edit", [this] { write(existingName()); }},
             {"delete outside", [this] { deleteOutside(existingName()); }},
             {"stage", [this] { keep(WorkingTree::stage(someChanges(false), repo)); }},
-            {"unstage", [this] { keep(WorkingTree::unstage(Git::status({}, true, here).staged, repo)); }},
+            {"unstage", [this] { keep(WorkingTree::unstage(Git::status({}, true, here).staged(), repo)); }},
             {"commit staged", [this] { WorkingTree::commitStaged("staged", false, repo); }},
             {"commit files", [this] { WorkingTree::commitFiles(someChanges(false), "files", upTo(1, random), repo); }},
             {"undo commit", [this] { undoCommit(); }},
@@ -165,7 +165,7 @@ class Chaos {
 
     QList<FileChange> someChanges(bool split) {
         const RepoStatus status = Git::status({}, split, here);
-        QList<FileChange> changes = split ? status.staged + status.unstaged : status.changes;
+        QList<FileChange> changes = split ? status.halves : status.changes;
         changes.removeIf([this](const FileChange&) { return upTo(2, random) == 0; });
         for (const FileChange& change : changes) story += ' ' + change.path;
         return changes;

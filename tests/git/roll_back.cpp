@@ -34,7 +34,7 @@ class RollBack : public testing::Test {
    protected:
     QList<FileChange> split() const {
         const RepoStatus status = Git::status({}, true, repo.location());
-        return status.staged + status.unstaged;
+        return status.halves;
     }
     const test::SoundRepository repo;
     const Location here = repo.location();

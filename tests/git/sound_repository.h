@@ -33,8 +33,8 @@ class SoundRepository : public Repository {
 
     // What the program's own lists would hand to an operation. A change that is not there fails the test.
     FileChange change(const QString& path) const { return find(Git::status({}, false, location()).changes, path); }
-    FileChange staged(const QString& path) const { return find(Git::status({}, true, location()).staged, path); }
-    FileChange unstaged(const QString& path) const { return find(Git::status({}, true, location()).unstaged, path); }
+    FileChange staged(const QString& path) const { return find(Git::status({}, true, location()).staged(), path); }
+    FileChange unstaged(const QString& path) const { return find(Git::status({}, true, location()).unstaged(), path); }
     QList<FileChange> allChanges() const { return Git::status({}, false, location()).changes; }
 
     // Commits some files and puts a folder in the place of one, a file in that of a folder, and a link in that of another.

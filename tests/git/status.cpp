@@ -86,7 +86,8 @@ TEST(Status, SplitsChangesByTheirSides) {
     RepoStatus status =
         Git::parseStatus(joined({"1 MM N... 1 1 1 a b both", "1 A. N... 1 1 1 a b added", "1 .D N... 1 1 1 a b gone",
                                  "2 RM N... 1 1 1 a b R90 new", "old", "? fresh", "u UU N... 1 1 1 1 a b c fight"}));
-    const auto [staged, unstaged] = Git::splitChanges(status.changes);
+    status.halves = Git::splitChanges(status.changes);
+    const QList<FileChange> staged = status.staged(), unstaged = status.unstaged();
     EXPECT_THAT(described(staged), testing::ElementsAre("A A  +? -? added", "M MM +? -? both", "R RM +? -? new < old"));
     EXPECT_THAT(described(unstaged), testing::ElementsAre("M MM +? -? both", "! UU +? -? fight", "N ?? +? -? fresh",
                                                           "D  D +? -? gone", "M RM +? -? new"));
@@ -130,8 +131,8 @@ TEST(Status, OfAWorkingTreeWithEverything) {
                     "M  M +0 -6 file2", "M MM +2 -1 file10", "R R  +0 -0 target < moved", "D  D +0 -6 gone", "M  M +? -? image",
                     "N ?? +2 -0 " + shownPath(latin1), "N ?? +0 -0 " + shownPath(broken), "N ?? +1 -0 -n", "N ?? +? -? binary",
                     "N ?? +2 -0 wide", "N ?? +? -? large", "N ?? +524288 -0 full", "N ?? +? -? endless"));
-    EXPECT_THAT(described(status.staged), testing::ElementsAre("M MM +0 -1 file10", "R R  +0 -0 target < moved"));
-    EXPECT_TRUE(described(status.unstaged).contains("M MM +2 -0 file10"));
+    EXPECT_THAT(described(status.staged()), testing::ElementsAre("M MM +0 -1 file10", "R R  +0 -0 target < moved"));
+    EXPECT_TRUE(described(status.unstaged()).contains("M MM +2 -0 file10"));
 
     QStringList names;
     for (const FileChange& change : status.changes) names.append(change.path);
@@ -230,20 +231,21 @@ TEST(LineCounts, AreKnownUntilTheFileChanges) {
     repo.write("b", "1\n2\n3\n");
     repo.write("new", "x\n");
     RepoStatus status = Git::status({}, false, repo.location());
-    EXPECT_FALSE(Git::putCounts(status, {}, repo.location()));
     Git::KnownCounts known = Git::countLines(status, {}, repo.location());
     const QList<FileChange> all = status.changes;
     EXPECT_THAT(described(all), testing::ElementsAre("M  M +0 -1 a", "M  M +1 -0 b", "N ?? +1 -0 new"));
 
     status = Git::status({}, false, repo.location());
-    EXPECT_TRUE(Git::putCounts(status, known, repo.location()));
+    Git::putCounts(status, known);
     EXPECT_EQ(status.changes, all);
+    known["a"].additions = 7;                      // would be counted anew
+    known = Git::countLines(status, known, repo.location());
+    EXPECT_THAT(described(status.changes), testing::ElementsAre("M  M +7 -1 a", "M  M +1 -0 b", "N ?? +1 -0 new"));
 
     repo.write("a", "");
     repo.commit("second", "b", "1\n2\n3\n");     // "a" is committed empty, "b" with three lines
     repo.write("b", "1\n");
     status = Git::status({}, false, repo.location());
-    EXPECT_FALSE(Git::putCounts(status, known, repo.location()));
     known = Git::countLines(status, known, repo.location());
     EXPECT_THAT(described(status.changes), testing::ElementsAre("M  M +0 -2 b"));
     EXPECT_EQ(known.size(), 1);

@@ -75,7 +75,7 @@ TEST_F(Undoing, BringsRolledBackFilesBack) {
     });
     expectReturn([&](const Location& location) {
         const RepoStatus status = Git::status({}, true, here);
-        const auto done = WorkingTree::rollBackByStage(status.staged + status.unstaged, location);
+        const auto done = WorkingTree::rollBackByStage(status.halves, location);
         EXPECT_FALSE(done.error);
         return done.record;
     });

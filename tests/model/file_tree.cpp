@@ -81,7 +81,7 @@ TEST(FileTree, ShowsAnotherRepositoryAsAFolder) {
     FileTreeIndex index({"nested/", "y"}, {});
     index.add({{"nested", {{"x", false}}}});
     EXPECT_THAT(index.paths, ElementsAre("y", "nested/x"));
-    EXPECT_THAT(shown(index.rows({"nested"}, {{.path = "nested/"}})), ElementsAre("nested/ 1 #", "  x #", "y"));
+    EXPECT_THAT(shown(index.rows({"nested"}, QList<FileChange>{{.path = "nested/"}})), ElementsAre("nested/ 1 #", "  x #", "y"));
 }
 
 TEST(FileTree, ListsMatchesInTheirOrder) {

@@ -57,7 +57,7 @@ TEST(Inclusion, LeavesItToTheIndexWhereThatIsUsed) {
     FileChange staged = modified, unstaged = modified;
     staged.stage = Stage::staged;
     unstaged.stage = Stage::unstaged;
-    project.status.set({.changes = {modified}, .staged = {staged}, .unstaged = {unstaged}, .isSplit = true});
+    project.status.set({.changes = {modified}, .halves = {staged, unstaged}, .isSplit = true});
     EXPECT_EQ(project.allChanges(), QList<FileChange>{modified});
     project.usesStagingArea.set(true);
     EXPECT_EQ(project.allChanges(), (QList<FileChange>{staged, unstaged}));

@@ -24,12 +24,15 @@ struct ChangesTest : StoreTest {
         settle();
     }
 
-    // Until all that was started has ended, and the last status is there.
+    // Until all that was started has ended, and the last status is there. One task may set off the next some turns later.
     void settle() const {
         EXPECT_TRUE(waitFor([&] {
             const auto isBusy = [](const auto& shown) { return shown->isRefreshing.peek() || shown->work->isCommitting.peek() || shown->work->activity.peek(); };
-            QCoreApplication::processEvents();
-            return !store->isWriting() && backgroundCalls() == 0 && std::ranges::none_of(store->projects.peek(), isBusy);
+            for (int turn = 0; turn < 5; turn++) {
+                QCoreApplication::processEvents();
+                if (store->isWriting() || backgroundCalls() > 0 || std::ranges::any_of(store->projects.peek(), isBusy)) return false;
+            }
+            return true;
         }));
     }
     void refresh(Project& shown) const {

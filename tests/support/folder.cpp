@@ -10,9 +10,10 @@
 namespace qorv::test {
 
 Folder::Folder() {
-    char name[] = "/tmp/qorvel-test-XXXXXX";
-    if (!mkdtemp(name)) throw Error{"no folder below /tmp"};
-    place = name;
+    const char* chosen = getenv("TMPDIR");         // a benchmark of many files wants one in memory
+    QByteArray name = QByteArray(chosen && *chosen ? chosen : "/tmp") + "/qorvel-test-XXXXXX";
+    if (!mkdtemp(name.data())) throw Error{"no folder in " + pathFromBytes(name)};
+    place = pathFromBytes(name);
 }
 
 Folder::~Folder() { files::removeItem(place); }

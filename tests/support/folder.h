@@ -9,7 +9,7 @@
 
 namespace qorv::test {
 
-// A folder of its own below /tmp, removed with everything in it.
+// A folder of its own in $TMPDIR, else /tmp, removed with everything in it.
 class Folder {
    public:
     Folder();

@@ -40,7 +40,7 @@ TEST_F(CommitPanels, SaysWhatTheNextCommitTakes) {
     const RepoStatus ticked{.branch = "main", .headOID = repository.head(), .changes = {modified("a"), modified("b"), modified("new", FileChange::Kind::untracked)}};
     RepoStatus split = ticked, merging = ticked;
     split.isSplit = true;
-    split.staged = {staged("a")};
+    split.halves = {staged("a")};
     merging.operation = RepoOperation::merge;
     for (FileChange& change : merging.changes) change.indexState = change.kind == FileChange::Kind::untracked ? u'?' : u'M';
 

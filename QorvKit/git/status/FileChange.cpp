@@ -1,9 +1,12 @@
 #include "git/status/FileChange.h"
 
+#include "platform/tasks/parallel.h"
 #include "platform/text/text.h"
 
 #include <algorithm>
+#include <iterator>
 #include <numeric>
+#include <span>
 #include <vector>
 
 namespace qorv {
@@ -14,14 +17,38 @@ std::optional<FileChange::IndexShare> FileChange::indexShare() const {
     return worktreeState == u' ' ? IndexShare::all : IndexShare::part;
 }
 
+// In halves, side by side, while there are more than `most`.
+template <class Before>
+static void sortInParallel(std::span<qsizetype> places, const Before& isBefore, size_t most) {
+    if (places.size() <= most) {
+        std::ranges::stable_sort(places, isBefore);
+        return;
+    }
+    const auto [first, second] = std::pair(places.first(places.size() / 2), places.subspan(places.size() / 2));
+    const auto sort = [&](std::span<qsizetype> half) { return sortInParallel(half, isBefore, most), true; };
+    inParallel([&] { return sort(first); }, [&] { return sort(second); });
+    std::inplace_merge(places.begin(), second.begin(), places.end(), isBefore);
+}
+
 void sortByPath(QList<FileChange>& changes) {
-    std::vector<std::pair<QByteArray, qsizetype>> order;
-    order.reserve(changes.size());
-    for (qsizetype i = 0; i < changes.size(); i++) order.emplace_back(nameKey(changes[i].path), i);
-    std::sort(order.begin(), order.end());  // the position makes it stable
+    const QList<FileChange>& all = changes;
+    std::vector<QByteArray> keys;                  // plain names are compared faster without
+    if (std::ranges::any_of(all, containsNonASCII, &FileChange::path)) {
+        const auto make = [&](qsizetype from, qsizetype to) {
+            std::vector<QByteArray> some;
+            for (qsizetype i = from; i < to; i++) some.push_back(nameKey(all[i].path));
+            return some;
+        };
+        for (auto& some : inStretches(all.size(), 1000, make)) std::ranges::move(some, std::back_inserter(keys));
+    }
+    std::vector<qsizetype> places(all.size());
+    std::iota(places.begin(), places.end(), 0);
+    const auto isBefore = [&](qsizetype a, qsizetype b) { return keys.empty() ? compareNames(all[a].path, all[b].path) < 0 : keys[a] < keys[b]; };
+    sortInParallel(std::span(places), isBefore, std::max<size_t>(2000, places.size() / 8));
+
     QList<FileChange> sorted;
     sorted.reserve(changes.size());
-    for (const auto& [key, i] : order) sorted.append(std::move(changes[i]));
+    for (const qsizetype place : places) sorted.append(std::move(changes[place]));
     changes = std::move(sorted);
 }
 

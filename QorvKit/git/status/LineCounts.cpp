@@ -38,22 +38,13 @@ void surveyHost(RepoStatus& status, const Location& repo) {
         if (change.kind != Kind::deleted) paths.append(change.path);
     const auto found = HostFiles::survey(paths, repo);
     HostFiles::remember(found, repo);
-    for (auto* list : {&status.changes, &status.unstaged}) {
+    for (auto* list : {&status.changes, &status.halves}) {
         for (FileChange& change : *list) {
             const auto survey = found.find(change.path);
             if (change.kind != Kind::untracked || survey == found.end()) continue;
             change.additions = survey->lines;
             change.deletions = survey->lines ? std::optional(0) : std::nullopt;
         }
-    }
-}
-
-void setCounts(QList<FileChange>& changes, const LineCounts& counts) {
-    for (FileChange& change : changes) {
-        const auto found = counts.find(change.path);
-        if (change.kind == Kind::untracked) continue;
-        change.additions = found == counts.end() ? std::nullopt : found->added;
-        change.deletions = found == counts.end() ? std::nullopt : found->removed;
     }
 }
 
@@ -67,11 +58,23 @@ struct Version {
 // Tells versions of files apart. Staged lines depend on the commit and the index, others also on the file on disk.
 class Versions {
    public:
-    Versions(const RepoStatus& status, const Location& repo) : head(status.headOID.value_or(QString())), repo(repo) {}
+    Versions(const RepoStatus& status, const Location& repo) : head(status.headOID.value_or(QString())) {
+        const QList<FileChange>& changes = status.changes;
+        const auto look = [&](qsizetype from, qsizetype to) {
+            std::vector<files::FileInfo> found;
+            for (qsizetype i = from; i < to; i++) found.push_back(files::info(join(repo.path(), changes[i].path)).value_or(files::FileInfo()));
+            return found;
+        };
+        files.reserve(changes.size());
+        qsizetype next = 0;
+        for (const auto& some : inStretches(changes.size(), 1000, look))
+            for (const files::FileInfo& file : some) files.insert(changes[next++].path, file);
+    }
 
-    Version of(const FileChange& change) {
+    Version of(const FileChange& change) const {
         const bool isStaged = change.stage == Stage::staged;
-        const files::FileInfo* file = isStaged ? nullptr : &onDisk(change.path);
+        const auto found = isStaged ? files.cend() : files.constFind(change.path);
+        const files::FileInfo* file = found == files.cend() ? nullptr : &*found;
         const bool differsFromHead = change.stage != Stage::unstaged && change.indexState != u' ' && change.indexState != u'?';
         return {qHashMulti(1, change.indexHash.value_or(QString()), differsFromHead ? head : QString(),
                            change.oldPath.value_or(QString()), file ? file->mtime : 0, file ? file->size : 0, file ? file->inode : 0),
@@ -79,21 +82,22 @@ class Versions {
     }
 
    private:
-    const files::FileInfo& onDisk(const QString& path) {
-        const auto known = files.constFind(path);
-        if (known != files.cend()) return *known;
-        return *files.insert(path, files::info(join(repo.path(), path)).value_or(files::FileInfo()));
-    }
-
     QString head;
-    Location repo;
     QHash<QString, files::FileInfo> files;
 };
 
+enum Compared { withHead, staged, unstaged };
+
 // Untracked files and conflicts are the same in both lists.
+Compared comparedWith(const FileChange& change) {
+    if (!change.stage || change.kind == Kind::untracked || change.kind == Kind::conflicted) return withHead;
+    return change.stage == Stage::staged ? staged : unstaged;
+}
+
 QString keyOf(const FileChange& change) {
-    if (!change.stage || change.kind == Kind::untracked || change.kind == Kind::conflicted) return change.path;
-    return change.path + (change.stage == Stage::staged ? "//staged" : "//unstaged");
+    static const QString ends[] = {"", "//staged", "//unstaged"};
+    const Compared how = comparedWith(change);
+    return how == withHead ? change.path : change.path + ends[how];
 }
 
 // ---------------------------------------------------------------------------------------------------- Asking Git
@@ -158,12 +162,19 @@ void countOnHost(RepoStatus& status, const Location& repo) {
     QString script;
     for (const QStringList& command : commands) script += hostCommand(command, repo) + "; printf '\\0\\0\\0'\n";
     const SSHReply reply = quietly([&] { return SSHSession::run(script, *repo.sshTarget()); });
-    QList<FileChange>* const lists[] = {&status.changes, &status.staged, &status.unstaged};
     QByteArrayView rest = reply.output;
-    for (qsizetype i = 0; i < commands.size(); i++) {
+    for (int i = 0; i < int(commands.size()); i++) {
         const qsizetype end = rest.indexOf(QByteArrayView("\0\0\0", 3));
         if (end < 0) return;
-        setCounts(*lists[i], parseNumstat(rest.first(end)));
+        const LineCounts counts = parseNumstat(rest.first(end));
+        for (auto* list : {&status.changes, &status.halves}) {
+            for (FileChange& change : *list) {
+                if (change.kind == Kind::untracked || comparedWith(change) != i) continue;
+                const auto found = counts.find(change.path);
+                change.additions = found == counts.end() ? std::nullopt : found->added;
+                change.deletions = found == counts.end() ? std::nullopt : found->removed;
+            }
+        }
         rest = rest.sliced(end + 3);
         while (rest.startsWith('\0')) rest = rest.sliced(1);
     }
@@ -191,23 +202,21 @@ void countUntrackedLines(QList<FileChange>& changes, const Location& repo) {
                [&] { return countEveryFourth(3); });
 }
 
-bool putCounts(RepoStatus& status, const KnownCounts& known, const Location& repo) {
-    Versions versions(status, repo);
-    bool isCurrent = true;
-    for (auto* list : {&status.changes, &status.staged, &status.unstaged}) {
-        for (FileChange& change : *list) {
+void putCounts(RepoStatus& status, const KnownCounts& known) {
+    if (known.isEmpty()) return;
+    for (auto* list : {&status.changes, &status.halves}) {
+        for (qsizetype i = 0; i < list->size(); i++) {
+            const FileChange& change = list->at(i);
             const auto found = known.find(keyOf(change));
-            isCurrent = isCurrent && !repo.isRemote() && found != known.end() && found->version == versions.of(change).number;
-            if (found == known.end()) continue;
-            change.additions = found->additions;   // of the version before, until the new one is counted
-            change.deletions = found->deletions;
+            if (found == known.end() || (change.additions == found->additions && change.deletions == found->deletions)) continue;
+            (*list)[i].additions = found->additions;           // else the list stays the same one
+            (*list)[i].deletions = found->deletions;
         }
     }
-    return isCurrent;
 }
 
 KnownCounts countLines(RepoStatus& status, const KnownCounts& before, const Location& repo) {
-    QList<FileChange>* const lists[] = {&status.changes, &status.staged, &status.unstaged};
+    QList<FileChange>* const lists[] = {&status.changes, &status.halves};
     KnownCounts known;
     if (repo.isRemote()) {
         countOnHost(status, repo);
@@ -217,11 +226,11 @@ KnownCounts countLines(RepoStatus& status, const KnownCounts& before, const Loca
         return known;
     }
 
-    Versions versions(status, repo);
+    const Versions versions(status, repo);
     Question questions[] = {{{baseOf(status)}, {}, {}}, {{"--cached"}, {}, {}}, {{}, {}, {}}};
     QList<FileChange> untracked;
-    for (int i = 0; i < 3; i++) {
-        for (const FileChange& change : *lists[i]) {
+    for (const auto* list : lists) {
+        for (const FileChange& change : *list) {
             const QString key = keyOf(change);
             if (known.contains(key)) continue;
             const Version version = versions.of(change);
@@ -233,7 +242,8 @@ KnownCounts countLines(RepoStatus& status, const KnownCounts& before, const Loca
                 untracked.append(change);
                 continue;
             }
-            QStringList& paths = diffAlgorithm(version.size) == diffAlgorithm(0) ? questions[i].paths : questions[i].longFiles;
+            Question& question = questions[comparedWith(change)];
+            QStringList& paths = diffAlgorithm(version.size) == diffAlgorithm(0) ? question.paths : question.longFiles;
             paths.append(change.path);
             if (change.oldPath) paths.append(*change.oldPath);
         }
@@ -242,7 +252,7 @@ KnownCounts countLines(RepoStatus& status, const KnownCounts& before, const Loca
         const bool isNothing = questions[i].paths.isEmpty() && questions[i].longFiles.isEmpty();
         return isNothing ? LineCounts() : quietly([&] { return answer(questions[i], repo); });
     };
-    const auto [all, staged, unstaged, counted] = inParallel([&] { return ask(0); }, [&] { return ask(1); }, [&] { return ask(2); }, [&] {
+    const auto [fromHead, inIndex, onDisk, counted] = inParallel([&] { return ask(0); }, [&] { return ask(1); }, [&] { return ask(2); }, [&] {
         countUntrackedLines(untracked, repo);
         return untracked;
     });
@@ -250,11 +260,12 @@ KnownCounts countLines(RepoStatus& status, const KnownCounts& before, const Loca
         known[keyOf(change)].additions = change.additions;
         known[keyOf(change)].deletions = change.deletions;
     }
-    const LineCounts* const answers[] = {&all, &staged, &unstaged};
-    for (int i = 0; i < 3; i++) {
-        for (FileChange& change : *lists[i]) {
+    const LineCounts* const answers[] = {&fromHead, &inIndex, &onDisk};
+    for (auto* list : lists) {
+        for (FileChange& change : *list) {
             CountedLines& count = known[keyOf(change)];
-            if (const auto found = answers[i]->find(change.path); found != answers[i]->end() && change.kind != Kind::untracked) {
+            const LineCounts& answer = *answers[comparedWith(change)];
+            if (const auto found = answer.find(change.path); found != answer.end() && change.kind != Kind::untracked) {
                 count.additions = found->added;
                 count.deletions = found->removed;
             }

@@ -15,9 +15,9 @@ struct CountedLines {
 };
 using KnownCounts = QHash<QString, CountedLines>;
 
-// These two never fail: what cannot be counted stays without counts.
-bool putCounts(RepoStatus&, const KnownCounts&, const Location& repo);         // false: some of them are out of date, or missing
-KnownCounts countLines(RepoStatus&, const KnownCounts& before, const Location& repo);  // only what has changed since `before`
+void putCounts(RepoStatus&, const KnownCounts&);   // also those that are out of date
+// Only what has changed since `before`. Never fails: what cannot be counted stays without counts.
+KnownCounts countLines(RepoStatus&, const KnownCounts& before, const Location& repo);
 
 // Counts the lines of the untracked files in the list, as far as they are regular, small and no binaries.
 void countUntrackedLines(QList<FileChange>& changes, const Location& repo);

@@ -4,6 +4,7 @@
 #include "git/Fields.h"
 #include "git/history/Log.h"
 #include "platform/files/paths.h"
+#include "platform/tasks/parallel.h"
 #include "platform/tasks/stop.h"
 #include "platform/text/text.h"
 #include "remote/SSHLocation.h"
@@ -16,6 +17,15 @@ namespace qorv {
 int RepoStatus::conflictCount() const {
     return int(std::ranges::count(changes, FileChange::Kind::conflicted, &FileChange::kind));
 }
+
+static QList<FileChange> withStage(FileChange::Stage stage, const QList<FileChange>& halves) {
+    QList<FileChange> found;
+    std::ranges::copy_if(halves, std::back_inserter(found), [&](const FileChange& change) { return change.stage == stage; });
+    return found;
+}
+
+QList<FileChange> RepoStatus::staged() const { return withStage(FileChange::Stage::staged, halves); }
+QList<FileChange> RepoStatus::unstaged() const { return withStage(FileChange::Stage::unstaged, halves); }
 
 namespace Git {
 
@@ -52,7 +62,7 @@ void readHeader(QByteArrayView record, RepoStatus& status) {
 }
 
 // "1 XY sub mH mI mW hH hI path", and "2 XY sub mH mI mW hH hI Xscore path" whose old path is the next record.
-std::optional<FileChange> readTracked(QByteArrayView record, const std::optional<QString>& oldPath) {
+std::optional<FileChange> readTracked(QByteArrayView record, QByteArrayView oldPath) {
     const size_t count = record.startsWith('2') ? 10 : 9;
     const auto parts = fields(record, ' ', count);
     if (parts.size() != count || parts[1].size() != 2) return {};
@@ -68,7 +78,7 @@ std::optional<FileChange> readTracked(QByteArrayView record, const std::optional
     if (parts[8].startsWith('C')) {
         change.kind = Kind::added;
     } else {
-        change.oldPath = oldPath;
+        if (!oldPath.isNull()) change.oldPath = pathFromBytes(oldPath);
         if (change.kind == Kind::modified) change.kind = Kind::renamed;
     }
     return change;
@@ -78,6 +88,25 @@ std::optional<FileChange> readConflict(QByteArrayView record) {
     const auto parts = fields(record, ' ', 11);
     if (parts.size() != 11) return {};
     return FileChange{.path = pathFromBytes(parts.back()), .kind = Kind::conflicted, .indexState = u'U', .worktreeState = u'U'};
+}
+
+std::optional<FileChange> readChange(QByteArrayView record, QByteArrayView oldPath) {
+    switch (record[0]) {
+        case '1':
+        case '2': return readTracked(record, oldPath);
+        case 'u': return readConflict(record);
+        case '?': break;
+        default: return {};
+    }
+    if (record.size() < 3) return {};
+    return FileChange{.path = pathFromBytes(record.sliced(2)), .kind = Kind::untracked, .indexState = u'?', .worktreeState = u'?'};
+}
+
+size_t filesOf(const RepoStatus& status) {
+    size_t files = qHash(status.headOID.value_or(QString()));
+    for (const FileChange& change : status.changes)
+        if (change.kind != Kind::modified) files = qHashMulti(files, int(change.kind), change.path);
+    return files;
 }
 
 // With the operation in progress, in one exchange.
@@ -97,40 +126,40 @@ RepoStatus statusOnHost(const QStringList& command, const Location& repo) {
 }  // namespace
 
 RepoStatus parseStatus(QByteArrayView porcelain) {
+    struct Entry {
+        QByteArrayView record, oldPath;
+    };
     RepoStatus status;
+    std::vector<Entry> entries;
     const auto all = records(porcelain);
+    entries.reserve(all.size());
     for (size_t i = 0; i < all.size(); i++) {
         const QByteArrayView record = all[i];
-        std::optional<FileChange> change;
-        switch (record[0]) {
-            case '#': readHeader(record, status); break;
-            case '1': change = readTracked(record, {}); break;
-            case '2':
-                // The old path follows even when the record makes no sense.
-                i++;
-                change = readTracked(record, i < all.size() ? std::optional(pathFromBytes(all[i])) : std::nullopt);
-                break;
-            case 'u': change = readConflict(record); break;
-            case '?':
-                if (record.size() > 2)
-                    change = FileChange{.path = pathFromBytes(record.sliced(2)),
-                                        .kind = Kind::untracked,
-                                        .indexState = u'?',
-                                        .worktreeState = u'?'};
-                break;
+        if (record[0] == '#') {
+            readHeader(record, status);
+        } else {
+            const bool hasOldPath = record[0] == '2' && i + 1 < all.size();      // even when the record makes no sense
+            entries.push_back({record, hasOldPath ? all[++i] : QByteArrayView()});
         }
-        if (change) status.changes.append(std::move(*change));
     }
+    const auto read = [&](qsizetype from, qsizetype to) {
+        QList<FileChange> changes;
+        changes.reserve(to - from);
+        for (qsizetype i = from; i < to; i++)
+            if (auto change = readChange(entries[i].record, entries[i].oldPath)) changes.append(std::move(*change));
+        return changes;
+    };
+    for (auto& some : inStretches(qsizetype(entries.size()), 2000, read)) status.changes.append(std::move(some));
     sortByPath(status.changes);
     return status;
 }
 
-SplitChanges splitChanges(const QList<FileChange>& changes) {
-    SplitChanges split;
+QList<FileChange> splitChanges(const QList<FileChange>& changes) {
+    QList<FileChange> staged, unstaged;
     for (const FileChange& change : changes) {
         if (change.kind == Kind::untracked || change.kind == Kind::conflicted) {
-            split.unstaged.append(change);
-            split.unstaged.last().stage = FileChange::Stage::unstaged;
+            unstaged.append(change);
+            unstaged.last().stage = FileChange::Stage::unstaged;
             continue;
         }
         FileChange side = change;
@@ -142,7 +171,7 @@ SplitChanges splitChanges(const QList<FileChange>& changes) {
                         : change.indexState == u'R'                            ? Kind::renamed
                                                                                : Kind::modified;
             if (side.kind != Kind::renamed) side.oldPath = std::nullopt;
-            split.staged.append(side);
+            staged.append(side);
         }
         if (change.worktreeState != u' ') {
             side.stage = FileChange::Stage::unstaged;
@@ -150,10 +179,10 @@ SplitChanges splitChanges(const QList<FileChange>& changes) {
                         : change.worktreeState == u'A' ? Kind::added
                                                        : Kind::modified;
             side.oldPath = std::nullopt;
-            split.unstaged.append(side);
+            unstaged.append(side);
         }
     }
-    return split;
+    return staged + unstaged;
 }
 
 // A deleted file may be taken for the source of one that is in conflict, and then neither is listed.
@@ -176,18 +205,31 @@ static bool isBehind(const FileChange& change, const Location& repo) {
     }
 }
 
-RepoStatus status(const std::optional<Location>& gitDirectory, bool split, const Location& repo) {
+// Submodules and conflicts are looked at by further commands.
+static bool tellsAll(const RepoStatus& status) {
+    return std::ranges::none_of(status.changes, [](const FileChange& change) { return change.isSubmodule || change.kind == Kind::conflicted; });
+}
+
+static RepoStatus statusHere(const QStringList& command, const Location& repo, const RepoStatus& last) {
+    const QByteArray printed = runData(command, repo);
+    const size_t output = qHash(printed, 1);
+    if (output == last.output) return last;
+    RepoStatus status = parseStatus(printed);
+    if (tellsAll(status)) status.output = output;
+    return status;
+}
+
+RepoStatus status(const std::optional<Location>& gitDirectory, bool split, const Location& repo, const RepoStatus& last) {
     const QStringList command = {"status", "--porcelain=v2", "--branch", "-z", "--untracked-files=all"};
-    RepoStatus status = repo.isRemote() ? statusOnHost(command, repo) : parseStatus(runData(command, repo));
+    RepoStatus status = repo.isRemote() ? statusOnHost(command, repo) : statusHere(command, repo, last);
+    if (!repo.isRemote()) status.operation = gitDirectory ? currentOperation(*gitDirectory) : std::nullopt;
+    if (status.output != 0 && status.output == last.output && last.isSplit == split) return status;
+
     if (status.conflictCount() > 0) addUnlisted(status, parseStatus(runData(command + QStringList("--no-renames"), repo)).changes);
     for (FileChange& change : status.changes) change.isBehind = isBehind(change, repo);
-    if (gitDirectory && !repo.isRemote()) status.operation = currentOperation(*gitDirectory);
+    status.files = filesOf(status);
     status.isSplit = split;
-    if (split) {
-        auto [staged, unstaged] = splitChanges(status.changes);
-        status.staged = std::move(staged);
-        status.unstaged = std::move(unstaged);
-    }
+    status.halves = split ? splitChanges(status.changes) : QList<FileChange>();
     return status;
 }
 

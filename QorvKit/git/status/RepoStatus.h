@@ -16,27 +16,28 @@ struct RepoStatus {
     int behind = 0;
     bool isInitial = false;                        // no commit yet
     QList<FileChange> changes = {};                // every changed path once
-    QList<FileChange> staged = {};                 // these two only when `isSplit`; a path may be in both
-    QList<FileChange> unstaged = {};
+    QList<FileChange> halves = {};                 // only when `isSplit`: what is staged, then the rest; a path may be there twice
     bool isSplit = false;                          // the project works with the staging area
     std::optional<RepoOperation> operation = {};
 
+    size_t files = 0;                              // another number, other files: some have come or gone
+    size_t output = 0;                             // of Git, as a number; 0 where it does not tell all
+
     int conflictCount() const;
+    QList<FileChange> staged() const;
+    QList<FileChange> unstaged() const;
     bool operator==(const RepoStatus&) const = default;
 };
 
 namespace Git {
 
 // Without line counts, see `countLines`. With a Git directory, the operation in progress is looked up too, on hosts always. Throws
-// what `run` throws.
-RepoStatus status(const std::optional<Location>& gitDirectory, bool split, const Location& repo);
+// what `run` throws. Where nothing has changed it is `last` again, with the very same lists.
+RepoStatus status(const std::optional<Location>& gitDirectory, bool split, const Location& repo, const RepoStatus& last = {});
 
 RepoStatus parseStatus(QByteArrayView porcelain);                         // `status --porcelain=v2 --branch -z`
 
-struct SplitChanges {
-    QList<FileChange> staged, unstaged;
-};
-SplitChanges splitChanges(const QList<FileChange>& changes);
+QList<FileChange> splitChanges(const QList<FileChange>& changes);         // into what is staged, then the rest
 
 }  // namespace Git
 }  // namespace qorv

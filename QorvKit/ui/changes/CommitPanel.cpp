@@ -26,13 +26,8 @@ namespace {
 
 constexpr double leastHeight = 96, leastWidth = 260;
 
-// What the next commit would take.
-struct Summary {
-    QString text;
-    int additions = 0, deletions = 0;
-};
-
-QString describe(const Project& project, int count, int inPart) {
+QString describe(const Project& project) {
+    const int count = project.nextCommit->files, inPart = project.nextCommit->inPart;
     const bool isStaging = project.isStaging();
     const int total = int(project.allChanges().size());
     const QString hash = project.status->headOID.value_or(QString()).left(7);
@@ -58,24 +53,6 @@ QString describe(const Project& project, int count, int inPart) {
     return counted(count, say("1 file staged to commit", "已暂存 1 个文件，将提交"), say("%1 files staged to commit", "已暂存 %1 个文件，将提交"));
 }
 
-Summary summary(const Project& project) {
-    const auto& excluded = *project.excludedLines;
-    const bool isStaging = project.isStaging();
-    Summary sum;
-    int count = 0, inPart = 0;
-    for (const auto& changes = project.allChanges(); const FileChange& change : changes) {
-        if (!project.isIncluded(change)) continue;
-        count++;
-        sum.additions += change.additions.value_or(0);
-        sum.deletions += change.deletions.value_or(0);
-        const auto lines = isStaging ? excluded.end() : excluded.find(change.path);
-        if (lines == excluded.end()) continue;
-        inPart++;
-        for (const auto& line : *lines) (line.removed ? sum.deletions : sum.additions)--;
-    }
-    return {describe(project, count, inPart), std::max(0, sum.additions), std::max(0, sum.deletions)};
-}
-
 QString commitKeys() { return shownKeys("⌘↩"); }
 
 QString commitHelp(const Project& project) {
@@ -84,15 +61,15 @@ QString commitHelp(const Project& project) {
     return fill(help, commitKeys());
 }
 
-// These two stand by themselves: the first counts thousands of changes and must not do so at every key that is typed.
+// These two stand by themselves: what they show does not change with every key that is typed.
 
 struct NextCommit : Component {
     std::shared_ptr<Project> project;
 
     View body() {
-        const auto next = summary(*project);
+        const auto& next = *project->nextCommit;
         return HStack({
-            Text(next.text).font(pt(11)).color(chrome().textTertiary).lines(2),
+            Text(describe(*project)).font(pt(11)).color(chrome().textTertiary).lines(2),
             Spacer(4),
             StatBadge(next.additions, next.deletions, 11).rigid(),
         }).limits({.minHeight = len(15)});         // the same with nothing to count
@@ -119,8 +96,9 @@ View CommitButton::body() {
     auto& c = chrome();
     const bool isMerge = project->status->operation == RepoOperation::merge;
     const QString title = isMerge ? say("Commit Merge", "提交合并") : amends(*project) ? say("Amend Commit", "修改提交") : say("Commit", "提交");
-    auto problem = operationInTheWay(*project);
-    if (!problem) problem = nothingToCommit(*project);
+    const auto& next = *project->nextCommit;
+    auto problem = next.hasConflict || project->status->operation ? operationInTheWay(*project) : std::nullopt;
+    if (!problem && next.isEmpty) problem = nothingToCommit(*project);
     if (!problem) problem = missingMessage(*project);
     const bool canCommit = !problem && !project->work->isCommitting;
     View face = HStack({.spacing = 6}, {

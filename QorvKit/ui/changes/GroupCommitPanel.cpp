@@ -31,23 +31,13 @@ struct Summary {
 Summary summary(const QList<std::shared_ptr<Project>>& members) {
     Summary sum;
     for (const auto& project : members) {
-        const auto& excluded = *project->excludedLines;
-        int additions = 0, deletions = 0, files = 0;
-        for (const auto changes = project->allChanges(); const FileChange& change : changes) {
-            sum.allFiles++;
-            if (!project->isIncluded(change)) continue;
-            files++;
-            additions += change.additions.value_or(0);
-            deletions += change.deletions.value_or(0);
-            const auto lines = project->isStaging() ? excluded.end() : excluded.find(change.path);
-            if (lines == excluded.end()) continue;
-            sum.inPart++;
-            for (const auto& line : *lines) (line.removed ? deletions : additions)--;
-        }
-        sum.files += files;
-        sum.repositories += files > 0;
-        sum.additions += std::max(0, additions);
-        sum.deletions += std::max(0, deletions);
+        const auto& next = *project->nextCommit;
+        sum.allFiles += int(project->allChanges().size());
+        sum.files += next.files;
+        sum.inPart += next.inPart;
+        sum.repositories += next.files > 0;
+        sum.additions += next.additions;
+        sum.deletions += next.deletions;
     }
     return sum;
 }

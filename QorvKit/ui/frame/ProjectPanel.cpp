@@ -36,13 +36,21 @@ struct RollbackButton : Component {
     Provided<AppStore> store = {};
 
     View body() {
-        const auto targets = rollable(store->selectedChanges(*project));
         return IconButton{
             .symbol = "arrow.uturn.backward",
             .help = store->titleWithShortcut(say("Rollback…", "回滚…"), "git.rollback"),
-            .isEnabled = !targets.isEmpty(),
-            .action = [this, targets] { store->confirmRollBack(targets, *project); },
+            .isEnabled = canRollBack(),
+            .action = [this] { store->confirmRollBack(rollable(store->selectedChanges(*project)), *project); },
         };
+    }
+
+   private:
+    // Mostly the one that is shown tells, and thousands may be selected with it.
+    bool canRollBack() const {
+        const auto& shown = *project->selectedChangeID;
+        const auto* change = shown ? ChangeTree::find(*shown, project->allChanges()) : nullptr;
+        const bool isShownToo = change && !rollable(ChangeTree::filtered({*change}, project->listedFilter)).isEmpty();
+        return isShownToo || !rollable(store->selectedChanges(*project)).isEmpty();
     }
 };
 
