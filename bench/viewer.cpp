@@ -20,32 +20,32 @@
 namespace qorv {
 namespace {
 
-// Some 70 bytes a line. Each seventh one differs between two versions.
-QByteArray sourceOf(int lines, int version) {
+// Some 70 bytes a line. Two versions differ in each seventh one, or in few.
+QByteArray sourceOf(int lines, int version, int changeEvery) {
     QByteArray text;
     for (int i = 0; i < lines; i++) {
         text += "    const int value" + QByteArray::number(i) + " = compute(" + QByteArray::number(i % 97) + ", \"any text\");";
-        text += i % 7 == 0 ? "  // of version " + QByteArray::number(version) + '\n' : "  // the same for ever\n";
+        text += i % changeEvery == 0 ? "  // of version " + QByteArray::number(version) + '\n' : "  // the same for ever\n";
     }
     return text;
 }
 
 struct ChangedFile : test::Repository {
-    explicit ChangedFile(int lines) {
-        commit("First", "file.cpp", sourceOf(lines, 1));
-        commit("Second", "file.cpp", sourceOf(lines, 2));
-        write("file.cpp", sourceOf(lines, 3));
+    explicit ChangedFile(int lines, int changeEvery = 7) {
+        commit("First", "file.cpp", sourceOf(lines, 1, changeEvery));
+        commit("Second", "file.cpp", sourceOf(lines, 2, changeEvery));
+        write("file.cpp", sourceOf(lines, 3, changeEvery));
     }
     DiffRequest request(const DiffRequest::Source& source) const {
         return {.root = location(), .path = "file.cpp", .kind = FileChange::Kind::modified, .source = source};
     }
 };
 
-constexpr int largest = 100'000, largestEdited = 55'000, usual = 300;      // lines: 7.3 and 4 MB, and 20 KB
+constexpr int largest = 100'000, largestEdited = 55'000, hardlyChanged = 54'000, usual = 300;      // lines: 7.3 MB, 4 MB and 20 KB
 
 const ChangedFile& changedFile(int lines) {
-    static const ChangedFile large(largest), edited(largestEdited), small(usual);
-    return lines == largest ? large : lines == usual ? small : edited;
+    static const ChangedFile large(largest), edited(largestEdited), few(hardlyChanged, 3000), small(usual);
+    return lines == largest ? large : lines == usual ? small : lines == hardlyChanged ? few : edited;
 }
 
 struct Viewer {
@@ -90,7 +90,7 @@ void open(benchmark::State& state, int lines, const DiffRequest::Source& source)
         stretch.look();
         worked += workedSeconds() - begin;
         state.PauseTiming();
-        if (shown.viewer->hunkCount != (lines + 6) / 7) state.SkipWithError("not all changes are shown");
+        if (shown.viewer->hunkCount != (lines == hardlyChanged ? lines / 3000 : (lines + 6) / 7)) state.SkipWithError("not all changes are shown");
         stretch.begin();
         shown.viewer->close();
         shown.wait();
@@ -100,6 +100,10 @@ void open(benchmark::State& state, int lines, const DiffRequest::Source& source)
     state.counters["main thread ms"] = benchmark::Counter(worked * 1000, benchmark::Counter::kAvgIterations);
     state.counters["longest ms"] = stretch.milliseconds();
 }
+
+// Here Git is done in 2 ms, so there is nothing to compare with.
+BENCHMARK_CAPTURE(open, smallChange, usual, DiffRequest::Worktree{"HEAD"})->Unit(benchmark::kMillisecond)->UseRealTime();
+BENCHMARK_CAPTURE(open, smallCommit, usual, DiffRequest::Commit{"HEAD", "HEAD~"})->Unit(benchmark::kMillisecond)->UseRealTime();
 
 void compare(const std::string& name, int lines, const QStringList& revisions, const DiffRequest::Source& source) {
     const auto add = [&](const char* whose, const auto& run) {
@@ -203,10 +207,10 @@ void searchComparison(benchmark::State& state, const QString& text) {
 BENCHMARK_CAPTURE(searchComparison, foundOnce, "99999")->Unit(benchmark::kMillisecond)->UseRealTime();
 BENCHMARK_CAPTURE(searchComparison, foundInEachLine, "any")->Unit(benchmark::kMillisecond)->UseRealTime();
 
-// Another way to show a large comparison, until it is painted.
-void change(benchmark::State& state, const std::function<void(Viewer&)>& act) {
+// Something that changes how a large comparison looks, until it is painted.
+void change(benchmark::State& state, const std::function<void(Viewer&)>& act, int lines = largest) {
     Viewer open;
-    open.viewer->display(changedFile(largest).request(DiffRequest::Worktree{"HEAD"}));
+    open.viewer->display(changedFile(lines).request(DiffRequest::Worktree{"HEAD"}));
     open.wait();
     open.paint();
     LongestStretch stretch;
@@ -219,6 +223,21 @@ void change(benchmark::State& state, const std::function<void(Viewer&)>& act) {
     }
     state.counters["longest ms"] = stretch.milliseconds();
 }
+// Each key, and the comparison that follows some time later.
+void type(benchmark::State& state, bool isComparedAgain) {
+    FakeClock clock;
+    change(state, [&, line = 0](Viewer& open) mutable {
+        line = (line + 100) % 20'000;
+        open.container.canvas->placeCaret(line, 4);
+        open.viewer->editor->change(line, [&] {
+            return QList{open.viewer->editor->edit({{line, 4}, {line, 4}, "x"}, EditorSession::Kind::typing, {})};
+        });
+        if (isComparedAgain) clock.advance(std::chrono::milliseconds(150));
+    }, largestEdited);
+}
+BENCHMARK_CAPTURE(type, keys, false)->Unit(benchmark::kMillisecond);
+BENCHMARK_CAPTURE(type, keysAndComparisons, true)->Unit(benchmark::kMillisecond);
+
 void toggleUnified(benchmark::State& state) {
     change(state, [](Viewer& open) { open.viewer->toggleUnified(); });
 }
@@ -239,6 +258,26 @@ void resizeWrapped(benchmark::State& state) {
     });
 }
 BENCHMARK(resizeWrapped)->Unit(benchmark::kMillisecond);
+
+// Lines that have to be measured, since a font decides how wide they are.
+void wrapChinese(benchmark::State& state) {
+    Viewer open;
+    open.settings.wrapLines.set(true);
+    QByteArray text;
+    for (int i = 0; i < 5000; i++) text += "第 " + QByteArray::number(i) + " 行：" + QByteArray("今天天气很好，我们去公园散步。").repeated(1 + i % 9) + '\n';
+    open.folder.write("file.txt", text);
+    LongestStretch stretch;
+    for (auto _ : state) {
+        stretch.begin();
+        open.viewer->display({.root = open.folder.location(), .path = "file.txt", .source = DiffRequest::File()});
+        open.wait();
+        open.paint();
+        open.viewer->close();
+        stretch.look();
+    }
+    state.counters["longest ms"] = stretch.milliseconds();
+}
+BENCHMARK(wrapChinese)->Unit(benchmark::kMillisecond);
 
 // A page further down, painted. The slowest frame is the one that is seen.
 void pageDown(benchmark::State& state, bool unified, bool folded, bool wrapped) {
@@ -269,9 +308,8 @@ int main(int argc, char** argv) {
     using namespace qorv;
     compare("7 MB changed", largest, {"HEAD"}, DiffRequest::Worktree{"HEAD"});
     compare("4 MB changed", largestEdited, {"HEAD"}, DiffRequest::Worktree{"HEAD"});
+    compare("4 MB hardly changed", hardlyChanged, {"HEAD"}, DiffRequest::Worktree{"HEAD"});
     compare("7 MB committed", largest, {"HEAD~", "HEAD"}, DiffRequest::Commit{"HEAD", "HEAD~"});
-    compare("20 KB changed", usual, {"HEAD"}, DiffRequest::Worktree{"HEAD"});
-    compare("20 KB committed", usual, {"HEAD~", "HEAD"}, DiffRequest::Commit{"HEAD", "HEAD~"});
     benchmark::Initialize(&argc, argv);
     benchmark::RunSpecifiedBenchmarks();
 }
