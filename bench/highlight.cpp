@@ -32,18 +32,18 @@ class Index : public Table<Entry> {
 const QByteArray markup = "  <item id=\"a12\" xml:lang='en'>Fish &amp; chips <!-- 12 --> <b>today</b></item>\n";
 const QByteArray settings = "  - name: \"value\" # why\n    retries: 12\n    enabled: true\n";
 
-QString fourMegabytes(const QByteArray& text) { return text.repeated((4 << 20) / text.size()); }
+QByteArray fourMegabytes(const QByteArray& text) { return text.repeated((4 << 20) / text.size()); }
 
 void colour(benchmark::State& state, const char* path, const QByteArray& text) {
-    const QString whole = fourMegabytes(text);
-    const QStringList lines = EditableText::splitLines(whole);
+    const QByteArray whole = fourMegabytes(text);
+    const QStringList lines = EditableText::decodeLines(whole);
     for (auto _ : state) benchmark::DoNotOptimize(Highlighter::highlightLinesWithStates(lines, LanguageSpec::forPath(path)));
     state.SetBytesProcessed(int64_t(state.iterations()) * whole.size());
 }
 
 void colourYardstick(benchmark::State& state) {
-    const QString whole = fourMegabytes(source);
-    for (auto _ : state) benchmark::DoNotOptimize(EditableText::splitLines(whole));
+    const QByteArray whole = fourMegabytes(source);
+    for (auto _ : state) benchmark::DoNotOptimize(EditableText::decodeLines(whole));
     state.SetBytesProcessed(int64_t(state.iterations()) * whole.size());
 }
 

@@ -78,41 +78,71 @@ std::optional<Decoded> decodeStrictly(const QByteArray& bytes) {
 
 constexpr qsizetype typicalLineLength = 32;
 
-}  // namespace
+bool isASCII(QByteArrayView bytes) {
+    char all = 0;
+    for (const char byte : bytes) all |= byte;     // many at once
+    return !(all & 0x80);
+}
 
-std::optional<EditableText> EditableText::decode(const QByteArray& bytes) {
-    auto decoded = decodeStrictly(bytes);
-    if (!decoded) return {};
+// Decoded text, or bytes that are plain ASCII.
+QString asString(QStringView text) { return text.toString(); }
+QString asString(QByteArrayView ascii) { return QString::fromLatin1(ascii); }
+constexpr char16_t feedOf(QStringView) { return u'\n'; }
+constexpr char feedOf(QByteArrayView) { return '\n'; }
+constexpr char16_t returnOf(QStringView) { return u'\r'; }
+constexpr char returnOf(QByteArrayView) { return '\r'; }
 
+template <class View>
+QStringList split(View rest) {
+    QStringList result;
+    result.reserve(rest.size() / typicalLineLength + 1);
+    while (!rest.isEmpty()) {
+        const qsizetype end = rest.indexOf(feedOf(rest));
+        View line = end < 0 ? rest : rest.first(end);
+        if (!line.isEmpty() && line.back() == returnOf(rest)) line.chop(1);
+        result.append(asString(line));
+        rest = end < 0 ? View() : rest.sliced(end + 1);
+    }
+    return result;
+}
+
+// None: it has a CR that ends no line, which editing would lose or double.
+template <class View>
+std::optional<EditableText> cut(View text) {
     EditableText result;
-    result.format.encoding = decoded->encoding;
-    result.format.bom = decoded->bom;
-
-    QStringView text = decoded->text;
     result.lines.reserve(text.size() / typicalLineLength + 1);
     QList<bool> flags;
     flags.reserve(text.size() / typicalLineLength + 1);
     qsizetype start = 0, crlfCount = 0;
-    for (qsizetype end; (end = text.indexOf(u'\n', start)) >= 0; start = end + 1) {
-        bool crlf = end > start && text[end - 1] == u'\r';
-        result.lines.append(text.sliced(start, end - start - (crlf ? 1 : 0)).toString());
+    for (qsizetype end; (end = text.indexOf(feedOf(text), start)) >= 0; start = end + 1) {
+        const bool crlf = end > start && text[end - 1] == returnOf(text);
+        result.lines.append(asString(text.sliced(start, end - start - (crlf ? 1 : 0))));
         flags.append(crlf);
         crlfCount += crlf;
     }
-    qsizetype breaks = flags.size();
+    const qsizetype breaks = flags.size();
     result.format.finalNewline = breaks > 0 && start == text.size();
     if (!result.format.finalNewline) {
-        result.lines.append(text.sliced(start).toString());
+        result.lines.append(asString(text.sliced(start)));
         flags.append(false);
     }
-    // A CR that ends no line would be lost or doubled by editing.
-    if (text.count(u'\r') != crlfCount) return {};
-
+    if (std::count(text.begin(), text.end(), returnOf(text)) != crlfCount) return {};
     if (crlfCount > breaks - crlfCount) result.format.newline = QStringLiteral("\r\n");
     if (crlfCount > 0 && crlfCount < breaks) result.crlf = std::move(flags);
+    return result;
+}
 
+}  // namespace
+
+std::optional<EditableText> EditableText::decode(const QByteArray& bytes) {
+    if (isASCII(bytes)) return cut(QByteArrayView(bytes));             // reads the same in every encoding, and comes back as it was
+    const auto decoded = decodeStrictly(bytes);
+    auto result = decoded ? cut(QStringView(decoded->text)) : std::nullopt;
+    if (!result) return {};
+    result->format.encoding = decoded->encoding;
+    result->format.bom = decoded->bom;
     // Decoders may read two byte sequences as the same character: only what comes back as it was may be edited.
-    if (encode(result.lines, result.format, result.crlf) != bytes) return {};
+    if (encode(result->lines, result->format, result->crlf) != bytes) return {};
     return result;
 }
 
@@ -146,18 +176,10 @@ QString EditableText::decodeString(const QByteArray& bytes) {
     return whole >= broken ? text : QString::fromLatin1(bytes);
 }
 
-QStringList EditableText::splitLines(const QString& text) {
-    QStringList result;
-    result.reserve(text.size() / typicalLineLength + 1);
-    QStringView rest = text;
-    while (!rest.isEmpty()) {
-        qsizetype end = rest.indexOf(u'\n');
-        QStringView line = end < 0 ? rest : rest.first(end);
-        if (line.endsWith(u'\r')) line.chop(1);
-        result.append(line.toString());
-        rest = end < 0 ? QStringView() : rest.sliced(end + 1);
-    }
-    return result;
+QStringList EditableText::decodeLines(const QByteArray& bytes) {
+    if (isASCII(bytes)) return split(QByteArrayView(bytes));
+    const QString text = decodeString(bytes);
+    return split(QStringView(text));
 }
 
 LinePosition EditableText::clampPosition(LinePosition position, const QStringList& lines) {

@@ -38,9 +38,9 @@ struct EditableText {
     // None when a character does not exist in the encoding.
     static std::optional<QByteArray> encode(const QStringList& lines, const TextFormat& format, const std::optional<QList<bool>>& crlf);
 
-    // For texts that are only shown: any bytes give a text, any text gives lines (cut at LF and CR LF).
+    // For texts that are only shown: any bytes give a text, and lines (cut at LF and CR LF).
     static QString decodeString(const QByteArray& bytes);
-    static QStringList splitLines(const QString& text);
+    static QStringList decodeLines(const QByteArray& bytes);
 
     static LinePosition clampPosition(LinePosition position, const QStringList& lines);
     static QString textBetween(const QStringList& lines, LinePosition from, LinePosition to);     // joined with "\n"

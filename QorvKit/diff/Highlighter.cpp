@@ -1,7 +1,10 @@
 #include "diff/Highlighter.h"
 
 #include "diff/LineScan.h"
+#include "platform/tasks/parallel.h"
 #include "platform/text/text.h"
+
+#include <ranges>
 
 namespace qorv::Highlighter {
 
@@ -9,6 +12,7 @@ namespace {
 
 using Family = LanguageSpec::Family;
 
+constexpr qsizetype fewLines = 5000;               // for one thread
 constexpr qsizetype longestLine = 4000;            // in UTF-8; what is longer was written by a program for programs
 
 }  // namespace
@@ -35,15 +39,32 @@ QList<QList<SyntaxSpan>> highlightLines(const QStringList& lines, const Language
 
 Highlighted highlightLinesWithStates(const QStringList& lines, const LanguageSpec& spec) {
     if (spec.family == Family::plain) return {QList<QList<SyntaxSpan>>(lines.size()), QList<State>(lines.size() + 1)};
-    Highlighted result;
-    result.spans.reserve(lines.size());
-    result.states.reserve(lines.size() + 1);
-    State state;
-    for (const QString& line : lines) {
-        result.states.append(state);
-        result.spans.append(highlightLine(line, spec, state));
+    // Several stretches at once, each as if nothing were open before it. Where something was, its lines are coloured again until that
+    // makes no difference any more.
+    const auto parts = inStretches(lines.size(), fewLines, [&](qsizetype from, qsizetype to) {
+        Highlighted part;
+        part.spans.reserve(to - from);
+        part.states.reserve(to - from + 1);
+        State state;
+        for (qsizetype line = from; line < to; ++line) {
+            part.states.append(state);
+            part.spans.append(highlightLine(lines[line], spec, state));
+        }
+        part.states.append(state);
+        return part;
+    });
+    Highlighted result = parts.front();
+    for (const Highlighted& part : parts | std::views::drop(1)) {
+        const qsizetype start = result.spans.size(), end = start + part.spans.size();
+        State state = result.states.takeLast();
+        result.spans += part.spans;
+        result.states += part.states;
+        for (qsizetype line = start; result.states[line] != state; ++line) {
+            result.states[line] = state;
+            if (line == end) break;
+            result.spans[line] = highlightLine(lines[line], spec, state);
+        }
     }
-    result.states.append(state);
     return result;
 }
 

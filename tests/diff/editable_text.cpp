@@ -54,9 +54,10 @@ TEST(EditableText, ShowsAnyBytes) {
     EXPECT_EQ(EditableText::decodeString("L\xF6sung f\xFCr \xC4rger"), "Lösung für Ärger");
     EXPECT_EQ(EditableText::decodeString("Lösung \xFF"), "Lösung \uFFFD");
     EXPECT_FALSE(EditableText::decodeString("\xFF\xFE" "a").isEmpty());
-    EXPECT_EQ(EditableText::splitLines(""), QStringList());
-    EXPECT_EQ(EditableText::splitLines("a\n"), QStringList("a"));
-    EXPECT_EQ(EditableText::splitLines("a\rb\r\n\nc\r"), (QStringList{"a\rb", "", "c"}));
+    EXPECT_EQ(EditableText::decodeLines(""), QStringList());
+    EXPECT_EQ(EditableText::decodeLines("a\n"), QStringList("a"));
+    EXPECT_EQ(EditableText::decodeLines("a\rb\r\n\nc\r"), (QStringList{"a\rb", "", "c"}));
+    EXPECT_EQ(EditableText::decodeLines("ä\rb\r\n\nc\r"), (QStringList{"ä\rb", "", "c"}));
 }
 
 void expectReplacement(QStringList lines, LinePosition from, LinePosition to, const QString& text, const QStringList& result,

@@ -2,6 +2,8 @@
 
 #include <gtest/gtest.h>
 
+#include <random>
+
 namespace qorv {
 namespace {
 
@@ -124,6 +126,24 @@ TEST(Highlighter, PassesOverLongLines) {
     EXPECT_EQ(colours.spans[3].size(), 2);
     EXPECT_EQ(colours.states[3].mode, Mode::blockComment);
     EXPECT_EQ(colours.states[4], Highlighter::State());
+}
+
+TEST(Highlighter, ColoursLongTextsLikeShortOnes) {
+    const QStringList lines = {"int a = 1;", "/* open", "still \"open\"", "closed */ int b;", "", "// \"", "auto s = R\"(x)\";", "'a' \"b\""};
+    const LanguageSpec& language = LanguageSpec::forPath("a.cpp");
+    for (int rare : {1, 50, 3000}) {               // how long a comment may stay open
+        std::mt19937 random(rare);
+        QStringList text;
+        while (text.size() < 40'000) text += lines[random() % rare == 0 ? 1 + random() % 3 : random() % 2 * (4 + random() % 4)];
+        const auto colours = Highlighter::highlightLinesWithStates(text, language);
+        ASSERT_EQ(colours.states.size(), text.size() + 1);
+        Highlighter::State state;
+        for (qsizetype line = 0; line < text.size(); ++line) {
+            ASSERT_EQ(colours.states[line], state) << line;
+            ASSERT_EQ(colours.spans[line], Highlighter::highlightLine(text[line], language, state)) << line;
+        }
+        ASSERT_EQ(colours.states.last(), state);
+    }
 }
 
 }  // namespace

@@ -46,7 +46,7 @@ TEST(LineDiff, LeadsFromTheLeftTextToTheRight) {
 
         const auto hunks = Git::diff(left, right, false);
         ASSERT_TRUE(hunks);
-        auto shown = [](const QByteArray& file) { return EditableText::splitLines(EditableText::decodeString(file)); };
+        auto shown = [](const QByteArray& file) { return EditableText::decodeLines(file); };
         const auto aligned = DiffDocument::align(*hunks, int(shown(left).size()), int(shown(right).size()));
         ASSERT_EQ(rebuilt(shown(left), shown(right), aligned.hunks), shown(right)) << "round " << round;
     }

@@ -22,7 +22,7 @@ namespace {
 using namespace WorkingTree;
 
 Sides sidesOf(const QByteArray& before, const QByteArray& after) {
-    auto lines = [](const QByteArray& bytes) { return EditableText::splitLines(EditableText::decodeString(bytes)); };
+    auto lines = [](const QByteArray& bytes) { return EditableText::decodeLines(bytes); };
     return {before, after, lines(before), lines(after), Git::diff(before, after, false).value()};
 }
 
@@ -95,7 +95,7 @@ TEST(PickedLines, MakeAFile) {
         const Sides sides = sidesOf(before, after);
         EXPECT_EQ(compose(sides, {}), after);
         const auto undone = compose(sides, changeLines(sides));
-        EXPECT_EQ(EditableText::splitLines(EditableText::decodeString(undone.value())), sides.oldText);
+        EXPECT_EQ(EditableText::decodeLines(undone.value()), sides.oldText);
     }
 }
 

@@ -54,7 +54,7 @@ QByteArray readFromDisk(const FileChange& change, const Refusals& refusals, cons
 Sides compared(const QByteArray& oldBytes, const QByteArray& newBytes, const FileChange& change, const Refusals& refusals) {
     if (isUTF16(oldBytes) || isUTF16(newBytes)) throw Failure{{refusals.isUTF16}};
     Sides sides{.oldBytes = oldBytes, .newBytes = newBytes};
-    auto split = [](const QByteArray& bytes) { return EditableText::splitLines(EditableText::decodeString(bytes)); };
+    auto split = [](const QByteArray& bytes) { return EditableText::decodeLines(bytes); };
     auto [oldText, newText, hunks] =
         inParallel([&] { return split(oldBytes); }, [&] { return split(newBytes); }, [&] { return Git::diff(oldBytes, newBytes, false); });
     if (!hunks) throw Failure{{refusals.notCompared}};

@@ -36,7 +36,7 @@ std::optional<QString> textProblem(const QByteArray& bytes, const std::optional<
 
 std::shared_ptr<TextBuffer> readOnlySide(const std::optional<QByteArray>& bytes, const LanguageSpec& language) {
     if (!bytes) return TextBuffer::empty();
-    auto text = std::make_shared<TextBuffer>(EditableText::splitLines(EditableText::decodeString(*bytes)));
+    auto text = std::make_shared<TextBuffer>(EditableText::decodeLines(*bytes));
     if (bytes->size() <= mostColoured) text->spans = Highlighter::highlightLines(text->lines, language);
     return text;
 }

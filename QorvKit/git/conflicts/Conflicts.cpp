@@ -102,8 +102,8 @@ Conflict conflict(const QString& path, const Location& repo) {
             found.problem = say("Both changed this UTF-16 file", "双方都改了这个 UTF-16 文件");
         else if (attributes.isLeftAlone)
             found.problem = say("Both changed this file, which Git does not merge", "双方都改了这个文件，而 Git 不会合并它");
-        found.texts.ours = EditableText::splitLines(EditableText::decodeString(ours.bytes));
-        found.texts.theirs = EditableText::splitLines(EditableText::decodeString(theirs.bytes));
+        found.texts.ours = EditableText::decodeLines(ours.bytes);
+        found.texts.theirs = EditableText::decodeLines(theirs.bytes);
     } catch (const Error&) {                       // the markers alone have to do
     }
     return found;

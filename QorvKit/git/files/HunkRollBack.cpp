@@ -34,7 +34,7 @@ QByteArray baseOnDisk(const QString& base, const DiffRequest& request) {
 }
 
 bool reads(const QByteArray& bytes, const QStringList& lines) {
-    return EditableText::splitLines(EditableText::decodeString(bytes)) == lines && byteLines(bytes).size() == lines.size();
+    return EditableText::decodeLines(bytes) == lines && byteLines(bytes).size() == lines.size();
 }
 
 bool isLink(const Location& file) {
