@@ -141,6 +141,25 @@ TEST_F(Stashes, StayWhenTheyClash) {
     EXPECT_EQ(Git::stashes(here), QList{entry});
 }
 
+// With their new files, which Git would leave there.
+TEST_F(Stashes, ComeBackWholeOrNotAtAll) {
+    repo.write("new", "mine\n");
+    repo.write("a", "2\n");
+    const StashEntry entry = Git::stash("x", true, here).value();
+    repo.write("a", "3\n");
+    EXPECT_TRUE(refusal([&] { Git::applyStash(entry, true, here); }).contains("would be overwritten by merge"));
+    EXPECT_EQ(repo.changes(), " M a");
+    repo.git({"checkout", "--quiet", "a"});
+    repo.write("new", "another\n");
+    EXPECT_TRUE(refusal([&] { Git::applyStash(entry, true, here); }).contains("\n\tnew"));
+    EXPECT_EQ(repo.changes(), "?? new");
+    EXPECT_EQ(repo.read("new"), "another\n");
+    repo.remove("new");
+    Git::applyStash(entry, true, here);
+    EXPECT_EQ(repo.read("new"), "mine\n");
+    EXPECT_EQ(Git::stashes(here).size(), 0);
+}
+
 TEST_F(Stashes, CarryChangesAcrossAStep) {
     const StashEntry older = stash("c", "older\n");
     const auto carry = [&](const std::function<void()>& step) { return Git::carryChanges("Aside", step, here); };

@@ -3,6 +3,7 @@
 #include "git/Fields.h"
 #include "git/Git.h"
 #include "git/WorkingTree.h"
+#include "git/branches/LocalChanges.h"
 #include "git/branches/UnknownFiles.h"
 #include "git/committing/AnnouncedFiles.h"
 #include "git/committing/IndexEntries.h"
@@ -114,6 +115,21 @@ std::optional<StashEntry> stash(const QString& message, bool includeUntracked, c
     return isNew ? std::optional(after.first()) : std::nullopt;
 }
 
+// Git brings new files back first. Where it then refuses the others, they would stay, and be in the way next time.
+static void applyWhole(const QString& stash, const Location& repo) {
+    const QByteArray output = quietly([&] { return runData({"ls-tree", "-r", "--name-only", "--full-tree", "-z", stash + "^3"}, repo); });     // most have none
+    QStringList fresh;
+    for (const QByteArrayView record : records(output)) fresh.append(pathFromBytes(record));
+    refuseToOverwrite(fresh, repo);
+    try {
+        runData({"stash", "apply", "--quiet", stash}, repo);
+    } catch (const Failure& failure) {
+        if (isBlockedByLocalChanges(failure.text))
+            for (const QStringList& batch : batches(fresh)) runData(QStringList{literalPathspecs, "clean", "--quiet", "--force", "-x", "--"} + batch, repo);
+        throw;
+    }
+}
+
 // Git's own way to stage again what was staged, `--index`, forgets what the user has staged since.
 void bringBack(const QString& stash, const Location& repo) {
     const AnnouncedAside aside(repo);
@@ -124,7 +140,7 @@ void bringBack(const QString& stash, const Location& repo) {
         if (present.value(path) == change.from) again.insert(path, change.to);
 
     const Shield shield;
-    runData({"stash", "apply", "--quiet", stash}, repo);
+    applyWhole(stash, repo);
     if (again.isEmpty()) return;
     WorkingTree::writeIndexEntries(again, repo);
     WorkingTree::refreshIndex(repo);

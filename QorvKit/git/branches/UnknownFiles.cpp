@@ -15,6 +15,18 @@ namespace qorv::Git {
 
 namespace {
 
+// Throws when there are any among the files. `kind`: options of `ls-files`.
+void refuseUnknown(const QStringList& kind, const QStringList& files, const Location& repo) {
+    QStringList unknown;
+    for (const QStringList& batch : batches(files)) {
+        const QByteArray others = runData(QStringList{literalPathspecs, "ls-files", "--others", "-z"} + kind + QStringList("--") + batch, repo);
+        for (const QByteArrayView record : records(others)) unknown.append('\t' + pathFromBytes(record));
+    }
+    if (unknown.isEmpty()) return;
+    // As Git puts it where it looks by itself.
+    throw WorkingTree::Failure{{.text = "error: The following untracked working tree files would be overwritten by Git:\n" + unknown.join('\n'), .isOutput = true}};
+}
+
 // `writing` is a command that lists the files to be written.
 void refuseLoss(const QStringList& writing, const Location& repo) {
     const QStringList form = {writing.first(), "--name-only", "--no-renames", "-z"};
@@ -22,19 +34,12 @@ void refuseLoss(const QStringList& writing, const Location& repo) {
     QSet<QString> written;
     for (const QByteArrayView record : records(output)) written.insert(pathFromBytes(record));
     if (!repo.isRemote()) written.removeIf([&](const QString& path) { return !files::info(repo.child(path).path()); });
-
-    QStringList ignored;
-    for (const QStringList& batch : batches(written.values())) {
-        const QStringList command{literalPathspecs, "ls-files", "--others", "--ignored", "--exclude-standard", "-z", "--"};
-        const QByteArray others = runData(command + batch, repo);
-        for (const QByteArrayView record : records(others)) ignored.append('\t' + pathFromBytes(record));
-    }
-    if (ignored.isEmpty()) return;
-    // As Git puts it for new files.
-    throw WorkingTree::Failure{{.text = "error: The following untracked working tree files would be overwritten by Git:\n" + ignored.join('\n'), .isOutput = true}};
+    refuseUnknown({"--ignored", "--exclude-standard"}, written.values(), repo);
 }
 
 }  // namespace
+
+void refuseToOverwrite(const QStringList& files, const Location& repo) { refuseUnknown({}, files, repo); }
 
 void refuseLossByMoving(const QString& to, const Location& repo) { refuseLoss({"diff", "--diff-filter=A", "HEAD", to}, repo); }
 

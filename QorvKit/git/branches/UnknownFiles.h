@@ -20,6 +20,8 @@ UnknownFiles unknownFilesInPlaceOf(const std::optional<QString>& revision, const
 // Throws when there are any.
 void refuseWhatAStashForgets(const Location& repo);
 
+void refuseToOverwrite(const QStringList& files, const Location& repo);  // throws when there are new or ignored ones among them
+
 // Git spares new files, but not ignored ones. These throw when one lies where the step is about to write.
 void refuseLossByMoving(const QString& to, const Location& repo);        // HEAD, by a reset or at the beginning of a rebase
 void refuseLossByMerging(const QString& other, const Location& repo);

@@ -6,6 +6,7 @@
 #include "platform/files/prefs.h"
 #include "platform/text/language.h"
 #include "store/AppStore.h"
+#include "store/branches/FilesInTheWay.h"
 #include "store/branches/Checkout.h"
 #include "store/rewriting/Operations.h"
 #include "store/sync/Activity.h"
@@ -74,18 +75,20 @@ void drop(AppStore& store, Project& project, const StashEntry& entry) {
     });
 }
 
-Task<> reportClash(AppStore& store, std::shared_ptr<Project> project, StashEntry entry, Error problem) {
+Task<> reportClash(AppStore& store, std::shared_ptr<Project> project, StashEntry entry, Error problem, Action again) {
     const auto unmerged = co_await Activity::attempt([repo = project->url] { return Git::unmergedFiles(repo); });
     if (unmerged && !unmerged->isEmpty()) {
         endComparison(store, *project, entry);
         co_return Operations::showConflictHelp(store, say("The stash clashes with your files", "这个 stash 与你的文件有冲突"),
                                                say("The stash stays in the list until you drop it.", "这个 stash 会留在列表里，直到你删除它。"));
     }
+    const QString title = say("Could not apply the stash", "无法应用 stash");
+    if (FilesInTheWay::offerToDelete(store, *project, title, problem, again)) co_return;
     if (Git::isBlockedByLocalChanges(problem.text)) {
         co_return store.showError(say("Your local changes are in the way", "本地改动挡住了 stash"), problem,
                                   say("Commit or stash them first, then apply this one.", "请先提交或暂存它们，再应用这个 stash。"));
     }
-    store.showError(say("Could not apply the stash", "无法应用 stash"), problem);
+    store.showError(title, problem);
 }
 
 }  // namespace
@@ -108,7 +111,7 @@ void apply(AppStore& store, Project& project, const StashEntry& entry, bool pop)
     const QString title = pop ? say("Popping the stash…", "正在弹出 stash…") : say("Applying the stash…", "正在应用 stash…");
     Activity::run(store, project, title, Activity::Stop::refused, [=, &store, kept = project.shared_from_this()]() -> Task<> {
         const auto applied = co_await Activity::change(*kept, [=, repo = kept->url] { Git::applyStash(entry, pop, repo); });
-        if (!applied) co_return co_await reportClash(store, kept, entry, *applied.problem);
+        if (!applied) co_return co_await reportClash(store, kept, entry, *applied.problem, [=, &store] { apply(store, *kept, entry, pop); });
         endComparison(store, *kept, entry);
         const QString message = pop ? say("Popped · %1", "已弹出 · %1") : say("Applied · %1 stays in the stash list", "已应用 · %1 仍保留在 Stash 列表中");
         store.showToast(fill(message, entry.shortMessage()));
