@@ -190,6 +190,7 @@ void AppStore::undo(const QUuid& id) {
     const auto repositories = found == undoStack.end() ? QList<Location>() : repositoriesOf(*found);
     auto alone = tryToEdit(repositories);
     const bool isNothing = found == undoStack.end() || (!alone && !longWork(repositories));
+    if (isNothing && toastAction.peek()) return;   // which may be the way back that is meant, as after a merge
     if (isNothing) return showToast(say("Nothing to undo", "没有可撤销的操作"));
     if (!alone || !viewer->saveEdits()) return;
     const UndoItem item = *found;

@@ -65,7 +65,7 @@ TEST_F(Commits, IsNotUndoneByTheKeyForFiles) {
     settle();
     commit("New");
     undo();
-    EXPECT_EQ(toast(), "Nothing to undo");
+    EXPECT_TRUE(toast().startsWith("Committed 1 file"));       // its offer stays
     EXPECT_EQ(repository.git({"status", "--porcelain"}), "");
     EXPECT_EQ(committed(), "New new");
 }
