@@ -123,6 +123,8 @@ void AppStore::chooseFolderForNewWindow() {
 void AppStore::reportNoRepository(const Location& folder) {
     if (gitMissing.peek()) return;                 // the window tells that, and what helps
     spawn(shared_from_this(), [this, folder]() -> Task<> {
+        if (!co_await background([folder] { return files::exists(folder.path()); }))
+            co_return showToast(fill(say("“%1” does not exist", "“%1”不存在"), shownPath(folder.path())));
         const auto problem = co_await background([folder] { return Git::repositoryProblem(folder); });
         problem ? showRepositoryProblem(*problem) : showToast(nothingFound());
     });

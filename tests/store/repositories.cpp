@@ -86,6 +86,8 @@ TEST_F(Repositories, AreFoundFromWhateverLiesInThem) {
     EXPECT_EQ(toast(), "");
     addAndSettle({"plain"});
     EXPECT_EQ(toast(), "No Git repository found there");
+    store->reportNoRepository(Location::folder(place.path("tpyo/a")));             // as typed behind the program's name
+    EXPECT_TRUE(test::waitFor([&] { return toast() == "“" + place.path("tpyo/a") + "” does not exist"; }));
 }
 
 // A repository of another user, as Git sees it.
