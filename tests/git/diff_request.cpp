@@ -77,6 +77,15 @@ TEST_F(Loading, ComparesEveryKindOfChange) {
     }
 }
 
+TEST_F(Loading, TellsWhyAFileWithTheSameTextIsListed) {
+    repo.write("run", "x\n");
+    const QString before = repo.commit("Begin");
+    chmod(repo.path("run").toUtf8(), 0755);
+    EXPECT_EQ(load("run", worktree, Kind::modified)->note, "Now executable · Contents are identical");
+    const QString after = repo.commit("Let it run");
+    EXPECT_EQ(load("run", DiffRequest::Commit{before, after}, Kind::modified)->note, "No longer executable · Contents are identical");
+}
+
 TEST_F(Loading, ShowsBothSidesOfAConflictAndItsBase) {
     repo.makeConflict("file");
     for (auto [base, title] : {std::pair(":1", "Base (common ancestor)"), {":3", "Incoming"}, {"HEAD", "HEAD"}}) {

@@ -183,6 +183,27 @@ std::optional<QList<Hunk>> hunksBetween(const std::optional<QByteArray>& left, c
     return Git::diff(left, right, ignoreWhitespace);
 }
 
+// What differs between two versions, as arguments of `git diff`.
+QStringList revisionsOf(const DiffRequest::Source& source) {
+    if (auto* worktree = std::get_if<DiffRequest::Worktree>(&source))
+        return worktree->base.startsWith(':') ? QStringList() : QStringList{worktree->base};
+    if (auto* staged = std::get_if<DiffRequest::Staged>(&source)) return {"--cached", staged->base};
+    const auto& commit = std::get<DiffRequest::Commit>(source);
+    return {commit.parent.value_or(Git::emptyTree(commit.hash)), commit.hash};
+}
+
+// Why a file with the same contents is listed at all.
+QString sameBytesNote(const DiffRequest& request) {
+    const QString same = Git::identityNote(true, false);
+    const auto summary = quietly([&] {
+        const QStringList diff{Git::literalPathspecs, "diff", "--no-color", "--no-ext-diff", "--summary"};
+        return Git::run(diff + revisionsOf(request.source) + QStringList{"--", request.path}, request.root);
+    });
+    if (summary.contains("100644 => 100755")) return say("Now executable · ", "现在可执行 · ") + same;
+    if (summary.contains("100755 => 100644")) return say("No longer executable · ", "不再可执行 · ") + same;
+    return same;
+}
+
 Document compareTexts(const DiffRequest& request, std::optional<QByteArray> left, const SideBytes& rightSide, DiffDocument::Form form,
                       Git::EarlyDiff* early) {
     const std::optional<QByteArray> right = rightSide.ifRead();
@@ -207,17 +228,9 @@ Document compareTexts(const DiffRequest& request, std::optional<QByteArray> left
     InlineDiff::annotateHunks(hunks, leftText->lines, rightText->lines, request.ignoreWhitespace);
     auto document = std::make_shared<DiffDocument>(leftText, rightText, hunks, language);
     document->editing = editing;
-    if (left && right && document->hunks.isEmpty()) document->note = Git::identityNote(sameBytes, request.ignoreWhitespace);
+    if (left && right && document->hunks.isEmpty())
+        document->note = sameBytes ? sameBytesNote(request) : Git::identityNote(false, request.ignoreWhitespace);
     return document;
-}
-
-// What differs between two versions, as arguments of `git diff`.
-QStringList revisionsOf(const DiffRequest::Source& source) {
-    if (auto* worktree = std::get_if<DiffRequest::Worktree>(&source))
-        return worktree->base.startsWith(':') ? QStringList() : QStringList{worktree->base};
-    if (auto* staged = std::get_if<DiffRequest::Staged>(&source)) return {"--cached", staged->base};
-    const auto& commit = std::get<DiffRequest::Commit>(source);
-    return {commit.parent.value_or(Git::emptyTree(commit.hash)), commit.hash};
 }
 
 // A submodule is no file. What changes is the commit it stands at, or something inside.
