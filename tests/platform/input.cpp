@@ -1,4 +1,5 @@
 #include "platform/input/input.h"
+#include "platform/input/keytable.h"
 
 #include "platform/testing/fakes.h"
 #include "platform/testing/robot.h"
@@ -109,6 +110,22 @@ TEST_F(Keys, ATerminalHasPlainCtrlAndGivesCtrlShift) {
     }
     press(u"⇧⌘C"_qs);
     EXPECT_TRUE(list->keys.isEmpty()) << "copying nothing must not interrupt the program";
+}
+
+// Places are those of X11; the keys beside the P type "ü" and "+" on a German board, "^" as an accent and "$" on a French one.
+TEST_F(Keys, AreFoundOnBoardsThatHaveTheirSignsElsewhere) {
+    struct Case {
+        quint32 place;
+        int typed;
+        QString means;
+    };
+    for (const auto& [place, typed, means] : {Case{35, Qt::Key_Asterisk, "]"}, {34, Qt::Key_Udiaeresis, "["}, {34, Qt::Key_Dead_Circumflex, "["},
+                                              {19, Qt::Key_Agrave, "0"}, {59, Qt::Key_Period, "."}}) {
+        const QKeyEvent press(QEvent::KeyPress, typed, Qt::ControlModifier | Qt::ShiftModifier, place, 0, 0);
+        auto chords = otherChords(press);
+        if (const auto plain = chordOf(inputOf(press))) chords.push_back(*plain);
+        EXPECT_TRUE(std::ranges::find(chords, Chord{means, Mod::Command | Mod::Shift}) != chords.end()) << place;
+    }
 }
 
 TEST_F(Keys, StandardEditsClimbFromTheFocusedView) {

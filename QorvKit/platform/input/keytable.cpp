@@ -32,6 +32,10 @@ char16_t withoutShift(char16_t typed) {
     return at == shifted.npos ? typed : plain[at];
 }
 
+bool isCombination(const QKeyEvent& event) {
+    return bool(event.modifiers() & (Qt::ControlModifier | Qt::AltModifier | Qt::MetaModifier));
+}
+
 bool isLatin(QChar c) { return c.script() == QChar::Script_Latin || c.script() == QChar::Script_Common; }
 
 Key digitAt(quint32 scanCode, int qtKey) {
@@ -66,8 +70,7 @@ char16_t baseCharacter(const QKeyEvent& event) {
         if (key == event.key()) key = withoutShift(char16_t(key));
     }
     char16_t typed = char16_t(key);
-    bool combination = event.modifiers() & (Qt::ControlModifier | Qt::AltModifier | Qt::MetaModifier);
-    char16_t latin = combination && !isLatin(typed) ? latinAt(event.nativeScanCode()) : 0;
+    char16_t latin = isCombination(event) && !isLatin(typed) ? latinAt(event.nativeScanCode()) : 0;
     return latin ? latin : typed;
 }
 
@@ -106,9 +109,11 @@ std::vector<Chord> otherChords(const QKeyEvent& event) {
         const auto held = Qt::KeyboardModifiers(possible & int(Qt::KeyboardModifierMask));
         if (key > 0 && key <= 0xffff) chords.push_back({lower(QString(QChar(key))), modsOf(held)});
     }
-    // By its place, where the layout types no digit there without Shift.
+    if (event.key() <= 0xffff) chords.push_back({lower(QString(QChar(event.key()))), modsOf(event.modifiers())});     // where "." needs Shift
+    // By its place, where the layout has no digit there without Shift, and brackets only with AltGr.
+    constexpr std::u16string_view byPlace = u"1234567890[]";
     const char16_t latin = latinAt(event.nativeScanCode());
-    if (latin >= u'0' && latin <= u'9' && !QChar(event.key()).isDigit()) chords.push_back({QString(QChar(latin)), modsOf(event.modifiers())});
+    if (byPlace.contains(latin) && !byPlace.contains(char16_t(event.key()))) chords.push_back({QString(QChar(latin)), modsOf(event.modifiers())});
     return chords;
 }
 
@@ -127,6 +132,9 @@ InputEvent inputOf(const QKeyEvent& event) {
         if (c.isSurrogate() || !isControl(c.unicode())) input.text += c;     // Ctrl+K types U+000B
     }
     if (input.key == Key::Space) input.base = QStringLiteral(" ");
+    const char16_t latin = latinAt(event.nativeScanCode());
+    const bool isAccent = event.key() >= Qt::Key_Dead_Grave && event.key() <= Qt::Key_Dead_Longsolidusoverlay;
+    if (isAccent && isCombination(event) && latin) input.base = QString(QChar(latin));       // it waits for no letter then
     if (input.key != Key::None || event.key() <= 0 || event.key() > 0xffff) return input;
     input.base = lower(QString(QChar(baseCharacter(event))));
     input.key = digitAt(event.nativeScanCode(), event.key());
