@@ -89,9 +89,12 @@ std::optional<QString> mergeMessage(const Location& gitDirectory) {
 }
 
 QStringList unmergedFiles(const Location& repo) {
-    const QByteArray output = runData({"diff", "--name-only", "--diff-filter=U", "-z"}, repo);
+    const QByteArray output = runData({"ls-files", "--unmerged", "-z"}, repo);       // looks at no file, other than `diff`
     QStringList paths;
-    for (const QByteArrayView path : records(output)) paths.append(pathFromBytes(path));
+    for (const QByteArrayView version : records(output)) {
+        const QString path = pathFromBytes(version.sliced(version.indexOf('\t') + 1));
+        if (!paths.endsWith(path)) paths.append(path);         // up to three versions of each
+    }
     return paths;
 }
 
