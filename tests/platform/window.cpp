@@ -235,6 +235,25 @@ TEST_F(Windows, TheMenuBarAsksAnewWhenItOpens) {
     opened->close();
 }
 
+TEST_F(Windows, EscapeLeavesTheMenuBarAltogether) {
+    auto window = shown();
+    MainMenu menu(*window, [] { return Menu{{.title = u"File"_qs, .items = {{.title = u"a"_qs}}}, {.title = u"Edit"_qs, .items = {{.title = u"b"_qs}}}}; });
+    auto* content = new QWidget;
+    content->setFocusPolicy(Qt::StrongFocus);
+    window->setContent(content);
+    giveFocus(content);
+    auto* bar = window->findChild<QMenuBar*>();
+    const auto place = [&](int menu) { return bar->actionGeometry(bar->actions()[menu]).center(); };
+    for (int each : {0, 1}) {                      // the second one too
+        robot::move(window.get(), place(each));
+        EXPECT_FALSE(QApplication::activePopupWidget());
+        robot::click(window.get(), place(each));
+        ASSERT_TRUE(QApplication::activePopupWidget());
+        robot::press(QApplication::activePopupWidget(), "⎋");
+        EXPECT_TRUE(test::waitFor([&] { return window->focusWidget() == content; }));
+    }
+}
+
 TEST_F(Windows, TheAppearanceFollowsTheDesktopOnlyWhenAskedTo) {
     int told = 0;
     auto listening = appearanceChanged().listen([&] { told++; });

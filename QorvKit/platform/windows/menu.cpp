@@ -9,14 +9,13 @@
 #include <QActionGroup>
 #include <QApplication>
 #include <QCursor>
+#include <QKeyEvent>
 #include <QMenu>
 #include <QMenuBar>
 
 namespace qorv {
 
 namespace {
-
-QPointer<QWidget> keyboardBeforeMenu;              // who had it when a key opened a menu of the bar
 
 // Qt takes "&" for a mnemonic and a tab for the column of keys.
 QString literal(QString text) {
@@ -63,6 +62,13 @@ void popUpAt(const Menu& items, QWidget* over, QPoint global) {
 
 }  // namespace
 
+// Escape in a menu leads back to where the keyboard was, not into the bar. Qt does that with the next Escape, which also keeps
+// the other menus from opening as soon as the pointer is above them.
+static void leave(QMenuBar& bar) {
+    QKeyEvent escape(QEvent::KeyPress, Qt::Key_Escape, {});
+    static_cast<QObject&>(bar).event(&escape);     // ours alone: nobody has pressed a key
+}
+
 // Underlined in its title, else behind it: 文件(F).
 static QString withLetter(QString title, QChar letter) {
     title = literal(std::move(title));
@@ -100,7 +106,6 @@ bool openMenu(Window& window, const Chord& pressed) {
         const QString letter = QKeySequence::mnemonic(menu->text()).toString().section(u'+', -1).toLower();
         const bool isMeant = pressed == Chord{functionKeyString(10), {}} || (pressed.mods == Mod::Option && pressed.key == letter);
         if (!isMeant) continue;
-        keyboardBeforeMenu = window.focusWidget();
         bar->setActiveAction(menu);
         return true;
     }
@@ -149,13 +154,8 @@ void MainMenu::rebuild() {
             menu->clear();
             if (i < now.size()) fillMenu(*menu, now[i].items);
         });
-        // Escape leads back to where the keyboard was, not into the bar.
         QObject::connect(menu, &QMenu::aboutToHide, inside->bar, [bar = inside->bar] {
-            onMain([bar] {
-                if (!bar || QApplication::activePopupWidget()) return;
-                bar->setActiveAction(nullptr);
-                if (keyboardBeforeMenu && bar->hasFocus()) giveFocus(keyboardBeforeMenu);
-            });
+            onMain([bar] { if (bar && bar->hasFocus() && !QApplication::activePopupWidget()) leave(*bar); });
         });
     }
 }
