@@ -32,6 +32,11 @@ TEST_F(Activities, TellWhatTheyHaveFetched) {
     Fetching::fetch(*store, *project);
     settle();
     EXPECT_EQ(dialog(), "Fetch failed");
+
+    repository.git({"remote", "remove", "origin"});
+    Fetching::fetch(*store, *project);
+    settle();
+    EXPECT_EQ(toast(), "This repository has no remote to fetch from");
 }
 
 // A second window shows the same place by a project of its own.

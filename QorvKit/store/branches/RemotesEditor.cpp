@@ -277,4 +277,8 @@ void open(AppStore& store) {
     if (!scope.repositories.isEmpty()) spawn(store.weak_from_this(), [&store, scope] { return show(store, scope, true); });
 }
 
+void offer(AppStore& store, const QString& lack) {
+    store.showToast(lack, ToastAction{say("Add Remote…", "添加远程仓库…"), weakly(store.shared_from_this(), [&store] { open(store); })});
+}
+
 }  // namespace qorv::RemotesEditor

@@ -1,22 +1,28 @@
 #include "store/sync/Fetching.h"
 
 #include "git/history/Log.h"
+#include "git/remotes/Remotes.h"
 #include "git/remotes/Syncing.h"
 #include "platform/tasks/quietly.h"
 #include "platform/tasks/timers.h"
 #include "platform/text/language.h"
 #include "store/AppStore.h"
+#include "store/branches/RemotesEditor.h"
 #include "store/sync/Activity.h"
 
 namespace qorv::Fetching {
 
 namespace {
 
-// How many commits the checked-out branch lacks. None when it follows nothing.
-int fetchAndCount(const Location& repo) {
+struct Fetched {
+    int toPull = 0;                                // commits that the checked-out branch lacks; none when it follows nothing
+    bool fromNowhere = false;                      // there are no remotes
+};
+
+Fetched fetchAndCount(const Location& repo) {
     Git::fetchAll(repo);
-    const auto counts = quietly([&] { return Git::aheadBehind("HEAD", "@{upstream}", repo); });
-    return counts ? counts->second : 0;
+    if (const auto counts = quietly([&] { return Git::aheadBehind("HEAD", "@{upstream}", repo); })) return {counts->second};
+    return {.fromNowhere = Git::remotes(repo).isEmpty()};
 }
 
 }  // namespace
@@ -24,11 +30,13 @@ int fetchAndCount(const Location& repo) {
 void fetch(AppStore& store, Project& project) {
     Activity::run(store, project, say("Fetching…", "正在获取…"), Activity::Stop::offered, [&store, kept = project.shared_from_this()]() -> Task<> {
         const double begun = awakeAndAsleep();
-        const auto toPull = co_await Activity::attempt([repo = kept->url] { return fetchAndCount(repo); });
-        if (!toPull) co_return store.showError(say("Fetch failed", "获取失败"), *toPull.problem, Activity::advice(*toPull.problem));
+        const auto fetched = co_await Activity::attempt([repo = kept->url] { return fetchAndCount(repo); });
+        if (!fetched) co_return store.showError(say("Fetch failed", "获取失败"), *fetched.problem, Activity::advice(*fetched.problem));
+        if (fetched->fromNowhere)
+            co_return RemotesEditor::offer(store, say("This repository has no remote to fetch from", "这个仓库没有可获取的远程"));
         kept->work->fetchedAt = begun;
-        store.showToast(*toPull > 0 ? fill(say("Fetched · ↓%1 to pull", "已获取 · 有 %1 个提交可拉取"), *toPull)
-                                    : say("Fetched · up to date", "已获取 · 已是最新"));
+        store.showToast(fetched->toPull > 0 ? fill(say("Fetched · ↓%1 to pull", "已获取 · 有 %1 个提交可拉取"), fetched->toPull)
+                                            : say("Fetched · up to date", "已获取 · 已是最新"));
     });
 }
 

@@ -220,10 +220,8 @@ std::optional<QString> refusal(const PushPlan& plan, const Wish& wish) {
 void begin(AppStore& store, Project& project, const Wish& wish);
 
 void chooseRemote(AppStore& store, Project& project, const QStringList& remotes, const Wish& wish) {
-    if (remotes.isEmpty()) {
-        return store.showToast(say("This repository has no remote to push to", "这个仓库没有可推送的远程"),
-                               ToastAction{say("Add Remote…", "添加远程仓库…"), weakly(store.shared_from_this(), [&store] { RemotesEditor::open(store); })});
-    }
+    if (remotes.isEmpty())
+        return RemotesEditor::offer(store, say("This repository has no remote to push to", "这个仓库没有可推送的远程"));
     QList<DialogRequest::Choice> choices;
     for (const QString& name : remotes) choices.append({.title = name});
     store.presentDialog({
