@@ -289,6 +289,13 @@ class Notice : public QAccessibleInterface {       // asked for its text after i
     QString words;
 };
 
+Element* chosenIn(Element& holder, bool orButton) {
+    const auto inside = spokenIn(holder);
+    auto found = std::ranges::find_if(inside, &Spoken::selected);
+    if (found == inside.end() && orButton) found = std::ranges::find(inside, Role::Button, &Spoken::role);
+    return found != inside.end() ? found->element : nullptr;
+}
+
 }  // namespace
 
 Element* focusedElement(const Host& host) {
@@ -297,18 +304,16 @@ Element* focusedElement(const Host& host) {
     Element* at = host.elementOf(keys);
     while (at && at->children.size() < 2) at = at->parent;
     if (!at) return nullptr;
-    // The next control or holder around them. Keys without a name never serve a holder: a button in a dialog is no dialog.
-    std::optional<Spoken> around;
+    const bool isNamed = !keys->objectName().isEmpty();
+    // Keys without a name serve the button that they stand behind, not what it stands in: that may be clickable, too.
+    if (const auto own = spokenAs(*at); !isNamed && (!own || holdsOthers(own->role))) {
+        if (Element* button = chosenIn(*at, true)) return button;
+    }
+    std::optional<Spoken> around;                  // the next control or holder
     for (auto* e = at; e && !around; e = e->parent) around = spokenAs(*e);
-    const bool isHeld = !around || holdsOthers(around->role), isNamed = !keys->objectName().isEmpty();
-    if (!isHeld) return around->element;
-
-    const auto inside = spokenIn(isNamed && around ? *around->element : *at);
-    const auto selected = std::ranges::find_if(inside, &Spoken::selected);
-    if (selected != inside.end()) return selected->element;
-    if (isNamed) return around ? around->element : nullptr;
-    const auto button = std::ranges::find(inside, Role::Button, &Spoken::role);
-    return button != inside.end() ? button->element : around ? around->element : nullptr;
+    if (around && !holdsOthers(around->role)) return around->element;
+    Element* chosen = isNamed ? chosenIn(around ? *around->element : *at, false) : nullptr;
+    return chosen || !around ? chosen : around->element;
 }
 
 void offerToAssistiveTools() {

@@ -4,7 +4,9 @@
 #include "themes/ChromeColors.h"
 #include "ui/controls/DividerGrip.h"
 #include "ui/controls/HighlightMatches.h"
+#include "ui/controls/PlainButton.h"
 #include "ui/controls/SearchBox.h"
+#include "view/access.h"
 
 #include <QLineEdit>
 
@@ -102,6 +104,15 @@ TEST_F(Controls, FiltersLeadToTheirRowsAndEscapeClearsThemFirst) {
     EXPECT_EQ(visits, 0);
     for (auto key : {"⎋", "↓", "↩"}) press(key);
     EXPECT_EQ(visits, 3);
+}
+
+// ---------------------------------------------------------------------------------------------------- Buttons
+
+TEST_F(Controls, ButtonsAreToldByTheirTextsOrAName) {
+    Probe probe(VStack({PlainButton{.label = Text("Pull"), .action = [] {}}, PlainButton{.label = Gap(5), .name = "Close", .action = [] {}}}), {200, 200});
+    QStringList names;
+    for (auto& each : spoken(*probe.host().tree().root)) names << (each.role == Role::Button ? each.name : "no button");
+    EXPECT_EQ(names, QStringList({"Pull", "Close"}));
 }
 
 // ---------------------------------------------------------------------------------------------------- Matches

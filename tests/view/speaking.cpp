@@ -57,6 +57,7 @@ TEST_F(Speaking, TellsWhatHasTheKeyboard) {
             HStack({Gap(5).onClick([] {}).expanded(true), Gap(5).checked(false), Text("two"), Text("2"), Text("more").onClick([] {})}).selected(true),
         }).background(ofList).list("Changes"),
         VStack({Text("none").selected(false)}).background(ofList).list("Log"),
+        HStack({Text("Amend"), Gap(5).onClick([] {}).label("Describe").background(keys)}).onClick([] {}),  // ground that gives the keyboard
     }), {200, 200});
 
     QStringList told;
@@ -67,7 +68,7 @@ TEST_F(Speaking, TellsWhatHasTheKeyboard) {
     }
     auto expected = [](const char* name, Role role) { return QString(name) + ' ' + QString::number(int(role)); };
     EXPECT_EQ(told, QStringList({expected("Commit", Role::Button), expected("Fetch", Role::CheckBox), expected("light", Role::Item),
-                                 expected("two 2", Role::CheckBox) + " open", expected("Log", Role::List)}));
+                                 expected("two 2", Role::CheckBox) + " open", expected("Log", Role::List), expected("Describe", Role::Button)}));
 }
 
 // The keyboard stays in the field, and what the arrows reach is heard.

@@ -18,7 +18,9 @@ View PlainButton::body() {
         .onFocusChange = [this](bool has) { hasKeyboard = has; },
     };
     View ring = Stroke(chrome().accent, 2, shape.kind == Shape::Rounded ? Shape(shape.radius + 2) : shape).padding(-2).clickThrough();
-    return label.onClick(action).label(name).disabled(!isEnabled)
+    View button = label.onClick(action);
+    if (!name.isEmpty()) button = std::move(button).label(name);       // an empty one would keep it from being told
+    return std::move(button).disabled(!isEnabled)
         .background(isEnabled && action && !owner ? View(keys) : nothing)
         .overlay(hasKeyboard ? ring : nothing);
 }
