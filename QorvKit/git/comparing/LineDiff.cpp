@@ -88,8 +88,9 @@ EarlyDiff::EarlyDiff(const QStringList& versions, qint64 size, bool ignoreWhites
 
 std::optional<EarlyDiff::Found> EarlyDiff::find(const QStringList& versions, qint64 size, bool ignoreWhitespace, const Location& repo) {
     const auto ask = [&](const QString& algorithm, const QStringList& command) {
-        return runData(QStringList{literalPathspecs} + command + diffOptions(algorithm, ignoreWhitespace) + versions, repo,
-                       {.environment = withLargePages(algorithm, {})});
+        // What still lies on a server is fetched only once: by whoever reads the texts.
+        const Environment environment = withLargePages(algorithm, {{"GIT_NO_LAZY_FETCH", "1"}});
+        return runData(QStringList{literalPathspecs} + command + diffOptions(algorithm, ignoreWhitespace) + versions, repo, {.environment = environment});
     };
     const QString shortWay = diffAlgorithm(0), longWay = diffAlgorithm(mostForHistogram + 1);
     try {
