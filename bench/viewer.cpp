@@ -113,38 +113,62 @@ void compare(const std::string& name, int lines, const QStringList& revisions, c
     add("/ours", [=](auto& state) { open(state, lines, source); });
 }
 
-// The same in a whole window, from file to file: all that hears of another document has its say, and the last one has to go.
-void openInWindow(benchmark::State& state) {
-    FakesScope fakes;
-    test::application();
-    const auto store = AppStore::make();
-    const auto project = std::make_shared<Project>(changedFile(largest).location());
-    store->projects.modify([&](auto& all) { all.append(project); });
-    store->select(*project);
-    view::Probe probe(View(RootView()).provide(store.get()), {1360, 840});
-    QImage image(1360, 840, QImage::Format_RGB32);
-    const auto settle = [&] {
+struct WholeWindow {
+    explicit WholeWindow(const ChangedFile& repo) : project(std::make_shared<Project>(repo.location())) {
+        store->projects.modify([&](auto& all) { all.append(project); });
+        store->select(*project);
+        settle();
+    }
+    void settle() {
         test::waitFor([&] { return !store->viewer->isLoading.peek() && !project->isRefreshing.peek() && backgroundCalls() == 0; });
         probe.settle();
         probe.host().render(&image, {}, {}, QWidget::DrawChildren);
-    };
-    settle();
+    }
+
+    FakesScope fakes;
+    QApplication& application = test::application();
+    const std::shared_ptr<AppStore> store = AppStore::make();
+    const std::shared_ptr<Project> project;
+    view::Probe probe{View(RootView()).provide(store.get()), {1360, 840}};
+    QImage image{1360, 840, QImage::Format_RGB32};
+};
+
+// From file to file: all that hears of another document has its say, and the last one has to go.
+void openInWindow(benchmark::State& state) {
+    WholeWindow window(changedFile(largest));
     double worked = 0;
     LongestStretch stretch;
     for (bool isOther = false; auto _ : state) {
         isOther = !isOther;
         stretch.begin();
         const double begin = workedSeconds();
-        store->viewer->display(changedFile(isOther ? largestEdited : largest).request(DiffRequest::Worktree{"HEAD"}));
-        settle();
+        window.store->viewer->display(changedFile(isOther ? largestEdited : largest).request(DiffRequest::Worktree{"HEAD"}));
+        window.settle();
         stretch.look();
         worked += workedSeconds() - begin;
     }
-    if (store->viewer->hunkCount.peek() < 1000) state.SkipWithError("not shown");
+    if (window.store->viewer->hunkCount.peek() < 1000) state.SkipWithError("not shown");
     state.counters["main thread ms"] = benchmark::Counter(worked * 1000, benchmark::Counter::kAvgIterations);
     state.counters["longest ms"] = stretch.milliseconds();
 }
 BENCHMARK(openInWindow)->Unit(benchmark::kMillisecond)->UseRealTime();
+
+// Leaves one change after the other out of the next commit.
+void untick(benchmark::State& state) {
+    WholeWindow window(changedFile(largest));
+    window.store->viewer->display(changedFile(largest).request(DiffRequest::Worktree{"HEAD"}));
+    window.settle();
+    LongestStretch stretch;
+    for (int hunk = 0; auto _ : state) {
+        stretch.begin();
+        window.store->viewer->toggleCommitHunk(hunk++);
+        window.settle();
+        stretch.look();
+    }
+    if (window.project->excludedLines.peek().isEmpty()) state.SkipWithError("nothing left out");
+    state.counters["longest ms"] = stretch.milliseconds();
+}
+BENCHMARK(untick)->Unit(benchmark::kMillisecond)->Iterations(200);
 
 // ---------------------------------------------------------------------------------------------------- On the main thread
 
