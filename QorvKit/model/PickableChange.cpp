@@ -32,6 +32,12 @@ std::optional<PickableChange> PickableChange::shownIn(const ViewerModel& viewer,
 
 QSet<ChangeLine> PickableChange::lines() const { return changedLines(document->hunks, *document); }
 
+bool PickableChange::isWholeIn(const QSet<ChangeLine>& some) const {
+    qsizetype count = 0;
+    for (const Hunk& hunk : document->hunks) count += hunk.leftCount + hunk.rightCount;
+    return some.size() >= count && some.contains(lines());     // mostly told by the numbers: a set of 30,000 lines takes its time
+}
+
 QSet<ChangeLine> PickableChange::linesOfHunk(int hunk) const { return changedLines(document->hunks.mid(hunk, 1), *document); }
 
 QSet<ChangeLine> PickableChange::linesAt(const QList<SourceLine>& places) const {

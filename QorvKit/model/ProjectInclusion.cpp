@@ -220,7 +220,7 @@ void Project::includeLines(bool include, const QSet<ChangeLine>& lines, const Pi
     } else {
         leftOut.unite(lines);
     }
-    if (leftOut.contains(shown.lines())) {         // a file of which nothing is left is simply not ticked
+    if (shown.isWholeIn(leftOut)) {         // a file of which nothing is left is simply not ticked
         setIncluded(false, {change});
         return;
     }
