@@ -288,7 +288,7 @@ void wrapChinese(benchmark::State& state) {
     Viewer open;
     open.settings.wrapLines.set(true);
     QByteArray text;
-    for (int i = 0; i < 5000; i++) text += "第 " + QByteArray::number(i) + " 行：" + QByteArray("今天天气很好，我们去公园散步。").repeated(1 + i % 9) + '\n';
+    for (int i = 0; i < int(state.range(0)); i++) text += "第 " + QByteArray::number(i) + " 行：" + QByteArray("今天天气很好，我们去公园散步。").repeated(1 + i % 9) + '\n';
     open.folder.write("file.txt", text);
     LongestStretch stretch;
     for (auto _ : state) {
@@ -301,7 +301,7 @@ void wrapChinese(benchmark::State& state) {
     }
     state.counters["longest ms"] = stretch.milliseconds();
 }
-BENCHMARK(wrapChinese)->Unit(benchmark::kMillisecond);
+BENCHMARK(wrapChinese)->Arg(5000)->Arg(50'000)->Unit(benchmark::kMillisecond);
 
 // A page further down, painted. The slowest frame is the one that is seen.
 void pageDown(benchmark::State& state, bool unified, bool folded, bool wrapped) {

@@ -13,6 +13,8 @@ namespace {
 
 using namespace std::chrono_literals;
 
+constexpr int manyLines = 20'000;
+
 template <class T>
 bool assign(T& field, T value) {
     if (field == value) return false;
@@ -283,8 +285,16 @@ void CodeCanvasView::rebuildWrapLayout(const DiffDocument& shown) {
         for (const Side side : {Side::left, Side::right}) {
             const double width = wrapWidth(side);
             const auto& text = side == Side::left ? shown.left : shown.right;
-            wrapStore.wrapSide(side, text->lineCount(), width, [=, this](int line) { return wrapBreaks(side, line, width); },
-                               [&](int line) { return WrapLayout::breaksWithoutMeasuring(std::as_const(text->lines)[line], width, codeFont.charWidth); });
+            const int lineCount = text->lineCount();
+            // The positions in a long text are not kept: all cores together measure them again as fast as they would be found.
+            const auto wrapAnywhere = [&](int line) -> std::optional<WrapLayout::Breaks> {
+                const QString& words = std::as_const(text->lines)[line];
+                const auto known = WrapLayout::breaksWithoutMeasuring(words, width, codeFont.charWidth);
+                if (known || lineCount < manyLines) return known;
+                return WrapLayout::measuredBreaks(words, width, codeFont.charWidth,
+                                                  [this](const QString& shown) { return glyphPositions(shown, int(shown.size())); });
+            };
+            wrapStore.wrapSide(side, lineCount, width, [=, this](int line) { return wrapBreaks(side, line, width); }, wrapAnywhere);
         }
     }
     if (!wrapStore.needsLayout) return;

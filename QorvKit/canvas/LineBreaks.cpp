@@ -192,19 +192,22 @@ std::optional<WrapLayout::Breaks> WrapLayout::breaksWithoutMeasuring(const QStri
     return asciiBreaks(line, width, hangingIndent(line, charWidth, width), tabColumns * charWidth, charWidth);
 }
 
+WrapLayout::Breaks WrapLayout::measuredBreaks(const QString& line, double width, double charWidth, const Measure& measure) {
+    const QString text = shownText(line);
+    return unitBreaks(text, measure(text), width, hangingIndent(text, charWidth, width));
+}
+
 WrapLayout::Breaks WrapLayout::wrapLine(const QString& line, double width, double charWidth, const Measure& measure) {
     if (const auto known = breaksWithoutMeasuring(line, width, charWidth)) return *known;
-
-    const QString text = shownText(line);
-    const double indent = hangingIndent(text, charWidth, width);
-    auto known = laidOut.constFind(text);
-    if (known != laidOut.constEnd()) return unitBreaks(text, *known, width, indent);
-    QList<float> positions = measure(text);
-    if (laidOutCount + positions.size() <= mostKeptPositions) {
-        laidOutCount += positions.size();
-        laidOut.insert(text, positions);
-    }
-    return unitBreaks(text, positions, width, indent);
+    return measuredBreaks(line, width, charWidth, [&](const QString& text) {
+        if (const auto known = laidOut.constFind(text); known != laidOut.constEnd()) return *known;
+        const QList<float> positions = measure(text);
+        if (laidOutCount + positions.size() <= mostKeptPositions) {
+            laidOutCount += positions.size();
+            laidOut.insert(text, positions);
+        }
+        return positions;
+    });
 }
 
 }  // namespace qorv

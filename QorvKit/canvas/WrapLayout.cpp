@@ -48,17 +48,17 @@ void WrapLayout::startDocument(const DiffDocument* document) {
     }
 }
 
-void WrapLayout::wrapSide(Side side, int lineCount, double width, const WrapNumbered& wrap, const WrapPlain& wrapPlain) {
+void WrapLayout::wrapSide(Side side, int lineCount, double width, const WrapNumbered& wrap, const WrapAnywhere& wrapAnywhere) {
     constexpr qsizetype few = 10'000;              // lines for one thread
     const size_t index = indexOf(side);
     if (widths[index] == width && rowCounts[index].size() == lineCount) return;
     widths[index] = width;
     wraps[index] = wrap;
     QList<int> fresh(lineCount);
-    if (wrapPlain) {
+    if (wrapAnywhere) {
         inStretches(lineCount, few, [&, counts = fresh.data()](qsizetype from, qsizetype to) {
             for (qsizetype line = from; line < to; ++line) {
-                if (const auto breaks = wrapPlain(int(line))) counts[line] = rowsOf(*breaks);
+                if (const auto breaks = wrapAnywhere(int(line))) counts[line] = rowsOf(*breaks);
             }
             return true;
         });

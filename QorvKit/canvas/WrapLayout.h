@@ -50,17 +50,18 @@ class WrapLayout {
     static std::optional<Breaks> breaksWithoutMeasuring(const QString& line, double width, double charWidth);
 
     using Measure = std::function<QList<float>(const QString& text)>;      // gives caret positions
+    static Breaks measuredBreaks(const QString& line, double width, double charWidth, const Measure& measure);     // tells all others
     // Wraps one line the cheapest way. Measured positions are kept, since both sides share most lines.
     Breaks wrapLine(const QString& line, double width, double charWidth, const Measure& measure);
 
     // Upkeep. After each of the first three the rows have to be laid out when `needsLayout` says so.
 
     using WrapNumbered = std::function<Breaks(int line)>;                  // kept, to be asked again for the lines in sight
-    using WrapPlain = std::function<std::optional<Breaks>(int line)>;      // asked first, by several threads at once; none: ask the other
+    using WrapAnywhere = std::function<std::optional<Breaks>(int line)>;   // asked first, by several threads at once; none: ask the other
     void reset();                                  // another font, or wrapping turned on or off: forgets every break
     void startDocument(const DiffDocument* document);          // the same, but what was measured for shared lines stays known
     // Unless it is wrapped so already.
-    void wrapSide(Side side, int lineCount, double width, const WrapNumbered& wrap, const WrapPlain& wrapPlain = {});
+    void wrapSide(Side side, int lineCount, double width, const WrapNumbered& wrap, const WrapAnywhere& wrapAnywhere = {});
     void rewrapEdited(const LineEdit& edit, const WrapNumbered& wrap);                     // only the new lines of the right text
     void layout(const DiffDocument& document, CanvasMode mode, const QList<Fold>& folds);
 
