@@ -2,6 +2,7 @@
 
 #include "git/WorkingTree.h"
 #include "git/files/HunkRollBack.h"
+#include "git/files/Rewriting.h"
 #include "git/files/RollBack.h"
 #include "model/ChangeTree.h"
 #include "model/RowIds.h"
@@ -165,10 +166,24 @@ void AppStore::rollBackHunk(int index) {
     applyAlone(std::move(*alone), {.steps = {{project->shared_from_this(), run}}, .failureTitle = say("Rollback failed", "回滚失败")});
 }
 
-// An edit of the text like any other, which its own undo takes back.
+// An edit of the text like any other, which its own undo takes back. That ends when another file is shown, the window's does not.
 void AppStore::rollBackHunkInText(int hunk, Project& project) {
     const DiffRequest request = *viewer->request.peek();
+    const auto bytes = [text = viewer->editor] { return EditableText::encode(text->lines(), text->format, text->crlf); };
+    const auto before = bytes();
+    UndoItem item{.parts = {{{}, project.id, project.choices()}},
+                  .summary = fill(say("Rolled back a change in %1", "已回滚 %1 里的一处变更"), shownPath(lastName(request.path)))};
     if (!viewer->revertHunkInText(hunk)) return;
+    spawn(shared_from_this(), [this, item, request, before, after = bytes()]() mutable -> Task<> {
+        if (!before || !after) co_return;          // such a text cannot be saved
+        try {
+            const auto record = co_await background([=] { return WorkingTree::recordOfEdit(request.path, request.root, *before, *after); });
+            if (!record) co_return;
+            item.parts.first().record = *record;
+            pushUndo(item);
+        } catch (const Error&) {                   // there is still the undo of the text
+        }
+    });
     const auto* source = std::get_if<DiffRequest::Worktree>(&request.source);
     if (viewer->editsMatchBase() && !request.oldPath && source && source->base == "HEAD") {
         // Nothing of the change is left, so nothing of it stays staged either. The file itself is the editor's.
@@ -184,8 +199,9 @@ void AppStore::rollBackHunkInText(int hunk, Project& project) {
         project.refresh();
     }
     viewer->focus();
-    showToast(fill(say("Rolled back a change in %1", "已回滚 %1 里的一处变更"), shownPath(lastName(request.path))),
-              ToastAction{say("Undo", "撤销"), weakly(viewer, [shown = viewer.get()] { shown->undoLastEdit(); })});
+    showToast(item.summary, ToastAction{say("Undo", "撤销"), weakly(shared_from_this(), [this, id = item.id, text = std::weak_ptr(viewer->editor)] {
+        viewer->editor && viewer->editor == text.lock() ? viewer->undoLastEdit() : undo(id);
+    })});
 }
 
 }  // namespace qorv

@@ -105,9 +105,31 @@ TEST_F(RollingBackHunks, AreEditsOfTheText) {
     store->rollBackHunk(0);
     settle();
     EXPECT_EQ(repository.read("a"), "1\n2\n3\n4\n5\n6\n7\n8\nnine\n");
-    EXPECT_TRUE(store->undoStack.isEmpty());
     pressToastButton();
     EXPECT_EQ(repository.read("a"), "one\n2\n3\n4\n5\n6\n7\n8\nnine\n");
+    undo();                                        // of the window, where there is nothing left to do
+    EXPECT_EQ(toast(), "Undone · Rolled back a change in a");
+    EXPECT_EQ(repository.read("a"), "one\n2\n3\n4\n5\n6\n7\n8\nnine\n");
+}
+
+// By the message and by the key, and never in the file that is shown now.
+TEST_F(RollingBackHunks, AreUndoneWhenAnotherFileIsShown) {
+    show();
+    repository.write("b", "b\n");
+    refresh(*project);
+    for (const bool byMessage : {true, false}) {
+        store->rollBackHunk(0);
+        settle();
+        const auto text = store->viewer->editor;
+        project->selectedChangeID.set("f:b");
+        store->updateViewer();
+        ASSERT_TRUE(waitFor([&] { return store->viewer->editor && store->viewer->editor != text; }));
+        byMessage ? pressToastButton() : undo();
+        EXPECT_EQ(repository.read("a"), "one\n2\n3\n4\n5\n6\n7\n8\nnine\n");
+        project->selectedChangeID.set("f:a");
+        store->updateViewer();
+        ASSERT_TRUE(waitFor([&] { return store->viewer->canRevertChanges() && store->viewer->hunkCount.peek() == 2; }));
+    }
 }
 
 TEST_F(RollingBackHunks, UnstageTheLastOfAFile) {

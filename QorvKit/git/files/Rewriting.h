@@ -14,4 +14,7 @@ namespace qorv::WorkingTree {
 std::optional<Record> rewrite(const QString& path, const Location& root, const QByteArray& bytes, const HostFiles::Expected& expected,
                               const Location& repo);
 
+// The way back from what an editor has changed and saved. None: the file holds something else by now.
+std::optional<Record> recordOfEdit(const QString& path, const Location& repo, const QByteArray& before, const QByteArray& after);
+
 }  // namespace qorv::WorkingTree

@@ -9,6 +9,7 @@
 #include "platform/files/trash.h"
 #include "platform/tasks/quietly.h"
 #include "platform/tasks/stop.h"
+#include "remote/HostFiles.h"
 #include "remote/SSHLocation.h"
 
 #include <algorithm>
@@ -48,12 +49,22 @@ void putBackKeeping(const Entry& entry, const QString& target) {
     }
 }
 
+// As when the user has taken an edit back in the text already.
+bool isBack(const Entry& entry, const std::optional<Stamp>& now, const std::optional<Stamp>& before, const QString& target) {
+    if (!now || !before || now->size != before->size || entry.moved) return false;
+    const auto there = HostFiles::readRegularFile(Location::folder(target));
+    return there && there == HostFiles::readRegularFile(*entry.backup);
+}
+
 Fate undoHere(const Entry& entry, const Location& root) {
     const QString target = root.child(entry.path).path();
     const auto now = stampHere(target);
     if (!now && !entry.backup) return {.kind = Fate::Kind::restored};
-    if (now != entry.after) return {.kind = Fate::Kind::changed};
     const auto before = entry.backup ? stampHere(entry.backup->path()) : std::nullopt;
+    if (now != entry.after) {
+        if (!isBack(entry, now, before, target)) return {.kind = Fate::Kind::changed};
+        return {.kind = Fate::Kind::restored, .now = now, .before = before};
+    }
     if (entry.backup && !before) return copyGone(entry);
     try {
         now && entry.isOnlyCopy ? putBackKeeping(entry, target) : putBackHere(entry, target);
