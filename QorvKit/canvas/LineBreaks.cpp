@@ -175,7 +175,9 @@ double WrapLayout::hangingIndent(const QString& text, double charWidth, double w
 }
 
 qsizetype WrapLayout::shownLength(const QString& line) {
-    if (3 * line.size() <= longestDrawnBytes || utf8Length(line) <= longestDrawnBytes) return line.size();
+    // A unit takes one to three bytes. Counting those of a megabyte would be felt in each frame.
+    const bool isShort = line.size() <= longestDrawnBytes && (3 * line.size() <= longestDrawnBytes || utf8Length(line) <= longestDrawnBytes);
+    if (isShort) return line.size();
     return firstCharacters(line, drawnCharacters).size();
 }
 
