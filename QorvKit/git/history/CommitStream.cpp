@@ -8,6 +8,7 @@
 #include "platform/text/text.h"
 
 #include <algorithm>
+#include <thread>
 
 namespace qorv::Git {
 
@@ -74,6 +75,8 @@ void CommitStream::read(std::chrono::milliseconds wait) {
     }
     const std::optional<QByteArray> output = git->readSome(wait);
     if (!output) return;
+    // Git writes a few commits at a time. To be woken for each of them takes longer than to look through them.
+    if (wanted && !output->isEmpty()) std::this_thread::sleep_for(1ms);
     pending += *output;
     take(output->isEmpty());
     if (!output->isEmpty()) return;
@@ -157,10 +160,10 @@ void CommitStream::take(bool isEnd) {
 }
 
 bool CommitStream::isWanted(QByteArrayView record) {
-    const auto parts = fields(record, 0x1f, 8);
-    if (parts.size() < 8) return false;
+    const auto parts = fields(record, 0x1f, 9);
+    if (parts.size() < 9) return false;
     const QByteArrayView author(parts[2].begin(), parts[3].end());
-    return wanted->isIn(author) || wanted->isIn(parts[7]);
+    return wanted->isIn(author) || wanted->isIn(parts[8]);
 }
 
 void CommitStream::finish(const process::Output& output) {

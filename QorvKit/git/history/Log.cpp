@@ -7,20 +7,22 @@
 #include "platform/text/text.h"
 
 #include <algorithm>
+#include <tuple>
 
 namespace qorv::Git {
 
 namespace {
 
-const QString recordFields = "%H%x1f%P%x1f%an%x1f%ae%x1f%at%x1f%ct%x1f%D%x1f%s";
+const QString recordFields = "%H%x1f%P%x1f%an%x1f%ae%x1f%at%x1f%ct%x1f%D%x1f";
 
 }  // namespace
 
-QStringList recordFormat() { return {"-z", "--format=" + recordFields + "%x1e", "--decorate=full"}; }
+QStringList recordFormat() { return {"-z", "--format=" + recordFields + "%s%x1e", "--decorate=full"}; }
 
-QStringList recordFormatWithBodies() { return {"-z", "--format=" + recordFields + "%x1f%b%x1e", "--decorate=full"}; }
+// Git finds out for each "%s" and "%b" anew where a subject ends, which takes it a tenth of a long search.
+QStringList recordFormatWithBodies() { return {"-z", "--format=" + recordFields + "%x1f%B%x1e", "--decorate=full"}; }
 
-QStringList recordFormatWithNames() { return {"-z", "--format=%x1e" + recordFields, "--decorate=full"}; }
+QStringList recordFormatWithNames() { return {"-z", "--format=%x1e" + recordFields + "%s", "--decorate=full"}; }
 
 bool meansNothingToList(const Failure& failure) {
     for (const char* text : {"does not have any commits yet", "bad revision", "bad default revision", "Invalid revision range"})
@@ -76,6 +78,22 @@ std::vector<QByteArrayView> logRecords(QByteArrayView output) {
     return found;
 }
 
+namespace {
+
+// A subject ends with the first blank line, and is shown in one.
+std::pair<QString, QString> subjectAndBody(QByteArrayView message) {
+    QString subject;
+    for (const QByteArrayView line : byteLines(message)) {
+        const QByteArrayView text = line.trimmed();
+        if (text.isEmpty() && !subject.isEmpty()) break;
+        message = message.sliced(line.size());
+        if (!text.isEmpty()) subject += (subject.isEmpty() ? QString() : QString(' ')) + decode(text);
+    }
+    return {subject, trimmedText(message)};
+}
+
+}  // namespace
+
 std::optional<Commit> parseCommit(QByteArrayView record) {
     const auto parts = fields(record, 0x1f, 9);
     if (parts.size() < 8) return {};
@@ -88,8 +106,10 @@ std::optional<Commit> parseCommit(QByteArrayView record) {
     commit.date = QDateTime::fromSecsSinceEpoch(parts[4].toLongLong(), Qt::UTC);
     commit.committed = parts[5].toLongLong();
     commit.refs = pathFromBytes(parts[6]).split(", ", Qt::SkipEmptyParts);  // a name may hold a comma, but no space
-    commit.subject = decode(parts[7]);
-    if (parts.size() == 9) commit.body = trimmedText(parts[8]);
+    if (parts.size() == 9 && parts[7].isEmpty())
+        std::tie(commit.subject, commit.body) = subjectAndBody(parts[8]);
+    else
+        commit.subject = decode(parts[7]);
     return commit;
 }
 
