@@ -11,6 +11,7 @@ namespace qorv {
 namespace {
 
 constexpr int rowsBelowText = 3;                   // the end of a text can be scrolled up by so much
+constexpr double mostBlame = 0.35;                 // of a pane: in a narrow one the text matters more
 constexpr double leastTextWidth = 80;              // of each pane, however far the divider is pulled
 
 }  // namespace
@@ -26,7 +27,11 @@ int CodeCanvasView::lineNumberDigits() const {
 
 double CodeCanvasView::gutterWidth() const { return document ? std::ceil(lineNumberDigits() * codeFont.charWidth) + 20 : 40; }
 double CodeCanvasView::numberColumnWidth() const { return document ? std::ceil(lineNumberDigits() * codeFont.charWidth) + 14 : 34; }
-double CodeCanvasView::blameWidth() const { return annotations && document ? std::ceil(annotations->columns * codeFont.charWidth) + 16 : 0; }
+double CodeCanvasView::blameWidth() const {
+    if (!annotations || !document) return 0;
+    const double most = std::floor(paneFrame(Side::right).width() * mostBlame);
+    return std::min(std::ceil(annotations->columns * codeFont.charWidth) + 16, most);
+}
 
 double CodeCanvasView::leftWidth() const {
     const double room = std::max(width() - rulerWidth - connectorWidth, 0.0);

@@ -180,6 +180,10 @@ TEST_F(CanvasPointing, BlameIsHoveredAndOpened) {
     click(window.get(), {x, 2.5 * lineHeight()});
     EXPECT_EQ(owner.told.mid(0, 4), QStringList({"hover 2024-05-17 Ada", "hover 2025-01-02 Bo", "hover nothing", "open 2025-01-02 Bo"}));
     EXPECT_FALSE(canvas->selection);
+
+    blame.columns = 200;
+    canvas->setAnnotations(blame);
+    EXPECT_GT(canvas->textFrame(Side::right).width(), canvas->paneFrame(Side::right).width() / 2) << "the text keeps its room";
 }
 
 TEST_F(CanvasPointing, TheCursorTellsWhatLiesBelow) {

@@ -103,7 +103,8 @@ void addFound(AppStore& store, const SSHLocation& place, const Found& found) {
     store.select(*first);
     store.saveProjects();
     if (added == 0) return store.showToast(say("Already in the list", "已经在列表里了"));
-    store.showToast(found.folder ? fill(say("Added %1 repositories in %2", "已添加 %2 里的 %1 个仓库"), added, place.displayText())
+    store.showToast(found.folder ? fill(added == 1 ? say("Added %1 repository in %2", "已添加 %2 里的 %1 个仓库")
+                                                   : say("Added %1 repositories in %2", "已添加 %2 里的 %1 个仓库"), added, place.displayText())
                                  : fill(say("Added %1", "已添加 %1"), displayLocation(found.repositories.first())));
 }
 
