@@ -100,7 +100,8 @@ void refresh(benchmark::State& state, const test::Repository& repo, bool grows, 
         probe.host().render(&image, {}, {}, QWidget::DrawChildren);
     };
     const auto rest = [&] {
-        test::waitFor([] { return backgroundCalls() == 0; });
+        int idleTurns = 0;                         // one task sets off the next a turn later
+        test::waitFor([&] { return (idleTurns = backgroundCalls() == 0 ? idleTurns + 1 : 0) > 10; });
         show();
     };
     const auto run = [&] {

@@ -280,8 +280,10 @@ class Project : public std::enable_shared_from_this<Project> {
     struct Ticked;
     QList<Ticking> waitingTicks;                   // until a worker has made those before them
     Job ticking;
-    void showTicked(bool include, const Ticked&);
-    void pruneInclusion();
+    bool isCurrent(const Ticked&) const;
+    void showTicked(Ticked&);
+    void track(bool include, const QList<FileChange>&) const;
+    Task<> pruneInclusion();
     void setExcludedLines(const QString& path, const QSet<ChangeLine>&);
 
     bool needsFileList() const;

@@ -4,6 +4,7 @@
 #include "git/committing/PickedLines.h"
 #include "model/PickableChange.h"
 #include "model/ProjectTicks.h"
+#include "model/freeelsewhere.h"
 #include "settings/Settings.h"
 
 namespace qorv {
@@ -141,10 +142,12 @@ void Project::setIncluded(bool include, const QList<FileChange>& changes) {
         if (onStage) onStage(include, changes);
         return;
     }
-    if (changes.size() < thousands && !ticking.running()) {
+    const bool areFew = changes.size() < thousands && commitOverrides.peek().size() < thousands;
+    if (areFew && !ticking.running()) {
         Ticked ticked{commitOverrides.peek(), excludedLines.peek()};
         tick(include, changes, ticks(), ticked);
-        return showTicked(include, ticked);
+        showTicked(ticked);
+        return track(include, ticked.toTrack);
     }
     waitingTicks.append({include, changes});
     if (ticking.running()) return;
@@ -152,42 +155,59 @@ void Project::setIncluded(bool include, const QList<FileChange>& changes) {
         while (!waitingTicks.isEmpty()) {
             const auto [include, changes] = waitingTicks.first();
             const Ticked before{commitOverrides.peek(), excludedLines.peek()};
-            const Ticked ticked = co_await background([=, now = ticks()] {
+            Ticked ticked = co_await background([=, now = ticks()] {
                 Ticked ticked = before;
                 tick(include, changes, now, ticked);
                 return ticked;
             });
-            const bool isCurrent = commitOverrides.peek().isSharedWith(before.overrides) && excludedLines.peek().isSharedWith(before.leftOut);
-            if (!isCurrent) continue;
+            if (!isCurrent(before)) continue;
             waitingTicks.removeFirst();
-            showTicked(include, ticked);
+            showTicked(ticked);
+            track(include, ticked.toTrack);
         }
     });
 }
 
-void Project::showTicked(bool include, const Ticked& ticked) {
-    if (ticked.isNew) {
-        commitOverrides.set(ticked.overrides);
-        excludedLines.set(ticked.leftOut);
-    }
-    if (!ticked.toTrack.isEmpty() && onTrack) onTrack(include, ticked.toTrack);
+bool Project::isCurrent(const Ticked& ticked) const {
+    return commitOverrides.peek().isSharedWith(ticked.overrides) && excludedLines.peek().isSharedWith(ticked.leftOut);
+}
+
+void Project::showTicked(Ticked& ticked) {
+    if (!ticked.isNew) return;
+    commitOverrides.modify([&](auto& overrides) { std::swap(overrides, ticked.overrides); });
+    excludedLines.modify([&](auto& lines) { std::swap(lines, ticked.leftOut); });
+    const qsizetype files = ticked.overrides.size();
+    freeElsewhere(std::move(ticked.overrides), files, weak_from_this());
+}
+
+void Project::track(bool include, const QList<FileChange>& changes) const {
+    if (!changes.isEmpty() && onTrack) onTrack(include, changes);
 }
 
 // After a refresh: files that have left the list take their choices along, and a tick may have become the default.
-void Project::pruneInclusion() {
-    if (commitOverrides.peek().isEmpty() && excludedLines.peek().isEmpty()) return;
-    const Ticks now = ticks();
-    QHash<QString, bool> defaults;
-    for (const FileChange& change : status.peek().changes) {
-        const bool matters = commitOverrides.peek().contains(change.path) || excludedLines.peek().contains(change.path);
-        if (matters && !defaults.contains(change.path)) defaults[change.path] = now.isDefault(change);
+Task<> Project::pruneInclusion() {
+    for (;;) {
+        const Ticked before{commitOverrides.peek(), excludedLines.peek()};
+        if (before.overrides.isEmpty() && before.leftOut.isEmpty()) co_return;
+        const auto prune = [=, changes = status.peek().changes, now = ticks(), forgets = tracking == 0] {
+            QHash<QString, bool> defaults;
+            for (const FileChange& change : changes) {
+                const bool matters = before.overrides.contains(change.path) || before.leftOut.contains(change.path);
+                if (matters && !defaults.contains(change.path)) defaults[change.path] = now.isDefault(change);
+            }
+            Ticked left = before;
+            const auto isDefault = [&](const auto& entry) { return defaults.value(entry.key(), entry.value()) == entry.value(); };
+            if (forgets) left.isNew |= left.overrides.removeIf(isDefault) > 0;
+            left.isNew |= left.leftOut.removeIf([&](const auto& entry) { return !defaults.contains(entry.key()); }) > 0;
+            return left;
+        };
+        const bool areFew = status.peek().changes.size() < thousands && before.overrides.size() < thousands;
+        Ticked left;
+        if (areFew) left = prune();
+        else left = co_await background(prune);
+        if (!isCurrent(before)) continue;          // ticked meanwhile
+        co_return showTicked(left);
     }
-    auto overrides = commitOverrides.peek();
-    if (tracking == 0) overrides.removeIf([&](const auto& entry) { return defaults.value(entry.key(), entry.value()) == entry.value(); });
-    if (overrides != commitOverrides.peek()) commitOverrides.set(std::move(overrides));
-
-    auto lines = excludedLines.peek();
-    if (lines.removeIf([&](const auto& entry) { return !defaults.contains(entry.key()); })) excludedLines.set(std::move(lines));
 }
 
 CommitChoices Project::choices() const { return {commitOverrides.peek(), excludedLines.peek()}; }

@@ -108,7 +108,7 @@ Task<> Project::readStatus() {
         fileIndexStale = true;
         if (head() != lastHead) markLogStale();
     }
-    pruneInclusion();
+    co_await pruneInclusion();
 }
 
 // What was read last, with the line counts that are known, the user's filter and closed folders. A change of any of these overtakes
@@ -153,9 +153,10 @@ Task<> Project::showOnce() {
         return made;
     });
     const bool isOvertaken = asked != timesAsked || (!isRead && !status.peek().changes.isSharedWith(shown.changes));
+    const qsizetype files = std::max(made.status.changes.size(), shown.changes.size());
     if (isOvertaken) {
         if (isRead && !unshown) unshown = std::move(made.status);
-        co_return;
+        co_return freeElsewhere(std::move(made), files, weak_from_this());
     }
     hasNewCounts = false;
     std::swap(prepared, made.list);
@@ -167,7 +168,6 @@ Task<> Project::showOnce() {
         timesChanged++;
     }
     preparedCommit.modify([&](NextCommit& commit) { std::swap(commit, made.commit); });
-    const qsizetype files = made.status.changes.size();
     freeElsewhere(std::move(made), files, weak_from_this());
 }
 

@@ -32,14 +32,18 @@ std::optional<QString> unreadable(const Project& project) {
     return say("Could not read repository", "无法读取仓库");
 }
 
+QString nothingPicked(const Project& project) {
+    if (const auto problem = unreadable(project)) return *problem;
+    return project.isStaging() ? say("Stage the files to commit first", "先暂存要提交的文件") : say("Tick the files to commit", "先勾选要提交的文件");
+}
+
 std::optional<QString> nothingToCommit(const Project& project) {
     if (project.status->operation || project.amend) return {};
     const auto included = project.includedChanges();
     if (!std::ranges::all_of(included, &FileChange::isOnlyInside)) return {};
     if (!included.isEmpty() && !project.isStaging())
         return fill(say("%1 has changes of its own · Commit them there first", "%1 内部有改动 · 请先在其中提交"), lastName(included.first().path));
-    if (const auto problem = unreadable(project)) return problem;
-    return project.isStaging() ? say("Stage the files to commit first", "先暂存要提交的文件") : say("Tick the files to commit", "先勾选要提交的文件");
+    return nothingPicked(project);
 }
 
 std::optional<QString> missingMessage(const Project& project) {

@@ -12,6 +12,7 @@ class Project;
 
 std::optional<QString> operationInTheWay(const Project&);
 std::optional<QString> nothingToCommit(const Project&);
+QString nothingPicked(const Project&);             // where no file is ticked or staged
 std::optional<QString> missingMessage(const Project&);
 std::optional<QString> unreadable(const Project&);     // the last refresh failed: nobody knows what has changed
 

@@ -98,7 +98,7 @@ View CommitButton::body() {
     const QString title = isMerge ? say("Commit Merge", "提交合并") : amends(*project) ? say("Amend Commit", "修改提交") : say("Commit", "提交");
     const auto& next = *project->nextCommit;
     auto problem = next.hasConflict || project->status->operation ? operationInTheWay(*project) : std::nullopt;
-    if (!problem && next.isEmpty) problem = nothingToCommit(*project);
+    if (!problem && next.isEmpty && !isMerge && !project->amend) problem = next.files == 0 ? nothingPicked(*project) : nothingToCommit(*project);
     if (!problem) problem = missingMessage(*project);
     const bool canCommit = !problem && !project->work->isCommitting;
     View face = HStack({.spacing = 6}, {
