@@ -7,6 +7,7 @@
 #include "platform/tasks/quietly.h"
 #include "platform/text/language.h"
 #include "store/AppStore.h"
+#include "store/TypedAhead.h"
 #include "store/sync/Activity.h"
 #include "store/sync/Outgoing.h"
 
@@ -144,7 +145,7 @@ void askRename(AppStore& store, Project& project, const GitRef& branch) {
 }
 
 void askRenameCurrent(AppStore& store, Project& project) {
-    spawn(store.weak_from_this(), [=, &store, kept = project.shared_from_this()]() -> Task<> {
+    spawn(store.weak_from_this(), [=, &store, kept = project.shared_from_this(), typed = typedAhead(store)]() -> Task<> {
         const auto refs = co_await background([repo = kept->url] { return quietly([&] { return Git::refs(repo); }); });
         const auto& name = kept->status.peek().branch;
         if (!name) co_return store.showToast(say("No branch is checked out", "当前没有检出的分支"));

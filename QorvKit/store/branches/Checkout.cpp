@@ -10,6 +10,7 @@
 #include "platform/tasks/quietly.h"
 #include "platform/text/language.h"
 #include "store/AppStore.h"
+#include "store/TypedAhead.h"
 #include "store/branches/FilesInTheWay.h"
 #include "store/sync/Activity.h"
 #include "store/sync/Outgoing.h"
@@ -176,7 +177,7 @@ void confirmDetached(AppStore& store, Project& project, const QString& revision,
 }
 
 void askNewBranch(AppStore& store, Project& project, const NewBranch& wanted) {
-    spawn(store.weak_from_this(), [&store, wanted, kept = project.shared_from_this()]() -> Task<> {
+    spawn(store.weak_from_this(), [&store, wanted, kept = project.shared_from_this(), typed = typedAhead(store)]() -> Task<> {
         const auto refs = co_await background([repo = kept->url] { return quietly([&] { return Git::refs(repo); }); });
         QSet<QString> existing;
         for (const GitRef& ref : refs) {

@@ -7,6 +7,7 @@
 #include "platform/tasks/quietly.h"
 #include "platform/text/language.h"
 #include "store/AppStore.h"
+#include "store/TypedAhead.h"
 #include "store/sync/Activity.h"
 
 namespace qorv::Tags {
@@ -76,7 +77,7 @@ Known known(const Location& repo) {
 }  // namespace
 
 void askNew(AppStore& store, Project& project, const Commit& at) {
-    spawn(store.weak_from_this(), [=, &store, kept = project.shared_from_this()]() -> Task<> {
+    spawn(store.weak_from_this(), [=, &store, kept = project.shared_from_this(), typed = typedAhead(store)]() -> Task<> {
         const auto found = co_await background([repo = kept->url] { return known(repo); });
         DialogRequest request{
             .symbol = "tag",

@@ -12,6 +12,7 @@
 #include "platform/text/language.h"
 #include "remote/SSHLocation.h"
 #include "store/AppStore.h"
+#include "store/TypedAhead.h"
 #include "store/sync/Activity.h"
 #include "store/sync/Outgoing.h"
 
@@ -148,7 +149,7 @@ void confirmRemoval(AppStore& store, std::shared_ptr<Project> worktree, const Lo
 }  // namespace
 
 void askNew(AppStore& store, Project& project) {
-    spawn(store.weak_from_this(), [&store, kept = project.shared_from_this()]() -> Task<> {
+    spawn(store.weak_from_this(), [&store, kept = project.shared_from_this(), typed = typedAhead(store)]() -> Task<> {
         const auto found = co_await background([repo = kept->url] { return known(repo); });
         const QString parent = parentPath(mainRepository(store, *kept).url.path());
         const QString message = say("A new name makes the branch from %1; a local branch already there is checked out as it is.",
