@@ -67,6 +67,17 @@ TEST_F(Log, LeadsFromACommitToItsFilesAndBack) {
     press("⇧↑");
     ASSERT_TRUE(waitFor([&] { return has("2 commits picked: what they changed together"); }));
     ASSERT_TRUE(waitFor([&] { return project->log.details.peek()->files.size() == 2; }));
+
+    LogQuery query = project->log.query.peek();
+    query.history = HistoryFilter{.path = "src/two.txt", .rev = "HEAD"};
+    query.text = "two";
+    project->log.show(query);
+    ASSERT_TRUE(shows({"Add two files"}));
+    press("⎋");
+    ASSERT_TRUE(waitFor([&] { return project->log.query.peek().text.isEmpty() && !project->log.isLoading.peek(); }));
+    EXPECT_TRUE(project->log.query.peek().history);
+    press("⎋");
+    EXPECT_TRUE(shows({"Mend :bug: the log", "Add two files", "Begin"}));
 }
 
 TEST_F(Log, NarrowsDownByTextAuthorAndBranch) {

@@ -30,7 +30,8 @@ View CommitList::body() {
         .title = say("Log", "历史"),
         .isHome = true,
         .rowHeight = 44,
-        .onKey = [openFiles](const InputEvent& event, std::optional<int>) {
+        .onKey = [this, openFiles](const InputEvent& event, std::optional<int>) {
+            if (event.key == Key::Escape) return widen();
             const bool opens = event.key == Key::Right || event.key == Key::Return;
             if (opens) openFiles();
             return opens;
@@ -47,6 +48,14 @@ View CommitList::body() {
         .drop = {},
         .content = [this](int index, bool selected, bool focused) { return row(index, selected, focused); },
     }).task("minutes", [this] { return countMinutes(); });
+}
+
+// Escape leaves the search, then the history of a file.
+bool CommitList::widen() const {
+    const bool isSearched = !project->log.query.peek().text.isEmpty(), isOfFile = project->log.query.peek().history.has_value();
+    if (isSearched) project->log.search({});
+    else if (isOfFile) store->clearHistory();
+    return isSearched || isOfFile;
 }
 
 Binding<std::optional<QString>> CommitList::selection() const {

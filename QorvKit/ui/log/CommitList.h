@@ -22,6 +22,7 @@ struct CommitList : Component {
    private:
     View row(int index, bool selected, bool focused) const;
     Binding<std::optional<QString>> selection() const;
+    bool widen() const;
     Task<> countMinutes();
 };
 
