@@ -204,12 +204,14 @@ QList<FileChange> changesForRows(const QSet<QString>& rowIDs, const QList<FileCh
         }
         return false;
     };
-    QList<FileChange> found;
-    std::ranges::copy_if(changes, std::back_inserter(found), [&](const FileChange& change) {
+    const auto isChosen = [&](const FileChange& change) {
         const QString& key = sectionKeys[sectionOf(change)];
         const auto& files = change.stage == FileChange::Stage::staged ? staged : others;
         return sections.contains(key) || files.contains(change.path) || isBelowRow(change, key);
-    });
+    };
+    if (std::ranges::all_of(changes, isChosen)) return changes;          // the same list, however long it is
+    QList<FileChange> found;
+    std::ranges::copy_if(changes, std::back_inserter(found), isChosen);
     return found;
 }
 

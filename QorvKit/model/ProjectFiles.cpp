@@ -84,7 +84,7 @@ Task<> Project::rebuildTree(QStringList files, QStringList ignored) {
     std::swap(treeFiles, files);
     treeIgnored = ignored;
     const qsizetype count = treeFiles.size();
-    freeElsewhere(std::pair(std::move(made), std::move(files)), count, weak_from_this());
+    freeElsewhere(std::pair(std::move(made), std::move(files)), count);
     treeVersion.set(treeVersion.peek() + 1);
     if (!treeFilter.peek().isEmpty()) applyTreeFilter();
     readOpenFolders();
@@ -134,7 +134,7 @@ Task<std::optional<QStringList>> Project::listFiles() {
             if (earlier.running()) co_await earlier.ended();
             auto files = co_await background([repo = url] { return listed(Git::treePaths, repo); });
             if (files) {
-                freeElsewhere(std::exchange(fileIndex, files), files->size(), weak_from_this());
+                freeElsewhere(std::exchange(fileIndex, files), files->size());
             } else {
                 fileIndexStale = true;
             }

@@ -177,7 +177,7 @@ void Project::showTicked(Ticked& ticked) {
     commitOverrides.modify([&](auto& overrides) { std::swap(overrides, ticked.overrides); });
     excludedLines.modify([&](auto& lines) { std::swap(lines, ticked.leftOut); });
     const qsizetype files = ticked.overrides.size();
-    freeElsewhere(std::move(ticked.overrides), files, weak_from_this());
+    freeElsewhere(std::move(ticked.overrides), files);
 }
 
 void Project::track(bool include, const QList<FileChange>& changes) const {

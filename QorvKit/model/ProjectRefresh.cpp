@@ -156,7 +156,7 @@ Task<> Project::showOnce() {
     const qsizetype files = std::max(made.status.changes.size(), shown.changes.size());
     if (isOvertaken) {
         if (isRead && !unshown) unshown = std::move(made.status);
-        co_return freeElsewhere(std::move(made), files, weak_from_this());
+        co_return freeElsewhere(std::move(made), files);
     }
     hasNewCounts = false;
     std::swap(prepared, made.list);
@@ -168,7 +168,7 @@ Task<> Project::showOnce() {
         timesChanged++;
     }
     preparedCommit.modify([&](NextCommit& commit) { std::swap(commit, made.commit); });
-    freeElsewhere(std::move(made), files, weak_from_this());
+    freeElsewhere(std::move(made), files);
 }
 
 // Until the rows are made, the list and all that is done in it keep to the choices before.
@@ -203,7 +203,7 @@ void Project::countLines() {
         std::swap(lineCounts, known);
         hasNewCounts = true;
         const qsizetype files = known.size();
-        freeElsewhere(std::move(known), files, weak_from_this());
+        freeElsewhere(std::move(known), files);
         if (isNew) showLatest();
         endWork();
     });

@@ -8,9 +8,9 @@
 namespace qorv {
 
 template <class T>
-void freeElsewhere(T old, qsizetype files, const std::weak_ptr<void>& owner) {
+void freeElsewhere(T old, qsizetype files) {
     if (files < 1000) return;
-    spawn(owner, [old = std::make_shared<T>(std::move(old))]() -> Task<> {
+    spawn([old = std::make_shared<T>(std::move(old))]() -> Task<> {
         co_await sleepFor(std::chrono::milliseconds(500));
         co_await background([&] { *old = T(); }, Lane::Quiet);
     });
