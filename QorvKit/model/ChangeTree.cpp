@@ -102,7 +102,7 @@ QList<ChangeRow> rows(const QList<FileChange>& all, bool flat, const QSet<QStrin
     };
 
     QList<ChangeRow> rows;
-    rows.reserve(changes.size());
+    rows.reserve(changes.size() + changes.size() / 4 + sectionCount);    // with their folders
     for (int i = 0; i < sectionCount; i++) {
         const Files& section = sections[i];
         if (section.isEmpty()) continue;

@@ -205,12 +205,22 @@ void countUntrackedLines(QList<FileChange>& changes, const Location& repo) {
 void putCounts(RepoStatus& status, const KnownCounts& known) {
     if (known.isEmpty()) return;
     for (auto* list : {&status.changes, &status.halves}) {
-        for (qsizetype i = 0; i < list->size(); i++) {
-            const FileChange& change = list->at(i);
-            const auto found = known.find(keyOf(change));
-            if (found == known.end() || (change.additions == found->additions && change.deletions == found->deletions)) continue;
-            (*list)[i].additions = found->additions;           // else the list stays the same one
-            (*list)[i].deletions = found->deletions;
+        const auto look = [&](qsizetype from, qsizetype to) {
+            std::vector<const CountedLines*> found;
+            for (qsizetype i = from; i < to; i++) {
+                const auto count = known.constFind(keyOf(list->at(i)));
+                found.push_back(count == known.cend() ? nullptr : &*count);
+            }
+            return found;
+        };
+        qsizetype next = 0;
+        for (const auto& some : inStretches(list->size(), 4000, look)) {
+            for (const CountedLines* count : some) {
+                const FileChange& change = list->at(next++);
+                if (!count || (change.additions == count->additions && change.deletions == count->deletions)) continue;
+                (*list)[next - 1].additions = count->additions;          // else the list stays the same one
+                (*list)[next - 1].deletions = count->deletions;
+            }
         }
     }
 }
