@@ -64,10 +64,9 @@ struct TaskWatcher : Hooks::Watcher {              // its end cancels the task
         auto* trait = element.node().trait<TaskTrait>();
         if (!trait || key == trait->key || !element.isShown()) return;
         key = trait->key;
-        slot.replace(life, trait->fn);
+        slot.replace(trait->fn);
     }
     std::optional<Id> key;
-    std::shared_ptr<void> life = std::make_shared<char>();     // without it no task begins that was only started
     TaskSlot slot;
 };
 

@@ -2,13 +2,16 @@
 
 #include "platform/files/files.h"
 #include "platform/processes/process.h"
+#include "platform/tasks/parallel.h"
 #include "platform/tasks/timers.h"
 #include "support/application.h"
 
 #include <gtest/gtest.h>
 
+#include <numeric>
 #include <thread>
 
+#include <pthread.h>
 #include <unistd.h>
 
 namespace qorv {
@@ -324,9 +327,51 @@ TEST(TaskSlot, QueuesOneAfterTheRunningOne) {
     EXPECT_FALSE(slot->running());
     refresh("d");
     Job last = refresh("e");
+    ASSERT_TRUE(waitFor([&] { return log.size() > 4; }));
     slot.reset();
     ASSERT_TRUE(waitFor([&] { return !last.running(); }));
     EXPECT_EQ(log.mid(4), QStringList("d"));
+}
+
+TEST(TaskSlot, BeginsNothingOnceItsOwnerIsGone) {
+    application();
+    struct Panel {
+        QString folder = "/repo";
+        TaskSlot loading;
+    };
+    auto panel = std::make_unique<Panel>();
+    Job job = panel->loading.replace([self = panel.get()]() -> Task<> {
+        ADD_FAILURE() << qPrintable(self->folder);
+        co_return;
+    });
+    panel.reset();
+    ASSERT_TRUE(waitFor([&] { return !job.running(); }));
+}
+
+// No stack of such a size can be had, and so no thread.
+struct NoThreads {
+    NoThreads() {
+        pthread_getattr_default_np(&usual);
+        pthread_attr_t huge;
+        pthread_attr_init(&huge);
+        pthread_attr_setstacksize(&huge, size_t(1) << 47);
+        pthread_setattr_default_np(&huge);
+        pthread_attr_destroy(&huge);
+    }
+    ~NoThreads() {
+        pthread_setattr_default_np(&usual);
+        pthread_attr_destroy(&usual);
+    }
+    pthread_attr_t usual;
+};
+
+TEST(Parallel, NeedsNoThreads) {
+    const NoThreads none;
+    EXPECT_THROW(std::thread([] {}).join(), std::system_error);
+    EXPECT_EQ(inParallel([] { return 1; }, [] { return 2; }), std::tuple(1, 2));
+    EXPECT_EQ(Alongside<int>([] { return 3; }).take(), 3);
+    const auto lengths = inStretches(1000, 1, [](qsizetype from, qsizetype to) { return to - from; });
+    EXPECT_EQ(std::accumulate(lengths.begin(), lengths.end(), qsizetype(0)), 1000);
 }
 
 TEST(Gate, LetsOneInAtATimeInTheOrderOfTheCalls) {

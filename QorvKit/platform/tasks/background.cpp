@@ -48,7 +48,9 @@ class Workers {
             std::thread([this] { serve(); }).detach();
             threads++;
         } catch (const std::system_error&) {
-            if (threads == 0) throw;               // else one of the others will take it
+            if (threads > 0) return;               // one of the others will take it
+            waiting.pop_back();                    // what it works with goes with its caller
+            throw;
         }
     }
 

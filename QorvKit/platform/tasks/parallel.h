@@ -13,13 +13,16 @@
 
 namespace qorv {
 
+// Where no thread is to be had, whoever asks for the result does the work himself.
+inline constexpr std::launch ownThread = std::launch::async | std::launch::deferred;
+
 // Runs each function in a thread of its own, under the stop of the caller, and returns their results when all have ended.
 // The first failure, in the order of the arguments, is thrown then.
 template <class... F>
 std::tuple<std::invoke_result_t<F>...> inParallel(F... work) {
     const auto stop = currentStop();
     auto start = [&stop](auto& function) {
-        return std::async(std::launch::async, [&function, &stop] {
+        return std::async(ownThread, [&function, &stop] {
             StopScope scope(stop);
             return function();
         });
@@ -35,7 +38,7 @@ class Alongside {
    public:
     template <class F>
     explicit Alongside(F work)
-        : running(std::async(std::launch::async, [flag = flag, work = std::move(work)]() mutable {
+        : running(std::async(ownThread, [flag = flag, work = std::move(work)]() mutable {
               StopScope scope(flag);
               return work();
           })) {}
@@ -45,7 +48,7 @@ class Alongside {
 
     // Waits for it; once only. A stop of the caller holds for it too.
     T take() {
-        while (running.wait_for(std::chrono::milliseconds(10)) != std::future_status::ready) {
+        while (running.wait_for(std::chrono::milliseconds(10)) == std::future_status::timeout) {
             if (stopRequested()) *flag = true;
         }
         return running.get();
@@ -65,7 +68,7 @@ auto inStretches(qsizetype count, qsizetype least, const F& work) {
     const auto stop = currentStop();
     std::vector<std::future<Result>> running;
     for (qsizetype part = 0; part < parts; part++) {
-        running.push_back(std::async(part == 0 ? std::launch::deferred : std::launch::async, [&, part] {
+        running.push_back(std::async(part == 0 ? std::launch::deferred : ownThread, [&, part] {
             StopScope scope(stop);
             return work(count * part / parts, count * (part + 1) / parts);
         }));

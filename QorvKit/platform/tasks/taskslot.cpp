@@ -7,29 +7,18 @@ void TaskSlot::cancel() {
     jobs->next.cancel();
 }
 
-Job TaskSlot::replace(MakeTask make) {
-    cancel();
-    return jobs->now = spawn(std::move(make));
-}
+Job TaskSlot::replace(MakeTask make) { return replace(life, std::move(make)); }
+Job TaskSlot::queue(MakeTask make) { return queue(life, std::move(make)); }
 
 Job TaskSlot::replace(std::weak_ptr<void> owner, MakeTask make) {
     cancel();
     return jobs->now = spawn(std::move(owner), std::move(make));
 }
 
-Job TaskSlot::queue(MakeTask make) {
-    return queueWith([](MakeTask make) { return spawn(std::move(make)); }, std::move(make));
-}
-
 Job TaskSlot::queue(std::weak_ptr<void> owner, MakeTask make) {
-    return queueWith([&](MakeTask make) { return spawn(std::move(owner), std::move(make)); }, std::move(make));
-}
-
-template <class Spawn>
-Job TaskSlot::queueWith(Spawn spawn, MakeTask make) {
     if (jobs->next.running()) return jobs->next;
-    if (!jobs->now.running()) return jobs->now = spawn(std::move(make));
-    return jobs->next = spawn([jobs = jobs, make = std::move(make)]() mutable -> Task<> {
+    if (!jobs->now.running()) return jobs->now = spawn(std::move(owner), std::move(make));
+    return jobs->next = spawn(std::move(owner), [jobs = jobs, make = std::move(make)]() mutable -> Task<> {
         co_await jobs->now.ended();
         jobs->now = std::exchange(jobs->next, {});
         co_await make();

@@ -1,4 +1,5 @@
 // One kind of work of one owner, such as "load the log": a new request takes the place of the running one, or comes after it.
+// What was only started does not begin once the slot is gone, since its owner has mostly gone with it.
 
 #pragma once
 
@@ -27,10 +28,8 @@ class TaskSlot {
     struct Jobs {
         Job now, next;
     };
-    template <class Spawn>
-    Job queueWith(Spawn, MakeTask);
-
     std::shared_ptr<Jobs> jobs = std::make_shared<Jobs>();
+    std::shared_ptr<void> life = std::make_shared<char>();     // owns the tasks that nobody else does
 };
 
 }  // namespace qorv
