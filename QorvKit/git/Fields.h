@@ -2,7 +2,10 @@
 
 #pragma once
 
+#include "platform/files/paths.h"
+
 #include <QByteArrayView>
+#include <QStringList>
 
 #include <cstring>
 #include <vector>
@@ -28,6 +31,15 @@ inline std::vector<QByteArrayView> records(QByteArrayView output, char separator
     std::vector<QByteArrayView> all = fields(output, separator);
     std::erase_if(all, [](QByteArrayView piece) { return piece.isEmpty(); });
     return all;
+}
+
+// An output that consists of names alone. They are no text to be repaired.
+inline QStringList namesIn(QByteArrayView output, char separator = '\0') {
+    const std::vector<QByteArrayView> all = records(output, separator);
+    QStringList names;
+    names.reserve(qsizetype(all.size()));
+    for (const QByteArrayView name : all) names.append(pathFromBytes(name));
+    return names;
 }
 
 }  // namespace qorv::Git

@@ -3,6 +3,7 @@
 #include "git/Fields.h"
 #include "git/Git.h"
 #include "platform/files/paths.h"
+#include "platform/tasks/quietly.h"
 #include "platform/text/text.h"
 
 namespace qorv {
@@ -47,16 +48,8 @@ std::optional<GitRef> readRef(QByteArrayView line) {
     return ref;
 }
 
-// Names of branches are no text to be repaired, and hold no line feed.
 QStringList linesOrNone(const QStringList& arguments, const Location& repo) {
-    QStringList lines;
-    try {
-        const QByteArray output = Git::runData(arguments, repo);
-        for (const QByteArrayView line : Git::records(output, '\n')) lines.append(pathFromBytes(line));
-    } catch (const Error&) {
-        return {};
-    }
-    return lines;
+    return quietly([&] { return Git::namesIn(Git::runData(arguments, repo), '\n'); });
 }
 
 }  // namespace

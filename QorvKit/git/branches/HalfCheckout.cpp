@@ -6,8 +6,8 @@
 #include "git/WorkingTree.h"
 #include "git/branches/History.h"
 #include "git/branches/Stash.h"
+#include "git/branches/UnknownFiles.h"
 #include "git/committing/IndexEntries.h"
-#include "platform/files/paths.h"
 #include "platform/tasks/quietly.h"
 #include "platform/tasks/stop.h"
 
@@ -25,13 +25,9 @@ bool cameHalfWay(const Failure& failure) {
 // Whatever differs between both commits was unchanged, or missing, before Git began to write.
 void putFilesBack(const QString& target, const Location& repo) {
     const auto paths = [&](const char* filter) {
-        const QByteArray output = runData({"diff", "--name-only", "--no-renames", "-z", filter, "HEAD", target, "--"}, repo);
-        QStringList found;
-        for (const QByteArrayView record : records(output)) found.append(pathFromBytes(record));
-        return found;
+        return namesIn(runData({"diff", "--name-only", "--no-renames", "-z", filter, "HEAD", target, "--"}, repo));
     };
-    for (const QStringList& batch : batches(paths("--diff-filter=A")))
-        runData(QStringList{literalPathspecs, "clean", "--quiet", "--force", "-x", "--"} + batch, repo);
+    removeUnknown(paths("--diff-filter=A"), repo);
     QStringList changed = paths("--diff-filter=a");
     const QSet<QString> written = WorkingTree::unstagedChanges(repo);
     changed.removeIf([&](const QString& path) { return !written.contains(path); });

@@ -117,15 +117,12 @@ std::optional<StashEntry> stash(const QString& message, bool includeUntracked, c
 
 // Git brings new files back first. Where it then refuses the others, they would stay, and be in the way next time.
 static void applyWhole(const QString& stash, const Location& repo) {
-    const QByteArray output = quietly([&] { return runData({"ls-tree", "-r", "--name-only", "--full-tree", "-z", stash + "^3"}, repo); });     // most have none
-    QStringList fresh;
-    for (const QByteArrayView record : records(output)) fresh.append(pathFromBytes(record));
+    const QStringList fresh = quietly([&] { return namesIn(runData({"ls-tree", "-r", "--name-only", "--full-tree", "-z", stash + "^3"}, repo)); });       // most have none
     refuseToOverwrite(fresh, repo);
     try {
         runData({"stash", "apply", "--quiet", stash}, repo);
     } catch (const Failure& failure) {
-        if (isBlockedByLocalChanges(failure.text))
-            for (const QStringList& batch : batches(fresh)) runData(QStringList{literalPathspecs, "clean", "--quiet", "--force", "-x", "--"} + batch, repo);
+        if (isBlockedByLocalChanges(failure.text)) removeUnknown(fresh, repo);
         throw;
     }
 }

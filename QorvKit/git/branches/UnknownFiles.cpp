@@ -30,11 +30,10 @@ void refuseUnknown(const QStringList& kind, const QStringList& files, const Loca
 // `writing` is a command that lists the files to be written.
 void refuseLoss(const QStringList& writing, const Location& repo) {
     const QStringList form = {writing.first(), "--name-only", "--no-renames", "-z"};
-    const QByteArray output = quietly([&] { return runData(form + writing.sliced(1) + QStringList("--"), repo); });     // Git will say what is wrong
-    QSet<QString> written;
-    for (const QByteArrayView record : records(output)) written.insert(pathFromBytes(record));
+    QStringList written = quietly([&] { return namesIn(runData(form + writing.sliced(1) + QStringList("--"), repo)); });     // Git will say what is wrong
+    written.removeDuplicates();
     if (!repo.isRemote()) written.removeIf([&](const QString& path) { return !files::info(repo.child(path).path()); });
-    refuseUnknown({"--ignored", "--exclude-standard"}, written.values(), repo);
+    refuseUnknown({"--ignored", "--exclude-standard"}, written, repo);
 }
 
 }  // namespace
@@ -56,6 +55,11 @@ void refuseLossByPicking(const QStringList& commits, const Location& repo) {
 
 void refuseLossByReverting(const QStringList& commits, const Location& repo) {
     refuseLoss(QStringList{"log", "--no-walk", "--format=", "--diff-filter=D"} + commits, repo);
+}
+
+void removeUnknown(const QStringList& files, const Location& repo) {
+    for (const QStringList& batch : batches(files))
+        runData(QStringList{literalPathspecs, "clean", "--quiet", "--force", "-x", "--"} + batch, repo);
 }
 
 UnknownFiles unknownFilesInPlaceOf(const std::optional<QString>& revision, const Location& repo) {

@@ -21,6 +21,7 @@ UnknownFiles unknownFilesInPlaceOf(const std::optional<QString>& revision, const
 void refuseWhatAStashForgets(const Location& repo);
 
 void refuseToOverwrite(const QStringList& files, const Location& repo);  // throws when there are new or ignored ones among them
+void removeUnknown(const QStringList& files, const Location& repo);      // these, and leaves the others
 
 // Git spares new files, but not ignored ones. These throw when one lies where the step is about to write.
 void refuseLossByMoving(const QString& to, const Location& repo);        // HEAD, by a reset or at the beginning of a rebase

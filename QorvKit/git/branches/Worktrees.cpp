@@ -39,10 +39,7 @@ void addWorktree(const QString& path, const QString& branch, bool newBranch, con
 }
 
 QStringList ignoredFiles(const Location& worktree) {
-    const QByteArray output = runData({"ls-files", "--others", "--ignored", "--exclude-standard", "--directory", "-z"}, worktree);
-    QStringList names;
-    for (const QByteArrayView name : records(output)) names.append(pathFromBytes(name));
-    return names;
+    return namesIn(runData({"ls-files", "--others", "--ignored", "--exclude-standard", "--directory", "-z"}, worktree));
 }
 
 void removeWorktree(const QString& path, bool force, const Location& repo) {

@@ -11,9 +11,7 @@
 namespace qorv::Git {
 
 AnnouncedAside::AnnouncedAside(const Location& repo) : repo(repo) {
-    QStringList paths;
-    const QByteArray output = runData({"diff-files", "--name-only", "--diff-filter=A", "-z"}, repo);
-    for (const QByteArrayView path : records(output)) paths.append(pathFromBytes(path));
+    const QStringList paths = namesIn(runData({"diff-files", "--name-only", "--diff-filter=A", "-z"}, repo));
     if (paths.isEmpty()) return;
     announced = WorkingTree::indexState(paths, repo);
     WorkingTree::IndexEntryMap none;

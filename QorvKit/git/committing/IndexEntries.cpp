@@ -111,10 +111,8 @@ QStringList without(QStringList paths, const QStringList& others) {
 
 // Those that lay in a folder which has given way to a link. Git finds files behind it, but not those of the repository.
 QStringList goneBehindLinks(const QStringList& paths, const Location& repo, const Environment& environment) {
-    const QByteArray output = Git::runData({"diff-files", "--name-only", "--diff-filter=D", "-z"}, repo, {.environment = environment});
-    QStringList gone;
-    for (const QByteArrayView path : Git::records(output)) gone.append(pathFromBytes(path));
-    return without(paths, without(paths, gone));
+    const QByteArray gone = Git::runData({"diff-files", "--name-only", "--diff-filter=D", "-z"}, repo, {.environment = environment});
+    return without(paths, without(paths, Git::namesIn(gone)));
 }
 
 // Those that the index does not have and that are no files on disk: gone, or folders, whose files have paths of their own.

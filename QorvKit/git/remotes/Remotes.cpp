@@ -14,12 +14,7 @@ namespace qorv::Git {
 
 namespace {
 
-QStringList listNames(const Location& repo) {
-    const QByteArray output = runData({"remote"}, repo);
-    QStringList names;
-    for (const QByteArrayView name : records(output, '\n')) names.append(pathFromBytes(name));
-    return names;
-}
+QStringList listNames(const Location& repo) { return namesIn(runData({"remote"}, repo), '\n'); }
 
 // What `git check-ref-format` refuses in the middle of a ref's name.
 bool isRefPart(const QString& name) {
