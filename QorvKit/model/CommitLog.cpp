@@ -1,6 +1,6 @@
 #include "model/CommitLog.h"
 
-#include "git/branches/GitRef.h"
+#include "git/branches/ContainingBranches.h"
 #include "git/history/Changes.h"
 #include "git/history/Log.h"
 #include "platform/tasks/quietly.h"

@@ -3,6 +3,7 @@
 #include "git/branches/Branches.h"
 
 #include "git/Git.h"
+#include "git/branches/ContainingBranches.h"
 #include "git/branches/GitRef.h"
 #include "git/branches/History.h"
 #include "git/branches/LocalChanges.h"

@@ -1,6 +1,7 @@
 #include "git/branches/GitRef.h"
 
 #include "git/Git.h"
+#include "git/branches/ContainingBranches.h"
 #include "git/history/RefLabel.h"
 #include "git/remotes/Hosting.h"
 #include "platform/files/paths.h"

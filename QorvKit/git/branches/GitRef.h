@@ -46,10 +46,8 @@ struct UpstreamDistance {
 // history: ask only for those that are shown.
 QHash<QString, UpstreamDistance> upstreamDistances(const QStringList& branches, const Location& repo);
 
-// These four answer with nothing when Git fails.
+// These two answer with nothing when Git fails.
 QStringList recentCheckouts(int limit, const Location& repo);                // branches and commits, latest first, each once
-QStringList refsContaining(const QString& revision, const Location& repo);   // "main", "origin/main"; local branches first
-QStringList remoteBranchesContaining(const QString& commit, const Location& repo);
 QSet<QString> unpushedCommits(const QMap<QString, QString>& remotes, const Location& repo);   // hashes, at most 10,000
 
 }  // namespace Git

@@ -2,6 +2,7 @@
 
 #include "git/Git.h"
 #include "git/WorkingTree.h"
+#include "git/branches/ContainingBranches.h"
 #include "git/branches/GitRef.h"
 #include "git/branches/History.h"
 #include "git/branches/Snapshot.h"

@@ -1,6 +1,6 @@
 // While a project amends, its next commit takes the place of the last one, whose message stands in the box.
 
-#include "git/branches/GitRef.h"
+#include "git/branches/ContainingBranches.h"
 #include "git/branches/History.h"
 #include "git/history/Log.h"
 #include "platform/text/language.h"

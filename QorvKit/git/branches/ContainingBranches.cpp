@@ -1,13 +1,13 @@
-// Which branches hold a commit.
-//
-// `for-each-ref --contains` looks through the history anew for each of them, a minute long with 3,000 branches and a million
-// commits. Here one walk answers for all, and leaves out those that are older than the commit.
+#include "git/branches/ContainingBranches.h"
 
 #include "git/Fields.h"
 #include "git/Git.h"
 #include "git/branches/GitRef.h"
 #include "platform/files/paths.h"
 #include "platform/text/numbers.h"
+
+// `for-each-ref --contains` looks through the history anew for each branch, a minute long with 3,000 branches and a million commits.
+// Here one walk answers for all, and leaves out those that are older than the commit.
 
 namespace qorv::Git {
 
