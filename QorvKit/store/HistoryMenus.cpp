@@ -10,24 +10,13 @@
 namespace qorv {
 
 Menu AppStore::logCommitMenu(const Commit& commit, Project& project) {
-    const auto item = [&](const QString& title, auto run) { return MenuItem{.title = title, .run = weakly(shared_from_this(), run)}; };
-    const auto kept = project.shared_from_this();
-    const QString hash = commit.hash, label = hash.left(7);
-    Menu menu;
-    const auto& selected = project.log.selectedAll.peek();
-    const QList<Commit> several = project.log.selectedCommits();
-    const auto pair = selected.contains(hash) ? selectedPair(selected, several) : std::nullopt;
-    if (pair) {
-        const auto& [lower, upper] = *pair;
-        menu.push_back(item(fill(say("Compare %1 with %2", "比较 %1 与 %2"), lower.hash.left(7), upper.hash.left(7)),
-                            [=, this] { compareCommits(pair->first, pair->second, *kept); }));
-        menu.push_back(MenuItem::separator());
-    }
-    menu.push_back(item(say("Compare with Working Tree", "与工作区比较"), [=, this] { compare(hash, label, false, *kept); }));
+    Menu menu = RevisionMenus::compareSelected(*this, project, commit, project.log);
+    menu.push_back({.title = say("Compare with Working Tree", "与工作区比较"),
+                    .run = weakly(shared_from_this(), [this, hash = commit.hash, kept = project.shared_from_this()] {
+                        compare(hash, hash.left(7), false, *kept);
+                    })});
     menu.push_back(MenuItem::separator());
-    const QList<Commit> chosen = RevisionMenus::chosenCommits(commit, selected, several);
-    const QList<Commit> listed = project.log.downTo({chosen.last().hash, project.status.peek().headOID.value_or(QString())});
-    std::ranges::move(RevisionMenus::commitMenu(*this, project, commit, chosen, listed), std::back_inserter(menu));
+    std::ranges::move(RevisionMenus::commitMenu(*this, project, commit, project.log), std::back_inserter(menu));
     return menu;
 }
 

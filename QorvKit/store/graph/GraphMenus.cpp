@@ -36,24 +36,13 @@ Menu ofCommit(AppStore& store, int row) {
     const Commit commit = log.commits.peek()[row];
     const QString hash = commit.hash, name = hash.left(7);
 
-    Menu menu;
-    const QList<Commit> several = log.selectedCommits();
-    const auto pair = log.selectedAll.peek().contains(hash) ? AppStore::selectedPair(log.selectedAll.peek(), several) : std::nullopt;
-    if (pair) {
-        menu.push_back(item(store, fill(say("Compare %1 with %2", "比较 %1 与 %2"), pair->first.hash.left(7), pair->second.hash.left(7)),
-                            [=](AppStore& store) { store.compareCommits(pair->first, pair->second, *project); }));
-        menu.push_back(MenuItem::separator());
-    } else {
-        log.selected.set(hash);
-    }
+    Menu menu = RevisionMenus::compareSelected(store, *project, commit, log);
+    if (menu.empty()) log.selected.set(hash);
     menu.push_back(item(store, say("Show in Log", "在历史中查看"), [=](AppStore& store) { GraphPopup::showInLog(store, hash); }));
     menu.push_back(item(store, say("Compare with Working Tree", "与工作区比较"),
                         [=](AppStore& store) { store.compare(hash, name, false, *project); }));
     menu.push_back(MenuItem::separator());
-    const auto chosen = RevisionMenus::chosenCommits(commit, log.selectedAll.peek(), several);
-    const QString head = project->status.peek().headOID.value_or(QString());
-    const QList<Commit> listed = graph.linked.isEmpty() ? log.downTo({chosen.last().hash, head}) : graph.linked;
-    std::ranges::move(RevisionMenus::commitMenu(store, *project, commit, chosen, listed), std::back_inserter(menu));
+    std::ranges::move(RevisionMenus::commitMenu(store, *project, commit, log, graph.linked), std::back_inserter(menu));
     return menu;
 }
 

@@ -181,6 +181,23 @@ Menu commitMenu(AppStore& store, Project& project, const Commit& clicked, const 
     return items.take();
 }
 
+Menu commitMenu(AppStore& store, Project& project, const Commit& clicked, const CommitLog& log, const QList<Commit>& linked) {
+    const QList<Commit> chosen = chosenCommits(clicked, log.selectedAll.peek(), log.selectedCommits());
+    const QString head = project.status.peek().headOID.value_or(QString());
+    return commitMenu(store, project, clicked, chosen, linked.isEmpty() ? log.downTo({chosen.last().hash, head}) : linked);
+}
+
+Menu compareSelected(AppStore& store, Project& project, const Commit& clicked, const CommitLog& log) {
+    const auto& selected = log.selectedAll.peek();
+    const auto pair = selected.contains(clicked.hash) ? AppStore::selectedPair(selected, log.selectedCommits()) : std::nullopt;
+    if (!pair) return {};
+    Items items(store, project);
+    items.add(fill(say("Compare %1 with %2", "比较 %1 与 %2"), pair->first.hash.left(7), pair->second.hash.left(7)), true,
+              [pair](AppStore& store, Project& project) { store.compareCommits(pair->first, pair->second, project); });
+    items.separate();
+    return items.take();
+}
+
 Menu refItems(AppStore& store, Project& project, const GitRef& ref, const QMap<QString, QString>& remotes) {
     Items items(store, project);
     addJoining(items, ref, project.status.peek());
