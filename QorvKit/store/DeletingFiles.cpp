@@ -1,4 +1,4 @@
-// Files go into the Trash. A host has none: there they are deleted, and a copy is kept as long as the undo can need it.
+#include "store/DeletingFiles.h"
 
 #include "git/WorkingTree.h"
 #include "git/files/Deleting.h"
@@ -16,11 +16,6 @@ namespace {
 
 // The same name as a file that is changed, for texts about both.
 FileChange named(const QString& path) { return {.path = path}; }
-
-QString deletedSummary(const QList<FileChange>& files, bool isRemote) {
-    return isRemote ? aboutFiles(files, say("Deleted %1", "已删除 %1"), say("Deleted %1 files", "已删除 %1 个文件"))
-                    : aboutFiles(files, say("Moved %1 to the Trash", "已把 %1 移到废纸篓"), say("Moved %1 files to the Trash", "已把 %1 个文件移到废纸篓"));
-}
 
 QString notDeletedSuffix(qsizetype count, bool isRemote) {
     if (count == 0) return {};
@@ -50,6 +45,11 @@ QString deletionTitle(const QList<FileChange>& files, const Location& repo) {
 QString deletionButton(const Location& repo) { return repo.isRemote() ? say("Delete", "删除") : say("Move to Trash", "移到废纸篓"); }
 
 }  // namespace
+
+QString deletedSummary(const QList<FileChange>& files, bool isRemote) {
+    return isRemote ? aboutFiles(files, say("Deleted %1", "已删除 %1"), say("Deleted %1 files", "已删除 %1 个文件"))
+                    : aboutFiles(files, say("Moved %1 to the Trash", "已把 %1 移到废纸篓"), say("Moved %1 files to the Trash", "已把 %1 个文件移到废纸篓"));
+}
 
 // ---------------------------------------------------------------------------------------------------- New files of the list
 

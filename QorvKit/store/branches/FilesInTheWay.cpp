@@ -5,7 +5,7 @@
 #include "platform/files/paths.h"
 #include "platform/text/language.h"
 #include "store/AppStore.h"
-#include "store/ChangeTargets.h"
+#include "store/DeletingFiles.h"
 
 namespace qorv::FilesInTheWay {
 
@@ -22,9 +22,7 @@ UndoableChange::Done remove(const QStringList& paths, const QString& summary, co
 }
 
 void removeAndGoOn(AppStore& store, Project& project, const QList<FileChange>& files, const Action& again) {
-    const QString summary = project.url.isRemote()
-        ? aboutFiles(files, say("Deleted %1", "已删除 %1"), say("Deleted %1 files", "已删除 %1 个文件"))
-        : aboutFiles(files, say("Moved %1 to the Trash", "已把 %1 移到废纸篓"), say("Moved %1 files to the Trash", "已把 %1 个文件移到废纸篓"));
+    const QString summary = deletedSummary(files, project.url.isRemote());
     QStringList paths;
     for (const FileChange& file : files) paths.append(file.path);
     store.change({.steps = {{project.shared_from_this(), [=, repo = project.url] { return remove(paths, summary, repo); }}},
