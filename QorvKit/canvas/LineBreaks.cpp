@@ -3,6 +3,7 @@
 #include "canvas/WrapLayout.h"
 
 #include "platform/text/text.h"
+#include "platform/text/utf8limit.h"
 
 #include <cmath>
 
@@ -175,10 +176,7 @@ double WrapLayout::hangingIndent(const QString& text, double charWidth, double w
 }
 
 qsizetype WrapLayout::shownLength(const QString& line) {
-    // A unit takes one to three bytes. Counting those of a megabyte would be felt in each frame.
-    const bool isShort = line.size() <= longestDrawnBytes && (3 * line.size() <= longestDrawnBytes || utf8Length(line) <= longestDrawnBytes);
-    if (isShort) return line.size();
-    return firstCharacters(line, drawnCharacters).size();
+    return isLongerInUTF8(line, longestDrawnBytes) ? firstCharacters(line, drawnCharacters).size() : line.size();
 }
 
 QString WrapLayout::shownText(const QString& line) {

@@ -2,7 +2,7 @@
 
 #include "diff/LineScan.h"
 #include "platform/tasks/parallel.h"
-#include "platform/text/text.h"
+#include "platform/text/utf8limit.h"
 
 #include <ranges>
 
@@ -18,8 +18,7 @@ constexpr qsizetype longestLine = 4000;            // in UTF-8; what is longer w
 }  // namespace
 
 QList<SyntaxSpan> highlightLine(const QString& line, const LanguageSpec& spec, State& state) {
-    if (line.isEmpty() || spec.family == Family::plain) return {};
-    if (3 * line.size() > longestLine && utf8Length(line) > longestLine) return {};
+    if (line.isEmpty() || spec.family == Family::plain || isLongerInUTF8(line, longestLine)) return {};
     LineScan scan(line);
     switch (spec.family) {
         case Family::cLike: scanCode(scan, spec, state); break;

@@ -3,6 +3,7 @@
 #include "platform/text/hash.h"
 #include "platform/text/language.h"
 #include "platform/text/text.h"
+#include "platform/text/utf8limit.h"
 #include "remote/HostFiles.h"
 
 namespace qorv {
@@ -23,7 +24,7 @@ std::optional<QString> fileProblem(const Location& file, std::optional<SideBytes
     return {};
 }
 
-bool isTooLong(const QString& line) { return 3 * line.size() > longestEditedLine && utf8Length(line) > longestEditedLine; }
+bool isTooLong(const QString& line) { return isLongerInUTF8(line, longestEditedLine); }
 
 }  // namespace
 
