@@ -87,23 +87,25 @@ bool isASCII(QByteArrayView bytes) {
 // Decoded text, or bytes that are plain ASCII.
 QString asString(QStringView text) { return text.toString(); }
 QString asString(QByteArrayView ascii) { return QString::fromLatin1(ascii); }
-constexpr char16_t feedOf(QStringView) { return u'\n'; }
-constexpr char feedOf(QByteArrayView) { return '\n'; }
-constexpr char16_t returnOf(QStringView) { return u'\r'; }
-constexpr char returnOf(QByteArrayView) { return '\r'; }
+
+// Hands on each line without the CR and LF at its end, and whether they were there. An empty text has none.
+template <class View>
+void eachLine(View text, const auto& take) {
+    while (!text.isEmpty()) {
+        const qsizetype feed = text.indexOf(u'\n');
+        const View line = feed < 0 ? text : text.first(feed);
+        const bool hasReturn = !line.isEmpty() && line.back() == u'\r';
+        take(asString(line.chopped(hasReturn)), hasReturn, feed >= 0);
+        text = feed < 0 ? View() : text.sliced(feed + 1);
+    }
+}
 
 template <class View>
-QStringList split(View rest) {
-    QStringList result;
-    result.reserve(rest.size() / typicalLineLength + 1);
-    while (!rest.isEmpty()) {
-        const qsizetype end = rest.indexOf(feedOf(rest));
-        View line = end < 0 ? rest : rest.first(end);
-        if (!line.isEmpty() && line.back() == returnOf(rest)) line.chop(1);
-        result.append(asString(line));
-        rest = end < 0 ? View() : rest.sliced(end + 1);
-    }
-    return result;
+QStringList split(View text) {
+    QStringList lines;
+    lines.reserve(text.size() / typicalLineLength + 1);
+    eachLine(text, [&](QString line, bool, bool) { lines.append(std::move(line)); });
+    return lines;
 }
 
 // None: it has a CR that ends no line, which editing would lose or double.
@@ -113,20 +115,19 @@ std::optional<EditableText> cut(View text) {
     result.lines.reserve(text.size() / typicalLineLength + 1);
     QList<bool> flags;
     flags.reserve(text.size() / typicalLineLength + 1);
-    qsizetype start = 0, crlfCount = 0;
-    for (qsizetype end; (end = text.indexOf(feedOf(text), start)) >= 0; start = end + 1) {
-        const bool crlf = end > start && text[end - 1] == returnOf(text);
-        result.lines.append(asString(text.sliced(start, end - start - (crlf ? 1 : 0))));
-        flags.append(crlf);
-        crlfCount += crlf;
-    }
-    const qsizetype breaks = flags.size();
-    result.format.finalNewline = breaks > 0 && start == text.size();
-    if (!result.format.finalNewline) {
-        result.lines.append(asString(text.sliced(start)));
+    qsizetype breaks = 0, crlfCount = 0;
+    eachLine(text, [&](QString line, bool hasReturn, bool hasFeed) {
+        result.lines.append(std::move(line));
+        flags.append(hasReturn && hasFeed);
+        breaks += hasFeed;
+        crlfCount += flags.last();
+    });
+    if (std::count(text.begin(), text.end(), u'\r') != crlfCount) return {};
+    result.format.finalNewline = breaks > 0 && breaks == flags.size();
+    if (flags.isEmpty()) {                         // somewhere to write
+        result.lines.append(QString());
         flags.append(false);
     }
-    if (std::count(text.begin(), text.end(), returnOf(text)) != crlfCount) return {};
     if (crlfCount > breaks - crlfCount) result.format.newline = QStringLiteral("\r\n");
     if (crlfCount > 0 && crlfCount < breaks) result.crlf = std::move(flags);
     return result;
@@ -205,18 +206,14 @@ QString EditableText::textBetween(const QStringList& lines, LinePosition from, L
     return result;
 }
 
-namespace {
-
 // As nearly every key does it.
-Replacement replaceInLine(QStringList& lines, LinePosition from, int end, const QString& text) {
+static Replacement replaceInLine(QStringList& lines, LinePosition from, int end, const QString& text) {
     QString& line = lines[from.line];
     const int length = end - from.column;
     const bool isSame = QStringView(line).sliced(from.column, length) == text;
     if (!isSame) line.replace(from.column, length, text);
     return {{from.line, from.column + int(text.size())}, {from.line, 1, 1}, isSame ? LineEdit{from.line + 1, 0, 0} : LineEdit{from.line, 1, 1}};
 }
-
-}  // namespace
 
 Replacement EditableText::replace(QStringList& lines, LinePosition from, LinePosition to, const QString& text) {
     if (lines.isEmpty()) lines.append(QString());
