@@ -2,10 +2,8 @@
 
 #include "markdown/CharacterReferences.h"
 #include "markdown/MarkdownMarkers.h"
-
+#include "markdown/PageHtml.h"
 #include "platform/text/text.h"
-
-#include <set>
 
 namespace qorv {
 
@@ -205,7 +203,7 @@ class Writer {
             html += text.sliced(from, document.lines[line].range.to - from);
             html += u'\n';
         }
-        writeOwnHtml(html);
+        out += pageHtml(html, parts.picture);
         return line;
     }
 
@@ -321,7 +319,7 @@ class Writer {
                 writeText(content);
                 put(u"</a>");
                 return;
-            case Style::html: return writeOwnHtml(joinedText(document, text, {span.start, span.end}));
+            case Style::html: out += pageHtml(joinedText(document, text, {span.start, span.end}), parts.picture); return;
             case Style::escape: out += escapedHtml(text.sliced(span.contentStart, 1)); return;
             case Style::footnote: return writeReference(span);
             case Style::math: {
@@ -372,59 +370,6 @@ class Writer {
             done = i + 1;
         }
         out += words.sliced(done);
-    }
-
-    // A browser reads these tags' content as text up to a closing tag that may never come, so they are only shown.
-    // Pictures get the same address as those in Markdown.
-    void writeOwnHtml(const QString& html) {
-        static const std::set<QString> swallowing = {"title",   "textarea", "style",  "xmp",      "iframe",
-                                                     "noembed", "noframes", "script", "plaintext"};
-        const auto* units = reinterpret_cast<const char16_t*>(html.utf16());
-        const int size = int(html.size());
-        int done = 0;
-        const auto writeUpTo = [&](int end) {
-            out += QStringView(html).sliced(done, end - done);
-            done = end;
-        };
-        for (int i = int(html.indexOf('<')); i >= 0; i = int(html.indexOf('<', i))) {
-            if (QStringView(html).sliced(i).startsWith(u"<!--")) {
-                const int end = int(html.indexOf("-->", i + 4));
-                if (end < 0) break;
-                i = end;
-                continue;
-            }
-            const int name = i + 1 + (i + 1 < size && units[i + 1] == '/');
-            int end = name;
-            while (end < size && end - name < 10 && markers::is(units[end], markers::Letter)) end++;
-            const QString tagName = QStringView(html).sliced(name, end - name).toString().toLower();
-            if (swallowing.contains(tagName)) {
-                writeUpTo(i);
-                put(u"&lt;");
-                done = i + 1;
-            } else if (parts.picture && (tagName == u"img" || tagName == u"source")) {
-                std::vector<Range> values;
-                const auto found = markers::tag(units, i, size, [&](Range attribute, Range value) {
-                    if (!value.isEmpty() && (contains(html, attribute, u"src") || contains(html, attribute, u"srcset"))) values.push_back(value);
-                });
-                for (const Range& value : found ? values : std::vector<Range>()) {
-                    const QString address = html.sliced(value.from, value.length()).replace("&amp;", "&");
-                    auto picture = parts.picture(address);
-                    // Several sizes, "a.png 1x, b.png 2x": the first one is enough.
-                    if (!picture) picture = parts.picture(address.simplified().section(u' ', 0, 0));
-                    if (!picture) continue;
-                    const bool isQuoted = units[value.from - 1] == '"' || units[value.from - 1] == '\'';
-                    writeUpTo(value.from);
-                    put(isQuoted ? u"" : u"\"", escapedHtml(*picture), isQuoted ? u"" : u"\"");
-                    done = value.to;
-                }
-            }
-            i++;
-        }
-        writeUpTo(size);
-    }
-
-    static bool contains(const QString& html, Range range, QStringView name) {
-        return QStringView(html).sliced(range.from, range.length()).compare(name, Qt::CaseInsensitive) == 0;
     }
 
     void readNote(const Document::Line& line) {

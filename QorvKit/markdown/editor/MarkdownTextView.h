@@ -142,20 +142,22 @@ class MarkdownTextView : public QWidget, public TextEditor {
     void beginInSight();                           // places the caret, if there is none yet
     void prepareTyping();
     int firstVisibleColumn(int line) const { return page.styler().firstVisible(line) - page.document().lines[size_t(line)].range.from; }
-    std::optional<bool> cellCommand(Edit command, bool extend);
-    bool stepCell(int direction, bool atStart);
-    bool cellBelow();
-    void enterCell(int table, int row, int column, bool atEnd);
     void keepOffTable(QStringView coming);
     bool endCell();
     bool isExtending = false;                      // the command that runs
-    bool leaveTableRow(int direction);
     TextPosition withWholeLines(TextPosition end, double x, TextPosition anchor) const;
     std::optional<Range> figureInterior(int line) const;
     TextPosition pointed(const LinePosition& at) const;                    // where the caret goes that did not come by steps
     std::optional<bool> moveInRow(bool toEnd, bool extend);
 
     void apply(const MarkdownStep& step, EditorSession::Kind kind = EditorSession::Kind::other);
+
+    // Keys in the cells of a table (MarkdownCellKeys.cpp)
+    std::optional<bool> cellCommand(Edit command, bool extend);
+    bool stepCell(int direction, bool atStart);
+    bool cellBelow();
+    void enterCell(int table, int row, int column, bool atEnd);
+    bool leaveTableRow(int direction);
 
     // Pointer (MarkdownPointer.cpp)
     void press(QPointF point, int clicks, Mods mods);

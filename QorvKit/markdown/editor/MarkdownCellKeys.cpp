@@ -1,0 +1,110 @@
+// What keys do in the cells of a table.
+
+#include "editing/CaretSteps.h"
+#include "markdown/MarkdownTables.h"
+#include "markdown/editor/MarkdownTextView.h"
+#include "markdown/editor/TableCells.h"
+
+#include <algorithm>
+
+namespace qorv {
+
+void MarkdownTextView::enterCell(int table, int row, int column, bool atEnd) {
+    const auto cells = page.document().cells(page.document().tables[size_t(table)], row);
+    if (cells.empty()) return;
+    const Range cell = cells[size_t(std::clamp(column, 0, int(cells.size()) - 1))];
+    moveCaret(positionOf(atEnd ? cell.to : cell.from), false);
+}
+
+// Down in the last row of a text that ends with a table, and up in the first of one that begins with it.
+bool MarkdownTextView::leaveTableRow(int direction) {
+    const int line = editorSelection()->head.row;
+    const auto table = page.tableAt(line);
+    if (!table) return false;
+    const Range rows = page.document().tables[size_t(table->index)].lines;
+    const bool isLastRow = direction > 0 ? line == rows.to - 1 : tableRowOfLine(page.document(), line) == (table->table->isShown(0) ? 0 : 1);
+    const bool isAtEdge = direction > 0 ? rows.to == page.lineCount() : rows.from == 0;
+    const auto spot = page.spot(place(editorSelection()->head));
+    const int row = spot.block->rowOf({spot.position, atRowEnd});
+    if (!isLastRow || !isAtEdge || row != (direction > 0 ? int(spot.block->rows().size()) - 1 : 0)) return false;
+    besideTable = direction > 0 ? Beside::below : Beside::above;
+    updateReveal();
+    contentChanged();
+    restCaret();
+    revealCaret();
+    return true;
+}
+
+// To the next cell or the one before, in the rows around it where there is none. False: the table has no further one.
+bool MarkdownTextView::stepCell(int direction, bool atStart) {
+    const auto cell = *openCell();
+    const auto& document = page.document();
+    const auto table = page.tableAt(document.tables[size_t(cell.table)].lines.from);
+    if (!table) return false;
+    int row = cell.row, column = cell.column + direction;
+    while (column < 0 || column >= table->table->columnCount(row)) {
+        row += direction;
+        if (row < 0 || row >= table->table->rowCount()) return false;
+        if (!table->table->isShown(row)) continue;
+        column = direction > 0 ? 0 : table->table->columnCount(row) - 1;
+    }
+    enterCell(cell.table, row, column, !atStart);
+    return true;
+}
+
+bool MarkdownTextView::cellBelow() {
+    const auto cell = *openCell();
+    const auto& document = page.document();
+    const auto& table = document.tables[size_t(cell.table)];
+    if (cell.row + 1 < table.rows()) return enterCell(cell.table, cell.row + 1, cell.column, true), true;
+    if (cell.row < 2 || !std::ranges::all_of(document.cells(table, cell.row), &Range::isEmpty)) return run(TableCommand::insertRowBelow), true;
+    // An empty row at the end becomes the text behind the table, as an empty item ends a list.
+    const auto& line = document.lines[size_t(table.lines.to) - 1];
+    const QString breaks = u'\n' + page.text().sliced(line.range.from, line.contentStart - line.range.from);
+    return apply(MarkdownStep::replacing({line.contentStart, line.range.to}, breaks)), true;
+}
+
+std::optional<bool> MarkdownTextView::cellCommand(Edit command, bool extend) {
+    const auto cell = *openCell();
+    const auto [anchor, head] = *editorSelection();
+    const int caret = page.offset(place(head));
+    const bool isCaret = anchor == head, isAtStart = isCaret && caret <= cell.text.from, isAtEnd = isCaret && caret >= cell.text.to;
+    const auto deleteUpTo = [&](TextPosition target) {
+        return deleteTo(positionOf(std::clamp(page.offset(place(target)), cell.text.from, cell.text.to))) || true;
+    };
+    switch (command) {
+        case Edit::InsertTab:
+            if (stepCell(1, false)) return true;
+            enterCell(cell.table, cell.row, 0, true);
+            return run(TableCommand::insertRowBelow), true;
+        case Edit::InsertBacktab: return stepCell(-1, false) || true;
+        case Edit::InsertNewline:
+        case Edit::InsertLineBreak: return cellBelow();
+        case Edit::MoveLeft:
+        case Edit::MoveWordLeft:
+            if (extend || !isAtStart) return {};
+            if (!stepCell(-1, false) && !leaveTableRow(-1)) moveVertically(-1, false);
+            return true;
+        case Edit::MoveRight:
+        case Edit::MoveWordRight:
+            if (extend || !isAtEnd) return {};
+            if (!stepCell(1, true) && !leaveTableRow(1)) {
+                goalX = 0;
+                moveVertically(1, false);
+                goalX.reset();
+            }
+            return true;
+        case Edit::DeleteBackward: return isAtStart || deleteUpTo(CaretSteps::before(lines(), head));
+        case Edit::DeleteForward: return isAtEnd || deleteUpTo(CaretSteps::after(lines(), head));
+        case Edit::DeleteWordBackward: return deleteUpTo(CaretSteps::wordBefore(lines(), head));
+        case Edit::DeleteWordForward: return deleteUpTo(CaretSteps::wordAfter(lines(), head));
+        case Edit::DeleteToLineStart: return deleteUpTo(positionOf(cell.text.from));
+        case Edit::DeleteToLineEnd: return deleteUpTo(positionOf(cell.text.to));
+        case Edit::DeleteLine: return run(TableCommand::deleteRow), true;
+        case Edit::SelectLine:
+        case Edit::SelectParagraph: return select(Selected{positionOf(cell.text.from), positionOf(cell.text.to)}), true;
+        default: return {};
+    }
+}
+
+}  // namespace qorv
