@@ -201,10 +201,11 @@ static QList<LogAuthor> latestAuthors(const LogRows& rows) {
 
 Task<> CommitLog::loadAuthors() {
     const QStringList revisions = query.peek().revisions();
-    const QString history = revisions.join(' ') + '@', tip = commits.peek().isEmpty() ? QString() : commits.peek().first().hash;
-    const bool isSame = authorsOf && authorsOf->startsWith(history);
-    if (!isSame || (authorsOf != history + tip && !query.peek().leavesOut())) {
-        authorsOf = history + tip;
+    const QString tip = commits.peek().value(0).hash;
+    const bool isSame = authorsOf && authorsOf->revisions == revisions;
+    const bool hasNewCommits = isSame && authorsOf->tip != tip && !query.peek().leavesOut();
+    if (!isSame || hasNewCommits) {
+        authorsOf = {revisions, tip};
         if (!isSame) authors.set(latestAuthors(commits.peek()));
         readingAuthors.replace([this, revisions]() -> Task<> {
             me.set(co_await background([repo = repo] { return Git::identity(repo); }));

@@ -103,7 +103,11 @@ class CommitLog {
     Timer idle;
 
     TaskSlot readingAuthors;
-    std::optional<QString> authorsOf;              // what they were read for
+    struct History {
+        QStringList revisions;
+        QString tip;                               // its latest commit
+    };
+    std::optional<History> authorsOf;              // what they were read for
 
     TaskSlot readingDetails;
     double detailsAskedAt = -std::numeric_limits<double>::infinity();
