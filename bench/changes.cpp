@@ -90,17 +90,13 @@ void take(benchmark::State& state, const std::function<void(Panel&, bool)>& acti
     };
     run();
     run();
-    LongestStretch stretch;
-    double worked = 0;
+    MainThread thread;
     for (auto _ : state) {
-        const double begin = workedSeconds();
-        stretch.begin();
+        thread.begin();
         run();
-        stretch.look();
-        worked += workedSeconds() - begin;
+        thread.end();
     }
-    state.counters["main thread ms"] = benchmark::Counter(worked * 1000, benchmark::Counter::kAvgIterations);
-    state.counters["longest ms"] = stretch.milliseconds();
+    thread.tell(state);
 }
 
 void add(const char* name, const std::function<void(Panel&, bool)>& action) {

@@ -13,7 +13,6 @@
 #include "view/probe.h"
 #include "worked.h"
 
-#include <QAbstractEventDispatcher>
 #include <QKeyEvent>
 
 #include <benchmark/benchmark.h>
@@ -63,30 +62,23 @@ class Session {
         editor().placeCaret(file.lines / 3, 3);
         editor().revealCaret();
         prepare([this] { pane().render(&image, {}, {}, QWidget::DrawChildren); });     // so that it has its size
-        const auto* events = QAbstractEventDispatcher::instance();
-        QObject::connect(events, &QAbstractEventDispatcher::aboutToBlock, &listener, [this] { look(); });
-        QObject::connect(events, &QAbstractEventDispatcher::awake, &listener, [this] { look(); });
     }
     ~Session() { rest(); }
 
-    // What is not measured.
     void prepare(const std::function<void()>& action) {
-        isMeasuring = false;
         action();
         rest();
     }
     void act(const std::function<void()>& action) {
-        isMeasuring = false;
         const double begin = workedSeconds();
         action();
         probe.settle();
         pane().render(&image, {}, {}, QWidget::DrawChildren);
         keys.push_back((workedSeconds() - begin) * 1000);
-        isMeasuring = true;
-        woken = workedSeconds();
+        afterwards.begin();
         clock.advance(keys.size() % 2 ? 150ms : 1000ms);           // until it is compared, or saved too
         QCoreApplication::processEvents();
-        look();
+        afterwards.end();
     }
 
     void press(Qt::Key key, const QString& text) {
@@ -105,7 +97,7 @@ class Session {
         std::ranges::sort(keys);
         state.counters["key ms"] = keys[keys.size() / 2];
         state.counters["worst ms"] = keys.back();
-        state.counters["else ms"] = longest * 1000;
+        state.counters["else ms"] = afterwards.longestMilliseconds();
     }
 
    private:
@@ -116,11 +108,6 @@ class Session {
     }
     TextEditor& editor() const { return shownAs<TextEditor>(); }
     QWidget& pane() const { return shownAs<QWidget>(); }
-    void look() {
-        const double now = workedSeconds();
-        if (isMeasuring) longest = std::max(longest, now - woken);
-        woken = now;
-    }
     void rest() {
         for (int i = 0; i < 3; i++) {
             probe.settle();
@@ -137,10 +124,8 @@ class Session {
     ViewerModel& viewer = *store->viewer;
     view::Probe probe{View(RootView{}).provide(store.get()), {1360, 840}};
     QImage image{1360, 840, QImage::Format_RGB32};
-    const QObject listener;
     std::vector<double> keys;
-    double woken = 0, longest = 0;
-    bool isMeasuring = false;
+    MainThread afterwards;
 };
 
 struct Step {

@@ -98,16 +98,15 @@ void compare(const std::string& name, const QStringList& command, const auto& ou
 
 // ---------------------------------------------------------------------------------------------------- Frames
 
-// Also tells the slowest of all frames, since that is the one that is seen; without the time that other programs took.
 void eachFrame(benchmark::State& state, Log& log, const std::function<void(int)>& act) {
-    double slowest = 0;
+    MainThread thread;
     for (int i = 0; auto _ : state) {
-        const double begin = workedSeconds();
+        thread.begin();
         act(i++);
         log.paint();
-        slowest = std::max(slowest, workedSeconds() - begin);
+        thread.end();
     }
-    state.counters["longest ms"] = slowest * 1000;
+    thread.tell(state);
 }
 
 void scrollLog(benchmark::State& state) {

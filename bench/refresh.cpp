@@ -111,22 +111,18 @@ void refresh(benchmark::State& state, const test::Repository& repo, bool grows, 
     };
     run();
     rest();
-    double worked = 0;
-    LongestStretch stretch;
+    MainThread thread;
     Growth growth{repo, grows};
     for (auto _ : state) {
         growth.next();
-        const double begin = workedSeconds();
-        stretch.begin();
+        thread.begin();
         run();
         state.PauseTiming();
         rest();
-        stretch.look();
-        worked += workedSeconds() - begin;
+        thread.end();
         state.ResumeTiming();
     }
-    state.counters["main thread ms"] = benchmark::Counter(worked * 1000, benchmark::Counter::kAvgIterations);
-    state.counters["longest ms"] = stretch.milliseconds();
+    thread.tell(state);
 }
 
 template <class Made>

@@ -79,26 +79,23 @@ void git(benchmark::State& state, int lines, const QStringList& revisions) {
 void open(benchmark::State& state, int lines, const DiffRequest::Source& source) {
     const DiffRequest request = changedFile(lines).request(source);
     Viewer shown;
-    double worked = 0;
-    LongestStretch stretch;
+    MainThread opening, closing;
     for (auto _ : state) {
-        stretch.begin();
-        const double begin = workedSeconds();
+        opening.begin();
         shown.viewer->display(request);
         shown.wait();
         shown.paint();
-        stretch.look();
-        worked += workedSeconds() - begin;
+        opening.end();
         state.PauseTiming();
         if (shown.viewer->hunkCount != (lines == hardlyChanged ? lines / 3000 : (lines + 6) / 7)) state.SkipWithError("not all changes are shown");
-        stretch.begin();
+        closing.begin();
         shown.viewer->close();
         shown.wait();
-        stretch.look();
+        closing.end();
         state.ResumeTiming();
     }
-    state.counters["main thread ms"] = benchmark::Counter(worked * 1000, benchmark::Counter::kAvgIterations);
-    state.counters["longest ms"] = stretch.milliseconds();
+    opening.tell(state);
+    state.counters["longest ms"] = std::max(opening.longestMilliseconds(), closing.longestMilliseconds());
 }
 
 // Here Git is done in 2 ms, so there is nothing to compare with.
@@ -136,20 +133,16 @@ struct WholeWindow {
 // From file to file: all that hears of another document has its say, and the last one has to go.
 void openInWindow(benchmark::State& state) {
     WholeWindow window(changedFile(largest));
-    double worked = 0;
-    LongestStretch stretch;
+    MainThread thread;
     for (bool isOther = false; auto _ : state) {
         isOther = !isOther;
-        stretch.begin();
-        const double begin = workedSeconds();
+        thread.begin();
         window.store->viewer->display(changedFile(isOther ? largestEdited : largest).request(DiffRequest::Worktree{"HEAD"}));
         window.settle();
-        stretch.look();
-        worked += workedSeconds() - begin;
+        thread.end();
     }
     if (window.store->viewer->hunkCount.peek() < 1000) state.SkipWithError("not shown");
-    state.counters["main thread ms"] = benchmark::Counter(worked * 1000, benchmark::Counter::kAvgIterations);
-    state.counters["longest ms"] = stretch.milliseconds();
+    thread.tell(state);
 }
 BENCHMARK(openInWindow)->Unit(benchmark::kMillisecond)->UseRealTime();
 
@@ -158,15 +151,15 @@ void untick(benchmark::State& state) {
     WholeWindow window(changedFile(largest));
     window.store->viewer->display(changedFile(largest).request(DiffRequest::Worktree{"HEAD"}));
     window.settle();
-    LongestStretch stretch;
+    MainThread thread;
     for (int hunk = 0; auto _ : state) {
-        stretch.begin();
+        thread.begin();
         window.store->viewer->toggleCommitHunk(hunk++);
         window.settle();
-        stretch.look();
+        thread.end();
     }
     if (window.project->excludedLines.peek().isEmpty()) state.SkipWithError("nothing left out");
-    state.counters["longest ms"] = stretch.milliseconds();
+    thread.tell(state);
 }
 BENCHMARK(untick)->Unit(benchmark::kMillisecond)->Iterations(200);
 
@@ -197,23 +190,19 @@ BENCHMARK(save)->Unit(benchmark::kMillisecond)->UseRealTime();
 // A letter more or less in the find bar, until what it finds is painted.
 void search(benchmark::State& state, Viewer& open, const QString& text) {
     open.container.scrollToRow(99'900, false, 0);  // most of what is found stands above
-    double worked = 0;
-    LongestStretch stretch;
+    MainThread thread;
     for (int letters = int(text.size()); auto _ : state) {
-        stretch.begin();
-        const double begin = workedSeconds();
+        thread.begin();
         letters = letters == text.size() ? letters - 1 : letters + 1;
         open.viewer->findCount.set(-1);            // until the worker has answered
         open.viewer->findQuery.set(text.first(letters));
         open.viewer->updateSearch(true);
         test::waitFor([&] { return open.viewer->findCount.peek() >= 0; });
         open.paint();
-        stretch.look();
-        worked += workedSeconds() - begin;
+        thread.end();
     }
     if (open.viewer->findCount.peek() == 0) state.SkipWithError("nothing found");
-    state.counters["main thread ms"] = benchmark::Counter(worked * 1000, benchmark::Counter::kAvgIterations);
-    state.counters["longest ms"] = stretch.milliseconds();
+    thread.tell(state);
 }
 void searchFile(benchmark::State& state, const QString& text) {
     OpenFile open(100'000);
@@ -237,15 +226,15 @@ void change(benchmark::State& state, const std::function<void(Viewer&)>& act, in
     open.viewer->display(changedFile(lines).request(DiffRequest::Worktree{"HEAD"}));
     open.wait();
     open.paint();
-    LongestStretch stretch;
+    MainThread thread;
     for (auto _ : state) {
-        stretch.begin();
+        thread.begin();
         act(open);
         open.wait();
         open.paint();
-        stretch.look();
+        thread.end();
     }
-    state.counters["longest ms"] = stretch.milliseconds();
+    thread.tell(state);
 }
 // Each key, and the comparison that follows some time later.
 void type(benchmark::State& state, bool isComparedAgain) {
@@ -290,20 +279,20 @@ void wrapChinese(benchmark::State& state) {
     QByteArray text;
     for (int i = 0; i < int(state.range(0)); i++) text += "第 " + QByteArray::number(i) + " 行：" + QByteArray("今天天气很好，我们去公园散步。").repeated(1 + i % 9) + '\n';
     open.folder.write("file.txt", text);
-    LongestStretch stretch;
+    MainThread thread;
     for (auto _ : state) {
-        stretch.begin();
+        thread.begin();
         open.viewer->display({.root = open.folder.location(), .path = "file.txt", .source = DiffRequest::File()});
         open.wait();
         open.paint();
         open.viewer->close();
-        stretch.look();
+        thread.end();
     }
-    state.counters["longest ms"] = stretch.milliseconds();
+    thread.tell(state);
 }
 BENCHMARK(wrapChinese)->Arg(5000)->Arg(50'000)->Unit(benchmark::kMillisecond);
 
-// A page further down, painted. The slowest frame is the one that is seen.
+// A page further down, painted.
 void pageDown(benchmark::State& state, bool unified, bool folded, bool wrapped) {
     Viewer open;
     open.settings.unified.set(unified);
@@ -312,14 +301,14 @@ void pageDown(benchmark::State& state, bool unified, bool folded, bool wrapped) 
     open.viewer->display(changedFile(largest).request(DiffRequest::Worktree{"HEAD"}));
     open.wait();
     open.paint();
-    double slowest = 0;
+    MainThread thread;
     for (auto _ : state) {
-        const double begin = workedSeconds();
+        thread.begin();
         open.container.scrollBy({0, 800});
         open.paint();
-        slowest = std::max(slowest, workedSeconds() - begin);
+        thread.end();
     }
-    state.counters["slowest ms"] = slowest * 1000;
+    thread.tell(state);
 }
 BENCHMARK_CAPTURE(pageDown, sideBySide, false, false, false)->Unit(benchmark::kMillisecond)->Iterations(500);
 BENCHMARK_CAPTURE(pageDown, unified, true, false, false)->Unit(benchmark::kMillisecond)->Iterations(500);

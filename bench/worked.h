@@ -2,9 +2,10 @@
 
 #include <QAbstractEventDispatcher>
 
+#include <benchmark/benchmark.h>
+
 #include <algorithm>
 #include <ctime>
-#include <utility>
 
 namespace qorv {
 
@@ -15,21 +16,40 @@ inline double workedSeconds() {
     return double(time.tv_sec) + double(time.tv_nsec) / 1e9;
 }
 
-// The longest time that the main thread has worked without a look at what the user does, which has to stay below 4 ms.
-class LongestStretch {
+// What the main thread does in the rounds of a benchmark: in all, and the longest time without a look at what the user does, which has
+// to stay below 4 ms.
+class MainThread {
    public:
-    LongestStretch() {
+    MainThread() {
         const auto* events = QAbstractEventDispatcher::instance();
         QObject::connect(events, &QAbstractEventDispatcher::aboutToBlock, &listener, [this] { look(); });
         QObject::connect(events, &QAbstractEventDispatcher::awake, &listener, [this] { look(); });
     }
-    void begin() { woken = workedSeconds(); }      // what came before does not count
-    void look() { longest = std::max(longest, workedSeconds() - std::exchange(woken, workedSeconds())); }
-    double milliseconds() const { return longest * 1000; }
+    void begin() {                                 // what came before does not count
+        began = woken = workedSeconds();
+        isMeasured = true;
+    }
+    void end() {
+        look();
+        worked += woken - began;
+        isMeasured = false;
+    }
+    double longestMilliseconds() const { return longest * 1000; }
+    void tell(benchmark::State& state) const {
+        state.counters["main thread ms"] = benchmark::Counter(worked * 1000, benchmark::Counter::kAvgIterations);
+        state.counters["longest ms"] = longestMilliseconds();
+    }
 
    private:
+    void look() {
+        const double now = workedSeconds();
+        if (isMeasured) longest = std::max(longest, now - woken);
+        woken = now;
+    }
+
     QObject listener;
-    double woken = workedSeconds(), longest = 0;
+    double began = 0, woken = 0, worked = 0, longest = 0;
+    bool isMeasured = false;
 };
 
 }  // namespace qorv
