@@ -6,8 +6,7 @@
 #include "store/HistoryFilters.h"
 #include "ui/changes/ChangeRowView.h"
 #include "ui/changes/FileItems.h"
-#include "ui/controls/EmptyListState.h"
-#include "ui/controls/SearchBox.h"
+#include "ui/controls/FileFilter.h"
 #include "ui/controls/KeyboardList.h"
 
 namespace qorv {
@@ -18,17 +17,6 @@ using Kind = FileChange::Kind;
 namespace {
 
 constexpr int mostWithoutFilter = 8;
-
-// Stands by itself, so that a letter builds the list anew only when its rows have followed.
-struct FileFilter : Component {
-    Binding<QString> text;
-    Provided<AppStore> store = {};
-
-    View body() {
-        return inBox({.text = text, .placeholder = say("Filter files", "筛选文件"), .symbol = "line.3.horizontal.decrease"},
-                     [this] { store->focusList(); });
-    }
-};
 
 // Stands by itself, so that a move of the selection builds only the rows in sight anew.
 struct SelectionFollower : Component {
@@ -45,10 +33,10 @@ struct SelectionFollower : Component {
 View ChangedFiles::body() {
     const auto& [changes, shown, rows] = *(*folders.project.*listing);
     const bool filters = changes.size() > mostWithoutFilter || !folders.project->listedFilter->isEmpty();
-    View noMatch = EmptyListState("line.3.horizontal.decrease.circle", say("No files match", "没有匹配的文件"));
+    View filter = FileFilter{.text = folders.project->filter, .focusRows = [this] { store->focusList(); }};
     return VStack({.spacing = 0}, {
-        filters ? View(FileFilter{.text = folders.project->filter}).padding({.left = 8, .top = 8, .right = 8, .bottom = 2}) : nothing,
-        changes.isEmpty() ? whenEmpty : rows.isEmpty() ? noMatch : list(rows),
+        filters ? filter.padding({.left = 8, .top = 8, .right = 8, .bottom = 2}) : nothing,
+        changes.isEmpty() ? whenEmpty : rows.isEmpty() ? noFilesMatch() : list(rows),
     }).background(SelectionFollower{.folders = folders, .onSelect = onSelect}.id(folders.project->id));
 }
 

@@ -10,8 +10,8 @@
 #include "ui/changes/ChangeRowView.h"
 #include "ui/changes/FileItems.h"
 #include "ui/controls/EmptyListState.h"
+#include "ui/controls/FileFilter.h"
 #include "ui/controls/KeyboardList.h"
-#include "ui/controls/SearchBox.h"
 
 namespace qorv {
 
@@ -50,13 +50,11 @@ const ChangeRow* rowAround(const ChangeRow& row, const QList<ChangeRow>& rows) {
 View GroupFiles::body() {
     auto& filter = store->groupFilter;
     const bool filters = list->changeCount() > mostWithoutFilter || !filter->isEmpty();
-    View noMatch = EmptyListState("line.3.horizontal.decrease.circle", say("No files match", "没有匹配的文件"));
     return VStack({.spacing = 0}, {
-        filters ? inBox({.text = filter, .placeholder = say("Filter files", "筛选文件"), .symbol = "line.3.horizontal.decrease"},
-                        [this] { store->focusList(); })
+        filters ? View(FileFilter{.text = filter, .focusRows = [this] { store->focusList(); }})
                       .padding({.left = 8, .top = 8, .right = 8, .bottom = 2})
                 : nothing,
-        !list->rows().isEmpty() ? rows() : list->changeCount() > 0 ? noMatch : emptyState(),
+        !list->rows().isEmpty() ? rows() : list->changeCount() > 0 ? noFilesMatch() : emptyState(),
     }).background(GroupFollower{});
 }
 

@@ -5,7 +5,7 @@
 #include "platform/text/text.h"
 #include "store/AppStore.h"
 #include "ui/controls/EmptyListState.h"
-#include "ui/controls/SearchBox.h"
+#include "ui/controls/FileFilter.h"
 #include "ui/controls/IconButton.h"
 #include "ui/controls/Spinner.h"
 #include "ui/sidebar/FileTree.h"
@@ -44,8 +44,7 @@ View FileTreePanel::head(const QList<TreeRow>& rows) {
         .isEnabled = !isFiltering && std::ranges::any_of(rows, &TreeRow::isExpanded),
         .action = [this] { project->treeExpanded.set({}); },
     };
-    View filter = inBox({.text = project->treeFilter, .placeholder = say("Filter files", "筛选文件"), .symbol = "line.3.horizontal.decrease"},
-                        [this] { store->focusTree(); })
+    View filter = View(FileFilter{.text = project->treeFilter, .focusRows = [this] { store->focusTree(); }})
                       .padding({.left = 8, .top = 8, .right = 4, .bottom = 2});
     return HStack({.spacing = 1}, {
         filter.toolTip(say("Filter files — or click in the tree and just type", "筛选文件 — 也可以点一下文件树后直接打字")),
@@ -61,7 +60,7 @@ Menu FileTreePanel::followMenu() const {
 // The list stays while nothing is found: it has the keyboard, and the user goes on typing.
 View FileTreePanel::files(const QList<TreeRow>& rows) {
     const bool isFiltering = !trimBlanks(*project->treeFilter).isEmpty();
-    View none = isFiltering ? EmptyListState("line.3.horizontal.decrease.circle", say("No files match", "没有匹配的文件"))
+    View none = isFiltering ? noFilesMatch()
                             : EmptyListState("folder", say("No files", "没有文件"));
     return ZStack({
         FileTree{.project = project, .rows = rows, .isFiltering = isFiltering},
