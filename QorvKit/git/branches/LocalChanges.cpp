@@ -1,15 +1,10 @@
 #include "git/branches/LocalChanges.h"
 
-#include "git/Git.h"
 #include "platform/text/text.h"
 
 #include <algorithm>
 
 namespace qorv::Git {
-
-bool wantsAutostash(const QString& command, const Location& repo) {
-    return runData({"config", "--type=bool", "--get", command + ".autostash"}, repo, {.okStatuses = {0, 1}}) == "true\n";
-}
 
 bool isBlockedByLocalChanges(const QString& message) {
     static const char* const complaints[] = {

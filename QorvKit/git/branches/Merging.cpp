@@ -1,12 +1,11 @@
 #include "git/branches/Merging.h"
 
 #include "git/Git.h"
+#include "git/branches/Autostash.h"
 #include "git/branches/GitRef.h"
 #include "git/branches/HalfCheckout.h"
 #include "git/branches/History.h"
-#include "git/branches/LocalChanges.h"
 #include "git/branches/UnknownFiles.h"
-#include "git/committing/AnnouncedFiles.h"
 #include "platform/files/paths.h"
 #include "platform/tasks/quietly.h"
 #include "platform/text/text.h"
@@ -25,16 +24,10 @@ QString shortNameIfClear(const QString& target, const Location& repo) {
 Merged merge(const QString& target, bool autostash, const Location& repo) {
     checkRevisions({target});
     refuseLossByMerging(target, repo);
-    QStringList command = {"merge", "--no-edit"};
-    std::optional<AnnouncedAside> aside;
-    const bool isAside = autostash || wantsAutostash("merge", repo);
-    if (isAside) {
-        aside.emplace(repo);
-        refuseWhatAStashForgets(repo);
-        command << "--autostash";
-    }
+    const Autostash changes("merge", autostash, repo);
+    const QStringList command = QStringList{"merge", "--no-edit"} + changes.options() + QStringList(shortNameIfClear(target, repo));
     HeadMove move;
-    mergeWhole(target, isAside, [&] { move = moveHead(command << shortNameIfClear(target, repo), repo); }, repo);
+    mergeWhole(target, changes.isUsed(), [&] { move = moveHead(command, repo); }, repo);
     if (move.after == move.before) return {MergeOutcome::upToDate, move};
     return {withParents(move.after, repo).size() > 2 ? MergeOutcome::merged : MergeOutcome::fastForward, move};
 }

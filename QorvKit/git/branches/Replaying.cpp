@@ -2,9 +2,9 @@
 
 #include "git/Fields.h"
 #include "git/Git.h"
+#include "git/branches/Autostash.h"
 #include "git/branches/HalfCheckout.h"
 #include "git/branches/History.h"
-#include "git/branches/LocalChanges.h"
 #include "git/branches/UnknownFiles.h"
 #include "git/committing/AnnouncedFiles.h"
 #include "platform/text/language.h"
@@ -16,15 +16,9 @@ namespace qorv::Git {
 namespace {
 
 HeadMove runRebase(const QString& onto, const QStringList& arguments, bool autostash, const Location& repo) {
-    QStringList command("rebase");
-    std::optional<AnnouncedAside> aside;
-    if (autostash || wantsAutostash("rebase", repo)) {
-        aside.emplace(repo);
-        refuseWhatAStashForgets(repo);
-        command << "--autostash";
-    }
+    const Autostash changes("rebase", autostash, repo);
     HeadMove move;
-    rebaseWhole(onto, [&] { move = moveHead(command + arguments, repo); }, repo);
+    rebaseWhole(onto, [&] { move = moveHead(QStringList("rebase") + changes.options() + arguments, repo); }, repo);
     return move;
 }
 

@@ -4,14 +4,13 @@
 #include "git/Git.h"
 #include "git/Revisions.h"
 #include "git/WorkingTree.h"
+#include "git/branches/Autostash.h"
 #include "git/branches/Branches.h"
 #include "git/branches/GitRef.h"
 #include "git/branches/HalfCheckout.h"
 #include "git/branches/History.h"
-#include "git/branches/LocalChanges.h"
 #include "git/branches/Merging.h"
 #include "git/branches/UnknownFiles.h"
-#include "git/committing/AnnouncedFiles.h"
 #include "git/history/Log.h"
 #include "git/remotes/Upstream.h"
 #include "git/status/RepoOperation.h"
@@ -132,16 +131,10 @@ Joined joinUpstream(const QString& branch, PullStrategy strategy, bool autostash
     if (counts->first > 0) command = joiningCommand(strategy, settings);
     if (command.isEmpty()) return {.commits = 0, .isUndecided = true, .merges = countCommits({"--merges", *upstream + "..HEAD"}, repo)};
     command.first() == "rebase" ? refuseLossByReplaying(*upstream, *upstream, repo) : refuseLossByMerging(*upstream, repo);
-    command << "--quiet";
-    std::optional<AnnouncedAside> aside;
-    const bool isAside = autostash || wantsAutostash(command.first(), repo);
-    if (isAside) {
-        aside.emplace(repo);
-        refuseWhatAStashForgets(repo);
-        command << "--autostash";
-    }
-    const auto join = [&] { runData(command + QStringList(shortNameIfClear(*upstream, repo)), repo); };
-    command.first() == "rebase" ? rebaseWhole(*upstream, join, repo) : mergeWhole(*upstream, isAside, join, repo);
+    const Autostash changes(command.first(), autostash, repo);
+    command += QStringList("--quiet") + changes.options() + QStringList(shortNameIfClear(*upstream, repo));
+    const auto join = [&] { runData(command, repo); };
+    command.first() == "rebase" ? rebaseWhole(*upstream, join, repo) : mergeWhole(*upstream, changes.isUsed(), join, repo);
     if (settings.updatesSubmodules) updateSubmodules(repo);
     return {.commits = counts->second, .unmerged = unmergedFiles(repo)};
 }

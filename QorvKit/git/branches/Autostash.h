@@ -1,0 +1,24 @@
+// Local changes that a merge or rebase puts aside, and back at the end.
+
+#pragma once
+
+#include "git/committing/AnnouncedFiles.h"
+
+#include <optional>
+
+namespace qorv::Git {
+
+// Has to live as long as the command runs.
+class Autostash {
+   public:
+    // `command`: "merge" or "rebase". The user may have told Git to do it without being asked. Throws when a stash would forget some.
+    Autostash(const QString& command, bool isWanted, const Location& repo);
+
+    bool isUsed() const { return announced.has_value(); }
+    QStringList options() const { return isUsed() ? QStringList("--autostash") : QStringList(); }         // of the command
+
+   private:
+    std::optional<AnnouncedAside> announced;
+};
+
+}  // namespace qorv::Git
