@@ -166,38 +166,45 @@ void AppStore::rollBackHunk(int index) {
     applyAlone(std::move(*alone), {.steps = {{project->shared_from_this(), run}}, .failureTitle = say("Rollback failed", "回滚失败")});
 }
 
-// An edit of the text like any other, which its own undo takes back. That ends when another file is shown, the window's does not.
-void AppStore::rollBackHunkInText(int hunk, Project& project) {
-    const DiffRequest request = *viewer->request.peek();
-    const auto bytes = [text = viewer->editor] { return EditableText::encode(text->lines(), text->format, text->crlf); };
-    const auto before = bytes();
-    UndoItem item{.parts = {{{}, project.id, project.choices()}},
-                  .summary = fill(say("Rolled back a change in %1", "已回滚 %1 里的一处变更"), shownPath(lastName(request.path)))};
-    if (!viewer->revertHunkInText(hunk)) return;
-    spawn(shared_from_this(), [this, item, request, before, after = bytes()]() mutable -> Task<> {
-        if (!before || !after) co_return;          // such a text cannot be saved
+// For the time when another file is shown, which ends the undo of the text.
+static void keepWayBack(AppStore& store, UndoItem item, const DiffRequest& request, const std::optional<QByteArray>& before,
+                        const std::optional<QByteArray>& after) {
+    if (!before || !after) return;                 // such a text cannot be saved
+    spawn(store.shared_from_this(), [=, &store]() mutable -> Task<> {
         try {
             const auto record = co_await background([=] { return WorkingTree::recordOfEdit(request.path, request.root, *before, *after); });
             if (!record) co_return;
             item.parts.first().record = *record;
-            pushUndo(item);
+            store.pushUndo(item);
         } catch (const Error&) {                   // there is still the undo of the text
         }
     });
+}
+
+// Where nothing of a file's change is left, nothing of it stays staged either. The file itself is the editor's.
+static void unstage(AppStore& store, const QString& path, Project& project) {
+    spawn(store.shared_from_this(), [path, kept = project.shared_from_this()]() -> Task<> {
+        const auto alone = co_await RepositoryWork::enter({kept->url});
+        try {
+            co_await background([=, repo = kept->url] { WorkingTree::git({"reset", "-q", "HEAD"}, {path}, {}, repo); });
+        } catch (const Error&) {                   // the status then shows what is staged
+        }
+        kept->refresh();
+    });
+}
+
+// An edit of the text like any other, which its own undo takes back.
+void AppStore::rollBackHunkInText(int hunk, Project& project) {
+    const DiffRequest request = *viewer->request.peek();
+    const auto bytes = [text = viewer->editor] { return EditableText::encode(text->lines(), text->format, text->crlf); };
+    const auto before = bytes();
+    const UndoItem item{.parts = {{{}, project.id, project.choices()}},
+                        .summary = fill(say("Rolled back a change in %1", "已回滚 %1 里的一处变更"), shownPath(lastName(request.path)))};
+    if (!viewer->revertHunkInText(hunk)) return;
+    keepWayBack(*this, item, request, before, bytes());
     const auto* source = std::get_if<DiffRequest::Worktree>(&request.source);
-    if (viewer->editsMatchBase() && !request.oldPath && source && source->base == "HEAD") {
-        // Nothing of the change is left, so nothing of it stays staged either. The file itself is the editor's.
-        spawn(shared_from_this(), [path = request.path, kept = project.shared_from_this()]() -> Task<> {
-            const auto alone = co_await RepositoryWork::enter({kept->url});
-            try {
-                co_await background([=, repo = kept->url] { WorkingTree::git({"reset", "-q", "HEAD"}, {path}, {}, repo); });
-            } catch (const Error&) {               // the status then shows what is staged
-            }
-            kept->refresh();
-        });
-    } else {
-        project.refresh();
-    }
+    const bool isWhole = viewer->editsMatchBase() && !request.oldPath && source && source->base == "HEAD";
+    isWhole ? unstage(*this, request.path, project) : project.refresh();
     viewer->focus();
     showToast(item.summary, ToastAction{say("Undo", "撤销"), weakly(shared_from_this(), [this, id = item.id, text = std::weak_ptr(viewer->editor)] {
         viewer->editor && viewer->editor == text.lock() ? viewer->undoLastEdit() : undo(id);
