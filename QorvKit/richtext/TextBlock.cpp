@@ -1,6 +1,5 @@
 #include "richtext/TextBlock.h"
 
-#include "platform/text/numbers.h"
 #include "platform/drawing/shapes.h"
 #include "platform/text/text.h"
 #include "richtext/RowBreaks.h"

@@ -1,6 +1,5 @@
 #include "support.h"
 
-#include "platform/windows/focus.h"
 #include "support/repository.h"
 #include "ui/changes/CommitPanel.h"
 

@@ -3,7 +3,6 @@
 #include "git/Git.h"
 #include "git/WorkingTree.h"
 #include "git/branches/ContainingBranches.h"
-#include "git/branches/GitRef.h"
 #include "git/branches/History.h"
 #include "git/branches/Snapshot.h"
 #include "git/branches/Stash.h"

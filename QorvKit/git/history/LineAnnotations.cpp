@@ -4,7 +4,6 @@
 #include "platform/text/text.h"
 
 #include <algorithm>
-#include <numeric>
 
 namespace qorv {
 

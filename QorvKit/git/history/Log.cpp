@@ -15,6 +15,18 @@ namespace {
 
 const QString recordFields = "%H%x1f%P%x1f%an%x1f%ae%x1f%at%x1f%ct%x1f%D%x1f";
 
+// A subject ends with the first blank line, and is shown in one.
+std::pair<QString, QString> subjectAndBody(QByteArrayView message) {
+    QString subject;
+    for (const QByteArrayView line : byteLines(message)) {
+        const QByteArrayView text = line.trimmed();
+        if (text.isEmpty() && !subject.isEmpty()) break;
+        message = message.sliced(line.size());
+        if (!text.isEmpty()) subject += (subject.isEmpty() ? QString() : QString(' ')) + decode(text);
+    }
+    return {subject, trimmedText(message)};
+}
+
 }  // namespace
 
 QStringList recordFormat() { return {"-z", "--format=" + recordFields + "%s%x1e", "--decorate=full"}; }
@@ -77,22 +89,6 @@ std::vector<QByteArrayView> logRecords(QByteArrayView output) {
     if (start < output.size()) found.push_back(output.sliced(start));
     return found;
 }
-
-namespace {
-
-// A subject ends with the first blank line, and is shown in one.
-std::pair<QString, QString> subjectAndBody(QByteArrayView message) {
-    QString subject;
-    for (const QByteArrayView line : byteLines(message)) {
-        const QByteArrayView text = line.trimmed();
-        if (text.isEmpty() && !subject.isEmpty()) break;
-        message = message.sliced(line.size());
-        if (!text.isEmpty()) subject += (subject.isEmpty() ? QString() : QString(' ')) + decode(text);
-    }
-    return {subject, trimmedText(message)};
-}
-
-}  // namespace
 
 std::optional<Commit> parseCommit(QByteArrayView record) {
     const auto parts = fields(record, 0x1f, 9);

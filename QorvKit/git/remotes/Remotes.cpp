@@ -3,7 +3,6 @@
 #include "git/Configuration.h"
 #include "git/Fields.h"
 #include "git/Git.h"
-#include "platform/files/paths.h"
 #include "platform/tasks/quietly.h"
 #include "platform/text/language.h"
 #include "platform/text/text.h"

@@ -1,7 +1,6 @@
 #include "markdown/editor/MarkdownStyler.h"
 
 #include "markdown/FenceLanguage.h"
-#include "platform/text/numbers.h"
 
 #include <algorithm>
 

@@ -44,7 +44,7 @@ void offerToKeep(AppStore& store, Project& project, const LeftBehind& left) {
     store.presentDialog({
         .style = DialogRequest::Style::caution,
         .symbol = "arrow.triangle.branch",
-        .title = count == 1 ? say("1 commit is on no branch", "1 个提交不在任何分支上") : fill(say("%1 commits are on no branch", "%1 个提交不在任何分支上"), count),
+        .title = counted(count, say("1 commit is on no branch", "1 个提交不在任何分支上"), say("%1 commits are on no branch", "%1 个提交不在任何分支上")),
         .message = fill(say("You have just left %1, where no branch was checked out. A new branch keeps what was committed there; without one, Git deletes it some day.",
                             "你刚离开 %1，那里没有检出分支。新建分支可以保留在那里做的提交，否则 Git 以后会删除它们。"), hash),
         .items = Outgoing::commitItems(commits),

@@ -249,7 +249,7 @@ bool lacksTypedText(AppStore& store, Project& project) {
     return true;
 }
 
-QString filesText(int count) { return count == 1 ? say("1 file", "1 个文件") : fill(say("%1 files", "%1 个文件"), count); }
+QString filesText(int count) { return counted(count, say("1 file", "1 个文件"), say("%1 files", "%1 个文件")); }
 
 void commit(AppStore& store, std::function<void(Project&)> then) {
     if (store.activeGroup()) return GroupCommit::commit(store);

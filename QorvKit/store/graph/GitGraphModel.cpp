@@ -6,7 +6,6 @@
 #include "git/remotes/Remotes.h"
 #include "platform/tasks/quietly.h"
 #include "platform/text/language.h"
-#include "platform/text/numbers.h"
 #include "store/AppStore.h"
 #include "store/graph/LinkedSearch.h"
 

@@ -1,6 +1,5 @@
 #include "ui/frame/RootView.h"
 
-#include "platform/text/language.h"
 #include "store/AppStore.h"
 #include "store/terminals/TerminalManager.h"
 #include "themes/ChromeColors.h"

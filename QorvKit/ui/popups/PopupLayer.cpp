@@ -2,7 +2,6 @@
 
 #include "platform/text/language.h"
 #include "store/AppStore.h"
-#include "themes/ChromeColors.h"
 #include "ui/controls/PopupCard.h"
 #include "ui/graph/GraphLayer.h"
 #include "ui/popups/DialogView.h"
