@@ -123,6 +123,7 @@ class Project : public std::enable_shared_from_this<Project> {
     // What is shown of it. After a tick among thousands of files it follows a moment later.
     Derived<NextCommit> nextCommit{[this] { return makeNextCommit(); }};
     void setIncluded(bool include, const QList<FileChange>&);          // ticks; with the staging area, stages
+    bool isTicking() const { return ticking.running(); }               // thousands of files: until `upToDate` ends, all ticks are as before
     CommitChoices choices() const;
     void restoreChoices(const CommitChoices&, const QStringList& paths);       // of these; they are listed again
     bool isStaging() const;                        // the index decides what is committed, not the ticks

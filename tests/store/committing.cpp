@@ -47,6 +47,23 @@ TEST_F(Commits, TakesExactlyWhatIsIncluded) {
     EXPECT_EQ(text("a"), "3");
 }
 
+// A worker ticks thousands of files; whoever is faster must not commit what was ticked before.
+TEST_F(Commits, WaitsForTheTicksOfThousandsOfFiles) {
+    QMap<QString, QByteArray> before, after;
+    for (int i = 0; i < 1100; i++) {
+        before[QString::number(i)] = "1\n";
+        after[QString::number(i)] = "two\n";
+    }
+    open(before, after);
+    project->setIncluded(false, project->allChanges());
+    project->setIncluded(true, {change("7")});
+    commit("One");
+    EXPECT_EQ(committed(), "One 7");
+    project->setIncluded(true, project->allChanges());
+    commit("The others");
+    EXPECT_EQ(repository.git({"status", "--porcelain"}), "");
+}
+
 // The status does not show yet what was staged, and the one being read will not show it either.
 TEST_F(Commits, TakesWhatWasStagedAMomentAgo) {
     open({{"a", "1\n"}, {"b", "1\n"}}, {{"a", "2\n"}, {"b", "2\n"}}, true);

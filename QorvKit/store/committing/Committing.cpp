@@ -171,7 +171,7 @@ bool canBegin(AppStore& store, Project& project) {
     };
     if (const auto& activity = project.work->activity.peek(); activity && activity->changesFiles) return refuse(activity->pleaseWait());
     // What was staged or resolved a moment ago may be missing in the status: then `carryOut` looks again.
-    const bool isUpToDate = !project.work->isChanging() && !project.isRefreshing.peek();
+    const bool isUpToDate = !project.work->isChanging() && !project.isRefreshing.peek() && !project.isTicking();
     if (const auto problem = operationInTheWay(project); problem && isUpToDate) return refuse(*problem);
     if (const auto problem = missingMessage(project)) {
         refuse(*problem);
@@ -213,6 +213,10 @@ void reportFailure(AppStore& store, const Order& order, const QString& title, co
 Task<> carryOut(AppStore& store, Order order) {
     Project& project = *order.project;
     if (!store.viewer->saveEdits()) co_return;
+    if (project.isTicking()) {
+        co_await project.upToDate();
+        if (lacksTypedText(store, project)) co_return;
+    }
     if (problemWith(project)) co_await project.upToDate();
     if (const auto lasting = problemWith(project)) co_return store.showToast(*lasting);
     std::optional<Error> failure;

@@ -48,7 +48,7 @@ void setMessage(const QString& folder, const QString& message, AppStore& store) 
 Task<> commitOne(AppStore& store, std::shared_ptr<Project> project, QString message, std::shared_ptr<Outcome> outcome) {
     const auto alone = co_await RepositoryWork::enter({project->url});
     const auto committing = project->work->beginCommit();
-    if (inTheWay(*project) || nothingToCommit(*project)) co_await project->upToDate();
+    if (project->isTicking() || inTheWay(*project) || nothingToCommit(*project)) co_await project->upToDate();
     if (nothingToCommit(*project)) co_return;
     std::optional<Error> problem;
     if (const auto reason = inTheWay(*project)) problem = Error{*reason};
@@ -137,7 +137,7 @@ void commit(AppStore& store) {
     }
     Members members;
     for (Project* project : store.projectsInGroup(*folder))
-        if (!project->includedChanges().isEmpty() && !nothingToCommit(*project)) members.append(project->shared_from_this());
+        if (project->isTicking() || (!project->includedChanges().isEmpty() && !nothingToCommit(*project))) members.append(project->shared_from_this());
     if (members.isEmpty()) {
         return store.showToast(store.settings.useStagingArea.peek() ? say("Stage the files to commit first", "先暂存要提交的文件")
                                                                     : say("Tick the files to commit", "先勾选要提交的文件"));
