@@ -3,6 +3,7 @@
 #include "git/branches/ContainingBranches.h"
 #include "git/history/Changes.h"
 #include "git/history/Log.h"
+#include "model/freeelsewhere.h"
 #include "platform/tasks/quietly.h"
 
 #include <algorithm>
@@ -15,15 +16,6 @@ namespace {
 
 constexpr auto rest = 120ms;                       // of a selection that is being moved, before Git is asked about it
 
-// Thousands of commits take longer than a frame.
-void freeElsewhere(LogRows old, CommitPlaces places) {
-    if (old.size() < 1000) return;
-    runOnWorker(Lane::Quiet, {}, [old = std::move(old), places = std::move(places)]() mutable {
-        old = {};
-        places = {};
-    });
-}
-
 CommitPlaces placesOf(const LogRows& rows) {
     CommitPlaces places;
     for (const LogRows::Page& page : rows.pages()) places.append(page);
@@ -35,7 +27,7 @@ CommitPlaces placesOf(const LogRows& rows) {
 CommitLog::CommitLog(const Location& repo, int page, std::optional<int> most)
     : repo(repo), page(page), most(most.value_or(std::numeric_limits<int>::max())) {}
 
-CommitLog::~CommitLog() { freeElsewhere(commits.peek(), std::move(places)); }
+CommitLog::~CommitLog() { freeElsewhere(std::pair(commits.peek(), std::move(places)), commits.peek().size()); }
 
 // ---------------------------------------------------------------------------------------------------- Reading
 
@@ -127,7 +119,8 @@ Task<> CommitLog::readAnew(std::shared_ptr<LogReader> from, int count) {
 void CommitLog::replace(LogRows next, CommitPlaces itsPlaces) {
     std::swap(places, itsPlaces);
     commits.modify([&](LogRows& shown) { std::swap(shown, next); });
-    freeElsewhere(std::move(next), std::move(itsPlaces));
+    const int count = next.size();
+    freeElsewhere(std::pair(std::move(next), std::move(itsPlaces)), count);
 }
 
 void CommitLog::showRows(const LogRows& rows, bool isCut) {

@@ -1,4 +1,4 @@
-// To free thousands of files takes longer than a frame, and a view holds the old ones until it is built anew. So a worker does it,
+// To free thousands of files or commits takes longer than a frame, and a view holds the old ones until it is built anew. So a worker does it,
 // a little later.
 
 #pragma once
@@ -8,8 +8,8 @@
 namespace qorv {
 
 template <class T>
-void freeElsewhere(T old, qsizetype files) {
-    if (files < 1000) return;
+void freeElsewhere(T old, qsizetype count) {
+    if (count < 1000) return;
     spawn([old = std::make_shared<T>(std::move(old))]() -> Task<> {
         co_await sleepFor(std::chrono::milliseconds(500));
         co_await background([&] { *old = T(); }, Lane::Quiet);
