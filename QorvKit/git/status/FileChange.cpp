@@ -1,10 +1,10 @@
 #include "git/status/FileChange.h"
 
+#include "platform/tasks/makeinparallel.h"
 #include "platform/tasks/parallel.h"
 #include "platform/text/text.h"
 
 #include <algorithm>
-#include <iterator>
 #include <numeric>
 #include <span>
 #include <vector>
@@ -24,7 +24,7 @@ static void sortInParallel(std::span<qsizetype> places, const Before& isBefore, 
         std::ranges::stable_sort(places, isBefore);
         return;
     }
-    const auto [first, second] = std::pair(places.first(places.size() / 2), places.subspan(places.size() / 2));
+    const auto first = places.first(places.size() / 2), second = places.subspan(places.size() / 2);
     const auto sort = [&](std::span<qsizetype> half) { return sortInParallel(half, isBefore, most), true; };
     inParallel([&] { return sort(first); }, [&] { return sort(second); });
     std::inplace_merge(places.begin(), second.begin(), places.end(), isBefore);
@@ -33,14 +33,8 @@ static void sortInParallel(std::span<qsizetype> places, const Before& isBefore, 
 void sortByPath(QList<FileChange>& changes) {
     const QList<FileChange>& all = changes;
     std::vector<QByteArray> keys;                  // plain names are compared faster without
-    if (std::ranges::any_of(all, containsNonASCII, &FileChange::path)) {
-        const auto make = [&](qsizetype from, qsizetype to) {
-            std::vector<QByteArray> some;
-            for (qsizetype i = from; i < to; i++) some.push_back(nameKey(all[i].path));
-            return some;
-        };
-        for (auto& some : inStretches(all.size(), 1000, make)) std::ranges::move(some, std::back_inserter(keys));
-    }
+    if (std::ranges::any_of(all, containsNonASCII, &FileChange::path))
+        keys = makeInParallel(all.size(), 1000, [&](qsizetype place) { return nameKey(all[place].path); });
     std::vector<qsizetype> places(all.size());
     std::iota(places.begin(), places.end(), 0);
     const auto isBefore = [&](qsizetype a, qsizetype b) { return keys.empty() ? compareNames(all[a].path, all[b].path) < 0 : keys[a] < keys[b]; };
