@@ -164,6 +164,7 @@ class EditorSession {
     std::optional<QString> diskChecksum;
     std::optional<Digest> confirmed;
     int remoteWritesSent = 0;                      // only the answer to the latest one may act
+    bool waitsForHost = false;                     // it has not answered to the last save, as the user knows
     int version = 0, savedVersion = 0;
     bool hasEdits = false;                         // never cleared
     QList<Group> undoStack, redoStack;

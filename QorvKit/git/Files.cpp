@@ -25,21 +25,17 @@ bool meansNoSuchFile(const Failure& failure) {
     return false;
 }
 
-QStringList stagedDeletions(const Location& repo) {
-    try {
-        return pathList(runData({"diff", "--cached", "--name-only", "--diff-filter=D", "-M", "-z"}, repo));
-    } catch (const Failure&) {
-        return {};
-    }
-}
-
 }  // namespace
 
 QStringList treePaths(const Location& repo) {
-    QStringList paths = pathList(runData({"ls-files", "-z", "--cached", "--others", "--exclude-standard"}, repo));
+    const auto answers = runTogether({{"ls-files", "-z", "--cached", "--others", "--exclude-standard"},
+                                      {"diff", "--cached", "--name-only", "--diff-filter=D", "-M", "-z"}},
+                                     repo);
+    if (answers[0].exit != process::Exit()) throw failure(answers[0]);
+    QStringList paths = pathList(answers[0].out);
     paths.erase(std::unique(paths.begin(), paths.end()), paths.end());       // a path in conflict stands there once a stage
 
-    const QStringList deleted = stagedDeletions(repo);
+    const QStringList deleted = answers[1].exit == process::Exit() ? pathList(answers[1].out) : QStringList();
     if (deleted.isEmpty()) return paths;
     const QSet<QString> known(paths.begin(), paths.end());                   // the file itself may still be there, untracked
     for (const QString& path : deleted)

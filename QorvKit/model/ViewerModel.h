@@ -215,7 +215,7 @@ class ViewerModel final : public CodeCanvasDelegate, public std::enable_shared_f
     std::function<void(int hunk)> onToggleCommitHunk;
     std::function<void()> onDocumentChanged;       // another document, request or comparison
     std::function<void(const QList<LineEdit>&)> onLinesReplaced;         // of the edited text; its comparison follows later
-    std::function<void(const Location& root)> onFileWritten;
+    std::function<void(const Location& root)> onFileWritten;             // on a host: when it has said so
     std::function<void(const LineAnnotations::Entry&)> onOpenAnnotation;
     std::function<void(const QString& path)> onOpenRepositoryFile;       // a link leads there
     std::function<void()> onShowOutline;

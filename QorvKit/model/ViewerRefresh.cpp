@@ -23,8 +23,8 @@ QString ViewerModel::signatureOf(const QString& fileStamp, const std::optional<Q
 
 void ViewerModel::refresh(const std::optional<QString>& stamp) {
     setBaseStamp(stamp);                           // what is loaded from now on is loaded for it
-    // The host that could not be reached for the last save has answered to the list.
-    if (editor && editor->root.isRemote() && remoteWritesOnTheirWay.isEmpty()) saveInBackground();
+    // The host may have answered to the list. One that has refused the text would only refuse it again.
+    if (editor && editor->waitsForHost && remoteWritesOnTheirWay.isEmpty()) saveInBackground();
     lookAtFile();
 }
 

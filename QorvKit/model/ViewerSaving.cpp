@@ -78,6 +78,7 @@ bool ViewerModel::saveEdits() {
     if (!editor) return true;
     finishComposition();
     saveTimer.stop();
+    editor->waitsForHost = false;                  // whoever asks is to hear of it once more
     if (writing) {                                 // an older text, on its way already
         const int version = writing->version;
         if (!finishWriting() && (!editor || !editor->isDirty() || editor->version == version)) return false;
@@ -122,7 +123,6 @@ void ViewerModel::noteWritten() {
     signature = signatureOf(HostFiles::stamp(editor->path, editor->root), loadedStamp);
     updateDirty();
     if (*annotating) annotateSoon();
-    if (onFileWritten) onFileWritten(editor->root);
 }
 
 bool ViewerModel::finishLocally(TextWrite& write, const files::InPlaceResult& result) {
@@ -130,6 +130,7 @@ bool ViewerModel::finishLocally(TextWrite& write, const files::InPlaceResult& re
         case files::InPlace::Written:
             editor->markSaved(write.outcome().digest, write.version);
             noteWritten();
+            if (onFileWritten) onFileWritten(editor->root);
             return true;
         case files::InPlace::Changed:
             if (editor->marked)                    // not in the middle of a word; the next save finds it too
@@ -162,10 +163,13 @@ void ViewerModel::saveRemotely(TextWrite& write) {
     spawn(weak_from_this(), [=, this, digest = outcome.digest, sent = HostFiles::startWriteInPlace(outcome.bytes, place, expected)]() mutable -> Task<> {
         const HostFiles::WriteOutcome answer = co_await std::move(sent);
         remoteWritesOnTheirWay.removeOne(place.name());
-        if (answer.kind == HostFiles::WriteOutcome::Kind::written)
+        if (answer.kind == HostFiles::WriteOutcome::Kind::written) {
             session->confirmed = digest;
-        else if (number == session->remoteWritesSent)      // a later write carries this text too
+            session->waitsForHost = false;
+            if (onFileWritten) onFileWritten(session->root);
+        } else if (number == session->remoteWritesSent) {  // a later write carries this text too
             remoteWriteFailed(session, answer);
+        }
     });
     noteWritten();
 }
@@ -181,8 +185,9 @@ void ViewerModel::remoteWriteFailed(const std::shared_ptr<EditorSession>& sessio
         return;
     }
     updateDirty();
+    const bool isKnown = std::exchange(session->waitsForHost, outcome.isUnanswered);
     if (outcome.kind == Kind::failed) {
-        toast(fill(say("Not saved: %1", "保存失败：%1"), outcome.message));
+        if (!isKnown || !outcome.isUnanswered) toast(fill(say("Not saved: %1", "保存失败：%1"), outcome.message));
     } else if (outcome.kind == Kind::gone) {
         toast(fileIsGone());
     } else if (confirmed && EditInfo::fingerprintOf(outcome.bytes) == confirmed->fingerprint) {

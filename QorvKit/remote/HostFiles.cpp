@@ -18,7 +18,7 @@ namespace {
 
 // Folder and paths. First a line for each item that exists: kind and mode, size, time and name. After a zero byte, Git counts the
 // lines of the files that are neither large nor binary. A few processes serve all, since a thousand take seconds to start.
-const QString surveyScript = R"sh(cd -- %1 2>/dev/null || exit 3
+const QString surveyText = R"sh(cd -- %1 2>/dev/null || exit 3
 set --%2
 case $__qv_m in
   *-c*) stat -c '%f %s %Y %n' "$@" ;;
@@ -67,6 +67,8 @@ QString arguments(const QStringList& paths) {
     for (const QString& path : paths) text += ' ' + quoteShell("./" + path);
     return text;
 }
+
+QStringList firstOf(const QStringList& paths) { return paths.first(qMin(paths.size(), qsizetype(1000))); }
 
 // The first part of the answer to a survey.
 class SurveyedItems {
@@ -140,17 +142,17 @@ std::optional<QByteArray> readRegularFile(const Location& location) {
     return outputOf(fill("[ -f %1 ] && [ ! -L %1 ] || exit 3; cat -- %1", quoteShell(hostPath(location))), *target);
 }
 
-QMap<QString, Survey> survey(const QStringList& paths, const Location& repo) {
-    const auto target = repo.sshTarget();
-    if (!target || paths.isEmpty()) return {};
-    const QStringList asked = paths.first(qMin(paths.size(), qsizetype(1000)));
-    const auto output = outputOf(fill(surveyScript, quoteShell(hostPath(repo)), arguments(asked)), *target);
-    const qsizetype end = output ? output->indexOf('\0') : -1;
+QString surveyScript(const QStringList& paths, const Location& repo) {
+    return fill(surveyText, quoteShell(hostPath(repo)), arguments(firstOf(paths)));
+}
+
+QMap<QString, Survey> surveyIn(const QByteArray& output, const QStringList& paths) {
+    const qsizetype end = output.indexOf('\0');
     if (end < 0) return {};
-    SurveyedItems items(QByteArrayView(*output).first(end));
-    const QMap<QString, int> lines = lineCounts(QByteArrayView(*output).sliced(end + 1));
+    SurveyedItems items(QByteArrayView(output).first(end));
+    const QMap<QString, int> lines = lineCounts(QByteArrayView(output).sliced(end + 1));
     QMap<QString, Survey> surveys;
-    for (const QString& path : asked) {
+    for (const QString& path : firstOf(paths)) {
         auto found = items.take(path);
         if (!found) continue;
         if (found->size == 0) found->lines = 0;
@@ -158,6 +160,12 @@ QMap<QString, Survey> survey(const QStringList& paths, const Location& repo) {
         surveys[path] = *found;
     }
     return surveys;
+}
+
+QMap<QString, Survey> survey(const QStringList& paths, const Location& repo) {
+    const auto target = repo.sshTarget();
+    if (!target || paths.isEmpty()) return {};
+    return surveyIn(outputOf(surveyScript(paths, repo), *target).value_or(QByteArray()), paths);
 }
 
 void remember(const QMap<QString, Survey>& survey, const Location& repo) {

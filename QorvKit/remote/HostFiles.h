@@ -45,6 +45,7 @@ struct WriteOutcome {
     Kind kind = Kind::failed;
     QByteArray bytes = {};
     QString message = {};
+    bool isUnanswered = false;                     // failed, and the host has not said so itself: later it may do better
     bool operator==(const WriteOutcome&) const = default;
 };
 
@@ -68,6 +69,9 @@ Task<WriteOutcome> startWriteInPlace(const QByteArray& bytes, const Location& lo
 
 // The first 1000 files in one exchange, without links and folders. Always empty for local repositories.
 QMap<QString, Survey> survey(const QStringList& paths, const Location& repo);
+// The same as a part of a longer exchange: what to run there for at least one path, and what its output says.
+QString surveyScript(const QStringList& paths, const Location& repo);
+QMap<QString, Survey> surveyIn(const QByteArray& output, const QStringList& paths);
 void remember(const QMap<QString, Survey>& survey, const Location& repo);        // for `stamp`, in place of what it had
 // Changes when the file changes. Asks no host: a file there has the stamp of its last remembered survey, else "remote".
 QString stamp(const QString& path, const Location& repo);

@@ -98,18 +98,24 @@ SSHReply SSHSession::runGitScript(const QString& script, const SSHTarget& target
     return reply;
 }
 
-QList<SSHReply> SSHSession::gitTogether(const QList<GitCommand>& commands, const QString& folderPath, const SSHTarget& target) {
+QList<SSHReply> SSHSession::runTogether(const QStringList& scripts, const SSHTarget& target) {
     QString text, sizes, contents;
-    for (qsizetype i = 0; i < commands.size(); i++) {
+    for (qsizetype i = 0; i < scripts.size(); i++) {
         const QString place = fill("\"$__qv_d/t%1", i);
-        text += fill("{ (%1) >%2o\" 2>%2e\"; echo $? >%2s\"; } &\n", gitCommand(commands[i], folderPath), place);
+        text += fill("{ ( %1\n) >%2o\" 2>%2e\"; echo $? >%2s\"; } &\n", scripts[i], place);
         sizes += fill("echo $(cat %1s\") $(wc -c <%1o\") $(wc -c <%1e\")\n", place);
         contents += fill(" %1o\" %1e\"", place);
     }
     const SSHReply reply = run(text + "wait\n" + sizes + "cat" + contents, target);
-    const QList<SSHReply> replies = repliesIn(reply.output, commands.size(), target);
+    const QList<SSHReply> replies = repliesIn(reply.output, scripts.size(), target);
     for (const SSHReply& each : replies) requireGit(each, target);
     return replies;
+}
+
+QList<SSHReply> SSHSession::gitTogether(const QList<GitCommand>& commands, const QString& folderPath, const SSHTarget& target) {
+    QStringList scripts;
+    for (const GitCommand& command : commands) scripts.append(gitCommand(command, folderPath));
+    return runTogether(scripts, target);
 }
 
 QList<Location> SSHSession::findRepositories(const Location& folder, int depth) {

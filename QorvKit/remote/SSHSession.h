@@ -43,6 +43,7 @@ QList<SSHReply> gitTogether(const QList<GitCommand>&, const QString& folderPath,
 
 QString gitCommand(const GitCommand&, const QString& folderPath);        // as part of a script
 SSHReply runGitScript(const QString& script, const SSHTarget& target, const std::optional<QByteArray>& input = {});
+QList<SSHReply> runTogether(const QStringList& scripts, const SSHTarget& target);        // as `gitTogether` does
 
 // The repositories at most `depth` folders below a folder on a host, without the folder itself and hidden ones: the first 60,
 // sorted. Empty when anything fails.

@@ -13,6 +13,8 @@
 #include "remote/SSHSession.h"
 #include "remote/WriteQueue.h"
 
+#include <QRegularExpression>
+
 namespace qorv::HostFiles {
 
 namespace {
@@ -21,6 +23,12 @@ using Kind = WriteOutcome::Kind;
 
 WriteOutcome failed(const QString& message) {
     return {.kind = Kind::failed, .message = message.isEmpty() ? say("It could not be written.", "无法写入。") : message};
+}
+
+// "/bin/sh: 219: cannot create notes.txt: Permission denied" begins where the user's own file does.
+QString withoutShell(const QString& said) {
+    static const QRegularExpression shell("^\\S*sh: ((line )?\\d+: )?", QRegularExpression::MultilineOption);
+    return QString(said).remove(shell);
 }
 
 WriteOutcome isFolder() { return failed(say("It is a folder.", "那是一个文件夹。")); }
@@ -107,7 +115,7 @@ WriteOutcome writeRemote(const QByteArray& bytes, const Location& location, cons
             case 3: return {.kind = Kind::gone};
             case 5: return isFolder();
             case 9: break;
-            default: return failed(reply.errorText());
+            default: return failed(withoutShell(reply.errorText()));
         }
         // An earlier text of ours has arrived after all: this one follows it.
         if (LostAnswers::explains(location, reply.output)) {
@@ -117,7 +125,9 @@ WriteOutcome writeRemote(const QByteArray& bytes, const Location& location, cons
         return {.kind = Kind::changed, .bytes = reply.output};
     } catch (const SSHError& problem) {
         LostAnswers::add(location, bytes);
-        return failed(problem.text);
+        WriteOutcome outcome = failed(problem.text);
+        outcome.isUnanswered = true;
+        return outcome;
     }
 }
 

@@ -17,6 +17,7 @@
 #include "git/status/RepoStatus.h"
 #include "platform/files/paths.h"
 #include "platform/text/hash.h"
+#include "remote/SSHSession.h"
 #include "support/repository.h"
 #include "support/sshd.h"
 
@@ -123,6 +124,37 @@ TEST(Hosts, ShowFilesForEditing) {
     host.refuseLogins();
     host.cutConnections();
     EXPECT_EQ(readWorkingFile(file, LinkContents::Target, 100).state, SideBytes::State::failed);
+}
+
+// A way to a distant host and back takes as long as a hundred local runs of Git.
+TEST(Hosts, AreAskedOnceForWhatBelongsTogether) {
+    const test::Host host({.shell = "tee -a ~/requests | sh"});
+    const test::Repository repo;
+    repo.commit("first", "a.txt", "a\n");
+    repo.commit("second", "a.txt", "b\n");
+    repo.write("a.txt", "c\n");
+    const Location there = host.location(repo.path());
+    const auto requests = [&] {
+        const SSHReply reply = SSHSession::run("grep -c '; __qv_end$' ~/requests", host.target());
+        return reply.output.toInt();
+    };
+    const auto asked = [&](const auto& work) {
+        const int before = requests();
+        work();
+        return requests() - before - 1;
+    };
+    const auto load = [&](const DiffRequest::Source& source) {
+        const auto document = DiffRequest{.root = there, .path = "a.txt", .source = source}.load();
+        EXPECT_EQ(document->hunks.size(), 1);
+    };
+    EXPECT_EQ(asked([&] { load(DiffRequest::Worktree{"HEAD"}); }), 1);
+    EXPECT_EQ(asked([&] { load(DiffRequest::Commit{"HEAD", "HEAD~"}); }), 1);
+    EXPECT_EQ(asked([&] { Git::treePaths(there); }), 1);
+
+    RepoStatus changed = Git::status({}, false, there), clean;
+    EXPECT_EQ(asked([&] { Git::countLines(changed, {}, there); }), 1);
+    EXPECT_EQ(changed.changes.first().additions, 1);
+    EXPECT_EQ(asked([&] { Git::countLines(clean, {}, there); }), 0);
 }
 
 TEST(Hosts, HaveRepositoriesOfTheirOwn) {

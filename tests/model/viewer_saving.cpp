@@ -319,6 +319,59 @@ TEST_F(Saving, GoesOnAfterAnAnswerThatWasLost) {
     EXPECT_FALSE(toasts.join(' ').contains("another program"));
 }
 
+// The list is read every few seconds, and after each save. A text that its host refuses is not sent again and again for that.
+TEST_F(Saving, LeavesAHostThatRefusesATextAlone) {
+    if (!test::canMount()) GTEST_SKIP() << "no right to mount";
+    const test::Host host;
+    const test::SmallDisk disk(1 << 20);
+    disk.write("a.txt", "one\n");
+    DiffRequest request = file(disk, "a.txt");
+    request.root = host.location(disk.path());
+    show(request);
+    disk.fill();
+    viewer->onFileWritten = [this](const Location&) { viewer->refresh({}); };
+    type(QString("mine ").repeated(2000), 0);
+    const auto save = [&] {
+        viewer->saveEdits();
+        EXPECT_TRUE(test::waitFor([&] { return viewer->remoteWritesOnTheirWay.isEmpty(); }));
+    };
+    save();
+    for (int times = 0; times < 3; times++) {
+        viewer->refresh({});
+        settle();
+    }
+    EXPECT_EQ(disk.read("a.txt"), "one\n");
+    EXPECT_EQ(toasts.size(), 1) << toasts.join('\n').toStdString();
+    EXPECT_FALSE(toasts.join(' ').contains("/bin/sh")) << lastToast();
+    EXPECT_TRUE(*viewer->isDirty);
+    save();                                        // whoever asks again hears it again
+    EXPECT_EQ(toasts.size(), 2);
+}
+
+TEST_F(Saving, TellsOnceThatAHostIsAwayAndSavesWhenItIsBack) {
+    const test::Host host;
+    repo.commit("first", "a.txt", "one\n");
+    DiffRequest request = change("a.txt");
+    request.root = host.location(repo.path());
+    show(request);
+    host.refuseLogins();
+    host.cutConnections();
+    for (const char* word : {"mine ", "my ", "own "}) {
+        type(word, 0);
+        clock.advance(1s);                         // as after a pause
+        settle();
+        viewer->refresh("two");
+        settle();
+    }
+    EXPECT_EQ(toasts.size(), 1) << toasts.join('\n').toStdString();
+    host.acceptLogins();
+    EXPECT_TRUE(test::waitFor([&] {
+        SSHConnection::connection(host.target()).clearFailure();
+        viewer->refresh("two");                    // as the list does from time to time
+        return repo.read("a.txt") == "own my mine one\n";
+    }));
+}
+
 TEST_F(Saving, ReachesFilesOnHosts) {
     const test::Host host;
     repo.commit("first", "a.txt", "one\n");

@@ -91,8 +91,9 @@ struct Comparison {
 
     std::tuple<SideBytes, SideBytes> readKept(const Location& root) const {       // neither in the working tree
         if (!left.exists || !right.exists) return {left.read(root), right.read(root)};
-        return readBlobs({left.revision, left.path}, {right.revision, right.path}, root, qMin(limitFor(left.path), limitFor(right.path)));
+        return readBlobs({left.revision, left.path}, {right.revision, right.path}, root, limit());
     }
+    qint64 limit() const { return qMin(limitFor(left.path), limitFor(right.path)); }
 };
 
 QString emptyTitle() { return say("Empty", "空"); }
@@ -290,7 +291,12 @@ Document compare(const DiffRequest& request, const Comparison& comparison) {
     if (!isWorkingFile) early = beginToCompare(request, comparison, 0);
     SideBytes left, right;
     Git::Conversions conversions;
-    if (isWorkingFile) {
+    if (isWorkingFile && request.root.isRemote() && comparison.left.exists && comparison.right.exists) {
+        WorkingSides sides = readFromHost({comparison.left.revision, comparison.left.path}, request.path, request.root, comparison.limit());
+        left = std::move(sides.kept);
+        right = std::move(sides.onDisk);
+        conversions = sides.conversions;
+    } else if (isWorkingFile) {
         auto [kept, working] = inParallel([&] { return comparison.left.read(request.root); }, readWorkingSide);
         left = std::move(kept);
         std::tie(right, conversions) = std::move(working);
@@ -316,7 +322,7 @@ Document compare(const DiffRequest& request, const Comparison& comparison) {
     if (comparison.left.isMissing(left) || comparison.right.isMissing(right)) return failed(request);
     // Git may keep a file in another form. Reverting a change would write that to the disk.
     const bool areRead = isWorkingFile && left.state == State::read && right.state == State::read;
-    if (areRead && (conversions.filters || !shareLines(left.bytes, right.bytes))) {
+    if (areRead && (conversions.filters || (conversions.recodes && !shareLines(left.bytes, right.bytes)))) {
         const auto& [revision, path, exists, mustExist] = comparison.left;
         left = readBlobForDisk(revision, path, request.path, request.root, limitFor(path)).value_or(left);
     }

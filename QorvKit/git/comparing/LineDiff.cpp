@@ -149,9 +149,14 @@ std::optional<QList<Hunk>> parseHunks(QByteArrayView output) {
     return hunks;
 }
 
-Conversions conversionsOf(const QString& path, const Location& repo) {
-    const QByteArray output = runData({"check-attr", "-z", "working-tree-encoding", "filter", "ident", "--", path}, repo);
-    const auto all = records(output);
+Conversions conversionsOf(const QString& path, const Location& repo) { return conversionsIn(runData(questionForConversions(path), repo)); }
+
+QStringList questionForConversions(const QString& path) {
+    return {"check-attr", "-z", "working-tree-encoding", "filter", "ident", "--", path};
+}
+
+Conversions conversionsIn(QByteArrayView answer) {
+    const auto all = records(answer);
     Conversions found;
     for (size_t i = 0; i + 2 < all.size(); i += 3) {
         if (all[i + 2] == "unspecified" || all[i + 2] == "unset") continue;

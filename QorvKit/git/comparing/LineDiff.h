@@ -59,6 +59,9 @@ struct Conversions {
     bool operator==(const Conversions&) const = default;
 };
 Conversions conversionsOf(const QString& path, const Location& repo);
+// The same for whoever asks more in one exchange with a host.
+QStringList questionForConversions(const QString& path);
+Conversions conversionsIn(QByteArrayView answer);
 
 // Whether Git stores LF for the CR LF of this file, so that a stored version differs from the working tree's in every line.
 bool convertsLineEndings(const QString& path, const Location& repo);

@@ -8,6 +8,7 @@
 #include "platform/files/files.h"
 #include "platform/files/paths.h"
 #include "platform/tasks/parallel.h"
+#include "platform/tasks/quietly.h"
 #include "platform/text/numbers.h"
 #include "platform/text/text.h"
 #include "remote/SSHLocation.h"
@@ -63,19 +64,20 @@ s=$(wc -c <"$f" | tr -d ' ')
 printf '%s%s\n' $l $w
 cat <"$f")sh";
 
-// Name, size limit, and the two commands. The kind and size come first, then the contents, all in one exchange: whoever looks
-// through a list of changes waits for it at each.
+// Name, size limit, and the two commands. The kind and size come first, then the contents, all in one exchange.
 const QString blobScript = R"sh(r=$(printf '%s\n' %1 | ( %2 )) || exit 4
 printf '%s\0' "$r"
 case $r in
   'blob '*) [ "${r#blob }" -gt %3 ] || ( %4 ) ;;
 esac)sh";
 
-SideBytes readRemoteBlob(const QString& name, const Location& repo, qint64 limit) {
-    using State = SideBytes::State;
+QString scriptForBlob(const QString& name, const Location& repo, qint64 limit) {
     const QString question = Git::hostCommand({"cat-file", "--batch-check=%(objecttype) %(objectsize)"}, repo);
-    const QString contents = Git::hostCommand({"cat-file", "blob", name}, repo);
-    const SSHReply reply = SSHSession::runGitScript(fill(blobScript, quoteShell(name), question, limit, contents), *repo.sshTarget());
+    return fill(blobScript, quoteShell(name), question, limit, Git::hostCommand({"cat-file", "blob", name}, repo));
+}
+
+SideBytes blobIn(const SSHReply& reply, qint64 limit) {
+    using State = SideBytes::State;
     const qsizetype end = reply.output.indexOf('\0');
     if (reply.status != 0 || end < 0) return {.state = State::failed, .problem = reply.errorText()};
     const QByteArray kind = reply.output.first(end);
@@ -85,30 +87,31 @@ SideBytes readRemoteBlob(const QString& name, const Location& repo, qint64 limit
     return {State::read, reply.output.sliced(end + 1), *size};
 }
 
-SideBytes readRemoteFile(const Location& file, LinkContents links, qint64 limit) {
-    using State = SideBytes::State;
+QString scriptForFile(const Location& file, LinkContents links, qint64 limit) {
     const char* rule = links == LinkContents::Path ? "path" : links == LinkContents::None ? "none" : "target";
-    try {
-        const SSHReply reply = SSHSession::run(fill(readScript, quoteShell(hostPath(file)), rule, limit), *file.sshTarget());
-        switch (reply.status) {
-            case 0:
-                if (reply.output.size() < 3) break;
-                return {.state = State::read,
-                        .bytes = reply.output.sliced(3),
-                        .size = reply.output.size() - 3,
-                        .access = SideBytes::Access{.isLink = reply.output[0] == '1', .isWritable = reply.output[1] == '1'}};
-            case 3: return {};
-            case 7: return {State::read, reply.output.chopped(1), reply.output.size() - 1};
-            case 9:
-                if (const auto size = parseInt(decode(reply.output))) return {State::tooLarge, {}, *size};
-                break;
-            default: break;
-        }
-    } catch (const SSHError& error) {
-        return {.state = State::failed, .problem = error.text};
+    return fill(readScript, quoteShell(hostPath(file)), rule, limit);
+}
+
+SideBytes fileIn(const SSHReply& reply) {
+    using State = SideBytes::State;
+    switch (reply.status) {
+        case 0:
+            if (reply.output.size() < 3) break;
+            return {.state = State::read,
+                    .bytes = reply.output.sliced(3),
+                    .size = reply.output.size() - 3,
+                    .access = SideBytes::Access{.isLink = reply.output[0] == '1', .isWritable = reply.output[1] == '1'}};
+        case 3: return {};
+        case 7: return {State::read, reply.output.chopped(1), reply.output.size() - 1};
+        case 9:
+            if (const auto size = parseInt(decode(reply.output))) return {State::tooLarge, {}, *size};
+            break;
+        default: break;
     }
     return {State::failed};
 }
+
+SideBytes failed(const Error& error) { return {.state = SideBytes::State::failed, .problem = error.text}; }
 
 }  // namespace
 
@@ -117,7 +120,7 @@ SideBytes readBlob(const QString& revision, const QString& path, const Location&
     try {
         Git::checkRevisions({revision});
         const QString name = revision + ':' + path;
-        if (repo.isRemote() && !name.contains('\n')) return readRemoteBlob(name, repo, limit);
+        if (repo.isRemote() && !name.contains('\n')) return blobIn(SSHSession::runGitScript(scriptForBlob(name, repo, limit), *repo.sshTarget()), limit);
         // One run does for nearly every file, and opening a change waits for it.
         if (!repo.isRemote()) {
             if (const auto bytes = blobUpTo(limit, name, repo)) return {State::read, *bytes, bytes->size()};
@@ -127,13 +130,23 @@ SideBytes readBlob(const QString& revision, const QString& path, const Location&
         if (*size > limit) return {State::tooLarge, blobHead(name, repo), *size};
         return {State::read, Git::blob(revision, path, repo), *size};
     } catch (const Error& error) {
-        return {.state = State::failed, .problem = error.text};
+        return failed(error);
     }
 }
 
 std::pair<SideBytes, SideBytes> readBlobs(const BlobPlace& left, const BlobPlace& right, const Location& repo, qint64 limit) {
-    const QString names = left.revision + ':' + left.path + '\n' + right.revision + ':' + right.path + '\n';
-    if (!repo.isRemote() && names.count('\n') == 2) {
+    const QString names = left.name() + '\n' + right.name() + '\n';
+    const bool isAskedInLines = names.count('\n') == 2;
+    if (repo.isRemote() && isAskedInLines) {
+        try {
+            Git::checkRevisions({left.revision, right.revision});
+            const auto replies = SSHSession::runTogether({scriptForBlob(left.name(), repo, limit), scriptForBlob(right.name(), repo, limit)}, *repo.sshTarget());
+            return {blobIn(replies[0], limit), blobIn(replies[1], limit)};
+        } catch (const Error& error) {
+            return {failed(error), failed(error)};
+        }
+    }
+    if (!repo.isRemote() && isAskedInLines) {
         QByteArray answer;
         process::stream(Git::localCommand({"cat-file", "--batch"}, repo.path(), {.input = pathToBytes(names)}), [&](QByteArrayView chunk) {
             answer += chunk;
@@ -165,9 +178,32 @@ std::optional<SideBytes> readBlobForDisk(const QString& revision, const QString&
     }
 }
 
+WorkingSides readFromHost(const BlobPlace& kept, const QString& path, const Location& repo, qint64 limit) {
+    const Location file = repo.child(path);
+    if (kept.name().contains('\n')) {
+        return {readBlob(kept.revision, kept.path, repo, limit), readWorkingFile(file, LinkContents::Path, limit),
+                quietly([&] { return Git::conversionsOf(path, repo); })};
+    }
+    try {
+        Git::checkRevisions({kept.revision});
+        const auto replies = SSHSession::runTogether({scriptForBlob(kept.name(), repo, limit), scriptForFile(file, LinkContents::Path, limit),
+                                                      Git::hostCommand(Git::questionForConversions(path), repo)},
+                                                     *repo.sshTarget());
+        return {blobIn(replies[0], limit), fileIn(replies[1]), Git::conversionsIn(replies[2].output)};
+    } catch (const Error& error) {
+        return {failed(error), failed(error), {}};
+    }
+}
+
 SideBytes readWorkingFile(const Location& file, LinkContents links, qint64 limit) {
     using State = SideBytes::State;
-    if (file.isRemote()) return readRemoteFile(file, links, limit);
+    if (file.isRemote()) {
+        try {
+            return fileIn(SSHSession::run(scriptForFile(file, links, limit), *file.sshTarget()));
+        } catch (const SSHError& error) {
+            return failed(error);
+        }
+    }
     if (links == LinkContents::Path) {
         if (auto target = files::linkTarget(file.path())) {
             QByteArray bytes = pathToBytes(*target);

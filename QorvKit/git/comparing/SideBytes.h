@@ -4,6 +4,7 @@
 #pragma once
 
 #include "diff/TextFormat.h"
+#include "git/comparing/LineDiff.h"
 #include "platform/files/location.h"
 
 #include <QByteArray>
@@ -35,6 +36,7 @@ SideBytes readBlob(const QString& revision, const QString& path, const Location&
 // Two of them, where that can be done in one run.
 struct BlobPlace {
     QString revision, path;
+    QString name() const { return revision + ':' + path; }
 };
 std::pair<SideBytes, SideBytes> readBlobs(const BlobPlace& left, const BlobPlace& right, const Location& repo, qint64 limit);
 // The same as Git would write it to `place` in the working tree; none where it keeps no other encoding, ciphertext or pointer.
@@ -48,5 +50,13 @@ enum class LinkContents {
     None,  // a link counts as absent
 };
 SideBytes readWorkingFile(const Location& file, LinkContents, qint64 limit);
+
+// All that a comparison with a host's working tree begins with, in one exchange: whoever looks through a list of changes waits for
+// it at each.
+struct WorkingSides {
+    SideBytes kept, onDisk;
+    Git::Conversions conversions;
+};
+WorkingSides readFromHost(const BlobPlace& kept, const QString& path, const Location& repo, qint64 limit);
 
 }  // namespace qorv

@@ -31,20 +31,19 @@ std::optional<int> linesOf(const QString& file) {
     return lineCount(contents.bytes);
 }
 
-// Over SSH all files are asked about in one exchange. The same answer tells later edits whether a file has changed meanwhile.
-void surveyHost(RepoStatus& status, const Location& repo) {
+QStringList pathsOnDisk(const QList<FileChange>& changes) {
     QStringList paths;
-    for (const FileChange& change : status.changes)
+    for (const FileChange& change : changes)
         if (change.kind != Kind::deleted) paths.append(change.path);
-    const auto found = HostFiles::survey(paths, repo);
-    HostFiles::remember(found, repo);
-    for (auto* list : {&status.changes, &status.halves}) {
-        for (FileChange& change : *list) {
-            const auto survey = found.find(change.path);
-            if (change.kind != Kind::untracked || survey == found.end()) continue;
-            change.additions = survey->lines;
-            change.deletions = survey->lines ? std::optional(0) : std::nullopt;
-        }
+    return paths;
+}
+
+void putLines(const QMap<QString, HostFiles::Survey>& found, QList<FileChange>& changes) {
+    for (FileChange& change : changes) {
+        const auto survey = found.find(change.path);
+        if (change.kind != Kind::untracked || survey == found.end()) continue;
+        change.additions = survey->lines;
+        change.deletions = survey->lines ? std::optional(0) : std::nullopt;
     }
 }
 
@@ -155,28 +154,36 @@ QString baseOf(const RepoStatus& status) {
     return emptyTree(tracked == status.changes.end() ? QString() : *tracked->indexHash);
 }
 
-// All comparisons in one exchange.
+void putCounts(const LineCounts& counts, int comparison, QList<FileChange>& changes) {
+    for (FileChange& change : changes) {
+        if (change.kind == Kind::untracked || comparedWith(change) != comparison) continue;
+        const auto found = counts.find(change.path);
+        change.additions = found == counts.end() ? std::nullopt : found->added;
+        change.deletions = found == counts.end() ? std::nullopt : found->removed;
+    }
+}
+
+// All comparisons in one exchange, and a look at the files, which tells later edits whether one has changed meanwhile. It is asked
+// every few seconds for each repository on a host, so a clean one costs nothing.
 void countOnHost(RepoStatus& status, const Location& repo) {
-    QList<QStringList> commands = {numstat({baseOf(status)}, 0)};
-    if (status.isSplit) commands += {numstat({"--cached"}, 0), numstat({}, 0)};
-    QString script;
-    for (const QStringList& command : commands) script += hostCommand(command, repo) + "; printf '\\0\\0\\0'\n";
-    const SSHReply reply = quietly([&] { return SSHSession::run(script, *repo.sshTarget()); });
-    QByteArrayView rest = reply.output;
-    for (int i = 0; i < int(commands.size()); i++) {
-        const qsizetype end = rest.indexOf(QByteArrayView("\0\0\0", 3));
-        if (end < 0) return;
-        const LineCounts counts = parseNumstat(rest.first(end));
-        for (auto* list : {&status.changes, &status.halves}) {
-            for (FileChange& change : *list) {
-                if (change.kind == Kind::untracked || comparedWith(change) != i) continue;
-                const auto found = counts.find(change.path);
-                change.additions = found == counts.end() ? std::nullopt : found->added;
-                change.deletions = found == counts.end() ? std::nullopt : found->removed;
-            }
-        }
-        rest = rest.sliced(end + 3);
-        while (rest.startsWith('\0')) rest = rest.sliced(1);
+    const QStringList paths = pathsOnDisk(status.changes);
+    const bool isTracked = std::ranges::any_of(status.changes, [](const FileChange& change) { return change.kind != Kind::untracked; });
+    QStringList scripts;
+    if (isTracked) {
+        scripts = {hostCommand(numstat({baseOf(status)}, 0), repo)};
+        if (status.isSplit) scripts += {hostCommand(numstat({"--cached"}, 0), repo), hostCommand(numstat({}, 0), repo)};
+    }
+    const qsizetype comparisons = scripts.size();
+    if (!paths.isEmpty()) scripts.append(HostFiles::surveyScript(paths, repo));
+    if (scripts.isEmpty()) return HostFiles::remember({}, repo);
+
+    const QList<SSHReply> replies = quietly([&] { return SSHSession::runTogether(scripts, *repo.sshTarget()); });
+    if (replies.isEmpty()) return;                 // not reached: nothing is known
+    const auto found = paths.isEmpty() ? QMap<QString, HostFiles::Survey>() : HostFiles::surveyIn(replies.last().output, paths);
+    HostFiles::remember(found, repo);
+    for (auto* list : {&status.changes, &status.halves}) {
+        for (int i = 0; i < comparisons; i++) putCounts(parseNumstat(replies[i].output), i, *list);
+        putLines(found, *list);
     }
 }
 
@@ -184,9 +191,7 @@ void countOnHost(RepoStatus& status, const Location& repo) {
 
 void countUntrackedLines(QList<FileChange>& changes, const Location& repo) {
     if (repo.isRemote()) {
-        RepoStatus status{.changes = std::move(changes)};
-        surveyHost(status, repo);
-        changes = std::move(status.changes);
+        putLines(HostFiles::survey(pathsOnDisk(changes), repo), changes);
         return;
     }
     const std::span all(changes.begin(), changes.end());
@@ -230,7 +235,6 @@ KnownCounts countLines(RepoStatus& status, const KnownCounts& before, const Loca
     KnownCounts known;
     if (repo.isRemote()) {
         countOnHost(status, repo);
-        surveyHost(status, repo);
         for (auto* list : lists)
             for (const FileChange& change : *list) known.insert(keyOf(change), {0, change.additions, change.deletions});
         return known;
