@@ -107,13 +107,19 @@ void stopCommits(const QList<std::shared_ptr<AppStore>>& stores, const std::func
 }  // namespace
 
 Task<> finishWriting(QList<std::shared_ptr<AppStore>> stores) {
+    const auto tell = [stores] {
+        for (const auto& store : stores) {
+            const QStringList& writes = store->viewer->remoteWritesOnTheirWay;
+            if (!unfinishedCommits(*store).isEmpty()) store->showToast(say("Waiting until the commit is made", "正在等待提交完成"));
+            else if (!writes.isEmpty()) store->showToast(fill(say("Waiting until the host has saved %1", "正在等待主机保存 %1"), writes.first()));
+        }
+    };
     for (const auto& store : stores) {
         store->viewer->saveEdits();
         store->viewer->remoteWritesRefused.clear();        // only what is refused from now on is to be told
-        const QStringList& writes = store->viewer->remoteWritesOnTheirWay;
-        if (!unfinishedCommits(*store).isEmpty()) store->showToast(say("Waiting until the commit is made", "正在等待提交完成"));
-        else if (!writes.isEmpty()) store->showToast(fill(say("Waiting until the host has saved %1", "正在等待主机保存 %1"), writes.first()));
     }
+    tell();
+    const auto telling = every(2s, 100ms, tell);           // a toast goes sooner than a host that hangs is given up
     for (const auto& store : stores) {
         const double limit = seconds() + 15;
         while (store->isWriting() && seconds() < limit) co_await sleepFor(50ms);
