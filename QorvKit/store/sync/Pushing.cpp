@@ -298,9 +298,12 @@ void push(AppStore& store, Project& project, bool confirm) {
 }
 
 void commitAndPush(AppStore& store) {
-    if (store.activeGroup()) {
+    if (const auto group = store.activeGroup()) {
+        const auto commitOnly = [&store, group] {
+            if (store.activeGroup() == group) Committing::commit(store);           // else somebody has gone on to other repositories
+        };
         return store.showToast(say("The repositories of a group are pushed one by one", "分组中的仓库需要逐个推送"),
-                               ToastAction{say("Commit Only", "仅提交"), weakly(store.shared_from_this(), [&store] { Committing::commit(store); })});
+                               ToastAction{say("Commit Only", "仅提交"), weakly(store.shared_from_this(), commitOnly)});
     }
     // The status does not know yet of the commit just made, which may be the first one.
     Committing::commit(store, weakly(store.shared_from_this(), [&store](Project& project) {
