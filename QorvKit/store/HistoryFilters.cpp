@@ -2,6 +2,7 @@
 
 #include "git/Files.h"
 #include "git/Git.h"
+#include "git/comparing/Conversions.h"
 #include "git/comparing/LineDiff.h"
 #include "git/comparing/LineRange.h"
 #include "git/history/Changes.h"

@@ -1,6 +1,8 @@
 #include "git/comparing/LineDiff.h"
 
 #include "diff/DiffDocument.h"
+#include "git/comparing/Conversions.h"
+#include "git/comparing/EarlyDiff.h"
 #include "platform/files/files.h"
 #include "platform/files/paths.h"
 #include "support/random_text.h"

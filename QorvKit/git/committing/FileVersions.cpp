@@ -4,6 +4,7 @@
 #include "git/Files.h"
 #include "git/Git.h"
 #include "git/WorkingTree.h"
+#include "git/comparing/Conversions.h"
 #include "git/comparing/LineDiff.h"
 #include "platform/files/paths.h"
 #include "platform/tasks/parallel.h"

@@ -3,6 +3,8 @@
 #include "diff/InlineDiff.h"
 #include "git/Git.h"
 #include "git/committing/IndexEntries.h"
+#include "git/comparing/Conversions.h"
+#include "git/comparing/EarlyDiff.h"
 #include "git/comparing/LineDiff.h"
 #include "git/comparing/SideBytes.h"
 #include "git/comparing/SideText.h"

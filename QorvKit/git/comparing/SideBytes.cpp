@@ -4,7 +4,6 @@
 #include "git/Fields.h"
 #include "git/Files.h"
 #include "git/Git.h"
-#include "git/comparing/LineDiff.h"
 #include "platform/files/files.h"
 #include "platform/files/paths.h"
 #include "platform/tasks/parallel.h"

@@ -4,7 +4,7 @@
 #pragma once
 
 #include "diff/TextFormat.h"
-#include "git/comparing/LineDiff.h"
+#include "git/comparing/Conversions.h"
 #include "platform/files/location.h"
 
 #include <QByteArray>

@@ -2,7 +2,7 @@
 
 #include "git/Fields.h"
 #include "git/Git.h"
-#include "git/comparing/LineDiff.h"
+#include "git/comparing/DiffAlgorithm.h"
 #include "git/history/Log.h"
 #include "git/status/LineCounts.h"
 #include "platform/files/paths.h"

@@ -3,7 +3,7 @@
 #include "diff/TextFormat.h"
 #include "git/Command.h"
 #include "git/Git.h"
-#include "git/comparing/LineDiff.h"
+#include "git/comparing/DiffAlgorithm.h"
 #include "git/history/Changes.h"
 #include "platform/files/files.h"
 #include "platform/files/paths.h"

@@ -1,0 +1,57 @@
+#include "git/comparing/Conversions.h"
+
+#include "git/Fields.h"
+#include "git/Git.h"
+#include "git/comparing/LineDiff.h"
+#include "platform/text/text.h"
+
+namespace qorv::Git {
+
+Conversions conversionsOf(const QString& path, const Location& repo) { return conversionsIn(runData(questionForConversions(path), repo)); }
+
+QStringList questionForConversions(const QString& path) {
+    return {"check-attr", "-z", "working-tree-encoding", "filter", "ident", "--", path};
+}
+
+Conversions conversionsIn(QByteArrayView answer) {
+    const auto all = records(answer);
+    Conversions found;
+    for (size_t i = 0; i + 2 < all.size(); i += 3) {
+        if (all[i + 2] == "unspecified" || all[i + 2] == "unset") continue;
+        (all[i + 1] == "filter" ? found.filters : all[i + 1] == "ident" ? found.expands : found.recodes) = true;
+    }
+    return found;
+}
+
+bool convertsLineEndings(const QString& path, const Location& repo) {
+    // "i/lf    w/crlf  attr/text=auto eol=crlf \tname"
+    const QString answer = run({literalPathspecs, "ls-files", "--eol", "--", path}, repo);
+    const QString attributes = answer.section('\t', 0, 0).section("attr/", 1).trimmed();
+    if (!attributes.isEmpty()) return !attributes.startsWith("-text");
+    const QString setting = run({"config", "--get", "core.autocrlf"}, repo, {.okStatuses = {0, 1}}).trimmed().toLower();
+    return setting == "input" || setting == "true" || setting == "yes" || setting == "on" || setting == "1";
+}
+
+QByteArray withEndingsOnDisk(const QByteArray& stored, const QByteArray& onDisk, const QString& path, const Location& repo) {
+    if (!onDisk.contains('\r') || !onDisk.contains("\r\n") || stored.contains("\r\n") || !convertsLineEndings(path, repo)) return stored;
+    if (onDisk.count("\r\n") == onDisk.count('\n')) return QByteArray(stored).replace("\n", "\r\n");
+
+    // A file with both endings, as after pasting a few lines: those that are the same but for the ending come from the disk.
+    const auto hunks = diff(stored, QByteArray(onDisk).replace("\r\n", "\n"), false);
+    if (!hunks) return stored;
+    const QList<QByteArrayView> storedLines = byteLines(stored), lines = byteLines(onDisk);
+    QByteArray text;
+    qsizetype at = 0;
+    const auto copyUntil = [&](qsizetype end) {
+        for (; at < end; at++) text += lines[at];
+    };
+    for (const Hunk& hunk : *hunks) {
+        copyUntil(hunk.rightStart);
+        for (int line = hunk.leftStart; line < hunk.leftEnd(); line++) text += storedLines[line];
+        at = hunk.rightEnd();
+    }
+    copyUntil(lines.size());
+    return text;
+}
+
+}  // namespace qorv::Git
