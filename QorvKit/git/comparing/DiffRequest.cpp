@@ -91,11 +91,8 @@ struct Comparison {
     Version left, right;
     QString leftTitle, rightTitle;
 
-    std::tuple<SideBytes, SideBytes> readKept(const Location& root) const {       // neither in the working tree
-        if (!left.exists || !right.exists) return {left.read(root), right.read(root)};
-        return readBlobs({left.revision, left.path}, {right.revision, right.path}, root, limit());
-    }
-    qint64 limit() const { return qMin(limitFor(left.path), limitFor(right.path)); }
+    bool hasBoth() const { return left.exists && right.exists; }
+    qint64 limit() const { return std::min(limitFor(left.path), limitFor(right.path)); }
 };
 
 QString emptyTitle() { return say("Empty", "空"); }
@@ -168,14 +165,6 @@ std::optional<QByteArray> withoutStripped(const QByteArray& onDisk, const DiffRe
     const QString object = Git::run({"hash-object", "-w", "--stdin", path}, request.root, {.input = onDisk}).trimmed();
     const QByteArray again = Git::runData({"cat-file", "--filters", path, object}, request.root);
     return again == onDisk ? std::nullopt : std::optional(again);
-}
-
-// None where the texts have to be here first, or are not to be compared.
-std::unique_ptr<Git::EarlyDiff> beginToCompare(const DiffRequest& request, const Comparison& comparison, qint64 size) {
-    const Version &left = comparison.left, &right = comparison.right;
-    if (request.root.isRemote() || !left.exists || !right.exists || isPicture(request.path) || isKnownBinary(request.path)) return {};
-    const QStringList versions = right.revision.isEmpty() ? QStringList{left.name(), "--", right.path} : QStringList{left.name(), right.name(), "--"};
-    return std::make_unique<Git::EarlyDiff>(versions, size, request.ignoreWhitespace, request.root);
 }
 
 std::optional<QList<Hunk>> hunksBetween(const std::optional<QByteArray>& left, const std::optional<QByteArray>& right, bool ignoreWhitespace,
@@ -278,33 +267,60 @@ bool shareLines(const QByteArray& left, const QByteArray& right) {
     return anyLine(right, [&](QByteArrayView line) { return lines.contains(line); });
 }
 
+// Both versions, and what Git finds between them: it begins before they are here.
+struct Sides {
+    SideBytes left = {}, right = {};
+    Git::Conversions conversions = {};             // of the file in the working tree
+    std::unique_ptr<Git::EarlyDiff> early = {};    // none: the texts have to be here first, or are not to be compared
+};
+
+std::unique_ptr<Git::EarlyDiff> beginToCompare(const DiffRequest& request, const Comparison& comparison, qint64 size) {
+    const Version &left = comparison.left, &right = comparison.right;
+    if (request.root.isRemote() || !comparison.hasBoth() || isPicture(request.path) || isKnownBinary(request.path)) return {};
+    const QStringList versions = right.revision.isEmpty() ? QStringList{left.name(), "--", right.path} : QStringList{left.name(), right.name(), "--"};
+    return std::make_unique<Git::EarlyDiff>(versions, size, request.ignoreWhitespace, request.root);
+}
+
+Sides readKept(const DiffRequest& request, const Comparison& comparison) {
+    const Version &left = comparison.left, &right = comparison.right;
+    if (!comparison.hasBoth()) return {left.read(request.root), right.read(request.root)};
+    auto early = beginToCompare(request, comparison, 0);
+    auto [before, after] = readBlobs({left.revision, left.path}, {right.revision, right.path}, request.root, comparison.limit());
+    return {std::move(before), std::move(after), {}, std::move(early)};
+}
+
+Sides readWithWorkingFile(const DiffRequest& request, const Comparison& comparison) {
+    if (request.root.isRemote() && comparison.hasBoth()) {
+        const Version& left = comparison.left;
+        WorkingSides sides = readFromHost({left.revision, left.path}, request.path, request.root, comparison.limit());
+        return {std::move(sides.kept), std::move(sides.onDisk), sides.conversions};
+    }
+    Sides sides;
+    const auto readFile = [&] {
+        std::tie(sides.right, sides.conversions) =
+            inParallel([&] { return comparison.right.read(request.root); },
+                       [&] { return quietly([&] { return Git::conversionsOf(request.path, request.root); }); });
+        const SideBytes& file = sides.right;
+        const bool isKeptAsItIs = sides.conversions == Git::Conversions() && file.state == SideBytes::State::read && !file.bytes.contains('\r');
+        return isKeptAsItIs ? beginToCompare(request, comparison, file.size) : nullptr;
+    };
+    std::tie(sides.left, sides.early) = inParallel([&] { return comparison.left.read(request.root); }, readFile);
+    return sides;
+}
+
+Document nothingOnEitherSide(const DiffRequest& request) {
+    if (const auto change = submoduleChange(request)) return message(say("Submodule", "子模块"), *change);
+    if (request.path.endsWith('/')) {              // so Git lists it
+        return message(say("A repository of its own", "一个独立的仓库"),
+                       say("A commit here holds only the hash of its latest commit, none of its files.", "在这里提交只会记录它最新提交的哈希，不包含它的文件。"));
+    }
+    return message(say("Nothing to show", "没有可显示的内容"), say("The file does not exist on either side.", "文件在两侧都不存在。"));
+}
+
 Document compare(const DiffRequest& request, const Comparison& comparison) {
     using State = SideBytes::State;
     const bool isWorkingFile = std::holds_alternative<DiffRequest::Worktree>(request.source);
-    std::unique_ptr<Git::EarlyDiff> early;
-    const auto readWorkingSide = [&] {
-        auto both = inParallel([&] { return comparison.right.read(request.root); },
-                               [&] { return quietly([&] { return Git::conversionsOf(request.path, request.root); }); });
-        const auto& [side, conversions] = both;
-        const bool isKeptAsItIs = conversions == Git::Conversions() && side.state == State::read && !side.bytes.contains('\r');
-        if (isKeptAsItIs) early = beginToCompare(request, comparison, side.size);
-        return both;
-    };
-    if (!isWorkingFile) early = beginToCompare(request, comparison, 0);
-    SideBytes left, right;
-    Git::Conversions conversions;
-    if (isWorkingFile && request.root.isRemote() && comparison.left.exists && comparison.right.exists) {
-        WorkingSides sides = readFromHost({comparison.left.revision, comparison.left.path}, request.path, request.root, comparison.limit());
-        left = std::move(sides.kept);
-        right = std::move(sides.onDisk);
-        conversions = sides.conversions;
-    } else if (isWorkingFile) {
-        auto [kept, working] = inParallel([&] { return comparison.left.read(request.root); }, readWorkingSide);
-        left = std::move(kept);
-        std::tie(right, conversions) = std::move(working);
-    } else {
-        std::tie(left, right) = comparison.readKept(request.root);
-    }
+    auto [left, right, conversions, early] = isWorkingFile ? readWithWorkingFile(request, comparison) : readKept(request, comparison);
     // A file that is not checked out is not deleted.
     if (isWorkingFile && right.state == State::absent && request.kind != Kind::deleted && request.kind != Kind::untracked) {
         const auto state = quietly([&] { return WorkingTree::indexState({request.path}, request.root); });
@@ -312,14 +328,7 @@ Document compare(const DiffRequest& request, const Comparison& comparison) {
     }
     for (const SideBytes& side : {left, right})
         if (side.state == State::failed) return failed(request, side.problem);
-    if (!left.exists() && !right.exists()) {
-        if (const auto change = submoduleChange(request)) return message(say("Submodule", "子模块"), *change);
-        if (request.path.endsWith('/')) {          // so Git lists it
-            return message(say("A repository of its own", "一个独立的仓库"),
-                           say("A commit here holds only the hash of its latest commit, none of its files.", "在这里提交只会记录它最新提交的哈希，不包含它的文件。"));
-        }
-        return message(say("Nothing to show", "没有可显示的内容"), say("The file does not exist on either side.", "文件在两侧都不存在。"));
-    }
+    if (!left.exists() && !right.exists()) return nothingOnEitherSide(request);
     // Shown as if it had never been there, the other side would be one big change, and reverting that would empty the file.
     if (comparison.left.isMissing(left) || comparison.right.isMissing(right)) return failed(request);
     // Git may keep a file in another form. Reverting a change would write that to the disk.
