@@ -11,14 +11,6 @@ namespace qorv::Git {
 
 namespace {
 
-QStringList pathList(QByteArrayView output) {
-    const std::vector<QByteArrayView> all = records(output);
-    QStringList paths;
-    paths.reserve(qsizetype(all.size()));
-    for (const QByteArrayView path : all) paths.append(pathFromBytes(path));
-    return paths;
-}
-
 bool meansNoSuchFile(const Failure& failure) {
     for (const char* text : {"does not exist", "exists on disk, but not in", "is in the index, but not", "invalid object name"})
         if (failure.text.contains(text)) return true;
@@ -32,10 +24,10 @@ QStringList treePaths(const Location& repo) {
                                       {"diff", "--cached", "--name-only", "--diff-filter=D", "-M", "-z"}},
                                      repo);
     if (answers[0].exit != process::Exit()) throw failure(answers[0]);
-    QStringList paths = pathList(answers[0].out);
+    QStringList paths = namesIn(answers[0].out);
     paths.erase(std::unique(paths.begin(), paths.end()), paths.end());       // a path in conflict stands there once a stage
 
-    const QStringList deleted = answers[1].exit == process::Exit() ? pathList(answers[1].out) : QStringList();
+    const QStringList deleted = answers[1].exit == process::Exit() ? namesIn(answers[1].out) : QStringList();
     if (deleted.isEmpty()) return paths;
     const QSet<QString> known(paths.begin(), paths.end());                   // the file itself may still be there, untracked
     for (const QString& path : deleted)
@@ -44,7 +36,7 @@ QStringList treePaths(const Location& repo) {
 }
 
 QStringList ignoredFolders(const Location& repo) {
-    QStringList folders = pathList(runData({"ls-files", "-z", "--others", "--ignored", "--exclude-standard", "--directory"}, repo));
+    QStringList folders = namesIn(runData({"ls-files", "-z", "--others", "--ignored", "--exclude-standard", "--directory"}, repo));
     folders.removeIf([](const QString& path) { return !path.endsWith('/'); });
     for (QString& folder : folders) folder.chop(1);
     return folders;

@@ -7,6 +7,7 @@
 #include "git/history/Changes.h"
 #include "platform/files/files.h"
 #include "platform/files/paths.h"
+#include "platform/tasks/makeinparallel.h"
 #include "platform/tasks/parallel.h"
 #include "platform/tasks/quietly.h"
 #include "remote/HostFiles.h"
@@ -59,15 +60,11 @@ class Versions {
    public:
     Versions(const RepoStatus& status, const Location& repo) : head(status.headOID.value_or(QString())) {
         const QList<FileChange>& changes = status.changes;
-        const auto look = [&](qsizetype from, qsizetype to) {
-            std::vector<files::FileInfo> found;
-            for (qsizetype i = from; i < to; i++) found.push_back(files::info(join(repo.path(), changes[i].path)).value_or(files::FileInfo()));
-            return found;
-        };
+        const auto found = makeInParallel(changes.size(), 1000, [&](qsizetype i) {
+            return files::info(join(repo.path(), changes[i].path)).value_or(files::FileInfo());
+        });
         files.reserve(changes.size());
-        qsizetype next = 0;
-        for (const auto& some : inStretches(changes.size(), 1000, look))
-            for (const files::FileInfo& file : some) files.insert(changes[next++].path, file);
+        for (qsizetype i = 0; i < changes.size(); i++) files.insert(changes[i].path, found[size_t(i)]);
     }
 
     Version of(const FileChange& change) const {
@@ -210,22 +207,16 @@ void countUntrackedLines(QList<FileChange>& changes, const Location& repo) {
 void putCounts(RepoStatus& status, const KnownCounts& known) {
     if (known.isEmpty()) return;
     for (auto* list : {&status.changes, &status.halves}) {
-        const auto look = [&](qsizetype from, qsizetype to) {
-            std::vector<const CountedLines*> found;
-            for (qsizetype i = from; i < to; i++) {
-                const auto count = known.constFind(keyOf(list->at(i)));
-                found.push_back(count == known.cend() ? nullptr : &*count);
-            }
-            return found;
-        };
-        qsizetype next = 0;
-        for (const auto& some : inStretches(list->size(), 4000, look)) {
-            for (const CountedLines* count : some) {
-                const FileChange& change = list->at(next++);
-                if (!count || (change.additions == count->additions && change.deletions == count->deletions)) continue;
-                (*list)[next - 1].additions = count->additions;          // else the list stays the same one
-                (*list)[next - 1].deletions = count->deletions;
-            }
+        const auto counts = makeInParallel(list->size(), 4000, [&](qsizetype i) {
+            const auto found = known.constFind(keyOf(list->at(i)));
+            return found == known.cend() ? nullptr : &*found;
+        });
+        for (qsizetype i = 0; i < list->size(); i++) {
+            const CountedLines* count = counts[size_t(i)];
+            const FileChange& change = list->at(i);
+            if (!count || (change.additions == count->additions && change.deletions == count->deletions)) continue;
+            (*list)[i].additions = count->additions;           // else the list stays the same one
+            (*list)[i].deletions = count->deletions;
         }
     }
 }
