@@ -68,8 +68,8 @@ void ViewerModel::annotate(Report report) {
     if (!target->revision && !saveEdits()) return;
     blameTimer.stop();
     const int lineCount = document->right->lineCount();
-    const Blame asked{shown->root, *target, target->revision ? QString() : signature};
-    if (lastBlame && lastBlame->isOf(asked) && lastBlame->column.lines.size() == lineCount) {
+    const BlamedText asked{shown->root, *target, target->revision ? QString() : signature};
+    if (lastBlame && lastBlame->of == asked && lastBlame->column.lines.size() == lineCount) {
         blameTask.cancel();
         isBlaming.set(false);
         return canvas.setAnnotations(lastBlame->column);   // as when an edited file becomes a comparison
@@ -89,8 +89,7 @@ void ViewerModel::annotate(Report report) {
         if (container->canvas->editCount != edits) co_return;          // lines have moved; the next save asks again
         if (column) {
             annotationColumns = column->columns;
-            lastBlame = asked;
-            lastBlame->column = *column;
+            lastBlame = {asked, *column};
         }
         container->canvas->setAnnotations(column);
         if (!column && report == Report::Yes) toast(say("Could not annotate this file", "无法追溯这个文件"));

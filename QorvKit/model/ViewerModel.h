@@ -37,9 +37,6 @@ class Settings;
 class TextWrite;
 enum class CanvasMode;
 struct SideBytes;
-namespace files {
-struct InPlaceResult;
-}
 
 // The line whose blame lies below the pointer.
 struct AnnotationHover {
@@ -282,7 +279,7 @@ class ViewerModel final : public CodeCanvasDelegate, public std::enable_shared_f
     void saveWhenWindowIsLeft();
     void saveInBackground();
     bool finishWriting();
-    bool finishLocally(TextWrite&, const files::InPlaceResult&);
+    bool finishLocally(TextWrite&);
     void saveRemotely(TextWrite&);
     void remoteWriteFailed(const std::shared_ptr<EditorSession>&, const HostFiles::WriteOutcome&);
     void noteWritten();
@@ -349,12 +346,15 @@ class ViewerModel final : public CodeCanvasDelegate, public std::enable_shared_f
     Timer saveTimer, diffTimer, blameTimer;
     double firstUnsaved = 0;                       // when the running `saveTimer` was first asked for
     TaskSlot diffTask, blameTask, searching;
-    struct Blame {
+    struct BlamedText {
         Location root;
         BlameTarget target;
-        QString signature;                         // of the text in the working tree
-        LineAnnotations column = {};
-        bool isOf(const Blame& other) const { return root == other.root && target == other.target && signature == other.signature; }
+        QString signature;                         // in the working tree
+        bool operator==(const BlamedText&) const = default;
+    };
+    struct Blame {
+        BlamedText of;
+        LineAnnotations column;
     };
     std::optional<Blame> lastBlame;
     std::optional<int> annotationColumns;          // width of the last column, kept free while the next one is made

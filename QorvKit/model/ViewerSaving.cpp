@@ -113,7 +113,7 @@ bool ViewerModel::finishWriting() {
         updateDirty();
         return true;
     }
-    if (file) return finishLocally(*write, *file);
+    if (file) return finishLocally(*write);
     saveRemotely(*write);
     return true;
 }
@@ -125,7 +125,8 @@ void ViewerModel::noteWritten() {
     if (*annotating) annotateSoon();
 }
 
-bool ViewerModel::finishLocally(TextWrite& write, const files::InPlaceResult& result) {
+bool ViewerModel::finishLocally(TextWrite& write) {
+    const files::InPlaceResult& result = *write.outcome().file;
     switch (result.state) {
         case files::InPlace::Written:
             editor->markSaved(write.outcome().digest, write.version);
