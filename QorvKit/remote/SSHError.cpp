@@ -31,12 +31,13 @@ QString message(SSHError::Kind kind, const SSHTarget& target, const QString& det
     return fill(say("%1: %2", "%1：%2"), address, detail);
 }
 
-// The last words of `ssh`, which say why it gave up.
+// The last words of `ssh`, which say why it gave up. It tells of a cut twice, first in the words of its protocol.
 QString lastWords(const QString& errorOutput) {
     QStringList said;
     for (const QStringView line : lines(errorOutput, Breaks::Text)) {
         const QStringView text = trimBlanks(line);
-        if (!text.isEmpty() && !text.startsWith(u"@@") && !text.startsWith(u"Warning:")) said.append(text.toString());
+        const bool isNoise = text.startsWith(u"@@") || text.startsWith(u"Warning:") || text.startsWith(u"kex_exchange_identification:");
+        if (!text.isEmpty() && !isNoise) said.append(text.toString());
     }
     return said.mid(qMax(said.size() - 2, qsizetype(0))).join(' ');
 }
