@@ -11,6 +11,7 @@
 #include "platform/text/language.h"
 #include "platform/text/text.h"
 #include "platform/windows/window.h"
+#include "remote/LostAnswers.h"
 
 namespace qorv {
 
@@ -108,7 +109,7 @@ bool ViewerModel::finishWriting() {
         toast(say("Not saved: the text cannot be written in the file's encoding", "没有保存：内容无法用文件原来的编码写入"));
         return false;
     }
-    if (!file && digest.fingerprint == editor->diskFingerprint) {
+    if (!file && digest.fingerprint == editor->diskFingerprint && !LostAnswers::areLeft(editor->root.child(editor->path))) {
         editor->savedVersion = write->version;     // typed and taken back
         updateDirty();
         return true;

@@ -32,6 +32,11 @@ void settle(const Location& file) {
     sent().checksums.remove(file.projectKey());
 }
 
+bool areLeft(const Location& file) {
+    std::lock_guard guard(sent().lock);
+    return sent().checksums.contains(file.projectKey());
+}
+
 bool explains(const Location& file, const QByteArray& bytes) {
     std::lock_guard guard(sent().lock);
     const auto found = sent().checksums.constFind(file.projectKey());

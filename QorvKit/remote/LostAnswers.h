@@ -11,6 +11,7 @@ namespace qorv::LostAnswers {
 
 void add(const Location& file, const QByteArray& sent);
 void settle(const Location& file);                 // the host has answered to a later write
+bool areLeft(const Location& file);                // nobody knows which of the texts it holds
 bool explains(const Location& file, const QByteArray& bytes);
 
 }  // namespace qorv::LostAnswers

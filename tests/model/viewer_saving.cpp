@@ -317,6 +317,19 @@ TEST_F(Saving, GoesOnAfterAnAnswerThatWasLost) {
     }));
     EXPECT_EQ(text(), "next mine one");
     EXPECT_FALSE(toasts.join(' ').contains("another program"));
+
+    // What is taken back before the host is asked again goes from there too.
+    type("wrong ", 0);
+    EXPECT_TRUE(viewer->saveEdits());
+    EXPECT_TRUE(test::waitFor([&] { return repo.read("a.txt") == "wrong next mine one\n"; }));
+    host.cutConnections();
+    EXPECT_TRUE(test::waitFor([&] { return viewer->remoteWritesOnTheirWay.isEmpty(); }));
+    canvas->undo();
+    EXPECT_EQ(text(), "next mine one");
+    SSHConnection::connection(host.target()).clearFailure();
+    EXPECT_TRUE(viewer->saveEdits());
+    viewer->close();
+    EXPECT_TRUE(test::waitFor([&] { return repo.read("a.txt") == "next mine one\n"; }));
 }
 
 // The list is read every few seconds, and after each save. A text that its host refuses is not sent again and again for that.
