@@ -1,5 +1,6 @@
 #include "changes_fixture.h"
 
+#include "canvas/CodeScrollContainer.h"
 #include "platform/files/files.h"
 #include "platform/files/paths.h"
 #include "store/committing/Committing.h"
@@ -378,6 +379,30 @@ TEST_F(Commits, KeepsAMessageForTheNextStart) {
     const auto last = std::make_shared<Project>(repository.location());
     AppStore::make()->attach(last);
     EXPECT_EQ(last->commitMessage.peek(), "");
+}
+
+// The host refuses the typed text, since another program has changed the file: the commit would be without it.
+TEST_F(Commits, WaitsUntilAHostHasSavedWhatWasTyped) {
+    const Host host;
+    repository.commit("first", "a", "1\n");
+    repository.write("a", "2\n");
+    const auto there = std::make_shared<Project>(host.location(repository.path()));
+    store->attach(there);
+    store->select(*there);
+    ASSERT_TRUE(waitFor([&] { return there->hasLoaded.peek() && !there->isRefreshing.peek(); }));
+    CodeScrollContainer container;
+    container.resize(800, 600);
+    store->viewer->attach(container);
+    there->selectedChangeID.set("f:a");
+    store->followSelectedChange(*there);
+    ASSERT_TRUE(waitFor([&] { return store->viewer->editor != nullptr; }));
+    EditorSession& editor = *store->viewer->editor;
+    editor.change(0, [&] { return QList{editor.edit({{0, 0}, {0, 0}, "typed "}, EditorSession::Kind::typing, {})}; });
+    repository.write("a", "theirs\n");
+    there->commitMessage.set("Typed");
+    Committing::commit(*store);
+    ASSERT_TRUE(waitFor([&] { return !store->viewer->remoteWritesRefused.isEmpty() && !there->work->isCommitting.peek(); }));
+    EXPECT_EQ(repository.git({"log", "-1", "--format=%s"}), "first");
 }
 
 // Git goes on there, so what it commits must not be called a failure.
