@@ -210,14 +210,6 @@ void reportFailure(AppStore& store, const Order& order, const QString& title, co
     }));
 }
 
-// A text on its way to a host counts as saved. Refused, it would be missing in the commit.
-Task<bool> areEditsSaved(AppStore& store) {
-    if (!store.viewer->saveEdits()) co_return false;
-    const qsizetype refused = store.viewer->remoteWritesRefused.size();
-    while (!store.viewer->remoteWritesOnTheirWay.isEmpty()) co_await sleepFor(std::chrono::milliseconds(10));
-    co_return store.viewer->remoteWritesRefused.size() == refused;       // else the user has heard why
-}
-
 Task<> carryOut(AppStore& store, Order order) {
     Project& project = *order.project;
     if (!co_await areEditsSaved(store)) co_return;
@@ -246,6 +238,13 @@ Task<> carryOut(AppStore& store, Order order) {
 }
 
 }  // namespace
+
+Task<bool> areEditsSaved(AppStore& store) {
+    if (!store.viewer->saveEdits()) co_return false;
+    const qsizetype refused = store.viewer->remoteWritesRefused.size();
+    while (!store.viewer->remoteWritesOnTheirWay.isEmpty()) co_await sleepFor(std::chrono::milliseconds(10));
+    co_return store.viewer->remoteWritesRefused.size() == refused;       // else the user has heard why
+}
 
 bool lacksTypedText(AppStore& store, Project& project) {
     if (store.viewer->unsavedTexts.isEmpty()) return false;

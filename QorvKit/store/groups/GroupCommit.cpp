@@ -148,6 +148,7 @@ void commit(AppStore& store) {
     store.isGroupCommitting.set(true);
     spawn(store.shared_from_this(), [&store, folder = *folder, message, members]() -> Task<> {
         const auto ended = guard(store.shared_from_this(), [&store] { store.isGroupCommitting.set(false); });
+        if (!co_await Committing::areEditsSaved(store)) co_return;
         const auto outcome = std::make_shared<Outcome>();
         for (const auto& project : members) {
             co_await commitOne(store, project, message, outcome);
