@@ -360,7 +360,7 @@ std::optional<QByteArray> Child::readSome(std::optional<std::chrono::millisecond
     }
     // It has ended and somebody else may hold the pipe: what is still under way arrives soon or never.
     if (!ready[0].revents && poll(ready.data(), 1, grace.count()) <= 0) return QByteArray();
-    char buffer[65536];
+    char buffer[1 << 18];
     ssize_t count = read(inside->output.get(), buffer, sizeof buffer);
     return QByteArray(buffer, std::max<ssize_t>(0, count));
 }
