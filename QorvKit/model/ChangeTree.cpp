@@ -3,6 +3,7 @@
 #include "model/RowIds.h"
 #include "model/nameorder.h"
 #include "platform/files/paths.h"
+#include "platform/tasks/parallel.h"
 #include "platform/text/language.h"
 
 #include <QStringBuilder>
@@ -59,23 +60,37 @@ void appendFiles(Files files, int depth, QList<ChangeRow>& rows) {
     for (const FileChange* change : files) rows.append({rowID(*change), depth, *change, true});
 }
 
-void appendFolder(const Folder& folder, const QString& prefix, int depth, const QSet<QString>& collapsed,
-                  QList<ChangeRow>& rows) {
-    std::vector<std::pair<QStringView, const Folder*>> children;
-    for (const auto& [name, child] : folder.folders) children.emplace_back(name, &child);
-    sortByName(children, [](const auto& child) { return child.first; });
-    for (const auto& [first, child] : children) {
-        const Folder* shown = child;
-        QString name = first.toString();
-        while (shown->files.isEmpty() && shown->folders.size() == 1) {
-            const auto& [next, only] = *shown->folders.begin();
-            name.append('/').append(next);
-            shown = &only;
-        }
-        const QString id = prefix + name;
-        rows.append({id, depth, ChangeRow::Directory{name, child->count()}, !collapsed.contains(id)});
-        if (rows.last().isExpanded) appendFolder(*shown, id + '/', depth + 1, collapsed, rows);
+struct Child {
+    QStringView name;
+    const Folder* folder;
+};
+
+void appendFolder(const Folder& folder, const QString& prefix, int depth, const QSet<QString>& collapsed, QList<ChangeRow>& rows);
+
+void appendChild(const Child& child, const QString& prefix, int depth, const QSet<QString>& collapsed, QList<ChangeRow>& rows) {
+    const Folder* shown = child.folder;
+    QString name = child.name.toString();
+    while (shown->files.isEmpty() && shown->folders.size() == 1) {
+        const auto& [next, only] = *shown->folders.begin();
+        name.append('/').append(next);
+        shown = &only;
     }
+    const QString id = prefix + name;
+    rows.append({id, depth, ChangeRow::Directory{name, child.folder->count()}, !collapsed.contains(id)});
+    if (rows.last().isExpanded) appendFolder(*shown, id + '/', depth + 1, collapsed, rows);
+}
+
+void appendFolder(const Folder& folder, const QString& prefix, int depth, const QSet<QString>& collapsed, QList<ChangeRow>& rows) {
+    std::vector<Child> children;
+    for (const auto& [name, child] : folder.folders) children.push_back({name, &child});
+    sortByName(children, &Child::name);
+    constexpr qsizetype many = 32;                 // folders, which hold as many files as a core is worth
+    const auto rowsOf = [&](qsizetype from, qsizetype to) {
+        QList<ChangeRow> some;
+        for (qsizetype i = from; i < to; i++) appendChild(children[size_t(i)], prefix, depth, collapsed, some);
+        return some;
+    };
+    for (auto& some : inStretches(qsizetype(children.size()), many, rowsOf)) rows.append(std::move(some));
     appendFiles(folder.files, depth, rows);
 }
 
