@@ -1,5 +1,5 @@
-// To free thousands of files or commits takes longer than a frame, and a view holds the old ones until it is built anew. So a worker does it,
-// a little later.
+// To free thousands of files or commits takes longer than a frame, and a view holds the old ones until it is built anew. So a
+// worker does it, a little later.
 
 #pragma once
 

@@ -6,8 +6,8 @@
 #include "platform/files/paths.h"
 #include "platform/text/numbers.h"
 
-// `for-each-ref --contains` looks through the history anew for each branch, a minute long with 3,000 branches and a million commits.
-// Here one walk answers for all, and leaves out those that are older than the commit.
+// `for-each-ref --contains` looks through the history anew for each branch, a minute long with 3,000 branches and a million
+// commits. Here one walk answers for all, and leaves out those that are older than the commit.
 
 namespace qorv::Git {
 

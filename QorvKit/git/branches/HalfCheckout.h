@@ -1,6 +1,6 @@
-// Git checks everything before it writes the first file. Should it fail all the same, since a filter cannot fetch what a file holds or the
-// disk is full, it ends there and then: some files are new, HEAD and the index are as before, and changes that a merge had put aside are in no
-// list. These take such a step, and clean up after it before the failure goes on.
+// Git checks everything before it writes the first file. Should it fail all the same, since a filter cannot fetch what a file
+// holds or the disk is full, it ends there and then: some files are new, HEAD and the index are as before, and changes that a
+// merge had put aside are in no list. These take such a step, and clean up after it before the failure goes on.
 
 #pragma once
 

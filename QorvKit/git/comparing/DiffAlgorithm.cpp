@@ -11,7 +11,8 @@ QStringList diffOptions(const QString& algorithm, bool ignoreWhitespace) {
     return options;
 }
 
-// Git looks up each line of a long text in tables of many megabytes. With large pages of memory it does so in three quarters of the time.
+// Git looks up each line of a long text in tables of many megabytes. With large pages of memory it does so in three quarters of
+// the time.
 Environment diffEnvironment(const QString& algorithm, Environment environment) {
     if (algorithm != diffAlgorithm(0))
         environment["GLIBC_TUNABLES"] = "glibc.malloc.hugetlb=1:glibc.malloc.mmap_threshold=100000000:glibc.malloc.top_pad=2097152";

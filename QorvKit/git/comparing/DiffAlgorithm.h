@@ -1,4 +1,5 @@
-// How Git compares two texts. Everybody who shows or counts lines asks here, or a list would tell other numbers than the comparison.
+// How Git compares two texts. Everybody who shows or counts lines asks here, or a list would tell other numbers than the
+// comparison.
 
 #pragma once
 

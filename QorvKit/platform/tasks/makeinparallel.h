@@ -7,7 +7,8 @@
 
 namespace qorv {
 
-// What `make(place)` gives for each place from 0 to `count`, in their order. All cores share the work, with no fewer than `least` each.
+// What `make(place)` gives for each place from 0 to `count`, in their order. All cores share the work, with no fewer than `least`
+// each.
 template <class F>
 auto makeInParallel(qsizetype count, qsizetype least, const F& make) {
     using Items = std::vector<std::invoke_result_t<const F&, qsizetype>>;
