@@ -27,7 +27,7 @@ double seconds(clockid_t clock) {
 }
 
 struct EndAfterPainting : QObject {
-    bool eventFilter(QObject* object, QEvent* event) override {
+    bool eventFilter(QObject*, QEvent* event) override {
         // Directly after it, before anything else that waits.
         if (event->type() == QEvent::Paint) QCoreApplication::postEvent(this, new QEvent(QEvent::User), Qt::HighEventPriority);
         return false;

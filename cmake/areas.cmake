@@ -13,6 +13,16 @@ add_library(qorv_window_headers STATIC ${CMAKE_SOURCE_DIR}/cmake/headers.cpp)
 target_link_libraries(qorv_window_headers PUBLIC qorv_headers)
 target_precompile_headers(qorv_window_headers PRIVATE ${CMAKE_SOURCE_DIR}/cmake/window-headers.h)
 
+# An update of the system's packages changes their headers but leaves old time stamps on them, so that nobody would
+# notice that a precompiled header is out of date. dpkg's lists of the packages' files do get new ones.
+file(GLOB package_lists CONFIGURE_DEPENDS
+     /var/lib/dpkg/info/qt6-base-dev*.list /var/lib/dpkg/info/libstdc++-*-dev*.list /var/lib/dpkg/info/libc6-dev*.list
+     /var/lib/dpkg/info/linux-libc-dev*.list /var/lib/dpkg/info/libclang-common-*-dev*.list)
+foreach(target qorv_headers qorv_window_headers)
+  set_property(SOURCE ${CMAKE_CURRENT_BINARY_DIR}/CMakeFiles/${target}.dir/cmake_pch.hxx.cxx
+               PROPERTY OBJECT_DEPENDS ${package_lists})
+endforeach()
+
 function(qorv_compile_quickly target)
   if(target MATCHES "_(store|ui|app)$|-(store|ui|app)$|drive|gallery")
     target_precompile_headers(${target} REUSE_FROM qorv_window_headers)

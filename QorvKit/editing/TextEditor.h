@@ -65,9 +65,9 @@ class TextEditor : public KeyView, public TextClient {
     virtual bool hasSelectedText() const = 0;
 
     // What a view does in its own way. A command: none leaves it to the common rule, false is worth a beep.
-    virtual std::optional<bool> ownCommand(Edit, bool extend) { return {}; }
-    virtual TextPosition settled(TextPosition wanted, TextPosition from) const { return wanted; }  // a step of the caret
-    virtual bool insertOwn(const QString& text) { return false; }          // typed over the selection
+    virtual std::optional<bool> ownCommand(Edit, bool /*extend*/) { return {}; }
+    virtual TextPosition settled(TextPosition wanted, TextPosition /*from*/) const { return wanted; }  // a step of the caret
+    virtual bool insertOwn(const QString&) { return false; }               // typed over the selection
     virtual bool pasteOwn() { return false; }
     virtual QString fitting(const QString& text) const { return text; }    // before it comes in
     virtual bool selectsNothingEdited() const { return false; }            // only lines that are gone: nothing can be deleted

@@ -38,7 +38,7 @@ struct Trait {
     explicit Trait(const std::type_info& type) : type(&type) {}
     virtual ~Trait() = default;
     // A new element, or a new description of it. `older` is what hung in this place before: same type, or none.
-    virtual void updated(Element&, const Trait* older) const {}
+    virtual void updated(Element&, const Trait* /*older*/) const {}
 
     const std::type_info* type;
     std::unique_ptr<Trait> next;
@@ -54,7 +54,7 @@ class Node {
 
     virtual std::span<const View> children() const { return {}; }
     // Whether the element of `older` goes on with this description. Both have the same type and id.
-    virtual bool continues(const Node& older) const { return true; }
+    virtual bool continues(const Node& /*older*/) const { return true; }
     // A Memory for a new element; its children come with the first `update`.
     virtual std::unique_ptr<Memory> remember(Element&) const { return {}; }
     virtual void update(Element&, const Node* older) const;        // matches the children, unless they are made otherwise
@@ -71,7 +71,7 @@ class Node {
     virtual std::optional<Shape> outline() const { return {}; }    // of what it fills or clips, for shadows; none: the child's
 
     virtual bool scrolls() const { return false; }                 // a part of its content is seen at a time
-    virtual bool scroll(Element&, QPointF distance) const { return false; }        // false: cannot, somebody around it may
+    virtual bool scroll(Element&, QPointF /*distance*/) const { return false; }    // false: cannot, somebody around it may
     virtual QWidget* widget(const Element&) const { return nullptr; }              // a real one that stands in its frame
 
     virtual bool wraps() const { return false; }                   // one child, without which it is nothing itself
