@@ -252,7 +252,30 @@ TEST_F(Undoing, GoesBackThroughSeveralChanges) {
         });
     };
     EXPECT_TRUE(keeps(qEnvironmentVariable("XDG_DATA_HOME") + "/Trash/files", ""));
-    EXPECT_TRUE(keeps(repo.path(".git/qorvel-undo"), "/0"));
+    EXPECT_TRUE(keeps(repo.path(".git/qorvel-undo-" + QString::number(getuid())), "/0"));
+}
+
+// An unpacked repository brings whatever it likes; old folders of the same length of name are swept only in a folder of ours.
+TEST_F(Undoing, KeepsItsCopiesWhereNobodyHasLedItTo) {
+    const test::Host host;
+    const test::Folder home;
+    home.write("precious/thesis", "thesis");
+    files::setTime(home.path("precious"), 0);
+    repo.commit("base", "a", "base");
+    repo.write("a", "mine");
+    const QString folder = repo.path(".git/qorvel-undo-" + QString::number(getuid()));
+    EXPECT_EQ(symlink(qPrintable(home.path()), qPrintable(folder)), 0);
+    const auto rollBack = [&] { WorkingTree::rollBackToHead(repo.allChanges(), host.location(repo.path())); };
+    EXPECT_THROW(rollBack(), Error);
+    EXPECT_EQ(home.read("precious/thesis"), "thesis");
+    EXPECT_EQ(repo.read("a"), "mine");
+
+    repo.remove(".git/" + lastName(folder));
+    repo.write(".git/" + lastName(folder) + "/abandone/0", "old");
+    files::setTime(folder + "/abandone", 0);
+    rollBack();
+    EXPECT_FALSE(repo.has(".git/" + lastName(folder) + "/abandone"));
+    EXPECT_EQ(repo.read("a"), "base");
 }
 
 TEST_F(Undoing, FinishesWhenTheHostAnswersAgain) {

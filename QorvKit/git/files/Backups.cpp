@@ -11,16 +11,28 @@
 #include "remote/SSHLocation.h"
 #include "remote/SSHSession.h"
 
+#include <QRegularExpression>
+
 namespace qorv::WorkingTree {
 
 namespace {
 
-// Inside the Git directory, so that moving a file there copies nothing. What an earlier run left behind goes after a week.
+// Inside the Git directory, so that moving a file there copies nothing. Each user has a folder, since several may share a repository;
+// what comes with an unpacked one, such as a link that leads elsewhere, is none. What an earlier run left behind goes after a week.
 const QString undoFolderScript = R"sh(h=$(git rev-parse --git-path qorvel-undo) || exit 4
 case $h in /*|[A-Za-z]:[/\\]*) ;; *) h=$PWD/$h;; esac
-mkdir -p -- "$h" && cd -- "$h" || exit 4
-find . ! -name . -prune -mtime +7 -exec rm -rf -- {} + 2>/dev/null
+h=$h-$(id -u)
+[ -d "$h" ] || [ -L "$h" ] || mkdir -m 700 -- "$h" || exit 4
+if [ -L "$h" ] || [ ! -O "$h" ]; then echo "$h: not a folder of yours" >&2; exit 4; fi
+cd -- "$h" || exit 4
+find . ! -name . -prune -type d -name '????????' -mtime +7 -exec rm -rf -- {} + 2>/dev/null
 mktemp -d "$h/XXXXXXXX")sh";
+
+// Whether the script above has made it.
+bool isUndoFolder(const QString& path) {
+    static const QRegularExpression ours("/qorvel-undo-\\d+/\\w{8}$");
+    return (path.startsWith('/') || hasDriveLetterPrefix(path)) && path.contains(ours);
+}
 
 // Takes the command, the folder and the paths. All items go at once; only if that fails, one by one, to find out which of them.
 // A lost connection does not stop it half-way.
@@ -124,8 +136,7 @@ Location makeUndoFolder(const Location& repo) {
     const auto host = repo.sshTarget();
     if (!host) return Location::folder(newLocalFolder());
     const QString path = runOnHost(undoFolderScript, 1, repo).first();
-    const bool isOurs = (path.startsWith('/') || hasDriveLetterPrefix(path)) && path.contains("/qorvel-undo/");
-    if (!isOurs) {
+    if (!isUndoFolder(path)) {
         throw Failure{{fill(say("No folder for the copies could be made on %1.", "无法在 %1 上创建存放副本的文件夹。"), host->address())}};
     }
     return host->location(path);
@@ -210,7 +221,7 @@ void Record::discard() const {
                 files::removeItem(path);
             } catch (const Error&) {               // goes with the folder of this process
             }
-        } else if (path.contains("/qorvel-undo/")) {         // never one that we have not made
+        } else if (isUndoFolder(path)) {
             runOnWorker(Lane::Work, nullptr, [host = *folder.sshTarget(), path] {
                 try {
                     SSHSession::run("rm -rf -- " + quoteShell(path), host);
