@@ -5,6 +5,7 @@
 #include "platform/files/paths.h"
 #include "platform/text/language.h"
 #include "store/AppStore.h"
+#include "store/sync/Activity.h"
 
 namespace qorv {
 
@@ -20,19 +21,41 @@ void AppStore::addIgnoreItems(Menu& menu, const QList<IgnoreTarget>& targets, Pr
     item(say("Add to .git/info/exclude (This Clone Only)", "添加到 .git/info/exclude（仅本机）"), true);
 }
 
-void AppStore::addToIgnoreFile(const QList<IgnoreTarget>& targets, bool exclude, Project& project) {
-    if (targets.isEmpty()) return;
-    const QString file = exclude ? ".git/info/exclude" : ".gitignore";
-    QStringList patterns;
-    for (const auto& target : targets) patterns.append(ignorePattern(target.path, target.isDirectory));
+static void append(AppStore& store, const QStringList& patterns, const Location& place, const QString& file, Project& project) {
     const QString summary = patterns.size() == 1 ? fill(say("Added %1 to %2", "已把 %1 添加到 %2"), shownPath(patterns.first()), file)
                                                  : fill(say("Added %1 paths to %2", "已把 %1 个路径添加到 %2"), int(patterns.size()), file);
     const auto run = [=, repo = project.url]() -> UndoableChange::Done {
-        const Location place = exclude ? WorkingTree::excludeFile(repo) : repo.child(".gitignore");
         if (const auto record = WorkingTree::appendPatterns(patterns, place, repo)) return {*record, summary};
         return {{}, fill(say("Already in %1", "已经在 %1 里了"), file)};
     };
-    change({.steps = {{project.shared_from_this(), run}}, .failureTitle = fill(say("Could not add to %1", "无法添加到 %1"), file)});
+    store.change({.steps = {{project.shared_from_this(), run}}, .failureTitle = fill(say("Could not add to %1", "无法添加到 %1"), file)});
+}
+
+// Asks before it writes into a file outside the repository.
+static Task<> appendToExclude(AppStore& store, QStringList patterns, std::shared_ptr<Project> project) {
+    const QString file = ".git/info/exclude";
+    const auto found = co_await Activity::attempt([repo = project->url] { return WorkingTree::excludeFile(repo); });
+    if (!found) co_return store.showError(fill(say("Could not add to %1", "无法添加到 %1"), file), *found.problem);
+    if (!found->isElsewhere) co_return append(store, patterns, found->place, file, *project);
+    const QString target = shownPath(found->place.path());
+    store.presentDialog({
+        .style = DialogRequest::Style::caution,
+        .symbol = "exclamationmark.triangle",
+        .title = say("Write to a file outside this repository?", "要写入这个仓库之外的文件吗？"),
+        .message = fill(say("%1 is a link to %2. Go on only if you have set it up that way.",
+                            "%1 是一个链接，指向 %2。只有当这是你自己设置的时才继续。"), file, target),
+        .confirmTitle = say("Add There", "添加到那里"),
+        .cancelTitle = say("Cancel", "取消"),
+        .onConfirm = weakly(store.shared_from_this(), [=, &store, place = found->place] { append(store, patterns, place, target, *project); }),
+    });
+}
+
+void AppStore::addToIgnoreFile(const QList<IgnoreTarget>& targets, bool exclude, Project& project) {
+    if (targets.isEmpty()) return;
+    QStringList patterns;
+    for (const auto& target : targets) patterns.append(ignorePattern(target.path, target.isDirectory));
+    if (!exclude) return append(*this, patterns, project.url.child(".gitignore"), ".gitignore", project);
+    spawn(weak_from_this(), [this, patterns, kept = project.shared_from_this()] { return appendToExclude(*this, patterns, kept); });
 }
 
 void AppStore::confirmStopTracking(const QString& path, bool isDirectory, Project& project) {

@@ -19,17 +19,20 @@ TEST(IgnoreFiles, GetLinesAndLoseThemAgain) {
     repo.git({"worktree", "add", "--quiet", "../" + repo.location().name() + "-second"});
     const QString second = repo.path() + "-second";
     for (const Location& location : {repo.location(), host.location(repo.path())}) {
-        for (const Location& file : {location.child(".gitignore"), WorkingTree::excludeFile(location)}) {
+        for (const Location& file : {location.child(".gitignore"), WorkingTree::excludeFile(location).place}) {
             const auto record = WorkingTree::appendPatterns({"/it's", ignorePattern(".gitignore", false)}, file, location);
             EXPECT_EQ(repo.changes(), "");
             EXPECT_FALSE(WorkingTree::appendPatterns({"/it's"}, file, location));
             EXPECT_FALSE(WorkingTree::undo(record.value()).rest);
             EXPECT_EQ(repo.changes(), "?? it's");
         }
-        const QString shared = WorkingTree::excludeFile(location).path();
+        const auto exclude = WorkingTree::excludeFile(location);
+        const QString shared = exclude.place.path();
+        EXPECT_FALSE(exclude.isElsewhere);
         EXPECT_EQ(shared, repo.path(".git/info/exclude"));
         const Location other = location.isRemote() ? host.location(second) : Location::folder(second);
-        EXPECT_EQ(WorkingTree::excludeFile(other).path(), shared);
+        EXPECT_EQ(WorkingTree::excludeFile(other).place.path(), shared);
+        EXPECT_FALSE(WorkingTree::excludeFile(other).isElsewhere);
     }
     repo.git({"worktree", "remove", second});
 }
@@ -46,10 +49,12 @@ TEST(IgnoreFiles, AreNotWrittenThroughLinks) {
     }
     EXPECT_EQ(home.read("profile"), "safe");
 
-    repo.remove(".git/info/exclude");              // but this one people do share
+    repo.remove(".git/info/exclude");              // but this one people do share, so they are asked
     EXPECT_EQ(symlink(qPrintable(home.path("profile")), qPrintable(repo.path(".git/info/exclude"))), 0);
     for (const Location& location : {repo.location(), host.location(repo.path())}) {
-        const auto record = WorkingTree::appendPatterns({"/x"}, WorkingTree::excludeFile(location), location);
+        const auto exclude = WorkingTree::excludeFile(location);
+        EXPECT_TRUE(exclude.isElsewhere);
+        const auto record = WorkingTree::appendPatterns({"/x"}, exclude.place, location);
         EXPECT_EQ(home.read("profile"), "safe\n/x\n");
         EXPECT_FALSE(WorkingTree::undo(record.value()).rest);
         EXPECT_EQ(home.read("profile"), "safe");

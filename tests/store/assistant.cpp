@@ -1,4 +1,5 @@
 #include "git/Git.h"
+#include "platform/files/files.h"
 #include "platform/text/language.h"
 #include "store/assistant/AICommand.h"
 #include "store/assistant/Prompts.h"
@@ -226,6 +227,11 @@ TEST_F(Assistant, TellsWhatWentWrong) {
 
 TEST_F(Assistant, ReviewsEachCommitInATabOfItsOwn) {
     const QString first = repository.commit("First", "a.txt", "first text\n"), second = repository.commit("Second", "a.txt", "second text\n");
+    const test::Folder home;                       // a stranger's repository may lead into it
+    home.write("keys", "mine");
+    EXPECT_EQ(symlink(qPrintable(home.path("keys")), qPrintable(repository.path(".git/QORVEL_REVIEW.md"))), 0);
+    const auto prompts = [] { return QDir(processTemporaryFolder()).entryList(QDir::Dirs | QDir::NoDotAndDotDot).size(); };
+    const auto before = prompts();
     Project& project = open(repository);
     store->settings.terminalShell.set("/bin/bash --norc");
     store->settings.aiCommand.set("sleep 0.2; grep -o '^+[a-z]* text'");
@@ -242,6 +248,7 @@ TEST_F(Assistant, ReviewsEachCommitInATabOfItsOwn) {
     }
     EXPECT_EQ(said, QSet({fill("Reviewing %1 with sleep…\n\n+first text", first.left(7)), fill("Reviewing %1 with sleep…\n\n+second text", second.left(7))}));
     store->terminals->removeProject(project);
-    EXPECT_TRUE(waitFor([&] { return QDir(repository.path(".git")).entryList({"QORVEL_REVIEW*"}).isEmpty(); }));
+    EXPECT_TRUE(waitFor([&] { return prompts() == before; }));
+    EXPECT_EQ(home.read("keys"), "mine");
     store->settings.terminalShell.set({});
 }

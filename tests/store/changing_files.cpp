@@ -47,6 +47,27 @@ TEST_F(ChangingFiles, DeletesAnythingOfTheTree) {
     EXPECT_EQ(status(), "");
 }
 
+TEST_F(ChangingFiles, AsksBeforeAnIgnoreFileOutsideTheRepository) {
+    open({{"base", "x"}}, {{"$(run me)", "x"}});
+    const Folder home;
+    home.write("profile", "mine\n");
+    repository.remove(".git/info/exclude");
+    EXPECT_EQ(symlink(qPrintable(home.path("profile")), qPrintable(repository.path(".git/info/exclude"))), 0);
+    const auto add = [&] {
+        store->addToIgnoreFile({{"$(run me)"}}, true, *project);
+        settle();
+        EXPECT_TRUE(store->dialog.peek()->message.contains(home.path("profile")));
+    };
+    add();
+    store->answerDialog(false);
+    settle();
+    EXPECT_EQ(home.read("profile"), "mine\n");
+    add();
+    store->answerDialog(true);
+    settle();
+    EXPECT_EQ(home.read("profile"), "mine\n/$(run me)\n");
+}
+
 TEST_F(ChangingFiles, IgnoresNamesAsTheyAre) {
     open({{"a", "1\n"}}, {{"x*y", ""}, {"blank ", ""}, {"line\n!secret", ""}, {"secret", ""}, {"build/x", ""}});
     QList<IgnoreTarget> targets;

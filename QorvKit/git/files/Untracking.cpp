@@ -37,10 +37,12 @@ Location folderOf(const Location& file) {
     return host ? host->location(folder) : Location::folder(folder);
 }
 
-// Links are followed: people keep one such file for several clones.
+// Where it leads, and where it should lie.
 const QString excludeScript = R"sh(f=$(git rev-parse --git-path info/exclude) || exit 4
 case $f in /*|[A-Za-z]:[/\\]*) ;; *) f=$PWD/$f;; esac
-readlink -f -- "$f" 2>/dev/null || printf '%s\n' "$f")sh";
+own=$(cd -- "${f%/*/*}" && pwd -P)/info/exclude
+readlink -f -- "$f" 2>/dev/null || printf '%s\n' "$own"
+printf '%s\n' "$own")sh";
 
 }  // namespace
 
@@ -54,10 +56,14 @@ std::optional<Record> appendPatterns(const QStringList& patterns, const Location
     return record;
 }
 
-Location excludeFile(const Location& repo) {
-    if (const auto host = repo.sshTarget()) return host->location(runOnHost(excludeScript, 1, repo).first());
-    const QString path = dropLineEnd(pathFromBytes(Git::runData({"rev-parse", "--git-path", "info/exclude"}, repo)));
-    return Location::folder(realPath(path.startsWith('/') ? path : join(repo.path(), path)));
+ExcludeFile excludeFile(const Location& repo) {
+    if (const auto host = repo.sshTarget()) {
+        const QStringList paths = runOnHost(excludeScript, 2, repo);
+        return {host->location(paths[0]), paths[0] != paths[1]};
+    }
+    const QString told = dropLineEnd(pathFromBytes(Git::runData({"rev-parse", "--git-path", "info/exclude"}, repo)));
+    const QString path = told.startsWith('/') ? told : join(repo.path(), told), place = realPath(path);
+    return {Location::folder(place), place != join(realPath(parentPath(parentPath(path))), "info/exclude")};
 }
 
 std::optional<Untracked> untrack(const QString& path, bool isDirectory, bool stageNewGitignore, const Location& repo) {

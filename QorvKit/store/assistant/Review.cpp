@@ -6,6 +6,7 @@
 #include "platform/desktop/edition.h"
 #include "platform/files/files.h"
 #include "platform/files/paths.h"
+#include "platform/tasks/quietly.h"
 #include "platform/text/language.h"
 #include "store/AppStore.h"
 #include "store/assistant/AICommand.h"
@@ -18,52 +19,17 @@ namespace qorv::Review {
 
 namespace {
 
-// What a tab reads. It belongs to that tab alone and goes with it, so no other review can change it.
-class PromptFile {
-   public:
-    // In the Git directory, where it is no change; for a repository on a host in a private folder of this computer.
-    PromptFile(const Location& repo, const QByteArray& text) {
-        if (repo.isRemote()) folder = newLocalFolder();
-        const QString first = repo.isRemote() ? join(folder, "QORVEL_REVIEW.md") : gitFile(repo);
-        path = first;
-        for (int number = 2; !claim(); number++) path = join(parentPath(first), stem(first) + '-' + QString::number(number) + ".md");
-        files::writeAtomic(path, text, 0600);
-    }
+// What a tab reads. It belongs to that tab alone and goes with it, so no other review can change it. Nothing of the repository's
+// could lead it elsewhere: it lies in a private folder of this computer.
+struct PromptFile {
+    explicit PromptFile(const QByteArray& text) { files::createFile(path, text, 0600); }
     ~PromptFile() {
-        try {
-            files::removeItem(folder.isEmpty() ? path : folder);
-        } catch (const Error&) {
-            // It lies in a folder of Git's or of ours, where it harms nobody.
-        }
-        std::lock_guard guard(inUse().mutex);
-        inUse().paths.removeOne(path);
+        quietly([&] { files::removeItem(folder); });         // what stays goes with the folder of this process
     }
     PromptFile(const PromptFile&) = delete;
     PromptFile& operator=(const PromptFile&) = delete;
 
-    QString path;
-
-   private:
-    struct InUse {
-        std::mutex mutex;
-        QStringList paths;
-    };
-    static InUse& inUse() {
-        static InUse& all = *new InUse;            // tabs may go at the very end
-        return all;
-    }
-    bool claim() const {
-        std::lock_guard guard(inUse().mutex);
-        if (inUse().paths.contains(path)) return false;
-        inUse().paths.append(path);
-        return true;
-    }
-    static QString gitFile(const Location& repo) {
-        const QString name = Git::run({"rev-parse", "--git-path", "QORVEL_REVIEW.md"}, repo).trimmed();
-        return name.startsWith('/') ? name : join(repo.path(), name);
-    }
-
-    QString folder;                                // of a host's repository
+    const QString folder = newLocalFolder(), path = join(folder, "QORVEL_REVIEW.md");
 };
 
 QStringList wordsOf(const Shell::Launch& shell) {
@@ -74,7 +40,7 @@ QStringList wordsOf(const Shell::Launch& shell) {
 std::shared_ptr<PromptFile> preparedFile(const QString& hash, const Location& repo, bool inChinese) {
     const LimitedText commit =
         Git::beginning({"show", "-m", "--first-parent", "--no-color", "--no-ext-diff", "--stat", "--patch", "-M", "--format=fuller", hash}, repo);
-    return std::make_shared<PromptFile>(repo, Prompts::review(commit, inChinese).toUtf8());
+    return std::make_shared<PromptFile>(Prompts::review(commit, inChinese).toUtf8());
 }
 
 Task<> run(AppStore& store, QString hash, std::shared_ptr<Project> project, QString command) {
