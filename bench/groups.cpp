@@ -33,15 +33,15 @@ struct Scene {
         qorv::fakes().animation = false;
         store = AppStore::make();
         for (int i = 0; i < 100; i++) {
-            auto project = std::make_shared<Project>(Location::folder("/work/project-" + QString::number(i)));
+            auto project = std::make_shared<Project>(Location::folder("/code/project-" + QString::number(i)));
             project->status.set(statusOf(i, 1));
             project->hasLoaded.set(true);
             store->projects.modify([&](auto& all) { all.append(project); });
         }
-        store->projectGroups.set({"/work"});
+        store->projectGroups.set({"/code"});
         store->selectedProjectID.set(store->projects->first()->id);
-        store->selectedGroup.set("/work");
-        probe = std::make_unique<view::Probe>(GroupPanel{.folder = "/work"}.provide(store.get()), size);
+        store->selectedGroup.set("/code");
+        probe = std::make_unique<view::Probe>(GroupPanel{.folder = "/code"}.provide(store.get()), size);
         frame();
     }
     void frame() {

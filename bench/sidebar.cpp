@@ -23,7 +23,7 @@ struct Scene {
         qorv::fakes().animation = false;
         store = AppStore::make();
         for (int i = 0; i < 40; i++) {
-            auto project = std::make_shared<Project>(Location::folder("/work/project-" + QString::number(i)));
+            auto project = std::make_shared<Project>(Location::folder("/code/project-" + QString::number(i)));
             RepoStatus status{.branch = "main", .ahead = i % 3};
             for (int change = 0; change < i % 7; change++) status.changes.append({.path = "src/" + QString::number(change)});
             project->status.set(status);

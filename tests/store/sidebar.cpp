@@ -101,8 +101,8 @@ TEST_F(Sidebar, LetsWorktreesSleepWhileNobodySeesThem) {
 }
 
 TEST_F(Sidebar, FindsProjectsByNameAndPlace) {
-    addAll({"/src/app", "/src/app/tests", "/src/app/plugins/apptests", "/work/group/api", "/elsewhere/Café"});
-    store->projectGroups.set({"/work/group"});
+    addAll({"/src/app", "/src/app/tests", "/src/app/plugins/apptests", "/code/group/api", "/elsewhere/Café"});
+    store->projectGroups.set({"/code/group"});
     at(4).worktreeOf.set(id(0));
     struct Case {
         QString query;
@@ -110,7 +110,7 @@ TEST_F(Sidebar, FindsProjectsByNameAndPlace) {
     };
     for (const auto& [query, expected] : QList<Case>{
              {"app tests", {"/src/app/plugins/apptests"}},  // the folder above does not count
-             {" GROUP api ", {"/work/group/api"}},
+             {" GROUP api ", {"/code/group/api"}},
              {"cafe", {"/elsewhere/Café"}},
              {"elsewhere", {}},
              {"src", {}},
