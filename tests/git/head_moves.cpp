@@ -195,6 +195,53 @@ TEST_F(HeadMoves, HardResetSparesARepositoryInTheWay) {
     EXPECT_EQ(repo.read("inner/work"), "mine");
 }
 
+// Git itself throws away what it takes along.
+TEST_F(HeadMoves, SpareWorkInSubmodulesThatGoAlong) {
+    const test::Repository core;
+    core.commit("old", "file", "1\n");
+    core.commit("new", "other", "1\n");
+    repo.git({"submodule", "--quiet", "add", core.path(), "core"});
+    const QString first = repo.commit("first", "file", "1\n");
+    repo.git({"switch", "--quiet", "-c", "side"});
+    repo.git({"-C", "core", "switch", "--quiet", "--detach", "HEAD~"});
+    repo.commit("theirs", "file", "theirs\n");
+    repo.git({"switch", "--quiet", "main"});
+    repo.git({"submodule", "--quiet", "update"});
+    const QString second = repo.commit("second", "file", "ours\n");
+    repo.git({"config", "submodule.recurse", "true"});
+
+    const auto edit = [&] { repo.write("core/file", "mine\n"); };
+    const auto commitInside = [&] {
+        edit();
+        repo.git({"-C", "core", "commit", "--quiet", "--all", "--message=mine"});
+    };
+    const auto stopped = [&](const QStringList& command) {
+        return [&, command] {
+            EXPECT_EQ(repo.status(command), 1);
+            edit();
+        };
+    };
+    const std::tuple<const char*, std::function<void()>, std::function<void()>> cases[] = {
+        {"switch", edit, [&] { Git::switchBranch("side", here); }},
+        {"switch, committed inside", commitInside, [&] { Git::switchBranch("side", here); }},
+        {"hard reset", edit, [&] { Git::reset(first, ResetMode::hard, here); }},
+        {"undone reset", edit, [&] { Git::undo(Git::reset(first, ResetMode::hard, here), here); }},
+        {"abort a merge", stopped({"merge", "side"}), [&] { Git::abortOperation(RepoOperation::merge, here); }},
+        {"abort a cherry-pick", stopped({"cherry-pick", "side"}), [&] { Git::abortOperation(RepoOperation::cherryPick, here); }},
+        {"skip a revert", stopped({"revert", "--no-edit", first}), [&] { Git::skip(RepoOperation::revert, here); }},
+        {"abort a rebase", stopped({"rebase", "side"}), [&] { Git::abortOperation(RepoOperation::rebase, here); }},
+    };
+    for (const auto& [name, prepare, step] : cases) {
+        prepare();
+        step();
+        EXPECT_EQ(repo.read("core/file"), "mine\n") << name;
+        repo.git({"switch", "--quiet", "--force", "main"});
+        repo.git({"reset", "--quiet", "--hard", second});
+    }
+    Git::switchBranch("side", here);               // with nothing to lose, it goes along as the user wants it
+    EXPECT_FALSE(repo.has("core/other"));
+}
+
 TEST_F(HeadMoves, ResetKeepsWhatItsModeKeeps) {
     const QString first = repo.commit("first", "file", "1\n");
     const QString second = repo.commit("second", "file", "2\n");

@@ -28,7 +28,8 @@ HeadMove resetTo(const QString& commit, ResetMode mode, const std::optional<QStr
     Environment environment;
     if (snapshot) environment["GIT_REFLOG_ACTION"] = fill("reset: moving to %1, local changes in %2", commit, *snapshot);
     try {
-        return moveHead({"reset", "--quiet", options[int(mode)], commit, "--"}, repo, environment);
+        // A submodule stays as it is: no snapshot has what was edited inside.
+        return moveHead({"reset", "--quiet", "--no-recurse-submodules", options[int(mode)], commit, "--"}, repo, environment);
     } catch (Error& error) {
         if (snapshot)
             error.text += fill(say("\nYour local changes are kept: git stash apply %1", "\n你的本地改动仍然保留着：git stash apply %1"), *snapshot);

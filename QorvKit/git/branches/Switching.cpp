@@ -2,6 +2,7 @@
 
 #include "git/Git.h"
 #include "git/branches/HalfCheckout.h"
+#include "git/branches/Submodules.h"
 #include "platform/tasks/stop.h"
 
 namespace qorv::Git {
@@ -9,8 +10,10 @@ namespace qorv::Git {
 namespace {
 
 void switchTo(const QString& target, const QStringList& arguments, const Location& repo) {
+    QStringList command = {"switch", "--quiet", "--no-overwrite-ignore"};
+    if (wouldLoseWorkInSubmodules(repo)) command << "--no-recurse-submodules";
     const Shield shield;                           // half of a checkout is neither branch
-    switchWhole(target, [&] { runData(QStringList{"switch", "--quiet", "--no-overwrite-ignore"} + arguments, repo); }, repo);
+    switchWhole(target, [&] { runData(command + arguments, repo); }, repo);
 }
 
 }  // namespace

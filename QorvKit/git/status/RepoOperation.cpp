@@ -107,17 +107,17 @@ void continueOperation(RepoOperation operation, const Location& repo) {
     runData({gitCommand(operation), "--continue"}, repo);
 }
 
-void skip(RepoOperation operation, const Location& repo) {
+// Drops what the operation has brought so far. Git would take along what was edited in submodules.
+static void turnBack(RepoOperation operation, const char* step, const Location& repo) {
     const Shield shield;
     WorkingTree::refreshIndex(repo);
-    keepingOwnWork(operation, [&] { runData({gitCommand(operation), "--skip"}, repo); }, repo);
+    const QStringList command = {"-c", "submodule.recurse=false", gitCommand(operation), step};
+    keepingOwnWork(operation, [&] { runData(command, repo); }, repo);
 }
 
-void abortOperation(RepoOperation operation, const Location& repo) {
-    const Shield shield;
-    WorkingTree::refreshIndex(repo);
-    keepingOwnWork(operation, [&] { runData({gitCommand(operation), "--abort"}, repo); }, repo);
-}
+void skip(RepoOperation operation, const Location& repo) { turnBack(operation, "--skip", repo); }
+
+void abortOperation(RepoOperation operation, const Location& repo) { turnBack(operation, "--abort", repo); }
 
 }  // namespace Git
 }  // namespace qorv
