@@ -1,6 +1,7 @@
 #include "git/Repositories.h"
 
 #include "git/Git.h"
+#include "git/branches/RemovingWorktrees.h"
 #include "git/branches/Worktrees.h"
 #include "support/repository.h"
 
@@ -104,11 +105,51 @@ TEST(Worktrees, AreAddedListedAndRemoved) {
                                              Git::Worktree{place.path("old one")}));
 
     place.write("old one/unsaved", "x");
-    EXPECT_THROW(Git::removeWorktree(place.path("old one"), false, repo.location()), Git::Failure);
+    const auto loss = Git::removeWorktree(place.path("old one"), {}, repo.location());
+    ASSERT_TRUE(loss);
+    EXPECT_EQ(loss->changes.first().path, "unsaved");
+    place.write("old one/late", "x");              // after the question
+    EXPECT_TRUE(Git::removeWorktree(place.path("old one"), *loss, repo.location()));
     EXPECT_TRUE(place.has("old one/unsaved"));
-    Git::removeWorktree(place.path("old one"), true, repo.location());
+    place.remove("old one/late");
+    EXPECT_FALSE(Git::removeWorktree(place.path("old one"), *loss, repo.location()));
     EXPECT_FALSE(place.has("old one"));
     EXPECT_TRUE(Git::parseWorktrees("branch x\n\nworktree /a\nbare\n").first().isBare);
+}
+
+// A worktree has them to itself: what nobody has pushed is nowhere else.
+TEST(Worktrees, GoWithTheRepositoriesOfTheirSubmodules) {
+    const Repository core, app;
+    core.commit("core");
+    app.git({"submodule", "--quiet", "add", core.path(), "libs/core"});
+    app.git({"config", "--file=.gitmodules", "submodule.libs/core.ignore", "all"});
+    app.commit("app");
+    const Folder place;
+    const QString path = place.path("side"), inside = place.path("side/libs/core");
+    const auto add = [&] {
+        app.git({"worktree", "add", "--quiet", "--force", "--detach", path});
+        app.git({"-C", path, "submodule", "--quiet", "update", "--init"});
+    };
+    const auto remove = [&](const Git::WorktreeLoss& agreed = {}) { return Git::removeWorktree(path, agreed, app.location()); };
+
+    add();
+    EXPECT_FALSE(remove());                        // Git itself refuses, although there is nothing to lose
+    EXPECT_FALSE(place.has("side"));
+
+    add();
+    place.write("side/libs/core/notes", "x");
+    EXPECT_EQ(remove().value().changes.first().path, "libs/core");
+    app.git({"-C", inside, "stash", "push", "--quiet", "--include-untracked", "--message=half"});
+    EXPECT_EQ(remove().value().submodules.first().stashes, QStringList("On (no branch): half"));
+    app.git({"-C", inside, "stash", "drop", "--quiet"});
+    app.git({"-C", inside, "commit", "--quiet", "--allow-empty", "--message=work"});
+    place.remove("side");                          // by hand; the commit is still there
+    const auto loss = remove();
+    ASSERT_TRUE(loss);
+    EXPECT_EQ(loss->submodules.first().name, "libs/core");
+    EXPECT_EQ(loss->submodules.first().commits.commits.first().subject, "work");
+    EXPECT_FALSE(remove(*loss));
+    EXPECT_EQ(Git::worktrees(app.location()).size(), 1);
 }
 
 }  // namespace

@@ -28,6 +28,7 @@ int countCommitsOrThrow(const QStringList& range, const Location& repo);
 struct CommitRange {
     QList<Commit> commits;                         // the first ones
     int count = 0;                                 // of all
+    bool operator==(const CommitRange&) const = default;
 };
 CommitRange beginningOrThrow(const QStringList& range, int maxCount, const Location& repo);
 CommitRange onNoBranch(const QString& commit, const Location& repo);     // nor below a tag: without HEAD they would be lost. Throws

@@ -1,6 +1,5 @@
 #include "git/branches/Worktrees.h"
 
-#include "git/Fields.h"
 #include "git/Git.h"
 #include "platform/files/paths.h"
 #include "platform/tasks/quietly.h"
@@ -36,17 +35,6 @@ void addWorktree(const QString& path, const QString& branch, bool newBranch, con
         runData({"worktree", "add", "-b", branch, "--", path}, repo);
     else
         runData({"worktree", "add", "--", path, branch}, repo);
-}
-
-QStringList ignoredFiles(const Location& worktree) {
-    return namesIn(runData({"ls-files", "--others", "--ignored", "--exclude-standard", "--directory", "-z"}, worktree));
-}
-
-void removeWorktree(const QString& path, bool force, const Location& repo) {
-    QStringList arguments = {"worktree", "remove"};
-    if (force) arguments << "--force";
-    const Shield shield;
-    runData(arguments << "--" << path, repo);
 }
 
 }  // namespace qorv::Git

@@ -7,7 +7,6 @@
 #include <QList>
 #include <QSet>
 #include <QString>
-#include <QStringList>
 
 #include <optional>
 
@@ -25,7 +24,5 @@ QList<Worktree> parseWorktrees(const QString& output);                       // 
 QSet<QString> checkedOutBranches(const Location& repo);                      // full names, in all worktrees; empty on failure
 QList<Worktree> worktrees(const Location& repo);
 void addWorktree(const QString& path, const QString& branch, bool newBranch, const Location& repo);
-QStringList ignoredFiles(const Location& worktree);          // "node_modules/", ".env": a removal deletes them without a word
-void removeWorktree(const QString& path, bool force, const Location& repo);  // deletes the folder
 
 }  // namespace qorv::Git

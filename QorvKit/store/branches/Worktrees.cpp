@@ -2,7 +2,7 @@
 
 #include "git/branches/Branches.h"
 #include "git/branches/GitRef.h"
-#include "git/branches/History.h"
+#include "git/branches/RemovingWorktrees.h"
 #include "git/branches/Worktrees.h"
 #include "model/ViewerModel.h"
 #include "platform/files/files.h"
@@ -80,42 +80,40 @@ void create(AppStore& store, Project& project, const QString& branch, const QStr
 
 // ---------------------------------------------------------------------------------------------------- Removing
 
-void removeNow(AppStore& store, std::shared_ptr<Project> worktree, bool force) {
+using Git::WorktreeLoss;
+
+void confirmRemoval(AppStore& store, std::shared_ptr<Project> worktree, const WorktreeLoss& loss);
+
+void removeNow(AppStore& store, std::shared_ptr<Project> worktree, const WorktreeLoss& agreed) {
     Project& main = mainRepository(store, *worktree);
     const QString name = shownPath(worktree->url.name());
     const QString title = fill(say("Removing worktree %1…", "正在删除 worktree %1…"), name);
     Activity::run(store, main, title, Activity::Stop::refused, [=, &store, kept = main.shared_from_this()]() -> Task<> {
         const auto branch = worktree->status.peek().branch;
-        const auto removed = co_await Activity::change(*worktree, [=, path = worktree->url.path(), repo = kept->url] { Git::removeWorktree(path, force, repo); });
+        const auto removed = co_await Activity::change(*worktree, [=, path = worktree->url.path(), repo = kept->url] { return Git::removeWorktree(path, agreed, repo); });
         if (!removed) co_return store.showError(fill(say("Could not remove worktree %1", "无法删除 worktree %1"), name), *removed.problem);
+        if (*removed) co_return confirmRemoval(store, worktree, **removed);
         if (store.projects.peek().contains(worktree)) store.remove(*worktree);
         store.showToast(branch ? fill(say("Removed worktree %1; branch %2 stays", "已删除 worktree %1，分支 %2 仍保留"), name, *branch)
                                : fill(say("Removed worktree %1", "已删除 worktree %1"), name));
     });
 }
 
-// Beside the changes.
-struct Loss {
-    QStringList ignored;
-    Git::CommitRange commits;                      // that are on no branch
-};
-
-Loss lossWith(const Location& worktree) {
-    if (!files::exists(worktree.path())) return {};            // somebody has deleted it already
-    return {Git::ignoredFiles(worktree), Git::currentBranch(worktree) ? Git::CommitRange() : Git::onNoBranch("HEAD", worktree)};
-}
-
 struct Question {
     QString title, message;
 };
 
-Question questionOf(const Loss& loss, bool hasChanges) {
-    if (loss.commits.count > 0) {
-        return {say("Remove worktree %1 and its commits?", "删除 worktree %1 和其中的提交？"),
-                say("The commits below are on no branch. They go with its folder, and so does all that is not committed there.",
-                    "下面的提交不在任何分支上，会和文件夹一起丢掉，里面没有提交的内容也一样。")};
+Question questionOf(const WorktreeLoss& loss) {
+    const QString withCommits = say("Remove worktree %1 and its commits?", "删除 worktree %1 和其中的提交？");
+    if (!loss.submodules.isEmpty()) {
+        return {withCommits, say("The commits below are nowhere else: no server has those of its submodules. They go with its folder, and so does all that is not committed there.",
+                                 "下面的提交在别处都没有：子模块里的提交还没有推送到任何服务器。它们会和文件夹一起丢掉，里面没有提交的内容也一样。")};
     }
-    if (hasChanges) {
+    if (loss.commits.count > 0) {
+        return {withCommits, say("The commits below are on no branch. They go with its folder, and so does all that is not committed there.",
+                                 "下面的提交不在任何分支上，会和文件夹一起丢掉，里面没有提交的内容也一样。")};
+    }
+    if (!loss.changes.isEmpty()) {
         return {say("Remove worktree %1 and its changes?", "删除 worktree %1 和其中的改动？"),
                 say("Its folder is deleted with the changes not committed there. The branch stays.", "会删除它的文件夹，里面没有提交的改动也会一起丢掉。分支仍会保留。")};
     }
@@ -123,26 +121,41 @@ Question questionOf(const Loss& loss, bool hasChanges) {
             say("Its folder is deleted with the files that Git ignores there. The branch stays.", "会删除它的文件夹，里面被 Git 忽略的文件也会一起丢掉。分支仍会保留。")};
 }
 
-void confirmRemoval(AppStore& store, std::shared_ptr<Project> worktree, const Loss& loss) {
-    const auto& changes = worktree->status.peek().changes;
+DialogRequest::FileItems itemsOf(const WorktreeLoss& loss) {
     constexpr int most = 6;
-    auto [items, hidden] = DialogRequest::fileItems(changes, most);
+    auto [files, hidden] = DialogRequest::fileItems(loss.changes, most);
     for (const QString& name : loss.ignored) {
-        items.size() < most ? items.append({.title = shownPath(name), .detail = say("ignored", "被忽略"), .symbol = name.endsWith('/') ? "folder" : "doc"})
+        files.size() < most ? files.append({.title = shownPath(name), .detail = say("ignored", "被忽略"), .symbol = name.endsWith('/') ? "folder" : "doc"})
                             : void(hidden++);
     }
-    items = Outgoing::commitItems(loss.commits.commits) + items;
-    const auto [title, message] = questionOf(loss, !changes.isEmpty());
+    QList<DialogRequest::Item> commits;
+    const auto add = [&](const Git::CommitRange& range) {
+        commits += Outgoing::commitItems(range.commits);
+        hidden += range.count - int(range.commits.size());
+    };
+    add(loss.commits);
+    for (const auto& submodule : loss.submodules) {
+        commits.append({.title = shownPath(submodule.name), .isHeader = true});
+        add(submodule.commits);
+        for (const QString& message : submodule.stashes) commits.append({.title = message, .detail = "stash", .symbol = "tray"});
+    }
+    if (!loss.submodules.isEmpty() && !files.isEmpty()) commits.append({.title = say("Files", "文件"), .isHeader = true});
+    return {commits + files, hidden};
+}
+
+void confirmRemoval(AppStore& store, std::shared_ptr<Project> worktree, const WorktreeLoss& loss) {
+    const auto [items, hidden] = itemsOf(loss);
+    const auto [title, message] = questionOf(loss);
     store.presentDialog({
         .style = DialogRequest::Style::destructive,
         .symbol = "trash",
         .title = fill(title, shownPath(worktree->url.name())),
         .message = message,
         .items = items,
-        .hiddenCount = hidden + loss.commits.count - int(loss.commits.commits.size()),
+        .hiddenCount = hidden,
         .confirmTitle = say("Remove", "删除"),
         .cancelTitle = say("Cancel", "取消"),
-        .onConfirm = weakly(store.shared_from_this(), [=, &store, force = !changes.isEmpty()] { removeNow(store, worktree, force); }),
+        .onConfirm = weakly(store.shared_from_this(), [=, &store] { removeNow(store, worktree, loss); }),
     });
 }
 
@@ -178,11 +191,7 @@ void askNew(AppStore& store, Project& project) {
 
 void remove(AppStore& store, Project& worktree) {
     if (&mainRepository(store, worktree) == &worktree || !store.viewer->saveEdits()) return;
-    spawn(store.weak_from_this(), [&store, kept = worktree.shared_from_this()]() -> Task<> {
-        const auto loss = co_await Activity::attempt([repo = kept->url] { return lossWith(repo); });
-        const bool losesNothing = loss && loss->ignored.isEmpty() && loss->commits.count == 0 && kept->status.peek().changes.isEmpty();
-        losesNothing ? removeNow(store, kept, false) : confirmRemoval(store, kept, loss ? *loss : Loss());
-    });
+    removeNow(store, worktree.shared_from_this(), {});
 }
 
 }  // namespace qorv::Worktrees
