@@ -82,7 +82,15 @@ TEST_F(Syncing, JoinsWhatWasFetchedAsGitWouldPullIt) {
     mine.commit("side", "side", "1\n");
     mine.git({"switch", "--quiet", "main"});
     mine.git({"merge", "--quiet", "--no-edit", "other"});
-    EXPECT_EQ(Git::joinUpstream("main", configured, false, here), (Git::Joined{.commits = 0, .isUndecided = true, .merges = 1}));
+    EXPECT_EQ(Git::joinUpstream("main", configured, false, here), (Git::Joined{.commits = 0, .isUndecided = true}));
+    // A file that only the merge has would be gone.
+    mine.write("glue", "1\n");
+    mine.git({"add", "glue"});
+    mine.git({"commit", "--quiet", "--amend", "--no-edit"});
+    mine.git({"config", "pull.rebase", "true"});
+    const Git::Joined asked = Git::joinUpstream("main", configured, false, here);
+    EXPECT_TRUE(asked.isUndecided);
+    EXPECT_EQ(asked.lost, (Git::MergeWork{{{.path = "glue", .kind = FileChange::Kind::added}}}));
     mine.git({"switch", "--quiet", "other"});
     EXPECT_EQ(refusal([&] { Git::joinUpstream("main", merge, false, here); }), "main is no longer checked out.");
 }

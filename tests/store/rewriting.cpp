@@ -165,6 +165,28 @@ TEST_F(Rewriting, PutsLocalChangesAsideAndTellsWhichClash) {
     EXPECT_EQ(Git::stashes(repository.location()).size(), 1);
 }
 
+TEST_F(Rewriting, AsksBeforeARebaseLosesWhatOnlyMergesHave) {
+    openPushed();
+    onSide([&] { repository.commit("Side", "b", "1\n"); });
+    repository.git({"branch", "onto", "side"});
+    repository.commit("Own", "c", "1\n");
+    repository.git({"merge", "--quiet", "--no-ff", "-m", "Joined", "side"});
+    const Merging::Target onto{"refs/heads/onto", "onto"};
+    run(Merging::rebase, onto);
+    EXPECT_EQ(toast(), "Rebased main onto onto");
+    pressToastButton();
+    repository.write("glue", "by hand\n");
+    repository.git({"add", "glue"});
+    repository.git({"commit", "--quiet", "--amend", "--no-edit"});
+    run(Merging::rebase, onto);
+    EXPECT_EQ(dialog(), "Rebase without the work in merge commits?");
+    EXPECT_EQ(store->dialog.peek()->items.first().title, "glue");
+    EXPECT_TRUE(repository.has("glue"));
+    confirm();
+    pressToastButton();
+    EXPECT_TRUE(repository.has("glue"));
+}
+
 TEST_F(Rewriting, ResetsAndBringsBackWhatWasThrownAway) {
     openPushed();
     for (const char* name : {"b", "c", "d"}) repository.commit(name, name, "1\n");

@@ -129,7 +129,10 @@ Joined joinUpstream(const QString& branch, PullStrategy strategy, bool autostash
     const PullSettings settings = pullSettings(branch, repo);
     QStringList command = {"merge", "--no-edit", settings.neverFastForwards ? "--no-ff" : "--ff-only"};
     if (counts->first > 0) command = joiningCommand(strategy, settings);
-    if (command.isEmpty()) return {.commits = 0, .isUndecided = true, .merges = countCommits({"--merges", *upstream + "..HEAD"}, repo)};
+    // A rebase that only the configuration wants asks before it leaves out anybody's work.
+    const bool mayRebase = command.isEmpty() || (command.first() == "rebase" && strategy != PullStrategy::rebase);
+    const MergeWork lost = mayRebase ? mergeWork(*upstream, repo) : MergeWork();
+    if (command.isEmpty() || !lost.isEmpty()) return {.commits = 0, .isUndecided = true, .lost = lost};
     command.first() == "rebase" ? refuseLossByReplaying(*upstream, *upstream, repo) : refuseLossByMerging(*upstream, repo);
     const Autostash changes(command.first(), autostash, repo);
     command += QStringList("--quiet") + changes.options() + QStringList(shortNameIfClear(*upstream, repo));

@@ -2,6 +2,7 @@
 
 #pragma once
 
+#include "git/branches/MergeWork.h"
 #include "git/remotes/Upstream.h"
 #include "platform/files/location.h"
 
@@ -27,8 +28,8 @@ void followRemoteBranch(const QString& branch, const RemoteBranch& target, const
 
 struct Joined {
     std::optional<int> commits;                    // that came in; none: the branch had no commit before
-    bool isUndecided = false;                      // both sides have new commits, and nobody has said how to join them: nothing is done
-    int merges = 0;                                // if undecided: merge commits of this side, which a rebase would leave out
+    bool isUndecided = false;                      // both sides have new commits, and the user has to say how to join them: nothing is done
+    MergeWork lost = {};                           // if undecided: what a rebase would leave out
     QStringList unmerged = {};                     // local changes that were put back, but clash with what came in
     bool operator==(const Joined&) const = default;
 };

@@ -39,10 +39,15 @@ void runMerge(AppStore& store, Project& project, const Target& target, bool auto
     });
 }
 
-// Of the commits that a rebase would make anew, how many are on a remote.
-int pushedCommits(const QString& onto, const Location& repo) {
+// What is to be known of the commits that a rebase would make anew.
+struct Replayed {
+    int pushed = 0;
+    Git::MergeWork lost;
+};
+
+Replayed replayedOnto(const QString& onto, const Location& repo) {
     const QString range = onto + "..HEAD";
-    return Git::countCommitsOrThrow({range}, repo) - Git::countCommitsOrThrow({range, "--not", "--remotes"}, repo);
+    return {Git::countCommitsOrThrow({range}, repo) - Git::countCommitsOrThrow({range, "--not", "--remotes"}, repo), Git::mergeWork(onto, repo)};
 }
 
 void runRebase(AppStore& store, Project& project, const Target& onto, const QString& branch, bool autostash) {
@@ -64,16 +69,27 @@ void runRebase(AppStore& store, Project& project, const Target& onto, const QStr
     });
 }
 
-void warnAboutPushed(AppStore& store, Project& project, const Target& onto, const QString& branch, int pushed) {
+QString alreadyPushed(int count, const QString& branch) {
     const QString one = say("A commit of %1 that would be replayed is already on the remote. Afterwards it is a new commit, and %1 can only be pushed by force.",
                             "%1 上要重放的提交中，有 1 个已经推送到远程。变基后它会变成新的提交，%1 只能强制推送。");
     const QString many = say("%2 commits of %1 that would be replayed are already on the remote. Afterwards they are new commits, and %1 can only be pushed by force.",
                              "%1 上要重放的提交中，有 %2 个已经推送到远程。变基后它们会变成新的提交，%1 只能强制推送。");
+    return fill(count == 1 ? one : many, branch, count);
+}
+
+void warn(AppStore& store, Project& project, const Target& onto, const QString& branch, const Replayed& replayed) {
+    QStringList paragraphs;
+    if (replayed.pushed > 0) paragraphs << alreadyPushed(replayed.pushed, branch);
+    if (!replayed.lost.isEmpty()) paragraphs << leftOutByRebase(replayed.lost);
+    const auto [items, hidden] = DialogRequest::fileItems(replayed.lost.files, 6);
     store.presentDialog({
         .style = DialogRequest::Style::caution,
         .symbol = "exclamationmark.triangle",
-        .title = say("Rebase pushed commits?", "变基已推送的提交？"),
-        .message = fill(pushed == 1 ? one : many, branch, pushed),
+        .title = replayed.lost.isEmpty() ? say("Rebase pushed commits?", "变基已推送的提交？")
+                                         : say("Rebase without the work in merge commits?", "变基并丢掉合并提交里的内容？"),
+        .message = paragraphs.join("\n\n"),
+        .items = items,
+        .hiddenCount = hidden,
         .confirmTitle = say("Rebase", "变基"),
         .cancelTitle = say("Cancel", "取消"),
         .onConfirm = weakly(store.shared_from_this(), [=, &store, kept = project.shared_from_this()] { runRebase(store, *kept, onto, branch, false); }),
@@ -89,10 +105,18 @@ void rebase(AppStore& store, Project& project, const Target& onto) {
     const auto branch = project.status.peek().branch;
     if (!branch) return store.showToast(say("No branch is checked out (detached HEAD) · nothing to rebase", "当前不在任何分支上（游离 HEAD）· 无法变基"));
     spawn(store.weak_from_this(), [=, &store, branch = *branch, kept = project.shared_from_this()]() -> Task<> {
-        const auto pushed = co_await Activity::attempt([=, repo = kept->url] { return pushedCommits(onto.revision, repo); });
-        if (!pushed) co_return store.showError(say("Rebase failed", "变基失败"), *pushed.problem);
-        *pushed > 0 ? warnAboutPushed(store, *kept, onto, branch, *pushed) : runRebase(store, *kept, onto, branch, false);
+        const auto replayed = co_await Activity::attempt([=, repo = kept->url] { return replayedOnto(onto.revision, repo); });
+        if (!replayed) co_return store.showError(say("Rebase failed", "变基失败"), *replayed.problem);
+        const bool isHarmless = replayed->pushed == 0 && replayed->lost.isEmpty();
+        isHarmless ? runRebase(store, *kept, onto, branch, false) : warn(store, *kept, onto, branch, *replayed);
     });
+}
+
+QString leftOutByRebase(const Git::MergeWork& lost) {
+    if (lost.isEmpty()) return {};
+    return lost.isUnknown ? say("A rebase leaves merge commits out, and with those how conflicts were solved there.", "变基会去掉合并提交，在那里解决冲突的结果也会丢失。")
+                          : say("A rebase leaves merge commits out, and with those what was written there by hand, in the files below.",
+                                "变基会去掉合并提交，在那里手工写下的内容也会丢失，涉及下面这些文件。");
 }
 
 }  // namespace qorv::Merging

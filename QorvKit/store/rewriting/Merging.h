@@ -2,6 +2,8 @@
 
 #pragma once
 
+#include "git/branches/MergeWork.h"
+
 #include <QString>
 
 namespace qorv {
@@ -18,7 +20,10 @@ struct Target {
 };
 
 void merge(AppStore&, Project&, const Target&);
-void rebase(AppStore&, Project&, const Target& onto);        // asks when commits are concerned that were pushed
+void rebase(AppStore&, Project&, const Target& onto);        // asks when pushed commits are concerned, or work in merges
+
+// What a dialog says of it, above a list of the files. Empty: there is none.
+QString leftOutByRebase(const Git::MergeWork&);
 
 }  // namespace Merging
 }  // namespace qorv

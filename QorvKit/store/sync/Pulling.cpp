@@ -6,6 +6,7 @@
 #include "store/AppStore.h"
 #include "store/branches/FilesInTheWay.h"
 #include "store/branches/Checkout.h"
+#include "store/rewriting/Merging.h"
 #include "store/rewriting/Operations.h"
 #include "store/sync/Activity.h"
 
@@ -22,7 +23,7 @@ struct Pull {
 
 QString commitCount(int count) { return counted(count, say("1 commit", "1 个提交"), say("%1 commits", "%1 个提交")); }
 
-void askHowToJoin(AppStore& store, Project& project, const Pull& pulled, int merges) {
+void askHowToJoin(AppStore& store, Project& project, const Pull& pulled, const Git::MergeWork& lost) {
     const auto again = [&](PullStrategy strategy) {
         return weakly(store.shared_from_this(), [&store, strategy, autostash = pulled.autostash, kept = project.shared_from_this()] {
             pull(store, *kept, strategy, autostash);
@@ -30,14 +31,14 @@ void askHowToJoin(AppStore& store, Project& project, const Pull& pulled, int mer
     };
     QString message = fill(say("Merge joins them with a merge commit. Rebase replays your commits on top of %1.",
                                "合并：用一个合并提交把两边连起来。变基：把你的提交重新接在 %1 之后。"), pulled.upstream);
-    if (merges > 0) {
-        message += say(" It leaves out the merge commits among them, and with those how conflicts were solved there.",
-                       "其中的合并提交会被去掉，在那里解决冲突的结果也会丢失。");
-    }
+    if (!lost.isEmpty()) message += "\n\n" + Merging::leftOutByRebase(lost);
+    const auto [items, hidden] = DialogRequest::fileItems(lost.files, 6);
     store.presentDialog({
         .symbol = "arrow.triangle.merge",
         .title = fill(say("%1 and %2 both have new commits", "%1 与 %2 各有新提交"), pulled.branch, pulled.upstream),
         .message = message,
+        .items = items,
+        .hiddenCount = hidden,
         .confirmTitle = say("Merge", "合并"),
         .cancelTitle = say("Cancel", "取消"),
         .alternateTitle = say("Rebase", "变基"),
@@ -74,7 +75,7 @@ Task<> reportProblem(AppStore& store, std::shared_ptr<Project> project, Pull pul
 }
 
 void report(AppStore& store, Project& project, const Pull& pulled, const Git::Joined& joined) {
-    if (joined.isUndecided) return askHowToJoin(store, project, pulled, joined.merges);
+    if (joined.isUndecided) return askHowToJoin(store, project, pulled, joined.lost);
     if (!joined.unmerged.isEmpty()) {
         return Operations::showConflictHelp(store, say("Pulled · your local changes clash with what came in", "已拉取 · 本地改动与拉下来的内容冲突"),
                                             say("Your changes also stay in git's stash until you drop it.", "你的改动也仍保存在 git 的 stash 里，直到你删除它。"));
