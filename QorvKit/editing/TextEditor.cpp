@@ -124,7 +124,7 @@ bool TextEditor::doCommand(Edit command, bool extend) {
 void TextEditor::moveCaret(TextPosition to, bool extending) {
     const auto selected = editorSelection();
     editor->groupOpen = false;
-    select(Selected{extending ? selected->anchor : to, to});
+    select(extending ? grown({selected->anchor, to}) : Selected{to, to});
     goalX.reset();
     revealCaret();
 }
@@ -189,7 +189,8 @@ bool TextEditor::deleteTo(TextPosition target) {
     const auto [anchor, head] = *editorSelection();
     const bool hasRange = anchor != head;
     if ((!hasRange && target == head) || selectsNothingEdited()) return false;
-    edit({head, hasRange ? anchor : target, {}}, hasRange ? Kind::other : Kind::deleting);
+    const auto [from, to] = std::minmax(head, hasRange ? anchor : target);
+    edit({from, to, remaining(from, to)}, hasRange ? Kind::other : Kind::deleting);
     return true;
 }
 
@@ -277,7 +278,12 @@ void TextEditor::perform(StandardEdit command) {
 std::optional<QString> TextEditor::caretLineText() const {
     const auto selected = editorSelection();
     if (!selected || selected->anchor != selected->head) return {};
-    return editor->lines()[selected->head.row] + u'\n';
+    const int row = selected->head.row;
+    return copied({row, 0}, CaretSteps::lineEnd(editor->lines(), {row, 0})) + u'\n';
+}
+
+QString TextEditor::copied(TextPosition from, TextPosition to) const {
+    return EditableText::textBetween(editor->lines(), {from.row, from.column}, {to.row, to.column});
 }
 
 void TextEditor::copySelection() {
@@ -294,7 +300,7 @@ void TextEditor::pasteSelection() {
     const auto text = editor ? pastedSelection() : std::nullopt;
     if (!text || text->isEmpty()) return;
     beginEditing();
-    insertText(*text, {});
+    if (!bringIn(*text)) insertText(*text, {});
 }
 
 void TextEditor::cut() {
@@ -304,16 +310,16 @@ void TextEditor::cut() {
         deleteLines();
         return;
     }
-    copyText(EditableText::textBetween(editor->lines(), {anchor.row, anchor.column}, {head.row, head.column}));
+    copyText(copied(std::min(anchor, head), std::max(anchor, head)));
     lineClipboard.reset();
-    edit({anchor, head, {}}, Kind::other);
+    deleteTo(head);
 }
 
 // A line that was copied without a selection goes in above the caret's, which stays on its text.
 void TextEditor::paste() {
     if (pasteOwn()) return;
     const auto text = pastedText();
-    if (!text || text->isEmpty()) return;
+    if (!text || text->isEmpty() || bringIn(*text)) return;
     const auto [anchor, head] = *editorSelection();
     const QString own = fitting(*text);
     if (text == lineClipboard && anchor == head && own == *text) {

@@ -67,8 +67,12 @@ class TextEditor : public KeyView, public TextClient {
     // What a view does in its own way. A command: none leaves it to the common rule, false is worth a beep.
     virtual std::optional<bool> ownCommand(Edit, bool /*extend*/) { return {}; }
     virtual TextPosition settled(TextPosition wanted, TextPosition /*from*/) const { return wanted; }  // a step of the caret
+    virtual Selected grown(const Selected& wanted) const { return wanted; }            // a selection whose head has moved
     virtual bool insertOwn(const QString&) { return false; }               // typed over the selection
-    virtual bool pasteOwn() { return false; }
+    virtual bool pasteOwn() { return false; }      // what is no plain text
+    virtual bool bringIn(const QString& /*text*/) { return false; }        // from elsewhere, over the selection
+    virtual QString remaining(TextPosition /*from*/, TextPosition /*to*/) const { return {}; }     // of deleted text
+    virtual QString copied(TextPosition from, TextPosition to) const;      // what the clipboard gets of the edited text
     virtual QString fitting(const QString& text) const { return text; }    // before it comes in
     virtual bool selectsNothingEdited() const { return false; }            // only lines that are gone: nothing can be deleted
     virtual void leave() {}                        // Escape, with nothing selected

@@ -99,6 +99,7 @@ int MarkdownBlocks::matchContainers() {
     while (matched < int(open.size())) {
         if (isBlank()) {                               // it belongs to all items up to the next quote
             const int next = quoteDepth < int(openQuotes.size()) ? openQuotes[quoteDepth] : int(open.size());
+            for (int item = matched; item < next && place < content && indentation() >= open[item].indent; item++) indent(item);
             listDepth += next - matched;
             return next;
         }
@@ -107,14 +108,18 @@ int MarkdownBlocks::matchContainers() {
             openQuote();
         } else {
             if (indentation() < open[matched].indent) break;
-            const int from = place;
-            consume(open[matched].indent);
-            if (place > from) addPrefix({.range = {from, place}, .kind = Prefix::Kind::indent});
+            indent(matched);
             listDepth++;
         }
         matched++;
     }
     return matched;
+}
+
+void MarkdownBlocks::indent(int item) {
+    const int from = place;
+    consume(open[item].indent);
+    if (place > from) addPrefix({.range = {from, place}, .kind = Prefix::Kind::indent});
 }
 
 // A paragraph's next line may leave out the marks of its quotes and the indentation of its lists.

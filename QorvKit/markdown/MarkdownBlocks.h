@@ -35,6 +35,7 @@ class MarkdownBlocks {
     int readFrontMatter();
     void readLine();
     int matchContainers();
+    void indent(int item);
     bool continuesLazily();
     bool continuesLeaf();
     void openContainers();

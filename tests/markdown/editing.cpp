@@ -20,6 +20,8 @@ namespace {
 using test::Random;
 using test::upTo;
 
+using Kind = MarkdownDocument::Kind;
+
 constexpr QChar anchorMark = u'‹', headMark = u'‸';        // where a selection begins and where the caret stands
 
 class MarkdownEditing : public testing::Test {
@@ -135,7 +137,32 @@ TEST_F(MarkdownEditing, KeysKnowListsTablesAndMarks) {
         {u"- a\n- b\n\n‸c", u"⇧↑ ⇧↑ ⌘X", u"- a\n‸c"},
         {u"‸a\n- b", u"⇧↓ ⌘X \"x", u"- x‸b"},
         {u"‸a\n- b", u"⇧↓ ⌘X ⌘V", u"a\n‸- b"},
-        {u"- ‸a\n- b\n- c", u"⇧↓ ⌘X", u"- ‸b\n- c"},
+        {u"- ‸a\n- b\n- c", u"⇧↓ ⌘X", u"‸- b\n- c"},
+        {u"x‸x\n- a\n- b", u"⇧↓ ↖ ⌫", u"xx\n‸a\n- b"},
+        {u"# A\n\n‸## B\n\nb\n\n# C", u"⇧↓ ⇧↓ ⇧↓ ⇧↓ ⌘X ↘ ↩ ⌘V", u"# A\n\n# C\n## B\n\nb\n\n‸"},
+        {u"- ‸a\n- bc\n- d", u"⇧↓ ⇧→ ⌫", u"- ‸c\n- d"},
+        {u"- ‸a\n- b\n- c", u"⇧↓ ⇧↓ ⇧← \"x", u"- x‸\n- c"},
+        // Items that come into a list take its place, rows go to a table.
+        {u"- ‸a\n- b\n  - c", u"⇧↓ ⌘X ↓ ↖ ⌘V", u"- b\n  - a\n  - ‸c"},
+        {u"- ‸a\n- b\n- c", u"⇧↓ ⌘X ↓ ↘ ↩ ⌘V", u"- b\n- c\n- a‸"},
+        {u"> - ‸a\n> - b\n\n1. c", u"⇧↓ ⌘C ↓ ↓ ↖ ⌘V", u"> - a\n> - b\n\n- a\n1. ‸c"},
+        {u"- ‸a\n- b\n  - c\n\nx", u"⇧↓ ⌘X ↓ ↘ ⌘V", u"- b\n  - c\n  - a‸\n\nx"},
+        {u"| a |\n|---|\n| ‸b |\n| c |\n| d |", u"⇧↓ ⌘X ↓ ⌘V", u"| a |\n|---|\n| c |\n| b |\n‸| d |"},
+        // Code in items keeps their indentation, and only there.
+        {u"1. a:‸", u"↩ ⌫ \"```sh ↩ \"make ↩ \"``` ↩ ↩ \"b", u"1. a:\n   ```sh\n   make\n   ```\n2. b‸"},
+        {u"- [ ] a‸", u"↩ ⌫ ⌫ \"b", u"- [ ] a\n  b‸"},
+        {u"- a\n- ‸", u"⌫ ⌫", u"- a\n‸"},
+        {u"- ```\n  ‸a\n  b\n  ```\n\nx", u"⇧↓ ⇧↘ ⌘C ⌘↘ ⌘V", u"- ```\n  a\n  b\n  ```\n\nxa\nb‸"},
+        {u"- ```\n  a\n‸\n  b\n  ```", u"\"x ↩ \"y", u"- ```\n  a\n  x\n  y‸\n  b\n  ```"},
+        {u"- ```\n  if a:\n    b‸\n  ```", u"↩ ⌫ \"c", u"- ```\n  if a:\n    b\n  c‸\n  ```"},
+        {u"- $$‸", u"↩ \"x ↩ \"$$ ↩ \"y", u"- $$\n  x\n  $$\n  y‸"},
+        {u"- | a |‸", u"↩ \"|---| ↩ \"|b|", u"- | a |\n  |---|\n  |b‸ |"},
+        {u"a‸\nb", u"↩ \"``` ↩ Space Space \"c ↩ \"```", u"a\n```\n  c\n```‸\nb"},
+        {u"- one\n\n  par‸\n- two", u"↩ ↩ \"x", u"- one\n\n  par\n- x‸\n- two"},
+        // Delete joins the next line without its marks.
+        {u"- [ ] a‸\n- [ ] b", u"⌦", u"- [ ] a‸b"},
+        {u"> a‸\n> ## b", u"⌦", u"> a‸b"},
+        {u"a\n‸\n## b", u"⌦", u"a\n‸## b"},
         // Table cells.
         {u"|a‸|b|\n|-|-|\n|c|d|", u"⇥", u"|a|b‸|\n|-|-|\n|c|d|"},
         {u"|a|b‸|\n|-|-|\n|c|d|", u"⇥", u"|a|b|\n|-|-|\n|c‸|d|"},
@@ -165,6 +192,33 @@ TEST_F(MarkdownEditing, KeysKnowListsTablesAndMarks) {
         press(QString::fromUtf16(keys));
         EXPECT_EQ(marked(), QString::fromUtf16(after));
     }
+}
+
+// Sections, items, rows and code keep their marks wherever they go.
+TEST_F(MarkdownEditing, WhatIsCutOutAndPastedAtOnceIsThereAgain) {
+    const QString document = "# Title\n\nSome text\nthat goes on\n\n## Part\n- a\n- b\n  - c\n\n    more\n- [x] d\n\n1. one\n   ```sh\n   make\n\n     test\n   ```\n2. two\n\n"
+                             "> quote\n> - in it\n\n| a | b |\n|---|---|\n| c | d |\n| e | f |\n\nlast";
+    static const QStringList keys = {"⇧↓", "⇧↓", "⇧↑", "⇧→", "⇧←", "⇧↘", "⇧↖", "⇧⌥→", "⇧⌥←"};
+    int tried = 0;
+    for (unsigned seed = 1; seed <= 1000; ++seed) {
+        Random random(seed);
+        edit(document + headMark);
+        view->placeCaretInLine(upTo(int(session->lines().size()) - 1, random));
+        if (upTo(1, random)) press(upTo(1, random) ? "↘" : "→");
+        for (int count = 1 + upTo(5, random); count > 0; --count) press(keys[upTo(int(keys.size()) - 1, random)]);
+
+        // Parts of a table's row and of a fence are worth nothing elsewhere.
+        const QString selected = marked();
+        const auto [from, to] = std::minmax({session->selection->anchor, session->selection->head});
+        const auto kind = [&](int row) { return view->layout().document().lines[size_t(row)].kind; };
+        const bool isInRow = from.row == to.row && (kind(from.row) == Kind::tableHeader || kind(from.row) == Kind::tableRow);
+        const bool leavesCode = (kind(from.row) == Kind::code || kind(from.row) == Kind::fenceClose) && kind(to.row) != Kind::code && to.column > 0;
+        if (from == to || isInRow || leavesCode) continue;
+        press("⌘X ⌘V");
+        ASSERT_EQ(text(), document) << selected.toStdString();
+        ++tried;
+    }
+    EXPECT_GT(tried, 500);
 }
 
 // A file is opened to be read: until somebody writes there is no caret.

@@ -1,5 +1,6 @@
 #include "markdown/editor/LineCommands.h"
 
+#include "markdown/editor/LineStarts.h"
 #include "platform/text/text.h"
 
 #include <algorithm>
@@ -36,15 +37,8 @@ class Reader {
     const Line& line(int index) const { return document.lines[size_t(index)]; }
     QString words(const Range& range) const { return text.sliced(range.from, std::max(0, range.length())); }
 
-    // Marks of headings and footnotes count as content: they are not repeated.
-    int prefixEnd(int index) const {
-        const Line& own = line(index);
-        if (own.kind != Kind::heading && own.kind != Kind::footnote) return std::min(own.contentStart, own.range.to);
-        int at = document.prefixEnd(index);
-        while (at < own.contentStart && isBlank(text[at])) ++at;
-        return std::min(at, own.range.to);
-    }
-    QString prefixText(int index) const { return words({line(index).range.from, prefixEnd(index)}); }
+    int prefixEnd(int index) const { return firstShown(document, text, index); }
+    bool isEmpty(int index) const { return line(index).contentStart >= line(index).range.to; }
 
     int listLevel(int index) const { return int(std::ranges::count_if(document.prefixes(index), isList)); }
 
@@ -52,7 +46,7 @@ class Reader {
     std::optional<int> itemStart(int before, int level) const {
         for (int index = before - 1; index >= 0; --index) {
             const auto prefixes = document.prefixes(index);
-            if (line(index).kind == Kind::blank && prefixes.empty()) continue;
+            if (line(index).kind == Kind::blank && (prefixes.empty() || prefixes.back().kind != Prefix::Kind::item)) continue;
             const int own = listLevel(index);
             if (own <= level) return {};
             int depth = 0;
@@ -71,12 +65,16 @@ class Reader {
         const QString spacing = words({item.marker.to, item.box >= 0 ? item.box : item.range.to});
         return marker + (spacing.isEmpty() ? u" "_qs : spacing) + (item.box >= 0 ? u"[ ] "_qs : QString());
     }
+    // With which a line goes on with the item above it.
+    QString blanksBelow(int item) const {
+        const Prefix& last = document.prefixes(item).back();
+        const int outer = int(furtherLine(document, text, item, last.range.from).size());
+        return furtherLine(document, text, item).sliced(outer);
+    }
     QString continuation(int index) const {
-        QString result;
-        for (const Prefix& prefix : document.prefixes(index)) {
-            result += prefix.kind == Prefix::Kind::item ? words({prefix.range.from, prefix.marker.from}) + nextMarker(prefix) : words(prefix.range);
-        }
-        return result;
+        const Prefix& last = document.prefixes(index).back();
+        if (last.kind != Prefix::Kind::item) return furtherLine(document, text, index);
+        return furtherLine(document, text, index, last.marker.from) + nextMarker(last);
     }
 };
 
@@ -111,10 +109,13 @@ MarkdownStep endContainer(const Reader& reader, int index) {
 
 MarkdownStep insertion(int at, const QString& text) { return MarkdownStep::replacing({at, at}, text); }
 
+// Behind a line that begins or goes on with a block, which stays in its item.
+QString furtherStart(const Reader& reader, int index) { return u'\n' + furtherLine(reader.document, reader.text, index, reader.prefixEnd(index)); }
+
 MarkdownStep breakAfterFence(const Reader& reader, int index, int caret) {
     const Line& line = reader.line(index);
     const auto& block = reader.document.codeBlocks[size_t(line.index)];
-    const QString start = u'\n' + reader.prefixText(index);
+    const QString start = furtherStart(reader, index);
     const bool isOpen = block.flavor == MarkdownDocument::CodeBlock::Flavor::fenced && !block.isClosed;
     if (caret != line.range.to || !isOpen) return insertion(caret, start);
     const int from = reader.prefixEnd(index);
@@ -123,6 +124,23 @@ MarkdownStep breakAfterFence(const Reader& reader, int index, int caret) {
     MarkdownStep step = insertion(caret, start + start + reader.words({from, to}));
     step.selection = {caret + int(start.size()), caret + int(start.size())};
     return step;
+}
+
+// A text right below would become the new table's first row.
+MarkdownStep breakAfterDelimiter(const Reader& reader, int index, int caret) {
+    const QString start = furtherStart(reader, index);
+    MarkdownStep step = insertion(caret, start);
+    const size_t next = size_t(index) + 1;
+    if (caret != reader.line(index).range.to || next == reader.document.lines.size()) return step;
+    const Line& below = reader.line(index + 1);
+    if (below.kind == Kind::tableRow && !reader.words({below.contentStart, below.range.to}).contains(u'|')) step.pieces.front().text += withoutEndBlanks(start);
+    return step;
+}
+
+// These lines make a formula or a table as soon as the next ones are there.
+bool mayBecomeBlock(QStringView line) {
+    const QStringView words = trimBlanks(line);
+    return words == u"$$" || (words.size() > 1 && words.startsWith(u'|') && words.endsWith(u'|'));
 }
 
 // Those of a selection: one that ends at the start of a line leaves that out.
@@ -173,27 +191,35 @@ std::optional<Range> itemLines(const Reader& reader, const Range& selection) {
 
 }  // namespace
 
-std::optional<MarkdownStep> lineBreak(const MarkdownDocument& document, const QString& text, int caret, bool keepsGoing) {
+MarkdownStep lineBreak(const MarkdownDocument& document, const QString& text, const Range& selection, bool keepsGoing) {
+    if (!selection.isEmpty()) {                    // what is selected goes first
+        const Range gone = typedOver(document, text, selection);
+        const QString rest = QString(text).remove(gone.from, gone.length());
+        MarkdownStep step = lineBreak(MarkdownDocument(rest), rest, {gone.from, gone.from}, keepsGoing);
+        step.pieces.front().range.to += gone.length();
+        return step;
+    }
+    const int caret = selection.from;
     const Reader reader(document, text);
     const int index = document.lineIndex(caret);
     const Line& line = reader.line(index);
-    if (caret < reader.prefixEnd(index)) return {};
-    const QString prefix = reader.prefixText(index);
+    if (caret < reader.prefixEnd(index)) return insertion(caret, u"\n"_qs);
     switch (line.kind) {
         case Kind::fenceOpen: return breakAfterFence(reader, index, caret);
         case Kind::code: {
             int indent = line.contentStart;
             while (indent < caret && isBlank(text[indent])) ++indent;
-            return insertion(caret, u'\n' + prefix + reader.words({line.contentStart, indent}));
+            return insertion(caret, u'\n' + codeStart(document, text, index) + reader.words({line.contentStart, indent}));
         }
+        case Kind::tableDelimiter: return breakAfterDelimiter(reader, index, caret);
         case Kind::fenceClose:
         case Kind::tableHeader:
-        case Kind::tableDelimiter:
         case Kind::tableRow:
-        case Kind::html: return insertion(caret, u'\n' + prefix);
+        case Kind::html: return insertion(caret, furtherStart(reader, index));
         default: break;
     }
-    if (document.prefixes(index).empty()) return {};
+    if (document.prefixes(index).empty()) return insertion(caret, u"\n"_qs);
+    if (caret == line.range.to && mayBecomeBlock(reader.words({line.contentStart, line.range.to}))) return insertion(caret, furtherStart(reader, index));
     if (line.contentStart < line.range.to || keepsGoing) return insertion(caret, u'\n' + reader.continuation(index));
     return endContainer(reader, index);
 }
@@ -206,8 +232,10 @@ std::optional<MarkdownStep> closeFence(const MarkdownDocument& document, const Q
     const auto& block = document.codeBlocks[size_t(line.index)];
     if (!block.isClosed || index + 2 != block.lines.to) return {};
     const Range closing{reader.prefixEnd(index + 1), reader.line(index + 1).range.to};
-    if (reader.words({reader.prefixEnd(index), caret}) + typed != reader.words(closing)) return {};
-    return MarkdownStep::replacing({caret, closing.to}, typed);
+    const int start = reader.prefixEnd(index);     // the indentation of the code above it goes
+    const QString fence = reader.words(closing);
+    if (trimBlanks(reader.words({start, caret})).toString() + typed != fence) return {};
+    return MarkdownStep::replacing({start, closing.to}, fence);
 }
 
 std::optional<MarkdownStep> deleteMarker(const MarkdownDocument& document, const QString& text, int caret) {
@@ -217,9 +245,24 @@ std::optional<MarkdownStep> deleteMarker(const MarkdownDocument& document, const
     const auto prefixes = document.prefixes(index);
     if (prefixes.empty()) return MarkdownStep::replacing({start, caret}, {});
     const Prefix& last = prefixes.back();
-    if (last.kind == Prefix::Kind::indent) return MarkdownStep::replacing({std::max(0, start - 1), caret}, {});
-    const bool hasBox = last.kind == Prefix::Kind::item && last.box >= 0 && caret >= last.box + 3;
-    return MarkdownStep::replacing({hasBox ? last.box : last.range.from, caret}, {});
+    if (last.kind == Prefix::Kind::indent) {
+        const bool isLeaving = reader.line(index).kind == Kind::blank;         // its item, or else the line joins the one above
+        return MarkdownStep::replacing({isLeaving ? last.range.from : std::max(0, start - 1), caret}, {});
+    }
+    if (last.kind == Prefix::Kind::item && last.box >= 0 && caret >= last.box + 3) return MarkdownStep::replacing({last.box, caret}, {});
+    const auto above = last.kind == Prefix::Kind::item ? reader.itemStart(index, reader.listLevel(index) - 1) : std::nullopt;
+    return MarkdownStep::replacing({last.range.from, caret}, above ? reader.blanksBelow(*above) : QString());
+}
+
+std::optional<MarkdownStep> joinNext(const MarkdownDocument& document, const QString& text, int caret) {
+    const Reader reader(document, text);
+    const int index = document.lineIndex(caret);
+    const Range line = reader.line(index).range;
+    if (caret != line.to || size_t(index) + 1 == document.lines.size()) return {};
+    const int next = reader.line(index + 1).range.from;
+    if (!reader.isEmpty(index)) return MarkdownStep::replacing({caret, firstLetter(document, text, index + 1)}, {});
+    const int at = line.from + firstShown(document, text, index + 1) - next;
+    return MarkdownStep{{{{line.from, next}, {}}}, {at, at}};
 }
 
 std::optional<MarkdownStep> indent(const MarkdownDocument& document, const QString& text, const Range& selection) {

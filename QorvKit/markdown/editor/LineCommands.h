@@ -11,10 +11,13 @@
 namespace qorv::LineCommands {
 
 // Return goes on with the list or quote, and ends it on an empty line. `keepsGoing`: Shift+Return adds another empty one.
-std::optional<MarkdownStep> lineBreak(const MarkdownDocument& document, const QString& text, int caret, bool keepsGoing);
+MarkdownStep lineBreak(const MarkdownDocument& document, const QString& text, const Range& selection, bool keepsGoing);
 // A fence typed right above the one that Return has written takes its place.
 std::optional<MarkdownStep> closeFence(const MarkdownDocument& document, const QString& text, int caret, const QString& typed);
+// Backspace behind the marks of a line. An item without them goes on with the one above it.
 std::optional<MarkdownStep> deleteMarker(const MarkdownDocument& document, const QString& text, int caret);
+// Delete at the end of a line: the next one comes without its marks. A line without words goes by itself.
+std::optional<MarkdownStep> joinNext(const MarkdownDocument& document, const QString& text, int caret);
 
 // Items take along what belongs to them. An answer without any piece: there is nothing to indent below.
 std::optional<MarkdownStep> indent(const MarkdownDocument& document, const QString& text, const Range& selection);

@@ -4,6 +4,7 @@
 #include "markdown/MarkdownTables.h"
 #include "markdown/editor/Emphasis.h"
 #include "markdown/editor/LineCommands.h"
+#include "markdown/editor/LineStarts.h"
 #include "markdown/editor/MarkdownView.h"
 #include "markdown/editor/TableCells.h"
 
@@ -69,8 +70,9 @@ void MarkdownTextView::keepOffTable(QStringView coming) {
         case Beside::none: break;
     }
     const auto [anchor, head] = *editorSelection();
-    if (anchor != head || head.row == 0 || !lines()[head.row].isEmpty() || !tableOfLine(page.document(), head.row - 1)) return;
-    if (!coming.isEmpty() && !coming.startsWith(u'|')) edit({head, head, u"\n"_qs}, Kind::typing);
+    const QString& line = lines()[head.row];       // with blanks in a list
+    if (anchor != head || head.row == 0 || !trimBlanks(line).isEmpty() || !tableOfLine(page.document(), head.row - 1)) return;
+    if (!coming.isEmpty() && !coming.startsWith(u'|') && !coming.startsWith(u'\n')) edit({head, head, u'\n' + line}, Kind::typing);
 }
 
 // A pipe behind a cell's text ends the cell, as in the source; so tables can be written as they always were. One in an empty
@@ -119,13 +121,21 @@ void MarkdownTextView::beginInSight() {
     placeCaret(at.row, at.column);
 }
 
-// Where lines were deleted the caret stands in front of the next one's marks; a letter there would make text of them.
+// Where lines were deleted the caret stands in front of the next one's marks; a letter there would make text of them. An empty
+// line of code may lack the indentation that keeps it in its list.
 void MarkdownTextView::prepareTyping() {
     beginInSight();
     const auto selected = editorSelection();
-    if (!selected || selected->anchor != selected->head || editor->marked) return;
-    const TextPosition text{selected->head.row, firstVisibleColumn(selected->head.row)};
+    if (!selected || editor->marked) return;
+    const auto& document = page.document();
+    const Range selection = offsets(*selected), words = typedOver(document, page.text(), selection);
+    if (words != selection) select(Selected{positionOf(words.from), positionOf(words.to)});
+    if (!words.isEmpty()) return;
+    const int row = selected->head.row;
+    const TextPosition text{row, firstVisibleColumn(row)};
     if (selected->head < text) select(Selected{text, text});
+    if (document.lines[size_t(row)].kind != LineKind::code || !lines()[row].isEmpty()) return;
+    if (const QString start = codeStart(document, page.text(), row); !start.isEmpty()) edit({{row, 0}, {row, 0}, start}, Kind::typing);
 }
 
 void MarkdownTextView::insertText(QString text, std::optional<TextRange> replaced) {
@@ -180,13 +190,40 @@ std::optional<TextPosition> MarkdownTextView::rowsAway(TextPosition from, int ro
     }
     if (rows == 0) at = page.at({x, page.caret(at, isBehindRow).center().y()}).at;
     const TextPosition reached{at.line, at.column};
-    return isExtending ? withWholeLines(reached, x, editorSelection()->anchor) : reached;
+    return reached;
 }
 
-// A selection that began with a line also ends between lines: the marks in front of an item's text stay with that text.
-TextPosition MarkdownTextView::withWholeLines(TextPosition end, double x, TextPosition anchor) const {
-    const bool isBeforeText = anchor.column == 0 && anchor.row != end.row && x < page.caret(place(end), false).left() - 1;
-    return isBeforeText && end.column <= firstVisibleColumn(end.row) ? TextPosition{end.row, 0} : end;
+// The marks of a heading do not show in a selection of several lines; one that comes back into the heading leaves them out.
+TextEditor::Selected MarkdownTextView::grown(const Selected& wanted) const {
+    const auto before = selected();
+    int anchor = page.offset(place(wanted.anchor));
+    const int head = page.offset(place(wanted.head));
+    const bool comesBack = before && gesture == Gesture::none && before->anchor.row != before->head.row && wanted.anchor.row == wanted.head.row;
+    if (comesBack && isAtStart(page.document(), page.text(), anchor)) anchor = firstLetter(page.document(), page.text(), wanted.anchor.row);
+    const SelectionEnds ends = wholeLines(page.document(), page.text(), {anchor, head});
+    return {positionOf(ends.anchor), positionOf(ends.head)};
+}
+
+// The rest of a line of code keeps the indentation by which it belongs to its list, though the line before may have had none.
+QString MarkdownTextView::remaining(TextPosition from, TextPosition to) const {
+    const bool isCode = page.document().lines[size_t(from.row)].kind == LineKind::code;
+    const bool isBare = lines()[from.row].isEmpty() && to.column >= firstVisibleColumn(to.row) && to.column > 0;
+    const bool hasRest = to.column < lines()[to.row].size();
+    return isCode && isBare && hasRest ? codeStart(page.document(), page.text(), from.row) : QString();
+}
+
+// A selection of whole lines ends in front of the marks of the next one. From there steps go on as from its first letter, or back
+// to the line above.
+std::optional<TextPosition> MarkdownTextView::stepOverMarks(Edit command) const {
+    const auto [anchor, head] = *editorSelection();
+    const auto& document = page.document();
+    const bool isAhead = command == Edit::MoveRight || command == Edit::MoveWordRight, isInTable = tableOfLine(document, head.row).has_value();
+    if (anchor.row == head.row || (!isInTable && !isAtStart(document, page.text(), page.offset(place(head))))) return {};
+    const TextPosition lineStart{head.row, 0}, lineEnd = CaretSteps::lineEnd(lines(), head);
+    if (isInTable && isAhead) return anchor < head && head < lineEnd ? lineEnd : CaretSteps::after(lines(), lineEnd);
+    if (!isAhead) return isInTable && lineStart < head ? lineStart : CaretSteps::before(lines(), lineStart);
+    const TextPosition letter = positionOf(firstLetter(document, page.text(), head.row));
+    return command == Edit::MoveRight ? CaretSteps::after(lines(), letter) : CaretSteps::wordAfter(lines(), letter);
 }
 
 // The caret keeps its height, and two lines stay in sight.
@@ -196,8 +233,7 @@ void MarkdownTextView::movePage(int direction, bool extending) {
     const double x = goalX ? *goalX : caret.left(), y = caret.center().y() + step;
     pane.scrollBy({0, step});
     const auto hit = page.at({x, std::clamp(y, 0.0, page.stack().height() - 1)});
-    const TextPosition reached = y < 0 ? TextPosition{0, 0} : settled({hit.at.line, hit.at.column}, editorSelection()->head);
-    moveCaret(extending ? withWholeLines(reached, x, editorSelection()->anchor) : reached, extending);
+    moveCaret(y < 0 ? TextPosition{0, 0} : settled({hit.at.line, hit.at.column}, editorSelection()->head), extending);
     goalX = x;
 }
 
@@ -294,6 +330,7 @@ std::optional<bool> MarkdownTextView::ownCommand(Edit command, bool extend) {
     if (const bool isDown = command == Edit::MoveDown; (isDown || command == Edit::MoveUp) && !extend && isCaret && leaveTableRow(isDown ? 1 : -1)) return true;
     if (openCell()) return cellCommand(command, extend);
 
+    const auto& document = page.document();
     const int caret = page.offset(place(head));
     const Range selection = offsets({anchor, head});
     const auto run = [&](const std::optional<MarkdownStep>& step) -> std::optional<bool> {
@@ -303,14 +340,29 @@ std::optional<bool> MarkdownTextView::ownCommand(Edit command, bool extend) {
     };
     switch (command) {
         case Edit::InsertNewline:
-        case Edit::InsertLineBreak: {
-            const auto step = isCaret ? LineCommands::lineBreak(page.document(), page.text(), caret, command == Edit::InsertLineBreak) : std::nullopt;
-            return run(step ? step : MarkdownStep::replacing(selection, u"\n"_qs));
-        }
-        case Edit::InsertTab: return run(LineCommands::indent(page.document(), page.text(), selection));
-        case Edit::InsertBacktab: return run(LineCommands::outdent(page.document(), page.text(), selection)).value_or(false);
+        case Edit::InsertLineBreak: return apply(LineCommands::lineBreak(document, page.text(), selection, command == Edit::InsertLineBreak)), true;
+        case Edit::InsertTab: return run(LineCommands::indent(document, page.text(), selection));
+        case Edit::InsertBacktab: return run(LineCommands::outdent(document, page.text(), selection)).value_or(false);
         case Edit::MoveToEnd: return moveCaret(CaretSteps::endOfText(lines()), extend), true;
-        case Edit::DeleteBackward: return isCaret ? run(LineCommands::deleteMarker(page.document(), page.text(), caret)) : std::nullopt;
+        case Edit::DeleteBackward: {
+            if (!isCaret) return {};
+            if (const auto done = run(LineCommands::deleteMarker(document, page.text(), caret))) return done;
+            if (document.lines[size_t(head.row)].kind != LineKind::code) return {};
+            const int edge = std::min(firstVisibleColumn(head.row), head.column);                  // of the code, in a list
+            const auto stop = CaretSteps::indentBefore({lines()[head.row].sliced(edge)}, {0, head.column - edge}, editor->indentUnit());
+            return head.column > edge ? std::optional(deleteTo({head.row, edge + stop.column})) : std::nullopt;
+        }
+        case Edit::DeleteForward:
+        case Edit::DeleteWordForward:
+        case Edit::DeleteToLineEnd: return isCaret ? run(LineCommands::joinNext(document, page.text(), caret)) : std::nullopt;
+        case Edit::MoveLeft:
+        case Edit::MoveRight:
+        case Edit::MoveWordLeft:
+        case Edit::MoveWordRight: {
+            const auto target = extend ? stepOverMarks(command) : std::nullopt;
+            if (target) moveCaret(settled(*target, head), true);
+            return target ? std::optional(true) : std::nullopt;
+        }
         default: return {};
     }
 }

@@ -4,6 +4,7 @@
 #include "markdown/PastedPictures.h"
 #include "markdown/editor/Emphasis.h"
 #include "markdown/editor/MarkdownView.h"
+#include "markdown/editor/PastedLines.h"
 #include "platform/input/clipboard.h"
 #include "platform/input/drag.h"
 #include "platform/tasks/tasks.h"
@@ -127,9 +128,10 @@ void MarkdownTextView::press(QPointF point, int clicks, Mods mods) {
         const auto [from, to] = clicks == 2 ? wordRange(text, below.column) : std::pair(firstVisibleColumn(below.line), int(text.size()));
         selectRead({{below.line, from}, {below.line, to}});
     } else {
-        selectRead({mods & Mod::Shift && before ? before->anchor : at, at});
+        selectRead(mods & Mod::Shift && before ? grown({before->anchor, at}) : Selected{at, at});
         atRowEnd = hit.atRowEnd;
     }
+    pressedAt = selected()->anchor;
 }
 
 void MarkdownTextView::drag(QPointF point) {
@@ -144,8 +146,7 @@ void MarkdownTextView::drag(QPointF point) {
     if (beyond != 0) pane.scrollBy({0, std::clamp(beyond, -fastestDrag, fastestDrag)});
     dragAgain = beyond != 0 ? after(50ms, [this, point] { drag(point); }) : Timer();       // while the pointer rests out there
     const auto hit = page.at(inColumn(point));
-    const TextPosition anchor = selected()->anchor;
-    selectRead({anchor, withWholeLines(settled({hit.at.line, hit.at.column}, anchor), inColumn(point).x(), anchor)});
+    selectRead(grown({pressedAt, settled({hit.at.line, hit.at.column}, pressedAt)}));
 }
 
 void MarkdownTextView::settleClick() {
@@ -191,16 +192,34 @@ bool MarkdownTextView::canPerform(StandardEdit command) const {
 }
 
 bool MarkdownTextView::pasteOwn() {
-    keepOffTable(pastedText().value_or(QString()));
     const QStringList files = pastedFiles();
     if (!page.boxes.images.source.folder.isEmpty()) {
         if (arePictures(files)) return insertPictures(files, {}, {}), true;
         if (const auto png = files.isEmpty() && !hasText() ? pastedImage() : std::nullopt) return insertPictures({}, png, {}), true;
     }
-    const auto text = pastedText();
-    const auto step = text ? Emphasis::link(page.document(), page.text(), offsets(*editorSelection()), *text) : std::nullopt;
-    if (step) apply(*step);
-    return step.has_value();
+    return false;
+}
+
+// A line that was copied without a selection goes in above the caret's, which stays on its text.
+bool MarkdownTextView::bringIn(const QString& text) {
+    keepOffTable(text);
+    const auto& document = page.document();
+    const QString& all = page.text();
+    const Range selection = offsets(*editorSelection());
+    if (const auto link = Emphasis::link(document, all, selection, text)) return apply(*link), true;
+    const int caret = selection.from, lineStart = document.lines[size_t(document.lineIndex(caret))].range.from;
+    if (text == lineClipboard && selection.isEmpty()) {
+        MarkdownStep step = pastedLines(document, all, {lineStart, lineStart}, text);
+        const int moved = placeAfter(step.pieces, caret);
+        step.selection = {moved, moved};
+        return apply(step), true;
+    }
+    if (openCell() && (caret > lineStart || !text.contains(u'\n'))) {
+        const auto rows = pastedRows(document, all, *openCell(), text);
+        if (rows) apply(*rows);
+        return rows.has_value();
+    }
+    return apply(pastedLines(document, all, selection, text)), true;
 }
 
 // Copying them may take a while; they come in where the selection is by then, or the place of the drop.

@@ -1,6 +1,7 @@
 #include "markdown/editor/MarkdownStyler.h"
 
 #include "markdown/FenceLanguage.h"
+#include "markdown/editor/LineStarts.h"
 
 #include <algorithm>
 
@@ -168,13 +169,7 @@ std::optional<Range> MarkdownStyler::construct(int index) const {
     return {};
 }
 
-int MarkdownStyler::firstVisible(int index) const {
-    const auto& line = document.lines[size_t(index)];
-    if (line.kind != Kind::heading && line.kind != Kind::footnote) return std::min(line.contentStart, line.range.to);
-    int at = document.prefixEnd(index);
-    while (at < line.contentStart && (text[at] == u' ' || text[at] == u'\t')) ++at;
-    return std::min(at, line.range.to);
-}
+int MarkdownStyler::firstVisible(int line) const { return firstShown(document, text, line); }
 
 bool MarkdownStyler::showsFigure(int index, const MarkdownReveal& reveal) const {
     const auto& line = document.lines[size_t(index)];

@@ -3,6 +3,7 @@
 #include "editing/CaretSteps.h"
 #include "editing/TextAccess.h"
 #include "markdown/editor/MarkdownView.h"
+#include "markdown/editor/PastedLines.h"
 #include "markdown/editor/TableCells.h"
 #include "platform/drawing/shapes.h"
 #include "platform/windows/focus.h"
@@ -360,7 +361,11 @@ bool MarkdownTextView::hasSelectedText() const {
 std::optional<QString> MarkdownTextView::selectedText() const {
     if (!hasSelectedText()) return {};
     const auto [from, to] = std::minmax({selected()->anchor, selected()->head});
-    return EditableText::textBetween(lines(), place(from), place(to));
+    return copied(from, to);
+}
+
+QString MarkdownTextView::copied(TextPosition from, TextPosition to) const {
+    return copiedLines(page.document(), page.text(), {page.offset(place(from)), page.offset(place(to))});
 }
 
 void MarkdownTextView::selectRead(const Selected& selection) {

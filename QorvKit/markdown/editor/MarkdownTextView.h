@@ -105,6 +105,10 @@ class MarkdownTextView : public QWidget, public TextEditor {
     void insertText(QString, std::optional<TextRange> replaced) override;
     void setComposition(QString, int caret, std::optional<TextRange> replaced) override;
     bool pasteOwn() override;
+    bool bringIn(const QString& text) override;
+    QString copied(TextPosition from, TextPosition to) const override;
+    QString remaining(TextPosition from, TextPosition to) const override;
+    Selected grown(const Selected& wanted) const override;
     QString fitting(const QString& text) const override;
     void leave() override;
 
@@ -145,7 +149,7 @@ class MarkdownTextView : public QWidget, public TextEditor {
     void keepOffTable(QStringView coming);
     bool endCell();
     bool isExtending = false;                      // the command that runs
-    TextPosition withWholeLines(TextPosition end, double x, TextPosition anchor) const;
+    std::optional<TextPosition> stepOverMarks(Edit command) const;
     std::optional<Range> figureInterior(int line) const;
     TextPosition pointed(const LinePosition& at) const;                    // where the caret goes that did not come by steps
     std::optional<bool> moveInRow(bool toEnd, bool extend);
@@ -186,6 +190,7 @@ class MarkdownTextView : public QWidget, public TextEditor {
     std::optional<HeldPress> held;
     double heldAt = 0;
     LinePosition pressedCharacter;                 // by the first of several clicks
+    TextPosition pressedAt;                        // where the selection began that is being dragged
     Timer dragAgain;
     std::optional<Qt::Orientation> hotBar;         // below the pointer, or being dragged
     EventMonitor modifiers;                        // Command turns links into buttons at once
