@@ -34,15 +34,15 @@ FixedItems programItems(AppStore& store, const ProgramActions& program) {
 
 bool isInTerminal(const AppStore& store) { return store.terminals->focusedID.peek().has_value(); }
 
-// What was typed comes first: in a text field or the code editor, whoever has the keyboard. Only then the last change to files.
+// What was typed comes first: in a text field or the code editor, whoever has the keyboard. Only then what was done last.
 FixedItem undoItem(AppStore& store) {
     const Chord keys{"z", Mod::Command};
-    const auto ofFiles = buildCommand("git.undo", store);
-    bool typed = canPerform(focusedView(store.window), StandardEdit::Undo);
-    if (typed || isInTerminal(store) || store.undoStack.isEmpty() || !ofFiles || !ofFiles->action) {
+    const bool typed = canPerform(focusedView(store.window), StandardEdit::Undo);
+    const UndoItem* done = store.nextUndo();
+    if (typed || isInTerminal(store) || !done) {
         return {say("Undo", "撤销"), keys, [&store] { perform(focusedView(store.window), StandardEdit::Undo); }, [typed] { return typed; }};
     }
-    return {ofFiles->title, keys, ofFiles->action, [&store] { return store.canUndo(); }};
+    return {fill(say("Undo: %1", "撤销：%1"), done->summary), keys, [&store] { store.undo(); }};
 }
 
 FixedItem editItem(AppStore& store, const QString& title, const Chord& keys, StandardEdit edit) {

@@ -126,7 +126,7 @@ class AppStore : public std::enable_shared_from_this<AppStore> {
     // ---- Work under way ----
 
     Observed<std::optional<MessageGeneration>> messageGeneration;
-    QList<UndoItem> undoStack;                     // the newest last, at most 20
+    QList<UndoItem> undoStack;                     // all that can be taken back, the newest last
 
     // ---- Set by the program; all may be missing ----
 
@@ -266,11 +266,12 @@ class AppStore : public std::enable_shared_from_this<AppStore> {
 
     QList<IgnoreTarget> ignoreTargets(const ChangeRow&, const Project&) const;         // the untracked among them, whole folders first
 
-    // ---- Undo.cpp: changes of files and of the index, and the way back ----
+    // ---- Undo.cpp: changes of files and of the index, and the ways back from all that can be undone ----
 
     void change(UndoableChange);                   // as soon as no other one is under way
     void pushUndo(UndoItem);                       // the oldest of more than 20 is forgotten
-    bool canUndo() const;                          // now
+    void tellUndoable(UndoItem);                   // pushes it, and says so with a button; see also `store/sync/WayBack.h`
+    const UndoItem* nextUndo() const;              // what the key takes back now; none: nothing
     void undo();
     QString undoKeys();                            // for texts that say how something can be taken back
     void dropStagingUndo(const Project&);          // once the index has been committed
@@ -467,7 +468,7 @@ class AppStore : public std::enable_shared_from_this<AppStore> {
     };
     std::optional<QString> currentTabKey() const;
     void removeRepositories(const TopTab&);
-    void restoreRemovedProjects(QList<RemovedProject>, const Location& selecting);
+    bool restoreRemovedProjects(QList<RemovedProject>, const Location& selecting);
 
     // Viewing.cpp
     void readSelected(Project&);
@@ -502,6 +503,7 @@ class AppStore : public std::enable_shared_from_this<AppStore> {
     void applyAlone(RepositoryWork::Hold, UndoableChange);
     Task<bool> apply(UndoableChange);
     void showUndoToast();                          // what was done last, and a button that takes it back
+    ToastAction undoButton(const QUuid& item);
     void undo(const QUuid& item);
     Task<> takeBack(UndoItem);
     Task<> restoreAnyway(UndoItem rest);

@@ -291,7 +291,7 @@ constexpr Row table[] = {
         [](AppStore& store) { store.rollBackHighlightedChange(); }),
     command("git.delete", Group::git, {"Delete New Files…", "删除新增的文件…"}, "trash", "⌫",
         [](AppStore& store) { store.deleteSelectedNewFiles(); }).heardElsewhere(),
-    command("git.undo", Group::git, {"Undo Rollback / Delete", "撤销回滚 / 删除"}, "arrow.uturn.forward", "⌘Z",
+    command("git.undo", Group::git, {"Undo Last Action", "撤销上一步操作"}, "arrow.uturn.forward", "⌘Z",
         [](AppStore& store) { store.undo(); }).separated().heardElsewhere(),
     command("term.new", Group::terminal, {"New Terminal Tab", "新建终端标签"}, "plus.rectangle", "⌘T",
         [](AppStore& store) { store.terminals->newTab(); }),

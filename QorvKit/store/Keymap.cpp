@@ -107,7 +107,12 @@ void AppStore::resetAllShortcuts() {
     const Keymap before = settings.shortcuts.peek();
     if (before.isEmpty()) return;
     settings.shortcuts.set({});
-    showToast(say("Default shortcuts are back", "已恢复默认快捷键"), ToastAction{say("Undo", "撤销"), [&settings = settings, before] { settings.shortcuts.set(before); }});
+    tellUndoable({.parts = {}, .summary = say("Default shortcuts are back", "已恢复默认快捷键"), .takeBack = [this, before] {
+        Keymap all = before;                       // with what was chosen since
+        for (const auto& [command, keys] : settings.shortcuts.peek().asKeyValueRange()) all[command] = keys;
+        settings.shortcuts.set(all);
+        return true;
+    }});
 }
 
 // ---------------------------------------------------------------------------------------------------- The keymap file

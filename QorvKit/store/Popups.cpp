@@ -18,7 +18,9 @@ void AppStore::showToast(const QString& message, std::optional<ToastAction> acti
     toastAction.set(std::move(action));
     view::animate(regionMotion, [&] { toast.set(message); });
     toastTimer = after(delay, [this] { hideToast(0.25); });
-    view::announce(window, toastAction.peek() ? message + ' ' + toastAction.peek()->title : message);
+    const auto& button = toastAction.peek();
+    const QString keys = button && button->undoes ? undoKeys() : QString();
+    view::announce(window, QStringList({message, button ? button->title : QString(), keys}).join(' ').trimmed());
 }
 
 void AppStore::dismissToast() {

@@ -56,8 +56,9 @@ void AppStore::confirmRemove(Project& project) {
     endingPrograms({&project}, weakly(shared_from_this(), [this, kept = project.shared_from_this()] {
         const RemovedProject removed{kept->url, indexOf(kept->id)};
         remove(*kept);
-        showToast(fill(say("Removed %1 from Qorvel", "已从 Qorvel 中移除 %1"), kept->name.peek()),
-                  ToastAction{say("Undo", "撤销"), weakly(shared_from_this(), [this, removed] { restoreRemovedProjects({removed}, removed.location); })});
+        tellUndoable({.parts = {},
+                      .summary = fill(say("Removed %1 from Qorvel", "已从 Qorvel 中移除 %1"), kept->name.peek()),
+                      .takeBack = [this, removed] { return restoreRemovedProjects({removed}, removed.location); }});
     }));
 }
 

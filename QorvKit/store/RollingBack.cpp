@@ -208,7 +208,7 @@ void AppStore::rollBackHunkInText(int hunk, Project& project) {
     viewer->focus();
     showToast(item.summary, ToastAction{say("Undo", "撤销"), weakly(shared_from_this(), [this, id = item.id, text = std::weak_ptr(viewer->editor)] {
         viewer->editor && viewer->editor == text.lock() ? viewer->undoLastEdit() : undo(id);
-    })});
+    }), item.id});
 }
 
 }  // namespace qorv

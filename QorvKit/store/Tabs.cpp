@@ -133,12 +133,10 @@ void AppStore::removeRepositories(const TopTab& tab) {
     const QString text = others == 0 ? say("Removed %1 from Qorvel", "已从 Qorvel 中移除 %1")
                          : others == 1 ? say("Removed %1 and the %2 repository in it from Qorvel", "已从 Qorvel 中移除 %1 和里面的 %2 个仓库")
                                        : say("Removed %1 and the %2 repositories in it from Qorvel", "已从 Qorvel 中移除 %1 和里面的 %2 个仓库");
-    showToast(fill(text, name, others), ToastAction{say("Undo", "撤销"), weakly(shared_from_this(), [this, removed, shown] {
-        restoreRemovedProjects(removed, shown);
-    })});
+    tellUndoable({.parts = {}, .summary = fill(text, name, others), .takeBack = [this, removed, shown] { return restoreRemovedProjects(removed, shown); }});
 }
 
-void AppStore::restoreRemovedProjects(QList<RemovedProject> removed, const Location& selecting) {
+bool AppStore::restoreRemovedProjects(QList<RemovedProject> removed, const Location& selecting) {
     std::ranges::sort(removed, {}, &RemovedProject::index);
     for (const auto& [location, index] : removed) {
         if (listedProject(location)) continue;     // the user was faster
@@ -147,6 +145,7 @@ void AppStore::restoreRemovedProjects(QList<RemovedProject> removed, const Locat
     }
     if (const auto shown = listedProject(selecting)) select(*shown);
     saveProjects();
+    return true;
 }
 
 }  // namespace qorv

@@ -1,5 +1,5 @@
-// Changes of files and of the index, and the way back: each leaves an item on the window's stack, which owns the copies of what
-// was there before. They are deleted only when nothing needs them any more.
+// Changes of files and of the index, and the one list of ways back: whatever can be undone leaves an item there. One of files owns
+// the copies of what was there before, which are deleted only when nothing needs them any more.
 
 #include "git/files/Undoing.h"
 #include "model/ViewerModel.h"
@@ -90,6 +90,13 @@ static std::optional<QString> longWork(const QList<Location>& repositories) {
     return {};
 }
 
+// The way back from what Git did is an activity, and there is one at a time.
+static std::optional<QString> inTheWay(const UndoItem& item) {
+    if (!item.repository) return longWork(repositoriesOf(item));
+    const auto& running = RepositoryWork::of(*item.repository)->activity.peek();
+    return running ? std::optional(running->pleaseWait()) : longWork({*item.repository});
+}
+
 // Ticks and undos are not queued: a second click shows what it does.
 std::optional<RepositoryWork::Hold> AppStore::tryToEdit(const QList<Location>& repositories) {
     auto alone = RepositoryWork::tryEnter(repositories);
@@ -147,8 +154,13 @@ Task<bool> AppStore::apply(UndoableChange what) {
 
 void AppStore::pushUndo(UndoItem item) {
     constexpr int most = 20;
+    const auto isAlike = [hasFiles = !item.parts.isEmpty()](const UndoItem& other) { return other.parts.isEmpty() != hasFiles; };
     undoStack.append(std::move(item));
-    while (undoStack.size() > most) discard(undoStack.takeFirst());
+    // A deleted branch must not push out the only copy of a file.
+    if (std::ranges::count_if(undoStack, isAlike) <= most) return;
+    const auto oldest = std::ranges::find_if(undoStack, isAlike);
+    discard(*oldest);
+    undoStack.erase(oldest);
 }
 
 // The index that they would put back has been committed.
@@ -169,32 +181,52 @@ QString AppStore::undoKeys() {
     return label.isEmpty() ? say("Undo", "“撤销”") : shownKeys(label);
 }
 
+// When it is pressed, the tick of a file may lie on top of the item.
+ToastAction AppStore::undoButton(const QUuid& id) {
+    return {say("Undo", "撤销"), weakly(shared_from_this(), [this, id] { undo(id); }), id};
+}
+
 void AppStore::showUndoToast() {
-    if (undoStack.isEmpty()) return;
-    // When the button is pressed, the tick of a file may lie on top of it.
-    showToast(undoStack.last().summary, ToastAction{say("Undo", "撤销"), weakly(shared_from_this(), [this, id = undoStack.last().id] {
-        undo(id);
-    })});
+    if (!undoStack.isEmpty()) showToast(undoStack.last().summary, undoButton(undoStack.last().id));
 }
 
-bool AppStore::canUndo() const {
-    return !undoStack.isEmpty() && std::ranges::none_of(repositoriesOf(undoStack.last()), [](const Location& repository) {
-        return RepositoryWork::of(repository)->isChanging();
-    });
+void AppStore::tellUndoable(UndoItem item) {
+    pushUndo(std::move(item));
+    showUndoToast();
 }
 
-void AppStore::undo() { undo(undoStack.isEmpty() ? QUuid() : undoStack.last().id); }
+const UndoItem* AppStore::nextUndo() const {
+    const auto& offered = toastAction.peek();
+    if (offered && offered->undoesCommit) return nullptr;
+    const auto isOffered = [&](const UndoItem& item) { return offered && offered->undoes == item.id; };
+    for (const auto& item : undoStack | std::views::reverse) {
+        if (item.endsWithMessage && !isOffered(item)) continue;
+        // Below a question nothing changes that the user is not just told of.
+        const bool isAsked = dialog.peek() && dialog.peek()->onConfirm;
+        return isAsked && !isOffered(item) ? nullptr : &item;
+    }
+    return nullptr;
+}
+
+void AppStore::undo() {
+    if (const UndoItem* item = nextUndo()) return undo(item->id);
+    if (!toastAction.peek()) showToast(say("Nothing to undo", "没有可撤销的操作"));
+}
 
 void AppStore::undo(const QUuid& id) {
     const auto found = std::ranges::find(undoStack, id, &UndoItem::id);
-    const auto repositories = found == undoStack.end() ? QList<Location>() : repositoriesOf(*found);
-    auto alone = tryToEdit(repositories);
-    const bool isNothing = found == undoStack.end() || (!alone && !longWork(repositories));
-    if (isNothing && toastAction.peek()) return;   // which may be the way back that is meant, as after a merge
-    if (isNothing) return showToast(say("Nothing to undo", "没有可撤销的操作"));
-    if (!alone || !viewer->saveEdits()) return;
+    if (found == undoStack.end()) return;
     const UndoItem item = *found;
-    undoStack.erase(found);
+    // The button stays: some items last no longer than it.
+    if (const auto reason = inTheWay(item)) return showToast(*reason, undoButton(id));
+    if (toastAction.peek() && toastAction.peek()->undoes == id) dismissToast();
+    if (item.takeBack) {
+        if (item.takeBack()) undoStack.removeIf([&](const UndoItem& other) { return other.id == id; });
+        return;
+    }
+    auto alone = RepositoryWork::tryEnter(repositoriesOf(item));
+    if (!alone || !viewer->saveEdits()) return;
+    undoStack.removeIf([&](const UndoItem& other) { return other.id == id; });
     spawn(shared_from_this(), [this, alone = std::move(*alone), item]() mutable -> Task<> {
         const auto inside = std::move(alone);
         co_await takeBack(item);

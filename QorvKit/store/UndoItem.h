@@ -1,4 +1,5 @@
-// One step back for the user: what an action did to the files of one or several repositories.
+// One step back for the user. Either an action has changed files or the index of one or several repositories, whose `parts` own the
+// copies of what was there before; or it did something else, such as deleting a branch, and `takeBack` is the way back.
 
 #pragma once
 
@@ -6,6 +7,9 @@
 #include "model/CommitChoices.h"
 
 #include <QUuid>
+
+#include <functional>
+#include <optional>
 
 namespace qorv {
 
@@ -16,7 +20,10 @@ struct UndoItem {
         CommitChoices choices = {};                // how its files were to be committed
     };
     QList<Part> parts;
-    QString summary;
+    QString summary;                               // "Rolled back main.c"
+    std::function<bool()> takeBack = {};           // false: not now, and the user knows why
+    std::optional<Location> repository = {};       // in which that runs Git
+    bool endsWithMessage = false;                  // can be taken back only while its toast is there
     QUuid id = QUuid::createUuid();                // by which its toast finds it
 };
 

@@ -28,6 +28,12 @@ void createTag(const QString& name, const QString& at, const Location& repo) {
 
 void deleteTag(const QString& name, const Location& repo) { runData({"tag", "--delete", "--", name}, repo); }
 
+void takeTagBack(const QString& name, const QString& at, const Location& repo) {
+    if (tagTarget(name, repo) != at)
+        throw Failure{{.text = fill(say("“%1” has changed since, so it was left alone.", "“%1”之后又变了，所以没有删除。"), name)}};
+    runData({"update-ref", "-d", fullName(name), at}, repo);
+}
+
 std::optional<QString> tagTarget(const QString& name, const Location& repo) {
     const QString object = quietly([&] { return run({"rev-parse", "--verify", "--quiet", fullName(name)}, repo).trimmed(); });
     return object.isEmpty() ? std::nullopt : std::optional(object);

@@ -123,9 +123,11 @@ void fillIn(AppStore& store, const Order& order, const QString& message) {
     setMessage(store, order.target, message);
     const QString done = fill(say("Commit message written by %1", "%1 写好了提交说明"), AICommand::displayName(order.command));
     if (before.trimmed().isEmpty() || before == message) return store.showToast(done);
-    store.showToast(done, ToastAction{say("Undo", "撤销"), weakly(store.shared_from_this(), [&store, target = order.target, before, message] {
+    const auto takeBack = [&store, target = order.target, before, message] {
         if (messageOf(store, target) == message) setMessage(store, target, before);
-    })});
+        return true;
+    };
+    store.tellUndoable({.parts = {}, .summary = done, .takeBack = takeBack, .endsWithMessage = true});
 }
 
 void report(AppStore& store, const Order& order, const AICommand::Failure& failure) {

@@ -9,6 +9,7 @@
 #include "store/AppStore.h"
 #include "store/TypedAhead.h"
 #include "store/sync/Activity.h"
+#include "store/sync/WayBack.h"
 #include "store/sync/Outgoing.h"
 
 namespace qorv::Branches {
@@ -17,13 +18,17 @@ namespace {
 
 // ---------------------------------------------------------------------------------------------------- Renaming
 
-void rename(AppStore& store, Project& project, const QString& from, const QString& to, bool offersUndo) {
+void rename(AppStore& store, Project& project, const QString& from, const QString& to) {
     const QString title = fill(say("Renaming %1…", "正在重命名 %1…"), from);
     Activity::run(store, project, title, Activity::Stop::refused, [=, &store, kept = project.shared_from_this()]() -> Task<> {
         const auto renamed = co_await Activity::attempt([=, repo = kept->url] { Git::renameBranch(from, to, repo); });
         if (!renamed) co_return store.showError(fill(say("Could not rename %1", "无法重命名 %1"), from), *renamed.problem);
-        const ToastAction undo = Activity::undo(store, [=, &store] { rename(store, *kept, to, from, false); });
-        store.showToast(fill(say("Renamed %1 to %2", "已将 %1 重命名为 %2"), from, to), offersUndo ? std::optional(undo) : std::nullopt);
+        const QString done = say("Renamed %1 to %2", "已将 %1 重命名为 %2");
+        Activity::tellUndoable(store, *kept, fill(done, from, to), {
+            .run = [=](const Location& repo) { Git::renameBranch(to, from, repo); },
+            .done = fill(done, to, from),
+            .failure = fill(say("Could not rename %1", "无法重命名 %1"), to),
+        });
     });
 }
 
@@ -43,7 +48,7 @@ void askRename(AppStore& store, std::shared_ptr<Project> project, const GitRef& 
         .cancelTitle = say("Cancel", "取消"),
         .input = DialogRequest::Input{.placeholder = say("Branch name", "分支名"), .text = name, .problem = problem},
         .onConfirm = weakly(store.shared_from_this(), [=, &store](const DialogRequest::Answer& answer) {
-            if (answer.text != name) rename(store, *project, name, answer.text, true);
+            if (answer.text != name) rename(store, *project, name, answer.text);
         }),
     });
 }
@@ -53,15 +58,6 @@ void askRename(AppStore& store, std::shared_ptr<Project> project, const GitRef& 
 // What no other branch has.
 Git::CommitRange lostWith(const GitRef& branch, const Location& repo) {
     return Git::beginningOrThrow({branch.name, "--not", "--exclude=" + branch.shortName, "--branches", "--remotes"}, 5, repo);
-}
-
-void restore(AppStore& store, Project& project, const Git::DeletedBranch& branch) {
-    const QString title = fill(say("Restoring %1…", "正在恢复 %1…"), branch.name);
-    Activity::run(store, project, title, Activity::Stop::refused, [=, &store, kept = project.shared_from_this()]() -> Task<> {
-        const auto restored = co_await Activity::attempt([=, repo = kept->url] { Git::restoreBranch(branch, repo); });
-        if (!restored) co_return store.showError(fill(say("Could not restore %1", "无法恢复 %1"), branch.name), *restored.problem);
-        store.showToast(fill(say("Restored %1", "已恢复 %1"), branch.name));
-    });
 }
 
 void removeLocal(AppStore& store, Project& project, const GitRef& branch, bool force);
@@ -89,8 +85,11 @@ void removeLocal(AppStore& store, Project& project, const GitRef& branch, bool f
     Activity::run(store, project, title, Activity::Stop::refused, [=, &store, kept = project.shared_from_this()]() -> Task<> {
         const auto deleted = co_await Activity::attempt([=, repo = kept->url] { return Git::deleteBranch(name, force, repo); });
         if (deleted) {
-            const auto undo = [=, &store, branch = *deleted] { restore(store, *kept, branch); };
-            co_return store.showToast(fill(say("Deleted %1", "已删除 %1"), name), Activity::undo(store, undo));
+            co_return Activity::tellUndoable(store, *kept, fill(say("Deleted %1", "已删除 %1"), name), {
+                .run = [branch = *deleted](const Location& repo) { Git::restoreBranch(branch, repo); },
+                .done = fill(say("Restored %1", "已恢复 %1"), name),
+                .failure = fill(say("Could not restore %1", "无法恢复 %1"), name),
+            });
         }
         std::optional<Error> problem = deleted.problem;
         if (!force && problem->text.contains("not fully merged")) {
@@ -110,17 +109,6 @@ struct RemoteBranch {
     QString commit;                                // that the user has seen there
 };
 
-void restoreOnRemote(AppStore& store, Project& project, const RemoteBranch& branch) {
-    const QString title = fill(say("Pushing %1 back…", "正在推回 %1…"), branch.place.branch);
-    Activity::run(store, project, title, Activity::Stop::offered, [=, &store, kept = project.shared_from_this()]() -> Task<> {
-        const auto restored = co_await Activity::attempt([=, repo = kept->url] {
-            Git::restoreRemoteBranch(branch.place.branch, branch.place.remote, branch.commit, repo);
-        });
-        if (restored) co_return store.showToast(fill(say("Restored %1", "已恢复 %1"), branch.name));
-        store.showError(fill(say("Could not restore %1", "无法恢复 %1"), branch.name), *restored.problem, Activity::advice(*restored.problem));
-    });
-}
-
 void removeFromRemote(AppStore& store, Project& project, const RemoteBranch& branch) {
     const QString title = fill(say("Deleting %1…", "正在删除 %1…"), branch.name);
     Activity::run(store, project, title, Activity::Stop::offered, [=, &store, kept = project.shared_from_this()]() -> Task<> {
@@ -130,8 +118,12 @@ void removeFromRemote(AppStore& store, Project& project, const RemoteBranch& bra
         if (!deleted) {
             co_return store.showError(fill(say("Could not delete %1", "无法删除 %1"), branch.name), *deleted.problem, Activity::advice(*deleted.problem));
         }
-        const auto undo = [=, &store] { restoreOnRemote(store, *kept, branch); };
-        store.showToast(fill(say("Deleted %1", "已删除 %1"), branch.name), Activity::undo(store, undo));
+        Activity::tellUndoable(store, *kept, fill(say("Deleted %1", "已删除 %1"), branch.name), {
+            .run = [=](const Location& repo) { Git::restoreRemoteBranch(branch.place.branch, branch.place.remote, branch.commit, repo); },
+            .done = fill(say("Restored %1", "已恢复 %1"), branch.name),
+            .failure = fill(say("Could not restore %1", "无法恢复 %1"), branch.name),
+            .isOnServer = true,
+        });
     });
 }
 

@@ -8,6 +8,7 @@
 #include "platform/text/language.h"
 #include "store/AppStore.h"
 #include "store/sync/Activity.h"
+#include "store/sync/WayBack.h"
 
 namespace qorv::RemotesEditor {
 
@@ -58,32 +59,34 @@ void reload(AppStore& store, const Scope& scope) {
 
 // Runs a change, then tells of it and brings the editor back.
 void run(AppStore& store, const Place& place, const QString& title, const QString& failure, std::function<void(const Location&)> change,
-         const QString& done, std::function<ToastAction()> undo) {
+         const QString& done, Activity::WayBack back) {
+    back.then = [&store, scope = place.scope] {
+        if (isShown(store)) reload(store, scope);
+    };
     Activity::run(store, *place.project, title, Activity::Stop::refused, [=, &store]() -> Task<> {
         const auto changed = co_await Activity::attempt([change, repo = place.project->url] { change(repo); });
         if (!changed) co_return store.showError(failure, *changed.problem);
-        store.showToast(done, undo());
+        Activity::tellUndoable(store, *place.project, done, back);
         reload(store, place.scope);
     });
 }
 
-ToastAction undo(AppStore& store, const Place& place, const QString& done, std::function<void(const Location&)> back) {
-    const auto takeBack = [=, &store] {
-        Activity::run(store, *place.project, say("Undoing…", "正在撤销…"), Activity::Stop::refused, [=, &store]() -> Task<> {
-            const auto undone = co_await Activity::attempt([back, repo = place.project->url] { back(repo); });
-            if (!undone) co_return store.showError(say("Could not undo", "无法撤销"), *undone.problem);
-            store.showToast(done);
-            if (isShown(store)) reload(store, place.scope);
-        });
-    };
-    return Activity::undo(store, takeBack);
+// For ways back that come late.
+void expectUnchanged(const QString& name, const QString& url, const Location& repo) {
+    const auto remotes = Git::remotes(repo);
+    const auto now = std::ranges::find(remotes, name, &GitRemote::name);
+    if (now == remotes.end() || now->url != url)
+        throw Git::Failure{{.text = fill(say("%1 has changed since, so it was left alone.", "%1 之后又变了，所以没有撤销。"), name)}};
 }
 
 void add(AppStore& store, const Place& place, const QString& name, const QString& url) {
     run(store, place, say("Adding the remote…", "正在添加远程仓库…"), say("Could not add the remote", "无法添加远程仓库"),
-        [=](const Location& repo) { Git::addRemote(name, url, repo); }, fill(say("Added remote %1", "已添加远程仓库 %1"), name), [=, &store] {
-            return undo(store, place, fill(say("Undone · remote %1 is gone", "已撤销 · 远程仓库 %1 已移除"), name),
-                        [=](const Location& repo) { Git::removeRemote(name, repo); });
+        [=](const Location& repo) { Git::addRemote(name, url, repo); }, fill(say("Added remote %1", "已添加远程仓库 %1"), name), {
+            .run = [=](const Location& repo) {
+                expectUnchanged(name, url, repo);
+                Git::removeRemote(name, repo);
+            },
+            .done = fill(say("Undone · remote %1 is gone", "已撤销 · 远程仓库 %1 已移除"), name),
         });
 }
 
@@ -110,18 +113,21 @@ void change(AppStore& store, const Place& place, const GitRemote& remote, const 
         : isRenamed                            ? say("Renamed remote %1 to %2", "已把远程仓库 %1 改名为 %2")
                                                : say("Changed the URL of %1", "已修改 %1 的地址");
     run(store, place, say("Changing the remote…", "正在修改远程仓库…"), say("Could not change the remote", "无法修改远程仓库"),
-        [=](const Location& repo) { renameAndSet(remote, name, url, repo); }, fill(done, remote.name, name), [=, &store] {
-            return undo(store, place, fill(say("Undone · %1 is as it was", "已撤销 · %1 已恢复原样"), remote.name),
-                        [=](const Location& repo) { renameAndSet({.name = name, .url = url}, remote.name, remote.url, repo); });
+        [=](const Location& repo) { renameAndSet(remote, name, url, repo); }, fill(done, remote.name, name), {
+            .run = [=](const Location& repo) {
+                expectUnchanged(name, url, repo);
+                renameAndSet({.name = name, .url = url}, remote.name, remote.url, repo);
+            },
+            .done = fill(say("Undone · %1 is as it was", "已撤销 · %1 已恢复原样"), remote.name),
         });
 }
 
 void remove(AppStore& store, const Place& place, const GitRemote& remote) {
     const auto removed = std::make_shared<Git::RemovedRemote>();
     run(store, place, say("Removing the remote…", "正在移除远程仓库…"), say("Could not remove the remote", "无法移除远程仓库"),
-        [=](const Location& repo) { *removed = Git::removeRemote(remote.name, repo); }, fill(say("Removed remote %1", "已移除远程仓库 %1"), remote.name), [=, &store] {
-            return undo(store, place, fill(say("Undone · remote %1 is back", "已撤销 · 远程仓库 %1 已恢复"), remote.name),
-                        [=](const Location& repo) { Git::restoreRemote(*removed, repo); });
+        [=](const Location& repo) { *removed = Git::removeRemote(remote.name, repo); }, fill(say("Removed remote %1", "已移除远程仓库 %1"), remote.name), {
+            .run = [=](const Location& repo) { Git::restoreRemote(*removed, repo); },
+            .done = fill(say("Undone · remote %1 is back", "已撤销 · 远程仓库 %1 已恢复"), remote.name),
         });
 }
 

@@ -9,6 +9,7 @@
 #include "store/AppStore.h"
 #include "store/TypedAhead.h"
 #include "store/sync/Activity.h"
+#include "store/sync/WayBack.h"
 
 namespace qorv::Tags {
 
@@ -17,24 +18,6 @@ namespace {
 QString deleting(const QString& tag) { return fill(say("Deleting %1…", "正在删除 %1…"), tag); }
 QString notDeleted(const QString& tag) { return fill(say("Could not delete %1", "无法删除 %1"), tag); }
 
-// The way back from making one.
-void removeCreated(AppStore& store, Project& project, const QString& tag) {
-    Activity::run(store, project, deleting(tag), Activity::Stop::refused, [=, &store, kept = project.shared_from_this()]() -> Task<> {
-        const auto deleted = co_await Activity::attempt([=, repo = kept->url] { Git::deleteTag(tag, repo); });
-        if (!deleted) co_return store.showError(notDeleted(tag), *deleted.problem);
-        store.showToast(fill(say("Undone · the tag %1 is gone", "已撤销 · 标签 %1 已删除"), tag));
-    });
-}
-
-void restore(AppStore& store, Project& project, const QString& tag, const QString& object) {
-    const QString title = fill(say("Restoring %1…", "正在恢复 %1…"), tag);
-    Activity::run(store, project, title, Activity::Stop::refused, [=, &store, kept = project.shared_from_this()]() -> Task<> {
-        const auto restored = co_await Activity::attempt([=, repo = kept->url] { Git::restoreTag(tag, object, repo); });
-        if (!restored) co_return store.showError(fill(say("Could not restore %1", "无法恢复 %1"), tag), *restored.problem);
-        store.showToast(fill(say("Restored the tag %1", "已恢复标签 %1"), tag));
-    });
-}
-
 void create(AppStore& store, Project& project, const QString& tag, const QString& commit, const std::optional<QString>& remote) {
     const QString title = fill(say("Creating %1…", "正在创建 %1…"), tag);
     const auto stop = remote ? Activity::Stop::offered : Activity::Stop::refused;
@@ -42,8 +25,11 @@ void create(AppStore& store, Project& project, const QString& tag, const QString
         const auto created = co_await Activity::attempt([=, repo = kept->url] { Git::createTag(tag, commit, repo); });
         if (!created) co_return store.showError(fill(say("Could not create %1", "无法创建 %1"), tag), *created.problem);
         if (!remote) {
-            co_return store.showToast(fill(say("Created the tag %1 at %2", "已在 %2 创建标签 %1"), tag, commit.left(7)),
-                                      Activity::undo(store, [=, &store] { removeCreated(store, *kept, tag); }));
+            co_return Activity::tellUndoable(store, *kept, fill(say("Created the tag %1 at %2", "已在 %2 创建标签 %1"), tag, commit.left(7)), {
+                .run = [=](const Location& repo) { Git::takeTagBack(tag, commit, repo); },
+                .done = fill(say("Undone · the tag %1 is gone", "已撤销 · 标签 %1 已删除"), tag),
+                .failure = notDeleted(tag),
+            });
         }
         const auto pushed = co_await Activity::attempt([=, repo = kept->url] { Git::pushTag(tag, *remote, repo); });
         if (pushed) co_return store.showToast(fill(say("Created the tag %1 and pushed it to %2", "已创建标签 %1 并推送到 %2"), tag, *remote));
@@ -115,8 +101,13 @@ void remove(AppStore& store, Project& project, const QString& tag) {
             return object;
         });
         if (!object) co_return store.showError(notDeleted(tag), *object.problem);
-        const auto back = *object ? std::optional(Activity::undo(store, [=, &store, object = **object] { restore(store, *kept, tag, object); })) : std::nullopt;
-        store.showToast(fill(say("Deleted the tag %1", "已删除标签 %1"), tag), back);
+        const QString done = fill(say("Deleted the tag %1", "已删除标签 %1"), tag);
+        if (!*object) co_return store.showToast(done);
+        Activity::tellUndoable(store, *kept, done, {
+            .run = [=, object = **object](const Location& repo) { Git::restoreTag(tag, object, repo); },
+            .done = fill(say("Restored the tag %1", "已恢复标签 %1"), tag),
+            .failure = fill(say("Could not restore %1", "无法恢复 %1"), tag),
+        });
     });
 }
 

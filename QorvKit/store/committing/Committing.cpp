@@ -115,7 +115,9 @@ void reportCommit(AppStore& store, const std::shared_ptr<Project>& project, cons
     const CommitResult& commit = made.commit;
     const QString title = commit.amended ? say("Undo Amend", "撤销修改") : say("Undo Commit", "撤销提交");
     store.showToast(report(commit, made.inPart),
-                    ToastAction{title, weakly(store.shared_from_this(), [&store, project, commit] { undo(store, *project, commit); })});
+                    ToastAction{.title = title,
+                                .handler = weakly(store.shared_from_this(), [&store, project, commit] { undo(store, *project, commit); }),
+                                .undoesCommit = true});
 }
 
 // Runs an engine's function that makes a commit, until it ends or somebody stops it. Whatever becomes of the window meanwhile, the

@@ -99,7 +99,9 @@ void reportMade(AppStore& store, const QList<Made>& made, int fileCount, const Q
         ? fill(say("Committed %1 to %2 · %3", "已提交 %1 到 %2 · %3"), files, first.project->keySuffix(folder), first.commit.hash.left(7))
         : fill(say("Committed %1 to %2 repositories", "已提交 %1 到 %2 个仓库"), files, int(made.size()));
     const QString title = made.size() == 1 ? say("Undo Commit", "撤销提交") : say("Undo Commits", "撤销提交");
-    store.showToast(text, ToastAction{title, weakly(store.shared_from_this(), [&store, made, folder] { undo(store, made, folder); })});
+    store.showToast(text, ToastAction{.title = title,
+                                      .handler = weakly(store.shared_from_this(), [&store, made, folder] { undo(store, made, folder); }),
+                                      .undoesCommit = true});
 }
 
 void reportProblems(AppStore& store, const QList<Problem>& problems, const QString& folder) {

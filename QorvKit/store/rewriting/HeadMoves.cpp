@@ -8,21 +8,11 @@
 #include "store/graph/GraphPopup.h"
 #include "store/rewriting/Operations.h"
 #include "store/sync/Activity.h"
+#include "store/sync/WayBack.h"
 
 namespace qorv::HeadMoves {
 
 namespace {
-
-// ---------------------------------------------------------------------------------------------------- Taking back
-
-void takeBack(AppStore& store, Project& project, const HeadMove& move) {
-    if (!store.viewer->saveEdits()) return;
-    Activity::run(store, project, say("Undoing…", "正在撤销…"), Activity::Stop::refused, [&store, move, kept = project.shared_from_this()]() -> Task<> {
-        const auto undone = co_await Activity::change(*kept, [move, repo = kept->url] { Git::undo(move, repo); });
-        if (!undone) co_return store.showError(say("Could not undo", "无法撤销"), *undone.problem);
-        store.showToast(fill(say("Undone · %1 is back at %2", "已撤销 · %1 回到了 %2"), move.branch.value_or("HEAD"), move.before.left(7)));
-    });
-}
 
 // ---------------------------------------------------------------------------------------------------- Stopped in the middle
 
@@ -111,7 +101,11 @@ void reportBlocked(AppStore& store, const Failed& failed) {
 
 void showMoved(AppStore& store, Project& project, const QString& message, const HeadMove& move) {
     if (move.before == move.after) return store.showToast(message);
-    store.showToast(message, Activity::undo(store, [&store, move, kept = project.shared_from_this()] { takeBack(store, *kept, move); }));
+    Activity::tellUndoable(store, project, message, {
+        .run = [move](const Location& repo) { Git::undo(move, repo); },
+        .done = fill(say("Undone · %1 is back at %2", "已撤销 · %1 回到了 %2"), move.branch.value_or("HEAD"), move.before.left(7)),
+        .changesFiles = true,
+    });
 }
 
 Task<> report(AppStore& store, std::shared_ptr<Project> project, Failed failed) {

@@ -10,6 +10,7 @@
 #include "store/branches/Checkout.h"
 #include "store/rewriting/Operations.h"
 #include "store/sync/Activity.h"
+#include "store/sync/WayBack.h"
 
 namespace qorv::Stashes {
 
@@ -27,7 +28,10 @@ void stash(AppStore& store, Project& project, const QString& message, bool inclu
         if (!stashed) co_return store.showError(say("Could not stash", "无法暂存"), *stashed.problem);
         if (!*stashed) co_return store.showToast(say("Nothing to stash · only new files changed", "没有可暂存的改动 · 只有新文件"));
         const StashEntry entry = **stashed;
-        store.showToast(fill(say("Stashed · %1", "已暂存 · %1"), entry.shortMessage()), Activity::undo(store, [=, &store] { apply(store, *kept, entry, true); }));
+        store.tellUndoable({.parts = {},
+                            .summary = fill(say("Stashed · %1", "已暂存 · %1"), entry.shortMessage()),
+                            .takeBack = [=, &store] { return apply(store, *kept, entry, true); },
+                            .repository = kept->url});
     });
 }
 
@@ -58,20 +62,16 @@ void askAbout(AppStore& store, Project& project) {
     store.presentDialog(std::move(request));
 }
 
-void restore(AppStore& store, Project& project, const StashEntry& entry) {
-    Activity::run(store, project, say("Restoring the stash…", "正在恢复 stash…"), Activity::Stop::refused, [=, &store, kept = project.shared_from_this()]() -> Task<> {
-        const auto restored = co_await Activity::attempt([=, repo = kept->url] { Git::storeStash(entry, repo); });
-        if (!restored) co_return store.showError(say("Could not restore the stash", "无法恢复 stash"), *restored.problem);
-        store.showToast(fill(say("Restored · %1", "已恢复 · %1"), entry.shortMessage()));
-    });
-}
-
 void drop(AppStore& store, Project& project, const StashEntry& entry) {
     Activity::run(store, project, say("Dropping the stash…", "正在删除 stash…"), Activity::Stop::refused, [=, &store, kept = project.shared_from_this()]() -> Task<> {
         const auto dropped = co_await Activity::attempt([=, repo = kept->url] { Git::dropStash(entry, repo); });
         if (!dropped) co_return store.showError(say("Could not drop the stash", "无法删除 stash"), *dropped.problem);
         endComparison(store, *kept, entry);
-        store.showToast(fill(say("Dropped · %1", "已删除 · %1"), entry.shortMessage()), Activity::undo(store, [=, &store] { restore(store, *kept, entry); }));
+        Activity::tellUndoable(store, *kept, fill(say("Dropped · %1", "已删除 · %1"), entry.shortMessage()), {
+            .run = [entry](const Location& repo) { Git::storeStash(entry, repo); },
+            .done = fill(say("Restored · %1", "已恢复 · %1"), entry.shortMessage()),
+            .failure = say("Could not restore the stash", "无法恢复 stash"),
+        });
     });
 }
 
@@ -106,10 +106,10 @@ void ask(AppStore& store, Project& project) {
     });
 }
 
-void apply(AppStore& store, Project& project, const StashEntry& entry, bool pop) {
-    if (!Activity::canChange(store, project)) return;
+bool apply(AppStore& store, Project& project, const StashEntry& entry, bool pop) {
+    if (!Activity::canChange(store, project)) return false;
     const QString title = pop ? say("Popping the stash…", "正在弹出 stash…") : say("Applying the stash…", "正在应用 stash…");
-    Activity::run(store, project, title, Activity::Stop::refused, [=, &store, kept = project.shared_from_this()]() -> Task<> {
+    return Activity::run(store, project, title, Activity::Stop::refused, [=, &store, kept = project.shared_from_this()]() -> Task<> {
         const auto applied = co_await Activity::change(*kept, [=, repo = kept->url] { Git::applyStash(entry, pop, repo); });
         if (!applied) co_return co_await reportClash(store, kept, entry, *applied.problem, [=, &store] { apply(store, *kept, entry, pop); });
         endComparison(store, *kept, entry);

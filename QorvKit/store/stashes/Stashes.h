@@ -12,7 +12,7 @@ class Project;
 namespace Stashes {
 
 void ask(AppStore&, Project&);                     // what to call them, and whether new files go along
-void apply(AppStore&, Project&, const StashEntry&, bool pop);
+bool apply(AppStore&, Project&, const StashEntry&, bool pop);        // false: not now, and the user knows why
 void confirmDrop(AppStore&, Project&, const StashEntry&);
 void show(AppStore&, Project&, const StashEntry&); // as a comparison
 

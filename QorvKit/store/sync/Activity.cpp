@@ -8,10 +8,13 @@
 
 namespace qorv::Activity {
 
-void run(AppStore& store, Project& project, const QString& title, Stop stop, std::function<Task<>()> body) {
-    if (const auto& running = project.work->activity.peek()) return store.showToast(running->pleaseWait());
+bool run(AppStore& store, Project& project, const QString& title, Stop stop, std::function<Task<>()> body) {
+    if (const auto& running = project.work->activity.peek()) {
+        store.showToast(running->pleaseWait());
+        return false;
+    }
     const auto owner = store.shared_from_this();
-    project.work->run(title, stop == Stop::offered, owner, [&store, kept = project.shared_from_this(), body = std::move(body)]() -> Task<> {
+    return project.work->run(title, stop == Stop::offered, owner, [&store, kept = project.shared_from_this(), body = std::move(body)]() -> Task<> {
         const auto ended = guard(store.shared_from_this(), [&store, kept] { refresh(store, *kept); });
         co_await body();
     });
@@ -38,8 +41,6 @@ void refresh(AppStore&, Project& project) {
     project.fileIndexStale = project.treeForceReload = project.log.isStale = true;
     project.refresh();
 }
-
-ToastAction undo(AppStore& store, Action action) { return {say("Undo", "撤销"), weakly(store.shared_from_this(), std::move(action))}; }
 
 std::optional<QString> advice(const Error& error) {
     const auto says = [&](std::initializer_list<const char*> words) {

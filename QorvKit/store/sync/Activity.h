@@ -14,7 +14,6 @@
 
 #include "model/Project.h"
 #include "platform/tasks/background.h"
-#include "store/ToastAction.h"
 
 #include <functional>
 
@@ -37,8 +36,8 @@ struct Ended {
 
 enum class Stop { offered, refused };
 
-// Refuses by a toast while another activity runs; then the body is dropped. Inside the body the store is safe to use.
-void run(AppStore&, Project&, const QString& title, Stop, std::function<Task<>()> body);
+// False: it has refused by a toast, since another activity runs, and the body is dropped. Inside the body the store is safe to use.
+bool run(AppStore&, Project&, const QString& title, Stop, std::function<Task<>()> body);
 
 // The guard of all that changes files or HEAD. False: the user has been told why not now, or the edits could not be saved.
 bool canChange(AppStore&, Project&);
@@ -77,9 +76,6 @@ Task<Ended<std::invoke_result_t<F&>>> change(Project& project, F engine) {
 }
 
 void refresh(AppStore&, Project&);                           // after anything that Git may have changed
-
-// "Undo" in a toast. Its action does nothing once the window is gone.
-ToastAction undo(AppStore&, Action);
 
 // What the user can do about a failed login.
 std::optional<QString> advice(const Error&);

@@ -12,6 +12,7 @@
 #include "store/sync/Activity.h"
 #include "store/sync/Outgoing.h"
 #include "store/sync/Pulling.h"
+#include "store/sync/WayBack.h"
 
 namespace qorv::Pushing {
 
@@ -94,20 +95,22 @@ void send(AppStore& store, Project& project, const PushPlan& plan, const Wish& w
 
 // ---------------------------------------------------------------------------------------------------- Both sides have moved on
 
+bool hasMovedOn(const Error& problem) { return problem.text.contains("stale info"); }
+
 void reportForce(AppStore& store, const PushPlan& plan, const Error& problem) {
-    const bool hasMoved = problem.text.contains("stale info");
     const QString explanation = fill(say("%1 has moved on since it was last fetched, so nothing was overwritten. Fetch, look at what came in, then decide again.",
                                          "%1 在上次获取后又有了新提交，所以没有覆盖任何内容。请先获取，看看新来的提交，再决定。"), plan.targetName());
-    store.showError(say("Force push failed", "强制推送失败"), problem, hasMoved ? std::optional(explanation) : Activity::advice(problem));
+    store.showError(say("Force push failed", "强制推送失败"), problem, hasMovedOn(problem) ? std::optional(explanation) : Activity::advice(problem));
 }
 
 // Gives the remote branch its old commits back, unless somebody has pushed since.
-void takeBackForce(AppStore& store, Project& project, const PushPlan& plan, const QString& pushed) {
-    Activity::run(store, project, say("Undoing…", "正在撤销…"), Activity::Stop::offered, [&store, plan, pushed, kept = project.shared_from_this()]() -> Task<> {
-        const auto undone = co_await Activity::attempt([plan, pushed, repo = kept->url] { Git::forcePush(plan.branch, pushed, repo, plan.seen); });
-        if (!undone) co_return reportForce(store, plan, *undone.problem);
-        store.showToast(fill(say("Undone · %1 is back at %2", "已撤销 · %1 回到了 %2"), plan.targetName(), plan.seen->left(7)));
-    });
+void takeBackForce(const PushPlan& plan, const QString& pushed, const Location& repo) {
+    try {
+        Git::forcePush(plan.branch, pushed, repo, plan.seen);
+    } catch (const Git::Failure& failure) {
+        if (!hasMovedOn(failure)) throw;
+        throw Git::Failure{{.text = fill(say("%1 has moved on since, so it was left alone.", "%1 之后又有了新提交，所以没有撤销。"), plan.targetName())}};
+    }
 }
 
 void force(AppStore& store, Project& project, const PushPlan& plan) {
@@ -117,9 +120,13 @@ void force(AppStore& store, Project& project, const PushPlan& plan) {
             return Git::resolveCommit("refs/remotes/" + plan.targetName(), repo);
         });
         if (!pushed) co_return reportForce(store, plan, *pushed.problem);
-        const auto undo = [&store, plan, kept, commit = *pushed] { takeBackForce(store, *kept, plan, *commit); };
-        store.showToast(fill(say("Force-pushed %1 to %2", "已强制推送 %1 到 %2"), plan.branch, plan.targetName()),
-                        *pushed ? std::optional(Activity::undo(store, undo)) : std::nullopt);
+        const QString done = fill(say("Force-pushed %1 to %2", "已强制推送 %1 到 %2"), plan.branch, plan.targetName());
+        if (!*pushed) co_return store.showToast(done);
+        Activity::tellUndoable(store, *kept, done, {
+            .run = [plan, commit = **pushed](const Location& repo) { takeBackForce(plan, commit, repo); },
+            .done = fill(say("Undone · %1 is back at %2", "已撤销 · %1 回到了 %2"), plan.targetName(), plan.seen->left(7)),
+            .isOnServer = true,
+        });
     });
 }
 

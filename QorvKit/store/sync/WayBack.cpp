@@ -1,0 +1,60 @@
+#include "store/sync/WayBack.h"
+
+#include "model/ViewerModel.h"
+#include "platform/text/language.h"
+#include "remote/SSHError.h"
+#include "store/AppStore.h"
+#include "store/sync/Activity.h"
+
+namespace qorv::Activity {
+
+namespace {
+
+UndoItem itemOf(AppStore&, const std::shared_ptr<Project>&, const QString& message, const WayBack&);
+
+struct Outcome {
+    std::optional<Error> problem = {};
+    bool mayPass = false;                          // the way back fits, and can be tried again
+};
+Outcome tried(const std::function<void(const Location&)>& run, const Location& repo) {
+    try {
+        run(repo);
+        return {};
+    } catch (const SSHError& error) {
+        return {error, true};
+    } catch (const Error& error) {
+        return {error, error.text.contains(".lock")};
+    }
+}
+
+Task<> takeBack(AppStore& store, std::shared_ptr<Project> project, QString message, WayBack back) {
+    const auto engine = [run = back.run, repo = project->url] { return tried(run, repo); };
+    const auto ended = co_await (back.changesFiles ? change(*project, engine) : attempt(engine));
+    const auto& [problem, mayPass] = *ended;
+    if (!problem) {
+        store.showToast(back.done);
+        if (back.then) back.then();
+        co_return;
+    }
+    if (mayPass) store.pushUndo(itemOf(store, project, message, back));
+    const QString again = fill(say("%1 tries it again.", "按 %1 可以再试一次。"), store.undoKeys());
+    store.showError(back.failure.isEmpty() ? say("Could not undo", "无法撤销") : back.failure, *problem,
+                    mayPass && !back.isOnServer ? std::optional(again) : advice(*problem));
+}
+
+UndoItem itemOf(AppStore& store, const std::shared_ptr<Project>& project, const QString& message, const WayBack& back) {
+    const auto begin = [=, &store] {
+        if (back.changesFiles && !store.viewer->saveEdits()) return false;
+        return run(store, *project, say("Undoing…", "正在撤销…"), back.isOnServer ? Stop::offered : Stop::refused,
+                   [=, &store] { return takeBack(store, project, message, back); });
+    };
+    return {.parts = {}, .summary = message, .takeBack = begin, .repository = project->url, .endsWithMessage = back.isOnServer};
+}
+
+}  // namespace
+
+void tellUndoable(AppStore& store, Project& project, const QString& message, const WayBack& back) {
+    store.tellUndoable(itemOf(store, project.shared_from_this(), message, back));
+}
+
+}  // namespace qorv::Activity

@@ -1,0 +1,101 @@
+// The one list of ways back: what Ctrl+Z takes back, and when.
+
+#include "changes_fixture.h"
+#include "git/branches/GitRef.h"
+#include "git/branches/Tags.h"
+#include "store/branches/Branches.h"
+#include "store/branches/Tags.h"
+#include "store/sync/WayBack.h"
+
+using namespace qorv;
+using namespace qorv::test;
+
+struct WaysBack : ChangesTest {
+    void deleteBranch(const QString& name) const {
+        Branches::remove(*store, *project, {.name = "refs/heads/" + name, .shortName = name, .kind = GitRef::Kind::local});
+        settle();
+    }
+    QString branches() const { return repository.git({"branch", "--format=%(refname:short)"}).replace('\n', ' '); }
+    QString next() const { return store->nextUndo() ? store->nextUndo()->summary : "none"; }
+};
+
+TEST_F(WaysBack, LeadFromTheNewestToTheOldest) {
+    open({{"a", "1\n"}}, {{"a", "2\n"}});
+    repository.git({"branch", "open"});
+    store->rollBack({{project, {change("a")}}});
+    settle();
+    deleteBranch("open");
+    EXPECT_EQ(next(), "Deleted open");
+    undo();
+    EXPECT_EQ(branches(), "main open");
+    EXPECT_EQ(toast(), "Restored open");
+    EXPECT_EQ(next(), "Rolled back a");
+    undo();
+    EXPECT_EQ(repository.read("a"), "2\n");
+    EXPECT_EQ(next(), "none");
+}
+
+TEST_F(WaysBack, StayWhileTheyCannotBegin) {
+    open({{"a", "1\n"}}, {});
+    repository.git({"branch", "open"});
+    deleteBranch("open");
+    bool ends = false;
+    project->work->run("Working", false, store, [&ends]() -> Task<> {
+        while (!ends) co_await sleepFor(std::chrono::milliseconds(1));
+    });
+    store->undo();
+    EXPECT_EQ(toast(), "Wait for “Working” to finish");
+    ends = true;
+    settle();
+    pressToastButton();                            // which is still offered
+    EXPECT_EQ(branches(), "main open");
+
+    deleteBranch("open");
+    repository.write(".git/refs/heads/open.lock", "");     // another program is at it
+    undo();
+    EXPECT_EQ(dialog(), "Could not restore open");
+    repository.remove(".git/refs/heads/open.lock");
+    undo();
+    EXPECT_EQ(branches(), "main open");
+}
+
+// No key pressed an hour later may push.
+TEST_F(WaysBack, ToAServerEndWithTheirMessage) {
+    open({{"a", "1\n"}}, {});
+    repository.git({"branch", "open"});
+    deleteBranch("open");
+    int pushed = 0;
+    const Activity::WayBack back{.run = [&](const Location&) { pushed++; }, .done = "Pushed back", .isOnServer = true};
+    Activity::tellUndoable(*store, *project, "Deleted origin/a", back);
+    EXPECT_EQ(next(), "Deleted origin/a");
+    pressToastButton();
+    EXPECT_EQ(pushed, 1);
+    Activity::tellUndoable(*store, *project, "Deleted origin/a", back);
+    store->showToast("Copied");
+    EXPECT_EQ(next(), "Deleted open");
+}
+
+TEST_F(WaysBack, AreNotTakenBehindACommitOrAQuestion) {
+    open({{"a", "1\n"}}, {});
+    repository.git({"branch", "open"});
+    deleteBranch("open");
+    store->showToast("Committed 1 file", ToastAction{.title = "Undo Commit", .handler = {}, .undoesCommit = true});
+    EXPECT_EQ(next(), "none");
+    store->dismissToast();
+    EXPECT_EQ(next(), "Deleted open");
+    store->presentDialog({.symbol = "trash", .title = "Delete?", .confirmTitle = "Delete", .onConfirm = [] {}});
+    EXPECT_EQ(next(), "none");
+    store->answerDialog(false);
+    EXPECT_EQ(next(), "Deleted open");
+}
+
+TEST_F(WaysBack, LeaveAloneWhatHasChangedSince) {
+    open({{"a", "1\n"}}, {});
+    Activity::tellUndoable(*store, *project, "Created the tag 1.0", {.run = [at = repository.head()](const Location& repo) { Git::takeTagBack("1.0", at, repo); }, .done = "Gone"});
+    repository.commit("Second", "a", "2\n");
+    repository.git({"tag", "1.0"});                // by somebody else, at another commit
+    undo();
+    EXPECT_EQ(dialog(), "Could not undo");
+    EXPECT_EQ(repository.git({"tag"}), "1.0");
+    EXPECT_EQ(next(), "none");
+}
