@@ -5,6 +5,7 @@
 #include "git/history/Log.h"
 #include "model/freeelsewhere.h"
 #include "platform/tasks/quietly.h"
+#include "platform/text/shown.h"
 
 #include <algorithm>
 
@@ -256,9 +257,10 @@ void CommitLog::loadDetails(std::function<void()> then) {
 }
 
 Task<CommitDetails> CommitLog::detailsOf(Commit commit) const {
-    const Git::CommitContents read =
-        co_await background([&, repo = repo] { return quietly([&] { return Git::contentsOf(commit, repo); }); });
-    co_return CommitDetails{.hash = commit.hash, .message = read.message.isEmpty() ? commit.subject : read.message, .files = read.files};
+    co_return co_await background([&, repo = repo] {
+        const Git::CommitContents read = quietly([&] { return Git::contentsOf(commit, repo); });
+        return CommitDetails{.hash = commit.hash, .message = read.message.isEmpty() ? commit.subject : shownText(read.message), .files = read.files};
+    });
 }
 
 Task<CommitDetails> CommitLog::detailsOf(QList<Commit> commits) const {
@@ -271,7 +273,7 @@ Task<CommitDetails> CommitLog::detailsOf(QList<Commit> commits) const {
     }
     QStringList subjects;
     for (const Commit& commit : commits) subjects.append(commit.hash.first(7) + "  " + commit.subject);
-    together.message = subjects.join('\n');
+    together.message = shownText(subjects.join('\n'));
     co_return together;
 }
 

@@ -22,7 +22,7 @@ namespace qorv {
 
 struct CommitDetails {
     QString hash;                                  // of the selected commit; of several, the one picked last
-    QString message = {};                          // in full; of several commits a line each
+    QString message = {};                          // as it is shown; of several commits a line each
     QList<FileChange> files = {};
     std::optional<QStringList> branches = {};      // that hold it; none: not known yet
     std::optional<QMap<QString, Git::CombinedFile>> combined = {};       // by path, of several commits

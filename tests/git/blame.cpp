@@ -23,7 +23,7 @@ TEST(Blame, LeavesUncommittedLinesEmpty) {
         const Blame blame = Git::blame(name, {}, repo.location());
         ASSERT_EQ(blame.entries.size(), 2);
         EXPECT_EQ(blame.entries[0], (Blame::Entry{first, "Ada Example", "ada@example.org",
-                                                  QDateTime::fromSecsSinceEpoch(1'700'000'060, Qt::UTC), "first\x1e"}));
+                                                  QDateTime::fromSecsSinceEpoch(1'700'000'060, Qt::UTC), "first\u241e"}));
         EXPECT_EQ(blame.entries[1].hash, second);
         EXPECT_THAT(blame.lines, testing::ElementsAre(0, -1, -1, 1, -1));  // the last line lost its end
         EXPECT_THAT(Git::blame(name, first, repo.location()).lines, testing::ElementsAre(0, 0, 0));

@@ -51,6 +51,18 @@ TEST(Log, ReadsEveryFieldOfACommit) {
     EXPECT_EQ(Git::message("nowhere", repo.location()), "");
 }
 
+TEST(Log, CutsEndlessSubjectsButFindsWhatTheyHold) {
+    const Repository repo;
+    const QString hash = repo.commit(QString("A line of words\n").repeated(5000) + "needle");
+    for (const QList<Commit>& commits : {read({}, repo.location()), Git::logWithBodies({}, 1, repo.location())}) {
+        ASSERT_EQ(commits.size(), 1);
+        EXPECT_EQ(commits[0].subject.size(), 1001);
+        EXPECT_TRUE(commits[0].subject.startsWith("A line of words A line"));
+    }
+    EXPECT_TRUE(Git::logWithBodies({}, 1, repo.location())[0].body.contains("needle"));
+    EXPECT_FALSE(Git::CommitStream::matching("needle", {"--"}, repo.location()).next(1).isEmpty());
+}
+
 // Its "hash" would be handed to Git later on, as an option that overwrites a file.
 TEST(Log, TakesNoForgedRecordFromAMessage) {
     const Repository repo;

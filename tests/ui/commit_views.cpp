@@ -4,6 +4,7 @@
 #include "platform/files/files.h"
 #include "platform/files/paths.h"
 #include "platform/text/hash.h"
+#include "ui/changes/CommitMessageEditor.h"
 #include "ui/log/AuthorPictures.h"
 #include "ui/log/CommitBranchesLine.h"
 #include "ui/log/CommitHoverCard.h"
@@ -55,6 +56,16 @@ TEST_F(CommitViews, TheGraphOpensTheMenuOfAChipOrOfItsCommit) {
     Probe probe(lanes, {200, 44});
     for (QPointF place : {QPointF(59, 8), QPointF(80, 20), QPointF(57, 8), QPointF(10, 20)}) probe.host().pointer().contextMenu(place, nullptr);
     EXPECT_EQ(asked, (QStringList{"branch0", "branch0", "commit", "commit"}));
+}
+
+// Between words this takes a minute: Qt looks for the end of the word from each of its letters.
+TEST_F(CommitViews, AnEndlessWordCanBeAmended) {
+    Observed<QString> text(QString(600'000, 'x'));
+    const double begin = seconds();
+    Probe probe(CommitMessageEditor{.text = text, .placeholder = "Message", .focusToken = {}, .onSubmit = {}, .onCancel = {}}, {300, 200});
+    probe.picture();
+    EXPECT_LT(seconds() - begin, 20);
+    EXPECT_EQ(text.peek().size(), 600'000);
 }
 
 TEST_F(CommitViews, AuthorPicturesAreFetchedOnceAWeek) {

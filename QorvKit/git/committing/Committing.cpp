@@ -8,6 +8,7 @@
 #include "git/committing/OwnIndex.h"
 #include "git/committing/PartialIndex.h"
 #include "git/committing/Staging.h"
+#include "git/history/Log.h"
 #include "platform/files/paths.h"
 #include "platform/tasks/parallel.h"
 #include "platform/tasks/quietly.h"
@@ -44,8 +45,7 @@ bool wasMade(const Draft& draft, const Location& repo) {
     try {
         const auto now = head(repo);
         if (!now || now == draft.last) return false;
-        const auto commit = Git::commit(*now, repo);
-        return commit && commit->subject.contains(trim(draft.message.section('\n', 0, 0)));
+        return Git::message(*now, repo).contains(trim(draft.message.section('\n', 0, 0)));
     } catch (const Error&) {
         return false;
     }

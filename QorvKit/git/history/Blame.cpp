@@ -1,7 +1,7 @@
 #include "git/history/Blame.h"
 
 #include "git/Git.h"
-#include "platform/text/text.h"
+#include "platform/text/shown.h"
 
 #include <QHash>
 
@@ -30,7 +30,7 @@ std::optional<Header> readHeader(QByteArrayView text) {
 QString address(QByteArrayView text) {
     if (text.startsWith('<')) text = text.sliced(1);
     if (text.endsWith('>')) text.chop(1);
-    return decode(text);
+    return shownLine(text);
 }
 
 // Details follow the first header of a commit only; "author-tz", "filename" and others say nothing of interest.
@@ -38,10 +38,10 @@ void readDetail(QByteArrayView line, Blame::Entry& entry) {
     const qsizetype space = line.indexOf(' ');
     if (space < 0) return;
     const QByteArrayView key = line.first(space), value = line.sliced(space + 1);
-    if (key == "author") entry.author = decode(value);
+    if (key == "author") entry.author = shownLine(value);
     if (key == "author-mail") entry.email = address(value);
     if (key == "author-time") entry.date = QDateTime::fromSecsSinceEpoch(value.toLongLong(), Qt::UTC);
-    if (key == "summary") entry.summary = decode(value);
+    if (key == "summary") entry.summary = shownLine(value);
 }
 
 class Reader {

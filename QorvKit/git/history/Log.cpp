@@ -4,6 +4,7 @@
 #include "git/Git.h"
 #include "platform/files/paths.h"
 #include "platform/text/numbers.h"
+#include "platform/text/shown.h"
 #include "platform/text/text.h"
 
 #include <algorithm>
@@ -15,16 +16,18 @@ namespace {
 
 const QString recordFields = "%H%x1f%P%x1f%an%x1f%ae%x1f%at%x1f%ct%x1f%D%x1f";
 
-// A subject ends with the first blank line, and is shown in one.
+// A subject ends with the first blank line, and is shown in one. What does not fit there stays in the body, to be found.
 std::pair<QString, QString> subjectAndBody(QByteArrayView message) {
-    QString subject;
+    QByteArray subject;
+    QByteArrayView rest = message;
     for (const QByteArrayView line : byteLines(message)) {
         const QByteArrayView text = line.trimmed();
         if (text.isEmpty() && !subject.isEmpty()) break;
-        message = message.sliced(line.size());
-        if (!text.isEmpty()) subject += (subject.isEmpty() ? QString() : QString(' ')) + decode(text);
+        rest = rest.sliced(line.size());
+        if (!text.isEmpty()) subject.append(subject.isEmpty() ? "" : " ").append(text);
     }
-    return {subject, trimmedText(message)};
+    const QString shown = shownLine(subject);
+    return {shown, trimmedText(shown.endsWith(u'…') ? message : rest)};
 }
 
 }  // namespace
@@ -96,7 +99,7 @@ std::optional<Commit> parseCommit(QByteArrayView record) {
     const QByteArrayView hash = parts[0].trimmed();
     if (hash.size() < 7 || !isObjectName(hash)) return {};
 
-    Commit commit{.hash = QString::fromLatin1(hash), .author = decode(parts[2]), .email = decode(parts[3])};
+    Commit commit{.hash = QString::fromLatin1(hash), .author = shownLine(parts[2]), .email = shownLine(parts[3])};
     for (const QByteArrayView parent : records(parts[1], ' '))
         if (isObjectName(parent)) commit.parents.append(QString::fromLatin1(parent));
     commit.date = QDateTime::fromSecsSinceEpoch(parts[4].toLongLong(), Qt::UTC);
@@ -105,7 +108,7 @@ std::optional<Commit> parseCommit(QByteArrayView record) {
     if (parts.size() == 9 && parts[7].isEmpty())
         std::tie(commit.subject, commit.body) = subjectAndBody(parts[8]);
     else
-        commit.subject = decode(parts[7]);
+        commit.subject = shownLine(parts[7]);
     return commit;
 }
 

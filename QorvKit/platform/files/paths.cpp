@@ -1,6 +1,7 @@
 #include "platform/files/paths.h"
 
 #include "platform/files/files.h"
+#include "platform/text/shown.h"
 #include "platform/text/text.h"
 #include "platform/text/utf8.h"
 
@@ -51,13 +52,7 @@ QByteArray pathToBytes(QStringView path) {
 QString shownPath(QStringView path) {
     QString shown = path.toString();
     for (qsizetype i = 0; i < shown.size(); i++) {
-        const char16_t unit = shown[i].unicode();
-        if (carriesByte(path, i)) shown[i] = QChar::ReplacementCharacter;
-        if (unit < 0x20) shown[i] = QChar(0x2400 + unit);              // the pictures of the control characters
-        if (unit == 0x7F) shown[i] = QChar(0x2421);
-        // What turns the direction of text hides the end of a name.
-        const bool turnsText = (unit >= 0x202A && unit <= 0x202E) || (unit >= 0x2066 && unit <= 0x2069);
-        if (turnsText || (unit > 0x7F && isControl(unit))) shown[i] = QChar::ReplacementCharacter;
+        shown[i] = carriesByte(path, i) ? QChar(QChar::ReplacementCharacter) : shownSign(path[i]);
     }
     return shown;
 }

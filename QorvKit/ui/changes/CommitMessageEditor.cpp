@@ -2,13 +2,17 @@
 
 #include "platform/input/keytable.h"
 #include "platform/tasks/tasks.h"
+#include "platform/text/text.h"
 #include "platform/windows/focus.h"
 #include "platform/windows/window.h"
 #include "ui/controls/TextColors.h"
 
 #include <QKeyEvent>
+#include <QMimeData>
 #include <QPlainTextEdit>
-#include <QTextDocument>
+#include <QTextOption>
+
+#include <algorithm>
 
 namespace qorv {
 
@@ -32,7 +36,10 @@ class Editor : public QPlainTextEdit {
         const QString wanted = field.text;
         if (!composing) {
             // Only when it differs: putting it back would lose the caret and what can be undone.
-            if (toPlainText() != wanted) setPlainText(wanted);
+            if (toPlainText() != wanted) {
+                wrapFor(wanted);
+                setPlainText(wanted);
+            }
             if (const QFont fresh = widgetFont(qorv::font(pt(12.5))); font() != fresh) setFont(fresh);
         }
         setPlaceholderText(field.placeholder);
@@ -54,6 +61,10 @@ class Editor : public QPlainTextEdit {
         QPlainTextEdit::inputMethodEvent(event);
         if (!composing) tell();
     }
+    void insertFromMimeData(const QMimeData* pasted) override {
+        wrapFor(pasted->text());
+        QPlainTextEdit::insertFromMimeData(pasted);
+    }
     void focusInEvent(QFocusEvent* event) override {
         QPlainTextEdit::focusInEvent(event);
         if (field.onFocusChange) field.onFocusChange(true);
@@ -64,6 +75,13 @@ class Editor : public QPlainTextEdit {
     }
 
    private:
+    // Between words, Qt looks for the end of a word anew from each place in it: an endless one takes minutes.
+    void wrapFor(const QString& text) {
+        constexpr qsizetype longest = 5000;
+        const bool hasLongLine = std::ranges::any_of(lines(text, Breaks::All), [](QStringView line) { return line.size() > longest; });
+        if (hasLongLine) setWordWrapMode(QTextOption::WrapAnywhere);
+    }
+
     void tell() {
         if (!composing && !signalsBlocked() && toPlainText() != field.text.get()) field.text.set(toPlainText());
     }

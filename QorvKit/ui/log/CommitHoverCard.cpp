@@ -4,6 +4,7 @@
 #include "git/history/Log.h"
 #include "platform/text/dates.h"
 #include "platform/text/language.h"
+#include "platform/text/shown.h"
 #include "platform/text/text.h"
 #include "platform/windows/window.h"
 #include "themes/ChromeColors.h"
@@ -98,7 +99,7 @@ Task<QString> CommitHoverCard::bodyOf(Hovered hovered) {
     const QString hash = hovered.commit.hash;
     if (const auto known = bodies.constFind(hash); known != bodies.constEnd()) co_return *known;
     if (!hovered.root) co_return QString();
-    const QString body = messageBody(co_await background([&] { return Git::message(hash, *hovered.root); }));
+    const QString body = co_await background([&] { return shownText(messageBody(Git::message(hash, *hovered.root))); });
     if (bodies.size() >= mostBodies) bodies.clear();
     bodies.insert(hash, body);
     co_return body;

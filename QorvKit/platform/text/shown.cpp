@@ -1,0 +1,48 @@
+#include "platform/text/shown.h"
+
+#include "platform/text/text.h"
+
+namespace qorv {
+
+static constexpr qsizetype longestLine = 1000, longestText = 100'000;
+
+QChar shownSign(QChar sign) {
+    const char16_t unit = sign.unicode();
+    if (unit < 0x20) return QChar(0x2400 + unit);
+    if (unit == 0x7F) return QChar(0x2421);
+    const bool turnsText = (unit >= 0x202A && unit <= 0x202E) || (unit >= 0x2066 && unit <= 0x2069);
+    return turnsText || (unit > 0x7F && isControl(unit)) ? QChar(QChar::ReplacementCharacter) : sign;
+}
+
+static void appendLine(QStringView line, QString& text) {
+    const bool isCut = line.size() > longestLine;
+    if (isCut) {
+        const qsizetype end = characterStart(line.first(qMin(line.size(), longestLine + 20)), longestLine);
+        line = line.first(end > 0 ? end : longestLine);        // a single letter may have a thousand accents
+    }
+    for (const QChar sign : line) text += sign == u'\t' ? sign : isLineBreak(sign.unicode()) ? QChar(u' ') : shownSign(sign);
+    if (isCut) text += u'…';
+}
+
+QString shownLine(QByteArrayView utf8) {
+    constexpr qsizetype longestSign = 4;
+    QString line;
+    appendLine(decode(utf8.first(qMin(utf8.size(), longestSign * (longestLine + 1)))), line);
+    return line;
+}
+
+QString shownText(QStringView text) {
+    QString shown;
+    while (true) {
+        const qsizetype end = text.indexOf(u'\n');
+        QStringView line = end < 0 ? text : text.first(end);
+        if (line.endsWith(u'\r')) line.chop(1);
+        appendLine(line, shown);
+        if (end < 0) return shown;
+        shown += u'\n';
+        if (shown.size() >= longestText) return shown += u'…';
+        text = text.sliced(end + 1);
+    }
+}
+
+}  // namespace qorv
