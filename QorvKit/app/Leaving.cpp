@@ -28,10 +28,21 @@ Words wordsOf(Leaving how) {
     return {};
 }
 
+// Hooks can take longer than anybody waits.
+Items unfinishedCommits(const AppStore& store) {
+    Items items;
+    for (const auto& project : store.projects.peek()) {
+        if (project->work->isCommitting.peek()) items.append({.title = project->name.peek(), .symbol = "checkmark.circle"});
+    }
+    return items;
+}
+
 // By the names of their files. What was refused by a host, or is still not there, counts like what no disk would take.
 Items unsavedEdits(const AppStore& store) {
     auto& viewer = *store.viewer;
     QStringList names;
+    // What waits for a commit is saved when that is stopped.
+    if (unfinishedCommits(store).isEmpty()) names = viewer.waitingTexts();
     if (!viewer.saveEdits() && viewer.request.peek()) names.append(lastName(viewer.request.peek()->path));
     for (const auto& text : viewer.unsavedTexts) names.append(text.name);
     for (const auto& name : viewer.remoteWritesRefused + viewer.remoteWritesOnTheirWay) {
@@ -40,15 +51,6 @@ Items unsavedEdits(const AppStore& store) {
 
     Items items;
     for (const auto& name : names) items.append({.title = name, .symbol = "doc.text"});
-    return items;
-}
-
-// Hooks can take longer than anybody waits.
-Items unfinishedCommits(const AppStore& store) {
-    Items items;
-    for (const auto& project : store.projects.peek()) {
-        if (project->work->isCommitting.peek()) items.append({.title = project->name.peek(), .symbol = "checkmark.circle"});
-    }
     return items;
 }
 

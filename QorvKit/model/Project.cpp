@@ -30,6 +30,9 @@ Project::Project(const Location& location)
     filter.didSet([this](const auto&) { followChoices(); });
     collapsed.didSet([this](const auto&) { followChoices(); });
     log.onRead = [this] { loadUnpushed(); };
+    movedListener = RepositoryWork::moved().listen([this](const RepositoryWork& moved) {
+        if (&moved == work.get()) refresh();
+    });
     const auto inclusionChanged = [this](const auto&) {
         followTicks();
         if (onInclusionChanged) onInclusionChanged();

@@ -234,7 +234,8 @@ class Project : public std::enable_shared_from_this<Project> {
 
    private:
     Task<> reload();
-    Task<> readStatus();
+    Task<RepoStatus> readStatus();
+    Task<> takeIn(RepoStatus next);
     Task<> findGitDirectory();
     void countLines();
     void endWork();
@@ -307,6 +308,9 @@ class Project : public std::enable_shared_from_this<Project> {
     TaskSlot counting;
     Git::KnownCounts lineCounts;
     bool refreshQueued = false, changedMeanwhile = false;      // while a refresh runs
+    bool hasBegunToRead = false;                   // the refresh that runs
+    int timesStillBefore = 0;                      // it began
+    Listening movedListener;
     bool heardOfFiles = false;                     // since the last one began
     bool isSeenByRefresh = false;                  // something that was heard of, by the one that runs: unless it fails
     TaskSlot findingIgnored, freshening;

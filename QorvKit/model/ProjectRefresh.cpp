@@ -19,14 +19,17 @@ namespace qorv {
 using namespace std::chrono_literals;
 
 void Project::refresh(double patience) {
-    if (needsAccess.peek() || isDormant) return;
+    if (needsAccess.peek() || isDormant || work->isStill()) return;      // when it moves again, there is one
     if (isRefreshing.peek()) {
+        if (!hasBegunToRead) return;               // it will see all that there is
         refreshQueued = !url.isRemote() || seconds() - refreshBegan < patience;
         if (refreshQueued) return;
         refreshTask.cancel();
     }
     startWatching();
     isRefreshing.set(true);
+    hasBegunToRead = false;
+    timesStillBefore = work->timesStill();
     needsRefreshWhenVisible = false;
     scheduledRefresh.stop();                       // for what this one sees too
     refreshBegan = seconds();
@@ -37,7 +40,10 @@ void Project::refresh(double patience) {
 }
 
 Task<> Project::upToDate() const {
-    while (isRefreshing.peek()) co_await refreshTask.ended();
+    while (work->isStill() || isRefreshing.peek()) {
+        co_await work->movesAgain();
+        co_await refreshTask.ended();
+    }
     if (ticking.running()) co_await ticking.ended();
 }
 
@@ -63,12 +69,19 @@ void Project::scheduleRefresh() {
 }
 
 Task<> Project::reload() {
+    hasBegunToRead = true;
     const bool hadFailed = errorMessage.peek().has_value();
     std::optional<QString> problem;
     try {
-        co_await readStatus();
+        RepoStatus next = co_await readStatus();
+        if (work->timesStill() == timesStillBefore) co_await takeIn(std::move(next));
     } catch (const Error& error) {
         problem = error.text;
+    }
+    if (work->timesStill() != timesStillBefore) {  // what was read may be gone: one more begins as soon as it moves again
+        refreshQueued = changedMeanwhile = false;
+        isRefreshing.set(false);
+        co_return refresh();
     }
     if (!problem) watchAgain(hadFailed);
     errorMessage.set(problem);
@@ -84,7 +97,7 @@ Task<> Project::reload() {
     if (std::exchange(refreshQueued, false)) refresh();
 }
 
-Task<> Project::readStatus() {
+Task<RepoStatus> Project::readStatus() {
     if (watch && watch->lostRoot()) gitDirectory.reset();                // what is there now may be another repository
     if (!url.isRemote()) co_await findGitDirectory();                    // a host's status does without: one way less
     const double begun = seconds();
@@ -92,6 +105,10 @@ Task<> Project::readStatus() {
         return Git::status(directory, split, repo, last);
     });
     if (seconds() - begun > 0.3) freshenIndex();
+    co_return next;
+}
+
+Task<> Project::takeIn(RepoStatus next) {
     co_await prefillMergeMessage(next.operation);
 
     const int before = timesChanged;

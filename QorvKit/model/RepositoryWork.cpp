@@ -1,5 +1,6 @@
 #include "model/RepositoryWork.h"
 
+#include "platform/tasks/tasks.h"
 #include "platform/text/language.h"
 #include "platform/text/text.h"
 #include "remote/SSHConnection.h"
@@ -101,6 +102,23 @@ std::optional<RepositoryWork::Hold> RepositoryWork::tryEnter(const QList<Locatio
         hold.push_back(std::move(*one));
     }
     return hold;
+}
+
+std::shared_ptr<void> RepositoryWork::keepStill() {
+    stillHolds++;
+    stillTimes++;
+    return atLast([this] {
+        if (--stillHolds == 0) moved().post(*this);
+    });
+}
+
+Task<> RepositoryWork::movesAgain() const {
+    while (isStill()) co_await sleepFor(std::chrono::milliseconds(10));
+}
+
+Signal<const RepositoryWork&>& RepositoryWork::moved() {
+    static Signal<const RepositoryWork&> signal;
+    return signal;
 }
 
 bool RepositoryWork::isChanging() const {

@@ -1,8 +1,10 @@
-// What is under way in a repository, whichever window it comes from. There are two locks:
+// What is under way in a repository, whichever window it comes from. There are three locks:
 //
 // - The activity is what the user watches: "Pulling…". There is at most one, and it refuses the next by its title.
 // - `enter` is for whoever writes files, the index or HEAD: one at a time, first come, first served. A fetch does without,
 //   so the user goes on ticking and committing meanwhile.
+// - `keepStill` is for Git's own work in the files. Until it ends they are not what the user has: a hook puts aside what is not
+//   committed, a rebase goes from commit to commit. No window reads or writes them, and each looks again at the end.
 //
 //     const auto alone = co_await RepositoryWork::enter({project->url});
 //
@@ -54,6 +56,13 @@ class RepositoryWork {
     static Task<Hold> enter(QList<Location> repositories);                   // waits for all of them
     static std::optional<Hold> tryEnter(const QList<Location>& repositories);      // none: one of them is busy
 
+    // Until the last copy goes. Held around the engine's call alone: whoever waits inside for a refresh waits for ever.
+    [[nodiscard]] std::shared_ptr<void> keepStill();
+    bool isStill() const { return stillHolds > 0; }
+    int timesStill() const { return stillTimes; }  // grows as each begins
+    Task<> movesAgain() const;
+    static Signal<const RepositoryWork&>& moved(); // it may be read and written again
+
     bool isChanging() const;                       // whoever quits waits for it; what can be stopped does not count
     static bool isAnyChanging();
 
@@ -65,6 +74,7 @@ class RepositoryWork {
     Job running;                                   // the activity
     std::shared_ptr<std::atomic<bool>> stopOfCommit;
     Timer slowCommit;
+    int stillHolds = 0, stillTimes = 0;
 };
 
 }  // namespace qorv

@@ -4,6 +4,7 @@
 #include "editing/KeptSelection.h"
 #include "git/Git.h"
 #include "markdown/editor/MarkdownView.h"
+#include "model/RepositoryWork.h"
 #include "platform/tasks/tasks.h"
 #include "platform/windows/focus.h"
 #include "platform/windows/window.h"
@@ -29,6 +30,7 @@ ViewerModel::ViewerModel(Settings& settings) : settings(settings) {
     activityListener = appActivityChanged().listen([this] {
         if (!appActive()) saveEdits();
     });
+    movedListener = RepositoryWork::moved().listen([this](const RepositoryWork& moved) { catchUp(moved); });
 }
 
 ViewerModel::~ViewerModel() {

@@ -32,6 +32,7 @@ namespace qorv {
 class CodeCanvasView;
 class CodeScrollContainer;
 class MarkdownView;
+class RepositoryWork;
 class ScrollPane;
 class Settings;
 class TextWrite;
@@ -171,8 +172,10 @@ class ViewerModel final : public CodeCanvasDelegate, public std::enable_shared_f
     };
     QList<UnsavedText> unsavedTexts;
     bool keepsUnsavedText(const Location& root, const QString& path) const;
+    // Names of files whose text waits while Git works in their repository. It is saved as soon as that has ended.
+    QStringList waitingTexts() const;
 
-    bool saveEdits();                              // true: nothing left to save, or on its way to a host. Else says why
+    bool saveEdits();                              // true: nothing left to save, on its way to a host, or it waits. Else says why
     bool hasUnsavedEdits(const Location& root, const QString& path) const;             // edited since it was opened, saved or not
 
     // ---- Edits made by commands (ViewerEdits.cpp) ----
@@ -280,14 +283,21 @@ class ViewerModel final : public CodeCanvasDelegate, public std::enable_shared_f
     void saveInBackground();
     bool finishWriting();
     bool finishLocally(TextWrite&);
-    void saveRemotely(TextWrite&);
+    void saveRemotely(const std::shared_ptr<EditorSession>&, TextWrite&);
     void remoteWriteFailed(const std::shared_ptr<EditorSession>&, const HostFiles::WriteOutcome&);
     void noteWritten();
+
+    // Waiting for Git (ViewerWaiting.cpp)
+    static bool mustWait(const EditorSession&);
+    std::shared_ptr<EditorSession> takeWaiting(const Location& root, const QString& path);
+    void catchUp(const RepositoryWork&);
+    void saveLeft(const std::shared_ptr<EditorSession>&);
 
     // The editing session and its comparison
     void beginEditing(const std::optional<EditorSession::Selection>& selection);
     void textChanged(const QList<EditorSession::Outcome>& outcomes);
     void endEditing();
+    void keep(const EditorSession&, bool announce);
     void restoreUnsaved(const UnsavedText&);
     void keepUnsaved(const EditorSession&, EditorSession::Unsaved, bool announce);
     void compareSoon();
@@ -341,6 +351,8 @@ class ViewerModel final : public CodeCanvasDelegate, public std::enable_shared_f
         EditorSession::History history;
     };
     QList<KeptHistory> histories;                  // of files that were left saved, the latest last
+    QList<std::shared_ptr<EditorSession>> waiting; // of files that were left while Git worked in their repository
+    Listening movedListener;
     Listening textListener;                        // of `editor`
     std::shared_ptr<TextWrite> writing;            // the text of `editor`, on its way to the disk or host
     Timer saveTimer, diffTimer, blameTimer;

@@ -4,6 +4,7 @@
 #include "editing/KeptSelection.h"
 #include "git/comparing/SideBytes.h"
 #include "git/comparing/SideText.h"
+#include "model/RepositoryWork.h"
 #include "model/ViewerModel.h"
 #include "platform/input/keys.h"
 #include "platform/tasks/tasks.h"
@@ -30,7 +31,7 @@ void ViewerModel::refresh(const std::optional<QString>& stamp) {
 
 void ViewerModel::lookAtFile() {
     if (!*request || isLoading || std::holds_alternative<DiffRequest::Commit>(request->source)) return;
-    if (writing) return;                           // its end leads here again
+    if (writing || RepositoryWork::of(request->root)->isStill()) return;         // the end of either leads here again
     const QString now = signatureOf(HostFiles::stamp(request->path, request->root), baseStamp);
     if (now == signature) return;
     if (!editor) return reload();
@@ -44,7 +45,7 @@ void ViewerModel::lookAtFile() {
             const SideBytes found = readWorkingFile(file, LinkContents::None, limit);
             return std::pair(found, EditInfo::fingerprintOf(found.bytes));
         });
-        if (session != editor || isLoading) co_return;
+        if (session != editor || isLoading || mustWait(*session)) co_return;
         const bool wasWritten = writing || known != session->diskFingerprint || sent != session->remoteWritesSent;
         wasWritten || session->marked ? lookAtFile() : compareWithDisk(onDisk, fingerprint, now);
     });

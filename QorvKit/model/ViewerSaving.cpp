@@ -79,6 +79,7 @@ bool ViewerModel::saveEdits() {
     if (!editor) return true;
     finishComposition();
     saveTimer.stop();
+    if (mustWait(*editor)) return true;
     editor->waitsForHost = false;                  // whoever asks is to hear of it once more
     if (writing) {                                 // an older text, on its way already
         const int version = writing->version;
@@ -91,7 +92,7 @@ bool ViewerModel::saveEdits() {
 
 // Somebody goes on typing: a worker saves the text as it is now.
 void ViewerModel::saveInBackground() {
-    if (!editor || !editor->isDirty()) return;
+    if (!editor || !editor->isDirty() || mustWait(*editor)) return;
     if (writing || editor->marked) return saveSoon();      // half a word of Chinese is not to be written
     writing = std::make_shared<TextWrite>(*editor);
     spawn(weak_from_this(), [this, write = writing]() -> Task<> {
@@ -115,7 +116,8 @@ bool ViewerModel::finishWriting() {
         return true;
     }
     if (file) return finishLocally(*write);
-    saveRemotely(*write);
+    saveRemotely(editor, *write);
+    noteWritten();
     return true;
 }
 
@@ -135,7 +137,7 @@ bool ViewerModel::finishLocally(TextWrite& write) {
             if (onFileWritten) onFileWritten(editor->root);
             return true;
         case files::InPlace::Changed:
-            if (editor->marked)                    // not in the middle of a word; the next save finds it too
+            if (editor->marked || mustWait(*editor))       // not in the middle of a word; the next save finds it too
                 saveSoon();
             else
                 adoptOutsideChange(result.info.size > write.limit ? SideBytes{SideBytes::State::tooLarge}
@@ -153,8 +155,7 @@ bool ViewerModel::finishLocally(TextWrite& write) {
 // ---------------------------------------------------------------------------------------------------- Files on hosts
 
 // The text counts as saved as soon as it is on its way, until the host says otherwise.
-void ViewerModel::saveRemotely(TextWrite& write) {
-    const auto session = editor;
+void ViewerModel::saveRemotely(const std::shared_ptr<EditorSession>& session, TextWrite& write) {
     const auto& outcome = write.outcome();
     const Location place = session->root.child(session->path);
     const auto expected = HostFiles::Expected::checksum(session->diskChecksum.value_or(posixChecksum({})));
@@ -173,7 +174,6 @@ void ViewerModel::saveRemotely(TextWrite& write) {
             remoteWriteFailed(session, answer);
         }
     });
-    noteWritten();
 }
 
 void ViewerModel::remoteWriteFailed(const std::shared_ptr<EditorSession>& session, const HostFiles::WriteOutcome& outcome) {

@@ -116,7 +116,11 @@ void ViewerModel::beginEditing(const std::optional<EditorSession::Selection>& se
                        **readOnlyReason));
         return;
     }
-    const auto unsaved = take(unsavedTexts, key);
+    auto unsaved = take(unsavedTexts, key);
+    if (const auto waited = takeWaiting(request->root, request->path)) {
+        session->diskFingerprint = waited->diskFingerprint;    // of the version that comes back when Git has ended
+        unsaved = UnsavedText{key, {}, *waited->unsaved()};
+    }
     const auto history = take(histories, key);
     if (history && !unsaved) session->restoreHistory(history->history);  // a session that has one takes no unsaved text
 
@@ -150,14 +154,8 @@ void ViewerModel::endEditing() {
     if (editor) {
         finishComposition();
         if (*request && (*request)->root == editor->root && (*request)->path == editor->path) wantsToEdit = !editor->isReading;
-        if (auto history = editor->history()) {
-            const QString key = keyOf(editor->root, editor->path);
-            take(histories, key);
-            histories.append({key, std::move(*history)});
-            if (histories.size() > mostHistories) histories.removeFirst();
-        } else if (auto unsaved = editor->unsaved()) {
-            keepUnsaved(*editor, std::move(*unsaved), !isShown(*editor));
-        }
+        if (editor->isDirty() && mustWait(*editor)) waiting.append(editor);
+        else keep(*editor, !isShown(*editor));
     }
     saveTimer.stop();
     diffTimer.stop();
@@ -167,6 +165,17 @@ void ViewerModel::endEditing() {
     if (container) container->canvas->setEditor(nullptr);
     if (markdownView) markdownView->text->setEditor(nullptr);
     updateDirty();
+}
+
+void ViewerModel::keep(const EditorSession& session, bool announce) {
+    if (auto history = session.history()) {
+        const QString key = keyOf(session.root, session.path);
+        take(histories, key);
+        histories.append({key, std::move(*history)});
+        if (histories.size() > mostHistories) histories.removeFirst();
+    } else if (auto unsaved = session.unsaved()) {
+        keepUnsaved(session, std::move(*unsaved), announce);
+    }
 }
 
 bool ViewerModel::keepsUnsavedText(const Location& root, const QString& path) const {

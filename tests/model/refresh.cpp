@@ -157,7 +157,9 @@ TEST(Refresh, WatchesAGitFolderElsewhere) {
 
 TEST(Refresh, FollowsARunningOneByASingleOther) {
     Watched watched;
-    for (int i = 0; i < 4; i++) watched.project->refresh();
+    for (int i = 0; i < 2; i++) watched.project->refresh();
+    QCoreApplication::processEvents();             // from here on one that was asked for sees more than the one that runs
+    for (int i = 0; i < 3; i++) watched.project->refresh();
     EXPECT_TRUE(waitFor([&] { return !watched.project->isRefreshing.peek(); }));
     EXPECT_EQ(watched.refreshes, 2);               // directly: somebody waits to see what was done meanwhile
     pass(1200ms);

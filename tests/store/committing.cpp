@@ -1,29 +1,12 @@
-#include "changes_fixture.h"
+#include "committing_fixture.h"
 
 #include "canvas/CodeScrollContainer.h"
 #include "platform/files/files.h"
 #include "platform/files/paths.h"
-#include "store/committing/Committing.h"
 #include "support/sshd.h"
-
-#include <sys/stat.h>
 
 using namespace qorv;
 using namespace qorv::test;
-
-struct Commits : ChangesTest {
-    void commit(const QString& message) const {
-        project->commitMessage.set(message);
-        Committing::commit(*store);
-        settle();
-    }
-    void addHook(const QString& name, const QByteArray& script) const {
-        repository.write(".git/hooks/" + name, "#!/bin/sh\n" + script);
-        ASSERT_EQ(chmod(pathToBytes(repository.path(".git/hooks/" + name)), 0755), 0);
-    }
-    QString committed() const { return repository.git({"show", "--format=%B", "--name-only", "HEAD"}).simplified(); }
-    QString text(const QString& name) const { return repository.git({"show", "HEAD:" + name}); }
-};
 
 TEST_F(Commits, TakesExactlyWhatIsIncluded) {
     open({{"a", "1\n"}, {"b", "1\n"}}, {{"a", "2\n"}, {"b", "2\n"}, {"new", "new\n"}});

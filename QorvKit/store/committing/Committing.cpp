@@ -124,6 +124,7 @@ void reportCommit(AppStore& store, const std::shared_ptr<Project>& project, cons
 // commit is told.
 template <class F>
 Task<CommitResult> stoppable(const Project& project, F make) {
+    const auto still = project.work->keepStill();
     co_return co_await shielded(background([make = std::move(make), stop = project.work->commitStop()] {
         const StopScope scope(stop);
         try {

@@ -66,6 +66,7 @@ Task<Ended<std::invoke_result_t<F&>>> changeAlone(std::shared_ptr<Project> proje
     project->work->changeActivity(false, {});
     const auto alone = co_await RepositoryWork::enter({project->url});
     project->work->changeActivity({}, true);
+    const auto still = project->work->keepStill();
     co_return co_await attempt(std::move(engine));
 }
 

@@ -1,0 +1,68 @@
+// Hooks that change the disk while Git commits: many put aside what is not part of the commit, and bring it back at their end.
+
+#include "canvas/CodeScrollContainer.h"
+#include "committing_fixture.h"
+#include "platform/files/files.h"
+
+using namespace qorv;
+using namespace qorv::test;
+
+struct Hooks : Commits {
+    CodeScrollContainer container;
+
+    void edit(const QString& path) {
+        project->selectedChangeID.set("f:" + path);
+        store->followSelectedChange(*project);
+        ASSERT_TRUE(waitFor([&] { return store->viewer->editor && store->viewer->editor->path == path && !store->viewer->isLoading; }));
+    }
+    void type(const QString& text) const {
+        container.canvas->placeCaret(0, 0);
+        EditorSession& editor = *store->viewer->editor;
+        editor.change(0, [&] { return QList{editor.edit({{0, 0}, {0, 0}, text}, EditorSession::Kind::typing, *editor.selection)}; });
+    }
+    // Ends when `goOn` is called, and refuses when somebody has touched `b` by then.
+    void addHookThatPutsAside(const QByteArray& file) const {
+        addHook("pre-commit", "cp " + file + " .git/aside; git show HEAD:" + file + " >" + file + "; touch .git/waiting\n"
+                              "while [ ! -e .git/go ]; do sleep 0.01; done\n"
+                              "git diff --quiet HEAD -- " + file + " || { echo somebody has changed it >&2; exit 1; }\n"
+                              "cp .git/aside " + file + "\n");
+    }
+    void beginCommit() const {
+        project->commitMessage.set("One");
+        Committing::commit(*store);
+        ASSERT_TRUE(waitFor([&] { return files::exists(repository.path(".git/waiting")); }));
+    }
+    void goOn() const {
+        repository.write(".git/go", "");
+        settle();
+    }
+};
+
+TEST_F(Hooks, FindTheFilesAsTheyLeftThem) {
+    open({{"a", "1\n"}, {"b", "1\n"}}, {{"a", "2\n"}, {"b", "2\n"}});
+    container.resize(800, 600);
+    store->viewer->attach(container);
+    project->setIncluded(false, {change("b")});
+    addHookThatPutsAside("b");
+    edit("b");
+    beginCommit();
+
+    type("typed ");
+    EXPECT_TRUE(store->viewer->saveEdits());       // nobody is kept from going on
+    project->refresh();
+    edit("a");
+    edit("b");
+    EXPECT_EQ(store->viewer->document->right->lines.first(), "typed 2");
+    type("twice ");
+    edit("a");
+    EXPECT_EQ(store->viewer->waitingTexts(), QStringList("b"));
+    EXPECT_EQ(repository.read("b"), "1\n");
+    EXPECT_FALSE(project->isIncluded(change("b")));
+
+    goOn();
+    EXPECT_EQ(committed(), "One a") << dialog().toStdString();
+    EXPECT_EQ(repository.read("b"), "twice typed 2\n");
+    EXPECT_EQ(project->allChanges().size(), 1);
+    EXPECT_FALSE(project->isIncluded(change("b")));
+    EXPECT_TRUE(store->viewer->waitingTexts().isEmpty());
+}
