@@ -53,14 +53,15 @@ class Catcher : public QWidget, public KeyView, public KeysOfPainted {
         onFocusChange = now.onFocusChange;
         onSelectAll = now.onSelectAll;
         menuPlace = now.menuPlace;
-        isHome = now.isHome;
+        home = now.home;
         setFocusPolicy(now.takesTab ? Qt::StrongFocus : Qt::ClickFocus);
         if (now.focus.widget) *now.focus.widget = this;
         // After the update: by then it has a place, and whoever had the keyboard may say so.
         if (wishes.asks(now.focusToken)) onMain([self = QPointer<QWidget>(this)] { if (self) static_cast<Catcher&>(*self).take(); });
     }
 
-    bool isHome = false, isUnasked = false;
+    Home home = Home::None;
+    bool isUnasked = false;
 
     bool canPerform(StandardEdit edit) const override { return edit == StandardEdit::SelectAll && onSelectAll; }
     void perform(StandardEdit edit) override {
@@ -75,7 +76,7 @@ class Catcher : public QWidget, public KeyView, public KeysOfPainted {
    protected:
     bool event(QEvent* event) override {
         // Here, since Qt would take Tab before `keyPressEvent`.
-        if (event->type() == QEvent::KeyPress) isUnasked = false;
+        if (event->type() == QEvent::KeyPress && std::exchange(isUnasked, false)) keyboardAccepted();
         if (event->type() == QEvent::KeyPress && onKey) {
             auto& key = static_cast<QKeyEvent&>(*event);
             auto* real = currentEvent();
@@ -126,9 +127,14 @@ std::optional<QString> focusedList(const Window* window) {
     return catcher && !catcher->isUnasked ? std::optional(catcher->objectName()) : std::nullopt;
 }
 
-bool isHome(const QWidget& widget) {
+Home homeOf(const QWidget& widget) {
     auto* catcher = dynamic_cast<const Catcher*>(&widget);
-    return catcher && catcher->isHome;
+    return catcher ? catcher->home : Home::None;
+}
+
+bool hasUnasked(const QWidget& widget) {
+    auto* catcher = dynamic_cast<const Catcher*>(&widget);
+    return catcher && catcher->isUnasked;
 }
 
 void takeUnasked(QWidget& catcher) {

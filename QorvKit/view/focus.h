@@ -34,6 +34,9 @@ class ListFocusLink {
     std::shared_ptr<QPointer<QWidget>> widget;
 };
 
+// Who gets the keyboard when nobody has it: a spare one where no other can be seen, until one can.
+enum class Home { None, Spare, First };
+
 // Takes no room and paints nothing: put it behind what it serves, `.background(KeyCatcher{…})`.
 struct KeyCatcher : Component {
     ListFocusLink focus = {};
@@ -43,7 +46,7 @@ struct KeyCatcher : Component {
     std::function<void(bool)> onFocusChange = {};
     Action onSelectAll = {};                       // none: the command goes on to who takes it
     bool takesTab = true;                          // else it gets the keyboard only by its token
-    bool isHome = false;                           // gets the keyboard whenever nobody has it
+    Home home = Home::None;
     std::function<QPointF()> menuPlace = {};       // of the key that opens menus: from the upper left corner of the catcher
 
     View body();
@@ -53,8 +56,9 @@ struct KeyCatcher : Component {
 std::optional<QString> focusedList(const Window*);
 
 // For the host alone.
-bool isHome(const QWidget&);
+Home homeOf(const QWidget&);
 void takeUnasked(QWidget&);
+bool hasUnasked(const QWidget&);                   // and no key was pressed there yet
 
 }  // namespace view
 }  // namespace qorv

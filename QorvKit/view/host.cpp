@@ -295,10 +295,14 @@ void Host::followCards() {
 
 // Hidden regions, lists that went and windows that have just opened leave the keyboard with nobody.
 void Host::comeHome() {
+    if (!cards.empty()) return;
+    QWidget* home = nullptr;
+    for (auto& widget : stacking) {
+        if (widget && widget->isVisible() && homeOf(*widget) > (home ? homeOf(*home) : Home::None)) home = widget;
+    }
     auto* focused = window()->focusWidget();
-    if (!cards.empty() || (focused && focused != this && focused->isVisible())) return;
-    auto home = std::ranges::find_if(stacking, [](auto& widget) { return widget && widget->isVisible() && isHome(*widget); });
-    if (home != stacking.end()) takeUnasked(**home);
+    const bool nobodyHasIt = !focused || focused == this || !focused->isVisible();
+    if (home && (nobodyHasIt || (hasUnasked(*focused) && homeOf(*focused) < homeOf(*home)))) takeUnasked(*home);
 }
 
 void Host::resizeEvent(QResizeEvent*) {

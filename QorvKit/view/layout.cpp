@@ -326,12 +326,26 @@ struct FirstThatFitsNode : Container {
         return chosen ? chosen->measure(offer) : QSizeF(0, 0);
     }
     void place(Element& e, Proposal offer, QSizeF size) const override {
-        auto* chosen = choose(e, offer);
+        auto* chosen = goOn(e, choose(e, offer));
         for (auto* variant : laidOut(e)) {
             if (variant != chosen) variant->putAway();
         }
         surroundGroups(e, size);
         if (chosen) chosen->place({0, 0}, offer);
+    }
+    // What is on the screen lives on, with the keyboard, the pointer and all that is open in it: when another variant fits, the
+    // element that is shown takes over its description, and the spare one takes the old. For variants that are built alike.
+    Element* goOn(Element& e, Element* chosen) const {
+        const auto shown = std::ranges::find_if(e.children, [](auto& child) { return child && child->placed; });
+        const auto next = std::ranges::find(e.children, chosen, &std::unique_ptr<Element>::get);
+        if (shown == e.children.end() || next == e.children.end() || shown == next) return chosen;
+        const View& before = children()[shown - e.children.begin()];
+        const View& now = children()[next - e.children.begin()];
+        if (!(*shown)->continuedBy(now) || !(*next)->continuedBy(before)) return chosen;
+        std::swap(*shown, *next);
+        (*shown)->update(before);
+        (*next)->update(now);
+        return next->get();
     }
     Qt::Orientation orientation;
 };

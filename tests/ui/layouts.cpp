@@ -49,8 +49,9 @@ TEST_F(Layouts, ShowOneRegionAloneAndPutTheRestBack) {
 }
 
 TEST_F(Layouts, OpenInsideALowWindow) {
-    View header = VStack({LayoutSwitches{}, Spacer()}).padding({.top = 60});
-    Probe probe(header.provide(store.get()), {600, 380});
+    OpenLayouts layouts;
+    View window = ZStack({VStack({LayoutSwitches{}, Spacer()}).padding({.top = 60}), LayoutCard{}.expand(Align::TopLeft)});
+    Probe probe(window.provide(store.get()).provide(&layouts), {600, 380});
     probe.find("Layout and the parts shown…").click();
     EXPECT_GE(probe.find("Layout").frame().top(), 0);
     EXPECT_LE(probe.find("Compact").frame().bottom(), 380);

@@ -96,6 +96,53 @@ TEST_F(Widgets, AreCutOffByTheirScrollView) {
     EXPECT_EQ(edit(probe)->y(), 30);
 }
 
+TEST_F(Widgets, StayWhenTheirRowTakesAnotherForm) {
+    const auto row = [](double more) {
+        return HStack({.spacing = 0}, {Hosted<QLineEdit>([] { return new QLineEdit; }).frame({50, 20}), more > 0 ? Gap(more, 20) : nothing});
+    };
+    Probe probe(FirstThatFits(Qt::Horizontal, {row(150), row(60), row(0)}), {300, 40});
+    const auto shown = [&] {
+        QWidget* found = nullptr;
+        for (auto* child : probe.host().children()) {
+            auto* field = dynamic_cast<QLineEdit*>(child);
+            if (field && !field->isHidden()) found = field;
+        }
+        return found;
+    };
+    auto* field = shown();
+    for (int width : {120, 60, 300}) {
+        probe.resize({double(width), 40});
+        EXPECT_EQ(shown(), field) << width;
+    }
+}
+
+TEST_F(Widgets, GoHomeWhileNobodyChoosesWhoHasTheKeyboard) {
+    struct Window : Component {
+        Observed<bool>* hasList;
+        View body() {
+            const auto list = [](const char* name, Home home) { return Text(name).background(KeyCatcher{.name = name, .home = home}); };
+            return VStack({list("tree", Home::Spare), *hasList ? list("list", Home::First) : nothing});
+        }
+    };
+    Observed<bool> hasList = false;
+    Probe probe(Window{.hasList = &hasList}, {100, 60});
+    probe.host().show();
+    probe.host().activateWindow();
+    const auto holder = [&] {
+        probe.settle();
+        return probe.host().focusWidget()->objectName();
+    };
+    for (int time = 0; time < 2; time++) {
+        hasList.set(true);
+        EXPECT_EQ(holder(), "list");               // a start ends there, however late its rows come
+        hasList.set(false);
+        EXPECT_EQ(holder(), "tree");
+    }
+    probe.press(Qt::Key_Down);
+    hasList.set(true);
+    EXPECT_EQ(holder(), "tree");                   // somebody is on the way through it
+}
+
 TEST_F(Widgets, CatchKeysForPaintedLists) {
     struct List : Component {
         Observed<FocusToken>* token;

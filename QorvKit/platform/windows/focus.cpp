@@ -1,5 +1,6 @@
 #include "platform/windows/focus.h"
 
+#include "platform/tasks/timers.h"
 #include "platform/windows/desk.h"
 #include "platform/windows/window.h"
 
@@ -20,6 +21,8 @@ void clearFocus(Window* window) {
 }
 
 double keyboardMovedByUser() { return desk().movedByUser; }
+
+void keyboardAccepted() { desk().movedByUser = seconds(); }
 
 bool focusInside(const QWidget* view) {
     QWidget* focused = view->window()->focusWidget();

@@ -48,7 +48,7 @@ View ChangedFiles::list(const QList<ChangeRow>& rows) {
         .focusToken = store->listFocusToken,
         .name = "list",
         .title = say("Changes", "变更"),
-        .isHome = true,
+        .home = Home::First,
         .onKey = [this, rows](const InputEvent& event, const ChangeRow* row) { return handleKey(event, row, rows); },
         .onClick = onClick,
         .onDoubleClick = [this](const ChangeRow& row) { open(row); },

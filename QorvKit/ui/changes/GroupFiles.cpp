@@ -67,7 +67,7 @@ View GroupFiles::rows() {
         .focusToken = store->listFocusToken,
         .name = "list",
         .title = say("Changes", "变更"),
-        .isHome = true,
+        .home = Home::First,
         .onKey = [this](const InputEvent& event, const ChangeRow* row) { return handleKey(event, row); },
         .onDoubleClick = [this](const ChangeRow& row) { open(row); },
         .menu = [this](const ChangeRow& row) { return menu(row); },

@@ -12,6 +12,29 @@ namespace qorv {
 
 using namespace view;
 
+// Beside each other if there is room for both in full, else the buttons below.
+static View besideOrBelow(const View& texts, const View& buttons) {
+    constexpr double between = 12, lines = 6;
+    const auto fits = [=](Children& parts, double width) {
+        return width == natural || parts.size(0, {}).width() + between + parts.size(1, {}).width() <= width;
+    };
+    const auto size = [=](Children& parts, Proposal offer) {
+        const QSizeF row = parts.size(1, {});
+        if (!fits(parts, offer.w)) return QSizeF(offer.w, parts.size(0, {offer.w, natural}).height() + lines + row.height());
+        const QSizeF text = parts.size(0, {});
+        return QSizeF(offer.w == natural ? text.width() + between + row.width() : offer.w, std::max(text.height(), row.height()));
+    };
+    const auto place = [=](Children& parts, QSizeF box) {
+        const QSizeF row = parts.size(1, {});
+        const bool isRow = fits(parts, box.width());
+        const Proposal offer{isRow ? box.width() - between - row.width() : box.width(), natural};
+        const double height = parts.size(0, offer).height();
+        parts.place(0, {0, isRow ? (box.height() - height) / 2 : 0}, offer);
+        parts.place(1, {box.width() - row.width(), isRow ? (box.height() - row.height()) / 2 : box.height() - row.height()}, {});
+    };
+    return Layout(size, place, {texts, buttons});
+}
+
 View OperationBanner::body() {
     auto& c = chrome();
     const int conflicts = project->status->conflictCount();
@@ -21,11 +44,7 @@ View OperationBanner::body() {
         Text(conflictStatusText(conflicts, operation != RepoOperation::merge)).font(pt(10.5)).color(c.textSecondary).lines(2),
     });
     const View symbol = Symbol(conflicts > 0 ? "exclamationmark.triangle.fill" : "checkmark.circle.fill", pt(12), Semibold).color(color);
-    const View row = buttons(conflicts > 0);
-    return bannerCard(FirstThatFits(Qt::Horizontal, {
-        HStack({symbol, texts, Spacer(4), row}),
-        VStack({.spacing = 6}, {HStack({symbol, texts, Spacer(4)}), HStack({Spacer(0), row})}),
-    }), faded(color, 0.13));
+    return bannerCard(besideOrBelow(HStack({symbol, texts}), HStack({buttons(conflicts > 0)})), faded(color, 0.13));
 }
 
 // A merge ends with a commit.

@@ -24,6 +24,13 @@ struct SelectionFollower : Component {
     View body() { return Gap(0).onChange(selection.get(), [this] { onMove(); }); }
 };
 
+// Where no row is selected, nothing else shows that the list has the keyboard.
+struct KeyboardRing : Component {
+    std::function<bool()> isNeeded;
+
+    View body() { return isNeeded() ? Stroke(chrome().accent, 2, 6).padding(3).clickThrough() : nothing; }
+};
+
 }  // namespace
 
 View KeyboardRows::body() {
@@ -35,7 +42,7 @@ View KeyboardRows::body() {
         .onKey = [this](const InputEvent& event) { return handleKey(event); },
         .onFocusChange = [this](bool has) { hasKeyboard = has; },
         .onSelectAll = multiSelection ? Action([this] { selectAllRows(); }) : Action(),
-        .isHome = isHome,
+        .home = home,
         .menuPlace = [this] { return menuPlace(); },
     };
     auto reveal = [this] {
@@ -51,6 +58,7 @@ View KeyboardRows::body() {
                  .onScroll = onScroll})
         .dropTarget(dropTarget())
         .background(keys, Align::TopLeft)
+        .overlay(KeyboardRing{.isNeeded = [this] { return hasKeyboard && !current(); }})
         .background(SelectionFollower{.selection = selection, .onMove = [this] { selectionChanged(); }})
         .list(title)
         // The rows to scroll to may come with the same turn.

@@ -57,7 +57,7 @@ struct KeyboardRows : Component {
     Binding<QSet<QString>> multiSelection;
     FocusToken focusToken;
     QString name, title;
-    bool isHome;
+    view::Home home;
     double rowHeight = 24;
     std::function<bool(const InputEvent&, std::optional<int>)> onKey;
     std::function<void(int)> onClick;
@@ -121,7 +121,7 @@ struct KeyboardList : Component {
     FocusToken focusToken = {};
     QString name;                                  // tells which list has the keyboard, and whose rows are dragged
     QString title = {};                            // said when it is reached
-    bool isHome = false;                           // gets the keyboard whenever nobody has it
+    view::Home home = view::Home::None;            // whether it gets the keyboard when nobody has it
     double rowHeight = 24;                         // at interface size 13
     std::function<bool(const InputEvent&, const Row* current)> onKey = {};       // all other keys; false: not used
     std::function<void(const Row&)> onClick = {};  // after it was selected; the first click of a double click too
@@ -154,7 +154,7 @@ View KeyboardList<Row>::body() {
         .focusToken = focusToken,
         .name = name,
         .title = title,
-        .isHome = isHome,
+        .home = home,
         .rowHeight = rowHeight,
         .onKey = [this](const InputEvent& event, std::optional<int> row) { return onKey && onKey(event, row ? &rows.at(*row) : nullptr); },
         .onClick = onRow(onClick),

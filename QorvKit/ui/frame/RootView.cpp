@@ -12,7 +12,7 @@
 #include "ui/frame/Toast.h"
 #include "ui/frame/WelcomeView.h"
 #include "ui/popups/PopupLayer.h"
-#include "ui/regions/LayoutSwitches.h"
+#include "ui/regions/LayoutPicker.h"
 #include "ui/sidebar/Sidebar.h"
 #include "ui/terminal/TerminalPanel.h"
 #include "ui/viewer/ViewerPanel.h"
@@ -76,10 +76,11 @@ View RootView::body() {
     View dropMark = Fill(faded(c.accent, 0.08), 12).overlay(Stroke(c.accent, 3, 12, {10, 6})).padding(10);
     return ZStack(Align::Top, {
         SizeReader([this](QSizeF size) { return regions(size); }),
+        LayoutCard{}.expand(Align::TopLeft).zOrder(7),
         ShownPopup{}.zOrder(10),
         SizeReader([this](QSizeF size) { return toast(size); }).zOrder(20),
         dropTargeted ? Floating(dropMark).clickThrough().zOrder(30) : nothing,
-    }).background(c.window).dropTarget(folderDrop());
+    }).background(c.window).dropTarget(folderDrop()).provide(&*layouts);
 }
 
 Placement RootView::placement(QSizeF size) const {

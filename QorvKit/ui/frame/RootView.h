@@ -8,10 +8,12 @@
 namespace qorv {
 
 class AppStore;
+struct OpenLayouts;
 
 struct RootView : Component {
     Provided<AppStore> store = {};
     State<bool> dropTargeted = false;              // folders are held over the window
+    view::Own<OpenLayouts> layouts = {};
     view::Own<QRectF> viewerFrame = {};            // the last one, which a hidden viewer keeps
 
     View body();

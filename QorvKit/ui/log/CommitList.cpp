@@ -28,7 +28,7 @@ View CommitList::body() {
         .focusToken = store->listFocusToken,
         .name = "list",
         .title = say("Log", "历史"),
-        .isHome = true,
+        .home = Home::First,
         .rowHeight = 44,
         .onKey = [this, openFiles](const InputEvent& event, std::optional<int>) {
             if (event.key == Key::Escape) return widen();

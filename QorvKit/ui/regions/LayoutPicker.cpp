@@ -7,6 +7,7 @@
 #include "store/terminals/TerminalManager.h"
 #include "themes/ChromeColors.h"
 #include "ui/controls/PlainButton.h"
+#include "ui/controls/PopupCard.h"
 #include "ui/regions/FloorPlan.h"
 #include "ui/terminal/TerminalMarks.h"
 
@@ -143,6 +144,16 @@ View LayoutPicker::regionSwitches() {
     return HStack({.spacing = 4}, {ForEach(WindowLayout::regions, [&](Region region) {
         return available.contains(region) ? regionSwitch(region, store).id(region) : nothing;
     })});
+}
+
+View LayoutCard::body() {
+    const auto& from = *open->from;
+    if (!from) return nothing;
+    const Action close = [open = &*open] { open->from.set({}); };
+    const Binding<bool> isOpen([open = &*open] { return open->from.get().has_value(); }, [close](bool) { close(); });
+    return Gap(from->width(), from->height())
+        .popover(isOpen, [close] { return popupCard(LayoutPicker{.done = close}, 12); })
+        .offset(from->x(), from->y());
 }
 
 View LayoutChoices::body() {

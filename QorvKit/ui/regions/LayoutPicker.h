@@ -4,6 +4,10 @@
 
 #include "view/view.h"
 
+#include <QRectF>
+
+#include <optional>
+
 namespace qorv {
 
 class AppStore;
@@ -17,6 +21,18 @@ struct LayoutPicker : Component {
 
    private:
     View regionSwitches();
+};
+
+// Whether it is open is a fact of the window, not of the button: what is chosen in it may take the header with the button away.
+struct OpenLayouts {
+    Observed<std::optional<QRectF>> from;          // where the button was that opened it; none: closed
+};
+
+// The open one, above all regions. It stays where the button was, so that a second click brings a part back.
+struct LayoutCard : Component {
+    Provided<OpenLayouts> open = {};
+
+    View body();
 };
 
 // The six layouts in a row, for the settings.

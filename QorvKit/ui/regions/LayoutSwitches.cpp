@@ -7,9 +7,7 @@
 #include "themes/ChromeColors.h"
 #include "ui/controls/IconButton.h"
 #include "ui/controls/PlainButton.h"
-#include "ui/controls/PopupCard.h"
 #include "ui/regions/FloorPlan.h"
-#include "ui/regions/LayoutPicker.h"
 #include "ui/terminal/TerminalMarks.h"
 
 namespace qorv {
@@ -23,13 +21,14 @@ View LayoutSwitches::body() {
 
 View LayoutSwitches::layoutButton() {
     auto& c = chrome();
+    const bool choosing = layouts && *layouts->from;
     FloorPlanIcon plan{
         .preset = store->settings.layout, .solid = store->visibleRegions(), .color = choosing ? c.accent : c.textSecondary};
     View face = plan.frame({len(18), len(13)}).frame({len(26), len(24)})
         .background(choosing ? c.selection : hovering ? c.hover : QColor(Qt::transparent), 6);
     QString help = say("Layout and the parts shown…", "布局与显示的区域…");
-    return PlainButton{.label = face, .name = help, .action = [this] { choosing = true; }}.onHover(hovering).toolTip(help)
-        .popover(choosing, [this] { return popupCard(LayoutPicker{.done = [this] { choosing = false; }}, 12); });
+    return PlainButton{.label = face, .name = help, .action = [this] { if (layouts) layouts->from.set(*place); }}.onHover(hovering).toolTip(help)
+        .onFrame([this](QRectF frame) { *place = frame; });
 }
 
 View LayoutSwitches::terminalToggle() {

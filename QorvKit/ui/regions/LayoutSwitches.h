@@ -3,7 +3,7 @@
 
 #pragma once
 
-#include "view/view.h"
+#include "ui/regions/LayoutPicker.h"
 
 namespace qorv {
 
@@ -12,7 +12,9 @@ class AppStore;
 struct LayoutSwitches : Component {
     bool terminalButton = true;                    // the terminal's own header has none
     Provided<AppStore> store = {};
-    State<bool> choosing = false, hovering = false;
+    Provided<OpenLayouts, false> layouts = {};     // a header alone can do without
+    State<bool> hovering = false;
+    view::Own<QRectF> place = {};                  // of the button that opens them
 
     View body();
 

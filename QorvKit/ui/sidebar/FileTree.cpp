@@ -61,7 +61,7 @@ View FileTree::body() {
         .focusToken = store->treeFocusToken,
         .name = "tree",
         .title = say("Files", "文件"),
-        .isHome = !*store->listVisible,
+        .home = Home::Spare,
         .rowHeight = rowHeight,
         .onKey = [this](const InputEvent& event, const TreeRow* row) { return handleKey(event, row); },
         .onClick = [this](const TreeRow& row) {

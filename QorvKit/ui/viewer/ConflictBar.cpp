@@ -26,17 +26,18 @@ View ConflictBar::body() {
     const View left = Text(say("Left:", "左侧：")).font(pt(11.5)).color(c.textTertiary).rigid();
     const View sides = HStack({.spacing = 10}, {sideButton(ConflictSide::ours, say("Keep HEAD’s", "保留 HEAD 的")),
                                                 sideButton(ConflictSide::theirs, say("Take Incoming", "采用传入的"))});
-    auto row = [&](const View& side) {
+    auto row = [&](const View& label, const View& picker) {
         return HStack({.spacing = 10}, {
             Symbol(isSettled ? "checkmark.circle.fill" : "exclamationmark.triangle.fill", pt(12), Semibold).color(tint),
             Text(problem.value_or(conflicts(count))).font(pt(12), Semibold).color(c.textPrimary).rigid(),
-            problem ? nothing : side,
+            problem ? nothing : label,
+            problem ? nothing : picker,
             Spacer(8),
             problem ? sides : nothing,
             resolveButton(isSettled),
         });
     };
-    return FirstThatFits(Qt::Horizontal, {row(Group({left, basePicker()})), row(basePicker()), row(nothing)}).padding(12, 0).frame({.height = len(36)}).background(faded(tint, 0.1))
+    return FirstThatFits(Qt::Horizontal, {row(left, basePicker()), row(nothing, basePicker()), row(nothing, nothing)}).padding(12, 0).frame({.height = len(36)}).background(faded(tint, 0.1))
         .overlay(Fill(c.hairline).frame({.height = 1}), Align::Bottom);
 }
 

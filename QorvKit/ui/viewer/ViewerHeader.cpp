@@ -39,13 +39,14 @@ QString differences(int count, std::optional<int> focused) {
 View ViewerHeader::body() {
     constexpr auto region = AppStore::Region::viewer;
     bool carriesSwitches = store->isTopTrailingRegion(region);
+    const auto variant = [&](Room room) { return row(room).expandWidth(carriesSwitches ? Align::Right : Align::Left).clip(); };
     View rows = FirstThatFits(Qt::Horizontal, {
-        row(Room::Ample),
-        row(Room::NoCounter),
-        row(Room::NoLayout),
-        row(Room::NoSteps),
-        row(Room::FewButtons),
-        carriesSwitches ? row(Room::CloseOnly).expandWidth(Align::Right).clip() : nothing,
+        variant(Room::Ample),
+        variant(Room::NoCounter),
+        variant(Room::NoLayout),
+        variant(Room::NoSteps),
+        variant(Room::FewButtons),
+        carriesSwitches ? variant(Room::CloseOnly) : nothing,
     });
     return rows.expandWidth(Align::Left).padding({.left = 14, .right = 10}).frame({.height = *store->titlebarHeight})
         .background(store->reachesWindowTop(region) ? View(WindowDragArea{}) : nothing);
