@@ -36,7 +36,7 @@ std::optional<GrepHit> readHit(QByteArrayView record) {
 QStringList expression(const QString& pattern, const GrepOptions& options) {
     if (!options.regex && !options.wholeWord) return {"-F", "-e", pattern};
     const QString text = options.regex ? pattern : QRegularExpression::escape(pattern);
-    return {"-P", "-e", "(*UCP)" + (options.wholeWord ? "\\b(?:" + text + ")\\b" : text)};
+    return {"-P", "-e", "(*ANYCRLF)(*UCP)" + (options.wholeWord ? "\\b(?:" + text + ")\\b" : text)};
 }
 
 // For a Git that was built without it.
@@ -44,6 +44,13 @@ QStringList plainExpression(const QString& pattern, const GrepOptions& options) 
     QStringList arguments = {options.regex ? "-E" : "-F", "-e", pattern};
     if (options.wholeWord) arguments.prepend("-w");
     return arguments;
+}
+
+// A piece of the mask, in letters of either case. One with a folder means that folder wherever it lies.
+QStringList pathspecs(const QString& piece) {
+    const QString anyCase = ":(icase)";
+    if (!piece.contains('/')) return {anyCase + (piece.contains('*') ? piece : '*' + piece + '*')};
+    return {anyCase + piece, anyCase + "*/" + piece + (piece.endsWith('/') ? "*" : "")};
 }
 
 QStringList grepArguments(const QStringList& expression, const GrepOptions& options) {
@@ -57,7 +64,7 @@ QStringList grepArguments(const QStringList& expression, const GrepOptions& opti
     mask.replace(',', ' ').replace(';', ' ');
     const QStringList pieces = mask.split(' ', Qt::SkipEmptyParts);
     if (!pieces.isEmpty()) arguments << "--";
-    for (const QString& piece : pieces) arguments << (piece.contains('*') || piece.contains('/') ? piece : '*' + piece + '*');
+    for (const QString& piece : pieces) arguments += pathspecs(piece);
     return arguments;
 }
 

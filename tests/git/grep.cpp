@@ -29,6 +29,7 @@ TEST(Grep, FollowsItsOptions) {
     const Repository repo;
     repo.commit("first", "a.md", "Hello (World)\r\nnothing\nsay hello\n");
     repo.write("src/b.json", "helloes\n");
+    repo.write("src/deep/c.txt", "far inside\n");
     repo.write("binary", QByteArray("hello\0", 6));
     repo.git({"config", "submodule.recurse", "true"});
 
@@ -44,6 +45,10 @@ TEST(Grep, FollowsItsOptions) {
         {"(World)", {}, {"a.md"}},
         {"hello", {.fileMask = "*.md, ; src/"}, {"a.md", "a.md", "src/b.json"}},
         {"hello", {.fileMask = "json"}, {"src/b.json"}},
+        {"hello", {.fileMask = "B.JSON"}, {"src/b.json"}},
+        {"far", {.fileMask = "Deep/"}, {"src/deep/c.txt"}},
+        {"far", {.fileMask = "deep/*.txt"}, {"src/deep/c.txt"}},
+        {"d\\)$", {.regex = true}, {"a.md"}},      // though the line ends as on Windows
         {"--output=x", {}, {}},
     };
     for (const auto& [pattern, options, expected] : cases)

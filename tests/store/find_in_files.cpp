@@ -97,3 +97,20 @@ TEST_F(FindInFiles, ShowsTheFileOfTheSelectedHit) {
     EXPECT_TRUE(waitFor([&] { return store->viewer->request.peek() && store->viewer->request.peek()->path == "a.txt"; }));
     EXPECT_FALSE(store->popup.peek());
 }
+
+TEST_F(FindInFiles, LooksAnewWheneverItOpens) {
+    EXPECT_EQ(search("école"), "a.txt:1:École b.txt:2:école");
+    finder.moveSelection(1);
+    store->closePopup(true);
+    finder.close();
+    repository.write("b.txt", "new line\nx\nécole x12\n");
+    Search::findInFiles(*store);
+    EXPECT_EQ(found(), "a.txt:1:École b.txt:3:école");
+    EXPECT_EQ(finder.selected.peek(), 1);          // the same line as before, wherever it stands now
+
+    const Repository other;
+    other.write("c.txt", "école\n");
+    open(other);
+    Search::findInFiles(*store);
+    EXPECT_EQ(found(), "c.txt:1:école");
+}

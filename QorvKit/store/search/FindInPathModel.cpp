@@ -8,8 +8,10 @@
 #include "platform/tasks/tasks.h"
 #include "platform/text/language.h"
 #include "store/AppStore.h"
+#include "store/committing/Committing.h"
 
 #include <algorithm>
+#include <climits>
 
 namespace qorv {
 
@@ -65,16 +67,18 @@ QList<SearchMatch> matchesAround(int line, const QStringList& lines, const Patte
 
 void FindInPathModel::open(const std::optional<QString>& text) {
     focusToken.set(FocusToken::next());
-    shown = {};                                    // the viewer may have changed the file
+    isViewerSaved = false;
+    const auto last = text ? Hit() : hits.peek().value(selected.peek());
     if (text) query.set(*text);
-    if (text || (hits.peek().isEmpty() && !query.peek().isEmpty())) return search();
-    updatePreview();
+    search();
+    if (!last.path.isEmpty()) lastChosen = last;
 }
 
 void FindInPathModel::close() {
     delayed.stop();
     searching.cancel();
     loading.cancel();
+    telling.stop();
     returnWaits = false;
     if (isSearching.peek()) isTruncated.set(!hits.peek().isEmpty());
     isSearching.set(false);
@@ -109,6 +113,9 @@ void FindInPathModel::setAllProjects(bool all) {
 void FindInPathModel::search() {
     delayed.stop();
     searching.cancel();
+    telling.stop();
+    untold.clear();
+    lastChosen.reset();
     hits.set({});
     files.clear();
     fileCount.set(0);
@@ -139,8 +146,13 @@ FindInPathModel::Projects FindInPathModel::searchedProjects() const {
 }
 
 Task<> FindInPathModel::searchIn(Projects projects, QString text, GrepOptions options) {
+    if (const auto kept = store.lock(); kept && !isViewerSaved) {
+        co_await Committing::areEditsSaved(*kept);
+        isViewerSaved = true;
+    }
     std::optional<Error> problem;                  // one repository that fails keeps nobody from searching the others
     for (const auto& project : projects) {
+        tell();
         const int left = int(mostHits - hits.peek().size());
         if (left <= 0) break;
         const auto tell = [model = weak_from_this(), id = project->id, pattern = *matcher](const QList<GrepHit>& found) {
@@ -157,23 +169,54 @@ Task<> FindInPathModel::searchIn(Projects projects, QString text, GrepOptions op
             if (!problem) problem = error;
         }
     }
+    tell();
     const bool foundAny = !hits.peek().isEmpty();
     isSearching.set(false);
     isTruncated.set(hits.peek().size() >= mostHits || (problem && foundAny));
-    returnWaits = false;
-    if (foundAny) co_return;
+    const bool opens = std::exchange(returnWaits, false);
+    if (foundAny) co_return opens ? openSelected() : void();
     clearPreview();
     if (problem) errorText.set(messageOf(*problem));
 }
 
 void FindInPathModel::append(const QList<Hit>& batch) {
-    const bool isFirst = hits.peek().isEmpty();
+    untold += batch;
+    if (hits.peek().isEmpty()) tell();
+    else if (!telling.running()) telling = after(50ms, [this] { tell(); });
+}
+
+void FindInPathModel::tell() {
+    telling.stop();
+    const QList<Hit> batch = std::exchange(untold, {});
+    if (batch.isEmpty()) return;
+    const int before = int(hits.peek().size());
     hits.modify([&](auto& all) { all += batch; });
     for (const auto& hit : batch) files.insert(hit.projectID.toString() + hit.path);
     fileCount.set(int(files.size()));
-    if (!isFirst || batch.isEmpty()) return;
-    if (std::exchange(returnWaits, false)) return openSelected();
-    updatePreview();
+    const bool isFoundAgain = findAgain(before);
+    if (returnWaits && (isFoundAgain || !lastChosen)) {
+        returnWaits = false;
+        return openSelected();
+    }
+    if (before == 0 || isFoundAgain) updatePreview();
+}
+
+// The line may have moved by now; of several that read alike it is the nearest.
+bool FindInPathModel::findAgain(int from) {
+    if (!lastChosen) return false;
+    const auto& all = hits.peek();
+    const auto distance = [&](int row) {
+        const Hit& hit = all[row];
+        const bool isSame = hit.projectID == lastChosen->projectID && hit.path == lastChosen->path && hit.text == lastChosen->text;
+        return isSame ? std::abs(hit.line - lastChosen->line) : INT_MAX;
+    };
+    int nearest = selected.peek();
+    for (int row = from; row < all.size(); row++) {
+        if (distance(row) < distance(nearest)) nearest = row;
+    }
+    const bool isFound = nearest >= from && distance(nearest) < INT_MAX;
+    if (isFound) selected.set(nearest);
+    return isFound;
 }
 
 // ---------------------------------------------------------------------------------------------------- Choosing
@@ -184,6 +227,7 @@ void FindInPathModel::moveSelection(int step) {
 
 void FindInPathModel::select(int hit) {
     if (hit < 0 || hit >= hits.peek().size()) return;
+    lastChosen.reset();
     selected.set(hit);
     updatePreview();
 }

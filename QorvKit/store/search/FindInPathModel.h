@@ -1,5 +1,5 @@
 // What the Find in Files popup shows: the lines of all files that hold a text, as Git finds them, and the file of the selected
-// one. A new search ends the running one at once; what was found stays when the popup closes.
+// one. A new search ends the running one at once. Each opening searches anew: files, project and the viewer's text may be others.
 
 #pragma once
 
@@ -53,7 +53,7 @@ class FindInPathModel : public std::enable_shared_from_this<FindInPathModel> {
     Observed<std::shared_ptr<DiffDocument>> previewDocument;
     Observed<QString> previewPath;
 
-    void open(const std::optional<QString>& query);      // makes it ready; the store shows it. None: the last one again
+    void open(const std::optional<QString>& query);      // the store shows it. None: the last one again, at the hit chosen then
     void close();                                  // ends the search
 
     bool canSearch() const;                        // the text is long enough
@@ -72,17 +72,22 @@ class FindInPathModel : public std::enable_shared_from_this<FindInPathModel> {
     using Projects = QList<std::shared_ptr<Project>>;
     Task<> searchIn(Projects, QString text, GrepOptions);
     void append(const QList<Hit>&);
+    void tell();                                   // what was appended
+    bool findAgain(int from);
     Projects searchedProjects() const;
 
     void updatePreview();
     void revealHit();
     void clearPreview();
 
-    Timer delayed;
+    Timer delayed, telling;
     TaskSlot searching, loading, marking;
     std::optional<Pattern> matcher;                // of the last search
     QSet<QString> files;                           // those with hits
-    bool returnWaits = false;                      // for the first hit
+    QList<Hit> untold;                             // the popup is built anew some 20 times a second, however fast they come
+    std::optional<Hit> lastChosen;                 // in the search before; to be selected again unless the user moves
+    bool isViewerSaved = false;                    // since the popup has opened
+    bool returnWaits = false;                      // for the first hit, or the one last chosen
 
     QPointer<CodeScrollContainer> container;
     struct Shown {

@@ -145,7 +145,7 @@ View FindInPathView::previewHead() const {
 View FindInPathView::preview() const {
     auto& c = chrome();
     auto& finder = *store->finder;
-    const bool isUnknown = finder.isSearching || finder.errorText.get();
+    const bool isUnknown = finder.isSearching || finder.errorText.get() || !finder.hits->isEmpty();       // the file is still being read
     const QString message = !finder.canSearch() ? say("Type at least two characters", "至少输入两个字符")
                             : isUnknown         ? QString()
                                                 : say("No matches", "没有匹配项");
