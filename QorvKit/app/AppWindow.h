@@ -22,6 +22,7 @@ class AppWindow {
     AppWindow(const AppWindow&) = delete;
     AppWindow& operator=(const AppWindow&) = delete;
 
+    // In this order: menus and file panels run what was chosen only while the window lives, so the store must outlive it.
     const std::shared_ptr<AppStore> store;
     Window window;
     Job leaving;                                   // waits for what is being written, and asks

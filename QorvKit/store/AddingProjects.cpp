@@ -99,11 +99,11 @@ void AppStore::chooseProjectsToAdd() {
         .folders = true,
         .many = true,
     };
-    openPanel(panel, window, weakly(shared_from_this(), [this](const QStringList& folders) {
+    openPanel(panel, window, [this](const QStringList& folders) {
         QList<Location> chosen;
         for (const auto& folder : folders) chosen.append(Location::folder(folder));
         addFolders(chosen);
-    }));
+    });
 }
 
 void AppStore::chooseFolderForNewWindow() {
@@ -113,9 +113,9 @@ void AppStore::chooseFolderForNewWindow() {
         .button = say("Open", "打开"),
         .folders = true,
     };
-    openPanel(panel, window, weakly(shared_from_this(), [this](const QStringList& folders) {
+    openPanel(panel, window, [this](const QStringList& folders) {
         if (!folders.isEmpty() && onOpenFolderWindow) onOpenFolderWindow(folders[0]);
-    }));
+    });
 }
 
 // ---------------------------------------------------------------------------------------------------- Reports
@@ -132,7 +132,7 @@ void AppStore::reportNoRepository(const Location& folder) {
 
 void AppStore::showRepositoryProblem(const Git::RepositoryProblem& problem) {
     const auto copying = [this](const QString& title, const QString& text) {
-        return ToastAction{title, weakly(shared_from_this(), [this, text] { copyToPasteboard(text); })};
+        return ToastAction{title, [this, text] { copyToPasteboard(text); }};
     };
     if (problem.command) {
         return showToast(say("Git won't open this repository: it belongs to another user", "Git 拒绝打开这个仓库：它属于另一个用户"),

@@ -350,7 +350,8 @@ class AppStore : public std::enable_shared_from_this<AppStore> {
     // ---- Popups.cpp: toasts, popups and requests for the keyboard ----
 
     void showToast(const QString& message, std::optional<ToastAction> action = {});
-    void dismissToast();                           // before its action runs
+    void dismissToast();
+    void takeToastAction();                        // the button of the message that is shown, if it has one
     void copyToPasteboard(const QString& text);    // and says so
     void showPopup(Popup);
     void closePopup(bool restoreFocus);

@@ -83,7 +83,7 @@ void AppStore::confirmDeleteNewFiles(const QList<FileChange>& chosen, Project& p
         .hiddenCount = hidden,
         .confirmTitle = deletionButton(project.url),
         .cancelTitle = say("Cancel", "取消"),
-        .onConfirm = weakly(shared_from_this(), [this, files, kept = project.shared_from_this()] { deleteNewFiles({{kept.get(), files}}); }),
+        .onConfirm = [this, files, kept = project.shared_from_this()] { deleteNewFiles({{kept.get(), files}}); },
     });
 }
 
@@ -124,7 +124,7 @@ void AppStore::confirmDelete(const QString& path, bool isDirectory, Project& pro
         .message = contents + fill(wayBack, undoKeys()),
         .confirmTitle = deletionButton(project.url),
         .cancelTitle = say("Cancel", "取消"),
-        .onConfirm = weakly(shared_from_this(), [this, path, kept = project.shared_from_this()] { deleteItem(path, *kept); }),
+        .onConfirm = [this, path, kept = project.shared_from_this()] { deleteItem(path, *kept); },
     });
 }
 

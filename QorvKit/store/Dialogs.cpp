@@ -14,12 +14,14 @@ void AppStore::presentDialog(DialogRequest request) {
 
 void AppStore::cancelDialog() {
     if (!dialog.peek()) return;
+    const auto kept = shared_from_this();
     Action cancel = dialog.peek()->onCancel;
     dialog.set({});
     if (cancel) cancel();
 }
 
-// The actions of a dialog run when it is gone, so that they may present the next one.
+// The actions of a dialog run when it is gone, so that they may present the next one. They may also end the window: whoever runs
+// one keeps the store until then.
 DialogRequest AppStore::takeDialog() {
     DialogRequest request = *dialog.peek();
     dialog.set({});
@@ -29,6 +31,7 @@ DialogRequest AppStore::takeDialog() {
 
 void AppStore::answerDialog(bool confirm, const std::optional<QString>& text, const std::optional<QString>& secondText) {
     if (!dialog.peek()) return;
+    const auto kept = shared_from_this();
     if (!confirm) {
         auto request = takeDialog();
         if (request.onCancel) request.onCancel();
@@ -47,6 +50,7 @@ void AppStore::answerDialog(bool confirm, const std::optional<QString>& text, co
 
 void AppStore::takeDialogAlternate() {
     if (!dialog.peek()) return;
+    const auto kept = shared_from_this();
     auto request = takeDialog();
     if (request.onAlternate) request.onAlternate();
 }
@@ -55,6 +59,7 @@ void AppStore::dialogItemAction(int item, int action) {
     if (!dialog.peek()) return;
     const auto& items = dialog.peek()->items;
     if (item < 0 || item >= items.size() || action < 0 || action >= items[item].actions.size()) return;
+    const auto kept = shared_from_this();
     auto request = takeDialog();
     if (request.onItemAction) request.onItemAction(item, action);
 }

@@ -49,7 +49,7 @@ void showFailure(AppStore& store, const QString& name, const QString& output, Op
                          .output = output,
                          .confirmTitle = say("Change Editor…", "更换编辑器…"),
                          .cancelTitle = say("Close", "关闭"),
-                         .onConfirm = weakly(store.shared_from_this(), [&store] { chooseEditor(store); })});
+                         .onConfirm = [&store] { chooseEditor(store); }});
 }
 
 QString problemOf(const QString& program, const process::Exit& exit, const QByteArray& errors) {
@@ -104,11 +104,11 @@ void presentEditors(AppStore& store, const QList<ExternalEditor>& editors, const
          .cancelTitle = say("Cancel", "取消"),
          .choices = choices,
          .choice = current == editors.end() ? 0 : int(current - editors.begin()),
-         .onConfirm = weakly(store.shared_from_this(), [&store, editors, then](const DialogRequest::Answer& answer) {
+         .onConfirm = [&store, editors, then](const DialogRequest::Answer& answer) {
              if (answer.choice >= editors.size()) return editCustomCommand(store, then);
              keepEditor(editors[answer.choice]);
              if (then) then();
-         })});
+         }});
 }
 
 }  // namespace
@@ -126,8 +126,7 @@ void openFile(AppStore& store, const Location& root, const QString& path, int li
     const QString file = join(root.path(), path);
     if (!files::exists(file)) return store.showToast(fill(say("%1 is not in the working tree", "工作区里没有 %1"), shownPath(lastName(path))));
     const auto editor = chosenEditor();
-    if (!editor)
-        return chooseEditor(store, weakly(store.shared_from_this(), [=, &store] { openFile(store, root, path, line, column); }));
+    if (!editor) return chooseEditor(store, [=, &store] { openFile(store, root, path, line, column); });
     launch(store, *editor, ExternalEditor::arguments(editor->command, file, line, column), root.path(), Opened::File);
 }
 
@@ -138,19 +137,19 @@ void openFolder(AppStore& store, const Project& project) {
     if (!files::exists(folder.path())) return store.showToast(fill(say("The folder %1 is gone", "文件夹 %1 不存在了"), folder.name()));
     const auto editor = chosenEditor();
     if (!editor) {
-        return chooseEditor(store, weakly(store.shared_from_this(), [&store, id = project.id] {
-                                if (const Project* kept = store.project(id)) openFolder(store, *kept);
-                            }));
+        return chooseEditor(store, [&store, id = project.id] {
+            if (const Project* kept = store.project(id)) openFolder(store, *kept);
+        });
     }
     launch(store, *editor, ExternalEditor::folderArguments(editor->command, folder.path()), folder.path(), Opened::Project);
 }
 
 void addMenuItem(AppStore& store, Menu& menu, const Location& root, const QString& path) {
     if (edition() == Edition::appStore || root.isRemote()) return;
-    menu.push_back({.title = openInTitle(), .run = weakly(store.shared_from_this(), [=, &store] {
+    menu.push_back({.title = openInTitle(), .run = [=, &store] {
                         const LinePosition place = placeIn(store, root, path);
                         openFile(store, root, path, place.line, place.column);
-                    })});
+                    }});
 }
 
 QString openInTitle() { return openTitle(say("Open in %1", "在 %1 中打开"), say("Open in Editor…", "在编辑器中打开…")); }

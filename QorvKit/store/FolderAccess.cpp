@@ -25,17 +25,17 @@ void ask(AppStore& store, const QString& suggested, const QString& message,
         .folders = true,
         .start = suggested,
     };
-    openPanel(panel, store.window, weakly(store.shared_from_this(), [&store, then](const QStringList& chosen) {
-                  const QString granted = chosen.value(0);
-                  for (const auto& waiting : store.projects.peek()) {
-                      if (granted.isEmpty() || !waiting->needsAccess.peek() || !covers(granted, waiting->url.path())) continue;
-                      waiting->needsAccess.set(false);
-                      waiting->errorMessage.set({});
-                      waiting->refresh();
-                  }
-                  store.updateViewer();
-                  if (then) then(granted);
-              }));
+    openPanel(panel, store.window, [&store, then](const QStringList& chosen) {
+        const QString granted = chosen.value(0);
+        for (const auto& waiting : store.projects.peek()) {
+            if (granted.isEmpty() || !waiting->needsAccess.peek() || !covers(granted, waiting->url.path())) continue;
+            waiting->needsAccess.set(false);
+            waiting->errorMessage.set({});
+            waiting->refresh();
+        }
+        store.updateViewer();
+        if (then) then(granted);
+    });
 }
 
 }  // namespace

@@ -12,9 +12,9 @@ namespace qorv {
 Menu AppStore::logCommitMenu(const Commit& commit, Project& project) {
     Menu menu = RevisionMenus::compareSelected(*this, project, commit, project.log);
     menu.push_back({.title = say("Compare with Working Tree", "与工作区比较"),
-                    .run = weakly(shared_from_this(), [this, hash = commit.hash, kept = project.shared_from_this()] {
+                    .run = [this, hash = commit.hash, kept = project.shared_from_this()] {
                         compare(hash, hash.left(7), false, *kept);
-                    })});
+                    }});
     menu.push_back(MenuItem::separator());
     std::ranges::move(RevisionMenus::commitMenu(*this, project, commit, project.log), std::back_inserter(menu));
     return menu;
@@ -25,11 +25,11 @@ Menu AppStore::commitFileMenu(const FileChange& file, const Commit& commit, Proj
     const auto show = [this, filter, kept = project.shared_from_this()] { showHistory(*filter, *kept); };
     return {
         {.title = say("Show History", "查看历史"),
-         .run = weakly(shared_from_this(), show),
+         .run = show,
          .enabled = [isThere = filter.has_value()] { return isThere; }},
         MenuItem::separator(),
         {.title = say("Copy Path", "复制路径"),
-         .run = weakly(shared_from_this(), [this, path = file.path] { copyToPasteboard(path); })},
+         .run = [this, path = file.path] { copyToPasteboard(path); }},
     };
 }
 
@@ -47,7 +47,7 @@ void AppStore::addViewerHistoryItems(Menu& menu, const Project& project) {
     const auto& request = viewer->request.peek();
     if (!request || request->root != project.url) return;
     const auto add = [&](const QString& title, bool isEnabled, auto run) {
-        menu.push_back({.title = title, .run = weakly(shared_from_this(), run), .enabled = [isEnabled] { return isEnabled; }});
+        menu.push_back({.title = title, .run = run, .enabled = [isEnabled] { return isEnabled; }});
     };
     const bool annotates = viewer->annotating.peek();
     add(say("Annotate with Git Blame", "逐行追溯 (Blame)"), annotates || viewer->annotationRevision(), [this] { viewer->toggleBlame(); });

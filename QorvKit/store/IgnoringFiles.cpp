@@ -13,9 +13,9 @@ void AppStore::addIgnoreItems(Menu& menu, const QList<IgnoreTarget>& targets, Pr
     if (targets.isEmpty()) return;
     const QString count = targets.size() > 1 ? fill(say(" (%1)", "（%1 项）"), int(targets.size())) : QString();
     const auto item = [&](const QString& title, bool exclude) {
-        menu.push_back({.title = title + count, .run = weakly(shared_from_this(), [=, this, kept = project.shared_from_this()] {
+        menu.push_back({.title = title + count, .run = [=, this, kept = project.shared_from_this()] {
             addToIgnoreFile(targets, exclude, *kept);
-        })});
+        }});
     };
     item(say("Add to .gitignore", "添加到 .gitignore"), false);
     item(say("Add to .git/info/exclude (This Clone Only)", "添加到 .git/info/exclude（仅本机）"), true);
@@ -46,7 +46,7 @@ static Task<> appendToExclude(AppStore& store, QStringList patterns, std::shared
                             "%1 是一个链接，指向 %2。只有当这是你自己设置的时才继续。"), file, target),
         .confirmTitle = say("Add There", "添加到那里"),
         .cancelTitle = say("Cancel", "取消"),
-        .onConfirm = weakly(store.shared_from_this(), [=, &store, place = found->place] { append(store, patterns, place, target, *project); }),
+        .onConfirm = [=, &store, place = found->place] { append(store, patterns, place, target, *project); },
     });
 }
 
@@ -69,7 +69,7 @@ void AppStore::confirmStopTracking(const QString& path, bool isDirectory, Projec
                        "一起提交即可。\n\n其他人拉取这次提交后，他们那里的这些文件会被删除。"),
         .confirmTitle = say("Stop Tracking", "停止跟踪"),
         .cancelTitle = say("Cancel", "取消"),
-        .onConfirm = weakly(shared_from_this(), [=, this, kept = project.shared_from_this()] { stopTracking(path, isDirectory, *kept); }),
+        .onConfirm = [=, this, kept = project.shared_from_this()] { stopTracking(path, isDirectory, *kept); },
     });
 }
 

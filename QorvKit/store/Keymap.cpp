@@ -124,9 +124,9 @@ void AppStore::askImportKeymap() {
         .button = say("Import", "导入"),
         .types = {"text/plain"},
     };
-    openPanel(panel, window, weakly(shared_from_this(), [this](const QStringList& files) {
+    openPanel(panel, window, [this](const QStringList& files) {
         if (!files.isEmpty()) importKeymap(files[0]);
-    }));
+    });
 }
 
 void AppStore::importKeymap(const QString& file) {
@@ -161,9 +161,9 @@ void AppStore::askExportKeymap() {
         .types = {"txt"},
         .extension = "txt",
     };
-    savePanel(panel, window, weakly(shared_from_this(), [this](const std::optional<QString>& file) {
+    savePanel(panel, window, [this](const std::optional<QString>& file) {
         if (file) exportKeymap(*file);
-    }));
+    });
 }
 
 void AppStore::exportKeymap(const QString& file) {

@@ -28,6 +28,14 @@ void AppStore::dismissToast() {
     hideToast(0.2);
 }
 
+void AppStore::takeToastAction() {
+    const auto action = toastAction.peek();
+    if (!action) return;
+    const auto kept = shared_from_this();
+    dismissToast();                                // first: the action may show the next one
+    action->handler();
+}
+
 void AppStore::hideToast(double seconds) {
     view::animate({.spring = false, .seconds = seconds}, [&] { toast.set({}); });
     toastAction.set({});
@@ -62,6 +70,7 @@ void AppStore::showPopup(Popup next) {
 
 void AppStore::closePopup(bool restoreFocus) {
     if (!popup.peek()) return;
+    const auto kept = shared_from_this();
     bool backToGraph = popup.peek() == Popup::dialog && graphUnderDialog.peek();
     Action cancel = popup.peek() == Popup::dialog && dialog.peek() ? dialog.peek()->onCancel : Action();
     if (popup.peek() == Popup::gitGraph) gitGraph->reset();

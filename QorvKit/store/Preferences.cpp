@@ -66,7 +66,7 @@ void AppStore::askForTerminalShell() {
         .confirmTitle = say("Save", "保存"),
         .cancelTitle = say("Cancel", "取消"),
         .input = DialogRequest::Input{.placeholder = "/usr/bin/fish", .text = settings.terminalShell.peek().value_or("")},
-        .onConfirm = weakly(shared_from_this(), [this](const DialogRequest::Answer& answer) { setTerminalShell(answer.text); }),
+        .onConfirm = [this](const DialogRequest::Answer& answer) { setTerminalShell(answer.text); },
     });
 }
 
@@ -89,7 +89,7 @@ void AppStore::askForNetworkProxy() {
         .confirmTitle = say("Save", "保存"),
         .cancelTitle = say("Cancel", "取消"),
         .input = DialogRequest::Input{.placeholder = example, .text = settings.networkProxy.peek().value_or("")},
-        .onConfirm = weakly(shared_from_this(), [this](const DialogRequest::Answer& answer) { setNetworkProxy(answer.text); }),
+        .onConfirm = [this](const DialogRequest::Answer& answer) { setNetworkProxy(answer.text); },
     });
 }
 

@@ -53,13 +53,13 @@ void AppStore::endingPrograms(const QList<Project*>& leaving, Action remove) {
 }
 
 void AppStore::confirmRemove(Project& project) {
-    endingPrograms({&project}, weakly(shared_from_this(), [this, kept = project.shared_from_this()] {
+    endingPrograms({&project}, [this, kept = project.shared_from_this()] {
         const RemovedProject removed{kept->url, indexOf(kept->id)};
         remove(*kept);
         tellUndoable({.parts = {},
                       .summary = fill(say("Removed %1 from Qorvel", "已从 Qorvel 中移除 %1"), kept->name.peek()),
                       .takeBack = [this, removed] { return restoreRemovedProjects({removed}, removed.location); }});
-    }));
+    });
 }
 
 void AppStore::removeGroup(const QString& folder, const QList<QUuid>& members) {
@@ -67,13 +67,13 @@ void AppStore::removeGroup(const QString& folder, const QList<QUuid>& members) {
     for (const auto& id : members) {
         if (auto* project = this->project(id)) leaving.append(project);
     }
-    endingPrograms(leaving, weakly(shared_from_this(), [this, folder, members] {
+    endingPrograms(leaving, [this, folder, members] {
         for (const auto& id : members) {
             auto* project = this->project(id);
             if (project && !project->isDerived.peek()) remove(*project);
         }
         ungroup(folder);
-    }));
+    });
 }
 
 void AppStore::confirmRemoveGroup(const QString& folder, const QList<Project*>& members) {
@@ -98,7 +98,7 @@ void AppStore::confirmRemoveGroup(const QString& folder, const QList<Project*>& 
         .hiddenCount = int(qMax(0, items.size() - mostShown)),
         .confirmTitle = say("Remove", "移除"),
         .cancelTitle = say("Cancel", "取消"),
-        .onConfirm = weakly(shared_from_this(), [this, folder, leaving] { removeGroup(folder, leaving); }),
+        .onConfirm = [this, folder, leaving] { removeGroup(folder, leaving); },
     });
 }
 

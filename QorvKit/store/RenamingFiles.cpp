@@ -55,10 +55,10 @@ void AppStore::askRename(const QString& path, bool isDirectory, Project& project
             .selection = nameIn(path, isDirectory),
             .problem = [path, isTaken = takenIn(project)](const QString& typed) { return WorkingTree::validateName(typed, path, isTaken); },
         },
-        .onConfirm = weakly(shared_from_this(), [=, this, kept = project.shared_from_this()](const DialogRequest::Answer& answer) {
+        .onConfirm = [=, this, kept = project.shared_from_this()](const DialogRequest::Answer& answer) {
             const QString to = WorkingTree::normalizedPath(answer.text);
             if (to != path) rename(path, to, isDirectory, *kept);
-        }),
+        },
     });
 }
 
@@ -75,7 +75,7 @@ void AppStore::rename(const QString& from, const QString& to, bool isDirectory, 
     const auto run = [=, repo = project.url]() -> UndoableChange::Done { return {WorkingTree::move(from, to, repo), summary}; };
     change({.steps = {{project.shared_from_this(), run}},
             .failureTitle = failureTitle,
-            .then = weakly(shared_from_this(), [=, this, kept = project.shared_from_this()] { followRename(from, to, isDirectory, *kept); })});
+            .then = [=, this, kept = project.shared_from_this()] { followRename(from, to, isDirectory, *kept); }});
 }
 
 // The tree and the viewer go along.

@@ -32,7 +32,7 @@ void AppStore::markResolved(const QString& path, Project& project) {
         if (!hasMarkers && !conflict.problem) co_return settleConflict(path, *kept, {});
         if (!hasMarkers) {
             DialogRequest question = aboutUndecided(path, *conflict.problem);
-            question.onConfirm = weakly(shared_from_this(), [this, path, kept] { settleConflict(path, *kept, {}); });
+            question.onConfirm = [this, path, kept] { settleConflict(path, *kept, {}); };
             co_return presentDialog(std::move(question));
         }
         presentDialog({
@@ -43,7 +43,7 @@ void AppStore::markResolved(const QString& path, Project& project) {
                            "文件里还有以 <<<<<<< 或 >>>>>>> 开头的行。仍然标记为已解决？"),
             .confirmTitle = say("Mark as Resolved", "标记为已解决"),
             .cancelTitle = say("Cancel", "取消"),
-            .onConfirm = weakly(shared_from_this(), [this, path, kept] { settleConflict(path, *kept, {}); }),
+            .onConfirm = [this, path, kept] { settleConflict(path, *kept, {}); },
         });
     });
 }
@@ -63,7 +63,7 @@ void AppStore::takeSide(ConflictSide side, const QString& path, Project& project
                        "另一边对这个文件的改动会被丢弃，合并过程中对它的编辑也会丢弃。"),
         .confirmTitle = ours ? say("Keep HEAD’s", "保留 HEAD 的") : say("Take Incoming", "采用传入的"),
         .cancelTitle = say("Cancel", "取消"),
-        .onConfirm = weakly(shared_from_this(), [=, this, kept = project.shared_from_this()] { settleConflict(path, *kept, side); }),
+        .onConfirm = [=, this, kept = project.shared_from_this()] { settleConflict(path, *kept, side); },
     });
 }
 

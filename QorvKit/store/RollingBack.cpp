@@ -115,7 +115,7 @@ void AppStore::confirmRollBack(const QList<FileChange>& chosen, Project& project
         .hiddenCount = hidden,
         .confirmTitle = say("Roll Back", "回滚"),
         .cancelTitle = say("Cancel", "取消"),
-        .onConfirm = weakly(shared_from_this(), [this, changes, kept = project.shared_from_this()] { rollBack({{kept.get(), changes}}); }),
+        .onConfirm = [this, changes, kept = project.shared_from_this()] { rollBack({{kept.get(), changes}}); },
     });
 }
 
@@ -206,9 +206,9 @@ void AppStore::rollBackHunkInText(int hunk, Project& project) {
     const bool isWhole = viewer->editsMatchBase() && !request.oldPath && source && source->base == "HEAD";
     isWhole ? unstage(*this, request.path, project) : project.refresh();
     viewer->focus();
-    showToast(item.summary, ToastAction{say("Undo", "撤销"), weakly(shared_from_this(), [this, id = item.id, text = std::weak_ptr(viewer->editor)] {
+    showToast(item.summary, ToastAction{say("Undo", "撤销"), [this, id = item.id, text = std::weak_ptr(viewer->editor)] {
         viewer->editor && viewer->editor == text.lock() ? viewer->undoLastEdit() : undo(id);
-    }), item.id});
+    }, item.id});
 }
 
 }  // namespace qorv

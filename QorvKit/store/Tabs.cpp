@@ -101,11 +101,11 @@ void AppStore::removeTab(const QString& key) {
     if (auto* group = std::get_if<TopTab::OfGroup>(&tab->kind)) {
         return confirmRemoveGroup(group->path, tab->projects.first(group->members.size()));
     }
-    endingPrograms(tab->projects, weakly(shared_from_this(), [this, key] {
+    endingPrograms(tab->projects, [this, key] {
         const auto tabs = topTabs();
         auto tab = std::ranges::find(tabs, key, &TopTab::key);
         if (tab != tabs.end()) removeRepositories(*tab);
-    }));
+    });
 }
 
 void AppStore::removeRepositories(const TopTab& tab) {

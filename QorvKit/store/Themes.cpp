@@ -14,7 +14,7 @@ void AppStore::importTheme() {
         .button = say("Import", "导入"),
         .types = {"json"},
     };
-    openPanel(panel, window, weakly(shared_from_this(), [this](const QStringList& files) {
+    openPanel(panel, window, [this](const QStringList& files) {
         if (files.isEmpty()) return;
         try {
             auto theme = ThemeLibrary::shared().importTheme(files[0]);
@@ -23,7 +23,7 @@ void AppStore::importTheme() {
         } catch (const Error& error) {
             showError(say("Couldn't import the theme", "无法导入主题"), error);
         }
-    }));
+    });
 }
 
 void AppStore::exportTheme() {
@@ -36,7 +36,7 @@ void AppStore::exportTheme() {
         .types = {"json"},
         .extension = "json",
     };
-    savePanel(panel, window, weakly(shared_from_this(), [this](const std::optional<QString>& file) {
+    savePanel(panel, window, [this](const std::optional<QString>& file) {
         if (!file) return;
         try {
             QString written = ThemeLibrary::shared().exportTheme(*file);
@@ -44,7 +44,7 @@ void AppStore::exportTheme() {
         } catch (const Error& error) {
             showError(say("Couldn't export the theme", "无法导出主题"), error);
         }
-    }));
+    });
 }
 
 }  // namespace qorv

@@ -183,7 +183,7 @@ QString AppStore::undoKeys() {
 
 // When it is pressed, the tick of a file may lie on top of the item.
 ToastAction AppStore::undoButton(const QUuid& id) {
-    return {say("Undo", "撤销"), weakly(shared_from_this(), [this, id] { undo(id); }), id};
+    return {say("Undo", "撤销"), [this, id] { undo(id); }, id};
 }
 
 void AppStore::showUndoToast() {
@@ -248,9 +248,9 @@ Task<> AppStore::takeBack(UndoItem item) {
         : counted(undone.stale, say("Undone, except 1 file that has changed since", "已撤销，但有 1 个文件之后又被改过，保持原样"),
                   say("Undone, except %1 files that have changed since", "已撤销，但有 %1 个文件之后又被改过，保持原样"));
     if (undone.rest.parts.isEmpty()) co_return showToast(message);
-    showToast(message, ToastAction{say("Restore Anyway", "仍然恢复"), weakly(shared_from_this(), [this, rest = undone.rest] {
+    showToast(message, ToastAction{say("Restore Anyway", "仍然恢复"), [this, rest = undone.rest] {
         spawn(shared_from_this(), [this, rest] { return restoreAnyway(rest); });
-    })});
+    }});
 }
 
 // Over later changes, which can be brought back in their turn.

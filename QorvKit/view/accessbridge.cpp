@@ -113,6 +113,7 @@ class SpokenInterface : public QAccessibleInterface, public QAccessibleActionInt
         return acts ? QStringList(pressAction()) : QStringList();
     }
     void doAction(const QString& action) override {
+        if (host) host->tree().turnIfDue();
         if (action != pressAction() || !isValid()) return;
         QPointF centre = (*element)->frameInWindow().center();
         host->pointer().press(centre, (*element)->surface(), 1);

@@ -68,11 +68,15 @@ QString readableName(const std::type_info& type) {
     return QString(name ? name.get() : type.name()).section("::", -1);
 }
 
-QString Element::componentName() const {
-    for (auto* e = this; e; e = e->parent) {
-        if (auto* component = dynamic_cast<const ComponentNode*>(&e->node())) return readableName(component->type());
-    }
-    return "The window";
+Element* Element::component() {
+    auto* e = this;
+    while (e && !dynamic_cast<const ComponentNode*>(&e->node())) e = e->parent;
+    return e;
+}
+
+QString Element::componentName() {
+    auto* e = component();
+    return e ? readableName(static_cast<const ComponentNode&>(e->node()).type()) : "The window";
 }
 
 }  // namespace qorv::view

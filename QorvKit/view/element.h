@@ -77,7 +77,8 @@ class Element {
     std::vector<Element*> inOrder() const;         // children that are there, the lowest first
     void repaint();
 
-    QString componentName() const;                 // of the nearest component, for messages
+    Element* component();                          // the nearest one, itself or around it
+    QString componentName();                       // its name, for messages
     const std::shared_ptr<Element*>& handle();     // leads here as long as it lives, then to nothing
 
     double opacity = 1;                            // while it comes

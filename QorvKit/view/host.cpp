@@ -37,6 +37,7 @@ Host::Host(const View& view, QWidget* parent) : QWidget(parent) {
     setAcceptDrops(true);
     views = std::make_shared<Tree>(*this, view, size());
     hand = std::make_shared<Pointer>(*views, *this);
+    input = beforeInput().listen([this] { std::shared_ptr(views)->turnIfDue(); });
 }
 
 Host::~Host() { views->end(); }

@@ -61,6 +61,7 @@ class Host : public QWidget, public Surroundings {
     std::shared_ptr<Pointer> hand;
     Widgets stacking;                                  // real widgets and floating layers, the lowest first
     bool turnPosted = false;
+    Listening input;
 
     // What keeps Tab inside has the keyboard while it is there, and gives it back to whoever had it.
     struct Card {

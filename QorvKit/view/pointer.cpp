@@ -276,7 +276,14 @@ void Pointer::contextMenu(QPointF point, Element* on) {
     Tree::Handling handling(tree);
     for (auto* e = outwards<MenuTrait>(hit(point, on)); e; e = outwards<MenuTrait>(e->parent)) {
         Menu menu = call(handlerOf<MenuTrait>(e)->fn, point - e->origin());
-        if (!menu.empty()) return popUp(std::move(menu), widget, point);
+        if (menu.empty()) continue;
+        // The component that made it stands around the view with the handler: what is said of `Row{}` sits on the row itself,
+        // and rows of a list go when it scrolls.
+        auto* maker = e->parent ? e->parent->component() : nullptr;
+        return popUp(std::move(menu), widget, point, [this, maker = (maker ? maker : e)->handle()] {
+            tree.turnIfDue();
+            return *maker != nullptr;
+        });
     }
 }
 
@@ -334,6 +341,7 @@ bool Pointer::drop(QPointF point, Element* on, const QMimeData* data, Mods mods)
     dragLeft();
     // The other program waits until we have returned.
     onMain([this, window = widget, drop = dropOf(data, point - origin, mods)] {
+        if (window) tree.turnIfDue();
         auto* e = window ? std::exchange(dropped, nullptr) : nullptr;
         if (!e) return;
         Tree::Handling handling(tree);

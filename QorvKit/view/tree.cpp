@@ -110,6 +110,10 @@ void Tree::turn() {
     surroundings->wantTurn();
 }
 
+void Tree::turnIfDue() {
+    if (!isSettled()) turn();
+}
+
 void Tree::rebuildStale() {
     // Outermost first: what is built with the views around it needs no second time.
     std::ranges::stable_sort(stale, {}, depth);

@@ -28,6 +28,7 @@ class Tree {
     void show(const View&);                        // another description
     void resize(QSizeF);
     void turn();
+    void turnIfDue();                              // before somebody acts on a view: what it shows may have gone
     bool isSettled() const { return !wanted; }
     int turns() const { return turnCount; }         // so far
     void paint(QPainter&, const QRegion& dirty) const;

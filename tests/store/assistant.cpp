@@ -127,7 +127,7 @@ TEST_F(Assistant, DescribesWhatTheNextCommitHolds) {
     EXPECT_THAT(prompt().toStdString(), testing::AllOf(HasSubstr("- Begin in the style of this house"), HasSubstr("+nine"), Not(HasSubstr("+one")),
                                                        Not(HasSubstr("secret"))));
     ASSERT_TRUE(store->toastAction.peek());
-    store->toastAction.peek()->handler();
+    store->takeToastAction();
     EXPECT_EQ(project.commitMessage.peek(), "typed before");
 }
 

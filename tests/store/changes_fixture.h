@@ -52,9 +52,7 @@ struct ChangesTest : StoreTest {
     QString dialog() const { return store->dialog.peek() ? store->dialog.peek()->title : QString(); }
     void pressToastButton() const {
         ASSERT_TRUE(store->toastAction.peek());
-        const auto action = *store->toastAction.peek();
-        store->dismissToast();
-        action.handler();
+        store->takeToastAction();
         settle();
     }
     void undo() const {

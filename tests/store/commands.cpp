@@ -192,7 +192,7 @@ TEST_F(Commands, GetTheirDefaultsBack) {
     const auto own = keymap();
     store->resetAllShortcuts();
     EXPECT_TRUE(keymap().isEmpty());
-    store->toastAction.peek()->handler();
+    store->takeToastAction();
     EXPECT_EQ(keymap(), own);
     store->resetShortcut("view.log");
     EXPECT_EQ(keymap().keys(), QStringList{"view.flat"});

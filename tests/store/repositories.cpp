@@ -99,7 +99,7 @@ TEST_F(Repositories, ThatGitRefusesSayHowToTrustThem) {
     unsetenv("GIT_TEST_ASSUME_DIFFERENT_OWNER");
     EXPECT_EQ(toast(), "Git won't open this repository: it belongs to another user");
     ASSERT_TRUE(store->toastAction.peek());
-    store->toastAction.peek()->handler();
+    store->takeToastAction();
     EXPECT_EQ(pastedText(), "git config --global --add safe.directory '" + place.path("it'\\''s") + "'");
     EXPECT_EQ(toast(), "Copied");
 }

@@ -76,7 +76,7 @@ TEST_F(Tabs, ComeBackAfterRemoval) {
     EXPECT_THAT(keys(), ElementsAre("/a", "/c"));
     EXPECT_EQ(selected(), "/c");
     EXPECT_EQ(store->toast.peek(), "Removed bee and the 2 repositories in it from Qorvel");
-    store->toastAction.peek()->handler();
+    store->takeToastAction();
     EXPECT_THAT(keys(), ElementsAre("/a", "/b/x", "/c", "/b", "/b/y"));
     EXPECT_EQ(selected(), "/b");
 

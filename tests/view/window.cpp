@@ -7,7 +7,9 @@
 #include "support/window.h"
 #include "view/focus.h"
 
+#include <QApplication>
 #include <QMimeData>
+#include <QtGui/qpa/qwindowsysteminterface.h>
 
 namespace qorv::view {
 namespace {
@@ -98,6 +100,58 @@ TEST_F(InWindow, ListsHaveTheKeyboardUntilAnotherFieldTakesIt) {
     for (auto key : {"x", "⇥", "⌘A", "↩"}) robot::press(window.get(), key);
     EXPECT_EQ(keys, QStringList({"X", "Tab", "Return"}));
     EXPECT_TRUE(all);
+}
+
+// After a moment in which the program was busy. Its second click would be for a view whose model has gone.
+TEST_F(InWindow, ClicksThatComeTogetherMeetWhatTheFirstHasLeft) {
+    static int clicks;
+    clicks = 0;
+    struct Cross : Component {
+        Observed<bool>* isThere;
+        View body() {
+            return *isThere ? Fill(Qt::red).onClick([this] { ++clicks, isThere->set(false); }) : nothing;
+        }
+    };
+    Observed<bool> isThere = true;
+    show(Cross{.isThere = &isThere});
+    for (bool down : {true, false, true, false}) {
+        QWindowSystemInterface::handleMouseEvent(window->windowHandle(), QPointF(200, 150), QPointF(200, 150), down ? Qt::LeftButton : Qt::NoButton,
+                                                 Qt::LeftButton, down ? QEvent::MouseButtonPress : QEvent::MouseButtonRelease);
+    }
+    QCoreApplication::processEvents();
+    EXPECT_EQ(clicks, 1);
+}
+
+TEST_F(InWindow, AnItemRunsWhileTheComponentOfItsMenuIsShown) {
+    struct Row : Component {
+        QStringList* told;
+        View body() {
+            return Text("row").contextMenu([this] { return Menu{{.title = "Tell", .run = [this] { *told << "row"; }}}; });
+        }
+    };
+    struct Panel : Component {
+        Observed<QString>* shown;
+        QStringList* told;
+        View body() {
+            const View text = Text("text").contextMenu([this] { return Menu{{.title = "Tell", .run = [this] { *told << "panel"; }}}; });
+            return VStack({shown->get() == "row" ? View(Row{.told = told}) : nothing, shown->get() == "text" ? text : nothing});
+        }
+    };
+    QStringList told;
+    Observed<QString> shown;
+    show(Panel{.shown = &shown, .told = &told});
+    for (const char* subject : {"row", "text"}) {
+        for (bool goes : {false, true}) {
+            shown.set(subject);
+            robot::click(window.get(), at(subject), 1, {}, Qt::RightButton);
+            QWidget* menu = QApplication::activePopupWidget();
+            ASSERT_TRUE(menu);
+            if (goes) shown.set("");               // the turn that follows has not come when the item is chosen
+            robot::press(menu, "↓");
+            robot::press(menu, "↩");
+        }
+    }
+    EXPECT_EQ(told, QStringList({"row", "panel", "panel"}));           // the panel is still there when its text has gone
 }
 
 }  // namespace

@@ -60,6 +60,11 @@ class InputFilter : public QObject {
         if (event->type() == QEvent::InputMethod) composing = !static_cast<QInputMethodEvent*>(event)->preeditString().isEmpty();
         if (!receiver->isWindowType()) return false;
         auto* window = static_cast<QWindow*>(receiver);
+        if (isClickOrKey(event->type())) {
+            const QPointer still(window);
+            beforeInput().post();
+            if (!still) return true;
+        }
         switch (event->type()) {
             case QEvent::MouseButtonPress:
             case QEvent::MouseButtonRelease:
@@ -84,6 +89,11 @@ class InputFilter : public QObject {
     Signal<> pressLost;
 
    private:
+    // Not moves and steps of the wheel: they come by the hundred, and a slow window would never catch up.
+    static bool isClickOrKey(QEvent::Type type) {
+        return type == QEvent::MouseButtonPress || type == QEvent::MouseButtonRelease || type == QEvent::KeyPress;
+    }
+
     // Menus and the desktop's own dialogs are left to Qt: there Escape closes the panel, not the popup behind it.
     static bool isForeign(const QWidget* top) {
         return !top || QApplication::activePopupWidget() || (top->isModal() && !dynamic_cast<const Window*>(top));
@@ -232,6 +242,11 @@ EventMonitor::EventMonitor(unsigned types, std::function<bool(const InputEvent&)
 
 EventMonitor::~EventMonitor() {
     if (auto* events = filter()) std::erase_if(events->monitors, [this](auto& monitor) { return monitor.id == id; });
+}
+
+Signal<>& beforeInput() {
+    static auto& signal = *new Signal<>;           // never destroyed: windows may outlive main()
+    return signal;
 }
 
 struct HeldPress::Inside {

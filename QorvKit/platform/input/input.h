@@ -3,6 +3,7 @@
 #pragma once
 
 #include "platform/input/keys.h"
+#include "platform/tasks/observe.h"
 
 #include <QPointF>
 
@@ -51,6 +52,10 @@ class EventMonitor {
    private:
     int id;
 };
+
+// Told before a press, a release or a key reaches anybody, monitors included. After a moment in which the program was busy many
+// come at once, and what the first has taken away must have gone before the second.
+Signal<>& beforeInput();
 
 // For a press that takes the pointer, as a drag does. `ended` is called once, however that ends: released, or (false) by
 // Escape, a lost grab or a window that leaves the front. Dropping it ends the watch silently.

@@ -25,7 +25,9 @@ QString literal(QString text) {
     return text.replace(u'&', QStringLiteral("&&"));
 }
 
-void fillMenu(QMenu& menu, const Menu& items) {
+using Condition = std::function<bool()>;
+
+void fillMenu(QMenu& menu, const Menu& items, const Condition& isWanted) {
     bool separate = false;                         // never first, last or twice
     for (auto& item : items) {
         if (item.isSeparator()) {
@@ -43,19 +45,21 @@ void fillMenu(QMenu& menu, const Menu& items) {
         markDestructive(*action, item.destructive);
         if (!item.items.empty()) {
             auto* submenu = new QMenu(&menu);
-            fillMenu(*submenu, item.items);
+            fillMenu(*submenu, item.items, isWanted);
             action->setMenu(submenu);
         } else if (item.run) {
             // After the menu has closed, and from a copy: it may take the menu's owner away.
-            QObject::connect(action, &QAction::triggered, action, [run = item.run] { onMain(run); });
+            QObject::connect(action, &QAction::triggered, action, [run = item.run, isWanted] {
+                onMain([run, isWanted] { if (isWanted()) run(); });
+            });
         }
     }
 }
 
-void popUpAt(const Menu& items, QWidget* over, QPoint global) {
+void popUpAt(const Menu& items, QWidget* over, QPoint global, const Condition& isWanted) {
     auto* menu = new QMenu(over);
     menu->setAttribute(Qt::WA_DeleteOnClose);
-    fillMenu(*menu, items);
+    fillMenu(*menu, items, isWanted);
     if (menu->isEmpty()) return delete menu;
     menu->popup(global);
 }
@@ -81,15 +85,17 @@ MenuItem MenuItem::separator() { return {.title = {}}; }
 
 bool MenuItem::isSeparator() const { return title.isEmpty() && !run && items.empty(); }
 
-void popUp(Menu menu, QWidget* over, QPointF at) {
-    // The view may be gone before its menu is.
-    popUpAt(menu, over->window(), over->mapToGlobal(at).toPoint());
+void popUp(Menu menu, QWidget* over, QPointF at, Condition isWanted) {
+    // The view may be gone before its menu is, so that belongs to the window.
+    popUpAt(menu, over->window(), over->mapToGlobal(at).toPoint(), [over = QPointer(over), isWanted = std::move(isWanted)] {
+        return over && (!isWanted || isWanted());
+    });
 }
 
 void popUpMenuAtMouse(Menu menu) {
     auto place = lastPointerPlace();
     if (place.window) return popUp(std::move(menu), place.window, place.pos);
-    popUpAt(menu, keyWindow(), QCursor::pos());
+    if (auto* window = keyWindow()) popUp(std::move(menu), window, window->mapFromGlobal(QPointF(QCursor::pos())));
 }
 
 MenuPlace::MenuPlace() : window(lastPointerPlace().window), pos(lastPointerPlace().pos) {}
@@ -152,7 +158,7 @@ void MainMenu::rebuild() {
             auto bar = weak.lock();
             Menu now = bar ? bar->build() : Menu();
             menu->clear();
-            if (i < now.size()) fillMenu(*menu, now[i].items);
+            if (i < now.size()) fillMenu(*menu, now[i].items, [weak] { return !weak.expired(); });
         });
         QObject::connect(menu, &QMenu::aboutToHide, inside->bar, [bar = inside->bar] {
             onMain([bar] { if (bar && bar->hasFocus() && !QApplication::activePopupWidget()) leave(*bar); });

@@ -65,6 +65,15 @@ void sayUnusable(QWidget* over, const QString& path) {
     box->open();
 }
 
+// The user may have closed the window while a panel's answer was on its way.
+template <class Answer>
+std::function<void(Answer)> whileOpen(Window* window, std::function<void(Answer)> done) {
+    if (!window) return done;
+    return [window = QPointer(window), done = std::move(done)](const Answer& answer) {
+        if (window) done(answer);
+    };
+}
+
 // Qt writes other bytes for names that are no UTF-8, so what it gives may not exist.
 void giveExisting(const QStringList& chosen, QPointer<Window> window, std::function<void(QStringList)> done) {
     spawn([=]() -> Task<> {
@@ -85,7 +94,8 @@ void giveExisting(const QStringList& chosen, QPointer<Window> window, std::funct
 
 }  // namespace
 
-void openPanel(const OpenPanel& asked, Window* window, std::function<void(QStringList)> done) {
+void openPanel(const OpenPanel& asked, Window* window, std::function<void(QStringList)> tell) {
+    const auto done = whileOpen(window, std::move(tell));
     if (auto& fake = fakes().openPanel) return onMain([answer = fake(asked), done] { done(answer); });
     auto* panel = makePanel(window, titleOf(asked.title, asked.message), asked.button, asked.types);
     panel->setFileMode(asked.folders ? QFileDialog::Directory : asked.many ? QFileDialog::ExistingFiles : QFileDialog::ExistingFile);
@@ -104,7 +114,8 @@ void openPanel(const OpenPanel& asked, Window* window, std::function<void(QStrin
     panel->open();
 }
 
-void savePanel(const SavePanel& asked, Window* window, std::function<void(std::optional<QString>)> done) {
+void savePanel(const SavePanel& asked, Window* window, std::function<void(std::optional<QString>)> tell) {
+    const auto done = whileOpen(window, std::move(tell));
     if (auto& fake = fakes().savePanel) return onMain([answer = fake(asked), done] { done(answer); });
     auto* panel = makePanel(window, titleOf(asked.title, asked.message), asked.button, asked.types);
     panel->setAcceptMode(QFileDialog::AcceptSave);

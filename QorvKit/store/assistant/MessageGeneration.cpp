@@ -141,7 +141,7 @@ void report(AppStore& store, const Order& order, const AICommand::Failure& failu
         .output = failure.output.isEmpty() ? std::nullopt : std::optional(lastCharacters(failure.output, 4000)),
         .confirmTitle = say("Change Command…", "更换命令…"),
         .cancelTitle = say("Close", "关闭"),
-        .onConfirm = weakly(store.shared_from_this(), [&store] { askForAICommand(store); }),
+        .onConfirm = [&store] { askForAICommand(store); },
     });
 }
 
@@ -210,7 +210,7 @@ void MessageGeneration::toggle(AppStore& store) {
         if (running->target == *target) return;
     }
     const auto command = store.settings.aiCommand.peek();
-    if (!command) return askForAICommand(store, weakly(store.shared_from_this(), [&store] { toggle(store); }));
+    if (!command) return askForAICommand(store, [&store] { toggle(store); });
     if (const auto problem = hindrance(store, *target)) return store.showToast(*problem);
 
     if (sourcesOf(store, *target).isEmpty()) {

@@ -28,10 +28,10 @@ void askForAICommand(AppStore& store, Action then) {
         .confirmTitle = goesOn ? say("Continue", "继续") : say("Save", "保存"),
         .cancelTitle = say("Cancel", "取消"),
         .input = DialogRequest::Input{.placeholder = "claude -p", .text = store.settings.aiCommand.peek().value_or("")},
-        .onConfirm = weakly(store.shared_from_this(), [&store, then = std::move(then)](const DialogRequest::Answer& answer) {
+        .onConfirm = [&store, then = std::move(then)](const DialogRequest::Answer& answer) {
             store.settings.aiCommand.set(answer.text.isEmpty() ? std::nullopt : std::optional(answer.text));
             if (then && !answer.text.isEmpty()) then();
-        }),
+        },
     });
 }
 

@@ -65,7 +65,7 @@ void ofCommit(AppStore& store, const QString& hash, Project& project) {
     if (edition() == Edition::appStore) return;
     const auto kept = project.shared_from_this();
     const auto command = store.settings.aiCommand.peek();
-    if (!command) return askForAICommand(store, weakly(store.shared_from_this(), [&store, hash, kept] { ofCommit(store, hash, *kept); }));
+    if (!command) return askForAICommand(store, [&store, hash, kept] { ofCommit(store, hash, *kept); });
     spawn(store.weak_from_this(), [&store, hash, kept, command] { return run(store, hash, kept, *command); });
 }
 
@@ -83,7 +83,7 @@ Menu menuItem(AppStore& store, const QString& hash, Project& project) {
     const auto& command = store.settings.aiCommand.peek();
     const QString tool = command ? AICommand::displayName(*command) : QStringLiteral("AI");
     return {{.title = fill(say("Review with %1", "用 %1 审查"), tool),
-             .run = weakly(store.shared_from_this(), [&store, hash, kept = project.shared_from_this()] { ofCommit(store, hash, *kept); })}};
+             .run = [&store, hash, kept = project.shared_from_this()] { ofCommit(store, hash, *kept); }}};
 }
 
 }  // namespace qorv::Review

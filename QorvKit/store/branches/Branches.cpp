@@ -47,9 +47,9 @@ void askRename(AppStore& store, std::shared_ptr<Project> project, const GitRef& 
         .confirmTitle = say("Rename", "重命名"),
         .cancelTitle = say("Cancel", "取消"),
         .input = DialogRequest::Input{.placeholder = say("Branch name", "分支名"), .text = name, .problem = problem},
-        .onConfirm = weakly(store.shared_from_this(), [=, &store](const DialogRequest::Answer& answer) {
+        .onConfirm = [=, &store](const DialogRequest::Answer& answer) {
             if (answer.text != name) rename(store, *project, name, answer.text);
-        }),
+        },
     });
 }
 
@@ -75,7 +75,7 @@ void confirmLoss(AppStore& store, std::shared_ptr<Project> project, const GitRef
         .hiddenCount = lost.count - int(lost.commits.size()),
         .confirmTitle = say("Delete Anyway", "仍然删除"),
         .cancelTitle = say("Cancel", "取消"),
-        .onConfirm = weakly(store.shared_from_this(), [=, &store] { removeLocal(store, *project, branch, true); }),
+        .onConfirm = [=, &store] { removeLocal(store, *project, branch, true); },
     });
 }
 
@@ -171,7 +171,7 @@ void confirmRemoveFromRemote(AppStore& store, Project& project, const GitRef& re
                            "服务器上的这个分支会被删除，所有使用它的人都会受影响。本地分支保留。"),
             .confirmTitle = say("Delete", "删除"),
             .cancelTitle = say("Cancel", "取消"),
-            .onConfirm = weakly(store.shared_from_this(), [=, &store] { removeFromRemote(store, *kept, branch); }),
+            .onConfirm = [=, &store] { removeFromRemote(store, *kept, branch); },
         });
     });
 }

@@ -51,9 +51,9 @@ void offerToKeep(AppStore& store, Project& project, const LeftBehind& left) {
         .hiddenCount = count - int(commits.size()),
         .confirmTitle = say("New Branch…", "新建分支…"),
         .cancelTitle = say("Don't Keep", "不保留"),
-        .onConfirm = weakly(store.shared_from_this(), [=, &store, tip = left.tip, kept = project.shared_from_this()] {
+        .onConfirm = [=, &store, tip = left.tip, kept = project.shared_from_this()] {
             askNewBranch(store, *kept, {.from = hash, .start = tip});
-        }),
+        },
     });
 }
 
@@ -111,7 +111,7 @@ void offerToCarry(AppStore& store, Project& project, const QString& name, const 
         .hiddenCount = hidden,
         .confirmTitle = say("Smart Checkout", "智能检出"),
         .cancelTitle = say("Cancel", "取消"),
-        .onConfirm = weakly(store.shared_from_this(), [&store, name, step, kept = project.shared_from_this()] { carryAlong(store, *kept, name, step); }),
+        .onConfirm = [&store, name, step, kept = project.shared_from_this()] { carryAlong(store, *kept, name, step); },
     });
 }
 
@@ -172,7 +172,7 @@ void confirmDetached(AppStore& store, Project& project, const QString& revision,
                        "HEAD 将直接指向这个提交（游离 HEAD），适合查看或构建这个版本。在这里做的提交不属于任何分支：要保留它们，请先新建分支。"),
         .confirmTitle = say("Check Out", "检出"),
         .cancelTitle = say("Cancel", "取消"),
-        .onConfirm = weakly(store.shared_from_this(), detach),
+        .onConfirm = detach,
     });
 }
 
@@ -196,7 +196,7 @@ void askNewBranch(AppStore& store, Project& project, const NewBranch& wanted) {
             .cancelTitle = say("Cancel", "取消"),
             .input = DialogRequest::Input{.placeholder = say("Branch name", "分支名"),
                                           .problem = [existing](const QString& name) { return Git::validateBranchName(name, existing); }},
-            .onConfirm = weakly(store.shared_from_this(), create),
+            .onConfirm = create,
         });
     });
 }

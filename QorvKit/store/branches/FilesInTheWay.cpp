@@ -54,9 +54,9 @@ bool offerToDelete(AppStore& store, Project& project, const QString& title, cons
         .hiddenCount = hidden,
         .confirmTitle = isRemote ? say("Delete and Go On", "删除后继续") : say("Move to Trash and Go On", "移到废纸篓后继续"),
         .cancelTitle = say("Cancel", "取消"),
-        .onConfirm = weakly(store.shared_from_this(), [=, &store, again = weakly(store.shared_from_this(), std::move(again)), kept = project.shared_from_this()] {
+        .onConfirm = [=, &store, again = std::move(again), kept = project.shared_from_this()] {
             removeAndGoOn(store, *kept, files, again);
-        }),
+        },
     });
     return true;
 }

@@ -140,7 +140,7 @@ DialogRequest form(AppStore& store, const Place& place, const GitRemote& shown, 
         .input = Input{.placeholder = shown.name, .text = shown.name, .label = say("Name", "名称"),
                        .problem = [others](const QString& name) { return Git::validateRemoteName(name, others); }},
         .secondInput = Input{.placeholder = example, .text = shown.url, .label = say("URL", "地址"), .problem = Git::validateRemoteURL},
-        .onCancel = weakly(store.shared_from_this(), [&store, scope = place.scope] { reload(store, scope); }),
+        .onCancel = [&store, scope = place.scope] { reload(store, scope); },
         .width = 520,
     };
 }
@@ -153,7 +153,7 @@ void askNew(AppStore& store, const Place& place) {
     if (const auto label = place.label()) request.message = fill(say("In %1.", "添加到 %1。"), *label);
     if (!isFirst) request.input->placeholder = "upstream";
     request.confirmTitle = say("Add", "添加");
-    request.onConfirm = weakly(store.shared_from_this(), [=, &store](const DialogRequest::Answer& answer) { add(store, place, answer.text, answer.secondText); });
+    request.onConfirm = [=, &store](const DialogRequest::Answer& answer) { add(store, place, answer.text, answer.secondText); };
     store.presentDialog(std::move(request));
 }
 
@@ -168,9 +168,9 @@ void askChange(AppStore& store, const Place& place, const GitRemote& remote) {
     request.title = fill(say("Edit remote “%1”", "编辑远程仓库“%1”"), remote.name);
     request.message = notes.join(' ');
     request.confirmTitle = say("Save", "保存");
-    request.onConfirm = weakly(store.shared_from_this(), [=, &store](const DialogRequest::Answer& answer) {
+    request.onConfirm = [=, &store](const DialogRequest::Answer& answer) {
         change(store, place, remote, answer.text, answer.secondText);
-    });
+    };
     store.presentDialog(std::move(request));
 }
 
@@ -187,8 +187,8 @@ void confirmRemoval(AppStore& store, const Place& place, const GitRemote& remote
         .message = where + fill(loss, remote.name, target),
         .confirmTitle = say("Remove", "移除"),
         .cancelTitle = say("Cancel", "取消"),
-        .onConfirm = weakly(store.shared_from_this(), [=, &store] { remove(store, place, remote); }),
-        .onCancel = weakly(store.shared_from_this(), [=, &store] { reload(store, place.scope); }),
+        .onConfirm = [=, &store] { remove(store, place, remote); },
+        .onCancel = [=, &store] { reload(store, place.scope); },
     });
 }
 
@@ -240,7 +240,7 @@ DialogRequest listOf(AppStore& store, const QList<Place>& places, const Scope& s
             request.items.append(line(remote));
         }
     }
-    request.onItemAction = weakly(store.shared_from_this(), [=, &store](int item, int action) { act(store, rows[item], action); });
+    request.onItemAction = [=, &store](int item, int action) { act(store, rows[item], action); };
     if (!isOne) {
         request.title = fill(say("Remotes of the repositories in “%1”", "“%1”中各仓库的远程仓库"), lastName(scope.group.value_or(QString())));
         request.message = say("Where each fetches from and pushes to. A change here can be undone from its toast.", "各仓库从哪里获取、推送到哪里。这里的修改都可以用提示里的“撤销”恢复。");
@@ -251,7 +251,7 @@ DialogRequest listOf(AppStore& store, const QList<Place>& places, const Scope& s
     request.message = only.remotes.isEmpty() ? say("It has none yet. Add one to push and pull.", "还没有远程仓库。添加一个，才能推送和拉取。")
                                              : say("Where it fetches from and pushes to. A change here can be undone from its toast.", "从哪里获取、推送到哪里。这里的修改都可以用提示里的“撤销”恢复。");
     request.alternateTitle = say("Add Remote…", "添加远程仓库…");
-    request.onAlternate = weakly(store.shared_from_this(), [=, &store] { askNew(store, only); });
+    request.onAlternate = [=, &store] { askNew(store, only); };
     return request;
 }
 
@@ -284,7 +284,7 @@ void open(AppStore& store) {
 }
 
 void offer(AppStore& store, const QString& lack) {
-    store.showToast(lack, ToastAction{say("Add Remote…", "添加远程仓库…"), weakly(store.shared_from_this(), [&store] { open(store); })});
+    store.showToast(lack, ToastAction{say("Add Remote…", "添加远程仓库…"), [&store] { open(store); }});
 }
 
 }  // namespace qorv::RemotesEditor

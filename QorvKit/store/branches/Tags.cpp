@@ -73,9 +73,9 @@ void askNew(AppStore& store, Project& project, const Commit& at) {
             .cancelTitle = say("Cancel", "取消"),
             .input = DialogRequest::Input{.placeholder = say("Tag name", "标签名"),
                                           .problem = [tags = found.tags](const QString& name) { return Git::tagNameProblem(name, tags); }},
-            .onConfirm = weakly(store.shared_from_this(), [=, &store](const DialogRequest::Answer& answer) {
+            .onConfirm = [=, &store](const DialogRequest::Answer& answer) {
                 create(store, *kept, answer.text, at.hash, answer.option ? found.remote : std::nullopt);
-            }),
+            },
         };
         if (found.remote) request.option = DialogRequest::Option{fill(say("Push it to %1", "同时推送到 %1"), *found.remote)};
         store.presentDialog(std::move(request));
@@ -119,7 +119,7 @@ void confirmRemoveFromRemote(AppStore& store, Project& project, const QString& t
         .message = say("The tag goes away on the server, for everyone who uses it. The tag here stays.", "服务器上的这个标签会被删除，所有使用它的人都会受影响。本地的标签保留。"),
         .confirmTitle = say("Delete", "删除"),
         .cancelTitle = say("Cancel", "取消"),
-        .onConfirm = weakly(store.shared_from_this(), [=, &store, kept = project.shared_from_this()] { removeFromRemote(store, *kept, tag, remote); }),
+        .onConfirm = [=, &store, kept = project.shared_from_this()] { removeFromRemote(store, *kept, tag, remote); },
     });
 }
 

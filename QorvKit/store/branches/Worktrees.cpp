@@ -155,7 +155,7 @@ void confirmRemoval(AppStore& store, std::shared_ptr<Project> worktree, const Wo
         .hiddenCount = hidden,
         .confirmTitle = say("Remove", "删除"),
         .cancelTitle = say("Cancel", "取消"),
-        .onConfirm = weakly(store.shared_from_this(), [=, &store] { removeNow(store, worktree, loss); }),
+        .onConfirm = [=, &store] { removeNow(store, worktree, loss); },
     });
 }
 
@@ -181,9 +181,9 @@ void askNew(AppStore& store, Project& project) {
                                                 .problem = folderProblem,
                                                 .follows = [parent](const QString& branch) { return proposedFolder(branch, parent); },
                                                 .pickParent = say("Choose the folder the worktree goes in", "选择 worktree 放在哪个文件夹里")},
-            .onConfirm = weakly(store.shared_from_this(), [=, &store](const DialogRequest::Answer& answer) {
+            .onConfirm = [=, &store](const DialogRequest::Answer& answer) {
                 create(store, *kept, answer.text, expandHome(answer.secondText), !found.branches.contains(answer.text));
-            }),
+            },
             .width = 520,
         });
     });

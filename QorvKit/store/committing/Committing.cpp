@@ -91,7 +91,7 @@ void reportOutdatedIndex(AppStore& store, const QStringList& paths, Project& pro
                        "另一个程序正在使用这个仓库。暂存区更新之前，下一次提交会把这些改动撤回。"),
         .confirmTitle = say("Try Again", "重试"),
         .cancelTitle = say("Cancel", "取消"),
-        .onConfirm = weakly(store.shared_from_this(), [&store, update] { spawn(store.shared_from_this(), update); }),
+        .onConfirm = [&store, update] { spawn(store.shared_from_this(), update); },
     });
 }
 
@@ -116,7 +116,7 @@ void reportCommit(AppStore& store, const std::shared_ptr<Project>& project, cons
     const QString title = commit.amended ? say("Undo Amend", "撤销修改") : say("Undo Commit", "撤销提交");
     store.showToast(report(commit, made.inPart),
                     ToastAction{.title = title,
-                                .handler = weakly(store.shared_from_this(), [&store, project, commit] { undo(store, *project, commit); }),
+                                .handler = [&store, project, commit] { undo(store, *project, commit); },
                                 .undoesCommit = true});
 }
 
@@ -208,9 +208,9 @@ Task<> makeAndReport(AppStore& store, const Order& order) {
 void reportFailure(AppStore& store, const Order& order, const QString& title, const Error& failure) {
     order.project->refresh();
     if (!Identity::isMissing(failure)) return store.showError(title, failure);
-    Identity::ask(store, order.project->url, weakly(store.shared_from_this(), [&store, project = order.project, then = order.then] {
+    Identity::ask(store, order.project->url, [&store, project = order.project, then = order.then] {
         if (project.get() == store.selectedProject()) commit(store, then);
-    }));
+    });
 }
 
 Task<> carryOut(AppStore& store, Order order) {
@@ -257,9 +257,9 @@ bool lacksTypedText(AppStore& store, Project& project) {
     if (lacking == changes.end()) return false;
     store.showToast(fill(say("Your latest changes to %1 are not saved yet", "对 %1 的最新修改还没有保存"), lastName(lacking->path)),
                     ToastAction{say("Open File", "打开文件"),
-                                weakly(store.shared_from_this(), [&store, path = lacking->path, kept = project.shared_from_this()] {
+                                [&store, path = lacking->path, kept = project.shared_from_this()] {
                                     store.openFile(path, *kept);
-                                })});
+                                }});
     return true;
 }
 

@@ -64,7 +64,7 @@ void ask(AppStore& store, const Location& repo, Action again) {
                                           .problem = [](const QString& text) { return missingIn(text, say("Enter your name", "请填写名字")); }},
             .secondInput = DialogRequest::Input{.placeholder = "ada@example.org", .text = now.email, .label = say("E-mail", "邮箱"),
                                                 .problem = [](const QString& text) { return missingIn(text, say("Enter your address", "请填写邮箱")); }},
-            .onConfirm = weakly(store.shared_from_this(), save),
+            .onConfirm = save,
         });
     });
 }

@@ -15,7 +15,7 @@ static void write(AppStore& store, Project& project, const QString& revision, co
         const auto written = co_await Activity::attempt([=, repo = kept->url] { Git::archive(revision, file, repo); });
         if (!written) co_return store.showError(fill(say("Could not export %1", "无法导出 %1"), label), *written.problem);
         store.showToast(fill(say("Exported %1 to %2", "已把 %1 导出到 %2"), label, shownPath(lastName(file))),
-                        ToastAction{say("Show", "显示"), weakly(store.shared_from_this(), [=, &store] { store.revealInFileManager(file); })});
+                        ToastAction{say("Show", "显示"), [=, &store] { store.revealInFileManager(file); }});
     });
 }
 
@@ -30,7 +30,7 @@ void askExport(AppStore& store, Project& project, const QString& revision, const
     const auto chosen = [=, &store, kept = project.shared_from_this()](const std::optional<QString>& file) {
         if (file) write(store, *kept, revision, label, *file);
     };
-    savePanel(panel, store.window, weakly(store.shared_from_this(), chosen));
+    savePanel(panel, store.window, chosen);
 }
 
 }  // namespace qorv::Archives

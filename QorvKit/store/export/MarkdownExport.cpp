@@ -75,11 +75,11 @@ void ask(AppStore& store, MarkdownExportFormat format) {
         .types = {ending},
         .extension = ending,
     };
-    savePanel(panel, store.window, weakly(store.shared_from_this(), [&store, page, format](const std::optional<QString>& file) {
+    savePanel(panel, store.window, [&store, page, format](const std::optional<QString>& file) {
         if (!file) return;
         const Job job = spawn(store.weak_from_this(), [&store, page, format, file] { return write(store, page, format, *file); });
         if (format == MarkdownExportFormat::pdf) showPrinting(job, *file);
-    }));
+    });
 }
 
 }  // namespace qorv::MarkdownExport

@@ -15,7 +15,7 @@ namespace {
 
 // Runs as long as the window is there. The project is held, since the graph may show another one by then.
 MenuItem item(AppStore& store, const QString& title, std::function<void(AppStore&)> run) {
-    return {.title = title, .run = weakly(store.shared_from_this(), [&store, run = std::move(run)] { run(store); })};
+    return {.title = title, .run = [&store, run = std::move(run)] { run(store); }};
 }
 
 void append(Menu& menu, Menu items) {

@@ -54,7 +54,7 @@ void confirm(DialogRequest question, const QList<ProjectChanges>& all, void (App
     question.items = items(all, store);
     QList<std::shared_ptr<Project>> kept;
     for (const auto& group : all) kept.append(group.project->shared_from_this());
-    question.onConfirm = weakly(store.shared_from_this(), [&store, all, kept, action] { (store.*action)(all); });
+    question.onConfirm = [&store, all, kept, action] { (store.*action)(all); };
     store.presentDialog(std::move(question));
 }
 

@@ -100,16 +100,16 @@ void reportMade(AppStore& store, const QList<Made>& made, int fileCount, const Q
         : fill(say("Committed %1 to %2 repositories", "已提交 %1 到 %2 个仓库"), files, int(made.size()));
     const QString title = made.size() == 1 ? say("Undo Commit", "撤销提交") : say("Undo Commits", "撤销提交");
     store.showToast(text, ToastAction{.title = title,
-                                      .handler = weakly(store.shared_from_this(), [&store, made, folder] { undo(store, made, folder); }),
+                                      .handler = [&store, made, folder] { undo(store, made, folder); },
                                       .undoesCommit = true});
 }
 
 void reportProblems(AppStore& store, const QList<Problem>& problems, const QString& folder) {
     const Problem& first = problems.first();
     if (std::ranges::all_of(problems, [](const Problem& problem) { return Identity::isMissing(problem.error); })) {
-        return Identity::ask(store, first.project->url, weakly(store.shared_from_this(), [&store, folder] {
+        return Identity::ask(store, first.project->url, [&store, folder] {
             if (store.activeGroup() == folder) commit(store);
-        }));
+        });
     }
     if (problems.size() == 1)
         return store.showError(fill(say("Commit failed in %1", "%1 提交失败"), first.project->keySuffix(folder)), first.error);

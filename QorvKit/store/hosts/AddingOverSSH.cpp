@@ -78,7 +78,7 @@ void reportProblem(AppStore& store, const QString& message, const QString& outpu
     if (unreached) {
         const QString command = loginCommand(*unreached);
         request.alternateTitle = fill(say("Copy “%1”", "复制“%1”"), command);
-        request.onAlternate = weakly(store.shared_from_this(), [&store, command] { store.copyToPasteboard(command); });
+        request.onAlternate = [&store, command] { store.copyToPasteboard(command); };
     }
     store.presentDialog(std::move(request));
 }
@@ -122,10 +122,10 @@ void ask(AppStore& store) {
         .confirmTitle = say("Add", "添加"),
         .cancelTitle = say("Cancel", "取消"),
         .input = DialogRequest::Input{.placeholder = "me@server:/srv/app", .text = preferences().text(lastPlace).value_or(QString()), .problem = problem},
-        .onConfirm = weakly(store.shared_from_this(), [&store](const DialogRequest::Answer& answer) {
+        .onConfirm = [&store](const DialogRequest::Answer& answer) {
             preferences().set(lastPlace, answer.text);
             if (const auto place = SSHLocation::parse(answer.text)) add(store, *place);
-        }),
+        },
     });
 }
 

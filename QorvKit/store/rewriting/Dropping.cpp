@@ -48,7 +48,7 @@ void drop(AppStore& store, Project& project, const Commit& commit, const QString
         });
         if (dropped) co_return HeadMoves::showCarried(store, *kept, fill(say("Dropped %1 from %2", "已从 %2 丢弃 %1"), label, branch), *dropped);
         HeadMoves::Failed failed{RepoOperation::rebase, *dropped.problem, [=, &store] { drop(store, *kept, commit, branch, autostash); }};
-        if (!autostash) failed.withStash = weakly(store.shared_from_this(), [=, &store] { drop(store, *kept, commit, branch, true); });
+        if (!autostash) failed.withStash = [=, &store] { drop(store, *kept, commit, branch, true); };
         co_await HeadMoves::report(store, kept, failed);
     });
 }
@@ -71,7 +71,7 @@ void confirm(AppStore& store, Project& project, const Commit& commit) {
             .items = Outgoing::commitItems({commit}, "minus.circle"),
             .confirmTitle = say("Drop", "丢弃"),
             .cancelTitle = say("Cancel", "取消"),
-            .onConfirm = weakly(store.shared_from_this(), [=, &store] { drop(store, *kept, commit, branch, false); }),
+            .onConfirm = [=, &store] { drop(store, *kept, commit, branch, false); },
         });
     });
 }

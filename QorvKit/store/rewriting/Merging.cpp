@@ -29,7 +29,7 @@ void runMerge(AppStore& store, Project& project, const Target& target, bool auto
         });
         if (!merged) {
             HeadMoves::Failed failed{RepoOperation::merge, *merged.problem, [=, &store] { runMerge(store, *kept, target, autostash); }};
-            if (!autostash) failed.withStash = weakly(store.shared_from_this(), [=, &store] { runMerge(store, *kept, target, true); });
+            if (!autostash) failed.withStash = [=, &store] { runMerge(store, *kept, target, true); };
             co_return co_await HeadMoves::report(store, kept, failed);
         }
         const QString message = merged->outcome == Git::MergeOutcome::upToDate ? say("%2 already has everything in %1", "%2 已包含 %1 的全部提交")
@@ -60,7 +60,7 @@ void runRebase(AppStore& store, Project& project, const Target& onto, const QStr
         });
         if (!rebased) {
             HeadMoves::Failed failed{RepoOperation::rebase, *rebased.problem, [=, &store] { runRebase(store, *kept, onto, branch, autostash); }};
-            if (!autostash) failed.withStash = weakly(store.shared_from_this(), [=, &store] { runRebase(store, *kept, onto, branch, true); });
+            if (!autostash) failed.withStash = [=, &store] { runRebase(store, *kept, onto, branch, true); };
             co_return co_await HeadMoves::report(store, kept, failed);
         }
         const bool hasMoved = rebased->move.before != rebased->move.after;
@@ -92,7 +92,7 @@ void warn(AppStore& store, Project& project, const Target& onto, const QString& 
         .hiddenCount = hidden,
         .confirmTitle = say("Rebase", "变基"),
         .cancelTitle = say("Cancel", "取消"),
-        .onConfirm = weakly(store.shared_from_this(), [=, &store, kept = project.shared_from_this()] { runRebase(store, *kept, onto, branch, false); }),
+        .onConfirm = [=, &store, kept = project.shared_from_this()] { runRebase(store, *kept, onto, branch, false); },
     });
 }
 

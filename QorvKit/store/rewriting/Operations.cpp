@@ -19,10 +19,10 @@ void showConflictHelp(AppStore& store, const QString& title, const QString& next
         .title = title,
         .message = next.isEmpty() ? help : help + "\n\n" + next,
         .confirmTitle = say("OK", "好"),
-        .onConfirm = weakly(store.shared_from_this(), [&store] {
+        .onConfirm = [&store] {
             if (store.popup.peek() == Popup::gitGraph) store.closePopup(false);
             store.showTab(ProjectTab::changes);
-        }),
+        },
     });
 }
 
@@ -86,9 +86,9 @@ void skip(AppStore& store, Project& project) {
                             "它的改动不会进入这次 %1，为它解决的冲突也一并丢弃。之后从下一个提交继续。"), gitCommand(*operation)),
         .confirmTitle = say("Skip", "跳过"),
         .cancelTitle = say("Cancel", "取消"),
-        .onConfirm = weakly(store.shared_from_this(), [&store, operation = *operation, kept = project.shared_from_this()] {
+        .onConfirm = [&store, operation = *operation, kept = project.shared_from_this()] {
             if (kept->status.peek().operation == operation) skipNow(store, *kept, operation);
-        }),
+        },
     });
 }
 
@@ -114,7 +114,7 @@ void confirmAbort(AppStore& store, Project& project) {
                             "分支会回到 %1 开始之前的状态，它带来的改动（包括已解决的冲突）都会丢弃。"), gitCommand(*operation)),
         .confirmTitle = say("Abort", "中止"),
         .cancelTitle = say("Cancel", "取消"),
-        .onConfirm = weakly(store.shared_from_this(), [&store, operation = *operation, kept = project.shared_from_this()] { abort(store, *kept, operation); }),
+        .onConfirm = [&store, operation = *operation, kept = project.shared_from_this()] { abort(store, *kept, operation); },
     });
 }
 

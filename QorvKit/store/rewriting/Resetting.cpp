@@ -99,7 +99,7 @@ void ask(AppStore& store, Project& project, const QString& target, const Plan& p
         .cancelTitle = say("Cancel", "取消"),
         .choices = modes(),
         .choice = int(ResetMode::mixed),
-        .onConfirm = weakly(store.shared_from_this(), answered),
+        .onConfirm = answered,
     });
 }
 

@@ -59,7 +59,7 @@ class Items {
     template <class F>
     void add(const QString& title, bool isEnabled, F run) {
         menu.push_back({.title = title,
-                        .run = weakly(store.shared_from_this(), [&store = store, kept = kept, run = std::move(run)] { run(store, *kept); }),
+                        .run = [&store = store, kept = kept, run = std::move(run)] { run(store, *kept); },
                         .enabled = [isEnabled] { return isEnabled; }});
     }
     void add(Menu more) { std::ranges::move(more, std::back_inserter(menu)); }

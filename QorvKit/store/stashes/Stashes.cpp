@@ -51,9 +51,9 @@ void askAbout(AppStore& store, Project& project) {
         .confirmTitle = say("Stash", "暂存 (Stash)"),
         .cancelTitle = say("Cancel", "取消"),
         .input = DialogRequest::Input{.placeholder = say("Message (optional)", "说明（可选）")},
-        .onConfirm = weakly(store.shared_from_this(), [&store, kept = project.shared_from_this()](const DialogRequest::Answer& answer) {
+        .onConfirm = [&store, kept = project.shared_from_this()](const DialogRequest::Answer& answer) {
             stash(store, *kept, answer.text, answer.option);
-        }),
+        },
     };
     if (newFiles > 0) {
         const QString title = counted(newFiles, say("Include 1 new file", "包括 1 个新文件（未跟踪）"), say("Include %1 new files", "包括 %1 个新文件（未跟踪）"));
@@ -126,7 +126,7 @@ void confirmDrop(AppStore& store, Project& project, const StashEntry& entry) {
         .message = say("It leaves the stash list, with its changes. Undo in the toast brings it back.", "它会连同改动一起从 Stash 列表中删除。可以用提示里的“撤销”恢复。"),
         .confirmTitle = say("Drop", "删除"),
         .cancelTitle = say("Cancel", "取消"),
-        .onConfirm = weakly(store.shared_from_this(), [=, &store, kept = project.shared_from_this()] { drop(store, *kept, entry); }),
+        .onConfirm = [=, &store, kept = project.shared_from_this()] { drop(store, *kept, entry); },
     });
 }
 
@@ -150,7 +150,7 @@ void offerForgotten(AppStore& store, Project& project) {
         preferences().set("lastStashOffered", entry->hash);
         const auto putBack = [=, &store, entry = *entry] { apply(store, *kept, entry, true); };
         store.showToast(fill(say("Some changes in %1 are still put aside", "%1 有改动还放在一边"), kept->name.peek()),
-                        ToastAction{say("Put Back", "放回"), weakly(store.shared_from_this(), putBack)});
+                        ToastAction{say("Put Back", "放回"), putBack});
     });
 }
 

@@ -25,9 +25,9 @@ QString commitCount(int count) { return counted(count, say("1 commit", "1 个提
 
 void askHowToJoin(AppStore& store, Project& project, const Pull& pulled, const Git::MergeWork& lost) {
     const auto again = [&](PullStrategy strategy) {
-        return weakly(store.shared_from_this(), [&store, strategy, autostash = pulled.autostash, kept = project.shared_from_this()] {
+        return [&store, strategy, autostash = pulled.autostash, kept = project.shared_from_this()] {
             pull(store, *kept, strategy, autostash);
-        });
+        };
     };
     QString message = fill(say("Merge joins them with a merge commit. Rebase replays your commits on top of %1.",
                                "合并：用一个合并提交把两边连起来。变基：把你的提交重新接在 %1 之后。"), pulled.upstream);
@@ -57,9 +57,9 @@ void offerToStash(AppStore& store, Project& project, const Pull& pulled, const E
         .output = problem.text,
         .confirmTitle = say("Stash, Pull, Put Back", "暂存后拉取再恢复"),
         .cancelTitle = say("Cancel", "取消"),
-        .onConfirm = weakly(store.shared_from_this(), [&store, strategy = pulled.strategy, kept = project.shared_from_this()] {
+        .onConfirm = [&store, strategy = pulled.strategy, kept = project.shared_from_this()] {
             pull(store, *kept, strategy, true);
-        }),
+        },
     });
 }
 
@@ -131,7 +131,7 @@ static void reportUpdate(AppStore& store, Project& project, const GitRef& ref, c
         .message = fill(message, branch, upstream, commitCount(update.behind), commitCount(update.ahead)),
         .confirmTitle = say("Check Out", "检出"),
         .cancelTitle = say("Close", "关闭"),
-        .onConfirm = weakly(store.shared_from_this(), [&store, ref, kept = project.shared_from_this()] { Checkout::checkOut(store, *kept, ref); }),
+        .onConfirm = [&store, ref, kept = project.shared_from_this()] { Checkout::checkOut(store, *kept, ref); },
     });
 }
 

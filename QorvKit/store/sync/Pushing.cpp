@@ -50,7 +50,7 @@ void pullFirst(AppStore& store, Project& project, const PushPlan& plan) {
 }
 
 Action pulling(AppStore& store, Project& project, const PushPlan& plan) {
-    return weakly(store.shared_from_this(), [&store, plan, kept = project.shared_from_this()] { pullFirst(store, *kept, plan); });
+    return [&store, plan, kept = project.shared_from_this()] { pullFirst(store, *kept, plan); };
 }
 
 // ---------------------------------------------------------------------------------------------------- Pushing
@@ -141,7 +141,7 @@ void confirmForce(AppStore& store, Project& project, const PushPlan& plan) {
         .hiddenCount = plan.incoming - int(plan.incomingCommits.size()),
         .confirmTitle = say("Force Push", "强制推送"),
         .cancelTitle = say("Cancel", "取消"),
-        .onConfirm = weakly(store.shared_from_this(), [&store, plan, kept = project.shared_from_this()] { force(store, *kept, plan); }),
+        .onConfirm = [&store, plan, kept = project.shared_from_this()] { force(store, *kept, plan); },
     });
 }
 
@@ -166,7 +166,7 @@ void reportDiverged(AppStore& store, Project& project, const PushPlan& plan) {
     };
     if (canForce) {
         request.alternateTitle = say("Force Push…", "强制推送…");
-        request.onAlternate = weakly(store.shared_from_this(), [&store, kept, plan] { confirmForce(store, *kept, plan); });
+        request.onAlternate = [&store, kept, plan] { confirmForce(store, *kept, plan); };
     }
     store.presentDialog(std::move(request));
 }
@@ -199,7 +199,7 @@ void ask(AppStore& store, Project& project, const PushPlan& plan, const Wish& wi
         .message = consequence(plan),
         .confirmTitle = say("Push", "推送"),
         .cancelTitle = say("Cancel", "取消"),
-        .onConfirm = weakly(store.shared_from_this(), [&store, kept, plan, wish] { send(store, *kept, plan, wish); }),
+        .onConfirm = [&store, kept, plan, wish] { send(store, *kept, plan, wish); },
     };
     if (plan.outgoing > 0) {
         std::tie(request.items, request.hiddenCount) = [&] {
@@ -208,7 +208,7 @@ void ask(AppStore& store, Project& project, const PushPlan& plan, const Wish& wi
         }();
         request.width = 520;
         request.alternateTitle = say("View Changes", "查看改动");
-        request.onAlternate = weakly(store.shared_from_this(), [&store, kept, plan] { Outgoing::showInLog(store, *kept, plan); });
+        request.onAlternate = [&store, kept, plan] { Outgoing::showInLog(store, *kept, plan); };
     }
     store.presentDialog(std::move(request));
 }
@@ -238,11 +238,11 @@ void chooseRemote(AppStore& store, Project& project, const QStringList& remotes,
         .confirmTitle = say("Continue", "继续"),
         .cancelTitle = say("Cancel", "取消"),
         .choices = choices,
-        .onConfirm = weakly(store.shared_from_this(), [&store, remotes, wish, kept = project.shared_from_this()](const DialogRequest::Answer& answer) {
+        .onConfirm = [&store, remotes, wish, kept = project.shared_from_this()](const DialogRequest::Answer& answer) {
             Wish next = wish;
             next.remote = remotes.value(answer.choice);
             begin(store, *kept, next);
-        }),
+        },
     });
 }
 
@@ -268,7 +268,7 @@ void askWhere(AppStore& store, Project& project, const PushPlan& plan, const Wis
                     {.title = plan.targetName(),
                      .detail = numbered(plan.outgoing, {"Your commit becomes part of it right away.", "你的 1 个提交会直接成为它的一部分。"},
                                         {"Your %1 commits become part of it right away.", "你的 %1 个提交会直接成为它的一部分。"})}},
-        .onConfirm = weakly(store.shared_from_this(), [&store, plan, wish, kept = project.shared_from_this()](const DialogRequest::Answer& answer) {
+        .onConfirm = [&store, plan, wish, kept = project.shared_from_this()](const DialogRequest::Answer& answer) {
             Wish next = wish;
             next.isAnswered = true;
             if (answer.choice == 1) {
@@ -277,7 +277,7 @@ void askWhere(AppStore& store, Project& project, const PushPlan& plan, const Wis
                 next.remote = plan.target->remote;
                 begin(store, *kept, next);
             }
-        }),
+        },
     });
 }
 
@@ -310,12 +310,12 @@ void commitAndPush(AppStore& store) {
             if (store.activeGroup() == group) Committing::commit(store);           // else somebody has gone on to other repositories
         };
         return store.showToast(say("The repositories of a group are pushed one by one", "分组中的仓库需要逐个推送"),
-                               ToastAction{say("Commit Only", "仅提交"), weakly(store.shared_from_this(), commitOnly)});
+                               ToastAction{say("Commit Only", "仅提交"), commitOnly});
     }
     // The status does not know yet of the commit just made, which may be the first one.
-    Committing::commit(store, weakly(store.shared_from_this(), [&store](Project& project) {
+    Committing::commit(store, [&store](Project& project) {
         pushCurrent(store, project, store.settings.confirmCommitPush.peek());
-    }));
+    });
 }
 
 void pushBranch(AppStore& store, Project& project, const GitRef& ref) {

@@ -203,12 +203,12 @@ void TerminalManager::closeSession(TerminalSession& tab) {
         .items = {rowOf(tab)},
         .confirmTitle = say("Close Terminal", "关闭终端"),
         .cancelTitle = say("Cancel", "取消"),
-        .onConfirm = weakly(alive, [this, id = tab.id] {
+        .onConfirm = [this, id = tab.id] {
             auto* tab = sessionNamed(id);          // it may have ended meanwhile
             if (!tab) return;
             tab->terminate();
             remove(*tab);
-        }),
+        },
     });
 }
 

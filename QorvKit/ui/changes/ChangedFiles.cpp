@@ -103,11 +103,11 @@ Menu ChangedFiles::menu(const ChangeRow& row) const {
     if (change) {
         bool inConflict = change->kind == Kind::conflicted;
         menu.push_back({.title = inConflict ? say("Resolve…", "解决冲突…") : say("Show Diff", "查看差异"),
-                        .run = alive([this, row] { showDiff(row); })});
+                        .run = [this, row] { showDiff(row); }});
         bool hasHistory = !inConflict && change->kind != Kind::untracked && !isNotCommitted(change->path, *folders.project);
         if (hasHistory) {
             menu.push_back({.title = say("Show History", "查看历史"),
-                            .run = alive([this, path = change->path] { store->showHistoryOfFile(path, *folders.project); })});
+                            .run = [this, path = change->path] { store->showHistoryOfFile(path, *folders.project); }});
         }
     }
     if (actions) append(menu, actions(row));

@@ -25,7 +25,6 @@ struct ChangedFiles : Component {
     std::function<Menu(const ChangeRow&)> actions = {};            // the same for menus, with the separators around them
     std::function<QStringList(const ChangeRow&)> dragURLs = {};
     Provided<AppStore> store = {};
-    view::Alive alive = {};
 
     View body();
 

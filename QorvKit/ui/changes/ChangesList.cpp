@@ -78,7 +78,7 @@ Menu ChangesList::actions(const ChangeRow& row) const {
     const auto add = [&](const QList<FileChange>& changes, const QString& one, const QString& several, auto action) {
         if (changes.isEmpty()) return;
         menu.push_back({.title = changes.size() == 1 ? one : fill(several, int(changes.size())),
-                        .run = weakly(owner.shared_from_this(), [=, &owner, project = project] { (owner.*action)(changes, *project); })});
+                        .run = [=, &owner, project = project] { (owner.*action)(changes, *project); }});
     };
     add(rollable(chosen), say("Rollback…", "回滚…"), say("Rollback %1 Files…", "回滚 %1 个文件…"), &AppStore::confirmRollBack);
     add(newFiles(chosen), say("Delete…", "删除…"), say("Delete %1 Files…", "删除 %1 个文件…"), &AppStore::confirmDeleteNewFiles);
@@ -90,7 +90,7 @@ Menu ChangesList::actions(const ChangeRow& row) const {
 Menu ChangesList::conflictItems(const QString& path) const {
     AppStore& owner = *store;
     const auto item = [&](const QString& title, auto run) {
-        return MenuItem{.title = title, .run = weakly(owner.shared_from_this(), run)};
+        return MenuItem{.title = title, .run = run};
     };
     const auto take = [&](ConflictSide side, const QString& title) {
         return item(title, [=, &owner, project = project] { owner.takeSide(side, path, *project); });

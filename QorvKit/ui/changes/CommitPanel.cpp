@@ -182,7 +182,7 @@ View CommitPanel::buttons() const {
         return HStack({amendSwitch(), undo, Spacer(4), ask, View(StopCommitButton{.projects = {project}}), View(CommitButton{
             .project = project,
             .action = [this] { Committing::commit(*store); },
-            .pushAlso = weakly(store->shared_from_this(), [kept = &*store] { Pushing::commitAndPush(*kept); }),
+            .pushAlso = [kept = &*store] { Pushing::commitAndPush(*kept); },
             .pushKeys = shownKeys(store->shortcutLabel("git.commitPush")),
             .showsKeys = showsKeys,
         })});

@@ -16,7 +16,7 @@ Menu fileItems(const QString& path, const Project& project, AppStore& store) {
                         .run = [file = join(project.url.path(), path)] { showInFileManager({file}); }});
     }
     menu.push_back({.title = say("Copy Path", "复制路径"),
-                    .run = weakly(store.shared_from_this(), [&store, path] { store.copyToPasteboard(path); })});
+                    .run = [&store, path] { store.copyToPasteboard(path); }});
     return menu;
 }
 

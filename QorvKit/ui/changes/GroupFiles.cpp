@@ -140,7 +140,7 @@ Menu GroupFiles::menu(const ChangeRow& row) const {
     }
     Menu actions;
     const auto add = [&](qsizetype count, const QString& one, const QString& several, auto action) {
-        if (count > 0) actions.push_back({.title = counted(count, one, several), .run = alive([=, this] { action(targets, *store); })});
+        if (count > 0) actions.push_back({.title = counted(count, one, several), .run = [=, this] { action(targets, *store); }});
     };
     add(older, say("Rollback…", "回滚…"), say("Rollback %1 Files…", "回滚 %1 个文件…"), Groups::confirmRollBack);
     add(fresh, say("Delete…", "删除…"), say("Delete %1 Files…", "删除 %1 个文件…"), Groups::confirmDeleteNewFiles);
@@ -152,16 +152,16 @@ Menu GroupFiles::fileMenu(const ChangeRow& row, const Menu& actions) const {
     const FileChange& change = *row.file();
     Project* project = store->project(GroupChangeTree::parse(row.id)->repository);
     if (!project) return actions;
-    Menu menu{{.title = say("Show Diff", "查看差异"), .run = alive([this, id = row.id] {
+    Menu menu{{.title = say("Show Diff", "查看差异"), .run = [this, id = row.id] {
                    Groups::selectRow(id, *store);
                    store->viewer->focus();
-               })}};
+               }}};
     using Kind = FileChange::Kind;
     if (change.kind != Kind::added && change.kind != Kind::untracked && change.kind != Kind::conflicted) {
-        menu.push_back({.title = say("Show History", "查看历史"), .run = alive([this, path = change.path, kept = project->shared_from_this()] {
+        menu.push_back({.title = say("Show History", "查看历史"), .run = [this, path = change.path, kept = project->shared_from_this()] {
                             store->select(*kept);
                             store->showHistoryOfFile(path, *kept);
-                        })});
+                        }});
     }
     menu.push_back(MenuItem::separator());
     append(menu, actions);
@@ -171,14 +171,14 @@ Menu GroupFiles::fileMenu(const ChangeRow& row, const Menu& actions) const {
 
 Menu GroupFiles::folderMenu(const ChangeRow& row, const Menu& actions) const {
     Menu menu = actions;
-    menu.push_back({.title = row.isExpanded ? say("Collapse", "折叠") : say("Expand", "展开"), .run = alive([this, row] { Groups::toggleFolder(row, *store); })});
-    menu.push_back({.title = say("Expand All", "全部展开"), .run = alive([this] { Groups::expandAll(*store); })});
+    menu.push_back({.title = row.isExpanded ? say("Collapse", "折叠") : say("Expand", "展开"), .run = [this, row] { Groups::toggleFolder(row, *store); }});
+    menu.push_back({.title = say("Expand All", "全部展开"), .run = [this] { Groups::expandAll(*store); }});
     const auto id = GroupChangeTree::parse(row.id);
     Project* project = id && !id->inner ? store->project(id->repository) : nullptr;
     if (!project) return menu;
     menu.push_back(MenuItem::separator());
     menu.push_back({.title = say("Show in Its Own List", "在它自己的列表中查看"),
-                    .run = alive([this, kept = project->shared_from_this()] { store->select(*kept); })});
+                    .run = [this, kept = project->shared_from_this()] { store->select(*kept); }});
     if (!project->url.isRemote())
         menu.push_back({.title = say("Show in File Manager", "在文件管理器中显示"), .run = [path = project->url.path()] { showInFileManager({path}); }});
     return menu;

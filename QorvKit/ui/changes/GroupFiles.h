@@ -14,7 +14,6 @@ struct InputEvent;
 struct GroupFiles : Component {
     std::shared_ptr<GroupList> list;
     Provided<AppStore> store = {};
-    view::Alive alive = {};
 
     View body();
 

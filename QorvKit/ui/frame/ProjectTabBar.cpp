@@ -86,7 +86,7 @@ void ProjectTabBar::drag(const TopTab& tab, const Drag& drag) {
 // Also shown, empty, as soon as a tab is dragged: it may be let go here.
 View ProjectTabBar::lessUsedMenu(const QList<TopTab>& aside, bool isTarget) {
     auto& c = chrome();
-    auto item = [this](auto run) { return weakly(store->shared_from_this(), [store = &*store, run] { std::invoke(run, *store); }); };
+    auto item = [this](auto run) { return [store = &*store, run] { std::invoke(run, *store); }; };
     int changes = 0;
     Menu menu;
     for (const auto& tab : aside) {

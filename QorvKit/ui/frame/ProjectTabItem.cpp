@@ -117,7 +117,7 @@ Menu ProjectTabItem::menu() const {
     menu.push_back(MenuItem::separator());
     menu.push_back(asideItem(tab.key, *store));
     menu.push_back(MenuItem::separator());
-    auto remove = weakly(store->shared_from_this(), [store = &*store, key = tab.key] { store->removeTab(key); });
+    auto remove = [store = &*store, key = tab.key] { store->removeTab(key); };
     menu.push_back({.title = say("Remove from Qorvel", "从 Qorvel 中移除"), .run = remove, .destructive = true});
     return menu;
 }

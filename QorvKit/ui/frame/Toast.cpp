@@ -17,13 +17,9 @@ View Toast::message() {
     if (!*store->toast) return nothing;
     auto& c = chrome();
     auto action = *store->toastAction;
-    auto run = [this, action] {
-        store->dismissToast();                     // first: the action may show the next one
-        action->handler();
-    };
     View capsule = HStack({.spacing = 12}, {
         Text(**store->toast).font(pt(12.5), Medium).color(c.textPrimary),
-        action ? View(PlainButton{.label = Text(action->title).font(pt(12.5), Semibold).color(c.accent), .action = run}) : nothing,
+        action ? View(PlainButton{.label = Text(action->title).font(pt(12.5), Semibold).color(c.accent), .action = [this] { store->takeToastAction(); }}) : nothing,
     }).padding(14, 8).background(c.elevated, Shape::Capsule).border(c.hairline, 1, Shape::Capsule)
         .shadow({.color = QColor(0, 0, 0, 77), .blur = 6, .offset = {0, 4}});
     return Floating(capsule).clickThrough(!action).transition(Transition::Rise);

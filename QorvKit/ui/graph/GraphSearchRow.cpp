@@ -28,9 +28,9 @@ View GraphSearchRow::body() {
             .action = [&graph] {
                 const auto log = graph.log.peek();
                 if (!log) return;
-                popUpAuthorMenu(log, *log, graph.author.peek(), weakly(graph.shared_from_this(), [&graph](const std::optional<LogAuthor>& author) {
+                popUpAuthorMenu(log, *log, graph.author.peek(), [&graph](const std::optional<LogAuthor>& author) {
                     graph.search(graph.text.peek(), author);
-                }));
+                });
             },
         },
         IconButton{

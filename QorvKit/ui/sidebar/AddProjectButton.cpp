@@ -8,7 +8,7 @@
 namespace qorv {
 
 View AddProjectButton(AppStore& store) {
-    const Action add = weakly(store.shared_from_this(), [&store] { store.chooseProjectsToAdd(); });
+    const Action add = [&store] { store.chooseProjectsToAdd(); };
     const auto overSSH = buildCommand("project.addSSH", store);
     const bool hasSSH = overSSH && overSSH->action;
     const auto menu = [=] {

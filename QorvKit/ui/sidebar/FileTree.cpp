@@ -184,7 +184,7 @@ void FileTree::remove(const TreeRow& row) { store->confirmDelete(row.path, row.i
 // ---------------------------------------------------------------------------------------------------- The menu of a row
 
 MenuItem FileTree::item(const QString& title, const TreeRow& row, std::function<void(const TreeRow&)> run) {
-    return {.title = title, .run = alive([row, run] { run(row); })};
+    return {.title = title, .run = [row, run] { run(row); }};
 }
 
 Menu FileTree::menu(const TreeRow& row) {

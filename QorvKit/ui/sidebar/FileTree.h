@@ -23,7 +23,6 @@ struct FileTree : Component {
     bool isFiltering;                              // they are what the filter has found
     Provided<AppStore> store = {};
     State<int> top = 0;                            // the topmost row in sight
-    view::Alive alive = {};
 
     View body();
 

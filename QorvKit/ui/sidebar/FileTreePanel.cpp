@@ -53,7 +53,7 @@ View FileTreePanel::head(const QList<TreeRow>& rows) {
 }
 
 Menu FileTreePanel::followMenu() const {
-    auto toggle = weakly(store->shared_from_this(), [&settings = store->settings] { settings.followFile.set(!settings.followFile.peek()); });
+    auto toggle = [&settings = store->settings] { settings.followFile.set(!settings.followFile.peek()); };
     return {{.title = say("Always Select Opened File", "始终定位打开的文件"), .run = toggle, .checked = store->settings.followFile}};
 }
 

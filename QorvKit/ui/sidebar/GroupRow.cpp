@@ -36,7 +36,7 @@ View GroupRow::body() {
 
 Menu GroupRow::menu() const {
     Menu menu = groupMenu(folder, *store);
-    auto toggle = weakly(store->shared_from_this(), [store = &*store, folder = folder] { store->toggleGroupCollapsed(folder); });
+    auto toggle = [store = &*store, folder = folder] { store->toggleGroupCollapsed(folder); };
     menu.insert(menu.begin() + 1, {.title = isCollapsed() ? say("Expand", "展开") : say("Collapse", "折叠"), .run = toggle});
     return menu;
 }

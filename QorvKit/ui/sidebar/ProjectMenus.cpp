@@ -12,13 +12,13 @@ MenuItem asideItem(const QString& key, AppStore& store) {
     const bool aside = store.setAsideProjects.peek().contains(key);
     return {
         .title = aside ? say("Move Out of Less Used", "移出不常用") : say("Move to Less Used", "移到不常用"),
-        .run = weakly(store.shared_from_this(), [&store, key, aside] { store.setAside(key, !aside); }),
+        .run = [&store, key, aside] { store.setAside(key, !aside); },
     };
 }
 
 Menu groupMenu(const QString& folder, AppStore& store) {
     const auto item = [&](const QString& title, auto run) {
-        return MenuItem{.title = title, .run = weakly(store.shared_from_this(), [&store, folder, run] { run(store, folder); })};
+        return MenuItem{.title = title, .run = [&store, folder, run] { run(store, folder); }};
     };
     Menu menu{
         item(say("Show Changes of All Repositories", "查看所有仓库的改动"), [](auto& store, auto& folder) { store.openGroup(folder); }),
@@ -36,7 +36,7 @@ Menu groupMenu(const QString& folder, AppStore& store) {
 
 MenuItem projectItem(const QString& title, Project& project, AppStore& store, std::function<void(AppStore&, Project&)> run) {
     auto act = [&store, project = project.shared_from_this(), run = std::move(run)] { run(store, *project); };
-    return {.title = title, .run = weakly(store.shared_from_this(), act)};
+    return {.title = title, .run = act};
 }
 
 Menu projectItems(Project& project, AppStore& store) {

@@ -42,7 +42,7 @@ QString SetAsideDivider::toolTip() const {
 Menu SetAsideDivider::menu() const {
     if (count == 0) return {};
     const auto item = [this](const QString& title, void (AppStore::*run)()) {
-        return MenuItem{.title = title, .run = weakly(store->shared_from_this(), [store = &*store, run] { (store->*run)(); })};
+        return MenuItem{.title = title, .run = [store = &*store, run] { (store->*run)(); }};
     };
     return {item(isFolded ? say("Expand", "展开") : say("Collapse", "收起"), &AppStore::toggleSetAsideFolded),
             item(say("Move All Out of Less Used", "全部移出不常用"), &AppStore::clearSetAside)};
