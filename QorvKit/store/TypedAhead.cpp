@@ -25,14 +25,16 @@ class Keeper : public QObject {
             const auto kept = this->store.lock();
             auto* field = qobject_cast<QLineEdit*>(now);
             // A turn later: whoever gives a field the keyboard may select its text then.
-            if (field && kept && kept->popup.peek() == Popup::dialog)
+            if (field && isAwaited && kept && kept->popup.peek() == Popup::dialog)
                 onMain([self = QPointer(this), field = QPointer(field)] { if (self) self->passOn(field); });
         });
     }
 
+    // A dialog that was there before is another one's.
     void dialogMustBeThere() {
         const auto kept = store.lock();
         if (!kept || kept->popup.peek() != Popup::dialog) return end();
+        isAwaited = true;
         tooLate = after(1s, [this] { end(); });
     }
 
@@ -49,26 +51,36 @@ class Keeper : public QObject {
         deleteLater();
     }
 
+    // The field may have lost the keyboard by now, or lose it to what a Return opens.
     void passOn(const QPointer<QLineEdit>& field) {
+        if (!field || !field->hasFocus()) return;
         end();
         for (const auto& key : std::exchange(keys, {})) {
             const int code = key.key == Key::Return ? Qt::Key_Return : key.key == Key::Backspace ? Qt::Key_Backspace : 0;
             QKeyEvent press(QEvent::KeyPress, code, {}, key.text);
-            if (field) QCoreApplication::sendEvent(field, &press);
+            if (field && field->hasFocus()) QCoreApplication::sendEvent(field, &press);
         }
     }
 
     std::weak_ptr<AppStore> store;
     QPointer<Window> window;
     std::vector<InputEvent> keys;
+    bool isAwaited = false;                        // its dialog has been asked for, its field comes next
     Timer tooLate;
     std::optional<EventMonitor> monitor;
 };
 
+// What the task holds. The keeper may have ended by itself.
+struct Waiting {
+    explicit Waiting(Keeper* keeper) : keeper(keeper) {}
+    ~Waiting() {
+        if (keeper) keeper->dialogMustBeThere();
+    }
+    QPointer<Keeper> keeper;
+};
+
 }  // namespace
 
-std::shared_ptr<void> typedAhead(AppStore& store) {
-    return std::shared_ptr<Keeper>(new Keeper(store), [](Keeper* keeper) { keeper->dialogMustBeThere(); });
-}
+std::shared_ptr<void> typedAhead(AppStore& store) { return std::make_shared<Waiting>(new Keeper(store)); }
 
 }  // namespace qorv

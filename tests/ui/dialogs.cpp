@@ -3,6 +3,7 @@
 #include "platform/drawing/fonts.h"
 #include "platform/input/clipboard.h"
 #include "platform/windows/focus.h"
+#include "store/TypedAhead.h"
 #include "store/graph/GraphPopup.h"
 #include "support/repository.h"
 #include "ui/popups/PopupLayer.h"
@@ -97,6 +98,28 @@ TEST_F(Dialogs, LeaveNoKeyToTheListsBelowLikeAnyPopup) {
     EXPECT_EQ(heard(), "General");
     press("⎋");
     EXPECT_EQ(focusName(window.get()), "list");
+}
+
+// Two are asked for one after the other, and each takes a moment to come.
+TEST_F(Dialogs, TakeWhatWasTypedForThemselves) {
+    begin();
+    const auto ask = [this](const char* title) {
+        present({.symbol = "folder", .title = title, .input = DialogRequest::Input{.placeholder = title}});
+    };
+    auto forFirst = typedAhead(*store);
+    robot::type(window.get(), "one");
+    auto forSecond = typedAhead(*store);
+    robot::type(window.get(), "two");
+    ask("First");
+    forFirst.reset();
+    EXPECT_TRUE(test::waitFor([&] { return focusedText() == "one"; }));
+    ask("Second");
+    forSecond.reset();
+    EXPECT_TRUE(test::waitFor([&] { return has("Second") && focusedText() == "two"; }));
+
+    const auto forNone = typedAhead(*store);       // the keeper ends by itself, and whoever awaits the dialog still holds it
+    ask("Third");
+    EXPECT_TRUE(has("Third"));
 }
 
 TEST_F(Dialogs, GoToTheFieldAtFault) {
