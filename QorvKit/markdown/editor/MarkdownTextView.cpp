@@ -66,6 +66,7 @@ MarkdownTextView::MarkdownTextView(MarkdownView& pane)
 // ---------------------------------------------------------------------------------------------------- What is shown
 
 void MarkdownTextView::show(std::shared_ptr<TextBuffer> text, std::shared_ptr<EditorSession> session, bool isSameFile) {
+    if (text->lines.isEmpty()) text = std::make_shared<TextBuffer>(QStringList{QString()});            // of a file that was deleted
     if (text == buffer && session == editor) return;
     const QStringList before = buffer->lines;
     const auto selection = editorSelection();
