@@ -2,6 +2,7 @@
 
 #include "canvas/CodeCanvasView.h"
 #include "model/PickableChange.h"
+#include "model/RememberedChanges.h"
 #include "model/ViewerModel.h"
 #include "platform/text/language.h"
 #include "store/AppStore.h"
@@ -61,12 +62,14 @@ bool AppStore::addInclusionItems(Menu& menu, Project& project) {
     const bool isStaging = project.isStaging(), isIncluded = project.isIncluded(shown->change);
     const auto leftOut = project.leftOutLines(*shown);
     const auto count = menu.size();
+    const RememberedChanges then(*viewer);
 
     if (const auto lines = selectedChangeLines(*shown); !lines.isEmpty()) {
         const auto add = [&](bool include, const QString& title) {
-            menu.push_back({.title = title, .run = weakly(shared_from_this(), [=, this, kept = project.shared_from_this()] {
-                includeLines(include, lines, *kept);
-            })});
+            menu.push_back({.title = title, .run = [=, this, kept = project.shared_from_this()] {
+                const auto now = then.lines(lines, *viewer);
+                now ? includeLines(include, *now, *kept) : showToast(RememberedChanges::areGone());
+            }});
         };
         if (isStaging) {
             add(!isIncluded, isIncluded ? say("Unstage Selected Lines", "取消暂存选中的行") : say("Stage Selected Lines", "暂存选中的行"));
@@ -83,7 +86,10 @@ bool AppStore::addInclusionItems(Menu& menu, Project& project) {
         ? isIncluded ? say("Unstage This Change", "取消暂存这一处变更") : say("Stage This Change", "暂存这一处变更")
         : leftOut.contains(shown->linesOfHunk(*hunk)) ? say("Include This Change in Commit", "提交这一处变更")
                                                       : say("Exclude This Change from Commit", "不提交这一处变更");
-    menu.push_back({.title = title, .run = weakly(shared_from_this(), [this, hunk] { toggleHunkInclusion(*hunk); })});
+    menu.push_back({.title = title, .run = [this, then, hunk = *hunk] {
+        const auto now = then.hunk(hunk, *viewer);
+        now ? toggleHunkInclusion(*now) : showToast(RememberedChanges::areGone());
+    }});
     return true;
 }
 

@@ -1,4 +1,5 @@
 #include "canvas/CodeScrollContainer.h"
+#include "model/RememberedChanges.h"
 #include "model/ViewerModel.h"
 #include "platform/desktop/edition.h"
 #include "platform/files/paths.h"
@@ -16,7 +17,7 @@ namespace qorv {
 // Cut, Copy and Paste as far as they make sense now.
 static Menu editItems(CodeCanvasView& canvas) {
     const auto item = [&](const QString& title, StandardEdit edit) {
-        return MenuItem{.title = title, .run = [target = QPointer(&canvas), edit] { if (target) target->perform(edit); }};
+        return MenuItem{.title = title, .run = [&canvas, edit] { canvas.perform(edit); }};
     };
     const auto copy = item(say("Copy", "复制"), StandardEdit::Copy);
     if (!canvas.editorSelection()) return canvas.selectedText() ? Menu{copy} : Menu();
@@ -30,11 +31,14 @@ void AppStore::addChangeItems(Menu& menu, Project& project) {
     const auto change = viewerChange(project);
     if (!change) return;
     const auto add = [&](const QString& title, auto run) {
-        menu.push_back({.title = title, .run = weakly(shared_from_this(), [run, kept = project.shared_from_this()] { run(*kept); })});
+        menu.push_back({.title = title, .run = [run, kept = project.shared_from_this()] { run(*kept); }});
     };
     const auto hunk = viewer->canvas() ? viewer->canvas()->contextHunk : std::nullopt;
     if (hunk && viewer->canRevertChanges()) {
-        add(say("Rollback This Change", "回滚这一处变更"), [this, hunk](Project&) { rollBackHunk(*hunk); });
+        add(say("Rollback This Change", "回滚这一处变更"), [this, then = RememberedChanges(*viewer), hunk = *hunk](Project&) {
+            const auto now = then.hunk(hunk, *viewer);
+            now ? rollBackHunk(*now) : showToast(RememberedChanges::areGone());
+        });
     }
     if (!rollable({*change}).isEmpty()) {
         add(say("Rollback File…", "回滚整个文件…"), [this, change](Project& kept) { confirmRollBack({*change}, kept); });
@@ -50,27 +54,24 @@ std::optional<Menu> AppStore::viewerContextMenu() {
     const auto& shown = viewer->request.peek();
     if (!shown) return {};
     auto* canvas = viewer->canvas();
-    const auto item = [this](const QString& title, auto run) {
-        return MenuItem{.title = title, .run = weakly(shared_from_this(), run)};
-    };
 
     Menu menu = canvas ? editItems(*canvas) : Menu();
     menu.push_back(MenuItem::separator());
     if (auto* project = selectedProject()) addChangeItems(menu, *project);
     if (edition() != Edition::appStore && !shown->root.isRemote()) {
         auto place = canvas ? canvas->contextEditorLocation.value_or(canvas->editorLocation()) : LinePosition{1, 1};
-        menu.push_back(item(EditorLauncher::openInTitle(), [this, file = *shown, place] {
+        menu.push_back({.title = EditorLauncher::openInTitle(), .run = [this, file = *shown, place] {
             EditorLauncher::openFile(*this, file.root, file.path, place.line, place.column);
-        }));
+        }});
     }
     if (const auto* project = selectedProject()) addViewerHistoryItems(menu, *project);
-    menu.push_back(item(say("Select in File Tree", "在文件树中定位"), [this] { locateInTree(); }));
+    menu.push_back({.title = say("Select in File Tree", "在文件树中定位"), .run = [this] { locateInTree(); }});
     if (edition() != Edition::appStore)
-        menu.push_back(item(say("Insert Path into Terminal", "把路径插入终端"), [this] { insertPathIntoTerminal(); }));
-    menu.push_back(item(say("Show in File Manager", "在文件管理器中显示"), [this] { revealInFileManager(); }));
+        menu.push_back({.title = say("Insert Path into Terminal", "把路径插入终端"), .run = [this] { insertPathIntoTerminal(); }});
+    menu.push_back({.title = say("Show in File Manager", "在文件管理器中显示"), .run = [this] { revealInFileManager(); }});
     menu.push_back(MenuItem::separator());
-    menu.push_back(item(say("Copy Path", "复制路径"), [this] { copyPath(false); }));
-    menu.push_back(item(say("Copy Path with Line Number", "复制路径和行号"), [this] { copyPath(true); }));
+    menu.push_back({.title = say("Copy Path", "复制路径"), .run = [this] { copyPath(false); }});
+    menu.push_back({.title = say("Copy Path with Line Number", "复制路径和行号"), .run = [this] { copyPath(true); }});
     return menu;
 }
 

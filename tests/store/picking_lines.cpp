@@ -1,5 +1,6 @@
 #include "canvas/CodeScrollContainer.h"
 #include "changes_fixture.h"
+#include "model/RememberedChanges.h"
 #include "store/committing/Committing.h"
 
 #include <gmock/gmock.h>
@@ -49,6 +50,55 @@ TEST_F(PickingLines, LeavesThemOutOfTheCommit) {
     Committing::commit(*store);
     settle();
     EXPECT_EQ(repository.git({"show", "HEAD:a"}), "1\ntwo\n3\n4\n5");
+}
+
+// Another program writes the file while the menu is open: what was clicked may have another number by now, or be gone.
+TEST_F(PickingLines, MeansWhatTheMenuWasOpenedOn) {
+    struct Case {
+        QByteArray now;
+        std::optional<int> clicked;                // the second of two that were alike
+        std::optional<QSet<ChangeLine>> selected;  // the line of the first one
+    };
+    const QByteArray then = "new\n1\n2\n3\nnew\n4\n5\nend\n";
+    const QSet<ChangeLine> first{{false, 0, "new"}};
+    const Case cases[]{
+        {then, 1, first},
+        {"0\nnew\n1\n2\n3\nnew\n4\n5\nend\n", {}, {}},
+        {"new\n1\n2\n3\nnew\n4\n5\n", 1, first},
+        {"1\n2\n3\nnew\n4\n5\nend\n", {}, {}},
+        {"new\n1\ntwo\n3\nnew\n4\n5\nend\n", 2, first},
+    };
+    open({{"a", "1\n2\n3\n4\n5\n"}}, {{"a", then}});
+    container.resize(800, 600);
+    store->viewer->attach(container);
+    const auto show = [&](const QByteArray& text) {
+        repository.write("a", text);
+        refresh(*project);
+        store->updateViewer();
+        ASSERT_TRUE(waitFor([&] {
+            const auto& document = store->viewer->document.peek();
+            return !store->viewer->isLoading.peek() && document && document->isText() && document->right->lines.join('\n').toUtf8() + '\n' == text;
+        }));
+    };
+    for (const Case& each : cases) {
+        show(then);
+        const RememberedChanges menu(*store->viewer);
+        show(each.now);
+        EXPECT_EQ(menu.hunk(1, *store->viewer), each.clicked) << each.now.toStdString();
+        EXPECT_EQ(menu.lines(first, *store->viewer), each.selected) << each.now.toStdString();
+    }
+}
+
+TEST_F(PickingLines, SaysThatTheClickedChangeIsGone) {
+    show(false);
+    container.canvas->contextHunk = 1;
+    const auto leaveOut = menu()[0].run;
+    repository.write("a", "one\ntwo\n3\n4\n5\n");
+    refresh(*project);
+    ASSERT_TRUE(waitFor([&] { return store->viewer->hunkCount.peek() == 1; }));
+    leaveOut();
+    EXPECT_TRUE(project->excludedLines.peek().isEmpty());
+    EXPECT_EQ(toast(), RememberedChanges::areGone());
 }
 
 TEST_F(PickingLines, StagesThem) {
