@@ -6,6 +6,7 @@
 #include "model/ViewerModel.h"
 #include "platform/input/clipboard.h"
 #include "platform/testing/fakes.h"
+#include "settings/ViewerSettings.h"
 #include "store/AppStore.h"
 #include "support/application.h"
 #include "support/repository.h"
@@ -52,7 +53,7 @@ class Session {
         fakes().animation = false;
         repo.commit("first", file.changeEvery ? file.name : "other", file.text(file.lines));
         repo.write(file.name, file.text(file.lines, file.changeEvery));
-        store->settings.markdownDiffView.set("split");
+        store->settings.viewer.markdownDiffView.set("split");
         const auto project = std::make_shared<Project>(repo.location());
         store->attach(project);
         store->select(*project);

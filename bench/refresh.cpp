@@ -5,7 +5,7 @@
 #include "platform/files/files.h"
 #include "platform/files/paths.h"
 #include "platform/testing/fakes.h"
-#include "settings/Settings.h"
+#include "settings/ChangesSettings.h"
 #include "store/AppStore.h"
 #include "support/application.h"
 #include "support/repository.h"
@@ -85,7 +85,7 @@ void refresh(benchmark::State& state, const test::Repository& repo, bool grows, 
     FakesScope fakes;
     test::application();
     const auto store = AppStore::make();
-    store->settings.useStagingArea.set(shown == Shown::halves);
+    store->settings.changes.useStagingArea.set(shown == Shown::halves);
     store->sidebarVisible.set(shown == Shown::files);
     const auto project = std::make_shared<Project>(repo.location());
     project->treeExpanded.set({"src", "src/folder1", "src/folder2"});

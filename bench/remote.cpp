@@ -10,6 +10,7 @@
 #include "platform/text/text.h"
 #include "remote/HostFiles.h"
 #include "remote/SSHSession.h"
+#include "settings/ChangesSettings.h"
 #include "store/AppStore.h"
 #include "store/committing/Committing.h"
 
@@ -126,10 +127,10 @@ class FarWindow {
         target = {.host = "127.0.0.1", .port = way.port};
         repo.commit("First", "file", "1\n");
         repo.write("file", "2\n");
-        store->settings.useStagingArea.set(false);
+        store->settings.changes.useStagingArea.set(false);
         SSHSession::run("true", target);
     }
-    void useStagingArea() const { store->settings.useStagingArea.set(true); }
+    void useStagingArea() const { store->settings.changes.useStagingArea.set(true); }
     void open() {
         project = std::make_shared<Project>(target.location(repo.path()));
         store->attach(project);

@@ -7,7 +7,7 @@
 #include "platform/files/prefs.h"
 #include "platform/tasks/tasks.h"
 #include "platform/testing/fakes.h"
-#include "settings/Settings.h"
+#include "settings/ViewerSettings.h"
 #include "store/AppStore.h"
 #include "support/application.h"
 #include "support/repository.h"
@@ -265,7 +265,7 @@ void toggleWrapping(benchmark::State& state) {
 BENCHMARK(toggleWrapping)->Unit(benchmark::kMillisecond);
 void resizeWrapped(benchmark::State& state) {
     change(state, [isNarrow = false](Viewer& open) mutable {
-        open.settings.wrapLines.set(true);
+        open.settings.viewer.wrapLines.set(true);
         isNarrow = !isNarrow;
         open.container.resize(isNarrow ? 1200 : 1360, 840);
     });
@@ -275,7 +275,7 @@ BENCHMARK(resizeWrapped)->Unit(benchmark::kMillisecond);
 // Lines that have to be measured, since a font decides how wide they are.
 void wrapChinese(benchmark::State& state) {
     Viewer open;
-    open.settings.wrapLines.set(true);
+    open.settings.viewer.wrapLines.set(true);
     QByteArray text;
     for (int i = 0; i < int(state.range(0)); i++) text += "第 " + QByteArray::number(i) + " 行：" + QByteArray("今天天气很好，我们去公园散步。").repeated(1 + i % 9) + '\n';
     open.folder.write("file.txt", text);
@@ -295,9 +295,9 @@ BENCHMARK(wrapChinese)->Arg(5000)->Arg(50'000)->Unit(benchmark::kMillisecond);
 // A page further down, painted.
 void pageDown(benchmark::State& state, bool unified, bool folded, bool wrapped) {
     Viewer open;
-    open.settings.unified.set(unified);
-    open.settings.foldUnchanged.set(folded);
-    open.settings.wrapLines.set(wrapped);
+    open.settings.viewer.unified.set(unified);
+    open.settings.viewer.foldUnchanged.set(folded);
+    open.settings.viewer.wrapLines.set(wrapped);
     open.viewer->display(changedFile(largest).request(DiffRequest::Worktree{"HEAD"}));
     open.wait();
     open.paint();

@@ -5,5 +5,4 @@
 #include "platform/text/language.h"
 #include "platform/text/text.h"
 #include "store/AppStore.h"
-#include "themes/ChromeColors.h"
 #include "view/view.h"

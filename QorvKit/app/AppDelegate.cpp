@@ -12,7 +12,9 @@
 #include "platform/tasks/tasks.h"
 #include "platform/text/language.h"
 #include "remote/SSHConnection.h"
+#include "settings/Settings.h"
 #include "store/AppStore.h"
+#include "themes/ChromeColors.h"
 #include "themes/ThemeLibrary.h"
 #include "view/host.h"
 

@@ -1,6 +1,7 @@
 #include "app/AppWindow.h"
 
 #include "store/AppStore.h"
+#include "themes/ChromeColors.h"
 #include "themes/ThemeLibrary.h"
 #include "ui/frame/RootView.h"
 #include "view/host.h"

@@ -6,6 +6,7 @@
 #include "platform/files/paths.h"
 #include "platform/tasks/tasks.h"
 #include "platform/text/language.h"
+#include "settings/ProjectSettings.h"
 #include "store/AppStore.h"
 
 namespace qorv {
@@ -15,7 +16,7 @@ void AppDelegate::openFolderWindow(const QString& folder, const std::shared_ptr<
     if (opening.contains(path)) return;
     opening.insert(path);
     spawn(shared_from_this(), [this, path, requester = std::weak_ptr(requester)]() -> Task<> {
-        const int depth = Settings::shared().scanDepth.peek();
+        const int depth = Settings::shared().projects.scanDepth.peek();
         const auto place = Location::folder(co_await background([path] { return files::isFile(path) ? parentPath(path) : path; }));
         auto found = co_await background([=] { return SingleRepository::find(place, depth); });
         opening.remove(path);

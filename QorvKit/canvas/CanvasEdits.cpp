@@ -3,6 +3,7 @@
 #include "canvas/CodeScrollContainer.h"
 #include "diff/splice.h"
 #include "editing/TextAccess.h"
+#include "git/history/LineAnnotations.h"
 #include "platform/text/text.h"
 
 #include <cmath>
@@ -57,11 +58,11 @@ void CodeCanvasView::linesChanged(const Outcomes& outcomes) {
         for (Range& lines : foldExpansions) lines = moved(lines, outcome.raw);
     }
     if (annotations) {
-        LineAnnotations blame = *annotations;
+        auto blame = std::make_shared<LineAnnotations>(*annotations);
         for (const EditorSession::Outcome& outcome : outcomes) {
-            const int start = std::min(outcome.change.start, int(blame.lines.size()));
-            const int removed = std::min(outcome.change.removed, int(blame.lines.size()) - start);
-            splice(blame.lines, start, removed, QList<int>(outcome.change.inserted, -1));
+            const int start = std::min(outcome.change.start, int(blame->lines.size()));
+            const int removed = std::min(outcome.change.removed, int(blame->lines.size()) - start);
+            splice(blame->lines, start, removed, QList<int>(outcome.change.inserted, -1));
         }
         setAnnotations(blame);
     }

@@ -1,6 +1,7 @@
 // Where everything lies in the canvas, and which rows are in sight.
 
 #include "canvas/CodeScrollContainer.h"
+#include "git/history/LineAnnotations.h"
 
 #include "platform/text/numbers.h"
 

@@ -1,6 +1,7 @@
 // Line numbers, signs and blame.
 
 #include "canvas/CanvasPainter.h"
+#include "git/history/LineAnnotations.h"
 
 namespace qorv {
 

@@ -2,6 +2,7 @@
 
 #include "canvas/CodeScrollContainer.h"
 #include "editing/WordRange.h"
+#include "git/history/LineAnnotations.h"
 #include "platform/text/numbers.h"
 #include "platform/text/text.h"
 #include "platform/windows/focus.h"
@@ -306,8 +307,8 @@ void CodeCanvasView::setHoveredAnnotation(std::optional<int> line) {
     hoveredAnnotationLine = line;
     if (!delegate) return;
     const auto entry = line && annotations ? annotations->entryAt(*line) : std::nullopt;
-    if (!entry) return delegate->hoverAnnotation({}, {});
-    delegate->hoverAnnotation(entry, {paneFrame(Side::right).left() + blameWidth(), screenY(*line)});
+    if (!entry) return delegate->hoverAnnotation(nullptr, {});
+    delegate->hoverAnnotation(&*entry, {paneFrame(Side::right).left() + blameWidth(), screenY(*line)});
 }
 
 // The key that opens menus means the caret's change, else the highlighted one, wherever the pointer is.

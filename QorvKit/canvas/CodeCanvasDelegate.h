@@ -4,7 +4,6 @@
 
 #include "diff/EditableText.h"
 #include "git/conflicts/ConflictBlock.h"
-#include "git/history/LineAnnotations.h"
 #include "platform/windows/menu.h"
 
 #include <QPointF>
@@ -14,6 +13,7 @@
 namespace qorv {
 
 class CodeCanvasView;
+struct LineAnnotation;
 
 class CodeCanvasDelegate {
    public:
@@ -21,9 +21,9 @@ class CodeCanvasDelegate {
     virtual std::optional<Menu> contextMenu() = 0;
 
     virtual void setSplitFraction(double fraction, bool reset) = 0;        // after a drag of the divider; `reset`: to the middle
-    // The entry whose label lies below the pointer, and where beside it a card may stand, in the canvas. None: no longer.
-    virtual void hoverAnnotation(const std::optional<LineAnnotations::Entry>& entry, QPointF anchor) = 0;
-    virtual void openAnnotation(const LineAnnotations::Entry& entry) = 0;
+    // The line whose label lies below the pointer, and where beside it a card may stand, in the canvas. None: no longer.
+    virtual void hoverAnnotation(const LineAnnotation*, QPointF anchor) = 0;
+    virtual void openAnnotation(const LineAnnotation&) = 0;
     virtual void focusChangeForRevert(CodeCanvasView& canvas, int hunk) = 0;
     virtual void toggleCommitHunk(int hunk) = 0;
     virtual void applyConflictChoice(int block, ConflictChoice choice) = 0;

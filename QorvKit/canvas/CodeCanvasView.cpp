@@ -1,6 +1,7 @@
 #include "canvas/CodeCanvasView.h"
 
 #include "canvas/CodeScrollContainer.h"
+#include "git/history/LineAnnotations.h"
 #include "platform/windows/focus.h"
 #include "platform/windows/window.h"
 #include "themes/ThemeLibrary.h"
@@ -182,8 +183,8 @@ void CodeCanvasView::setConflicts(QList<ConflictBlock> blocks) {
     if (assign(conflicts, std::move(blocks))) update();
 }
 
-void CodeCanvasView::setAnnotations(std::optional<LineAnnotations> blame) {
-    if (annotations == blame) return;
+void CodeCanvasView::setAnnotations(std::shared_ptr<const LineAnnotations> blame) {
+    if (annotations == blame || (annotations && blame && *annotations == *blame)) return;
     setHoveredAnnotation({});
     const double width = blameWidth();
     annotations = std::move(blame);

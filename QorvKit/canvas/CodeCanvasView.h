@@ -34,6 +34,7 @@
 namespace qorv {
 
 class CodeScrollContainer;
+struct LineAnnotations;
 
 struct SourceLine {
     Side side = Side::right;
@@ -74,7 +75,7 @@ class CodeCanvasView : public QWidget, public TextEditor {
 
     std::optional<CommitTicks> commitTicks;
     QList<ConflictBlock> conflicts;
-    std::optional<LineAnnotations> annotations;    // of the right side
+    std::shared_ptr<const LineAnnotations> annotations;      // of the right side
 
     QList<SearchMatch> matches;                    // what one steps through
     int currentMatch = -1;                         // into `matches`
@@ -103,7 +104,7 @@ class CodeCanvasView : public QWidget, public TextEditor {
     void setShowsRevertButtons(bool shows);
     void setCommitTicks(std::optional<CommitTicks> ticks);
     void setConflicts(QList<ConflictBlock> blocks);
-    void setAnnotations(std::optional<LineAnnotations> blame);
+    void setAnnotations(std::shared_ptr<const LineAnnotations> blame);
     void setFocusedHunk(std::optional<int> hunk);
     void setFocusLine(std::optional<SourceLine> line);
     void setSearchMatches(QList<SearchMatch> matches, QList<SearchMatch> byLine, int current);

@@ -1,5 +1,6 @@
 #include "model/Project.h"
 
+#include "model/CommitLog.h"
 #include "platform/files/files.h"
 #include "platform/files/paths.h"
 #include "platform/text/language.h"
@@ -15,7 +16,8 @@ Location standardized(const Location& location) {
 }  // namespace
 
 Project::Project(const Location& location)
-    : url(standardized(location)), key(url.projectKey()), name(url.name()), work(RepositoryWork::of(url)) {
+    : url(standardized(location)), key(url.projectKey()), name(url.name()), work(RepositoryWork::of(url)),
+      ownedLog(std::make_unique<CommitLog>(url, 200)), log(*ownedLog) {
     // Whoever picks a file wants to see it, also the one that is picked already.
     for (auto* shown : {&selectedChangeID, &selectedCommitFileID, &compareSelectedID, &browsedPath}) {
         shown->didSet([this, shown](const std::optional<QString>&) {

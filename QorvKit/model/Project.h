@@ -15,7 +15,6 @@
 #include "git/status/RepoStatus.h"
 #include "model/ChangeTree.h"
 #include "model/CommitChoices.h"
-#include "model/CommitLog.h"
 #include "model/Comparison.h"
 #include "model/Fuzzy.h"
 #include "model/RepositoryWatch.h"
@@ -34,6 +33,7 @@
 
 namespace qorv {
 
+class CommitLog;
 class FileTreeIndex;
 struct TreeChanges;
 struct PickableChange;
@@ -186,7 +186,11 @@ class Project : public std::enable_shared_from_this<Project> {
 
     // ---- Log ----
 
-    CommitLog log{url, 200};
+   private:
+    const std::unique_ptr<CommitLog> ownedLog;
+
+   public:
+    CommitLog& log;                                // model/CommitLog.h
     Observed<QSet<QString>> unpushed;              // hashes of commits that are on no remote
     Observed<bool> onGitHub = false;
     Observed<std::optional<QString>> selectedCommitFileID;             // of the files that the selected commits changed

@@ -5,7 +5,7 @@
 #include "model/PickableChange.h"
 #include "model/ProjectTicks.h"
 #include "model/freeelsewhere.h"
-#include "settings/Settings.h"
+#include "settings/ChangesSettings.h"
 
 namespace qorv {
 
@@ -97,7 +97,7 @@ Project::NextCommit Project::makeNextCommit() const {
 }
 
 ChangeListing Project::listing(const QList<FileChange>& changes, const QSet<QString>& closed) const {
-    const ListingInput input{listedFilter, Settings::shared().flatList, closed, changes};
+    const ListingInput input{listedFilter, Settings::shared().changes.flatList, closed, changes};
     return input == prepared.input ? prepared.listing : ChangeTree::listing(input);
 }
 

@@ -5,6 +5,7 @@
 #include "git/remotes/Hosting.h"
 #include "git/remotes/Remotes.h"
 #include "model/ChangeTree.h"
+#include "model/CommitLog.h"
 #include "model/Project.h"
 #include "platform/tasks/quietly.h"
 

@@ -4,6 +4,7 @@
 #include "git/Files.h"
 #include "git/Repositories.h"
 #include "git/status/StaleIndex.h"
+#include "model/CommitLog.h"
 #include "model/FileTreeIndex.h"
 #include "model/ProjectTicks.h"
 #include "model/freeelsewhere.h"
@@ -12,7 +13,7 @@
 #include "platform/tasks/parallel.h"
 #include "platform/text/text.h"
 #include "platform/windows/window.h"
-#include "settings/Settings.h"
+#include "settings/ChangesSettings.h"
 
 namespace qorv {
 
@@ -151,7 +152,7 @@ Task<> Project::showOnce() {
     const int asked = timesAsked;
     const bool isRead = unshown.has_value();
     const RepoStatus shown = status.peek();
-    const ListingInput wanted{filter.peek(), Settings::shared().flatList.peek(), collapsed.peek()};
+    const ListingInput wanted{filter.peek(), Settings::shared().changes.flatList.peek(), collapsed.peek()};
     const Git::KnownCounts counts = isRead || hasNewCounts ? lineCounts : Git::KnownCounts();
     const bool staging = usesStagingArea.peek();
     Made made = co_await background([=, latest = std::exchange(unshown, {}).value_or(shown), before = prepared, inTree = preparedTree,

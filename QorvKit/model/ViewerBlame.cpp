@@ -1,6 +1,8 @@
 // The column that tells who last changed each line.
 
 #include "canvas/CodeScrollContainer.h"
+#include "git/history/LineAnnotations.h"
+#include "model/AnnotationHover.h"
 #include "model/ViewerModel.h"
 #include "platform/tasks/tasks.h"
 #include "platform/text/language.h"
@@ -12,10 +14,10 @@ namespace {
 constexpr std::chrono::milliseconds delayAfterSaving(350);
 
 // Keeps the column's place while Git is at work, so that the text does not jump.
-LineAnnotations emptyColumn(int columns, int lineCount) {
-    LineAnnotations column;
-    column.lines = QList<int>(lineCount, -1);
-    column.columns = columns;
+std::shared_ptr<const LineAnnotations> emptyColumn(int columns, int lineCount) {
+    auto column = std::make_shared<LineAnnotations>();
+    column->lines = QList<int>(lineCount, -1);
+    column->columns = columns;
     return column;
 }
 
@@ -32,7 +34,7 @@ void ViewerModel::toggleBlame() {
     if (container) container->canvas->setAnnotations({});
 }
 
-void ViewerModel::setAnnotationHover(const std::optional<AnnotationHover>& hover) { annotationHover.set(hover); }
+void ViewerModel::setAnnotationHover(std::shared_ptr<const AnnotationHover> hover) { annotationHover.set(std::move(hover)); }
 
 std::optional<ViewerModel::BlameTarget> ViewerModel::annotationRevision() const {
     using Kind = FileChange::Kind;
@@ -69,7 +71,7 @@ void ViewerModel::annotate(Report report) {
     blameTimer.stop();
     const int lineCount = document->right->lineCount();
     const BlamedText asked{shown->root, *target, target->revision ? QString() : signature};
-    if (lastBlame && lastBlame->of == asked && lastBlame->column.lines.size() == lineCount) {
+    if (lastBlame && lastBlame->of == asked && lastBlame->column->lines.size() == lineCount) {
         blameTask.cancel();
         isBlaming.set(false);
         return canvas.setAnnotations(lastBlame->column);   // as when an edited file becomes a comparison
@@ -77,9 +79,9 @@ void ViewerModel::annotate(Report report) {
     if (!canvas.annotations && annotationColumns) canvas.setAnnotations(emptyColumn(*annotationColumns, lineCount));
     isBlaming.set(true);
     blameTask.replace(weak_from_this(), [=, this, blamed = *document, edits = canvas.editCount]() -> Task<> {
-        const auto column = co_await background([=]() -> std::optional<LineAnnotations> {
+        const auto column = co_await background([=]() -> std::shared_ptr<const LineAnnotations> {
             try {
-                return LineAnnotations(Git::blame(asked.target.path, asked.target.revision, asked.root), lineCount);
+                return std::make_shared<LineAnnotations>(Git::blame(asked.target.path, asked.target.revision, asked.root), lineCount);
             } catch (const Error&) {
                 return {};
             }
@@ -89,7 +91,7 @@ void ViewerModel::annotate(Report report) {
         if (container->canvas->editCount != edits) co_return;          // lines have moved; the next save asks again
         if (column) {
             annotationColumns = column->columns;
-            lastBlame = {asked, *column};
+            lastBlame = {asked, column};
         }
         container->canvas->setAnnotations(column);
         if (!column && report == Report::Yes) toast(say("Could not annotate this file", "无法追溯这个文件"));

@@ -1,8 +1,10 @@
 // Hooks the viewer up with its canvas and answers what that reports.
 
 #include "canvas/CodeScrollContainer.h"
+#include "git/history/LineAnnotations.h"
+#include "model/AnnotationHover.h"
 #include "model/ViewerModel.h"
-#include "settings/Settings.h"
+#include "settings/ViewerSettings.h"
 
 #include <cmath>
 
@@ -42,16 +44,17 @@ void ViewerModel::attach(CodeScrollContainer& next) {
 std::optional<Menu> ViewerModel::contextMenu() { return contextMenuProvider ? contextMenuProvider() : std::nullopt; }
 
 void ViewerModel::setSplitFraction(double fraction, bool reset) {
-    settings.diffSplit.set(reset ? std::nullopt : std::optional(fraction));
+    settings.viewer.diffSplit.set(reset ? std::nullopt : std::optional(fraction));
 }
 
-void ViewerModel::hoverAnnotation(const std::optional<LineAnnotations::Entry>& entry, QPointF anchor) {
-    setAnnotationHover(entry ? std::optional(AnnotationHover{*entry, anchor}) : std::nullopt);
+void ViewerModel::hoverAnnotation(const LineAnnotation* line, QPointF anchor) {
+    setAnnotationHover(line ? std::make_shared<AnnotationHover>(*line, anchor) : nullptr);
 }
 
-void ViewerModel::openAnnotation(const LineAnnotations::Entry& entry) {
+void ViewerModel::openAnnotation(const LineAnnotation& line) {
+    const QString commit = line.hash;
     setAnnotationHover({});
-    if (onOpenAnnotation) onOpenAnnotation(entry);
+    if (onOpenAnnotation) onOpenAnnotation(commit);
 }
 
 void ViewerModel::focusChangeForRevert(CodeCanvasView&, int hunk) {

@@ -7,7 +7,7 @@
 #include "platform/files/paths.h"
 #include "platform/text/text.h"
 #include "platform/windows/focus.h"
-#include "settings/Settings.h"
+#include "settings/ViewerSettings.h"
 
 #include <QScopedValueRollback>
 #include <QUrl>
@@ -54,7 +54,7 @@ void ViewerModel::updateMarkdownMode() {
     if (markdownMode.peek() && *shown && *document && document->isText() && shownMarkdown == ShownMarkdown{shown->root, shown->path} && isKeyboardInViewer()) return;
     std::optional<MarkdownMode> mode;
     if (*shown && *document && document->isText() && isMarkdown(shown->path)) {
-        const QString& wanted = document->isPlainFile ? settings.markdownFileView.peek() : settings.markdownDiffView.peek();
+        const QString& wanted = document->isPlainFile ? settings.viewer.markdownFileView.peek() : settings.viewer.markdownDiffView.peek();
         const auto known = std::ranges::find(modeNames, wanted, [](const auto& each) { return QString(each.second); });
         mode = known != std::end(modeNames) ? known->first : document->isPlainFile ? MarkdownMode::rendered : MarkdownMode::source;
     }
@@ -68,7 +68,7 @@ bool ViewerModel::showsSource() const { return markdownMode.peek() != MarkdownMo
 void ViewerModel::setMarkdownMode(MarkdownMode mode) {
     const auto before = markdownMode.peek();
     if (!before || before == mode || !*document) return;
-    auto& kept = document->isPlainFile ? settings.markdownFileView : settings.markdownDiffView;
+    auto& kept = document->isPlainFile ? settings.viewer.markdownFileView : settings.viewer.markdownDiffView;
     kept.set(std::ranges::find(modeNames, mode, &std::pair<MarkdownMode, const char*>::first)->second);
     const bool hadKeyboard = isKeyboardInViewer();
     finishComposition();
@@ -109,7 +109,7 @@ void ViewerModel::attach(MarkdownView& view) {
 
 void ViewerModel::followMarkdownOptions() {
     const auto [metrics, fetchesWeb, leadsOn] = markdownOptions.track([this] {
-        return std::tuple(MarkdownMetrics(settings.codeFontFamily, settings.fontSize), settings.markdownWebPictures.get(), settings.scrollIntoNextFile.get());
+        return std::tuple(MarkdownMetrics(settings.viewer.codeFontFamily, settings.viewer.fontSize), settings.viewer.markdownWebPictures.get(), settings.viewer.scrollIntoNextFile.get());
     });
     if (!markdownView) return;
     markdownView->text->setMetrics(metrics);

@@ -9,7 +9,7 @@
 #include "platform/windows/focus.h"
 #include "platform/windows/window.h"
 #include "remote/SSHConnection.h"
-#include "settings/Settings.h"
+#include "settings/ViewerSettings.h"
 
 namespace qorv {
 
@@ -37,7 +37,7 @@ ViewerModel::~ViewerModel() {
     if (container && container->canvas->delegate == this) container->canvas->delegate = nullptr;
 }
 
-CanvasMode ViewerModel::canvasMode() const { return settings.unified ? CanvasMode::unified : CanvasMode::sideBySide; }
+CanvasMode ViewerModel::canvasMode() const { return settings.viewer.unified ? CanvasMode::unified : CanvasMode::sideBySide; }
 
 void ViewerModel::toast(const QString& message) const {
     if (onToast) onToast(message);

@@ -37,14 +37,9 @@ class ScrollPane;
 class Settings;
 class TextWrite;
 enum class CanvasMode;
+struct AnnotationHover;
+struct LineAnnotations;
 struct SideBytes;
-
-// The line whose blame lies below the pointer.
-struct AnnotationHover {
-    LineAnnotations::Entry entry;
-    QPointF anchor;                                // where a card about it may stand, in the canvas
-    bool operator==(const AnnotationHover&) const = default;
-};
 
 struct FoundMatches {
     QList<SearchMatch> inOrder;                    // what one steps through
@@ -124,8 +119,8 @@ class ViewerModel final : public CodeCanvasDelegate, public std::enable_shared_f
 
     std::optional<Menu> contextMenu() override;
     void setSplitFraction(double fraction, bool reset) override;
-    void hoverAnnotation(const std::optional<LineAnnotations::Entry>& entry, QPointF anchor) override;
-    void openAnnotation(const LineAnnotations::Entry& entry) override;
+    void hoverAnnotation(const LineAnnotation*, QPointF anchor) override;
+    void openAnnotation(const LineAnnotation&) override;
     void focusChangeForRevert(CodeCanvasView& canvas, int hunk) override;
     void toggleCommitHunk(int hunk) override;
     void applyConflictChoice(int block, ConflictChoice choice) override;
@@ -197,11 +192,11 @@ class ViewerModel final : public CodeCanvasDelegate, public std::enable_shared_f
     };
     Observed<bool> annotating = false;             // the column is switched on
     Observed<bool> isBlaming = false;              // Git is being asked
-    Observed<std::optional<AnnotationHover>> annotationHover;
+    Observed<std::shared_ptr<const AnnotationHover>> annotationHover;
 
     void toggleBlame();
     std::optional<BlameTarget> annotationRevision() const;               // none: nothing to blame
-    void setAnnotationHover(const std::optional<AnnotationHover>& hover);
+    void setAnnotationHover(std::shared_ptr<const AnnotationHover>);
 
     // ---- Set by the store; all may be missing ----
 
@@ -216,7 +211,7 @@ class ViewerModel final : public CodeCanvasDelegate, public std::enable_shared_f
     std::function<void()> onDocumentChanged;       // another document, request or comparison
     std::function<void(const QList<LineEdit>&)> onLinesReplaced;         // of the edited text; its comparison follows later
     std::function<void(const Location& root)> onFileWritten;             // on a host: when it has said so
-    std::function<void(const LineAnnotations::Entry&)> onOpenAnnotation;
+    std::function<void(const QString& commit)> onOpenAnnotation;
     std::function<void(const QString& path)> onOpenRepositoryFile;       // a link leads there
     std::function<void()> onShowOutline;
     std::function<void(MarkdownExportFormat)> onExportMarkdown;
@@ -366,7 +361,7 @@ class ViewerModel final : public CodeCanvasDelegate, public std::enable_shared_f
     };
     struct Blame {
         BlamedText of;
-        LineAnnotations column;
+        std::shared_ptr<const LineAnnotations> column;
     };
     std::optional<Blame> lastBlame;
     std::optional<int> annotationColumns;          // width of the last column, kept free while the next one is made

@@ -2,7 +2,7 @@
 
 #include "canvas/CodeScrollContainer.h"
 #include "model/ViewerModel.h"
-#include "settings/Settings.h"
+#include "settings/ViewerSettings.h"
 
 #include <algorithm>
 
@@ -15,17 +15,17 @@ constexpr int mostFoldContext = 20;
 
 }  // namespace
 
-void ViewerModel::toggleUnified() { settings.unified.set(!settings.unified.peek()); }
-void ViewerModel::toggleIgnoreWhitespace() { settings.ignoreWhitespace.set(!settings.ignoreWhitespace.peek()); }
-void ViewerModel::toggleFoldUnchanged() { settings.foldUnchanged.set(!settings.foldUnchanged.peek()); }
-void ViewerModel::toggleWrapLines() { settings.wrapLines.set(!settings.wrapLines.peek()); }
+void ViewerModel::toggleUnified() { settings.viewer.unified.set(!settings.viewer.unified.peek()); }
+void ViewerModel::toggleIgnoreWhitespace() { settings.viewer.ignoreWhitespace.set(!settings.viewer.ignoreWhitespace.peek()); }
+void ViewerModel::toggleFoldUnchanged() { settings.viewer.foldUnchanged.set(!settings.viewer.foldUnchanged.peek()); }
+void ViewerModel::toggleWrapLines() { settings.viewer.wrapLines.set(!settings.viewer.wrapLines.peek()); }
 
 void ViewerModel::adjustFontSize(double step) {
-    settings.fontSize.set(std::clamp(settings.fontSize.peek() + step, smallestFont, largestFont));
+    settings.viewer.fontSize.set(std::clamp(settings.viewer.fontSize.peek() + step, smallestFont, largestFont));
 }
 
 void ViewerModel::adjustFoldContext(int step) {
-    settings.foldContext.set(std::clamp(settings.foldContext.peek() + step, 0, mostFoldContext));
+    settings.viewer.foldContext.set(std::clamp(settings.viewer.foldContext.peek() + step, 0, mostFoldContext));
 }
 
 // ---------------------------------------------------------------------------------------------------- Following them
@@ -38,11 +38,11 @@ void ViewerModel::followRowOptions() {
         int context;
     };
     const auto wanted = rowOptions.track([this] {
-        return Wanted{.font = CodeFont(settings.codeFontFamily, settings.fontSize),
+        return Wanted{.font = CodeFont(settings.viewer.codeFontFamily, settings.viewer.fontSize),
                       .mode = canvasMode(),
-                      .wraps = settings.wrapLines,
-                      .folds = settings.foldUnchanged,
-                      .context = settings.foldContext};
+                      .wraps = settings.viewer.wrapLines,
+                      .folds = settings.viewer.foldUnchanged,
+                      .context = settings.viewer.foldContext};
     });
     if (!container) return;
     const auto rowOfFocus = [this] { return container->canvas->hunkRows.value(*focusedHunk.peek()); };
@@ -65,9 +65,9 @@ void ViewerModel::followFrameOptions() {
         bool prominent, leadsOn;
     };
     const auto wanted = frameOptions.track([this] {
-        return Wanted{.split = (*settings.diffSplit).value_or(0.5),
-                      .prominent = settings.prominentScrollbars,
-                      .leadsOn = settings.scrollIntoNextFile};
+        return Wanted{.split = (*settings.viewer.diffSplit).value_or(0.5),
+                      .prominent = settings.viewer.prominentScrollbars,
+                      .leadsOn = settings.viewer.scrollIntoNextFile};
     });
     if (!container) return;
     container->canvas->setSplitFraction(wanted.split);
@@ -86,7 +86,7 @@ void ViewerModel::setLeadsOn(ScrollPane& pane, bool leadsOn) {
 }
 
 void ViewerModel::followWhitespaceOption() {
-    const bool ignores = whitespaceOption.track([this] { return settings.ignoreWhitespace.get(); });
+    const bool ignores = whitespaceOption.track([this] { return settings.viewer.ignoreWhitespace.get(); });
     if (!request.peek() || request.peek()->ignoreWhitespace == ignores) return;
     DiffRequest next = *request.peek();
     next.ignoreWhitespace = ignores;

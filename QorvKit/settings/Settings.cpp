@@ -4,6 +4,15 @@
 #include "platform/files/prefs.h"
 #include "platform/text/language.h"
 #include "platform/windows/appearance.h"
+#include "settings/ChangesSettings.h"
+#include "settings/HistorySettings.h"
+#include "settings/LookSettings.h"
+#include "settings/ProjectSettings.h"
+#include "settings/RegionSettings.h"
+#include "settings/TerminalSettings.h"
+#include "settings/ToolSettings.h"
+#include "settings/ViewerSettings.h"
+#include "settings/WindowLayout.h"
 
 #include <algorithm>
 #include <array>
@@ -203,9 +212,9 @@ Settings::Language readLanguage(const Preferences& stored) {
     return languages->first().startsWith(u"zh") ? Settings::Language::chinese : Settings::Language::english;
 }
 
-constexpr std::array<Observed<double> Settings::*, WindowLayout::sizeKeys.size()> lengths{
-    &Settings::sidebarWidth,  &Settings::listWidth,     &Settings::listHeight, &Settings::terminalHeight,
-    &Settings::terminalWidth, &Settings::sidebarHeight, &Settings::columnWidth};
+constexpr std::array<Observed<double> RegionSettings::*, WindowLayout::sizeKeys.size()> lengths{
+    &RegionSettings::sidebarWidth,  &RegionSettings::listWidth,     &RegionSettings::listHeight, &RegionSettings::terminalHeight,
+    &RegionSettings::terminalWidth, &RegionSettings::sidebarHeight, &RegionSettings::columnWidth};
 
 }  // namespace
 
@@ -217,16 +226,16 @@ struct ProgramSettings {
     Reader size{[this] { followSize(); }}, look{[this] { followLook(); }};
 
     ProgramSettings() {
-        const auto language = settings.language.peek();
+        const auto language = settings.look.language.peek();
         if (language != Settings::Language::system) setUsesChinese(language == Settings::Language::chinese);
         followSize();
-        look.track([this] { settings.appearance.get(); });     // whoever starts the program applies it
+        look.track([this] { settings.look.appearance.get(); });     // whoever starts the program applies it
     }
     void followSize() {
-        setInterfaceSize(size.track([this] { return settings.uiFontSize.get(); }));
+        setInterfaceSize(size.track([this] { return settings.look.uiFontSize.get(); }));
     }
     void followLook() {
-        look.track([this] { settings.appearance.get(); });
+        look.track([this] { settings.look.appearance.get(); });
         settings.applyAppearance();
     }
 };
@@ -238,117 +247,137 @@ Settings& Settings::shared() {
     return only.settings;
 }
 
+namespace {
+
 // Those whose stored form needs no more than their type and limits.
 template <class Visit>
-void Settings::eachPreference(Visit visit) {
-    visit("appearance", appearance);
-    visit("fontSize", fontSize, Held{4, 96});
-    visit("uiFontSize", uiFontSize, Held{11, 17});
-    visit("terminalFontSize", terminalFontSize, Held{9, 24});
-    visit("codeFontFamily", codeFontFamily);
-    visit("terminalFontFamily", terminalFontFamily);
+void eachPreference(Settings& settings, Visit visit) {
+    visit("appearance", settings.look.appearance);
+    visit("fontSize", settings.viewer.fontSize, Held{4, 96});
+    visit("uiFontSize", settings.look.uiFontSize, Held{11, 17});
+    visit("terminalFontSize", settings.terminals.terminalFontSize, Held{9, 24});
+    visit("codeFontFamily", settings.viewer.codeFontFamily);
+    visit("terminalFontFamily", settings.terminals.terminalFontFamily);
 
-    visit("unified", unified);
-    visit("ignoreWhitespace", ignoreWhitespace);
-    visit("wrapLines", wrapLines);
-    visit("scrollIntoNextFile", scrollIntoNextFile);
-    visit("foldUnchanged", foldUnchanged);
-    visit("foldContext", foldContext, Held{0, 20});
-    visit("prominentScrollbars", prominentScrollbars);
-    visit("diffSplit", diffSplit, Held{0.05, 0.95});
-    visit("markdownFileView", markdownFileView);
-    visit("markdownDiffView", markdownDiffView);
-    visit("markdownWebPictures", markdownWebPictures);
+    visit("unified", settings.viewer.unified);
+    visit("ignoreWhitespace", settings.viewer.ignoreWhitespace);
+    visit("wrapLines", settings.viewer.wrapLines);
+    visit("scrollIntoNextFile", settings.viewer.scrollIntoNextFile);
+    visit("foldUnchanged", settings.viewer.foldUnchanged);
+    visit("foldContext", settings.viewer.foldContext, Held{0, 20});
+    visit("prominentScrollbars", settings.viewer.prominentScrollbars);
+    visit("diffSplit", settings.viewer.diffSplit, Held{0.05, 0.95});
+    visit("markdownFileView", settings.viewer.markdownFileView);
+    visit("markdownDiffView", settings.viewer.markdownDiffView);
+    visit("markdownWebPictures", settings.viewer.markdownWebPictures);
 
-    visit("sidebarVisible", sidebarVisible);
-    visit("listVisible", listVisible);
-    visit("viewerVisible", viewerVisible);
-    visit("terminalVisible", terminalVisible);
-    visit("sidebarWidth", sidebarWidth, Held{minimum(SizeKey::sidebarWidth), maximum(SizeKey::sidebarWidth)});
-    visit("listWidth", listWidth);
-    visit("listHeight", listHeight);
-    visit("terminalHeight", terminalHeight);
-    visit("terminalWidth", terminalWidth);
-    visit("sidebarHeight", sidebarHeight);
-    visit("columnWidth", columnWidth);
+    visit("sidebarVisible", settings.regions.sidebarVisible);
+    visit("listVisible", settings.regions.listVisible);
+    visit("viewerVisible", settings.regions.viewerVisible);
+    visit("terminalVisible", settings.regions.terminalVisible);
+    visit("sidebarWidth", settings.regions.sidebarWidth, Held{minimum(SizeKey::sidebarWidth), maximum(SizeKey::sidebarWidth)});
+    visit("listWidth", settings.regions.listWidth);
+    visit("listHeight", settings.regions.listHeight);
+    visit("terminalHeight", settings.regions.terminalHeight);
+    visit("terminalWidth", settings.regions.terminalWidth);
+    visit("sidebarHeight", settings.regions.sidebarHeight);
+    visit("columnWidth", settings.regions.columnWidth);
 
-    visit("flatList", flatList);
-    visit("projectTabs", projectTabs);
-    visit("projectsHeight", projectsHeight, notNegative);
-    visit("commitBoxHeight", commitBoxHeight, Held{96, 640});
-    visit("commitBoxWidth", commitBoxWidth);
-    visit("logDetails", logDetails);
-    visit("logDetailsWidth", logDetailsWidth);
-    visit("logDetailsHeight", logDetailsHeight, notNegative);
-    visit("logMessageHeight", logMessageHeight, notNegative);
-    visit("authorAvatars", authorAvatars);
-    visit("gitGraphMaximized", gitGraphMaximized);
-    visit("gitGraphBranchesWidth", gitGraphBranchesWidth, notNegative);
-    visit("gitGraphDetails", gitGraphDetails);
-    visit("gitGraphDetailsWidth", gitGraphDetailsWidth, notNegative);
-    visit("followFile", followFile);
-    visit("showIgnoredFiles", showIgnoredFiles);
-    visit("treeOpenApp", treeOpenApp);
+    visit("flatList", settings.changes.flatList);
+    visit("projectTabs", settings.projects.projectTabs);
+    visit("projectsHeight", settings.projects.projectsHeight, notNegative);
+    visit("commitBoxHeight", settings.changes.commitBoxHeight, Held{96, 640});
+    visit("commitBoxWidth", settings.changes.commitBoxWidth);
+    visit("logDetails", settings.history.logDetails);
+    visit("logDetailsWidth", settings.history.logDetailsWidth);
+    visit("logDetailsHeight", settings.history.logDetailsHeight, notNegative);
+    visit("logMessageHeight", settings.history.logMessageHeight, notNegative);
+    visit("authorAvatars", settings.history.authorAvatars);
+    visit("gitGraphMaximized", settings.history.gitGraphMaximized);
+    visit("gitGraphBranchesWidth", settings.history.gitGraphBranchesWidth, notNegative);
+    visit("gitGraphDetails", settings.history.gitGraphDetails);
+    visit("gitGraphDetailsWidth", settings.history.gitGraphDetailsWidth, notNegative);
+    visit("followFile", settings.projects.followFile);
+    visit("showIgnoredFiles", settings.projects.showIgnoredFiles);
+    visit("treeOpenApp", settings.projects.treeOpenApp);
 
-    visit("useStagingArea", useStagingArea);
-    visit("confirmCommitPush", confirmCommitPush);
-    visit("autoFetchMinutes", autoFetchMinutes);
-    visit("scanDepth", scanDepth);
-    visit("networkProxy", networkProxy);
-    visit("aiCommand", aiCommand);
-    visit("terminalShell", terminalShell);
+    visit("useStagingArea", settings.changes.useStagingArea);
+    visit("confirmCommitPush", settings.changes.confirmCommitPush);
+    visit("autoFetchMinutes", settings.tools.autoFetchMinutes);
+    visit("scanDepth", settings.projects.scanDepth);
+    visit("networkProxy", settings.tools.networkProxy);
+    visit("aiCommand", settings.tools.aiCommand);
+    visit("terminalShell", settings.terminals.terminalShell);
 }
 
-Settings::Settings(Preferences& stored) : defaults(stored) {
-    eachPreference(Loader(stored));
-    if (!QList{0, 5, 10, 30, 60}.contains(autoFetchMinutes.peek())) autoFetchMinutes.set(10);
-    if (scanDepth.peek() < 1 || scanDepth.peek() > 8) scanDepth.set(2);
+}  // namespace
 
-    language.set(readLanguage(stored));
-    lightScheme.set(readScheme(stored, "lightColorScheme"));
-    darkScheme.set(readScheme(stored, "darkColorScheme"));
-    layout.set(readLayout(stored));
-    editor.set(readEditor(stored));
-    terminalTabs.set(readTerminalTabs(stored));
-    branchFavorites.set(mapOf<QMap<QString, QMap<QString, bool>>>(stored.dictionary("branchFavorites")));
-    shortcuts.set(mapOf<QMap<QString, QString>>(stored.dictionary("shortcuts")));
+struct Settings::Groups {
+    LookSettings look;
+    ViewerSettings viewer;
+    RegionSettings regions;
+    ChangesSettings changes;
+    HistorySettings history;
+    ProjectSettings projects;
+    TerminalSettings terminals;
+    ToolSettings tools;
+};
+
+Settings::Settings(Preferences& stored)
+    : groups(std::make_unique<Groups>()), look(groups->look), viewer(groups->viewer), regions(groups->regions),
+      changes(groups->changes), history(groups->history), projects(groups->projects), terminals(groups->terminals),
+      tools(groups->tools), defaults(stored) {
+    eachPreference(*this, Loader(stored));
+    if (!QList{0, 5, 10, 30, 60}.contains(tools.autoFetchMinutes.peek())) tools.autoFetchMinutes.set(10);
+    if (projects.scanDepth.peek() < 1 || projects.scanDepth.peek() > 8) projects.scanDepth.set(2);
+
+    look.language.set(readLanguage(stored));
+    look.lightScheme.set(readScheme(stored, "lightColorScheme"));
+    look.darkScheme.set(readScheme(stored, "darkColorScheme"));
+    regions.layout.set(readLayout(stored));
+    tools.editor.set(readEditor(stored));
+    terminals.terminalTabs.set(readTerminalTabs(stored));
+    history.branchFavorites.set(mapOf<QMap<QString, QMap<QString, bool>>>(stored.dictionary("branchFavorites")));
+    tools.shortcuts.set(mapOf<QMap<QString, QString>>(stored.dictionary("shortcuts")));
     keepAll();
 }
 
+Settings::~Settings() = default;
+
 void Settings::keepAll() {
     const Keeper keeper(defaults);
-    eachPreference(keeper);
-    keeper("lightColorScheme", lightScheme);
-    keeper("darkColorScheme", darkScheme);
-    keep<WindowLayout::Preset>(layout, [this](auto preset) { defaults.set("layout", WindowLayout::name(preset)); });
+    eachPreference(*this, keeper);
+    keeper("lightColorScheme", look.lightScheme);
+    keeper("darkColorScheme", look.darkScheme);
+    keep<WindowLayout::Preset>(regions.layout, [this](auto preset) { defaults.set("layout", WindowLayout::name(preset)); });
     defaults.remove("terminalPlacement");
     defaults.remove("terminalUnderDiff");
-    keep<std::optional<ExternalEditor>>(editor, [this](const auto& editor) {
+    keep<std::optional<ExternalEditor>>(tools.editor, [this](const auto& editor) {
         defaults.set("editorName", editor ? std::optional(editor->name) : std::nullopt);
         defaults.set("editorCommand", editor ? std::optional(editor->command) : std::nullopt);
     });
-    keep<std::optional<QList<SavedTerminalTab>>>(terminalTabs, [this](const auto& tabs) {
+    keep<std::optional<QList<SavedTerminalTab>>>(terminals.terminalTabs, [this](const auto& tabs) {
         if (tabs) defaults.set("terminalTabs", jsonOf(*tabs));       // none: leaves what cannot be read
     });
     const auto keepMap = [this]<class T>(const char* key, Observed<T>& map) {
         keep<T>(map, [this, key](const T& value) { defaults.set(key, jsonOf(value)); });
     };
-    keepMap("branchFavorites", branchFavorites);
-    keepMap("shortcuts", shortcuts);
+    keepMap("branchFavorites", history.branchFavorites);
+    keepMap("shortcuts", tools.shortcuts);
 }
 
-double Settings::size(SizeKey key) const { return this->*lengths[size_t(key)]; }
+double RegionSettings::size(SizeKey key) const { return this->*lengths[size_t(key)]; }
 
-QMap<SizeKey, double> Settings::layoutSizes() const {
+QMap<SizeKey, double> RegionSettings::sizes() const {
     QMap<SizeKey, double> sizes;
     for (SizeKey key : WindowLayout::sizeKeys) sizes.insert(key, size(key));
     return sizes;
 }
 
-void Settings::setSize(double length, SizeKey key) { (this->*lengths[size_t(key)]).set(length); }
+void RegionSettings::setSize(double length, SizeKey key) { (this->*lengths[size_t(key)]).set(length); }
 
 void Settings::applyAppearance() const {
-    switch (*appearance) {
+    switch (*look.appearance) {
         case Appearance::system: return setAppearance(qorv::Appearance::System);
         case Appearance::light: return setAppearance(qorv::Appearance::Light);
         case Appearance::dark: return setAppearance(qorv::Appearance::Dark);
@@ -356,7 +385,7 @@ void Settings::applyAppearance() const {
 }
 
 void Settings::setLanguage(Language chosen) {
-    language.set(chosen);
+    look.language.set(chosen);
     switch (chosen) {
         case Language::system: return defaults.remove(languageKey);
         case Language::english: return defaults.set(languageKey, QJsonArray{"en"});
@@ -365,7 +394,7 @@ void Settings::setLanguage(Language chosen) {
 }
 
 bool Settings::languageNeedsRestart() const {
-    const bool wanted = *language == Language::system ? prefersChinese() : *language == Language::chinese;
+    const bool wanted = *look.language == Language::system ? prefersChinese() : *look.language == Language::chinese;
     return wanted != usesChinese();
 }
 

@@ -6,6 +6,7 @@
 #include "platform/files/paths.h"
 #include "platform/text/language.h"
 #include "platform/windows/panels.h"
+#include "settings/ProjectSettings.h"
 #include "store/AppStore.h"
 
 namespace qorv {
@@ -42,7 +43,7 @@ void AppStore::addFolders(const QList<Location>& places) {
         std::optional<Git::RepositoryProblem> problem;
         std::shared_ptr<Project> first;
         for (const auto& place : places) {
-            const auto found = co_await background([place, depth = settings.scanDepth.peek()] { return look(place, depth); });
+            const auto found = co_await background([place, depth = settings.projects.scanDepth.peek()] { return look(place, depth); });
             if (!found) continue;
             missed |= found->repositories.isEmpty();
             isCut |= found->repositories.size() == Git::mostRepositories;

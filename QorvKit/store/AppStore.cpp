@@ -7,6 +7,9 @@
 #include "model/ViewerModel.h"
 #include "platform/desktop/desktop.h"
 #include "platform/files/files.h"
+#include "settings/ChangesSettings.h"
+#include "settings/ProjectSettings.h"
+#include "settings/RegionSettings.h"
 #include "store/ShortcutRecorder.h"
 #include "store/export/MarkdownExport.h"
 #include "store/graph/GitGraphModel.h"
@@ -38,9 +41,9 @@ AppStore::AppStore(std::optional<SingleRepository> single)
       terminals(std::make_shared<TerminalManager>()),
       gitGraph(std::make_shared<GitGraphModel>()),
       shortcutRecorder(std::make_shared<ShortcutRecorder>()),
-      sidebarVisible(settings.sidebarVisible.peek()),
-      listVisible(settings.listVisible.peek()),
-      viewerVisible(settings.viewerVisible.peek()) {
+      sidebarVisible(settings.regions.sidebarVisible.peek()),
+      listVisible(settings.regions.listVisible.peek()),
+      viewerVisible(settings.regions.viewerVisible.peek()) {
     followSettings();
 
     // The next window begins with the regions that the user chose last, in whatever window.
@@ -56,9 +59,9 @@ AppStore::AppStore(std::optional<SingleRepository> single)
 AppStore::~AppStore() = default;
 
 void AppStore::saveRegionVisibility() {
-    settings.sidebarVisible.set(sidebarVisible.peek());
-    settings.listVisible.set(listVisible.peek());
-    settings.viewerVisible.set(viewerVisible.peek());
+    settings.regions.sidebarVisible.set(sidebarVisible.peek());
+    settings.regions.listVisible.set(listVisible.peek());
+    settings.regions.viewerVisible.set(viewerVisible.peek());
 }
 
 // A group's list shows its own repositories; picking another one leaves it.
@@ -148,8 +151,8 @@ void AppStore::attach(const std::shared_ptr<Project>& project) {
         auto kept = store.lock();
         return !kept || !kept->window || kept->window->visible.peek();
     };
-    project->showsIgnored = settings.showIgnoredFiles.peek();
-    project->usesStagingArea.set(settings.useStagingArea.peek());
+    project->showsIgnored = settings.projects.showIgnoredFiles.peek();
+    project->usesStagingArea.set(settings.changes.useStagingArea.peek());
     project->onInclusionChanged = weakly(shared_from_this(), [this, changed = project.get()] {
         if (changed == selectedProject()) updateViewerExclusions();
     });
@@ -212,7 +215,7 @@ void AppStore::wireViewer() {
     });
     viewer->onShowOutline = weakly(shared_from_this(), [this] { showPopup(Popup::outline); });
     viewer->onExportMarkdown = weakly(shared_from_this(), [this](MarkdownExportFormat format) { MarkdownExport::ask(*this, format); });
-    viewer->onOpenAnnotation = weakly(shared_from_this(), [this](const auto& entry) { openAnnotation(entry); });
+    viewer->onOpenAnnotation = weakly(shared_from_this(), [this](const QString& commit) { openAnnotation(commit); });
     viewer->onToast = weakly(shared_from_this(), [this](const QString& message) { showToast(message); });
 }
 

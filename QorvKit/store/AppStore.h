@@ -10,15 +10,12 @@
 
 #pragma once
 
-#include "git/history/LineAnnotations.h"
 #include "model/Project.h"
 #include "model/ProjectTree.h"
 #include "model/TopTab.h"
 #include "platform/tasks/observe.h"
 #include "platform/tasks/timers.h"
 #include "platform/windows/window.h"
-#include "settings/Settings.h"
-#include "settings/WindowLayout.h"
 #include "store/AppCommand.h"
 #include "store/ChangeTargets.h"
 #include "store/DialogRequest.h"
@@ -41,12 +38,21 @@ enum class ConflictSide;
 class FindInPathModel;
 class GitGraphModel;
 class QuickOpenModel;
+class Settings;
 class ShortcutRecorder;
 class TerminalManager;
 class ViewerModel;
 struct ChangeRow;
+struct Commit;
+struct HistoryFilter;
+struct LogQuery;
 struct PickableChange;
 
+namespace WindowLayout {
+enum class Preset;
+enum class Region;
+struct Placement;
+}
 namespace WorkingTree {
 struct UndoOutcome;
 }
@@ -249,7 +255,7 @@ class AppStore : public std::enable_shared_from_this<AppStore> {
     void showHistoryOfFile(const QString& path, Project&);               // of the working tree
     void showHistoryOfViewedFile();
     void showHistoryOfSelection();                 // the lines selected in the viewer
-    void openAnnotation(const LineAnnotations::Entry&);                  // the commit that a line comes from
+    void openAnnotation(const QString& commit);    // that a line of the viewer comes from
     void clearHistory();                           // back to the whole log
 
     // ---- HistoryMenus.cpp ----

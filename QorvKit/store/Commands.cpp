@@ -5,6 +5,9 @@
 #include "platform/text/language.h"
 #include "platform/windows/appearance.h"
 #include "remote/SSHConnection.h"
+#include "settings/ChangesSettings.h"
+#include "settings/LookSettings.h"
+#include "settings/WindowLayout.h"
 #include "store/AppCommand.h"
 #include "store/AppStore.h"
 #include "store/EditorLauncher.h"
@@ -54,11 +57,11 @@ void save(AppStore& store) {
     }
 }
 
-void toggleFlatList(AppStore& store) { store.settings.flatList.set(!store.settings.flatList.peek()); }
+void toggleFlatList(AppStore& store) { store.settings.changes.flatList.set(!store.settings.changes.flatList.peek()); }
 
 void switchAppearance(AppStore& store) {
     bool dark = appearance() == Appearance::Dark;
-    store.settings.appearance.set(dark ? Settings::Appearance::light : Settings::Appearance::dark);
+    store.settings.look.appearance.set(dark ? Settings::Appearance::light : Settings::Appearance::dark);
 }
 
 void showDiff(AppStore& store) {
@@ -245,7 +248,7 @@ constexpr Row table[] = {
     command("git.amend", Group::git, {"Amend Last Commit", "修改上次提交 (Amend)"}, "pencil.circle", "",
         forProject([](AppStore& store, Project& project) { store.setAmend(!project.amend.peek(), &project); })),
     command("git.stagingArea", Group::git, {"Use the Staging Area (On/Off)", "使用暂存区（开 / 关）"}, "tray.2", "",
-        [](AppStore& store) { store.setUsesStagingArea(!store.settings.useStagingArea.peek()); }),
+        [](AppStore& store) { store.setUsesStagingArea(!store.settings.changes.useStagingArea.peek()); }),
     command("git.generateMessage", Group::git, {"Generate Commit Message with AI", "用 AI 生成提交说明"}, "sparkles", "",
         MessageGeneration::toggle).directOnly(),
     command("git.reviewHead", Group::git, {"Review Last Commit with AI", "用 AI 审查上次提交"}, "text.magnifyingglass", "",

@@ -3,6 +3,7 @@
 #include "model/ChangeTree.h"
 #include "model/RowIds.h"
 #include "model/ViewerModel.h"
+#include "settings/ViewerSettings.h"
 #include "store/AppStore.h"
 
 namespace qorv {
@@ -18,7 +19,7 @@ DiffRequest AppStore::comparisonRequest(const FileChange& change, const Comparis
             .oldPath = change.oldPath,
             .kind = change.kind,
             .source = versions,
-            .ignoreWhitespace = settings.ignoreWhitespace.peek()};
+            .ignoreWhitespace = settings.viewer.ignoreWhitespace.peek()};
 }
 
 void AppStore::showComparedFile(const FileChange& change, const Comparison& comparison, const Project& project) {

@@ -1,6 +1,7 @@
 // Comparing revisions with each other or with the working tree, in place of the Changes tab's list.
 
 #include "git/Revisions.h"
+#include "model/CommitLog.h"
 #include "platform/text/language.h"
 #include "store/AppStore.h"
 

@@ -10,6 +10,8 @@
 #include "platform/tasks/tasks.h"
 #include "platform/text/language.h"
 #include "platform/windows/panels.h"
+#include "settings/ProjectSettings.h"
+#include "settings/ToolSettings.h"
 #include "store/AppStore.h"
 
 #include <algorithm>
@@ -20,10 +22,10 @@ namespace {
 
 enum class Opened { File, Project };
 
-std::optional<ExternalEditor> chosenEditor() { return Settings::shared().editor; }
+std::optional<ExternalEditor> chosenEditor() { return Settings::shared().tools.editor; }
 
 void keepEditor(const ExternalEditor& editor) {
-    Settings::shared().editor.set(editor);
+    Settings::shared().tools.editor.set(editor);
 }
 
 // Where the user is in this file, if it is the one on screen.
@@ -197,12 +199,12 @@ void chooseTreeOpenApp(AppStore& store) {
                           .start = "/usr/share/applications"};
     openPanel(panel, store.window, [](const QStringList& paths) {
         if (paths.isEmpty()) return;
-        Settings::shared().treeOpenApp.set(paths.first());
+        Settings::shared().projects.treeOpenApp.set(paths.first());
     });
 }
 
 bool openWithTreeApp(AppStore& store, const Location& file) {
-    const auto entry = Settings::shared().treeOpenApp.peek();
+    const auto entry = Settings::shared().projects.treeOpenApp.peek();
     if (!entry || file.isRemote()) return false;
     const auto program = programAt(*entry);
     if (!program) {

@@ -2,6 +2,7 @@
 
 #include "canvas/CodeScrollContainer.h"
 #include "git/Revisions.h"
+#include "model/CommitLog.h"
 #include "model/ViewerModel.h"
 #include "platform/tasks/quietly.h"
 #include "platform/text/language.h"
@@ -63,10 +64,10 @@ void AppStore::showHistoryOfSelection() {
     });
 }
 
-void AppStore::openAnnotation(const LineAnnotations::Entry& entry) {
+void AppStore::openAnnotation(const QString& commit) {
     auto* project = selectedProject();
     const auto* request = shownIn(project, *viewer);
-    if (request) showHistory(historyOfFile(*request, *project).value_or(HistoryFilter{request->path}), *project, entry.hash);
+    if (request) showHistory(historyOfFile(*request, *project).value_or(HistoryFilter{request->path}), *project, commit);
 }
 
 void AppStore::clearHistory() {

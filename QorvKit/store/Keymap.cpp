@@ -3,6 +3,7 @@
 #include "platform/files/files.h"
 #include "platform/text/language.h"
 #include "platform/windows/panels.h"
+#include "settings/ToolSettings.h"
 #include "store/AppStore.h"
 
 namespace qorv {
@@ -28,7 +29,7 @@ static QString labelOf(const AppCommand& command) {
 QList<AppCommand> AppStore::commands() {
     QList<AppCommand> shown;
     for (const auto& command : buildCommands(*this)) {
-        if (command.action) shown.append(withOwnKeys(command, settings.shortcuts));
+        if (command.action) shown.append(withOwnKeys(command, settings.tools.shortcuts));
     }
     return shown;
 }
@@ -59,7 +60,7 @@ std::optional<KeyCommand> AppStore::commandForKeys(const Chord& chord) {
 
 QString AppStore::shortcutLabel(const QString& commandID) {
     const auto command = buildCommand(commandID, *this);
-    return command ? labelOf(withOwnKeys(*command, settings.shortcuts)) : QString();
+    return command ? labelOf(withOwnKeys(*command, settings.tools.shortcuts)) : QString();
 }
 
 QString AppStore::titleWithShortcut(const QString& title, const QString& commandID) {
@@ -74,7 +75,7 @@ static Chord pressedFor(const Chord& chord) { return secondChord(chord).value_or
 
 void AppStore::setShortcut(const QString& commandID, const QString& key, Mods mods) {
     const Chord chosen{key, mods};
-    const Keymap before = settings.shortcuts.peek();
+    const Keymap before = settings.tools.shortcuts.peek();
     Keymap keymap = before;
     const auto give = [&](const AppCommand& command, const Chord& keys) {
         if (pressedFor(keysOf(command)) == pressedFor(keys)) {
@@ -93,7 +94,7 @@ void AppStore::setShortcut(const QString& commandID, const QString& key, Mods mo
             displaced.append(QString(command.title).remove(u'…'));
         }
     }
-    settings.shortcuts.set(keymap);
+    settings.tools.shortcuts.set(keymap);
     if (displaced.isEmpty()) return;
     showToast(fill(say("%1 no longer runs %2", "%1 不再用于「%2」"), shownKeys(chosen), displaced.join(say(", ", "、"))));
 }
@@ -104,13 +105,13 @@ void AppStore::resetShortcut(const QString& commandID) {
 }
 
 void AppStore::resetAllShortcuts() {
-    const Keymap before = settings.shortcuts.peek();
+    const Keymap before = settings.tools.shortcuts.peek();
     if (before.isEmpty()) return;
-    settings.shortcuts.set({});
+    settings.tools.shortcuts.set({});
     tellUndoable({.parts = {}, .summary = say("Default shortcuts are back", "已恢复默认快捷键"), .takeBack = [this, before] {
         Keymap all = before;                       // with what was chosen since
-        for (const auto& [command, keys] : settings.shortcuts.peek().asKeyValueRange()) all[command] = keys;
-        settings.shortcuts.set(all);
+        for (const auto& [command, keys] : settings.tools.shortcuts.peek().asKeyValueRange()) all[command] = keys;
+        settings.tools.shortcuts.set(all);
         return true;
     }});
 }
@@ -148,7 +149,7 @@ void AppStore::importKeymap(const QString& file) {
         });
         if (keymap.isEmpty() && !text->contains(keymapHeader))
             co_return showToast(say("This file holds no Qorvel shortcuts", "这个文件里没有 Qorvel 的快捷键"));
-        settings.shortcuts.set(keymap);
+        settings.tools.shortcuts.set(keymap);
         showToast(fill(say("Imported %1 shortcuts; the others are the defaults", "已导入 %1 个快捷键，其余为默认"), keymap.size()));
     });
 }
@@ -167,7 +168,7 @@ void AppStore::askExportKeymap() {
 }
 
 void AppStore::exportKeymap(const QString& file) {
-    spawn(shared_from_this(), [this, file, keymap = settings.shortcuts.peek()]() -> Task<> {
+    spawn(shared_from_this(), [this, file, keymap = settings.tools.shortcuts.peek()]() -> Task<> {
         try {
             co_await background([file, text = keymapText(keymap).toUtf8()] { files::writeAtomic(file, text); });
             showToast(fill(say("Exported %1 changed shortcuts", "已导出 %1 个改过的快捷键"), keymap.size()));

@@ -4,6 +4,7 @@
 #include "git/Repositories.h"
 #include "platform/text/language.h"
 #include "remote/SSHConnection.h"
+#include "settings/ProjectSettings.h"
 #include "store/AppStore.h"
 
 namespace qorv {
@@ -27,7 +28,7 @@ int AppStore::addNestedRepositories(const QList<Location>& found, Project& outer
 }
 
 Task<int> AppStore::findNestedRepositories(std::shared_ptr<Project> outer) {
-    const auto found = co_await background([place = outer->url, depth = settings.scanDepth.peek()] {
+    const auto found = co_await background([place = outer->url, depth = settings.projects.scanDepth.peek()] {
         return Git::discoverRepositories(place, depth);
     });
     co_return addNestedRepositories(found, *outer);
@@ -54,7 +55,7 @@ void AppStore::refreshGroup(const QString& folder) {
         if (project->key.startsWith(folder + '/')) project->refresh();
     }
     spawn(shared_from_this(), [this, folder, before]() -> Task<> {
-        const auto found = co_await background([place = Location::fromProjectKey(folder), depth = settings.scanDepth.peek()] {
+        const auto found = co_await background([place = Location::fromProjectKey(folder), depth = settings.projects.scanDepth.peek()] {
             return Git::discoverRepositories(place, depth);
         });
         int added = 0;

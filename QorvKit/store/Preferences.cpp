@@ -1,6 +1,11 @@
 #include "git/Git.h"
 #include "model/ViewerModel.h"
 #include "platform/text/language.h"
+#include "settings/ChangesSettings.h"
+#include "settings/LookSettings.h"
+#include "settings/ProjectSettings.h"
+#include "settings/TerminalSettings.h"
+#include "settings/ToolSettings.h"
 #include "store/AppStore.h"
 
 namespace qorv {
@@ -12,22 +17,22 @@ static std::optional<QString> typed(const QString& text) {
 }
 
 void AppStore::setUsesStagingArea(bool on) {
-    if (on == settings.useStagingArea.peek()) return;
-    settings.useStagingArea.set(on);
+    if (on == settings.changes.useStagingArea.peek()) return;
+    settings.changes.useStagingArea.set(on);
     showToast(on ? say("Using the staging area: a tick stages, Commit takes what is staged",
                        "使用暂存区：勾选即暂存，提交的是暂存区里的内容")
                  : say("Not using the staging area: ticks pick what to commit", "不使用暂存区：勾选决定提交哪些内容"));
 }
 
 void AppStore::adjustInterfaceFontSize(double step) {
-    settings.uiFontSize.set(std::clamp(settings.uiFontSize.peek() + step, 11.0, 17.0));
+    settings.look.uiFontSize.set(std::clamp(settings.look.uiFontSize.peek() + step, 11.0, 17.0));
 }
 
 void AppStore::adjustTerminalFontSize(double step) {
-    settings.terminalFontSize.set(std::clamp(settings.terminalFontSize.peek() + step, 9.0, 24.0));
+    settings.terminals.terminalFontSize.set(std::clamp(settings.terminals.terminalFontSize.peek() + step, 9.0, 24.0));
 }
 
-void AppStore::toggleIgnoredFiles() { settings.showIgnoredFiles.set(!settings.showIgnoredFiles.peek()); }
+void AppStore::toggleIgnoredFiles() { settings.projects.showIgnoredFiles.set(!settings.projects.showIgnoredFiles.peek()); }
 
 // What a window and its projects obey, whichever window has changed it.
 void AppStore::followSettings() {
@@ -36,7 +41,7 @@ void AppStore::followSettings() {
         std::optional<QString> proxy;
     };
     const auto wanted = followedSettings.track([this] {
-        return Wanted{settings.useStagingArea, settings.showIgnoredFiles, settings.networkProxy};
+        return Wanted{settings.changes.useStagingArea, settings.projects.showIgnoredFiles, settings.tools.networkProxy};
     });
     Git::setProxy(wanted.proxy);
     for (const auto& project : projects.peek()) {
@@ -65,14 +70,14 @@ void AppStore::askForTerminalShell() {
                        "shell。其他电脑上的仓库，终端仍用那边的 shell。"),
         .confirmTitle = say("Save", "保存"),
         .cancelTitle = say("Cancel", "取消"),
-        .input = DialogRequest::Input{.placeholder = "/usr/bin/fish", .text = settings.terminalShell.peek().value_or("")},
+        .input = DialogRequest::Input{.placeholder = "/usr/bin/fish", .text = settings.terminals.terminalShell.peek().value_or("")},
         .onConfirm = [this](const DialogRequest::Answer& answer) { setTerminalShell(answer.text); },
     });
 }
 
 // Open terminals keep the shell they have.
 void AppStore::setTerminalShell(const QString& command) {
-    settings.terminalShell.set(typed(command));
+    settings.terminals.terminalShell.set(typed(command));
 }
 
 void AppStore::askForNetworkProxy() {
@@ -88,13 +93,13 @@ void AppStore::askForNetworkProxy() {
                         example, "socks5://127.0.0.1:1080"),
         .confirmTitle = say("Save", "保存"),
         .cancelTitle = say("Cancel", "取消"),
-        .input = DialogRequest::Input{.placeholder = example, .text = settings.networkProxy.peek().value_or("")},
+        .input = DialogRequest::Input{.placeholder = example, .text = settings.tools.networkProxy.peek().value_or("")},
         .onConfirm = [this](const DialogRequest::Answer& answer) { setNetworkProxy(answer.text); },
     });
 }
 
 void AppStore::setNetworkProxy(const std::optional<QString>& proxy) {
-    settings.networkProxy.set(typed(proxy.value_or("")));
+    settings.tools.networkProxy.set(typed(proxy.value_or("")));
 }
 
 }  // namespace qorv

@@ -1,5 +1,6 @@
 // The main window's list of projects from one start to the next, and reading it all again.
 
+#include "model/CommitLog.h"
 #include "model/ViewerModel.h"
 #include "platform/files/prefs.h"
 #include "remote/SSHConnection.h"

@@ -3,6 +3,9 @@
 #include "platform/desktop/edition.h"
 #include "platform/text/language.h"
 #include "platform/windows/focus.h"
+#include "settings/ProjectSettings.h"
+#include "settings/RegionSettings.h"
+#include "settings/WindowLayout.h"
 #include "store/AppStore.h"
 #include "store/terminals/TerminalManager.h"
 
@@ -170,18 +173,18 @@ void AppStore::stepProject(int step) {
 // ---------------------------------------------------------------------------------------------------- Layout
 
 void AppStore::applyLayout(WindowLayout::Preset preset) {
-    if (preset == settings.layout.peek()) return;
-    view::animate({.response = 0.25}, [&] { settings.layout.set(preset); });
+    if (preset == settings.regions.layout.peek()) return;
+    view::animate({.response = 0.25}, [&] { settings.regions.layout.set(preset); });
 }
 
 // The corners are found in a window so large that every region has its place.
 WindowLayout::Placement AppStore::testLayout() const {
     constexpr double headerAndLine = 39;
-    return WindowLayout::frames(WindowLayout::tree(settings.layout), visibleRegions(), settings.layoutSizes(),
+    return WindowLayout::frames(WindowLayout::tree(settings.regions.layout), visibleRegions(), settings.regions.sizes(),
                                 QRectF(0, 0, 4000, 3000), headerAndLine);
 }
 
-bool AppStore::showsProjectTabs() const { return settings.projectTabs && !single; }
+bool AppStore::showsProjectTabs() const { return settings.projects.projectTabs && !single; }
 
 bool AppStore::isTopLeadingRegion(Region region) const {
     if (isFullScreen || region == Region::sidebar || showsProjectTabs()) return false;

@@ -1,9 +1,11 @@
 // From file to file without touching the lists, and closing the viewer.
 
 #include "model/ChangeTree.h"
+#include "model/CommitLog.h"
 #include "model/FileTreeIndex.h"
 #include "model/RowIds.h"
 #include "model/ViewerModel.h"
+#include "settings/ChangesSettings.h"
 #include "store/AppStore.h"
 #include "store/groups/GroupChanges.h"
 
@@ -62,7 +64,7 @@ std::optional<FileStep> AppStore::nextFileStep(int offset) const {
     }
     if (inLog) {
         const auto& details = project->log.details.peek();
-        const auto rows = ChangeTree::fileRows(details ? details->files : QList<FileChange>(), "c", 0, settings.flatList.peek(), {});
+        const auto rows = ChangeTree::fileRows(details ? details->files : QList<FileChange>(), "c", 0, settings.changes.flatList.peek(), {});
         return listStep(FileStep::List::log, ChangeTree::files(rows), project->selectedCommitFileID.peek(), offset);
     }
     const auto listed = listedChanges(changes, *project);

@@ -1,12 +1,16 @@
 // What the viewer shows. Views never tell it: they change what a project has selected, and `updateViewer` finds the file.
 
 #include "model/ChangeTree.h"
+#include "model/CommitLog.h"
 #include "model/RowIds.h"
 #include "model/ViewerModel.h"
 #include "platform/desktop/desktop.h"
 #include "platform/files/files.h"
 #include "platform/files/paths.h"
 #include "platform/text/language.h"
+#include "settings/ChangesSettings.h"
+#include "settings/ProjectSettings.h"
+#include "settings/ViewerSettings.h"
 #include "store/AppStore.h"
 
 namespace qorv {
@@ -26,7 +30,7 @@ DiffRequest AppStore::requestForPath(const QString& path, const Project& project
         if (auto change = project.compareChange(path)) return comparisonRequest(*change, *comparison, project);
     } else {
         const auto changes = project.allChanges();
-        if (auto* change = changeAt(path, changes)) return project.diffRequest(*change, settings.ignoreWhitespace.peek());
+        if (auto* change = changeAt(path, changes)) return project.diffRequest(*change, settings.viewer.ignoreWhitespace.peek());
     }
     return {.root = project.url, .path = path, .source = DiffRequest::File{}};
 }
@@ -42,7 +46,7 @@ DiffRequest AppStore::commitRequest(const FileChange& file, const Commit& commit
             .oldPath = file.oldPath,
             .kind = file.kind,
             .source = versions,
-            .ignoreWhitespace = settings.ignoreWhitespace.peek()};
+            .ignoreWhitespace = settings.viewer.ignoreWhitespace.peek()};
 }
 
 bool AppStore::isShown(const QString& path, const Location& root) const {
@@ -72,7 +76,7 @@ void AppStore::show(const DiffRequest& request, const std::optional<QString>& st
 }
 
 void AppStore::showWorkingTreeChange(const FileChange& change, const Project& project) {
-    show(project.diffRequest(change, settings.ignoreWhitespace.peek()), project.status.peek().headOID);
+    show(project.diffRequest(change, settings.viewer.ignoreWhitespace.peek()), project.status.peek().headOID);
 }
 
 // ---------------------------------------------------------------------------------------------------- From the selection
@@ -130,7 +134,7 @@ static std::optional<FileChange> firstListed(const Project& project) {
         if (row.file()) return *row.file();
         if (!row.isExpanded) break;
     }
-    const auto listed = ChangeTree::files(ChangeTree::rows(listing.shown, Settings::shared().flatList.peek(), {}, {}, true));
+    const auto listed = ChangeTree::files(ChangeTree::rows(listing.shown, Settings::shared().changes.flatList.peek(), {}, {}, true));
     return listed.isEmpty() ? std::nullopt : std::optional(listed.first());
 }
 
@@ -173,7 +177,7 @@ QList<FileChange> AppStore::listedChanges(const QList<FileChange>& changes, cons
     const ChangeListing& listing = project.comparison.peek() ? project.compareListing.peek() : project.changeListing.peek();
     const bool areOpen = std::ranges::all_of(listing.rows, &ChangeRow::isExpanded);
     if (areOpen && listing.all.isSharedWith(changes)) return ChangeTree::files(listing.rows);
-    return ChangeTree::files(ChangeTree::rows(changes, settings.flatList.peek(), {}, project.listedFilter.peek(), true));
+    return ChangeTree::files(ChangeTree::rows(changes, settings.changes.flatList.peek(), {}, project.listedFilter.peek(), true));
 }
 
 void AppStore::unfold(const QString& path, Observed<QSet<QString>>& collapsed) {
@@ -300,7 +304,7 @@ void AppStore::noteRecent(const QString& path, const Project& project) {
 }
 
 void AppStore::revealInTreeIfFollowing(const QString& path, Project& project) {
-    if (!settings.followFile.peek() || !sidebarVisible.peek() || project.treeSelectedID.peek() == RowIds::file(path)) return;
+    if (!settings.projects.followFile.peek() || !sidebarVisible.peek() || project.treeSelectedID.peek() == RowIds::file(path)) return;
     project.revealInTree(path, false);
 }
 

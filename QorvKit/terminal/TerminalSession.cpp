@@ -12,6 +12,7 @@
 #include "terminal/RemoteLogin.h"
 #include "terminal/TerminalView.h"
 #include "themes/ThemeLibrary.h"
+#include "themes/ThemeSpec.h"
 
 namespace qorv {
 

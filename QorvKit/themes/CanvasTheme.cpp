@@ -1,6 +1,7 @@
 #include "themes/CanvasTheme.h"
 
 #include "platform/drawing/shapes.h"
+#include "themes/ThemeSpec.h"
 
 namespace qorv {
 

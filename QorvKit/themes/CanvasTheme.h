@@ -2,12 +2,12 @@
 
 #pragma once
 
-#include "themes/ThemeSpec.h"
-
 #include <QColor>
 #include <QList>
 
 namespace qorv {
+
+struct ThemeColors;
 
 struct CanvasTheme {
     CanvasTheme(const ThemeColors&, bool isDark, int revision);

@@ -2,6 +2,7 @@
 
 #include "platform/drawing/shapes.h"
 #include "themes/ThemeLibrary.h"
+#include "themes/ThemeSpec.h"
 
 namespace qorv {
 

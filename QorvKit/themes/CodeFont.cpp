@@ -1,7 +1,7 @@
 #include "themes/CodeFont.h"
 
 #include "platform/text/numbers.h"
-#include "settings/Settings.h"
+#include "settings/ViewerSettings.h"
 
 namespace qorv {
 
@@ -18,7 +18,7 @@ CodeFont::CodeFont(const std::optional<QString>& family, double size)
 }
 
 Font codeTextFont(double size, Weight weight) {
-    Font font = CodeFont::makeFont(*Settings::shared().codeFontFamily, pt(size));
+    Font font = CodeFont::makeFont(*Settings::shared().viewer.codeFontFamily, pt(size));
     font.weight = weight;
     return font;
 }

@@ -4,6 +4,7 @@
 #include "platform/text/language.h"
 #include "platform/text/text.h"
 #include "platform/text/json.h"
+#include "themes/ThemeSpec.h"
 
 #include <algorithm>
 

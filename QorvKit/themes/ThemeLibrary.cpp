@@ -7,8 +7,10 @@
 #include "platform/text/language.h"
 #include "platform/text/text.h"
 #include "platform/windows/appearance.h"
-#include "settings/Settings.h"
+#include "settings/LookSettings.h"
+#include "themes/ChromeColors.h"
 #include "themes/ThemeFile.h"
+#include "themes/ThemeSpec.h"
 
 #include <algorithm>
 
@@ -71,7 +73,7 @@ ThemeLibrary& ThemeLibrary::shared() {
 }
 
 ThemeLibrary::ThemeLibrary(Settings& settings, const QString& folder)
-    : lightKey(settings.lightScheme.peek()), darkKey(settings.darkScheme.peek()), customThemes(loadCustomThemes(folder)),
+    : lightKey(settings.look.lightScheme.peek()), darkKey(settings.look.darkScheme.peek()), customThemes(loadCustomThemes(folder)),
       settings(settings), folder(folder) {
     spec.set(resolve());
     recolor();
@@ -128,10 +130,10 @@ CanvasTheme ThemeLibrary::canvasTheme(bool dark) {
 }
 
 void ThemeLibrary::setScheme(const QString& key, std::optional<bool> dark) {
-    if (dark != true) settings.lightScheme.set(key);
-    if (dark != false) settings.darkScheme.set(key);
-    lightKey.set(settings.lightScheme.peek());
-    darkKey.set(settings.darkScheme.peek());
+    if (dark != true) settings.look.lightScheme.set(key);
+    if (dark != false) settings.look.darkScheme.set(key);
+    lightKey.set(settings.look.lightScheme.peek());
+    darkKey.set(settings.look.darkScheme.peek());
     apply(resolve());
 }
 

@@ -8,6 +8,7 @@
 #include "platform/tasks/observe.h"
 #include "themes/CanvasTheme.h"
 #include "themes/ChromeColors.h"
+#include "themes/ThemeSpec.h"
 
 #include <array>
 #include <optional>

@@ -2,6 +2,7 @@
 #include "app/AppWindow.h"
 #include "platform/testing/fakes.h"
 #include "platform/testing/robot.h"
+#include "settings/ToolSettings.h"
 #include "store/AppStore.h"
 #include "support/application.h"
 #include "support/repository.h"
@@ -85,11 +86,11 @@ TEST_F(AppWindows, ObeyTheirOwnKeys) {
     app->openFolderWindow(repository.path());
     ASSERT_TRUE(waitForWindows(2));
     auto& settings = app->mainStore().settings;
-    settings.shortcuts.set({{"view.theme", "⌘,"}});        // from a careless file
+    settings.tools.shortcuts.set({{"view.theme", "⌘,"}});        // from a careless file
     robot::press(&window(1), "⌘,");
     EXPECT_EQ(app->windows()[1]->store->popup.peek(), Popup::settings);
     EXPECT_FALSE(app->mainStore().popup.peek());
-    settings.shortcuts.set({});
+    settings.tools.shortcuts.set({});
 }
 
 TEST_F(AppWindows, OpenQuickOpenOnADoubleShift) {

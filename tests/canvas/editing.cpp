@@ -1,5 +1,6 @@
 // The canvas as an editor, by the keys that people press.
 
+#include "git/history/LineAnnotations.h"
 #include "support.h"
 
 #include "platform/input/clipboard.h"
@@ -306,7 +307,7 @@ TEST_F(CanvasEditing, WhatStandsBesideTheTextMovesAlong) {
     LineAnnotations blame;
     blame.entries = {{.label = "Ada"}, {.label = "Bo"}};
     blame.lines = {0, 0, 0, 1, 1, 1};
-    canvas->setAnnotations(blame);
+    canvas->setAnnotations(std::make_shared<LineAnnotations>(blame));
     canvas->setSearchMatches({{Side::right, 0, {0, 4}}}, {{Side::right, 0, {0, 4}}}, 0);
     canvas->placeCaret(2, 6);
     press(u"↩ ↩");

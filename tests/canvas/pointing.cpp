@@ -3,6 +3,7 @@
 #include "support.h"
 
 #include "editing/WordRange.h"
+#include "git/history/LineAnnotations.h"
 #include "platform/windows/focus.h"
 
 #include <QMouseEvent>
@@ -172,7 +173,7 @@ TEST_F(CanvasPointing, BlameIsHoveredAndOpened) {
     LineAnnotations blame;
     blame.entries = {{.label = "2024-05-17 Ada"}, {.label = "2025-01-02 Bo"}};
     blame.lines = {0, 0, 1, 1, -1, 0, 0, 0, 0};
-    canvas->setAnnotations(blame);
+    canvas->setAnnotations(std::make_shared<LineAnnotations>(blame));
     settle();
     const double x = canvas->paneFrame(Side::right).left() + 20;
     robot::move(window.get(), {x, 1.5 * lineHeight()});
@@ -182,7 +183,7 @@ TEST_F(CanvasPointing, BlameIsHoveredAndOpened) {
     EXPECT_FALSE(canvas->selection);
 
     blame.columns = 200;
-    canvas->setAnnotations(blame);
+    canvas->setAnnotations(std::make_shared<LineAnnotations>(blame));
     EXPECT_GT(canvas->textFrame(Side::right).width(), canvas->paneFrame(Side::right).width() / 2) << "the text keeps its room";
 }
 

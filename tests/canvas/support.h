@@ -3,6 +3,7 @@
 #pragma once
 
 #include "canvas/CodeScrollContainer.h"
+#include "git/history/LineAnnotations.h"
 #include "platform/testing/fakes.h"
 #include "platform/testing/robot.h"
 #include "platform/windows/window.h"
@@ -48,10 +49,10 @@ struct CanvasOwner : CodeCanvasDelegate {
 
     std::optional<Menu> contextMenu() override { return note("menu"), std::nullopt; }
     void setSplitFraction(double fraction, bool reset) override { note(reset ? "reset" : "split", std::round(fraction * 100)); }
-    void hoverAnnotation(const std::optional<LineAnnotations::Entry>& entry, QPointF) override {
-        told << u"hover "_qs + (entry ? entry->label : u"nothing"_qs);
+    void hoverAnnotation(const LineAnnotation* line, QPointF) override {
+        told << u"hover "_qs + (line ? line->label : u"nothing"_qs);
     }
-    void openAnnotation(const LineAnnotations::Entry& entry) override { told << u"open "_qs + entry.label; }
+    void openAnnotation(const LineAnnotation& line) override { told << u"open "_qs + line.label; }
     void focusChangeForRevert(CodeCanvasView&, int hunk) override { note("revert", hunk); }
     void toggleCommitHunk(int hunk) override { note("tick", hunk); }
     void applyConflictChoice(int block, ConflictChoice choice) override { note("choose", block, int(choice)); }

@@ -1,3 +1,4 @@
+#include "model/CommitLog.h"
 #include "project_fixture.h"
 
 #include <gmock/gmock.h>

@@ -2,6 +2,7 @@
 
 #pragma once
 
+#include "model/CommitLog.h"
 #include "model/Project.h"
 #include "support/application.h"
 #include "support/repository.h"

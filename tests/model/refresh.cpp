@@ -1,4 +1,5 @@
 #include "git/Git.h"
+#include "model/CommitLog.h"
 #include "platform/files/files.h"
 #include "platform/files/paths.h"
 #include "platform/testing/fakes.h"

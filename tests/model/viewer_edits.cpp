@@ -1,5 +1,6 @@
 // What happens in the text besides typing: comparing anew, taking changes back, settling conflicts, blame.
 
+#include "git/history/LineAnnotations.h"
 #include "model/viewer.h"
 
 namespace qorv {

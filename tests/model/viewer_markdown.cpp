@@ -2,6 +2,7 @@
 
 #include "markdown/editor/MarkdownView.h"
 #include "model/viewer.h"
+#include "settings/ViewerSettings.h"
 
 namespace qorv {
 namespace {
@@ -37,12 +38,12 @@ TEST_F(MarkdownFiles, OpenInTheModeChosenLastForTheirKind) {
     show(guide());
     EXPECT_EQ(*viewer->markdownMode, MarkdownMode::rendered);
     viewer->setMarkdownMode(MarkdownMode::split);
-    EXPECT_EQ(settings.markdownFileView.peek(), "split");
+    EXPECT_EQ(settings.viewer.markdownFileView.peek(), "split");
 
     repo.write("docs/guide.md", "# Other\n");
     show(change("docs/guide.md"));
     EXPECT_EQ(*viewer->markdownMode, MarkdownMode::source);
-    settings.markdownDiffView.set("nonsense");
+    settings.viewer.markdownDiffView.set("nonsense");
     viewer->close();
     EXPECT_EQ(*viewer->markdownMode, std::nullopt);
     show(guide());
@@ -50,7 +51,7 @@ TEST_F(MarkdownFiles, OpenInTheModeChosenLastForTheirKind) {
 }
 
 TEST_F(MarkdownFiles, AreOneTextWithOneHistoryInBothViews) {
-    settings.markdownFileView.set("split");
+    settings.viewer.markdownFileView.set("split");
     show(guide());
     MarkdownTextView& view = openLiveView();
     view.placeCaret(2, 4);
@@ -64,7 +65,7 @@ TEST_F(MarkdownFiles, AreOneTextWithOneHistoryInBothViews) {
 }
 
 TEST_F(MarkdownFiles, KeepTheSameLineAtTheTopOfBothViews) {
-    settings.markdownFileView.set("split");
+    settings.viewer.markdownFileView.set("split");
     show(guide());
     MarkdownTextView& view = openLiveView();
     for (const int line : {60, 121, 300}) {

@@ -1,6 +1,7 @@
 // What the viewer shows, where it begins, and how one gets on from there.
 
 #include "model/viewer.h"
+#include "settings/ViewerSettings.h"
 
 namespace qorv {
 namespace {
@@ -238,16 +239,16 @@ TEST_F(Showing, OffersToRevertOnlyChangesOfTheWorkingTree) {
 
 TEST_F(Showing, KeepsItsOptionsWithinBounds) {
     viewer->adjustFontSize(100);
-    EXPECT_EQ(settings.fontSize, 28);
+    EXPECT_EQ(settings.viewer.fontSize, 28);
     EXPECT_EQ(canvas->codeFont.size, 28);
     viewer->adjustFoldContext(-100);
     EXPECT_EQ(canvas->foldContext, 0);
     viewer->magnify(-0.1);
-    EXPECT_EQ(settings.fontSize, 28);
+    EXPECT_EQ(settings.viewer.fontSize, 28);
     viewer->magnify(-0.1);
-    EXPECT_EQ(settings.fontSize, 27);
+    EXPECT_EQ(settings.viewer.fontSize, 27);
     EXPECT_FALSE(container->onOverscroll);
-    settings.scrollIntoNextFile.set(true);
+    settings.viewer.scrollIntoNextFile.set(true);
     EXPECT_TRUE(container->onOverscroll);
 }
 

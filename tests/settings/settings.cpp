@@ -1,10 +1,18 @@
-#include "settings/Settings.h"
 
 #include "platform/files/prefs.h"
 #include "platform/testing/fakes.h"
 #include "platform/text/json.h"
 #include "platform/text/language.h"
 #include "platform/windows/appearance.h"
+#include "settings/ChangesSettings.h"
+#include "settings/HistorySettings.h"
+#include "settings/LookSettings.h"
+#include "settings/ProjectSettings.h"
+#include "settings/RegionSettings.h"
+#include "settings/TerminalSettings.h"
+#include "settings/ToolSettings.h"
+#include "settings/ViewerSettings.h"
+#include "settings/WindowLayout.h"
 #include "support/application.h"
 #include "support/folder.h"
 
@@ -50,22 +58,22 @@ TEST_F(PreferenceValues, BeginWithTheDefaultsAndSurviveARestart) {
         {"prominentScrollbars", false}, {"autoFetchMinutes", 10}, {"scanDepth", 2}, {"projectTabs", false}, {"authorAvatars", "github"},
         {"logDetails", "all"}, {"branchFavorites", QJsonObject()}, {"gitGraphMaximized", false}, {"gitGraphDetails", true}}));
 
-    settings->editor.set(ExternalEditor{.name = "", .command = "vi %f"});
-    settings->terminalTabs.set(QList<SavedTerminalTab>{{"a", "/a", true}, {"b", "/b"}});
-    settings->branchFavorites.set({{"repo", {{"main", false}}}});
-    settings->shortcuts.set({{"git.push", "⌘ß"}});
-    settings->layout.set(Preset::compact);
-    settings->logDetails.set(Settings::LogDetails::files);
-    settings->networkProxy.set("http://me:secret@proxy");
-    settings->diffSplit.set(0.25);
+    settings->tools.editor.set(ExternalEditor{.name = "", .command = "vi %f"});
+    settings->terminals.terminalTabs.set(QList<SavedTerminalTab>{{"a", "/a", true}, {"b", "/b"}});
+    settings->history.branchFavorites.set({{"repo", {{"main", false}}}});
+    settings->tools.shortcuts.set({{"git.push", "⌘ß"}});
+    settings->regions.layout.set(Preset::compact);
+    settings->history.logDetails.set(Settings::LogDetails::files);
+    settings->tools.networkProxy.set("http://me:secret@proxy");
+    settings->viewer.diffSplit.set(0.25);
     const QJsonObject second = saved();
     start("");
     EXPECT_EQ(saved(), second);
-    EXPECT_EQ(settings->terminalTabs.peek()->first(), (SavedTerminalTab{"a", "/a", true}));
-    EXPECT_EQ(settings->editor.peek()->command, "vi %f");
+    EXPECT_EQ(settings->terminals.terminalTabs.peek()->first(), (SavedTerminalTab{"a", "/a", true}));
+    EXPECT_EQ(settings->tools.editor.peek()->command, "vi %f");
 
-    settings->editor.set({});
-    settings->diffSplit.set({});
+    settings->tools.editor.set({});
+    settings->viewer.diffSplit.set({});
     EXPECT_FALSE(saved().contains("editorName") || saved().contains("editorCommand") || saved().contains("diffSplit"));
 }
 
@@ -74,58 +82,58 @@ TEST_F(PreferenceValues, AreHeldToTheirLimits) {
               "foldContext": -3, "projectsHeight": -20, "logDetailsHeight": "20", "autoFetchMinutes": 15, "scanDepth": 9,
               "appearance": "Light", "authorAvatars": 1, "wrapLines": "true", "codeFontFamily": "", "editorName": "x",
               "editorCommand": "", "shortcuts": {"a": "b", "c": 1}, "branchFavorites": {"r": {"main": true}}})");
-    EXPECT_EQ(*settings->uiFontSize, 17);
-    EXPECT_EQ(*settings->terminalFontSize, 9);
-    EXPECT_EQ(*settings->fontSize, 40);
-    EXPECT_EQ(*settings->sidebarWidth, 480);
-    EXPECT_EQ(*settings->commitBoxHeight, 96);
-    EXPECT_EQ(settings->diffSplit.peek(), 0.95);
-    EXPECT_EQ(*settings->foldContext, 0);
-    EXPECT_EQ(settings->projectsHeight.peek(), 0);
-    EXPECT_EQ(settings->logDetailsHeight.peek(), std::nullopt);
-    EXPECT_EQ(*settings->autoFetchMinutes, 10);
-    EXPECT_EQ(*settings->scanDepth, 2);
-    EXPECT_EQ(*settings->appearance, Settings::Appearance::dark);
-    EXPECT_EQ(*settings->authorAvatars, Settings::AuthorAvatars::github);
-    EXPECT_FALSE(settings->wrapLines.peek());
-    EXPECT_EQ(settings->codeFontFamily.peek(), std::nullopt);
-    EXPECT_EQ(settings->editor.peek(), std::nullopt);
-    EXPECT_TRUE(settings->shortcuts->isEmpty()) << "one bad entry spoils them all";
-    EXPECT_EQ(*settings->branchFavorites, (QMap<QString, QMap<QString, bool>>{{"r", {{"main", true}}}}));
+    EXPECT_EQ(*settings->look.uiFontSize, 17);
+    EXPECT_EQ(*settings->terminals.terminalFontSize, 9);
+    EXPECT_EQ(*settings->viewer.fontSize, 40);
+    EXPECT_EQ(*settings->regions.sidebarWidth, 480);
+    EXPECT_EQ(*settings->changes.commitBoxHeight, 96);
+    EXPECT_EQ(settings->viewer.diffSplit.peek(), 0.95);
+    EXPECT_EQ(*settings->viewer.foldContext, 0);
+    EXPECT_EQ(settings->projects.projectsHeight.peek(), 0);
+    EXPECT_EQ(settings->history.logDetailsHeight.peek(), std::nullopt);
+    EXPECT_EQ(*settings->tools.autoFetchMinutes, 10);
+    EXPECT_EQ(*settings->projects.scanDepth, 2);
+    EXPECT_EQ(*settings->look.appearance, Settings::Appearance::dark);
+    EXPECT_EQ(*settings->history.authorAvatars, Settings::AuthorAvatars::github);
+    EXPECT_FALSE(settings->viewer.wrapLines.peek());
+    EXPECT_EQ(settings->viewer.codeFontFamily.peek(), std::nullopt);
+    EXPECT_EQ(settings->tools.editor.peek(), std::nullopt);
+    EXPECT_TRUE(settings->tools.shortcuts->isEmpty()) << "one bad entry spoils them all";
+    EXPECT_EQ(*settings->history.branchFavorites, (QMap<QString, QMap<QString, bool>>{{"r", {{"main", true}}}}));
 
     start(R"({"autoFetchMinutes": 4294967306, "scanDepth": 8, "foldContext": 1e300, "fontSize": 1000000})");
-    EXPECT_EQ(*settings->fontSize, 96);
-    EXPECT_EQ(*settings->autoFetchMinutes, 10) << "not by its lower bits: those are 10, too";
-    EXPECT_EQ(*settings->scanDepth, 8);
-    EXPECT_EQ(*settings->foldContext, 20);
+    EXPECT_EQ(*settings->viewer.fontSize, 96);
+    EXPECT_EQ(*settings->tools.autoFetchMinutes, 10) << "not by its lower bits: those are 10, too";
+    EXPECT_EQ(*settings->projects.scanDepth, 8);
+    EXPECT_EQ(*settings->viewer.foldContext, 20);
 }
 
 TEST_F(PreferenceValues, OfOldVersionsAreTakenOver) {
     start(R"({"colorScheme": "solarized", "darkColorScheme": "dracula", "lightColorScheme": "",
               "terminalPlacement": "fullWidth", "terminalUnderDiff": true})");
-    EXPECT_EQ(*settings->lightScheme, "solarized");
-    EXPECT_EQ(*settings->darkScheme, "dracula");
-    EXPECT_EQ(*settings->layout, Preset::terminalBottom);
+    EXPECT_EQ(*settings->look.lightScheme, "solarized");
+    EXPECT_EQ(*settings->look.darkScheme, "dracula");
+    EXPECT_EQ(*settings->regions.layout, Preset::terminalBottom);
     const QJsonObject now = saved();
     EXPECT_FALSE(now.contains("terminalPlacement") || now.contains("terminalUnderDiff"));
     EXPECT_EQ(now["layout"], "terminalBottom");
 
-    EXPECT_EQ(*start(R"({"terminalPlacement": "fullwidth", "layout": "Compact"})").layout, Preset::standard);
+    EXPECT_EQ(*start(R"({"terminalPlacement": "fullwidth", "layout": "Compact"})").regions.layout, Preset::standard);
 }
 
 TEST_F(PreferenceValues, KeepTerminalTabsThatCannotBeRead) {
     start(R"({"terminalTabs": "later"})");
-    EXPECT_EQ(settings->terminalTabs.peek(), std::nullopt);
+    EXPECT_EQ(settings->terminals.terminalTabs.peek(), std::nullopt);
     EXPECT_EQ(saved()["terminalTabs"], "later");
 
     start(R"({"terminalTabs": [{"project": "a"}, {"project": "b", "directory": "/b", "active": 1}]})");
-    EXPECT_EQ(settings->terminalTabs.peek(), (QList<SavedTerminalTab>{{"b", "/b", false}}));
-    EXPECT_EQ(start(R"({"terminalTabs": [{}]})").terminalTabs.peek(), QList<SavedTerminalTab>());
+    EXPECT_EQ(settings->terminals.terminalTabs.peek(), (QList<SavedTerminalTab>{{"b", "/b", false}}));
+    EXPECT_EQ(start(R"({"terminalTabs": [{}]})").terminals.terminalTabs.peek(), QList<SavedTerminalTab>());
 }
 
 TEST_F(PreferenceValues, StartAnewFromADamagedFileWhichIsKept) {
     start(R"({"uiFontSize": 17,)");
-    EXPECT_EQ(*settings->uiFontSize, 13);
+    EXPECT_EQ(*settings->look.uiFontSize, 13);
     QStringList told;
     stored->onProblem([&](const QString& problem) { told << problem; });
     EXPECT_EQ(told.size(), 1);
@@ -137,15 +145,15 @@ TEST_F(PreferenceValues, TellThoseWhoReadALength) {
     start("");
     int rebuilt = 0;
     Reader reader([&] { rebuilt++; });
-    const auto read = [&] { return reader.track([&] { return settings->size(SizeKey::columnWidth); }); };
+    const auto read = [&] { return reader.track([&] { return settings->regions.size(SizeKey::columnWidth); }); };
     EXPECT_EQ(read(), 300);
-    settings->setSize(300, SizeKey::columnWidth);
-    settings->setSize(250, SizeKey::sidebarWidth);
+    settings->regions.setSize(300, SizeKey::columnWidth);
+    settings->regions.setSize(250, SizeKey::sidebarWidth);
     EXPECT_EQ(rebuilt, 0);
-    settings->setSize(1000, SizeKey::columnWidth);
+    settings->regions.setSize(1000, SizeKey::columnWidth);
     EXPECT_EQ(rebuilt, 1);
     EXPECT_EQ(read(), 1000);
-    EXPECT_EQ(settings->layoutSizes(), (QMap<SizeKey, double>{{SizeKey::sidebarWidth, 250}, {SizeKey::listWidth, 300},
+    EXPECT_EQ(settings->regions.sizes(), (QMap<SizeKey, double>{{SizeKey::sidebarWidth, 250}, {SizeKey::listWidth, 300},
                                                               {SizeKey::listHeight, 260}, {SizeKey::terminalHeight, 280},
                                                               {SizeKey::terminalWidth, 460}, {SizeKey::sidebarHeight, 320},
                                                               {SizeKey::columnWidth, 1000}}));
@@ -157,7 +165,7 @@ TEST_F(PreferenceValues, ChooseTheLanguageOfTheNextStart) {
     const std::pair<const char*, Settings::Language> cases[]{
         {"[\"zh-Hant-TW\"]", chinese}, {"[\"en-GB\", \"zh-Hans\"]", english}, {"[]", system}, {"[1]", system}, {"\"zh\"", system}};
     for (auto& [list, language] : cases) {
-        EXPECT_EQ(start(R"({"AppleLanguages": )" + QByteArray(list) + "}").language.peek(), language) << list;
+        EXPECT_EQ(start(R"({"AppleLanguages": )" + QByteArray(list) + "}").look.language.peek(), language) << list;
     }
 
     settings->setLanguage(chinese);
@@ -179,7 +187,7 @@ TEST_F(PreferenceValues, ForceOrFollowTheAppearance) {
     setDesktopAppearance(Appearance::Light);
     start("").applyAppearance();
     EXPECT_EQ(appearance(), Appearance::Dark);
-    settings->appearance.set(Settings::Appearance::system);
+    settings->look.appearance.set(Settings::Appearance::system);
     settings->applyAppearance();
     EXPECT_EQ(appearance(), Appearance::Light);
 }

@@ -1,6 +1,8 @@
 #include "git/Git.h"
 #include "platform/files/files.h"
 #include "platform/text/language.h"
+#include "settings/TerminalSettings.h"
+#include "settings/ToolSettings.h"
 #include "store/assistant/AICommand.h"
 #include "store/assistant/Prompts.h"
 #include "store/assistant/Questions.h"
@@ -94,10 +96,10 @@ struct Assistant : StoreTest {
     Repository repository;
 
     Assistant() { setUsesChinese(false); }
-    ~Assistant() override { store->settings.aiCommand.set({}); }
+    ~Assistant() override { store->settings.tools.aiCommand.set({}); }
 
     void useTool(const QString& answer) const {
-        store->settings.aiCommand.set(fill("cat > %1/prompt; %2", place.path(), answer));
+        store->settings.tools.aiCommand.set(fill("cat > %1/prompt; %2", place.path(), answer));
     }
     QString prompt() const { return QString::fromUtf8(place.read("prompt")); }
     bool isOver() const {
@@ -233,8 +235,8 @@ TEST_F(Assistant, ReviewsEachCommitInATabOfItsOwn) {
     const auto prompts = [] { return QDir(processTemporaryFolder()).entryList(QDir::Dirs | QDir::NoDotAndDotDot).size(); };
     const auto before = prompts();
     Project& project = open(repository);
-    store->settings.terminalShell.set("/bin/bash --norc");
-    store->settings.aiCommand.set("sleep 0.2; grep -o '^+[a-z]* text'");
+    store->settings.terminals.terminalShell.set("/bin/bash --norc");
+    store->settings.tools.aiCommand.set("sleep 0.2; grep -o '^+[a-z]* text'");
     for (const QString& hash : {first, second}) Review::ofCommit(*store, hash, project);
     ASSERT_TRUE(waitFor([&] { return store->terminals->sessions.peek().size() == 2; }));
     EXPECT_EQ(project.allChanges().size(), 0);     // the files are no changes of the repository
@@ -250,5 +252,5 @@ TEST_F(Assistant, ReviewsEachCommitInATabOfItsOwn) {
     store->terminals->removeProject(project);
     EXPECT_TRUE(waitFor([&] { return prompts() == before; }));
     EXPECT_EQ(home.read("keys"), "mine");
-    store->settings.terminalShell.set({});
+    store->settings.terminals.terminalShell.set({});
 }

@@ -5,6 +5,9 @@
 #include "platform/windows/appearance.h"
 #include "platform/windows/panels.h"
 #include "platform/windows/window.h"
+#include "settings/ChangesSettings.h"
+#include "settings/LookSettings.h"
+#include "settings/ToolSettings.h"
 #include "store/ShortcutRecorder.h"
 #include "store/store_fixture.h"
 #include "store/terminals/TerminalManager.h"
@@ -18,11 +21,11 @@ using testing::ElementsAre;
 struct Commands : StoreTest {
     Commands() {
         setUsesChinese(false);
-        store->settings.shortcuts.set({});
+        store->settings.tools.shortcuts.set({});
     }
-    ~Commands() { Settings::shared().shortcuts.set({}); }
+    ~Commands() { Settings::shared().tools.shortcuts.set({}); }
 
-    QMap<QString, QString> keymap() const { return store->settings.shortcuts.peek(); }
+    QMap<QString, QString> keymap() const { return store->settings.tools.shortcuts.peek(); }
     void give(const QString& id, const QString& keys) const {
         const Chord chord = parseShortcut(keys).value_or(Chord());
         store->toast.set({});
@@ -107,12 +110,12 @@ TEST_F(Commands, ThatCannotRunLeaveTheirKeys) {
     EXPECT_FALSE(store->commandForKeys(closing));
 
     // Imported keymaps may give the same keys twice.
-    store->settings.shortcuts.set({{"view.closeFile", "⌘J"}, {"view.flat", "⌘J"}});
+    store->settings.tools.shortcuts.set({{"view.closeFile", "⌘J"}, {"view.flat", "⌘J"}});
     ASSERT_TRUE(store->commandForKeys(closing)->enabled);
-    const bool flat = store->settings.flatList.peek();
+    const bool flat = store->settings.changes.flatList.peek();
     store->commandForKeys(closing)->run();
-    EXPECT_NE(store->settings.flatList.peek(), flat);
-    store->settings.flatList.set(flat);
+    EXPECT_NE(store->settings.changes.flatList.peek(), flat);
+    store->settings.changes.flatList.set(flat);
 }
 
 TEST_F(Commands, DoNothingOnceTheirWindowIsGone) {
@@ -125,7 +128,7 @@ TEST_F(Commands, DoNothingOnceTheirWindowIsGone) {
 }
 
 TEST_F(Commands, SwitchTheAppearanceThatIsSeen) {
-    auto& chosen = store->settings.appearance;
+    auto& chosen = store->settings.look.appearance;
     setDesktopAppearance(Appearance::Dark);
     chosen.set(Settings::Appearance::system);
     store->settings.applyAppearance();
@@ -176,7 +179,7 @@ TEST_F(Commands, TakeBothKeysOfAPair) {
 }
 
 TEST_F(Commands, TellTheirKeys) {
-    store->settings.shortcuts.set({{"nav.everywhere", "⌘J"}, {"git.commit", "⌥⌘N"}, {"git.push", "no keys"}});
+    store->settings.tools.shortcuts.set({{"nav.everywhere", "⌘J"}, {"git.commit", "⌥⌘N"}, {"git.push", "no keys"}});
     const std::pair<const char*, const char*> labels[]{
         {"nav.everywhere", "⇧⇧"}, {"git.commit", "⌥⌘N"}, {"git.push", ""}, {"view.terminal", "⌥F12"}, {"view.viewer", ""}, {"no.such", ""}};
     for (const auto& [id, label] : labels) EXPECT_EQ(store->shortcutLabel(id), label) << id;
@@ -207,7 +210,7 @@ TEST_F(Commands, AreSharedAsAFile) {
     const auto own = keymap();
     store->exportKeymap(file);
     EXPECT_TRUE(says("Exported 2 changed shortcuts"));
-    store->settings.shortcuts.set({});
+    store->settings.tools.shortcuts.set({});
     store->importKeymap(file);
     EXPECT_TRUE(says("Imported 2 shortcuts; the others are the defaults"));
     EXPECT_EQ(keymap(), own);
@@ -228,10 +231,10 @@ TEST_F(Commands, AreSharedAsAFile) {
     store->exportKeymap(folder.path("no/such/folder"));
     EXPECT_TRUE(waitFor([&] { return toast().startsWith("Couldn't write the file: "); }));
 
-    store->settings.shortcuts.set({});
+    store->settings.tools.shortcuts.set({});
     store->exportKeymap(file);
     EXPECT_TRUE(says("Exported 0 changed shortcuts"));
-    store->settings.shortcuts.set(own);
+    store->settings.tools.shortcuts.set(own);
     store->importKeymap(file);
     EXPECT_TRUE(says("Imported 0 shortcuts; the others are the defaults"));
     EXPECT_TRUE(keymap().isEmpty());

@@ -1,3 +1,4 @@
+#include "model/CommitLog.h"
 #include "model/ViewerModel.h"
 #include "store/store_fixture.h"
 

@@ -1,6 +1,7 @@
 #include "store/EditorLauncher.h"
 
 #include "platform/tasks/tasks.h"
+#include "settings/ToolSettings.h"
 #include "store/AppStore.h"
 #include "support/application.h"
 #include "support/folder.h"
@@ -19,13 +20,13 @@ struct Launching : testing::Test {
     const std::shared_ptr<AppStore> store = AppStore::make();
     const test::Folder folder;
 
-    ~Launching() { Settings::shared().editor.set({}); }
+    ~Launching() { Settings::shared().tools.editor.set({}); }
 
     // Notes its arguments, one a line.
     void chooseScript(const QByteArray& rest = {}) {
         folder.write("my editor", "#!/bin/sh\ncd \"$(dirname \"$0\")\"\nprintf '%s\\n' \"$@\" >new\nmv new told\n" + rest);
         chmod(folder.path("my editor").toUtf8(), 0755);
-        Settings::shared().editor.set(ExternalEditor{"Mine", "'" + folder.path("my editor") + "' --at {line}:{column} {file}"});
+        Settings::shared().tools.editor.set(ExternalEditor{"Mine", "'" + folder.path("my editor") + "' --at {line}:{column} {file}"});
     }
     bool waitForDialog() {
         return test::waitFor([&] { return store->dialog.peek().has_value(); });
@@ -50,7 +51,7 @@ TEST_F(Launching, TellsWhatWentWrong) {
     EXPECT_EQ(store->dialog.peek()->output, "no display");
     store->answerDialog(false);
 
-    Settings::shared().editor.set(ExternalEditor{"Gone", "no-such-editor {file}"});
+    Settings::shared().tools.editor.set(ExternalEditor{"Gone", "no-such-editor {file}"});
     EditorLauncher::openFile(*store, folder.location(), "a", 1, 1);
     ASSERT_TRUE(waitForDialog());
     EXPECT_EQ(store->dialog.peek()->output, "no-such-editor was not found.");
@@ -67,13 +68,13 @@ TEST_F(Launching, AsksForAnEditorOnceAndGoesOn) {
     EditorLauncher::editCustomCommand(*store, [&] { EditorLauncher::openFile(*store, folder.location(), "a", 1, 1); });
     ASSERT_TRUE(waitForDialog());
     chooseScript();
-    const QString command = Settings::shared().editor.peek()->command;
-    Settings::shared().editor.set({});
+    const QString command = Settings::shared().tools.editor.peek()->command;
+    Settings::shared().tools.editor.set({});
     store->answerDialog(true, command);
-    EXPECT_EQ(Settings::shared().editor.peek(), (ExternalEditor{"my editor", command}));
+    EXPECT_EQ(Settings::shared().tools.editor.peek(), (ExternalEditor{"my editor", command}));
     EXPECT_TRUE(test::waitFor([&] { return folder.has("told"); }));
 
-    Settings::shared().editor.set({});
+    Settings::shared().tools.editor.set({});
     EditorLauncher::openFile(*store, folder.location(), "a", 1, 1);
     ASSERT_TRUE(waitForDialog());                  // the choice, or at once the command where nothing is installed
     EXPECT_EQ(store->dialog.peek()->confirmTitle, "Open");

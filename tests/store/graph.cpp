@@ -1,3 +1,5 @@
+#include "model/CommitLog.h"
+#include "settings/HistorySettings.h"
 #include "store/graph/GitGraphModel.h"
 
 #include "store/graph/GraphPopup.h"
@@ -197,7 +199,7 @@ TEST_F(Graph, CountsTheDistanceOfBranchesInSight) {
     EXPECT_EQ(graph->selectedBranchToUpdate()->shortName, "old");
 
     graph->toggleFavorite(old);
-    const auto stored = store->settings.branchFavorites.peek().value(store->selectedProject()->key);
+    const auto stored = store->settings.history.branchFavorites.peek().value(store->selectedProject()->key);
     EXPECT_EQ(stored, (QMap<QString, bool>{{"refs/heads/old", true}}));
 }
 

@@ -1,5 +1,6 @@
 #include "canvas/CodeScrollContainer.h"
 #include "git/Git.h"
+#include "model/CommitLog.h"
 #include "model/ViewerModel.h"
 #include "store/HistoryFilters.h"
 #include "store/store_fixture.h"
@@ -123,7 +124,7 @@ TEST_F(Histories, FindACommitFarDown) {
     auto& project = open(repository);
     store->openFile("a.txt", project);
     const QString first = repository.git({"rev-list", "--max-parents=0", "HEAD"});
-    store->openAnnotation({.hash = first});
+    store->openAnnotation(first);
     EXPECT_TRUE(waitFor([&] { return project.log.commits.peek().size() > 2000 && project.log.commits.peek().first().hash == first; }));
     EXPECT_EQ(project.log.selected.peek(), first);
     EXPECT_TRUE(waitFor([&] { return project.log.details.peek() && !project.log.details.peek()->files.isEmpty(); }));

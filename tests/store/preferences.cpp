@@ -1,6 +1,9 @@
 #include "canvas/CodeScrollContainer.h"
 #include "git/Git.h"
 #include "model/ViewerModel.h"
+#include "settings/LookSettings.h"
+#include "settings/TerminalSettings.h"
+#include "settings/ViewerSettings.h"
 #include "store/store_fixture.h"
 
 using namespace qorv;
@@ -33,28 +36,28 @@ TEST_F(StorePreferences, AreFollowedByAllWindows) {
     store->viewer->toggleUnified();
     EXPECT_EQ(container.canvas->requestedMode, CanvasMode::unified);
     store->viewer->adjustFontSize(3);
-    EXPECT_EQ(container.canvas->codeFont.size, *store->settings.fontSize);
+    EXPECT_EQ(container.canvas->codeFont.size, *store->settings.viewer.fontSize);
     store->setUsesStagingArea(true);
     EXPECT_TRUE(project->usesStagingArea.peek());
     EXPECT_FALSE(other->toast.peek());             // only where it was chosen
 }
 
 TEST_F(StorePreferences, StayWithinTheirBounds) {
-    store->settings.uiFontSize.set(16.5);
+    store->settings.look.uiFontSize.set(16.5);
     store->adjustInterfaceFontSize(1);
-    EXPECT_EQ(store->settings.uiFontSize.peek(), 17);
-    store->settings.terminalFontSize.set(9);
+    EXPECT_EQ(store->settings.look.uiFontSize.peek(), 17);
+    store->settings.terminals.terminalFontSize.set(9);
     store->adjustTerminalFontSize(-1);
-    EXPECT_EQ(store->settings.terminalFontSize.peek(), 9);
+    EXPECT_EQ(store->settings.terminals.terminalFontSize.peek(), 9);
 }
 
 TEST_F(StorePreferences, AreTypedIntoPrompts) {
     store->askForTerminalShell();
     store->answerDialog(true, "/usr/bin/fish -i");
-    EXPECT_EQ(store->settings.terminalShell.peek(), "/usr/bin/fish -i");
+    EXPECT_EQ(store->settings.terminals.terminalShell.peek(), "/usr/bin/fish -i");
     store->askForTerminalShell();
     store->answerDialog(true, "  ");
-    EXPECT_FALSE(store->settings.terminalShell.peek());
+    EXPECT_FALSE(store->settings.terminals.terminalShell.peek());
 }
 
 // The next run of Git takes the proxy, without a restart.

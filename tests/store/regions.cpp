@@ -1,5 +1,7 @@
 #include "platform/desktop/edition.h"
 #include "platform/windows/window.h"
+#include "settings/ProjectSettings.h"
+#include "settings/WindowLayout.h"
 #include "store/store_fixture.h"
 #include "store/terminals/TerminalManager.h"
 #include "view/focus.h"
@@ -105,7 +107,7 @@ TEST_F(Regions, KnowTheCornersOfTheWindow) {
     EXPECT_FALSE(store->reachesWindowTop(terminal));
     store->isFullScreen.set(true);
     EXPECT_FALSE(store->isTopLeadingRegion(list));
-    store->settings.projectTabs.set(true);
+    store->settings.projects.projectTabs.set(true);
     EXPECT_FALSE(store->reachesWindowTop(viewer));
 }
 

@@ -4,6 +4,9 @@
 
 #include "platform/files/prefs.h"
 #include "platform/testing/fakes.h"
+#include "settings/ChangesSettings.h"
+#include "settings/ProjectSettings.h"
+#include "settings/RegionSettings.h"
 #include "store/AppStore.h"
 #include "support/application.h"
 #include "support/repository.h"
@@ -26,12 +29,12 @@ struct StoreTest : testing::Test {
             preferences().remove(key);
         }
         auto& settings = Settings::shared();
-        for (auto* visible : {&settings.sidebarVisible, &settings.listVisible, &settings.viewerVisible}) visible->set(true);
+        for (auto* visible : {&settings.regions.sidebarVisible, &settings.regions.listVisible, &settings.regions.viewerVisible}) visible->set(true);
         for (auto* off :
-             {&settings.terminalVisible, &settings.useStagingArea, &settings.projectTabs, &settings.showIgnoredFiles}) {
+             {&settings.regions.terminalVisible, &settings.changes.useStagingArea, &settings.projects.projectTabs, &settings.projects.showIgnoredFiles}) {
             off->set(false);
         }
-        settings.layout.set(WindowLayout::Preset::standard);
+        settings.regions.layout.set(WindowLayout::Preset::standard);
         store = AppStore::make();
     }
 

@@ -1,5 +1,6 @@
 // Pulling and pushing, with a colleague who does the same.
 
+#include "model/CommitLog.h"
 #include "store/branches/Branches.h"
 #include "store/stashes/Stashes.h"
 #include "store/sync/Fetching.h"

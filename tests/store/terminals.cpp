@@ -1,5 +1,8 @@
 #include "model/ViewerModel.h"
 #include "platform/text/language.h"
+#include "settings/RegionSettings.h"
+#include "settings/TerminalSettings.h"
+#include "settings/WindowLayout.h"
 #include "store/terminals_fixture.h"
 #include "support/sshd.h"
 
@@ -19,8 +22,8 @@ struct Terminals : StoreTest {
     std::shared_ptr<TerminalManager> terminals = store->terminals;
     Settings& settings = Settings::shared();
 
-    Terminals() { settings.terminalTabs.set({}); }
-    ~Terminals() override { settings.terminalTabs.set({}); }
+    Terminals() { settings.terminals.terminalTabs.set({}); }
+    ~Terminals() override { settings.terminals.terminalTabs.set({}); }
 
     Project& select(const QString& key) const {
         Project& project = add(key);
@@ -34,7 +37,7 @@ struct Terminals : StoreTest {
     }
     QStringList saved() const {
         QStringList rows;
-        for (const auto& tab : settings.terminalTabs.peek().value_or(QList<SavedTerminalTab>())) {
+        for (const auto& tab : settings.terminals.terminalTabs.peek().value_or(QList<SavedTerminalTab>())) {
             rows.append(tab.project + " " + tab.directory + (tab.active ? "*" : ""));
         }
         return rows;
@@ -113,8 +116,8 @@ TEST_F(Terminals, MakeRoomForOtherParts) {
 
 TEST_F(Terminals, ComeBackWithTheirProjects) {
     const QString gone = folder + "/gone";
-    settings.terminalVisible.set(true);
-    settings.terminalTabs.set(QList<SavedTerminalTab>{
+    settings.regions.terminalVisible.set(true);
+    settings.terminals.terminalTabs.set(QList<SavedTerminalTab>{
         {"/a", folder, false}, {"/a", "/", true}, {"/a", gone, false}, {"/b", folder, false}, {"", folder, true}, {"ssh://me@server/srv/app", "/tmp", true}});
     Project &a = select("/a"), &far = add("ssh://me@server/srv/app");
     terminals->restoreSavedTabs();
@@ -158,7 +161,7 @@ TEST_F(Terminals, RunAGivenCommandBehindAnotherTab) {
 
 TEST_F(Terminals, StayWhenNothingCouldBegin) {
     Project &project = select(folder), &far = add("ssh://nobody@127.0.0.1:1/srv");
-    settings.terminalShell.set("/nowhere/shell");
+    settings.terminals.terminalShell.set("/nowhere/shell");
     struct {
         TerminalSession* tab;
         QString says;
@@ -175,7 +178,7 @@ TEST_F(Terminals, StayWhenNothingCouldBegin) {
     }
     EXPECT_TRUE(shown(cases[1].tab->emulator).startsWith("A banner\n\n"));
     EXPECT_EQ(terminals->sessions.peek().size(), 3);
-    settings.terminalShell.set({});
+    settings.terminals.terminalShell.set({});
 }
 
 // Whatever reads the line that logs us in, and whatever the folder is called.

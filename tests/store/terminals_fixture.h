@@ -2,6 +2,7 @@
 
 #pragma once
 
+#include "settings/TerminalSettings.h"
 #include "store/store_fixture.h"
 #include "store/terminals/TerminalManager.h"
 #include "terminal/TerminalSession.h"
@@ -11,7 +12,7 @@ namespace qorv::test {
 
 // A tab as it is once somebody has seen it: a shell of few words runs in it.
 inline TerminalSession& openShell(AppStore& store, const Project& project) {
-    store.settings.terminalShell.set(QStringLiteral("/bin/bash --norc"));
+    store.settings.terminals.terminalShell.set(QStringLiteral("/bin/bash --norc"));
     auto& tab = *store.terminals->open(project.id, project.url);
     tab.setSize({});
     EXPECT_TRUE(waitFor([&] { return !shown(tab.emulator).isEmpty(); }));

@@ -1,6 +1,8 @@
 #include "canvas/CodeScrollContainer.h"
+#include "model/CommitLog.h"
 #include "model/FileTreeIndex.h"
 #include "model/ViewerModel.h"
+#include "settings/ChangesSettings.h"
 #include "store/store_fixture.h"
 
 using namespace qorv;
@@ -57,7 +59,7 @@ TEST_F(Viewing, FollowsTheChanges) {
 }
 
 TEST_F(Viewing, FollowsAFileThatIsStaged) {
-    store->settings.useStagingArea.set(true);
+    store->settings.changes.useStagingArea.set(true);
     openWith({"a.txt", "b.txt"});
     project->selectedChangeID.set("f:b.txt");
     store->followSelectedChange(*project);

@@ -1,6 +1,7 @@
+#include "settings/LookSettings.h"
+#include "settings/ViewerSettings.h"
 #include "themes/CodeFont.h"
 
-#include "settings/Settings.h"
 #include "support/application.h"
 
 #include <gtest/gtest.h>
@@ -30,14 +31,14 @@ TEST(CodeFont, OfPanelsFollowsTheInterface) {
     Reader view([&] { rebuilt++; });
     const auto build = [&] { return view.track([] { return codeTextFont(11, Weight::Bold); }); };
     EXPECT_EQ(build().size, 11);
-    settings.uiFontSize.set(15);
+    settings.look.uiFontSize.set(15);
     EXPECT_EQ(rebuilt, 1);
     EXPECT_DOUBLE_EQ(build().size, 11 * 15 / 13.0);
-    settings.codeFontFamily.set(u"Inter"_qs);
+    settings.viewer.codeFontFamily.set(u"Inter"_qs);
     EXPECT_EQ(rebuilt, 2);
     EXPECT_EQ(build(), (Font{.family = "Inter", .size = 11 * 15 / 13.0, .weight = Weight::Bold}));
-    settings.codeFontFamily.set({});
-    settings.uiFontSize.set(13);
+    settings.viewer.codeFontFamily.set({});
+    settings.look.uiFontSize.set(13);
 }
 
 }  // namespace

@@ -2,6 +2,7 @@
 
 #include "platform/tasks/error.h"
 #include "platform/text/language.h"
+#include "themes/ThemeSpec.h"
 
 #include <gtest/gtest.h>
 

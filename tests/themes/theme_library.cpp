@@ -10,7 +10,9 @@
 #include "settings/Settings.h"
 #include "support/application.h"
 #include "support/folder.h"
+#include "themes/ChromeColors.h"
 #include "themes/ThemeFile.h"
+#include "themes/ThemeSpec.h"
 
 #include <gtest/gtest.h>
 

@@ -3,6 +3,7 @@
 #include "support.h"
 
 #include "platform/windows/focus.h"
+#include "settings/ChangesSettings.h"
 #include "ui/changes/ChangesList.h"
 #include "ui/changes/ComparisonList.h"
 
@@ -23,7 +24,7 @@ struct ChangedFilesTest : UiTest {
 
     ChangedFilesTest() {
         qorv::fakes().animation = false;
-        store->settings.flatList.set(false);
+        store->settings.changes.flatList.set(false);
         store->projects.set({project});
         store->selectedProjectID.set(project->id);
         project->hasLoaded.set(true);

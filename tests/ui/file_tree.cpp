@@ -1,6 +1,7 @@
 #include "support.h"
 
 #include "platform/files/paths.h"
+#include "settings/ProjectSettings.h"
 #include "store/terminals_fixture.h"
 #include "support/repository.h"
 #include "ui/sidebar/FileTree.h"
@@ -121,7 +122,7 @@ TEST_F(FileTreeTest, OffersWhatFitsEachFile) {
     repository.write("changed.txt", "2");
     repository.remove("gone.txt");
     for (auto* file : {"new.txt", "mixed/new.txt", "fresh/new.txt", "debug.log"}) repository.write(file, "2");
-    store->settings.showIgnoredFiles.set(true);
+    store->settings.projects.showIgnoredFiles.set(true);
     open(repository);
     project->showsIgnored = true;
     project->treeForceReload = true;
@@ -144,7 +145,7 @@ TEST_F(FileTreeTest, OffersWhatFitsEachFile) {
         offered.removeIf([&](const QString& title) { return !telling.contains(title); });
         EXPECT_EQ(offered, expected) << row;
     }
-    store->settings.showIgnoredFiles.set(false);
+    store->settings.projects.showIgnoredFiles.set(false);
 }
 
 TEST_F(FileTreeTest, AsksForNewNamesButNotOfDeletedFiles) {

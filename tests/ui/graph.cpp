@@ -1,3 +1,5 @@
+#include "model/CommitLog.h"
+#include "settings/HistorySettings.h"
 #include "support.h"
 
 #include "support/repository.h"
@@ -45,7 +47,7 @@ struct Graph : UiTest {
 
     Graph() {
         qorv::fakes().animation = false;
-        store->settings.gitGraphDetails.set(true);
+        store->settings.history.gitGraphDetails.set(true);
         repo.commit("Begin", "a", "1\n");
         repo.git({"branch", "old"});
         repo.commit("Mend :bug: it", "b", "2\n");

@@ -1,3 +1,5 @@
+#include "settings/RegionSettings.h"
+#include "settings/WindowLayout.h"
 #include "support.h"
 
 #include "store/terminals/TerminalManager.h"
@@ -21,7 +23,7 @@ TEST_F(Layouts, PicturesLeaveGapsOnlyBetweenRegions) {
 }
 
 TEST_F(Layouts, ShowOneRegionAloneAndPutTheRestBack) {
-    store->settings.layout.set(Preset::standard);
+    store->settings.regions.layout.set(Preset::standard);
     auto project = std::make_shared<Project>(Location::folder("/gone"));
     store->projects.modify([&](auto& all) { all.append(project); });
     store->selectedProjectID.set(project->id);
@@ -45,7 +47,7 @@ TEST_F(Layouts, ShowOneRegionAloneAndPutTheRestBack) {
     EXPECT_FALSE(closed);
     probe.find("Compact").click();
     EXPECT_TRUE(closed);
-    EXPECT_EQ(store->settings.layout.peek(), Preset::compact);
+    EXPECT_EQ(store->settings.regions.layout.peek(), Preset::compact);
 }
 
 TEST_F(Layouts, OpenInsideALowWindow) {

@@ -1,3 +1,8 @@
+#include "model/CommitLog.h"
+#include "settings/ChangesSettings.h"
+#include "settings/HistorySettings.h"
+#include "settings/RegionSettings.h"
+#include "settings/WindowLayout.h"
 #include "support.h"
 
 #include "support/repository.h"
@@ -19,10 +24,10 @@ struct Log : UiTest {
     Log() {
         qorv::fakes().animation = false;
         auto& settings = store->settings;
-        settings.logDetails.set(LogDetails::all);
-        settings.layout.set(WindowLayout::Preset::standard);
-        settings.flatList.set(false);
-        settings.authorAvatars.set(Settings::AuthorAvatars::letters);
+        settings.history.logDetails.set(LogDetails::all);
+        settings.regions.layout.set(WindowLayout::Preset::standard);
+        settings.changes.flatList.set(false);
+        settings.history.authorAvatars.set(Settings::AuthorAvatars::letters);
         repo.commit("Begin", "src/one.txt", "1\n");
         repo.git({"branch", "old"});
         repo.commit("Add two files", "src/two.txt", "2\n");
@@ -158,7 +163,7 @@ TEST_F(Log, MakesNoMessageHigherThanItsText) {
     ASSERT_TRUE(waitFor([&] { return probe.settle(), probe.has("two.txt") || project->log.details.peek(); }));
     probe.settle();
     probe.find("Divider", 1).drag({0, 100});
-    const auto height = store->settings.logMessageHeight.peek();
+    const auto height = store->settings.history.logMessageHeight.peek();
     ASSERT_TRUE(height);
     EXPECT_LE(*height, 40);
 }

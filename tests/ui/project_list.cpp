@@ -1,3 +1,6 @@
+#include "settings/ProjectSettings.h"
+#include "settings/RegionSettings.h"
+#include "settings/WindowLayout.h"
 #include "support.h"
 
 #include "store/terminals/TerminalManager.h"
@@ -69,9 +72,9 @@ TEST_F(ListedLines, TakeTheRoomTheyNeedButLeaveSomeForTheFiles) {
 struct SidebarTest : UiTest {
     SidebarTest() {
         qorv::fakes().animation = false;
-        store->settings.layout.set(WindowLayout::Preset::standard);
-        store->settings.projectTabs.set(false);
-        store->settings.projectsHeight.set({});
+        store->settings.regions.layout.set(WindowLayout::Preset::standard);
+        store->settings.projects.projectTabs.set(false);
+        store->settings.projects.projectsHeight.set({});
         store->projectGroups.set({});
         store->setAsideProjects.set({});
         store->setAsideFolded.set(false);
@@ -206,9 +209,9 @@ TEST_F(SidebarTest, KeepsTheHeightThatTheListWasGiven) {
     const double before = grip().y();
     probe.drag(grip(), grip() + QPointF(0, 50));
     EXPECT_EQ(grip().y(), before + 50);
-    EXPECT_EQ(*store->settings.projectsHeight, 180);
+    EXPECT_EQ(*store->settings.projects.projectsHeight, 180);
     probe.drag(grip(), {120, 0});
-    EXPECT_EQ(*store->settings.projectsHeight, 63);        // one and a half lines
+    EXPECT_EQ(*store->settings.projects.projectsHeight, 63);        // one and a half lines
     probe.find("Divider").click({}, 2);
     EXPECT_EQ(grip().y(), before);
 }

@@ -1,3 +1,6 @@
+#include "settings/ProjectSettings.h"
+#include "settings/RegionSettings.h"
+#include "settings/WindowLayout.h"
 #include "support.h"
 
 #include "store/terminals/TerminalManager.h"
@@ -14,9 +17,9 @@ struct Root : UiTest {
     Root() {
         qorv::fakes().animation = false;
         auto& settings = store->settings;
-        settings.layout.set(WindowLayout::Preset::standard);
-        settings.projectTabs.set(false);
-        for (SizeKey key : WindowLayout::sizeKeys) settings.setSize(WindowLayout::defaultValue(key), key);
+        settings.regions.layout.set(WindowLayout::Preset::standard);
+        settings.projects.projectTabs.set(false);
+        for (SizeKey key : WindowLayout::sizeKeys) settings.regions.setSize(WindowLayout::defaultValue(key), key);
         for (auto* visible : {&store->sidebarVisible, &store->listVisible, &store->viewerVisible}) visible->set(true);
         store->terminals->isVisible.set(false);
     }
@@ -49,7 +52,7 @@ TEST_F(Root, SaysWhatStandsInTheWayOfAProject) {
 TEST_F(Root, DividersStopAtTheirBounds) {
     add("/gone");
     Probe probe(root(), {1360, 840});
-    auto width = [&] { return store->settings.size(SizeKey::sidebarWidth); };
+    auto width = [&] { return store->settings.regions.size(SizeKey::sidebarWidth); };
     double before = width();
     probe.drag({before + 0.5, 300}, {before + 31, 300});
     EXPECT_EQ(width(), before + 31);               // halves go up
@@ -64,13 +67,13 @@ TEST_F(Root, KeepsTheHeadOfALowPanel) {
     const test::Repository repository;
     repository.write("new.txt", "new");
     store->addFolders({repository.location()});
-    store->settings.layout.set(WindowLayout::Preset::listTop);
+    store->settings.regions.layout.set(WindowLayout::Preset::listTop);
     store->terminals->isVisible.set(true);
     Probe probe(root(), {880, 420});
     ASSERT_TRUE(test::waitFor([&] { return probe.has("Working Tree"); }));
     double header = store->titlebarHeight;
     auto frames = WindowLayout::frames(WindowLayout::tree(WindowLayout::Preset::listTop), store->visibleRegions(),
-                                       store->settings.layoutSizes(), {0, 0, 880, 420}, header + 1).frames;
+                                       store->settings.regions.sizes(), {0, 0, 880, 420}, header + 1).frames;
     double top = WindowLayout::frame(WindowLayout::Region::viewer, frames)->top();
     EXPECT_NEAR(probe.find("Layout and the parts shown…").frame().center().y(), top + header / 2, 1);
 }

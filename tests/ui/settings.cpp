@@ -1,6 +1,8 @@
 #include "support.h"
 
 #include "platform/desktop/edition.h"
+#include "settings/ToolSettings.h"
+#include "settings/ViewerSettings.h"
 #include "ui/controls/SegmentedPicker.h"
 #include "ui/settings/Installed.h"
 #include "ui/settings/Sections.h"
@@ -17,8 +19,8 @@ struct SettingsPage : UiTest {
         SettingsView::lastSection = SettingsView::Section::general;
         Installed::shared().editors.set({});
         Installed::shared().codeFonts.set({});
-        store->settings.editor.set({});
-        store->settings.codeFontFamily.set({});
+        store->settings.tools.editor.set({});
+        store->settings.viewer.codeFontFamily.set({});
     }
     View page() { return SettingsView{}.provide(store.get()); }
 };
@@ -48,17 +50,17 @@ TEST_F(SettingsPage, IsSetWithTheKeyboard) {
 }
 
 TEST_F(SettingsPage, ShowsTheChosenEditorAlsoWhenItIsNotFound) {
-    store->settings.editor.set(ExternalEditor{.name = "Mine", .command = "mine {file}"});
+    store->settings.tools.editor.set(ExternalEditor{.name = "Mine", .command = "mine {file}"});
     Installed::shared().editors.set({{.name = "Known", .command = "known {file}"}});
     Probe probe(ToolsSection{}.provide(store.get()), {470, 600});
     EXPECT_TRUE(probe.has("Mine"));
-    store->settings.editor.set(ExternalEditor{.name = "typed by hand", .command = "known {file}"});
+    store->settings.tools.editor.set(ExternalEditor{.name = "typed by hand", .command = "known {file}"});
     probe.settle();
     EXPECT_TRUE(probe.has("Known"));               // the same command is the same editor
 }
 
 TEST_F(SettingsPage, MarksAFontThatIsGone) {
-    store->settings.codeFontFamily.set("Gone Mono");
+    store->settings.viewer.codeFontFamily.set("Gone Mono");
     Probe probe(FontsSection{}.provide(store.get()), {470, 600});
     EXPECT_TRUE(probe.has("Gone Mono"));           // nobody has looked yet
     Installed::shared().codeFonts.set({"Some Mono"});

@@ -1,7 +1,10 @@
 #include "support.h"
 
 #include "canvas/CodeScrollContainer.h"
+#include "git/history/LineAnnotations.h"
+#include "model/AnnotationHover.h"
 #include "model/ViewerModel.h"
+#include "settings/ViewerSettings.h"
 #include "support/repository.h"
 #include "ui/viewer/ViewerHeader.h"
 #include "ui/viewer/ViewerPanel.h"
@@ -19,8 +22,8 @@ using testing::ElementsAre;
 struct ViewerViews : UiTest {
     ViewerViews() {
         qorv::fakes().animation = false;
-        store->settings.unified.set(false);
-        store->settings.wrapLines.set(false);
+        store->settings.viewer.unified.set(false);
+        store->settings.viewer.wrapLines.set(false);
     }
     void show(const QString& path, FileChange::Kind kind = FileChange::Kind::modified) {
         store->viewer->display({.root = repo.location(), .path = path, .kind = kind, .source = DiffRequest::Worktree{"HEAD"}});
@@ -90,7 +93,7 @@ TEST_F(ViewerViews, NotesAndBlameCardsLetThePointerThrough) {
     repo.commit("Begin", "file.txt", "one\n");
     Probe panel(ViewerPanel{.project = project}.provide(store.get()), {900, 500});
     show("file.txt");
-    store->viewer->setAnnotationHover(AnnotationHover{{.hash = "0123456789", .summary = "Why"}, {100, 100}});
+    store->viewer->setAnnotationHover(std::make_shared<AnnotationHover>(LineAnnotation{.hash = "0123456789", .summary = "Why"}, QPointF(100, 100)));
     panel.settle();
     for (const char* text : {"Contents are identical", "Why", "Click to show this commit"}) {
         const QWidget* below = panel.host().childAt(panel.find(text).frame().center().toPoint());

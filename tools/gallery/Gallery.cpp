@@ -1,4 +1,6 @@
 #include "Gallery.h"
+#include "settings/LookSettings.h"
+#include "themes/ChromeColors.h"
 
 #include "themes/ThemeLibrary.h"
 #include "ui/controls/DividerGrip.h"
@@ -49,9 +51,9 @@ View choice(T now, std::initializer_list<std::pair<const char*, T>> values, std:
 View looks() {
     auto& settings = Settings::shared();
     return HStack({.spacing = 16}, {
-        choice<Settings::Appearance>(settings.appearance, {{"Light", Settings::Appearance::light}, {"Dark", Settings::Appearance::dark}},
-                                     [&settings](auto to) { settings.appearance.set(to); }),
-        choice<double>(settings.uiFontSize, {{"11", 11}, {"13", 13}, {"17", 17}}, [&settings](double to) { settings.uiFontSize.set(to); }),
+        choice<Settings::Appearance>(settings.look.appearance, {{"Light", Settings::Appearance::light}, {"Dark", Settings::Appearance::dark}},
+                                     [&settings](auto to) { settings.look.appearance.set(to); }),
+        choice<double>(settings.look.uiFontSize, {{"11", 11}, {"13", 13}, {"17", 17}}, [&settings](double to) { settings.look.uiFontSize.set(to); }),
         choice<QString>(ThemeLibrary::shared().lightKey, {{"Default", "default"}, {"Solarized", "solarized"}, {"Dracula", "dracula"}},
                         [](const QString& to) { ThemeLibrary::shared().setScheme(to, {}); }),
     }).padding(12, 6);

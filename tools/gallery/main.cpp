@@ -9,6 +9,7 @@
 #include "platform/text/language.h"
 #include "platform/windows/appearance.h"
 #include "platform/windows/start.h"
+#include "settings/LookSettings.h"
 #include "view/host.h"
 #include "view/probe.h"
 
@@ -25,10 +26,10 @@ void drawAll(const QString& folder) {
     for (bool chinese : {false, true}) {
         setUsesChinese(chinese);
         for (auto appearance : {Settings::Appearance::light, Settings::Appearance::dark}) {
-            settings.appearance.set(appearance);
+            settings.look.appearance.set(appearance);
             settings.applyAppearance();
             for (double size : {11, 13, 17}) {
-                settings.uiFontSize.set(size);
+                settings.look.uiFontSize.set(size);
                 QString look = fill("%1-%2%3", int(size), appearance == Settings::Appearance::dark ? "dark" : "light", chinese ? "-zh" : "");
                 auto keep = [&](const QString& name, view::Probe& probe) {
                     QCoreApplication::processEvents();

@@ -25,10 +25,10 @@ QString shownName(const QString& author) {
 }
 
 // Grades follow the order of the commits, not the time between them: one very old commit would make all others look alike.
-void grade(QList<LineAnnotations::Entry>& entries) {
+void grade(QList<LineAnnotation>& entries) {
     if (entries.size() < 2) return;
-    std::vector<LineAnnotations::Entry*> byAge;
-    for (LineAnnotations::Entry& entry : entries) byAge.push_back(&entry);
+    std::vector<LineAnnotation*> byAge;
+    for (LineAnnotation& entry : entries) byAge.push_back(&entry);
     std::ranges::stable_sort(byAge, {}, [](const auto* entry) { return entry->date.toMSecsSinceEpoch(); });
     for (size_t place = 0; place < byAge.size(); place++) byAge[place]->recency = double(place) / double(byAge.size() - 1);
 }
@@ -48,7 +48,7 @@ LineAnnotations::LineAnnotations(const Blame& blame, int lineCount) : lines(blam
     grade(entries);
 }
 
-std::optional<LineAnnotations::Entry> LineAnnotations::entryAt(int line) const {
+std::optional<LineAnnotation> LineAnnotations::entryAt(int line) const {
     const int entry = lines.value(line, -1);
     return entry >= 0 && entry < entries.size() ? std::optional(entries[entry]) : std::nullopt;
 }

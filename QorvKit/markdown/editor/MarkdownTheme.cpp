@@ -3,6 +3,7 @@
 #include "platform/text/numbers.h"
 #include "platform/drawing/shapes.h"
 #include "themes/CodeFont.h"
+#include "themes/ThemeSpec.h"
 
 #include <algorithm>
 

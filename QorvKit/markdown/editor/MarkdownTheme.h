@@ -5,7 +5,6 @@
 
 #include "diff/Highlighter.h"
 #include "platform/drawing/fonts.h"
-#include "themes/ThemeSpec.h"
 
 #include <QColor>
 
@@ -13,6 +12,8 @@
 #include <optional>
 
 namespace qorv {
+
+struct ThemeSpec;
 
 struct MarkdownTheme {
     MarkdownTheme() = default;

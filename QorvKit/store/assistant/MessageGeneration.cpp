@@ -5,6 +5,8 @@
 #include "model/ViewerModel.h"
 #include "platform/desktop/edition.h"
 #include "platform/text/language.h"
+#include "settings/ChangesSettings.h"
+#include "settings/ToolSettings.h"
 #include "store/AppStore.h"
 #include "store/assistant/AICommand.h"
 #include "store/assistant/Prompts.h"
@@ -209,12 +211,12 @@ void MessageGeneration::toggle(AppStore& store) {
         store.messageGeneration.set({});
         if (running->target == *target) return;
     }
-    const auto command = store.settings.aiCommand.peek();
+    const auto command = store.settings.tools.aiCommand.peek();
     if (!command) return askForAICommand(store, [&store] { toggle(store); });
     if (const auto problem = hindrance(store, *target)) return store.showToast(*problem);
 
     if (sourcesOf(store, *target).isEmpty()) {
-        return store.showToast(store.settings.useStagingArea.peek() ? say("Stage the files to commit first", "先暂存要提交的文件")
+        return store.showToast(store.settings.changes.useStagingArea.peek() ? say("Stage the files to commit first", "先暂存要提交的文件")
                                                                     : say("Tick the files to commit", "先勾选要提交的文件"));
     }
     if (!store.viewer->saveEdits()) return;        // what is being typed belongs to the changes; it says itself what went wrong

@@ -3,6 +3,7 @@
 #include "platform/tasks/answer.h"
 #include "platform/text/language.h"
 #include "platform/text/limitedtext.h"
+#include "settings/ToolSettings.h"
 #include "store/AppStore.h"
 #include "store/assistant/AICommand.h"
 
@@ -27,9 +28,9 @@ void askForAICommand(AppStore& store, Action then) {
                        "PATH；Qorvel 本身不保存任何密钥，也不向任何地方发送数据。"),
         .confirmTitle = goesOn ? say("Continue", "继续") : say("Save", "保存"),
         .cancelTitle = say("Cancel", "取消"),
-        .input = DialogRequest::Input{.placeholder = "claude -p", .text = store.settings.aiCommand.peek().value_or("")},
+        .input = DialogRequest::Input{.placeholder = "claude -p", .text = store.settings.tools.aiCommand.peek().value_or("")},
         .onConfirm = [&store, then = std::move(then)](const DialogRequest::Answer& answer) {
-            store.settings.aiCommand.set(answer.text.isEmpty() ? std::nullopt : std::optional(answer.text));
+            store.settings.tools.aiCommand.set(answer.text.isEmpty() ? std::nullopt : std::optional(answer.text));
             if (then && !answer.text.isEmpty()) then();
         },
     });

@@ -8,6 +8,8 @@
 #include "platform/files/paths.h"
 #include "platform/tasks/quietly.h"
 #include "platform/text/language.h"
+#include "settings/TerminalSettings.h"
+#include "settings/ToolSettings.h"
 #include "store/AppStore.h"
 #include "store/assistant/AICommand.h"
 #include "store/assistant/Prompts.h"
@@ -51,7 +53,7 @@ Task<> run(AppStore& store, QString hash, std::shared_ptr<Project> project, QStr
         store.showToast(fill(say("Could not prepare the review: %1", "没能准备审查：%1"), error.text));
         co_return;
     }
-    const auto shell = Shell::launch(store.settings.terminalShell.peek());
+    const auto shell = Shell::launch(store.settings.terminals.terminalShell.peek());
     store.terminals->open(project->id, project->url, TerminalStart{
         .line = Prompts::reviewScript(command, file->path, wordsOf(shell)),
         .banner = fill(say("Reviewing %1 with %2…", "正在用 %2 审查 %1…"), hash.left(7), AICommand::displayName(command)),
@@ -64,7 +66,7 @@ Task<> run(AppStore& store, QString hash, std::shared_ptr<Project> project, QStr
 void ofCommit(AppStore& store, const QString& hash, Project& project) {
     if (edition() == Edition::appStore) return;
     const auto kept = project.shared_from_this();
-    const auto command = store.settings.aiCommand.peek();
+    const auto command = store.settings.tools.aiCommand.peek();
     if (!command) return askForAICommand(store, [&store, hash, kept] { ofCommit(store, hash, *kept); });
     spawn(store.weak_from_this(), [&store, hash, kept, command] { return run(store, hash, kept, *command); });
 }
@@ -80,7 +82,7 @@ void ofLatestCommit(AppStore& store) {
 
 Menu menuItem(AppStore& store, const QString& hash, Project& project) {
     if (edition() == Edition::appStore) return {};
-    const auto& command = store.settings.aiCommand.peek();
+    const auto& command = store.settings.tools.aiCommand.peek();
     const QString tool = command ? AICommand::displayName(*command) : QStringLiteral("AI");
     return {{.title = fill(say("Review with %1", "用 %1 审查"), tool),
              .run = [&store, hash, kept = project.shared_from_this()] { ofCommit(store, hash, *kept); }}};

@@ -4,6 +4,7 @@
 #include "git/WorkingTree.h"
 #include "git/branches/History.h"
 #include "git/committing/IndexEntries.h"
+#include "model/CommitLog.h"
 #include "model/ViewerModel.h"
 #include "platform/files/paths.h"
 #include "platform/tasks/stop.h"

@@ -9,6 +9,7 @@
 #include "platform/files/paths.h"
 #include "platform/text/language.h"
 #include "platform/windows/panels.h"
+#include "settings/ViewerSettings.h"
 #include "store/AppStore.h"
 
 namespace qorv::MarkdownExport {
@@ -29,7 +30,7 @@ Task<> write(AppStore& store, MarkdownPage page, MarkdownExportFormat format, QS
     const QString name = shownPath(lastName(file));
     std::optional<Error> failure;
     try {
-        co_await background([page, format, file, loadsWebPictures = store.settings.markdownWebPictures.peek()] {
+        co_await background([page, format, file, loadsWebPictures = store.settings.viewer.markdownWebPictures.peek()] {
             if (format == MarkdownExportFormat::html) files::writeAtomic(file, page.html());
             else printToPdf(page.printable(loadsWebPictures), file);
         });

@@ -6,6 +6,7 @@
 #include "git/remotes/Remotes.h"
 #include "platform/tasks/quietly.h"
 #include "platform/text/language.h"
+#include "settings/HistorySettings.h"
 #include "store/AppStore.h"
 #include "store/graph/LinkedSearch.h"
 
@@ -45,7 +46,7 @@ void GitGraphModel::open(Project& project) {
         remotes.clear();
     }
     if (const auto kept = store.lock()) {
-        list.modify([&](BranchListState& state) { state.favorites = kept->settings.branchFavorites.peek().value(project.key); });
+        list.modify([&](BranchListState& state) { state.favorites = kept->settings.history.branchFavorites.peek().value(project.key); });
     }
     forgetSearched();
     showCommits();                                 // first: they are waited for
@@ -161,7 +162,7 @@ void GitGraphModel::toggleFavorite(const GitRef& ref) {
     list.modify([&](BranchListState& state) { state.favorites[ref.name] = !state.isFavorite(ref); });
     const auto kept = store.lock();
     const auto shown = project();
-    if (kept && shown) kept->settings.branchFavorites.modify([&](auto& all) { all[shown->key] = list.peek().favorites; });
+    if (kept && shown) kept->settings.history.branchFavorites.modify([&](auto& all) { all[shown->key] = list.peek().favorites; });
 }
 
 // ---------------------------------------------------------------------------------------------------- Choosing a history

@@ -1,5 +1,6 @@
 #include "store/graph/GraphMenus.h"
 
+#include "model/CommitLog.h"
 #include "platform/text/language.h"
 #include "store/AppStore.h"
 #include "store/branches/Checkout.h"

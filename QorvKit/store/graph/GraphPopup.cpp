@@ -1,6 +1,7 @@
 #include "store/graph/GraphPopup.h"
 
 #include "model/ChangeTree.h"
+#include "model/CommitLog.h"
 #include "store/AppStore.h"
 #include "store/graph/GitGraphModel.h"
 

@@ -6,6 +6,7 @@
 #include "platform/files/paths.h"
 #include "platform/text/language.h"
 #include "platform/text/text.h"
+#include "settings/ChangesSettings.h"
 #include "store/AppStore.h"
 
 namespace qorv::Groups {
@@ -127,7 +128,7 @@ std::optional<QString> neighbour(int offset, const AppStore& store) {
     QStringList files;
     for (const auto& member : members(store)) {
         const QString prefix = member.id.toString(QUuid::WithoutBraces) + '|';
-        for (const ChangeRow& row : ChangeTree::rows(member.changes, store.settings.flatList.peek(), {}, store.groupFilter.peek(), true))
+        for (const ChangeRow& row : ChangeTree::rows(member.changes, store.settings.changes.flatList.peek(), {}, store.groupFilter.peek(), true))
             if (row.file()) files.append(prefix + row.id);
     }
     if (files.isEmpty()) return {};

@@ -3,6 +3,7 @@
 #include "model/ViewerModel.h"
 #include "platform/text/language.h"
 #include "platform/text/text.h"
+#include "settings/ChangesSettings.h"
 #include "store/AppStore.h"
 #include "store/committing/CommitProblems.h"
 #include "store/committing/Committing.h"
@@ -141,7 +142,7 @@ void commit(AppStore& store) {
     for (Project* project : store.projectsInGroup(*folder))
         if (project->isTicking() || (!project->includedChanges().isEmpty() && !nothingToCommit(*project))) members.append(project->shared_from_this());
     if (members.isEmpty()) {
-        return store.showToast(store.settings.useStagingArea.peek() ? say("Stage the files to commit first", "先暂存要提交的文件")
+        return store.showToast(store.settings.changes.useStagingArea.peek() ? say("Stage the files to commit first", "先暂存要提交的文件")
                                                                     : say("Tick the files to commit", "先勾选要提交的文件"));
     }
     if (!store.viewer->saveEdits()) return;

@@ -3,6 +3,7 @@
 #include "model/RowIds.h"
 #include "platform/text/language.h"
 #include "platform/text/text.h"
+#include "settings/ChangesSettings.h"
 #include "store/AppStore.h"
 #include "store/groups/GroupChanges.h"
 
@@ -49,7 +50,7 @@ GroupList::Member& GroupList::member(const std::shared_ptr<Project>& project) co
 
 QList<ChangeRow> GroupList::rowsOf(const Project& project) const {
     const QString& filter = *store.groupFilter;
-    QList<ChangeRow> rows = GroupChangeTree::rows({Groups::memberOf(project, folder)}, store.settings.flatList, {}, filter);
+    QList<ChangeRow> rows = GroupChangeTree::rows({Groups::memberOf(project, folder)}, store.settings.changes.flatList, {}, filter);
     // What cannot be read has no changes, but is no clean repository either.
     if (rows.isEmpty() && filter.isEmpty() && *project.errorMessage)
         rows.append({RowIds::repository(project.id), 0, ChangeRow::Repository{project.keySuffix(folder), **project.errorMessage, 0}, false});

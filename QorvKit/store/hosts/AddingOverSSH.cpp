@@ -5,6 +5,7 @@
 #include "platform/text/language.h"
 #include "remote/SSHConnection.h"
 #include "remote/SSHSession.h"
+#include "settings/ProjectSettings.h"
 #include "store/AppStore.h"
 #include "store/sync/Activity.h"
 
@@ -135,7 +136,7 @@ void add(AppStore& store, const SSHLocation& place) {
     SSHConnection::connection(place.target).clearFailure();      // of an attempt that was made a moment ago
     spawn(store.weak_from_this(), [=, &store]() -> Task<> {
         auto connecting = every(2s, 100ms, weakly(store.shared_from_this(), tell));      // a login may take its time
-        const auto found = co_await Activity::attempt([place, depth = store.settings.scanDepth.peek()] { return look(place, depth); });
+        const auto found = co_await Activity::attempt([place, depth = store.settings.projects.scanDepth.peek()] { return look(place, depth); });
         connecting.stop();
         store.dismissToast();
         if (!found) co_return reportProblem(store, found.problem->text, {}, place.target);

@@ -3,6 +3,7 @@
 #include "git/branches/Branches.h"
 #include "git/remotes/Hosting.h"
 #include "git/remotes/Upstream.h"
+#include "model/CommitLog.h"
 #include "platform/desktop/desktop.h"
 #include "platform/text/language.h"
 #include "store/AppStore.h"

@@ -7,6 +7,7 @@
 #include "platform/tasks/stop.h"
 #include "platform/tasks/tasks.h"
 #include "platform/text/language.h"
+#include "settings/ViewerSettings.h"
 #include "store/AppStore.h"
 #include "store/committing/Committing.h"
 
@@ -254,7 +255,7 @@ void FindInPathModel::attachPreview(CodeScrollContainer& next) {
     container = &next;
     const auto kept = store.lock();
     const auto& settings = kept ? kept->settings : Settings::shared();
-    next.canvas->setCodeFont(CodeFont(settings.codeFontFamily.peek(), settings.fontSize.peek()));
+    next.canvas->setCodeFont(CodeFont(settings.viewer.codeFontFamily.peek(), settings.viewer.fontSize.peek()));
     next.show(previewDocument.peek(), CanvasMode::single, false);
     revealHit();
 }

@@ -1,5 +1,6 @@
 #include "store/sync/Activity.h"
 
+#include "model/CommitLog.h"
 #include "model/ViewerModel.h"
 #include "platform/text/language.h"
 #include "store/AppStore.h"

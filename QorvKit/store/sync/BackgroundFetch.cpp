@@ -1,6 +1,7 @@
 #include "store/sync/BackgroundFetch.h"
 
 #include "git/remotes/Syncing.h"
+#include "settings/ToolSettings.h"
 #include "store/AppStore.h"
 #include "store/sync/Activity.h"
 
@@ -29,7 +30,7 @@ void BackgroundFetch::setOn(bool isOn) {
 }
 
 void BackgroundFetch::pass() {
-    const int minutes = preference.track([this] { return store.settings.autoFetchMinutes.get(); });
+    const int minutes = preference.track([this] { return store.settings.tools.autoFetchMinutes.get(); });
     if (minutes <= 0 || !minutely.running()) return;
     auto projects = store.projects.peek();
     std::ranges::stable_partition(projects, [this](const auto& project) { return project.get() == store.selectedProject(); });

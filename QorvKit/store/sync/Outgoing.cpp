@@ -1,5 +1,6 @@
 #include "store/sync/Outgoing.h"
 
+#include "model/CommitLog.h"
 #include "platform/text/language.h"
 #include "store/AppStore.h"
 

@@ -1,11 +1,13 @@
 #include "store/sync/Pushing.h"
 
+#include "git/Git.h"
 #include "git/Revisions.h"
 #include "git/branches/Branches.h"
 #include "git/remotes/PushPlan.h"
 #include "git/remotes/Syncing.h"
 #include "platform/tasks/quietly.h"
 #include "platform/text/language.h"
+#include "settings/ChangesSettings.h"
 #include "store/AppStore.h"
 #include "store/branches/RemotesEditor.h"
 #include "store/committing/Committing.h"
@@ -314,7 +316,7 @@ void commitAndPush(AppStore& store) {
     }
     // The status does not know yet of the commit just made, which may be the first one.
     Committing::commit(store, [&store](Project& project) {
-        pushCurrent(store, project, store.settings.confirmCommitPush.peek());
+        pushCurrent(store, project, store.settings.changes.confirmCommitPush.peek());
     });
 }
 

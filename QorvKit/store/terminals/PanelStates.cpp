@@ -2,6 +2,7 @@
 
 #include "platform/desktop/edition.h"
 #include "platform/files/paths.h"
+#include "settings/RegionSettings.h"
 #include "store/AppStore.h"
 #include "store/terminals/TerminalManager.h"
 #include "terminal/TerminalView.h"
@@ -23,7 +24,7 @@ void TerminalManager::visibilityChanged(bool before) {
     updatePolling();
     const auto* project = selectedProject();
     if (isVisible.peek() && project) restorePendingTabs(*project);
-    Settings::shared().terminalVisible.set(isVisible.peek());
+    Settings::shared().regions.terminalVisible.set(isVisible.peek());
 }
 
 void TerminalManager::selectedProjectChanged() {

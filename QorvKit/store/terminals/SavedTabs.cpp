@@ -4,6 +4,8 @@
 #include "platform/desktop/edition.h"
 #include "platform/files/files.h"
 #include "platform/files/paths.h"
+#include "settings/RegionSettings.h"
+#include "settings/TerminalSettings.h"
 #include "store/AppStore.h"
 #include "store/terminals/TerminalManager.h"
 #include "terminal/TerminalSession.h"
@@ -38,7 +40,7 @@ void TerminalManager::saveTabs() {
         if (const auto saved = savedTab(*tab)) tabs.append(*saved);
     }
     tabs += pendingTabs;
-    Settings::shared().terminalTabs.set(tabs);
+    Settings::shared().terminals.terminalTabs.set(tabs);
 }
 
 void TerminalManager::restoreSavedTabs() {
@@ -46,10 +48,10 @@ void TerminalManager::restoreSavedTabs() {
     if (edition() == Edition::appStore || !window) return;
     const auto& settings = Settings::shared();
     const auto* project = window->selectedProject();
-    const bool isShown = settings.terminalVisible.peek() && project && !project->needsAccess.peek();
+    const bool isShown = settings.regions.terminalVisible.peek() && project && !project->needsAccess.peek();
     savesTabs = !window->single;
-    if (savesTabs && settings.terminalTabs.peek()) {
-        pendingTabs = *settings.terminalTabs.peek();
+    if (savesTabs && settings.terminals.terminalTabs.peek()) {
+        pendingTabs = *settings.terminals.terminalTabs.peek();
         if (isShown) isVisible.set(true);
     } else if (isShown) {
         openIn(*project, false);

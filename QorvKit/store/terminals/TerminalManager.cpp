@@ -7,6 +7,7 @@
 #include "platform/text/text.h"
 #include "platform/windows/focus.h"
 #include "remote/SSHLocation.h"
+#include "settings/TerminalSettings.h"
 #include "store/AppStore.h"
 #include "terminal/TerminalView.h"
 
@@ -121,7 +122,7 @@ TerminalSession* TerminalManager::open(const std::optional<QUuid>& projectID, co
     const auto* project = window && projectID ? window->project(*projectID) : nullptr;
     if (project) restorePendingTabs(*project);
 
-    const auto tab = std::make_shared<TerminalSession>(projectID, folder, start, Settings::shared().terminalShell.peek());
+    const auto tab = std::make_shared<TerminalSession>(projectID, folder, start, Settings::shared().terminals.terminalShell.peek());
     tab->ended = weakly(alive, [this, tab = tab.get()] { remove(*tab); });
     tab->activateTab = weakly(alive, [this](int number) { activateTab(number); });
     tab->cycleTab = weakly(alive, [this](int step) { cycleTab(step); });

@@ -9,7 +9,7 @@
 #include "platform/files/location.h"
 #include "platform/tasks/observe.h"
 #include "platform/tasks/timers.h"
-#include "settings/Settings.h"
+#include "settings/TerminalSettings.h"
 #include "store/DialogRequest.h"
 #include "terminal/TerminalStart.h"
 

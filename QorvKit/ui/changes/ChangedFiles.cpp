@@ -2,6 +2,7 @@
 
 #include "model/ViewerModel.h"
 #include "platform/text/language.h"
+#include "settings/ChangesSettings.h"
 #include "store/AppStore.h"
 #include "store/HistoryFilters.h"
 #include "ui/changes/ChangeRowView.h"
@@ -60,7 +61,7 @@ View ChangedFiles::list(const QList<ChangeRow>& rows) {
 
 // A tick builds only the rows in sight anew: they alone ask for what it changes.
 std::function<View(const ChangeRow&)> ChangedFiles::rowContent() const {
-    return [this, flat = *store->settings.flatList, staging = folders.project->isStaging()](const ChangeRow& row) {
+    return [this, flat = *store->settings.changes.flatList, staging = folders.project->isStaging()](const ChangeRow& row) {
         return ChangeRowView{
             .row = row,
             .showDirectory = flat,

@@ -4,6 +4,9 @@
 #include "model/ViewerModel.h"
 #include "platform/input/keys.h"
 #include "platform/text/language.h"
+#include "settings/RegionSettings.h"
+#include "settings/ViewerSettings.h"
+#include "settings/WindowLayout.h"
 #include "store/AppStore.h"
 #include "store/committing/CommitProblems.h"
 #include "ui/changes/ChangedFiles.h"
@@ -22,7 +25,7 @@ View ChangesList::body() {
 
 View ChangesList::filesAndComposer(QSizeF room) {
     if (!canHaveCommit(*project)) return files();
-    const bool across = store->settings.layout == WindowLayout::Preset::listTop;
+    const bool across = store->settings.regions.layout == WindowLayout::Preset::listTop;
     const CommitPanel composer{.project = project, .columnHeight = room.height(), .across = across, .rowWidth = room.width()};
     const Views parts{files().expand(), View(composer).id(project->id)};
     return across ? HStack({.spacing = 0}, parts) : VStack({.spacing = 0}, parts);
@@ -55,7 +58,7 @@ void ChangesList::compare(const ChangeRow& row) const {
     const auto* change = row.file();
     const auto& shown = store->viewer->request.peek();
     const bool isAlone = change && shown && shown->path == change->path && shown->root == project->url && std::holds_alternative<DiffRequest::File>(shown->source);
-    if (isAlone) store->viewer->open(project->diffRequest(*change, store->settings.ignoreWhitespace.peek()));
+    if (isAlone) store->viewer->open(project->diffRequest(*change, store->settings.viewer.ignoreWhitespace.peek()));
 }
 
 bool ChangesList::handleKey(const InputEvent& event) const {

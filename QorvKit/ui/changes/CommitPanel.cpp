@@ -4,6 +4,7 @@
 #include "platform/desktop/edition.h"
 #include "platform/text/language.h"
 #include "platform/windows/menu.h"
+#include "settings/ChangesSettings.h"
 #include "store/AppStore.h"
 #include "store/committing/CommitProblems.h"
 #include "store/committing/Committing.h"
@@ -121,7 +122,7 @@ View CommitButton::body() {
 
 double CommitPanel::mostHeight() const { return std::max(std::min(columnHeight - 220, 640.0), leastHeight); }
 double CommitPanel::mostWidth() const { return std::max(rowWidth - 300, leastWidth); }
-double CommitPanel::width() const { return std::min(std::max(store->settings.commitBoxWidth.get(), leastWidth), mostWidth()); }
+double CommitPanel::width() const { return std::min(std::max(store->settings.changes.commitBoxWidth.get(), leastWidth), mostWidth()); }
 
 View CommitPanel::body() {
     if (across) {
@@ -130,7 +131,7 @@ View CommitPanel::body() {
             composer().frame({.width = width()}),
         });
     }
-    auto& stored = store->settings.commitBoxHeight;
+    auto& stored = store->settings.changes.commitBoxHeight;
     const Binding<double> height([this, &stored] { return std::min(mostHeight(), stored.get()); }, [&stored](double next) { stored.set(next); });
     return VStack({.spacing = 0, .align = Align::Left}, {
         HorizontalResizeHandle{.height = height, .range = {leastHeight, mostHeight()}},
@@ -141,7 +142,7 @@ View CommitPanel::body() {
 void CommitPanel::dragWidth(std::optional<double> moved) {
     const auto wanted = draggedLength(widthStart, width(), moved, -1);
     if (!wanted) return;
-    store->settings.commitBoxWidth.set(std::round(std::min(std::max(*wanted, leastWidth), mostWidth())));
+    store->settings.changes.commitBoxWidth.set(std::round(std::min(std::max(*wanted, leastWidth), mostWidth())));
 }
 
 // ---------------------------------------------------------------------------------------------------- Contents
@@ -172,7 +173,7 @@ View CommitPanel::messageBox() {
         View(editor).expand().padding({.left = 4, .top = 5, .right = 4}),
         buttons().padding({.left = 6, .top = 4, .right = 6, .bottom = 6}),
     }).background(c.chip, 8).border(editing ? faded(c.accent, 0.7) : QColor(Qt::transparent), 1.5, 8).onClick([this] { store->revealChanges(); });
-    return across ? box.expand() : box.frame({.height = std::min(mostHeight(), store->settings.commitBoxHeight.get())}).expandWidth();
+    return across ? box.expand() : box.frame({.height = std::min(mostHeight(), store->settings.changes.commitBoxHeight.get())}).expandWidth();
 }
 
 // In a narrow column or large letters first the words of the undo button go, then the keys, then what the menus have too.

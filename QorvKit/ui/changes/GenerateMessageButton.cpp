@@ -2,6 +2,7 @@
 
 #include "platform/text/language.h"
 #include "platform/text/text.h"
+#include "settings/ToolSettings.h"
 #include "store/AppStore.h"
 #include "store/assistant/AICommand.h"
 #include "themes/ChromeColors.h"
@@ -13,7 +14,7 @@ namespace qorv {
 using namespace view;
 
 QString GenerateMessageButton::help(bool isRunning) const {
-    const auto& command = *store->settings.aiCommand;
+    const auto& command = *store->settings.tools.aiCommand;
     const QString name = command ? AICommand::displayName(*command) : QStringLiteral("AI");
     if (isRunning) return fill(say("Stop %1", "停止 %1"), name);
     return command ? fill(say("Generate the commit message with %1", "用 %1 生成提交说明"), name)

@@ -4,6 +4,7 @@
 #include "platform/input/keys.h"
 #include "platform/text/language.h"
 #include "platform/text/text.h"
+#include "settings/ChangesSettings.h"
 #include "store/AppStore.h"
 #include "store/groups/GroupCommit.h"
 #include "themes/ChromeColors.h"
@@ -62,7 +63,7 @@ struct NextCommits : Component {
     View body() {
         const Summary next = summary(members);
         return HStack({
-            Text(describe(next, store->settings.useStagingArea)).font(pt(11)).color(chrome().textTertiary).lines(2),
+            Text(describe(next, store->settings.changes.useStagingArea)).font(pt(11)).color(chrome().textTertiary).lines(2),
             Spacer(4),
             StatBadge(next.additions, next.deletions, 11).rigid(),
         }).limits({.minHeight = len(15)});
@@ -80,7 +81,7 @@ struct GroupCommitButton : Component {
 View GroupCommitButton::body() {
     auto& c = chrome();
     const int repositories = summary(members).repositories;
-    const bool staging = store->settings.useStagingArea;
+    const bool staging = store->settings.changes.useStagingArea;
     const QString title = repositories < 2 ? say("Commit", "提交") : fill(say("Commit to %1 Repositories", "提交到 %1 个仓库"), repositories);
     const QString help = repositories == 0 ? (staging ? say("Stage the files to commit first", "先暂存要提交的文件") : say("Tick the files to commit", "先勾选要提交的文件"))
         : !hasMessage ? say("Write a commit message first", "先写提交说明")
@@ -104,7 +105,7 @@ View GroupCommitButton::body() {
 double GroupCommitPanel::mostHeight() const { return std::max(std::min(columnHeight - 220, 640.0), leastHeight); }
 
 View GroupCommitPanel::body() {
-    auto& stored = store->settings.commitBoxHeight;
+    auto& stored = store->settings.changes.commitBoxHeight;
     const Binding<double> height([this, &stored] { return std::min(mostHeight(), stored.get()); }, [&stored](double next) { stored.set(next); });
     return VStack({.spacing = 0, .align = Align::Left}, {
         HorizontalResizeHandle{.height = height, .range = {leastHeight, mostHeight()}},
@@ -135,7 +136,7 @@ View GroupCommitPanel::messageBox() {
             View(GroupCommitButton{.members = members, .hasMessage = hasMessage}),
         }).padding({.left = 6, .top = 4, .right = 6, .bottom = 6}),
     }).background(c.chip, 8).border(editing ? faded(c.accent, 0.7) : QColor(Qt::transparent), 1.5, 8).onClick([this] { store->revealChanges(); })
-        .frame({.height = std::min(mostHeight(), store->settings.commitBoxHeight.get())}).expandWidth();
+        .frame({.height = std::min(mostHeight(), store->settings.changes.commitBoxHeight.get())}).expandWidth();
 }
 
 }  // namespace qorv

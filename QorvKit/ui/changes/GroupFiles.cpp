@@ -4,6 +4,7 @@
 #include "platform/desktop/desktop.h"
 #include "platform/text/language.h"
 #include "platform/text/text.h"
+#include "settings/ChangesSettings.h"
 #include "store/AppStore.h"
 #include "store/HistoryFilters.h"
 #include "store/groups/GroupChanges.h"
@@ -76,7 +77,7 @@ View GroupFiles::rows() {
             for (const auto& [project, changes] : Groups::actionChanges(row.id, *store)) files += project->existingFiles(changes);
             return files;
         },
-        .content = [this, flat = *store->settings.flatList, staging = *store->settings.useStagingArea](const ChangeRow& row, bool, bool) {
+        .content = [this, flat = *store->settings.changes.flatList, staging = *store->settings.changes.useStagingArea](const ChangeRow& row, bool, bool) {
             return ChangeRowView{
                 .row = row,
                 .showDirectory = flat,

@@ -2,6 +2,8 @@
 
 #include "platform/files/paths.h"
 #include "platform/text/language.h"
+#include "settings/ChangesSettings.h"
+#include "settings/WindowLayout.h"
 #include "store/AppStore.h"
 #include "store/groups/GroupChanges.h"
 #include "themes/ChromeColors.h"
@@ -73,7 +75,7 @@ View GroupPanel::buttons(bool all) const {
         Spacer(),
         all ? View(GroupRollbackButton{}) : nothing,
         CommandButton{.command = "git.refresh"},
-        all ? View(CommandButton{.command = "view.flat", .symbol = store->settings.flatList ? "list.bullet" : "list.bullet.indent"}) : nothing,
+        all ? View(CommandButton{.command = "view.flat", .symbol = store->settings.changes.flatList ? "list.bullet" : "list.bullet.indent"}) : nothing,
         store->isTopTrailingRegion(Region::list) ? View(LayoutSwitches{}) : nothing,
     });
 }

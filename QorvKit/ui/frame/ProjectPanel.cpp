@@ -1,6 +1,8 @@
 #include "ui/frame/ProjectPanel.h"
 
 #include "platform/text/language.h"
+#include "settings/ChangesSettings.h"
+#include "settings/WindowLayout.h"
 #include "store/AppStore.h"
 #include "themes/ChromeColors.h"
 #include "ui/changes/ChangesList.h"
@@ -72,7 +74,7 @@ View ProjectPanel::buttons(Buttons shown) const {
         all && project->tab == ProjectTab::changes && !project->comparison ? View(RollbackButton{.project = project}) : nothing,
         shown >= Buttons::Refresh ? refreshButton() : nothing,
         all && project->tab == ProjectTab::changes ? View(CommandButton{.command = "git.stashes"}) : nothing,
-        all ? View(CommandButton{.command = "view.flat", .symbol = store->settings.flatList ? "list.bullet" : "list.bullet.indent"}) : nothing,
+        all ? View(CommandButton{.command = "view.flat", .symbol = store->settings.changes.flatList ? "list.bullet" : "list.bullet.indent"}) : nothing,
         store->isTopTrailingRegion(Region::list) ? View(LayoutSwitches{}) : nothing,
     });
 }

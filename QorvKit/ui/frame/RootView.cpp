@@ -1,5 +1,7 @@
 #include "ui/frame/RootView.h"
 
+#include "settings/RegionSettings.h"
+#include "settings/WindowLayout.h"
 #include "store/AppStore.h"
 #include "store/terminals/TerminalManager.h"
 #include "themes/ChromeColors.h"
@@ -57,7 +59,7 @@ void LayoutDivider::drag(std::optional<double> moved) {
     auto& settings = store->settings;
     auto length = draggedLength(start, divider.length, moved, divider.sign);
     if (!length) return;
-    settings.setSize(std::round(std::min(divider.most, std::max(divider.least, *length))), divider.key);
+    settings.regions.setSize(std::round(std::min(divider.most, std::max(divider.least, *length))), divider.key);
 }
 
 // By itself, so that the panels below are not built anew when it opens.
@@ -87,7 +89,7 @@ Placement RootView::placement(QSizeF size) const {
     auto& settings = store->settings;
     double header = store->titlebarHeight;
     double top = store->showsProjectTabs() ? header : 0;
-    return WindowLayout::frames(WindowLayout::tree(settings.layout), store->visibleRegions(), settings.layoutSizes(),
+    return WindowLayout::frames(WindowLayout::tree(settings.regions.layout), store->visibleRegions(), settings.regions.sizes(),
                                 QRectF(0, 0, size.width(), std::max(0.0, size.height() - top)), header + 1);
 }
 
@@ -141,7 +143,7 @@ View RootView::terminals(const QRectF& bounds, const QRectF& frame) {
     const auto panel = [&](const QRectF& place, bool maximized, std::optional<QImage> picture) {
         return placed(TerminalPanel{
             .project = store->selectedProject()->shared_from_this(),
-            .column = store->settings.layout == WindowLayout::Preset::terminalRight,
+            .column = store->settings.regions.layout == WindowLayout::Preset::terminalRight,
             .atTop = std::abs(place.top() - bounds.top()) < 0.5,
             .maximized = maximized,
             .still = std::move(picture),

@@ -5,6 +5,7 @@
 #include "platform/input/clipboard.h"
 #include "platform/text/dates.h"
 #include "platform/text/language.h"
+#include "settings/HistorySettings.h"
 #include "store/AppStore.h"
 #include "store/graph/GitGraphModel.h"
 #include "store/graph/GraphPopup.h"
@@ -60,7 +61,7 @@ View CommitDetailsPane::facts(const Commit& commit, const CommitDetails* details
     }};
     return VStack({.spacing = 4, .align = Align::Left}, {
         HStack({.spacing = 5}, {
-            CommitAvatar(commit, store->settings.authorAvatars, project && project->onGitHub, 16),
+            CommitAvatar(commit, store->settings.history.authorAvatars, project && project->onGitHub, 16),
             Text(commit.author + address).lines(1).elide(Qt::ElideMiddle).selectable(),
         }),
         Text(dateTime(commit.date)),

@@ -1,6 +1,7 @@
 #include "ui/graph/CommitGraphList.h"
 
 #include "platform/text/language.h"
+#include "settings/HistorySettings.h"
 #include "store/AppStore.h"
 #include "store/graph/GitGraphModel.h"
 #include "store/graph/GraphMenus.h"
@@ -72,7 +73,7 @@ View CommitGraphList::row(const CommitLog& log, int index, bool selected, bool f
     const auto project = store->gitGraph->project();
     const GraphRow* graph = log.row(index);
     if (!project || !graph) return nothing;
-    const auto avatars = *store->settings.authorAvatars;
+    const auto avatars = *store->settings.history.authorAvatars;
     GraphRowView shown{
         .row = *graph,
         .lanes = shownLanes(log.lanes(), width),

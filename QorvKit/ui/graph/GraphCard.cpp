@@ -2,6 +2,7 @@
 
 #include "platform/text/language.h"
 #include "platform/text/numbers.h"
+#include "settings/HistorySettings.h"
 #include "store/AppStore.h"
 #include "store/graph/GitGraphModel.h"
 #include "themes/ChromeColors.h"
@@ -27,7 +28,7 @@ static View hint(const QString& keys, const QString& text) {
 View GraphCard::header() const {
     auto& c = chrome();
     GitGraphModel& graph = *store->gitGraph;
-    const bool isMaximized = store->settings.gitGraphMaximized;
+    const bool isMaximized = store->settings.history.gitGraphMaximized;
     const auto* selected = store->selectedProject();
     const auto log = *graph.log;
     View hints = HStack({.spacing = 14}, {
@@ -41,7 +42,7 @@ View GraphCard::header() const {
             .symbol = isMaximized ? "arrow.down.right.and.arrow.up.left" : "arrow.up.left.and.arrow.down.right",
             .help = isMaximized ? say("Restore", "还原") : say("Maximize", "最大化"),
             .size = 11,
-            .action = [this, isMaximized] { store->settings.gitGraphMaximized.set(!isMaximized); },
+            .action = [this, isMaximized] { store->settings.history.gitGraphMaximized.set(!isMaximized); },
         },
         Fill(c.hairline).frame({1, len(16)}).padding(4, 0),
         selected && selected->id == *graph.projectID ? View(RemoteButtons{.project = store->selectedProject()->shared_from_this()}) : nothing,
@@ -55,18 +56,18 @@ View GraphCard::header() const {
 View GraphCard::body() {
     auto& c = chrome();
     auto& settings = store->settings;
-    const auto columns = GraphColumns::of(width, settings.gitGraphBranchesWidth, settings.gitGraphDetailsWidth, settings.gitGraphDetails);
+    const auto columns = GraphColumns::of(width, settings.history.gitGraphBranchesWidth, settings.history.gitGraphDetailsWidth, settings.history.gitGraphDetails);
     ResizeHandle branchesEdge{
-        .width = {[width = columns.branches] { return width; }, [this](double width) { store->settings.gitGraphBranchesWidth.set(width); }},
+        .width = {[width = columns.branches] { return width; }, [this](double width) { store->settings.history.gitGraphBranchesWidth.set(width); }},
         .range = {len(140), columns.mostBranches},
         .color = c.hairline,
-        .onDoubleClick = [this] { store->settings.gitGraphBranchesWidth.set({}); },
+        .onDoubleClick = [this] { store->settings.history.gitGraphBranchesWidth.set({}); },
     };
     DividerGrip detailsEdge{
         .axis = ResizeAxis::columns,
         .color = c.hairline,
         .onDrag = [=, this](std::optional<double> moved) { resizeDetails(moved, columns.details, columns.mostDetails); },
-        .onDoubleClick = [this] { store->settings.gitGraphDetailsWidth.set({}); },
+        .onDoubleClick = [this] { store->settings.history.gitGraphDetailsWidth.set({}); },
     };
     return VStack({.spacing = 0}, {
         header(),
@@ -84,7 +85,7 @@ View GraphCard::body() {
 // They lie to the right of their edge.
 void GraphCard::resizeDetails(std::optional<double> moved, double shown, double most) {
     const auto wanted = draggedLength(detailsStart, shown, moved, -1);
-    if (wanted) store->settings.gitGraphDetailsWidth.set(rounded(std::min(std::max(*wanted, len(220)), std::max(most, len(220)))));
+    if (wanted) store->settings.history.gitGraphDetailsWidth.set(rounded(std::min(std::max(*wanted, len(220)), std::max(most, len(220)))));
 }
 
 }  // namespace qorv

@@ -1,6 +1,7 @@
 #include "ui/graph/GraphLayer.h"
 
 #include "platform/text/language.h"
+#include "settings/HistorySettings.h"
 #include "store/AppStore.h"
 #include "ui/controls/PopupCard.h"
 #include "ui/graph/GraphCard.h"
@@ -27,10 +28,10 @@ GraphColumns GraphColumns::of(double card, std::optional<double> branches, std::
 QRectF GraphLayer::frame(QSizeF window) const {
     const auto& settings = store->settings;
     const double header = store->titlebarHeight, top = (store->showsProjectTabs() ? header : 0) + header + 4;
-    if (settings.gitGraphMaximized) return {8, top, std::max(0.0, window.width() - 16), std::max(0.0, window.height() - top - 8)};
+    if (settings.history.gitGraphMaximized) return {8, top, std::max(0.0, window.width() - 16), std::max(0.0, window.height() - top - 8)};
     const QPointF anchor = store->gitGraphAnchor.get().value_or(QPointF(12, top));
     const double y = std::min(0.4 * window.height(), anchor.y());
-    const double width = std::min(window.width() - 16, len(940) + (settings.gitGraphDetails ? len(300) + 1 : 0));
+    const double width = std::min(window.width() - 16, len(940) + (settings.history.gitGraphDetails ? len(300) + 1 : 0));
     const double height = std::min(window.height() - y - 12, len(580));
     return {std::min(window.width() - width - 8, std::max(anchor.x(), 8.0)), y, std::max(0.0, width), std::max(0.0, height)};
 }

@@ -1,6 +1,8 @@
 #include "ui/graph/GraphSearchRow.h"
 
+#include "model/CommitLog.h"
 #include "platform/text/language.h"
+#include "settings/HistorySettings.h"
 #include "store/AppStore.h"
 #include "store/graph/GitGraphModel.h"
 #include "ui/controls/IconButton.h"
@@ -15,7 +17,7 @@ View GraphSearchRow::body() {
     GitGraphModel& graph = *store->gitGraph;
     const Binding<QString> text([&graph] { return graph.text.get(); },
                                 [&graph](const QString& text) { graph.search(text, graph.author.peek()); });
-    const bool hasAuthor = graph.author.get().has_value(), hasDetails = store->settings.gitGraphDetails;
+    const bool hasAuthor = graph.author.get().has_value(), hasDetails = store->settings.history.gitGraphDetails;
     return HStack({.spacing = 4}, {
         inBox({.text = text,
                .placeholder = say("Search message, author or hash", "搜索提交信息、作者或哈希"),
@@ -37,7 +39,7 @@ View GraphSearchRow::body() {
             .symbol = "sidebar.right",
             .help = hasDetails ? say("Hide commit details", "隐藏提交详情") : say("Show commit details", "显示提交详情"),
             .isActive = hasDetails,
-            .action = [this, hasDetails] { store->settings.gitGraphDetails.set(!hasDetails); },
+            .action = [this, hasDetails] { store->settings.history.gitGraphDetails.set(!hasDetails); },
         },
     }).padding({.left = 8, .top = 8, .right = 8, .bottom = 2});
 }

@@ -1,11 +1,14 @@
 #include "ui/log/CommitDetail.h"
 
 #include "git/history/Emoji.h"
+#include "model/CommitLog.h"
 #include "model/ViewerModel.h"
 #include "platform/input/clipboard.h"
 #include "platform/text/dates.h"
 #include "platform/text/language.h"
 #include "platform/text/numbers.h"
+#include "settings/ChangesSettings.h"
+#include "settings/HistorySettings.h"
 #include "store/AppStore.h"
 #include "themes/ChromeColors.h"
 #include "themes/CodeFont.h"
@@ -39,15 +42,15 @@ double MessageRoom::shown(LogDetails details, std::optional<double> chosen) cons
 
 View CommitDetail::body() {
     auto& settings = store->settings;
-    const LogDetails details = settings.logDetails;
+    const LogDetails details = settings.history.logDetails;
     const auto& shown = *project->log.details;
-    const auto rows = ChangeTree::fileRows(shown ? shown->files : QList<FileChange>(), "c", 0, settings.flatList, project->commitCollapsed);
+    const auto rows = ChangeTree::fileRows(shown ? shown->files : QList<FileChange>(), "c", 0, settings.changes.flatList, project->commitCollapsed);
     const MessageRoom room{.height = std::max(height - tabsHeight(), 0.0), .rows = int(rows.size())};
     const auto commit = project->log.selectedCommit();
-    DetailTabs tabs{.selection = details, .pick = [this](LogDetails picked) { store->settings.logDetails.set(picked); }};
+    DetailTabs tabs{.selection = details, .pick = [this](LogDetails picked) { store->settings.history.logDetails.set(picked); }};
     return VStack({.spacing = 0}, {
         View(tabs).frame({.height = tabsHeight()}),
-        commit && details != LogDetails::files ? message(*commit, room.shown(details, settings.logMessageHeight)) : nothing,
+        commit && details != LogDetails::files ? message(*commit, room.shown(details, settings.history.logMessageHeight)) : nothing,
         commit && details == LogDetails::all ? divider(room.most()) : nothing,
         details == LogDetails::message ? Spacer() : files(rows).limits({.minHeight = room.files()}),
     });
@@ -75,7 +78,7 @@ View CommitDetail::header(const Commit& commit) const {
     const QString several = fill(say("%1 commits picked: what they changed together", "选中了 %1 个提交：合在一起的改动"), count);
     const auto one = [&](const QString& date) {
         return HStack({.spacing = 6}, {
-            CommitAvatar(commit, store->settings.authorAvatars, project->onGitHub, 14),
+            CommitAvatar(commit, store->settings.history.authorAvatars, project->onGitHub, 14),
             Text(commit.author),
             Text(date).priority(1),
             Spacer(4),
@@ -101,7 +104,7 @@ View CommitDetail::divider(double most) {
         .axis = ResizeAxis::rows,
         .color = chrome().hairline,
         .onDrag = [this, most](std::optional<double> down) { resizeMessage(down, most); },
-        .onDoubleClick = [this] { store->settings.logMessageHeight.set({}); },
+        .onDoubleClick = [this] { store->settings.history.logMessageHeight.set({}); },
     };
 }
 
@@ -111,7 +114,7 @@ void CommitDetail::resizeMessage(std::optional<double> down, double most) {
     if (!dragged) return;
     const double highest = std::max(leastMessage(), std::min(most, wholeMessage.peek()));
     const double wanted = rounded(std::clamp(*dragged, leastMessage(), highest));
-    if (std::abs(wanted - shownMessage.peek()) >= 1) store->settings.logMessageHeight.set(wanted);
+    if (std::abs(wanted - shownMessage.peek()) >= 1) store->settings.history.logMessageHeight.set(wanted);
 }
 
 // ---------------------------------------------------------------------------------------------------- The files
@@ -134,7 +137,7 @@ View CommitDetail::files(const QList<ChangeRow>& rows) const {
             const auto commit = project->log.selectedCommit();
             return row.file() && commit ? store->commitFileMenu(*row.file(), *commit, *project) : Menu();
         },
-        .content = [flat = *store->settings.flatList, folders](const ChangeRow& row, bool, bool) {
+        .content = [flat = *store->settings.changes.flatList, folders](const ChangeRow& row, bool, bool) {
             return View(ChangeRowView{.row = row, .showDirectory = flat, .onToggle = [folders, row] { folders.toggle(row); }});
         },
     };

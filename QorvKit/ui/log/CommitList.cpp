@@ -1,6 +1,9 @@
 #include "ui/log/CommitList.h"
 
+#include "model/CommitLog.h"
 #include "platform/text/language.h"
+#include "settings/HistorySettings.h"
+#include "settings/RegionSettings.h"
 #include "store/AppStore.h"
 #include "themes/ChromeColors.h"
 #include "ui/controls/KeyboardList.h"
@@ -70,11 +73,11 @@ View CommitList::row(int index, bool selected, bool focused) const {
     auto& c = chrome();
     minute.get();
     const Commit commit = project->log.commits->value(index);
-    const auto& avatars = *store->settings.authorAvatars;
+    const auto& avatars = *store->settings.history.authorAvatars;
     CommitRowView row{.commit = commit, .unpushed = project->unpushed->contains(commit.hash), .avatars = avatars, .onGitHub = project->onGitHub};
     if (const GraphRow* graph = project->log.row(index)) {
         row.graph = *graph;
-        row.lanes = GraphLanes::inAQuarterOf(len(store->settings.listWidth), project->log.lanes());
+        row.lanes = GraphLanes::inAQuarterOf(len(store->settings.regions.listWidth), project->log.lanes());
     }
     if (selected) row.under = focused ? c.selection : c.hover;
     return View(row).expand().onHover([=, this](bool inside) {

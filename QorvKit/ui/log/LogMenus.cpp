@@ -1,5 +1,6 @@
 #include "ui/log/LogMenus.h"
 
+#include "model/CommitLog.h"
 #include "model/Project.h"
 #include "platform/text/language.h"
 #include "platform/text/text.h"

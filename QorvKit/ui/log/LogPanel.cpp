@@ -1,9 +1,13 @@
 #include "ui/log/LogPanel.h"
 
 #include "git/branches/GitRef.h"
+#include "model/CommitLog.h"
 #include "platform/tasks/quietly.h"
 #include "platform/text/language.h"
 #include "platform/text/numbers.h"
+#include "settings/HistorySettings.h"
+#include "settings/RegionSettings.h"
+#include "settings/WindowLayout.h"
 #include "store/AppStore.h"
 #include "themes/ChromeColors.h"
 #include "ui/changes/ComparisonCommitsBar.h"
@@ -153,7 +157,7 @@ View LogPanel::refsChip() const {
 View LogPanel::content() {
     if (project->log.commits->isEmpty()) return project->log.isLoading ? Busy{.isBusy = true}.expand() : emptyState();
     return SizeReader([this](QSizeF size) {
-        return store->settings.layout == WindowLayout::Preset::listTop ? detailsBeside(size) : detailsBelow(size);
+        return store->settings.regions.layout == WindowLayout::Preset::listTop ? detailsBeside(size) : detailsBelow(size);
     });
 }
 
@@ -187,13 +191,13 @@ View LogPanel::detailsBelow(QSizeF size) {
     constexpr double least = 120, usual = 260;
     const double row = len(44);
     const double most = std::max(least, std::floor(size.height() - 1 - 2.5 * row));      // two rows and a half stay
-    auto& chosen = store->settings.logDetailsHeight;
+    auto& chosen = store->settings.history.logDetailsHeight;
     const double wanted = std::min(most, std::max((*chosen).value_or(usual), least));
     const double height = std::max(0.0, std::min(size.height() - 1 - row, wanted));
     HorizontalResizeHandle handle{
-        .height = {[height] { return height; }, [this](double height) { store->settings.logDetailsHeight.set(height); }},
+        .height = {[height] { return height; }, [this](double height) { store->settings.history.logDetailsHeight.set(height); }},
         .range = {least, most},
-        .onDoubleClick = [this] { store->settings.logDetailsHeight.set({}); },
+        .onDoubleClick = [this] { store->settings.history.logDetailsHeight.set({}); },
     };
     return VStack({.spacing = 0}, {
         list(),
@@ -206,7 +210,7 @@ static constexpr double leastDetailsWidth = 300;
 
 View LogPanel::detailsBeside(QSizeF size) {
     const double most = std::max(size.width() - 320, leastDetailsWidth);
-    const double width = std::min(std::max(*store->settings.logDetailsWidth, leastDetailsWidth), most);
+    const double width = std::min(std::max(*store->settings.history.logDetailsWidth, leastDetailsWidth), most);
     DividerGrip grip{
         .axis = ResizeAxis::columns,
         .color = chrome().border,
@@ -222,7 +226,7 @@ View LogPanel::detailsBeside(QSizeF size) {
 void LogPanel::resizeDetails(std::optional<double> right, double shown, double most) {
     const auto wanted = draggedLength(detailsWidthStart, shown, right, -1);
     if (!wanted) return;
-    store->settings.logDetailsWidth.set(rounded(std::min(std::max(*wanted, leastDetailsWidth), most)));
+    store->settings.history.logDetailsWidth.set(rounded(std::min(std::max(*wanted, leastDetailsWidth), most)));
 }
 
 }  // namespace qorv

@@ -2,6 +2,7 @@
 
 #include "platform/desktop/edition.h"
 #include "platform/text/language.h"
+#include "settings/ToolSettings.h"
 #include "store/AppStore.h"
 #include "store/ShortcutRecorder.h"
 #include "themes/ChromeColors.h"
@@ -105,7 +106,7 @@ View KeymapView::section(AppCommand::Group group, const QList<AppCommand>& comma
         rows.push_back(KeymapRow{
             .title = QString(command.title).remove(u'…'),
             .keys = store->shortcutLabel(id),
-            .isChanged = store->settings.shortcuts->contains(id),
+            .isChanged = store->settings.tools.shortcuts->contains(id),
             .isRecording = *recorder->commandID == id,
             .record = command.shortcutLabel ? Action() : record,
             .reset = [this, id] { store->resetShortcut(id); },
@@ -120,7 +121,7 @@ View KeymapView::section(AppCommand::Group group, const QList<AppCommand>& comma
 
 View KeymapView::footer() {
     auto& c = chrome();
-    const auto changed = store->settings.shortcuts->size();
+    const auto changed = store->settings.tools.shortcuts->size();
     const bool isRecording = store->shortcutRecorder->commandID.get().has_value();
     const QString summary = isRecording    ? say("Press the new keys · Esc keeps the old ones · ⌫ removes them", "按下新的快捷键 · Esc 取消 · ⌫ 移除")
                             : changed == 0 ? say("All keys are the defaults", "全部为默认键位")

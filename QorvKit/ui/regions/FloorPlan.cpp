@@ -1,6 +1,7 @@
 #include "ui/regions/FloorPlan.h"
 
 #include "platform/text/language.h"
+#include "settings/WindowLayout.h"
 #include "themes/ChromeColors.h"
 
 namespace qorv {

@@ -3,6 +3,8 @@
 #include "platform/input/input.h"
 #include "platform/text/language.h"
 #include "platform/text/text.h"
+#include "settings/RegionSettings.h"
+#include "settings/WindowLayout.h"
 #include "store/AppStore.h"
 #include "store/terminals/TerminalManager.h"
 #include "themes/ChromeColors.h"
@@ -100,7 +102,7 @@ View regionSwitch(Region region, AppStore* store) {
     bool isOn = store->isRegionVisible(region);
     const bool isCalled = region == Region::terminal && isCalledFromHiddenPanel(*store);
     SwitchChip chip{
-        .icon = {.preset = store->settings.layout, .solid = isOn ? QSet{region} : QSet<Region>(), .focus = region, .color = {}},
+        .icon = {.preset = store->settings.regions.layout, .solid = isOn ? QSet{region} : QSet<Region>(), .focus = region, .color = {}},
         .title = texts.title,
         .help = (isOn ? texts.hide : texts.show) + say(" · Ctrl-click: this alone", " · Ctrl 单击：只显示这一块"),
         .isOn = isOn,
@@ -113,7 +115,7 @@ View regionSwitch(Region region, AppStore* store) {
 
 View LayoutPicker::body() {
     auto& c = chrome();
-    Preset current = store->settings.layout;
+    Preset current = store->settings.regions.layout;
     const QSet onlyViewer{Region::viewer};
     QString diffTitle = say("Diff Only", "只看 diff");
     SwitchChip diffOnly{
@@ -158,7 +160,7 @@ View LayoutCard::body() {
 
 View LayoutChoices::body() {
     return HStack({.spacing = 4}, {ForEach(WindowLayout::presets, [&](Preset preset) {
-        bool current = preset == store->settings.layout;
+        bool current = preset == store->settings.regions.layout;
         View face = FloorPlanPicture(preset).frame({len(30), len(20)}).padding(3)
             .border(current ? chrome().accent : QColor(Qt::transparent), 1.5, 6);
         return PlainButton{.label = face, .name = presetTitle(preset), .action = [this, preset] { store->applyLayout(preset); }}

@@ -2,6 +2,7 @@
 
 #include "platform/desktop/edition.h"
 #include "platform/text/language.h"
+#include "settings/RegionSettings.h"
 #include "store/AppStore.h"
 #include "store/terminals/TerminalManager.h"
 #include "themes/ChromeColors.h"
@@ -23,7 +24,7 @@ View LayoutSwitches::layoutButton() {
     auto& c = chrome();
     const bool choosing = layouts && *layouts->from;
     FloorPlanIcon plan{
-        .preset = store->settings.layout, .solid = store->visibleRegions(), .color = choosing ? c.accent : c.textSecondary};
+        .preset = store->settings.regions.layout, .solid = store->visibleRegions(), .color = choosing ? c.accent : c.textSecondary};
     View face = plan.frame({len(18), len(13)}).frame({len(26), len(24)})
         .background(choosing ? c.selection : hovering ? c.hover : QColor(Qt::transparent), 6);
     QString help = say("Layout and the parts shown…", "布局与显示的区域…");

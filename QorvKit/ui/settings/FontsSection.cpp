@@ -1,6 +1,9 @@
 #include "model/ViewerModel.h"
 #include "platform/desktop/edition.h"
 #include "platform/text/language.h"
+#include "settings/LookSettings.h"
+#include "settings/TerminalSettings.h"
+#include "settings/ViewerSettings.h"
 #include "store/AppStore.h"
 #include "ui/controls/Stepper.h"
 #include "ui/settings/Installed.h"
@@ -39,13 +42,13 @@ View FontsSection::body() {
     auto& settings = store->settings;
     const bool hasTerminals = edition() == Edition::direct;
     return settingsRows({
-        familyRow(say("Code font", "代码字体"), settings.codeFontFamily),
-        sizeRow(say("Code font size", "代码字号"), settings.fontSize, [this](int by) { store->viewer->adjustFontSize(by); },
+        familyRow(say("Code font", "代码字体"), settings.viewer.codeFontFamily),
+        sizeRow(say("Code font size", "代码字号"), settings.viewer.fontSize, [this](int by) { store->viewer->adjustFontSize(by); },
                 store->titleWithShortcut(say("Smaller", "减小"), "view.fontDown"),
                 store->titleWithShortcut(say("Larger", "增大"), "view.fontUp")),
-        sizeRow(say("Interface font size", "界面字号"), settings.uiFontSize, [this](int by) { store->adjustInterfaceFontSize(by); }),
-        hasTerminals ? familyRow(say("Terminal font", "终端字体"), settings.terminalFontFamily) : nothing,
-        hasTerminals ? sizeRow(say("Terminal font size", "终端字号"), settings.terminalFontSize,
+        sizeRow(say("Interface font size", "界面字号"), settings.look.uiFontSize, [this](int by) { store->adjustInterfaceFontSize(by); }),
+        hasTerminals ? familyRow(say("Terminal font", "终端字体"), settings.terminals.terminalFontFamily) : nothing,
+        hasTerminals ? sizeRow(say("Terminal font size", "终端字号"), settings.terminals.terminalFontSize,
                                [this](int by) { store->adjustTerminalFontSize(by); })
                      : nothing,
     });

@@ -1,4 +1,7 @@
 #include "platform/text/language.h"
+#include "settings/LookSettings.h"
+#include "settings/ProjectSettings.h"
+#include "settings/ToolSettings.h"
 #include "store/AppStore.h"
 #include "ui/controls/BannerButton.h"
 #include "ui/regions/LayoutPicker.h"
@@ -13,7 +16,7 @@ static View searchDepth(Settings& settings) {
     Menu levels;
     for (int depth = 1; depth <= 8; depth++) {
         const Choice<int> choice{counted(depth, say("1 level", "1 级"), say("%1 levels", "%1 级")), depth};
-        levels.push_back(menuChoice(choice, settings.scanDepth.get(), [&settings](int chosen) { settings.scanDepth.set(chosen); }));
+        levels.push_back(menuChoice(choice, settings.projects.scanDepth.get(), [&settings](int chosen) { settings.projects.scanDepth.set(chosen); }));
     }
     return menuRow(say("Search added folders", "添加文件夹时往下找"), levels,
                    helpText(say("How deep a folder that is not a repository is searched for repositories",
@@ -25,10 +28,10 @@ View GeneralSection::body() {
     auto& settings = store->settings;
     return settingsRows({
         language(),
-        choiceRow(say("Appearance", "外观"), settings.appearance,
+        choiceRow(say("Appearance", "外观"), settings.look.appearance,
                   {{Settings::title(system), system}, {Settings::title(light), light}, {Settings::title(dark), dark}}),
         settingsRow(say("Layout", "布局"), LayoutChoices{}),
-        choiceRow(say("Show projects as", "项目显示在"), settings.projectTabs,
+        choiceRow(say("Show projects as", "项目显示在"), settings.projects.projectTabs,
                   {{say("Sidebar List", "左侧列表"), false}, {say("Tabs at the Top", "顶部标签"), true}}),
         searchDepth(settings),
         settingsRow(say("Keymap", "快捷键"), keymap()),
@@ -44,13 +47,13 @@ View GeneralSection::language() const {
         BannerButton{.title = say("Restart Now", "立即重启"), .prominent = true, .action = store->onRestart},
     });
     return choiceRow<Settings::Language>(
-        say("Language", "语言"), settings.language,
+        say("Language", "语言"), settings.look.language,
         {{Settings::title(system), system}, {Settings::title(english), english}, {Settings::title(chinese), chinese}},
         [&settings](auto chosen) { settings.setLanguage(chosen); }, settings.languageNeedsRestart() ? restart : nothing);
 }
 
 View GeneralSection::keymap() const {
-    const auto changed = store->settings.shortcuts->size();
+    const auto changed = store->settings.tools.shortcuts->size();
     return HStack({.spacing = 10}, {
         changed > 0 ? helpText(fill(say("%1 changed", "已改 %1 个"), changed)) : nothing,
         BannerButton{.title = say("Customize…", "自定义…"), .action = [this] { store->showPopup(Popup::keymap); }},

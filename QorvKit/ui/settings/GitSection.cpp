@@ -1,4 +1,7 @@
 #include "platform/text/language.h"
+#include "settings/ChangesSettings.h"
+#include "settings/HistorySettings.h"
+#include "settings/ToolSettings.h"
 #include "store/AppStore.h"
 #include "ui/log/AuthorPictures.h"
 #include "ui/settings/Sections.h"
@@ -34,30 +37,30 @@ View GitSection::body() {
     auto& settings = store->settings;
     Menu intervals;
     for (int minutes : {0, 5, 10, 30, 60}) {
-        intervals.push_back(menuChoice({intervalTitle(minutes), minutes}, settings.autoFetchMinutes.get(),
-                                       [&settings](int chosen) { settings.autoFetchMinutes.set(chosen); }));
+        intervals.push_back(menuChoice({intervalTitle(minutes), minutes}, settings.tools.autoFetchMinutes.get(),
+                                       [&settings](int chosen) { settings.tools.autoFetchMinutes.set(chosen); }));
     }
     return settingsRows({
-        choiceRow<bool>(say("Commit takes", "提交的内容"), settings.useStagingArea,
+        choiceRow<bool>(say("Commit takes", "提交的内容"), settings.changes.useStagingArea,
                         {{say("Ticked files", "勾选的文件"), false}, {say("Staging area", "暂存区"), true}},
                         [this](bool on) { store->setUsesStagingArea(on); },
-                        helpText(settings.useStagingArea
+                        helpText(settings.changes.useStagingArea
                                      ? say("Staged and unstaged changes are listed apart; a tick stages, as git add does",
                                            "已暂存和未暂存的改动分开列出；勾选即暂存，和 git add 一样")
                                      : say("Ticks pick what to commit; git's staging area is left alone",
                                            "勾选决定提交哪些内容，不动 git 的暂存区"))),
-        choiceRow(say("Commit and Push", "提交并推送"), settings.confirmCommitPush,
+        choiceRow(say("Commit and Push", "提交并推送"), settings.changes.confirmCommitPush,
                   {{say("Confirm the push", "先确认推送"), true}, {say("Push at once", "直接推送"), false}},
-                  helpText(settings.confirmCommitPush
+                  helpText(settings.changes.confirmCommitPush
                                ? say("After the commit, the commits to push are listed for a last look", "提交后先列出要推送的提交，确认后再推送")
                                : say("Pushes to the upstream right after the commit; a new branch still asks",
                                      "提交后直接推送到上游分支；新分支仍会先问你"))),
         menuRow(say("Fetch automatically", "自动获取"), intervals,
                 helpText(say("Fetches all projects so ↓ shows what to pull; never asks for a password",
                              "定时获取各项目的远程分支，有待拉取的提交时显示 ↓，不会弹出密码框"))),
-        choiceRow(say("Author pictures", "作者头像"), settings.authorAvatars,
+        choiceRow(say("Author pictures", "作者头像"), settings.history.authorAvatars,
                   {{Settings::title(off), off}, {Settings::title(letters), letters}, {Settings::title(github), github}},
-                  helpText(meaningOf(settings.authorAvatars))),
+                  helpText(meaningOf(settings.history.authorAvatars))),
     });
 }
 

@@ -1,8 +1,10 @@
 #include "ui/settings/ThemeStrip.h"
 
 #include "platform/text/language.h"
-#include "settings/Settings.h"
+#include "settings/ViewerSettings.h"
+#include "themes/ChromeColors.h"
 #include "themes/ThemeLibrary.h"
+#include "themes/ThemeSpec.h"
 
 namespace qorv {
 
@@ -84,7 +86,7 @@ struct ThemeScrollbar : Component {
         double limit = scroller->contentLength() - scroller->visibleLength();
         double length = std::min(width, std::max(len(24), width * scroller->visibleLength() / scroller->contentLength()));
         double travel = width - length, at = scroller->offset() * travel / std::max(limit, 1.0);
-        bool prominent = Settings::shared().prominentScrollbars, active = hovering || *grab;
+        bool prominent = Settings::shared().viewer.prominentScrollbars, active = hovering || *grab;
 
         // A press beside the thumb brings its middle there.
         auto hold = [=](double x) { return x < at || x > at + length ? length / 2 : x - at; };

@@ -2,6 +2,7 @@
 
 #include "platform/text/language.h"
 #include "store/AppStore.h"
+#include "themes/ChromeColors.h"
 #include "themes/ThemeLibrary.h"
 #include "ui/controls/PlainButton.h"
 #include "ui/settings/ThemeStrip.h"

@@ -3,6 +3,9 @@
 #include "platform/processes/programs.h"
 #include "platform/tasks/tasks.h"
 #include "platform/text/language.h"
+#include "settings/ProjectSettings.h"
+#include "settings/TerminalSettings.h"
+#include "settings/ToolSettings.h"
 #include "store/AppStore.h"
 #include "store/CommandLineTool.h"
 #include "store/EditorLauncher.h"
@@ -45,7 +48,7 @@ QString shownProxy(const QString& address) {
 // ---------------------------------------------------------------------------------------------------- Rows
 
 View proxyRow(AppStore* store) {
-    const auto proxy = store->settings.networkProxy.get();
+    const auto proxy = store->settings.tools.networkProxy.get();
     const Choose choose = [store](const auto& chosen) { store->setNetworkProxy(chosen); };
     Menu menu{menuChoice({notSet(), std::nullopt}, proxy, choose)};
     if (proxy) menu.push_back(menuChoice({shownProxy(*proxy), proxy}, proxy, choose));
@@ -57,14 +60,14 @@ View proxyRow(AppStore* store) {
 }
 
 View editorRow(AppStore* store) {
-    const auto editor = store->settings.editor.get();
+    const auto editor = store->settings.tools.editor.get();
     Choices<QString> found;
     for (const auto& [name, command] : Installed::shared().editors.get()) found.push_back({name, command});
     const auto now = editor ? std::optional(Choice<QString>{editor->name, editor->command}) : std::nullopt;
     const Choose choose = [store, editor](const auto& command) {
         const auto& editors = Installed::shared().editors.peek();
         const auto known = std::ranges::find(editors, command, [](const auto& editor) { return std::optional(editor.command); });
-        store->settings.editor.set(!command ? std::nullopt : known == editors.end() ? editor : std::optional(*known));
+        store->settings.tools.editor.set(!command ? std::nullopt : known == editors.end() ? editor : std::optional(*known));
     };
     const QString label = say("External editor", "外部编辑器"), keys = shownKeys(store->shortcutLabel("file.openInEditor"));
     return menuRow(keys.isEmpty() ? label : fill(say("%1 (%2)", "%1（%2）"), label, keys),
@@ -83,7 +86,7 @@ struct TreeAppRow : Component {
 };
 
 View TreeAppRow::body() {
-    auto& preference = store->settings.treeOpenApp;
+    auto& preference = store->settings.projects.treeOpenApp;
     const auto app = preference.get();
     const Choose choose = [&preference](const auto& chosen) { preference.set(chosen); };
     Menu menu{menuChoice({say("Show in Qorvel", "在 Qorvel 里查看"), std::nullopt}, app, choose), MenuItem::separator()};
@@ -94,7 +97,7 @@ View TreeAppRow::body() {
 }
 
 Task<> TreeAppRow::readName() {
-    const auto entry = store->settings.treeOpenApp.peek();
+    const auto entry = store->settings.projects.treeOpenApp.peek();
     if (!entry) co_return;
     name = shownPath(stem(*entry));
     if (const auto program = co_await qorv::background([&] { return programAt(*entry); })) name = program->name;
@@ -111,7 +114,7 @@ Menu commandMenu(const QString& none, const QStringList& found, Observed<std::op
 
 View assistantRow(AppStore* store) {
     return menuRow(say("AI command", "AI 命令"),
-                   commandMenu(notSet(), Installed::shared().assistants, store->settings.aiCommand, [store] { askForAICommand(*store); }),
+                   commandMenu(notSet(), Installed::shared().assistants, store->settings.tools.aiCommand, [store] { askForAICommand(*store); }),
                    helpText(say("Writes commit messages (✨ by Commit) and reviews commits (a commit's menu). It runs on this computer; "
                                 "Qorvel stores no keys",
                                 "生成提交说明（提交按钮旁的 ✨）并审查提交（提交的右键菜单）。命令在本机运行，Qorvel 不保存任何密钥")));
@@ -120,7 +123,7 @@ View assistantRow(AppStore* store) {
 View shellRow(AppStore* store) {
     return menuRow(say("Terminal shell", "终端 shell"),
                    commandMenu(fill(say("Automatic (%1)", "自动（%1）"), lastName(Shell::loginShell())), Installed::shared().shells,
-                               store->settings.terminalShell, [store] { store->askForTerminalShell(); }),
+                               store->settings.terminals.terminalShell, [store] { store->askForTerminalShell(); }),
                    helpText(say("New terminals run it; repositories on another computer use the shell there",
                                 "新开的终端用它；其他电脑上的仓库用那边的 shell")));
 }

@@ -6,6 +6,7 @@
 #include "platform/files/paths.h"
 #include "platform/input/keys.h"
 #include "platform/text/language.h"
+#include "settings/RegionSettings.h"
 #include "store/AppStore.h"
 #include "store/EditorLauncher.h"
 #include "store/terminals/TerminalManager.h"
@@ -41,7 +42,7 @@ std::optional<FileTree::Guide> FileTree::guide() const {
 View FileTree::body() {
     const auto& request = *store->viewer->request;
     const QString opened = request && request->root == project->url ? RowIds::file(request->path) : QString();
-    auto content = [this, opened, guide = guide(), indent = treeIndent(rows, store->settings.sidebarWidth)](const TreeRow& row) {
+    auto content = [this, opened, guide = guide(), indent = treeIndent(rows, store->settings.regions.sidebarWidth)](const TreeRow& row) {
         return TreeRowView{
             .row = row,
             .indent = indent,

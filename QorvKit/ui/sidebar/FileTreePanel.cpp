@@ -3,6 +3,7 @@
 #include "model/RowIds.h"
 #include "platform/text/language.h"
 #include "platform/text/text.h"
+#include "settings/ProjectSettings.h"
 #include "store/AppStore.h"
 #include "ui/controls/EmptyListState.h"
 #include "ui/controls/FileFilter.h"
@@ -26,14 +27,14 @@ View FileTreePanel::head(const QList<TreeRow>& rows) {
     IconButton ignored{
         .symbol = "eye",
         .help = say("Show Ignored Files", "显示被忽略的文件"),
-        .isActive = store->settings.showIgnoredFiles,
+        .isActive = store->settings.projects.showIgnoredFiles,
         .size = 12,
         .action = [this] { store->toggleIgnoredFiles(); },
     };
     IconButton locate{
         .symbol = "scope",
         .help = store->titleWithShortcut(say("Select Opened File", "定位当前文件"), "nav.locate"),
-        .isActive = store->settings.followFile,
+        .isActive = store->settings.projects.followFile,
         .size = 12,
         .action = [this] { store->locateInTree(); },
     };
@@ -53,8 +54,8 @@ View FileTreePanel::head(const QList<TreeRow>& rows) {
 }
 
 Menu FileTreePanel::followMenu() const {
-    auto toggle = [&settings = store->settings] { settings.followFile.set(!settings.followFile.peek()); };
-    return {{.title = say("Always Select Opened File", "始终定位打开的文件"), .run = toggle, .checked = store->settings.followFile}};
+    auto toggle = [&settings = store->settings] { settings.projects.followFile.set(!settings.projects.followFile.peek()); };
+    return {{.title = say("Always Select Opened File", "始终定位打开的文件"), .run = toggle, .checked = store->settings.projects.followFile}};
 }
 
 // The list stays while nothing is found: it has the keyboard, and the user goes on typing.

@@ -2,6 +2,8 @@
 
 #include "platform/text/language.h"
 #include "platform/text/numbers.h"
+#include "settings/ProjectSettings.h"
+#include "settings/WindowLayout.h"
 #include "store/AppStore.h"
 #include "themes/ChromeColors.h"
 #include "ui/controls/DividerGrip.h"
@@ -133,7 +135,7 @@ View Sidebar::projects(double sidebarHeight) {
             .axis = ResizeAxis::rows,
             .color = chrome().hairline,
             .onDrag = [=, this](std::optional<double> moved) { resizeList(moved, height, most); },
-            .onDoubleClick = [this] { store->settings.projectsHeight.set({}); },
+            .onDoubleClick = [this] { store->settings.projects.projectsHeight.set({}); },
         };
         return VStack({.spacing = 0}, {View(list).frame({.height = height}), grip, files()});
     });
@@ -144,7 +146,7 @@ static double clampedListHeight(double height, double most) {
 }
 
 double Sidebar::listHeight(double sidebar, double most) const {
-    if (const auto& chosen = *store->settings.projectsHeight) return clampedListHeight(*chosen, most);
+    if (const auto& chosen = *store->settings.projects.projectsHeight) return clampedListHeight(*chosen, most);
     const auto [main, aside] = store->splitSetAside(store->sidebarLines());
     const bool isFolded = store->setAsideFolded && query().isEmpty();
     return naturalListHeight({
@@ -159,7 +161,7 @@ double Sidebar::listHeight(double sidebar, double most) const {
 void Sidebar::resizeList(std::optional<double> moved, double height, double most) {
     const auto wanted = draggedLength(draggedHeight, height, moved);
     if (!wanted) return;
-    store->settings.projectsHeight.set(clampedListHeight(*wanted, most));
+    store->settings.projects.projectsHeight.set(clampedListHeight(*wanted, most));
 }
 
 View Sidebar::tab(const QString& key) {

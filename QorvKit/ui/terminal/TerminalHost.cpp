@@ -1,6 +1,6 @@
 #include "ui/terminal/TerminalHost.h"
 
-#include "settings/Settings.h"
+#include "settings/TerminalSettings.h"
 #include "terminal/TerminalView.h"
 #include "themes/CodeFont.h"
 
@@ -12,7 +12,7 @@ View terminalHost(const std::shared_ptr<TerminalSession>& session) {
     const auto make = [session] { return new TerminalView(session); };
     const auto dress = [](TerminalView& terminal) {
         const auto& settings = Settings::shared();
-        terminal.setLook(CodeFont::makeFont(settings.terminalFontFamily, settings.terminalFontSize), currentTerminalPalette());
+        terminal.setLook(CodeFont::makeFont(settings.terminals.terminalFontFamily, settings.terminals.terminalFontSize), currentTerminalPalette());
     };
     return Hosted<TerminalView>(make, dress).expand().id(session->id);
 }

@@ -3,6 +3,7 @@
 #include "platform/files/paths.h"
 #include "platform/text/language.h"
 #include "platform/text/text.h"
+#include "settings/WindowLayout.h"
 #include "store/AppStore.h"
 #include "store/terminals/TerminalManager.h"
 #include "terminal/TerminalSession.h"

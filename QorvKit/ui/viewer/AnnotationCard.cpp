@@ -24,7 +24,7 @@ View AnnotationCard::placed(QSizeF room) {
 
 View AnnotationCard::card() {
     auto& c = chrome();
-    const auto& entry = hover.entry;
+    const auto& entry = hover.line;
     const QString hash = entry.hash.left(7);
     const QString age = relativeDateText(entry.date, QDateTime::currentDateTimeUtc(), usesChinese());
     View who = HStack({.spacing = 5}, {

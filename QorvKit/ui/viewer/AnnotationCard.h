@@ -2,7 +2,7 @@
 
 #pragma once
 
-#include "model/ViewerModel.h"
+#include "model/AnnotationHover.h"
 #include "view/view.h"
 
 namespace qorv {

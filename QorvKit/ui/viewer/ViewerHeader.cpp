@@ -4,6 +4,8 @@
 #include "platform/input/keys.h"
 #include "platform/text/language.h"
 #include "platform/text/text.h"
+#include "settings/ViewerSettings.h"
+#include "settings/WindowLayout.h"
 #include "store/AppStore.h"
 #include "themes/ChromeColors.h"
 #include "ui/controls/CommandButton.h"
@@ -159,7 +161,7 @@ View ViewerHeader::stepButtons() {
 }
 
 View ViewerHeader::layoutButtons() {
-    bool unified = store->settings.unified;
+    bool unified = store->settings.viewer.unified;
     auto button = [this, unified](const char* symbol, const QString& title, bool choosesUnified) {
         return IconButton{
             .symbol = symbol,
@@ -167,7 +169,7 @@ View ViewerHeader::layoutButtons() {
             .isActive = unified == choosesUnified,
             .size = 13,
             .action = [this, choosesUnified] {
-                if (store->settings.unified.peek() != choosesUnified) store->viewer->toggleUnified();
+                if (store->settings.viewer.unified.peek() != choosesUnified) store->viewer->toggleUnified();
             },
         };
     };
@@ -175,15 +177,15 @@ View ViewerHeader::layoutButtons() {
         separator(),
         button("rectangle.split.2x1", say("Side-by-Side", "并排视图"), false),
         button("rectangle.grid.1x2", say("Unified", "合并视图"), true),
-        CommandButton{.command = "view.whitespace", .isActive = store->settings.ignoreWhitespace, .size = 13},
+        CommandButton{.command = "view.whitespace", .isActive = store->settings.viewer.ignoreWhitespace, .size = 13},
     });
 }
 
 View ViewerHeader::textButtons(bool isPlainFile) {
-    const View fold = CommandButton{.command = "view.fold", .isActive = store->settings.foldUnchanged, .size = 12.5};
+    const View fold = CommandButton{.command = "view.fold", .isActive = store->settings.viewer.foldUnchanged, .size = 12.5};
     return Group({
         isPlainFile ? nothing : fold,
-        CommandButton{.command = "view.wrap", .isActive = store->settings.wrapLines, .size = 12.5},
+        CommandButton{.command = "view.wrap", .isActive = store->settings.viewer.wrapLines, .size = 12.5},
         blameButton(),
     });
 }

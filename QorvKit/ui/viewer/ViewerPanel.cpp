@@ -3,6 +3,7 @@
 #include "canvas/CodeScrollContainer.h"
 #include "markdown/editor/MarkdownView.h"
 #include "model/ViewerModel.h"
+#include "settings/ViewerSettings.h"
 #include "store/AppStore.h"
 #include "themes/ChromeColors.h"
 #include "ui/controls/EmptyListState.h"
@@ -72,7 +73,7 @@ View ViewerPanel::titles() {
     return PaneTitles{
         .left = document->leftTitle,
         .right = document->rightTitle,
-        .unified = store->settings.unified,
+        .unified = store->settings.viewer.unified,
         .dividerX = store->viewer->dividerX,
     };
 }
@@ -109,8 +110,8 @@ View ViewerPanel::cover() {
 }
 
 View ViewerPanel::annotation() {
-    const auto& hover = *store->viewer->annotationHover;
-    return hover ? View(AnnotationCard{.hover = *hover, .lineHeight = std::round(store->settings.fontSize * 1.5)}) : nothing;
+    const auto& hover = store->viewer->annotationHover.get();
+    return hover ? View(AnnotationCard{.hover = *hover, .lineHeight = std::round(store->settings.viewer.fontSize * 1.5)}) : nothing;
 }
 
 }  // namespace qorv
