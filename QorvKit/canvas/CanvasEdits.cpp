@@ -12,15 +12,9 @@ namespace qorv {
 
 namespace {
 
-// Where a line goes when others above it come or go; inside the edited lines, `within`.
-int moved(int line, const LineEdit& edit, int within) {
-    if (line <= edit.start) return line;
-    return line >= edit.start + edit.removed ? line + edit.inserted - edit.removed : within;
-}
-
 Range moved(const Range& lines, const LineEdit& edit) {
-    const int from = moved(lines.from, edit, edit.start);
-    return {from, std::max(from, moved(lines.to, edit, edit.start + edit.inserted))};
+    const int from = edit.moved(lines.from, edit.start);
+    return {from, std::max(from, edit.moved(lines.to, edit.start + edit.inserted))};
 }
 
 }  // namespace
@@ -35,7 +29,7 @@ void CodeCanvasView::followEditor() {
         linesChanged(outcomes);
         tellEdit(*this, *this, outcomes);
         int line = beforeChange.line;
-        for (const EditorSession::Outcome& outcome : outcomes) line = qorv::moved(line, outcome.raw, line);
+        for (const EditorSession::Outcome& outcome : outcomes) line = outcome.raw.moved(line, line);
         const double moved = line < rowCount(Side::right) ? screenY(line) - beforeChange.y : 0;
         if (container && std::abs(moved) >= 0.5) scrollRightText(moved);
         setSelection(rowsOf(editor->selection));

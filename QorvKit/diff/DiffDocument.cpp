@@ -4,7 +4,9 @@
 
 namespace qorv {
 
-QByteArray EditInfo::fingerprintOf(const QByteArray& bytes) { return sha256Digest(bytes); }
+FileDigest FileDigest::of(const QByteArray& bytes, bool isOnHost) {
+    return {bytes, sha256Digest(bytes), isOnHost ? posixChecksum(bytes) : QString()};
+}
 
 namespace {
 

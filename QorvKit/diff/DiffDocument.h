@@ -16,16 +16,21 @@
 
 namespace qorv {
 
+// What a file is known to hold.
+struct FileDigest {
+    QByteArray bytes = {};
+    QByteArray fingerprint = {};                   // SHA-256, 32 bytes
+    QString checksum = {};                         // as `cksum` prints it; only of a file on a host
+    static FileDigest of(const QByteArray& bytes, bool isOnHost);
+};
+
 // What the editor of the right side needs, as it was when the file was read.
 struct EditInfo {
     TextFormat format;
     std::optional<QList<bool>> crlf = {};          // see EditableText
-    QByteArray fingerprint = {};                   // SHA-256 of the file's bytes, 32 bytes
-    std::optional<QString> checksum = {};          // as `cksum` prints it; only for a file on a host
+    FileDigest file = {};
     std::optional<QByteArray> base = {};           // the other side of the comparison
     std::optional<QString> readOnlyReason = {};    // none: may be edited
-
-    static QByteArray fingerprintOf(const QByteArray& bytes);
 };
 
 class DiffDocument {

@@ -19,6 +19,12 @@ namespace qorv {
 // `removed` lines from `start` on gave way to `inserted` ones.
 struct LineEdit {
     int start = 0, removed = 0, inserted = 0;
+    int growth() const { return inserted - removed; }
+    // Where a line goes when others above it come or go; one of the edited lines is `within` then.
+    int moved(int line, int within) const {
+        if (line >= start + removed) return line + growth();
+        return line <= start ? line : within;
+    }
     bool operator==(const LineEdit&) const = default;
 };
 

@@ -67,4 +67,13 @@ std::optional<CommonElements> commonElements(std::span<const quint64> left, std:
     return common;
 }
 
+std::optional<CommonElements> commonLines(const QStringList& left, const QStringList& right, int mostEdits) {
+    const auto hashes = [](const QStringList& lines) {
+        std::vector<quint64> result(size_t(lines.size()));
+        std::ranges::transform(lines, result.begin(), [](const QString& line) { return qHash(line); });
+        return result;
+    };
+    return commonElements(hashes(left), hashes(right), mostEdits);
+}
+
 }  // namespace qorv

@@ -2,7 +2,7 @@
 
 #pragma once
 
-#include <QtGlobal>
+#include <QStringList>
 
 #include <optional>
 #include <span>
@@ -16,5 +16,6 @@ struct CommonElements {
 
 // None when more than `mostEdits` elements would have to be removed and added. Time and memory grow with their square.
 std::optional<CommonElements> commonElements(std::span<const quint64> left, std::span<const quint64> right, int mostEdits);
+std::optional<CommonElements> commonLines(const QStringList& left, const QStringList& right, int mostEdits);
 
 }  // namespace qorv

@@ -1,9 +1,12 @@
 #include "editing/EditorSession.h"
 
 #include "diff/splice.h"
+#include "editing/JoinedHistory.h"
 #include "platform/tasks/timers.h"
-#include "platform/text/hash.h"
 #include "platform/text/text.h"
+
+#include <algorithm>
+#include <ranges>
 
 namespace qorv {
 
@@ -32,9 +35,8 @@ std::shared_ptr<EditorSession> EditorSession::open(std::shared_ptr<DiffDocument>
     session->format = info.format;
     session->crlf = info.crlf;
     session->base = info.base;
-    session->diskFingerprint = info.fingerprint;
-    session->diskChecksum = info.checksum;
-    if (info.checksum) session->confirmed = Digest{info.fingerprint, *info.checksum};
+    session->disk = info.file;
+    if (!info.file.checksum.isEmpty()) session->confirmed = info.file;
     session->document = std::move(document);
     return session;
 }
@@ -267,7 +269,7 @@ EditorSession::Outcome EditorSession::exchangeText(const QStringList& text, cons
     realign();
     setStorage(storage);
     push({.changes = {change}, .selectionBefore = selection, .selectionAfter = caretAt(outcome.end), .time = seconds(),
-          .storage = std::pair(before, storage)});
+          .storage = std::pair(before, storage), .author = Group::Author::Elsewhere, .hidesUnsaved = true});
     groupOpen = false;
     return outcome;
 }
@@ -276,10 +278,68 @@ TextPosition EditorSession::endOfText() const { return {int(lines().size()) - 1,
 
 // MARK: What the disk holds
 
+std::optional<EditorSession::Joined> EditorSession::join(const EditableText& text, const QByteArray& bytes, Contested policy) {
+    const auto base = EditableText::decode(disk.bytes);
+    const auto isStoredAlike = [this](const EditableText& other) {
+        TextFormat itsFormat = other.format;
+        itsFormat.finalNewline = format.finalNewline;
+        return !other.crlf && itsFormat == format;
+    };
+    if (!base || crlf || !isStoredAlike(*base) || !isStoredAlike(text)) return {};
+    auto changes = theirChanges(base->lines, lines(), text.lines, selection ? std::optional(inLines(selection->head)) : std::nullopt);
+    if (!changes) return {};
+    const bool isContested = std::ranges::find(*changes, TheirChange::Kind::Contested, &TheirChange::kind) != changes->end();
+    if (isContested && policy == Contested::Refuse) return {};
+
+    const bool wasDirty = isDirty();
+    Joined joined;
+    const auto carryOut = [&](const TheirChange& change) {
+        const QStringList gone = lines().mid(change.lines.start, change.lines.removed);
+        const Change made = lineChange(change, gone, int(lines().size()));
+        joined.outcomes.append(write(made.from, made.removedEnd, made.inserted));
+        if (selection) selection = follow(*selection, change.lines);
+        return std::pair(gone, made);
+    };
+    // Always the lowest first, so that the others stay where they are.
+    QList<TheirChange> contested;
+    int growth = 0;
+    for (TheirChange& change : *changes) {
+        if (change.kind != TheirChange::Kind::Contested) {
+            growth += change.lines.growth();
+            continue;
+        }
+        contested.prepend(change);
+        contested.first().lines.start += growth;
+    }
+    for (const TheirChange& change : *changes | std::views::reverse) {
+        if (change.kind == TheirChange::Kind::Contested) continue;
+        const QStringList gone = carryOut(change).first;
+        sinkChange(change, gone, int(lines().size()), undoStack, redoStack);
+    }
+    if (!contested.isEmpty()) {
+        Group step{.selectionBefore = selection.value_or(Selection()), .author = Group::Author::Elsewhere, .hidesUnsaved = true};
+        for (const TheirChange& change : contested) step.changes.append(carryOut(change).second);
+        step.selectionAfter = selection.value_or(Selection());
+        push(std::move(step));
+        groupOpen = false;
+        joined.hasGivenWay = true;
+    }
+    realign();
+
+    if (base->format.finalNewline != text.format.finalNewline) format.finalNewline = text.format.finalNewline;
+    const bool isSame = lines() == text.lines && format == text.format;
+    const int saved = !wasDirty || isSame ? version : savedVersion;
+    markSaved(FileDigest::of(bytes, confirmed.has_value()), saved);
+    if (confirmed) confirmed = disk;
+    return joined;
+}
+
+bool EditorSession::holdsOnlyCopy() const { return isDirty() || std::ranges::any_of(undoStack, &Group::hidesUnsaved); }
+
 EditorSession::Outcome EditorSession::adoptDiskText(const EditableText& text, const QByteArray& bytes, const Selection& selection) {
     Outcome outcome = exchangeText(text.lines, {text.format, text.crlf}, selection);
     markSaved(bytes);
-    if (diskChecksum) confirmWrite(bytes);
+    if (confirmed) confirmWrite(bytes);
     return outcome;
 }
 
@@ -288,7 +348,7 @@ EditorSession::Restored EditorSession::restoreUnsaved(const Unsaved& unsaved, co
     const QStringList diskLines = lines();
     const Storage diskStorage{format, crlf};
     if (diskLines == unsaved.lines && format == unsaved.format && crlf == unsaved.crlf) {      // it has been saved after all, as on a slow host
-        restoreHistory({unsaved.undo, unsaved.redo, diskFingerprint});
+        restoreHistory({unsaved.undo, unsaved.redo, disk.fingerprint});
         return {};
     }
 
@@ -299,7 +359,7 @@ EditorSession::Restored EditorSession::restoreUnsaved(const Unsaved& unsaved, co
     redoStack = unsaved.redo;
     groupOpen = false;
     hasEdits = true;
-    if (unsaved.fingerprint == diskFingerprint) return result;
+    if (unsaved.fingerprint == disk.fingerprint) return result;
 
     result.outcomes.append(exchangeText(diskLines, diskStorage, selection));
     result.changedOnDisk = true;
@@ -308,7 +368,7 @@ EditorSession::Restored EditorSession::restoreUnsaved(const Unsaved& unsaved, co
 }
 
 bool EditorSession::restoreHistory(const History& history) {
-    if (hasEdits || history.fingerprint != diskFingerprint) return false;
+    if (hasEdits || history.fingerprint != disk.fingerprint) return false;
     undoStack = history.undo;
     redoStack = history.redo;
     hasEdits = true;
@@ -317,34 +377,25 @@ bool EditorSession::restoreHistory(const History& history) {
 
 std::optional<EditorSession::History> EditorSession::history() const {
     if (!hasEdits || isDirty() || marked) return {};
-    return History{undoStack, redoStack, diskFingerprint};
+    return History{undoStack, redoStack, disk.fingerprint};
 }
 
 std::optional<EditorSession::Unsaved> EditorSession::unsaved() const {
     if (!isDirty() || marked) return {};
-    return Unsaved{lines(), format, crlf, undoStack, redoStack, diskFingerprint};
+    return Unsaved{lines(), format, crlf, undoStack, redoStack, disk.fingerprint};
 }
 
-EditorSession::Digest EditorSession::Digest::of(const QByteArray& bytes, bool isOnHost) {
-    return {EditInfo::fingerprintOf(bytes), isOnHost ? posixChecksum(bytes) : QString(), bytes.size()};
-}
+void EditorSession::markSaved(const QByteArray& bytes) { markSaved(FileDigest::of(bytes, confirmed.has_value()), version); }
 
-void EditorSession::markSaved(const QByteArray& bytes) { markSaved(Digest::of(bytes, diskChecksum.has_value()), version); }
-
-void EditorSession::markSaved(const Digest& digest, int then) {
-    diskFingerprint = digest.fingerprint;
-    savedSize = digest.size;
-    if (diskChecksum) diskChecksum = digest.checksum;
+void EditorSession::markSaved(const FileDigest& digest, int then) {
+    disk = digest;
     savedVersion = then;
 }
 
-void EditorSession::confirmWrite(const QByteArray& bytes) { confirmed = Digest::of(bytes, true); }
+void EditorSession::confirmWrite(const QByteArray& bytes) { confirmed = FileDigest::of(bytes, true); }
 
 void EditorSession::revertToConfirmed() {
-    if (confirmed) {
-        diskFingerprint = confirmed->fingerprint;
-        diskChecksum = confirmed->checksum;
-    }
+    if (confirmed) disk = *confirmed;
     savedVersion = -1;
 }
 

@@ -52,6 +52,8 @@ class EditorSession {
         std::optional<FinalNewline> finalNewline = {};
         double time = 0;                           // uptime in seconds of the last change
         std::optional<std::pair<Storage, Storage>> storage = {};       // before and after, where the group changed it
+        enum class Author { Here, Elsewhere } author = Author::Here;
+        bool hidesUnsaved = false;                 // only undo brings back what was typed before it
     };
 
     // What to draw anew after one replacement.
@@ -81,14 +83,6 @@ class EditorSession {
         QByteArray fingerprint;
     };
 
-    // What a file is known to hold.
-    struct Digest {
-        QByteArray fingerprint;
-        QString checksum;                          // as `cksum` prints it; only of a file on a host
-        qint64 size = 0;
-        static Digest of(const QByteArray& bytes, bool isOnHost);
-    };
-
     // A composition of an input method.
     struct Marked {
         int row = 0;
@@ -110,8 +104,18 @@ class EditorSession {
     std::pair<QList<Outcome>, Selection> undo();
     std::pair<QList<Outcome>, Selection> redo();
 
-    // The file changed outside while there were edits: its text comes in, one undo brings the edits back.
+    // Another program has written the file. What it has changed since the text was last known to be on disk comes in line by line,
+    // below the steps of undo, which take back only what was done here.
+    struct Joined {
+        QList<Outcome> outcomes;
+        bool hasGivenWay = false;                  // both changed the same lines: theirs stand there, one undo brings ours back
+    };
+    enum class Contested { TheirsStand, Refuse };
+    // None, and nothing has changed: they have too little in common, or it was to refuse.
+    std::optional<Joined> join(const EditableText& text, const QByteArray& bytes, Contested contested = Contested::TheirsStand);
+    // Its text takes the place of the whole one, one undo brings the edits back.
     Outcome adoptDiskText(const EditableText& text, const QByteArray& bytes, const Selection& selection);
+    bool holdsOnlyCopy() const;                    // of what was typed, be it one undo behind another program's version
 
     // Kept state into a fresh session; both do nothing once it has a history of its own.
     struct Restored {
@@ -124,7 +128,7 @@ class EditorSession {
     std::optional<Unsaved> unsaved() const;        // none while clean or composing
 
     void markSaved(const QByteArray& bytes);       // the file holds them, and they are the text
-    void markSaved(const Digest& digest, int savedVersion);    // the file holds the text as it was then
+    void markSaved(const FileDigest& digest, int savedVersion);    // the file holds the text as it was then
     void confirmWrite(const QByteArray& bytes);    // a host said that it holds them
     void revertToConfirmed();                      // a host refused the write
 
@@ -159,10 +163,8 @@ class EditorSession {
     std::optional<QList<bool>> crlf;
     std::optional<QByteArray> base;
     bool ignoreWhitespace = false;
-    QByteArray diskFingerprint;
-    qint64 savedSize = 0;                          // of the bytes last saved; 0: not since it was opened
-    std::optional<QString> diskChecksum;
-    std::optional<Digest> confirmed;
+    FileDigest disk;                               // as opened, as saved or as taken in
+    std::optional<FileDigest> confirmed;           // by the host, if the file lies on one
     int remoteWritesSent = 0;                      // only the answer to the latest one may act
     bool waitsForHost = false;                     // it has not answered to the last save, as the user knows
     int version = 0, savedVersion = 0;

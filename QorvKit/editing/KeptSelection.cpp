@@ -6,20 +6,10 @@
 
 namespace qorv {
 
-namespace {
-
-constexpr int mostEdits = 1000;                    // lines; beyond that nobody knows his place anyway
-
-std::vector<quint64> hashes(const QStringList& lines) {
-    std::vector<quint64> result;
-    for (const QString& line : lines) result.push_back(qHash(line));
-    return result;
-}
-
-}  // namespace
+static constexpr int mostEdits = 1000;             // lines; beyond that nobody knows his place anyway
 
 EditorSession::Selection keptSelection(const EditorSession::Selection& selection, const QStringList& before, const QStringList& after) {
-    const auto common = commonElements(hashes(before), hashes(after), mostEdits);
+    const auto common = commonLines(before, after, mostEdits);
     if (!common) return selection;
     const auto kept = [&](TextPosition at) {
         int above = std::min(at.row, int(before.size()) - 1);

@@ -8,8 +8,8 @@
 namespace qorv {
 
 TextWrite::TextWrite(const EditorSession& session)
-    : version(session.version), limit(std::max(mostEditedBytes, session.savedSize)), isOnHost(session.root.isRemote()),
-      path(isOnHost ? QString() : join(session.root.path(), session.path)), fingerprint(session.diskFingerprint),
+    : version(session.version), limit(std::max(mostEditedBytes, qint64(session.disk.bytes.size()))), isOnHost(session.root.isRemote()),
+      path(isOnHost ? QString() : join(session.root.path(), session.path)), fingerprint(session.disk.fingerprint),
       format(session.format), crlf(session.crlf), lines(session.lines()) {}
 
 const TextWrite::Outcome& TextWrite::outcome() {
@@ -22,10 +22,8 @@ void TextWrite::carryOut() {
     const auto bytes = encode();
     result.canBeEncoded = bytes.has_value();
     if (!bytes) return;
-    result.digest = EditorSession::Digest::of(*bytes, isOnHost);
-    if (isOnHost)
-        result.bytes = *bytes;
-    else if (result.digest.fingerprint != fingerprint)     // else typed and taken back
+    result.digest = FileDigest::of(*bytes, isOnHost);
+    if (!isOnHost && result.digest.fingerprint != fingerprint)         // else typed and taken back
         result.file = files::writeInPlace(path, *bytes, QString::fromLatin1(fingerprint.toHex()), limit, files::Links::Refuse);
 }
 

@@ -14,8 +14,7 @@ class TextWrite {
    public:
     struct Outcome {
         bool canBeEncoded = true;                  // in the file's own encoding
-        QByteArray bytes;                          // for a host
-        EditorSession::Digest digest;              // of the bytes
+        FileDigest digest;                         // of its bytes
         std::optional<files::InPlaceResult> file;  // none: nobody tried. The file holds these bytes already, or lies on a host
     };
 

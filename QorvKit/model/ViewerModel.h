@@ -267,8 +267,8 @@ class ViewerModel final : public CodeCanvasDelegate, public std::enable_shared_f
     static QString signatureOf(const QString& fileStamp, const std::optional<QString>& base);
     void lookAtFile();
     void compareWithDisk(const SideBytes& onDisk, const QByteArray& fingerprint, const QString& nowSignature);
-    bool holdsOnlyCopy() const;
-    void adoptOutsideChange(const SideBytes& onDisk);      // undo brings the own text back
+    // False: what was typed had to give way, if only in a few lines. The user knows, and undo brings it back.
+    bool adoptOutsideChange(const SideBytes& onDisk);
 
     // Saving
     void updateDirty();
@@ -276,8 +276,14 @@ class ViewerModel final : public CodeCanvasDelegate, public std::enable_shared_f
     void saveSoon();
     void saveWhenWindowIsLeft();
     void saveInBackground();
-    bool finishWriting();
-    bool finishLocally(TextWrite&);
+    static constexpr int mostTries = 5;            // beside a program that writes the file all the time
+    enum class Written {
+        Yes,     // the file holds the text that was to be written, or will on its host
+        No,      // the user hears why
+        Joined,  // not yet: another program's changes have come into the text, which goes to the file as a whole
+    };
+    Written finishWriting();
+    Written finishLocally(TextWrite&);
     void saveRemotely(const std::shared_ptr<EditorSession>&, TextWrite&);
     void remoteWriteFailed(const std::shared_ptr<EditorSession>&, const HostFiles::WriteOutcome&);
     void noteWritten();
@@ -287,6 +293,7 @@ class ViewerModel final : public CodeCanvasDelegate, public std::enable_shared_f
     std::shared_ptr<EditorSession> takeWaiting(const Location& root, const QString& path);
     void catchUp(const RepositoryWork&);
     void saveLeft(const std::shared_ptr<EditorSession>&);
+    static bool joinLeft(EditorSession&, const QByteArray& onDisk);    // false: both changed the same lines, and nobody is there to see it
 
     // The editing session and its comparison
     void beginEditing(const std::optional<EditorSession::Selection>& selection);

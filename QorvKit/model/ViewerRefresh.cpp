@@ -8,6 +8,7 @@
 #include "model/ViewerModel.h"
 #include "platform/input/keys.h"
 #include "platform/tasks/tasks.h"
+#include "platform/text/hash.h"
 #include "platform/text/language.h"
 #include "platform/text/text.h"
 #include "remote/LostAnswers.h"
@@ -39,14 +40,14 @@ void ViewerModel::lookAtFile() {
     if (!remoteWritesOnTheirWay.isEmpty()) return;         // the next refresh looks again
 
     const Location file = request->root.child(request->path);
-    const qint64 limit = std::max(mostEditedBytes, editor->savedSize);
-    spawn(weak_from_this(), [=, this, session = editor, known = editor->diskFingerprint, sent = editor->remoteWritesSent]() -> Task<> {
+    const qint64 limit = std::max(mostEditedBytes, qint64(editor->disk.bytes.size()));
+    spawn(weak_from_this(), [=, this, session = editor, known = editor->disk.fingerprint, sent = editor->remoteWritesSent]() -> Task<> {
         const auto [onDisk, fingerprint] = co_await background([=] {
             const SideBytes found = readWorkingFile(file, LinkContents::None, limit);
-            return std::pair(found, EditInfo::fingerprintOf(found.bytes));
+            return std::pair(found, sha256Digest(found.bytes));
         });
         if (session != editor || isLoading || mustWait(*session)) co_return;
-        const bool wasWritten = writing || known != session->diskFingerprint || sent != session->remoteWritesSent;
+        const bool wasWritten = writing || known != session->disk.fingerprint || sent != session->remoteWritesSent;
         wasWritten || session->marked ? lookAtFile() : compareWithDisk(onDisk, fingerprint, now);
     });
 }
@@ -55,7 +56,7 @@ void ViewerModel::compareWithDisk(const SideBytes& onDisk, const QByteArray& fin
     using State = SideBytes::State;
     const bool baseMoved = baseStamp.peek() != loadedStamp;
     if (onDisk.state == State::failed && editor->root.isRemote()) return;          // the host was not reached: nothing is known
-    if (onDisk.state == State::read && fingerprint == editor->diskFingerprint) {
+    if (onDisk.state == State::read && fingerprint == editor->disk.fingerprint) {
         if (!baseMoved)
             signature = now;
         else if (saveEdits())
@@ -65,45 +66,59 @@ void ViewerModel::compareWithDisk(const SideBytes& onDisk, const QByteArray& fin
         editor->revertToConfirmed();
         signature = now;
         saveEdits();
-    } else if (!holdsOnlyCopy()) {
+    } else if (!editor->hasEdits) {
         reload();
     } else if (onDisk.exists()) {
         adoptOutsideChange(onDisk);
         signature = now;
-        if (baseMoved) reload();
+        if (baseMoved && !isLoading) reload();
+    } else if (!editor->holdsOnlyCopy()) {
+        reload();
     } else {
         signature = now;
         toast(say("The file was deleted · your changes are kept here, not written", "文件已被删除 · 修改还在这里，没有写入"));
     }
 }
 
-// Text that was never written stands in the editor, or one undo behind the version of another program.
-bool ViewerModel::holdsOnlyCopy() const {
-    return editor->isDirty() || std::ranges::any_of(editor->undoStack, [](const auto& step) { return step.storage.has_value(); });
-}
-
-void ViewerModel::adoptOutsideChange(const SideBytes& onDisk) {
+bool ViewerModel::adoptOutsideChange(const SideBytes& onDisk) {
     const auto text = onDisk.state == SideBytes::State::read ? EditableText::decode(onDisk.bytes) : std::nullopt;
+    const bool wasOnlyCopy = editor->holdsOnlyCopy();
     if (!text || textProblem(onDisk.bytes, text) || !container) {
-        const auto session = editor;
-        endEditing();                              // keeps the text for when the file can be edited again
-        toast(say("The file was changed by another program and can no longer be edited here · your changes are kept",
-                  "文件被其他程序改成了无法在这里编辑的内容 · 你的修改已暂存"));
-        if (isShown(*session)) reload();
-        return;
+        if (wasOnlyCopy) {
+            const auto session = editor;
+            endEditing();                          // keeps the text for when the file can be edited again
+            toast(say("The file was changed by another program and can no longer be edited here · your changes are kept",
+                      "文件被其他程序改成了无法在这里编辑的内容 · 你的修改已暂存"));
+            if (!isShown(*session)) return false;
+        }
+        reload();
+        return false;
     }
     finishComposition();
     const auto selection = editor->selection.value_or(EditorSession::Selection());
-    const auto kept = keptSelection(selection, editor->lines(), text->lines);
+    std::optional<EditorSession::Joined> joined;
     editor->change(selection.head.row, [&] {
+        joined = editor->join(*text, onDisk.bytes);
+        if (joined) return joined->outcomes;
+        if (!wasOnlyCopy) return QList<EditorSession::Outcome>();
+        const auto kept = keptSelection(selection, editor->lines(), text->lines);
         const auto outcome = editor->adoptDiskText(*text, onDisk.bytes, selection);
         editor->selection = kept;
         return QList{outcome};
     });
+    if (!joined && !wasOnlyCopy) {
+        reload();
+        return false;
+    }
+    updateDirty();
     if (*annotating) annotateSoon();
-    toast(fill(say("Changed by another program · its version is loaded; %1 brings yours back",
-                   "文件被其他程序改了，已载入新版本；%1 找回你的修改"),
+    if (joined && !joined->hasGivenWay) return true;
+    toast(fill(joined ? say("Another program changed the same lines · its version of them is loaded; %1 brings yours back",
+                            "其他程序也改了这几行，已载入它的版本；%1 找回你的修改")
+                      : say("Changed by another program · its version is loaded; %1 brings yours back",
+                            "文件被其他程序改了，已载入新版本；%1 找回你的修改"),
                shownKeys("⌘Z")));
+    return false;
 }
 
 }  // namespace qorv

@@ -83,11 +83,18 @@ bool ViewerModel::saveEdits() {
     editor->waitsForHost = false;                  // whoever asks is to hear of it once more
     if (writing) {                                 // an older text, on its way already
         const int version = writing->version;
-        if (!finishWriting() && (!editor || !editor->isDirty() || editor->version == version)) return false;
+        if (finishWriting() == Written::No && (!editor || !editor->isDirty() || editor->version == version)) return false;
     }
-    if (!editor->isDirty()) return true;
-    writing = std::make_shared<TextWrite>(*editor);
-    return finishWriting();
+    for (int tries = 0; editor->isDirty(); ++tries) {
+        if (tries == mostTries) {
+            toast(say("Not saved: another program keeps writing this file", "没有保存：其他程序一直在写这个文件"));
+            return false;
+        }
+        writing = std::make_shared<TextWrite>(*editor);
+        const Written written = finishWriting();
+        if (written != Written::Joined) return written == Written::Yes;
+    }
+    return true;
 }
 
 // Somebody goes on typing: a worker saves the text as it is now.
@@ -102,23 +109,22 @@ void ViewerModel::saveInBackground() {
     });
 }
 
-// True: the file holds the text that was to be written, or will on its host. Else the user hears why not.
-bool ViewerModel::finishWriting() {
+ViewerModel::Written ViewerModel::finishWriting() {
     const auto write = std::exchange(writing, nullptr);
-    const auto& [canBeEncoded, bytes, digest, file] = write->outcome();
+    const auto& [canBeEncoded, digest, file] = write->outcome();
     if (!canBeEncoded) {
         toast(say("Not saved: the text cannot be written in the file's encoding", "没有保存：内容无法用文件原来的编码写入"));
-        return false;
+        return Written::No;
     }
-    if (!file && digest.fingerprint == editor->diskFingerprint && !LostAnswers::areLeft(editor->root.child(editor->path))) {
+    if (!file && digest.fingerprint == editor->disk.fingerprint && !LostAnswers::areLeft(editor->root.child(editor->path))) {
         editor->savedVersion = write->version;     // typed and taken back
         updateDirty();
-        return true;
+        return Written::Yes;
     }
     if (file) return finishLocally(*write);
     saveRemotely(editor, *write);
     noteWritten();
-    return true;
+    return Written::Yes;
 }
 
 void ViewerModel::noteWritten() {
@@ -128,28 +134,30 @@ void ViewerModel::noteWritten() {
     if (*annotating) annotateSoon();
 }
 
-bool ViewerModel::finishLocally(TextWrite& write) {
+ViewerModel::Written ViewerModel::finishLocally(TextWrite& write) {
     const files::InPlaceResult& result = *write.outcome().file;
     switch (result.state) {
         case files::InPlace::Written:
             editor->markSaved(write.outcome().digest, write.version);
             noteWritten();
             if (onFileWritten) onFileWritten(editor->root);
-            return true;
+            return Written::Yes;
         case files::InPlace::Changed:
-            if (editor->marked || mustWait(*editor))       // not in the middle of a word; the next save finds it too
+            if (editor->marked || mustWait(*editor)) {     // not in the middle of a word; the next save finds it too
                 saveSoon();
-            else
-                adoptOutsideChange(result.info.size > write.limit ? SideBytes{SideBytes::State::tooLarge}
-                                                                  : SideBytes{SideBytes::State::read, result.onDisk, result.info.size});
-            return false;
-        case files::InPlace::Gone: toast(fileIsGone()); return false;
+                return Written::No;
+            }
+            return adoptOutsideChange(result.info.size > write.limit ? SideBytes{SideBytes::State::tooLarge}
+                                                                     : SideBytes{SideBytes::State::read, result.onDisk, result.info.size})
+                       ? Written::Joined
+                       : Written::No;
+        case files::InPlace::Gone: toast(fileIsGone()); return Written::No;
         case files::InPlace::Failed: break;
     }
     // Should the old text not have come back either, the next save has to replace what stands there now.
-    if (!result.onDisk.isEmpty()) editor->diskFingerprint = EditInfo::fingerprintOf(result.onDisk);
+    if (!result.onDisk.isEmpty()) editor->disk.fingerprint = sha256Digest(result.onDisk);
     toast(result.problem);
-    return false;
+    return Written::No;
 }
 
 // ---------------------------------------------------------------------------------------------------- Files on hosts
@@ -158,12 +166,12 @@ bool ViewerModel::finishLocally(TextWrite& write) {
 void ViewerModel::saveRemotely(const std::shared_ptr<EditorSession>& session, TextWrite& write) {
     const auto& outcome = write.outcome();
     const Location place = session->root.child(session->path);
-    const auto expected = HostFiles::Expected::checksum(session->diskChecksum.value_or(posixChecksum({})));
+    const auto expected = HostFiles::Expected::checksum(session->disk.checksum);
     session->markSaved(outcome.digest, write.version);
     const int number = ++session->remoteWritesSent;
     remoteWritesOnTheirWay.append(place.name());
 
-    spawn(weak_from_this(), [=, this, digest = outcome.digest, sent = HostFiles::startWriteInPlace(outcome.bytes, place, expected)]() mutable -> Task<> {
+    spawn(weak_from_this(), [=, this, digest = outcome.digest, sent = HostFiles::startWriteInPlace(outcome.digest.bytes, place, expected)]() mutable -> Task<> {
         const HostFiles::WriteOutcome answer = co_await std::move(sent);
         remoteWritesOnTheirWay.removeOne(place.name());
         if (answer.kind == HostFiles::WriteOutcome::Kind::written) {
@@ -181,6 +189,17 @@ void ViewerModel::remoteWriteFailed(const std::shared_ptr<EditorSession>& sessio
     const auto confirmed = session->confirmed;
     session->revertToConfirmed();
     if (session == editor) writing.reset();        // what follows decides about this text too
+    if (mustWait(*session)) {                      // at the end it is saved again
+        if (session != editor) waiting.append(session);
+        return updateDirty();
+    }
+    const bool hasWaited = confirmed && outcome.bytes == confirmed->bytes;             // for a write that was refused
+    if (outcome.kind == Kind::changed && !hasWaited) {
+        const SideBytes onHost{SideBytes::State::read, outcome.bytes, outcome.bytes.size()};
+        // Whoever waits for the text waits for the joined one.
+        if (session != editor && joinLeft(*session, outcome.bytes)) return saveLeft(session);
+        if (session == editor && adoptOutsideChange(onHost)) return void(saveEdits());
+    }
     remoteWritesRefused.append(lastName(session->path));
     if (session != editor) {
         if (auto unsaved = session->unsaved()) keepUnsaved(*session, std::move(*unsaved), true);
@@ -192,10 +211,8 @@ void ViewerModel::remoteWriteFailed(const std::shared_ptr<EditorSession>& sessio
         if (!isKnown || !outcome.isUnanswered) toast(fill(say("Not saved: %1", "保存失败：%1"), outcome.message));
     } else if (outcome.kind == Kind::gone) {
         toast(fileIsGone());
-    } else if (confirmed && EditInfo::fingerprintOf(outcome.bytes) == confirmed->fingerprint) {
-        saveSoon();                                // it had waited for a write that was refused
-    } else {
-        adoptOutsideChange({SideBytes::State::read, outcome.bytes, outcome.bytes.size()});
+    } else if (hasWaited) {
+        saveSoon();
     }
 }
 

@@ -118,7 +118,7 @@ void ViewerModel::beginEditing(const std::optional<EditorSession::Selection>& se
     }
     auto unsaved = take(unsavedTexts, key);
     if (const auto waited = takeWaiting(request->root, request->path)) {
-        session->diskFingerprint = waited->diskFingerprint;    // of the version that comes back when Git has ended
+        session->disk = waited->disk;              // the version that comes back when Git has ended
         unsaved = UnsavedText{key, {}, *waited->unsaved()};
     }
     const auto history = take(histories, key);

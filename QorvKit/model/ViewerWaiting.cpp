@@ -37,13 +37,22 @@ void ViewerModel::catchUp(const RepositoryWork& moved) {
 }
 
 void ViewerModel::saveLeft(const std::shared_ptr<EditorSession>& session) {
-    TextWrite write(*session);
-    const auto& [canBeEncoded, bytes, digest, file] = write.outcome();
-    if (canBeEncoded && session->root.isRemote()) return saveRemotely(session, write);
-    const bool isWritten = file && file->state == files::InPlace::Written;
-    if (canBeEncoded && (!file || isWritten)) session->markSaved(digest, write.version);
-    if (isWritten && onFileWritten) onFileWritten(session->root);
+    for (int tries = 0; session->isDirty() && tries < mostTries; ++tries) {
+        TextWrite write(*session);
+        const auto& [canBeEncoded, digest, file] = write.outcome();
+        if (canBeEncoded && session->root.isRemote()) return saveRemotely(session, write);
+        const bool isWritten = file && file->state == files::InPlace::Written;
+        if (canBeEncoded && (!file || isWritten)) session->markSaved(digest, write.version);
+        if (isWritten && onFileWritten) onFileWritten(session->root);
+        const bool isChanged = file && file->state == files::InPlace::Changed && file->info.size <= write.limit;
+        if (!isChanged || !joinLeft(*session, file->onDisk)) break;
+    }
     keep(*session, true);
+}
+
+bool ViewerModel::joinLeft(EditorSession& session, const QByteArray& onDisk) {
+    const auto text = EditableText::decode(onDisk);
+    return text && session.join(*text, onDisk, EditorSession::Contested::Refuse);
 }
 
 }  // namespace qorv

@@ -19,8 +19,7 @@ std::shared_ptr<EditorSession> edit(const QByteArray& file, const LanguageSpec& 
     right->states = colours.states;
     auto document = std::make_shared<DiffDocument>(TextBuffer::empty(), right, QList<Hunk>(), language);
     document->isPlainFile = true;
-    document->editing = EditInfo{.format = text.format, .crlf = text.crlf, .fingerprint = EditInfo::fingerprintOf(file)};
-    if (remote) document->editing->checksum = "0 0";
+    document->editing = EditInfo{.format = text.format, .crlf = text.crlf, .file = FileDigest::of(file, remote)};
     return EditorSession::open(document, {}, "file", false);
 }
 
@@ -114,6 +113,167 @@ TEST(EditorSession, UndoingEverythingGivesBackEveryByte) {
     }
 }
 
+struct Joining : testing::Test {
+    void open(const QByteArray& file) { session = edit(file); }
+    void typeAt(int row, int column, const QString& text) {
+        const TextPosition place{row, column};
+        session->select(caret(row, column));
+        session->change(row, [&] {
+            const auto outcome = session->edit({place, place, text}, Kind::typing, *session->selection);
+            session->selection = EditorSession::Selection{outcome.end, outcome.end};
+            return QList{outcome};
+        });
+        session->groupOpen = false;
+    }
+    bool join(const QByteArray& theirs) {
+        const auto joined = session->join(*EditableText::decode(theirs), theirs);
+        EXPECT_TRUE(joined);
+        return !joined->hasGivenWay;
+    }
+    QByteArray undone() {
+        session->undo();
+        return saved(*session);
+    }
+    QByteArray redone() {
+        session->redo();
+        return saved(*session);
+    }
+    std::shared_ptr<EditorSession> session;
+};
+
+TEST_F(Joining, PutsTheLinesOfBothInOneText) {
+    struct Case {
+        const char *name, *base, *ours, *theirs, *joined;
+        bool isContested = false, isDirty = true;
+    };
+    const Case cases[] = {
+        {"other lines", "a\nb\nc\n", "A\nb\nc\n", "a\nb\nC\n", "A\nb\nC\n"},
+        {"neighbours", "a\nb\nc\n", "a\nB\nc\n", "A\nb\nC\n", "A\nB\nC\n"},
+        {"lines come and go", "a\nb\nc\nd\n", "a\nb\nc\nd\nnew\n", "top\na\nc\nd\n", "top\na\nc\nd\nnew\n"},
+        {"the same line", "a\nb\nc\nd\n", "A\nb\nc\nX\n", "a\nb\nc\nY\n", "A\nb\nc\nY\n", true},
+        {"only the same line", "a\nb\n", "X\nb\n", "Y\nb\n", "Y\nb\n", true, false},
+        {"insertions at one place", "a\nb\n", "a\nours\nb\n", "a\ntheirs\nb\n", "a\ntheirs\nb\n", true, false},
+        {"the same change", "a\nb\n", "a\nB\n", "a\nB\n", "a\nB\n", false, false},
+        {"blanks in lines typed into", "a = 1\nb = 2\n", "a = 1 + 1\nb = 2\n", "a=1\nb=2\n", "a = 1 + 1\nb=2\n"},
+        {"all but one line of each is gone", "a\nb\n", "a\n", "b\n", "\n"},
+        {"a last line feed", "a\nb\nc", "A\nb\nc", "a\nb\nc\n", "A\nb\nc\n"},
+    };
+    for (const Case& one : cases) {
+        SCOPED_TRACE(one.name);
+        open(one.base);
+        const auto lines = EditableText::decode(one.ours)->lines;
+        const int last = int(session->lines().size()) - 1;
+        session->edit({{0, 0}, {last, int(session->lines()[last].size())}, lines.join('\n')}, Kind::other, {});
+        EXPECT_EQ(join(one.theirs), !one.isContested);
+        EXPECT_EQ(saved(*session), one.joined);
+        EXPECT_EQ(session->isDirty(), one.isDirty);
+        if (one.isContested) EXPECT_EQ(undone(), one.ours);
+    }
+}
+
+// A formatter would come again after each save, and the next word would stick to the last one.
+TEST_F(Joining, KeepsBlanksInFrontOfTheCaretWithoutSavingThem) {
+    open("one\ntwo\n");
+    typeAt(0, 3, " more ");
+    session->markSaved("one more \ntwo\n");
+    EXPECT_TRUE(join("one more\ntwo\n"));
+    EXPECT_EQ(saved(*session), "one more \ntwo\n");
+    EXPECT_FALSE(session->isDirty());
+    EXPECT_TRUE(join("one more\nTWO\n"));
+    EXPECT_FALSE(session->isDirty());
+    typeAt(0, 9, "words\n");
+    session->markSaved("one more words\n\nTWO\n");
+    typeAt(2, 3, "\n\n");
+    session->markSaved("one more words\n\nTWO\n\n\n");
+    EXPECT_TRUE(join("one more words\n\nTWO\n"));
+    EXPECT_EQ(saved(*session), "one more words\n\nTWO\n\n\n");
+    EXPECT_FALSE(session->isDirty());
+}
+
+TEST_F(Joining, TakesBackOnlyWhatWasDoneHere) {
+    open("1\n2\n3\n4\n5\n6\n");
+    typeAt(2, 1, " mine");
+    typeAt(5, 1, "\nnew");
+    typeAt(0, 0, "top\n");
+    session->markSaved(saved(*session));
+    EXPECT_TRUE(join("first\ntop\n1\n3 mine\n4\nfive\n6\nnew\nlast\n"));
+    EXPECT_EQ(session->selection, caret(2, 0));
+    EXPECT_EQ(undone(), "first\n1\n3 mine\n4\nfive\n6\nnew\nlast\n");
+    EXPECT_EQ(undone(), "first\n1\n3 mine\n4\nfive\n6\nlast\n");
+    EXPECT_TRUE(join("first\n1\n3 mine\nfour\nfive\n6\nlast\n"));           // what can be done again follows, too
+    EXPECT_EQ(undone(), "first\n1\n3\nfour\nfive\n6\nlast\n");
+    EXPECT_TRUE(session->undoStack.isEmpty());
+    redone();
+    redone();
+    EXPECT_EQ(redone(), "first\ntop\n1\n3 mine\nfour\nfive\n6\nnew\nlast\n");
+}
+
+// They write the same line after each save. One step takes all of it back, and the next one gets on with one's own.
+TEST_F(Joining, PutsAllThatOthersDoToALineIntoOneStep) {
+    open("a\nb\n");
+    typeAt(1, 1, " mine");
+    for (const char* theirs : {"a\nB\n", "a\nBB\n", "a\nBBB\n"}) {
+        session->markSaved(saved(*session));
+        EXPECT_TRUE(join(theirs));
+    }
+    EXPECT_EQ(undone(), "a\nb mine\n");
+    EXPECT_EQ(undone(), "a\nb\n");
+
+    open("a\nb\n");
+    typeAt(1, 1, " mine  too");
+    session->markSaved(saved(*session));
+    session->select(caret(0, 0));
+    EXPECT_TRUE(join("a\nb mine too\n"));        // a formatter's work goes with the words
+    EXPECT_EQ(undone(), "a\nb\n");
+}
+
+TEST_F(Joining, LeavesHistoryWhole) {
+    test::Random random(3);
+    const auto changedLines = [&](QStringList lines) {
+        for (int times = test::upTo(3, random); times >= 0; --times) {
+            const int at = test::upTo(int(lines.size()) - 1, random);
+            switch (test::upTo(2, random)) {
+                case 0: lines.insert(at + test::upTo(1, random), QString("new %1").arg(test::upTo(99, random))); break;
+                case 1: if (lines.size() > 1) lines.removeAt(at); break;
+                default: lines[at] += test::upTo(1, random) ? QString(" ") : QString("x"); break;
+            }
+        }
+        return lines.join('\n').toUtf8() + '\n';
+    };
+    for (int round = 0; round < 3000; ++round) {
+        QStringList lines;
+        for (int i = test::upTo(8, random); i >= 0; --i) lines.append(QString::number(i));
+        open(lines.join('\n').toUtf8() + '\n');
+        QByteArray disk = saved(*session);
+        for (int step = 0; step < 8; ++step) {
+            const int last = int(session->lines().size()) - 1;
+            const int row = test::upTo(last, random), end = std::min(row + test::upTo(2, random), last);
+            switch (test::upTo(4, random)) {
+                case 0: session->undo(); break;
+                case 1: session->redo(); break;
+                case 2: session->markSaved(disk = saved(*session)); break;
+                case 3: {
+                    disk = changedLines(EditableText::decode(disk)->lines);
+                    const bool wasDirty = session->isDirty();
+                    const bool isWhole = join(disk);
+                    if (!wasDirty) ASSERT_TRUE(isWhole) << "round " << round;
+                    break;
+                }
+                default: {
+                    const int column = test::upTo(int(session->lines()[row].size()), random);
+                    const QString text = test::upTo(1, random) ? "typed" : "two\nlines";
+                    session->edit({{row, column}, {end, end == row ? column : 0}, text}, Kind::other, caret(row, column));
+                }
+            }
+        }
+        const QByteArray joined = saved(*session);
+        int steps = 0;
+        while (!session->undoStack.isEmpty()) session->undo(), ++steps;
+        for (; steps > 0; --steps) session->redo();
+        ASSERT_EQ(saved(*session), joined) << "round " << round;
+    }
+}
+
 TEST(EditorSession, KeepsTheBreakBehindASplitLine) {
     auto session = edit("a\nbc\r\nd\n");
     type(*session, "\n", {1, 1});
@@ -166,11 +326,11 @@ TEST(EditorSession, FollowsWhatAHostConfirms) {
     session->markSaved("ab");                      // sent, not yet answered
     session->revertToConfirmed();
     EXPECT_TRUE(session->isDirty());
-    EXPECT_EQ(session->diskFingerprint, EditInfo::fingerprintOf("a"));
+    EXPECT_EQ(session->disk.fingerprint, FileDigest::of("a", true).fingerprint);
     session->markSaved("ab");
     session->confirmWrite("ab");
     session->revertToConfirmed();
-    EXPECT_EQ(session->diskFingerprint, EditInfo::fingerprintOf("ab"));
+    EXPECT_EQ(session->disk.fingerprint, FileDigest::of("ab", true).fingerprint);
 }
 
 TEST(EditorSession, ComposesInOneLine) {

@@ -110,7 +110,7 @@ TEST(Hosts, ShowFilesForEditing) {
     EXPECT_EQ(changed->hunks.size(), 1);
     ASSERT_TRUE(changed->editing);
     EXPECT_EQ(changed->editing->readOnlyReason, std::nullopt);
-    EXPECT_EQ(changed->editing->checksum, posixChecksum("a\nb\n"));
+    EXPECT_EQ(changed->editing->file.checksum, posixChecksum("a\nb\n"));
 
     EXPECT_TRUE(symlink("it's", repo.path("link").toUtf8()) == 0);
     EXPECT_EQ(load("link", DiffRequest::Worktree{"HEAD"})->right->lines, QStringList{"it's"});

@@ -96,10 +96,40 @@ TEST_F(Saving, LetsAnotherProgramsVersionInAndBringsTheOwnBack) {
     settle();
     EXPECT_EQ(text(), "theirs, too");
     canvas->undo();
-    canvas->undo();
     EXPECT_EQ(text(), "mine one");
     EXPECT_TRUE(viewer->saveEdits());
     EXPECT_EQ(repo.read("a.txt"), "mine one\n");
+}
+
+TEST_F(Saving, JoinsWhatAnotherProgramWritesInOtherLines) {
+    const test::Host host;
+    for (const bool isOnHost : {false, true}) {
+        SCOPED_TRACE(isOnHost);
+        const QString name = isOnHost ? "far.txt" : "near.txt";
+        repo.commit(name, name, "one\ntwo\nthree\n");
+        DiffRequest request = change(name);
+        if (isOnHost) request.root = host.location(repo.path());
+        show(request);
+        const auto holds = [&](const char* expected) {
+            test::waitFor([&] { return viewer->remoteWritesOnTheirWay.isEmpty() && backgroundCalls() == 0; });
+            EXPECT_EQ(repo.read(name), expected);
+        };
+        type("my ", 0);
+        repo.write(name, "one\ntwo\nTHREE\n");
+        EXPECT_TRUE(viewer->saveEdits());          // whoever commits now commits both
+        holds("my one\ntwo\nTHREE\n");
+        if (!isOnHost) {
+            repo.write(name, "new\nmy one\ntwo\nTHREE\n");
+            viewer->refresh({});
+            settle();
+        }
+        EXPECT_EQ(canvas->editorSelection()->head.row, isOnHost ? 0 : 1);
+        canvas->undo();
+        EXPECT_TRUE(viewer->saveEdits());
+        holds(isOnHost ? "one\ntwo\nTHREE\n" : "new\none\ntwo\nTHREE\n");
+        EXPECT_EQ(toasts, QStringList());
+        EXPECT_EQ(viewer->remoteWritesRefused, QStringList());
+    }
 }
 
 TEST_F(Saving, KeepsTextsThatCannotBeSaved) {

@@ -1,6 +1,5 @@
 #include "git/comparing/SideText.h"
 
-#include "platform/text/hash.h"
 #include "platform/text/language.h"
 #include "platform/text/text.h"
 #include "platform/text/utf8limit.h"
@@ -55,9 +54,7 @@ std::pair<std::shared_ptr<TextBuffer>, EditInfo> editableSide(const SideBytes& s
     Highlighter::Highlighted colours = Highlighter::highlightLinesWithStates(buffer->lines, language);
     buffer->spans = std::move(colours.spans);
     buffer->states = std::move(colours.states);
-    EditInfo info{.format = text->format, .crlf = text->crlf, .fingerprint = EditInfo::fingerprintOf(bytes), .base = base};
-    if (file.isRemote()) info.checksum = posixChecksum(bytes);
-    return {buffer, info};
+    return {buffer, EditInfo{.format = text->format, .crlf = text->crlf, .file = FileDigest::of(bytes, file.isRemote()), .base = base}};
 }
 
 }  // namespace qorv

@@ -92,7 +92,7 @@ void MarkdownTextView::show(std::shared_ptr<TextBuffer> text, std::shared_ptr<Ed
     if (edit.removed + edit.inserted > 0) {
         page.change(now, edit, [this] { return reveal(); });
         contentChanged();
-        if (scrollOrigin.y() > 0) bringBack(kept, edit);
+        if (scrollOrigin.y() > 0) bringBack(kept, edit.moved(kept.line, kept.line));
     }
     updateReveal();
     restCaret();
@@ -120,7 +120,11 @@ void MarkdownTextView::follow(std::shared_ptr<EditorSession> session) {
         tellEdit(*this, *this, outcomes);
         page.change(lines(), edit, [this] { return reveal(); });
         contentChanged();
-        if (const auto before = std::exchange(beforeChange, {})) bringBack(*before, edit);
+        if (const auto before = std::exchange(beforeChange, {})) {
+            int line = before->line;
+            for (const EditorSession::Outcome& outcome : outcomes) line = outcome.raw.moved(line, line);
+            bringBack(*before, line);
+        }
         restCaret();
     });
     movedListener = editor->moved.listen([this] {
@@ -140,10 +144,8 @@ MarkdownTextView::KeptLine MarkdownTextView::keptLine(int wanted) const {
     return {line, yOf(line)};
 }
 
-void MarkdownTextView::bringBack(const KeptLine& kept, const LineEdit& edit) {
-    const int moved = kept.line >= edit.start + edit.removed ? edit.inserted - edit.removed : 0;
-    const int line = std::clamp(kept.line + moved, 0, page.lineCount() - 1);
-    pane.scrollBy({0, page.rectOfLine(line).top() - kept.y});
+void MarkdownTextView::bringBack(const KeptLine& kept, int now) {
+    pane.scrollBy({0, page.rectOfLine(std::clamp(now, 0, page.lineCount() - 1)).top() - kept.y});
 }
 
 void MarkdownTextView::setLook(const MarkdownTheme& theme, const MarkdownMetrics& metrics) {

@@ -200,7 +200,7 @@ class MarkdownTextView : public QWidget, public TextEditor {
         double y = 0;
     };
     KeptLine keptLine(int wanted) const;
-    void bringBack(const KeptLine& kept, const LineEdit& edit);
+    void bringBack(const KeptLine& kept, int now);         // the line that it is now
     std::optional<KeptLine> beforeChange;
     Listening changingListener, changedListener, movedListener, schemeListener;
 };
