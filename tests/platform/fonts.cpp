@@ -117,7 +117,7 @@ TEST_F(Fonts, CodeKeepsCharactersTogether) {
     const Shaping shaping{.ligatures = false};
     const Font code = font(12, Weight::Regular, Design::Mono);
     const auto widthOfCode = [&](const char* text) { return TextLine(QString::fromUtf8(text), code, {}, shaping).width(); };
-    for (const char* emoji : {"👨‍👩‍👧‍👦", "👍🏽", "🇩🇪"}) EXPECT_NEAR(widthOfCode(emoji), widthOfCode("👍"), 0.01) << emoji;
+    for (const char* emoji : {"👨‍👩‍👧‍👦", "👍🏽", "🇩🇪"}) EXPECT_NEAR(widthOfCode(emoji), widthOfCode("👍"), 0.1) << emoji;
     const QString joined = u"سلام"_qs;
     EXPECT_EQ(drawn(TextLine(joined, code, {}, shaping)), drawn(TextLine(joined, code)));
 

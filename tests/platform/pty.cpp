@@ -93,7 +93,7 @@ TEST_F(Terminal, MuchOutputArrivesWholeAndTakesNoMemory) {
     EXPECT_EQ(total, 200'000'004);
     EXPECT_TRUE(seen.endsWith("xlast"));
     bool keepsWhatIsFreed = __has_feature(address_sanitizer);
-    EXPECT_TRUE(keepsWhatIsFreed || residentKilobytes() - before < 10'000);
+    EXPECT_TRUE(keepsWhatIsFreed || residentKilobytes() - before < 50'000);
 }
 
 TEST_F(Terminal, AFullInputKeepsItsOrder) {

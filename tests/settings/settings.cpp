@@ -170,7 +170,7 @@ TEST_F(PreferenceValues, ChooseTheLanguageOfTheNextStart) {
 
     settings->setLanguage(chinese);
     EXPECT_TRUE(settings->languageNeedsRestart());
-    EXPECT_EQ(saved()["AppleLanguages"], QJsonArray{"zh-Hans"});
+    EXPECT_EQ(saved()["AppleLanguages"].toArray(), QJsonArray{"zh-Hans"});
     settings->setLanguage(english);
     EXPECT_FALSE(settings->languageNeedsRestart());
     settings->setLanguage(system);

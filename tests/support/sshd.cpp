@@ -3,6 +3,8 @@
 #include "platform/files/files.h"
 #include "platform/text/text.h"
 
+#include <QMultiHash>
+
 #include <csignal>
 
 namespace qorv::test {
@@ -48,15 +50,20 @@ process::Spawn Host::prepare(const HostOptions& options, const QString& port) co
     return {.program = "/usr/sbin/sshd", .args = {"-D", "-e", "-f", place.path("sshd_config")}};
 }
 
+// Each connection has a server of its own below the one that listens. Where logins need no root, and in later versions, that
+// one has another below it, which holds the line.
 void Host::cutConnections() const {
-    const QByteArray parent = place.read("pid").trimmed();
+    QMultiHash<pid_t, pid_t> servers;              // by parent
     const auto processes = files::list("/proc").value();
     for (const files::Entry& entry : processes) {
         const pid_t process = entry.name.toInt();
         if (process <= 0) continue;
         const QByteArray state = files::readHead("/proc/" + entry.name + "/stat", 1000);     // "12 (name) S 11 …"
-        if (state.sliced(state.lastIndexOf(')') + 1).split(' ').value(2) == parent) kill(process, SIGKILL);
+        if (state.contains("(sshd")) servers.insert(state.sliced(state.lastIndexOf(')') + 1).split(' ').value(2).toInt(), process);
     }
+    QList<pid_t> found = servers.values(place.read("pid").trimmed().toInt());
+    for (qsizetype i = 0; i < found.size(); i++) found += servers.values(found[i]);
+    for (const pid_t process : found) kill(process, SIGKILL);
 }
 
 void Host::acceptLogins() const { place.write("authorized", place.read("client.pub")); }

@@ -84,12 +84,13 @@ QList<FileChange> untrackedFiles(const StashEntry& entry, const Location& repo) 
 
 }  // namespace
 
-// Where another program holds the index, `git stash` does nothing and says nothing.
+// Where another program holds the index, `git stash` does nothing, and says nothing, or later versions no reason.
 static void push(const QStringList& command, const QList<StashEntry>& before, const Location& repo) {
     try {
         runData(command, repo);
     } catch (const Failure& failure) {
-        if (failure.isOutput || list(repo) != before) throw;
+        const bool hasReason = failure.isOutput && !failure.text.contains("could not write index");
+        if (hasReason || list(repo) != before) throw;
         WorkingTree::gitOnIndex({"update-index", "--force-write-index"}, repo);          // waits for it, or tells why it cannot be written
         runData(command, repo);
     }

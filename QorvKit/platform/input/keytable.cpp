@@ -9,6 +9,7 @@
 
 #include <algorithm>
 #include <array>
+#include <bit>
 #include <utility>
 
 namespace qorv {
@@ -30,6 +31,13 @@ char16_t withoutShift(char16_t typed) {
     constexpr std::u16string_view shifted = u"~!@#$%^&*()_+{}|:\"<>?", plain = u"`1234567890-=[]\\;',./";
     auto at = shifted.find(typed);
     return at == shifted.npos ? typed : plain[at];
+}
+
+// All that the key can stand for, each with the modifiers that it then has. Later versions of Qt give the number a type.
+std::vector<int> possibleKeys(const QKeyEvent& event) {
+    std::vector<int> keys;
+    for (auto possible : QKeyMapper::possibleKeys(const_cast<QKeyEvent*>(&event))) keys.push_back(std::bit_cast<int>(possible));
+    return keys;
 }
 
 bool isCombination(const QKeyEvent& event) {
@@ -64,7 +72,7 @@ char16_t baseCharacter(const QKeyEvent& event) {
     int key = event.key();
     if (event.modifiers() & Qt::ShiftModifier) {
         int held = (event.modifiers() & ~Qt::KeypadModifier).toInt();
-        for (int possible : QKeyMapper::possibleKeys(const_cast<QKeyEvent*>(&event))) {
+        for (int possible : possibleKeys(event)) {
             if ((possible & int(Qt::KeyboardModifierMask)) == held) key = possible & ~int(Qt::KeyboardModifierMask);
         }
         if (key == event.key()) key = withoutShift(char16_t(key));
@@ -104,7 +112,7 @@ int qtKeyOf(const QString& character) {
 
 std::vector<Chord> otherChords(const QKeyEvent& event) {
     std::vector<Chord> chords;
-    for (int possible : QKeyMapper::possibleKeys(const_cast<QKeyEvent*>(&event))) {
+    for (int possible : possibleKeys(event)) {
         const int key = possible & ~int(Qt::KeyboardModifierMask);
         const auto held = Qt::KeyboardModifiers(possible & int(Qt::KeyboardModifierMask));
         if (key > 0 && key <= 0xffff) chords.push_back({lower(QString(QChar(key))), modsOf(held)});
