@@ -3,7 +3,7 @@
 #include "mermaid/DiagramText.h"
 #include "platform/text/numbers.h"
 
-#include <QHash>
+#include <QColor>
 
 #include <algorithm>
 #include <cmath>
@@ -14,33 +14,10 @@ namespace {
 
 constexpr double widestStroke = 1000;              // a wider one only makes the picture too large to paint
 
-const QHash<QString, quint32>& namedColors() {
-    static const QHash<QString, quint32> colors = {
-        {"black", 0x000000}, {"white", 0xffffff}, {"red", 0xff0000}, {"green", 0x008000}, {"blue", 0x0000ff},
-        {"yellow", 0xffff00}, {"orange", 0xffa500}, {"purple", 0x800080}, {"pink", 0xffc0cb}, {"gray", 0x808080},
-        {"grey", 0x808080}, {"lightgray", 0xd3d3d3}, {"lightgrey", 0xd3d3d3}, {"darkgray", 0xa9a9a9}, {"darkgrey", 0xa9a9a9},
-        {"dimgray", 0x696969}, {"dimgrey", 0x696969}, {"silver", 0xc0c0c0}, {"gainsboro", 0xdcdcdc}, {"whitesmoke", 0xf5f5f5},
-        {"slategray", 0x708090}, {"slategrey", 0x708090}, {"lightblue", 0xadd8e6}, {"lightgreen", 0x90ee90},
-        {"lightyellow", 0xffffe0}, {"lightpink", 0xffb6c1}, {"lightcoral", 0xf08080}, {"lightsalmon", 0xffa07a},
-        {"lightcyan", 0xe0ffff}, {"lightsteelblue", 0xb0c4de}, {"darkblue", 0x00008b}, {"darkgreen", 0x006400},
-        {"darkred", 0x8b0000}, {"darkorange", 0xff8c00}, {"darkviolet", 0x9400d3}, {"navy", 0x000080}, {"teal", 0x008080},
-        {"aqua", 0x00ffff}, {"cyan", 0x00ffff}, {"fuchsia", 0xff00ff}, {"magenta", 0xff00ff}, {"lime", 0x00ff00},
-        {"limegreen", 0x32cd32}, {"maroon", 0x800000}, {"olive", 0x808000}, {"gold", 0xffd700}, {"brown", 0xa52a2a},
-        {"coral", 0xff7f50}, {"salmon", 0xfa8072}, {"tomato", 0xff6347}, {"orangered", 0xff4500}, {"violet", 0xee82ee},
-        {"indigo", 0x4b0082}, {"turquoise", 0x40e0d0}, {"beige", 0xf5f5dc}, {"ivory", 0xfffff0}, {"khaki", 0xf0e68c},
-        {"lavender", 0xe6e6fa}, {"plum", 0xdda0dd}, {"orchid", 0xda70d6}, {"tan", 0xd2b48c}, {"crimson", 0xdc143c},
-        {"chocolate", 0xd2691e}, {"skyblue", 0x87ceeb}, {"steelblue", 0x4682b4}, {"royalblue", 0x4169e1},
-        {"dodgerblue", 0x1e90ff}, {"deepskyblue", 0x00bfff}, {"cornflowerblue", 0x6495ed}, {"powderblue", 0xb0e0e6},
-        {"aliceblue", 0xf0f8ff}, {"azure", 0xf0ffff}, {"honeydew", 0xf0fff0}, {"mintcream", 0xf5fffa}, {"palegreen", 0x98fb98},
-        {"forestgreen", 0x228b22}, {"seagreen", 0x2e8b57}, {"hotpink", 0xff69b4}, {"deeppink", 0xff1493},
-        {"mediumpurple", 0x9370db}, {"rebeccapurple", 0x663399}, {"wheat", 0xf5deb3}, {"linen", 0xfaf0e6}, {"snow", 0xfffafa},
-        {"mistyrose", 0xffe4e1}, {"peachpuff", 0xffdab9}, {"moccasin", 0xffe4b5}, {"papayawhip", 0xffefd5},
-        {"lemonchiffon", 0xfffacd}, {"palegoldenrod", 0xeee8aa}, {"goldenrod", 0xdaa520}, {"sienna", 0xa0522d},
-        {"peru", 0xcd853f}, {"firebrick", 0xb22222}, {"indianred", 0xcd5c5c}, {"cadetblue", 0x5f9ea0}, {"darkcyan", 0x008b8b},
-        {"darkslategray", 0x2f4f4f}, {"darkslategrey", 0x2f4f4f}, {"midnightblue", 0x191970}, {"slateblue", 0x6a5acd},
-        {"darkslateblue", 0x483d8b}, {"mediumseagreen", 0x3cb371}, {"springgreen", 0x00ff7f}, {"yellowgreen", 0x9acd32},
-        {"olivedrab", 0x6b8e23}, {"darkolivegreen", 0x556b2f}, {"thistle", 0xd8bfd8}};
-    return colors;
+std::optional<quint32> namedColor(const QString& name) {
+    if (name == "rebeccapurple") return 0x663399ff;
+    const QColor color = std::all_of(name.begin(), name.end(), [](QChar c) { return c.isLetter(); }) ? QColor::fromString(name) : QColor();
+    return color.isValid() ? std::optional(color.rgb() << 8 | 0xff) : std::nullopt;
 }
 
 QStringView withoutUnit(QStringView text) {
@@ -142,8 +119,7 @@ std::optional<quint32> colorFunction(QStringView name, QStringView arguments) {
 std::optional<quint32> parseColor(const QString& text) {
     if (const auto digits = dropPrefix(u"#", text)) return hexColor(*digits);
     if (const auto call = splitFirst(text, u'(')) return colorFunction(trim(call->first), call->second);
-    const auto named = namedColors().constFind(text);
-    return named == namedColors().cend() ? std::nullopt : std::optional(*named << 8 | 0xff);
+    return namedColor(text);
 }
 
 }  // namespace

@@ -18,6 +18,21 @@ QStringView withoutComment(QStringView line) {
     return line;
 }
 
+// Directives, "%%{init: …}%%", may take several lines. The numbers of all lines stay.
+QString withoutDirectives(QStringView source) {
+    QString text;
+    for (qsizetype start; (start = source.indexOf(u"%%{")) >= 0;) {
+        const qsizetype end = source.indexOf(u"}%%", start);
+        if (end < 0) break;
+        text += source.first(start);
+        for (QChar c : source.sliced(start, end - start)) {
+            if (c == u'\n' || c == u'\r') text += c;
+        }
+        source = source.sliced(end + 3);
+    }
+    return text.append(source);
+}
+
 qsizetype firstNonBlank(const QList<QStringView>& lines) {
     return std::find_if(lines.begin(), lines.end(), [](QStringView line) { return !trim(line).isEmpty(); }) - lines.begin();
 }
@@ -48,11 +63,13 @@ void readHeader(DiagramText& text) {
 
 DiagramText prepared(QStringView source) {
     DiagramText text;
-    const QList<QStringView> lines = qorv::lines(source, Breaks::Text);
+    const QString plain = withoutDirectives(source);
+    const QList<QStringView> lines = qorv::lines(plain, Breaks::Text);
     const qsizetype body = frontMatterEnd(lines);
     for (QStringView line : lines.first(body)) {
         const auto title = dropPrefix(u"title:", line);
         if (title) text.title = unquoted(*title).isEmpty() ? std::nullopt : std::optional(unquoted(*title).toString());
+        if (const auto mode = dropPrefix(u"displayMode:", trim(line))) text.isCompact = unquoted(*mode) == u"compact";
     }
     bool describes = false;
     for (qsizetype i = body; i < lines.size(); i++) {

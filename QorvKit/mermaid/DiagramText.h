@@ -23,12 +23,12 @@ using NumberedLines = QList<NumberedLine>;
 
 struct DiagramText {
     std::optional<QString> title;                  // of the front matter
+    bool isCompact = false;                        // so it wants its Gantt chart
     int headerLine = 1;
     QString keyword;                               // empty: there is no diagram
     NumberedLines lines;                           // first what follows the keyword on its line, then all the others
 };
-DiagramText prepared(QStringView text);            // without front matter, notes for screen readers and comments
-
+DiagramText prepared(QStringView text);            // without front matter, directives, notes for screen readers and comments
 
 constexpr int mostNodes = 5000, mostLinks = 10'000, mostNested = 100;
 void checkSize(qsizetype count, int most, int line);           // fails when a diagram asks for too much

@@ -244,7 +244,8 @@ MermaidDiagram Drawing::framed() && {
 std::optional<MermaidPaint> textPaintOn(const MermaidPaint& fill) {
     const auto color = fill.fixedColor();
     if (!color || (*color & 0xff) < 0x99) return {};
-    return MermaidPaint::rgb(brightness(*color) > 150 ? 0x1f2328 : 0xf5f7fa);
+    constexpr double light = 145;                  // pure green is
+    return MermaidPaint::rgb(brightness(*color) > light ? 0x1f2328 : 0xf5f7fa);
 }
 
 }  // namespace qorv::Mermaid

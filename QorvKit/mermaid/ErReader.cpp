@@ -118,12 +118,7 @@ class Reader {
             entity.name = unquoted(parts->first).toString();
             text = trim(parts->second);
         }
-        if (const auto named = dropPrefix(u":::", text)) {
-            const auto end =
-                std::find_if(named->begin(), named->end(), [](QChar c) { return isWhite(c.unicode()) || c == u'{'; });
-            entity.classes.append(named->first(end - named->begin()).toString());
-            text = trim(named->sliced(end - named->begin()));
-        }
+        takeClass(entity, text);
         if (const auto table = dropPrefix(u"{", text)) {
             openEntity = at;
             openLine = line;
@@ -132,6 +127,14 @@ class Reader {
             readRelationship(at, text);
             text = {};
         }
+    }
+
+    static void takeClass(Entity& entity, QStringView& text) {
+        const auto named = dropPrefix(u":::", text);
+        if (!named) return;
+        const auto end = std::find_if(named->begin(), named->end(), [](QChar c) { return isWhite(c.unicode()) || c == u'{' || c == u':'; });
+        entity.classes.append(named->first(end - named->begin()).toString());
+        text = trim(named->sliced(end - named->begin()));
     }
 
     void readRelationship(int from, QStringView text) {
@@ -144,9 +147,12 @@ class Reader {
         if (!end) fail("expected a cardinality like `||` or `o{` after the line", line);
         const QString other = takeName(text);
         if (other.isEmpty()) fail("expected an entity after the relationship", line);
-        const auto label = dropPrefix(u":", trim(text));
+        const int to = indexOf(other);
+        text = trim(text);
+        takeClass(model.entities[size_t(to)], text);
+        const auto label = dropPrefix(u":", text);
         if (!label) fail("expected `:` and a label after `" + other + "`", line);
-        model.relationships.push_back({from, indexOf(other), {*start, *end}, *isIdentifying, unquoted(*label).toString()});
+        model.relationships.push_back({from, to, {*start, *end}, *isIdentifying, unquoted(*label).toString()});
     }
 
     // ---- attributes: type, name, keys, "comment"

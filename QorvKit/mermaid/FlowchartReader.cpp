@@ -438,7 +438,7 @@ class Reader {
         } else if (run >= 3) {
             link.length = int(run - 2);
             at += run;
-        } else if (run == 2 && isBlankAt(run)) {
+        } else if (run == 2) {
             at += run;
             readLabelToSolidEnd(link, c, line);
         } else {
@@ -481,13 +481,14 @@ class Reader {
 
     bool readDotted(LinkText& link, int line) {
         link.stroke = Stroke::dotted;
-        if (peek() == u'-') at++;
+        const bool isDashed = peek() == u'-';
+        if (isDashed) at++;
         const qsizetype dots = runLength(u'.');
         if (peek(dots) == u'-') {
             readDottedEnd(link, dots);
             return true;
         }
-        if (dots != 1 || !isBlankAt(dots)) return false;
+        if (dots != 1 || !(isDashed || isBlankAt(dots))) return false;
         at += dots;
         const qsizetype start = at, end = endOfLine();
         for (; at < end; at++) {

@@ -31,6 +31,7 @@ struct Chart {
     std::optional<QString> title;
     QString axisFormat = "%Y-%m-%d";
     std::optional<Interval> tick;
+    int weekStart = 0;                             // 0 is Sunday
     FreeDays freeDays;
     bool hasTopAxis = false, isCompact = false;
     QStringList sections;

@@ -106,10 +106,15 @@ class Painter {
         }
     }
 
+    Interval ofItsWeeks(Interval interval) const {
+        interval.weekStart = chart.weekStart;
+        return interval;
+    }
+
     // The chart's own interval unless it gives a thicket, else the first about a tenth of the chart long whose dates fit.
     std::vector<double> chosenTicks() const {
         if (chart.tick) {
-            std::vector<double> own = ticks(*chart.tick, start, end, mostOwnTicks + 1);
+            std::vector<double> own = ticks(ofItsWeeks(*chart.tick), start, end, mostOwnTicks + 1);
             if (own.size() <= mostOwnTicks) return own;
         }
         const double label = fonts.width(formatDate(end, chart.axisFormat), 0.8 * unit) + unit, target = (end - start) / 10;
@@ -118,7 +123,7 @@ class Painter {
         });
         std::vector<double> result;
         for (auto choice = nearest; choice != std::end(choices); ++choice) {
-            result = ticks(choice->interval, start, end, mostTicks);
+            result = ticks(ofItsWeeks(choice->interval), start, end, mostTicks);
             if (double(result.size()) * label <= width + label) return result;
         }
         const double years = std::ceil(double(result.size()) * label / width);

@@ -167,7 +167,11 @@ class Reader {
             chart.isCompact = value == u"compact";
         } else if (keyword == u"section") {
             chart.sections.append(value.toString());
-        } else if (keyword != u"todayMarker" && keyword != u"weekday" && keyword != u"weekend" && keyword != u"click") {
+        } else if (keyword == u"weekday") {
+            chart.weekStart = weekdayNamed(value).value_or(chart.weekStart);
+        } else if (keyword == u"weekend") {
+            weekendStart = weekdayNamed(value).value_or(weekendStart);
+        } else if (keyword != u"todayMarker" && keyword != u"click") {
             readTask(text);
         }
     }
@@ -212,7 +216,7 @@ class Reader {
     void findFreeDays() {
         FreeDays& free = chart.freeDays;
         for (const QString& entry : excludes) {
-            if (asciiLowercased(entry) == u"weekends") free.weekdays[0] = free.weekdays[6] = true;
+            if (asciiLowercased(entry) == u"weekends") free.weekdays[size_t(weekendStart)] = free.weekdays[size_t(weekendStart + 1) % 7] = true;
             else if (const auto weekday = weekdayNamed(entry)) free.weekdays[size_t(*weekday)] = true;
             else if (const auto date = readDate(entry, dateFormat)) free.excluded.insert(dayOf(*date));
         }
@@ -224,6 +228,7 @@ class Reader {
     Chart chart;
     QString dateFormat = "YYYY-MM-DD";
     QStringList excludes, includes;
+    int weekendStart = 6;                          // a Saturday, or in some countries a Friday
     bool endsInclude = false;                      // an end date is the last day, not the one after it
     std::vector<TaskLine> lines;
     QStringList ids;                               // of the tasks

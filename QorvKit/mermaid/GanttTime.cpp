@@ -209,7 +209,8 @@ double lengthOf(Unit unit) {
 }
 
 bool isTick(qint64 number, const Interval& interval) {
-    if (interval.unit == Unit::week) return weekdayOf(number) == 0 && (number + 4) / 7 % interval.every == 0;
+    const qint64 days = number + 4 - interval.weekStart;       // since the beginning of a week
+    if (interval.unit == Unit::week) return days % 7 == 0 && days / 7 % interval.every == 0;
     return (unsigned(dateOf(number).day()) - 1) % interval.every == 0;
 }
 

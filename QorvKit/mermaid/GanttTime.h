@@ -23,6 +23,7 @@ struct Duration {
 struct Interval {                                  // between the ticks of an axis
     qint64 every = 1;
     Unit unit = Unit::day;
+    int weekStart = 0;                             // where ticks of whole weeks stand; 0 is Sunday
     bool operator==(const Interval&) const = default;
 };
 

@@ -17,12 +17,17 @@ namespace {
 
 struct DiagramKind {
     QStringList keywords;
-    std::function<Drawing(const NumberedLines&, const Fonts&)> draw;
+    std::function<Drawing(const DiagramText&, const Fonts&)> draw;
 };
 
 template <auto read, auto draw>
-Drawing drawn(const NumberedLines& lines, const Fonts& fonts) {
-    return draw(read(lines), fonts);
+Drawing drawn(const DiagramText& text, const Fonts& fonts) {
+    return draw(read(text.lines), fonts);
+}
+Drawing drawnGantt(const DiagramText& text, const Fonts& fonts) {
+    Gantt::Chart chart = Gantt::read(text.lines);
+    chart.isCompact |= text.isCompact;
+    return Gantt::draw(chart, fonts);
 }
 
 const std::vector<DiagramKind>& kinds() {
@@ -30,7 +35,7 @@ const std::vector<DiagramKind>& kinds() {
         {{"flowchart", "graph", "flowchart-elk"}, drawn<Flowchart::read, Flowchart::draw>},
         {{"sequenceDiagram"}, drawn<Sequence::read, Sequence::draw>},
         {{"pie"}, drawn<Pie::read, Pie::draw>},
-        {{"gantt"}, drawn<Gantt::read, Gantt::draw>},
+        {{"gantt"}, drawnGantt},
         {{"classDiagram", "classDiagram-v2"}, drawn<ClassDiagram::read, ClassDiagram::draw>},
         {{"stateDiagram", "stateDiagram-v2"}, drawn<StateDiagram::read, StateDiagram::draw>},
         {{"erDiagram"}, drawn<ErDiagram::read, ErDiagram::draw>},
@@ -48,7 +53,7 @@ MermaidDiagram render(const QString& text, const MermaidTextMeasure& measure, do
     if (kind == kinds().end()) throw MermaidError{MermaidError::unsupported, diagram.keyword, diagram.headerLine};
     const Fonts fonts(measure, fontSize);
     try {
-        Drawing drawing = kind->draw(diagram.lines, fonts);
+        Drawing drawing = kind->draw(diagram, fonts);
         drawing.title(drawing.ownTitle ? drawing.ownTitle : diagram.title, fonts);
         return std::move(drawing).framed();
     } catch (const Layered::TooLarge&) {

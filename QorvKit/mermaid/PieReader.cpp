@@ -14,9 +14,9 @@ namespace {
 std::optional<QStringView> titleIn(QStringView line) {
     const auto rest = dropPrefix(u"title", line);
     if (!rest || !(rest->isEmpty() || isWhite(rest->front().unicode()) || rest->front() == u':')) return {};
-    QStringView title = *rest;
-    while (title.startsWith(u':')) title = title.sliced(1);
-    return trim(title);
+    QStringView title = trim(*rest);
+    while (title.startsWith(u':')) title = trim(title.sliced(1));
+    return title;
 }
 
 Slice readSlice(QStringView text, int line) {

@@ -206,18 +206,23 @@ class Reader {
         chart.events.push_back(Numbering{asciiLowercased(text) != u"off", number(start), number(splitWord(rest).first)});
     }
 
-    void readMessage(QStringView text) {
-        const qsizetype colon = text.indexOf(u':');
-        const QStringView head = colon < 0 ? text : text.first(colon);
-        const Arrow* arrow = nullptr;
-        qsizetype at = 1;
-        for (; at < head.size() && !arrow; at++) {
+    // The first one, unless what stands before a later one is a known participant: "web-x->>api", also where "web" is one.
+    std::pair<const Arrow*, qsizetype> findArrow(QStringView head) const {
+        std::pair<const Arrow*, qsizetype> best{nullptr, 0};
+        for (qsizetype at = 1; at < head.size(); at++) {
             const auto found = std::find_if(std::begin(arrows), std::end(arrows),
                                             [&](const Arrow& a) { return head.sliced(at).startsWith(a.text); });
             if (found == std::end(arrows)) continue;
-            arrow = found;
-            break;
+            const bool isKnown = index.contains(unquoted(head.first(at)).toString());
+            if (isKnown || !best.first) best = {found, at};
         }
+        return best;
+    }
+
+    void readMessage(QStringView text) {
+        const qsizetype colon = text.indexOf(u':');
+        const QStringView head = colon < 0 ? text : text.first(colon);
+        const auto [arrow, at] = findArrow(head);
         if (!arrow) fail("unknown statement `" + text.toString() + "`", line);
         const QStringView from = unquoted(head.first(at));
         QStringView to = trim(head.sliced(at + arrow->text.size()));

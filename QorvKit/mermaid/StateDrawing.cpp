@@ -17,7 +17,7 @@ struct Content {                                   // of a state's box
 
 class Painter {
    public:
-    Painter(const Chart& chart, const Fonts& fonts) : chart(chart), fonts(fonts), unit(fonts.size), radius(0.45 * fonts.size) {
+    Painter(const Chart& chart, const Fonts& fonts) : chart(chart), fonts(fonts), unit(fonts.size), radius(0.45 * fonts.size), noteGap(0.8 * fonts.size), beside(chart.states.size()) {
         for (const State& state : chart.states) styles.push_back(resolvedStyle(state.classes, state.style, chart.classes));
         for (const Transition& transition : chart.transitions) labels.push_back(lineLabel(transition.label, fonts));
         for (const Composite& composite : chart.composites) titles.push_back(titleOf(composite));
@@ -31,8 +31,9 @@ class Painter {
         for (size_t c = 0; c < titles.size(); c++)
             drawClusterTitle(drawing, titles[c], layout.clusters[c], looks[c], layout.edges, unit);
         for (size_t i = 0; i < chart.states.size(); i++) {
-            if (nodes[i] >= 0) drawState(i, layout.nodes[size_t(nodes[i])]);
+            if (nodes[i] >= 0) drawState(i, boxOf(i));
         }
+        for (size_t i = 0; i < chart.states.size(); i++) drawNotesBeside(i);
         for (size_t i = 0; i < labels.size(); i++) {
             if (layout.edges[i].label) drawLineLabel(drawing, labels[i], *layout.edges[i].label, MermaidRole::text, unit);
         }
@@ -45,7 +46,18 @@ class Painter {
         looks.push_back(clusterLook(style));
         return composite.isRegion()
                    ? Block()
-                   : fonts.block(parseLabel(chart.states[size_t(composite.state)].label), unit, 18.75 * unit, true);
+                   : fonts.block(labelOf(size_t(composite.state), textsOf(composite.state).join('\n')), unit, 18.75 * unit, true);
+    }
+
+    // A state without a name of its own shows its first description in place of its id.
+    QStringList textsOf(int i) const {
+        const State& state = chart.states[size_t(i)];
+        return state.descriptions.isEmpty() || state.label != state.id ? QStringList(state.label) + state.descriptions
+                                                                       : state.descriptions;
+    }
+
+    Label labelOf(size_t i, const QString& text) const {
+        return styles[i].italic.value_or(false) ? italicized(parseLabel(text)) : parseLabel(text);
     }
 
     // ---- sizes
@@ -64,13 +76,11 @@ class Painter {
             }
             case Kind::state: break;
         }
-        // A state without a name of its own shows its first description in place of its id.
-        QStringList texts = state.descriptions;
-        if (texts.isEmpty() || state.label != state.id) texts.prepend(state.label);
-        Content content{fonts.block(parseLabel(texts[0]), unit, 12.5 * unit, styles[i].bold.value_or(false)), {}, {}};
+        const QStringList texts = textsOf(int(i));
+        Content content{fonts.block(labelOf(i, texts[0]), unit, 12.5 * unit, styles[i].bold.value_or(false)), {}, {}};
         double width = content.title.width, height = content.title.height + 1.2 * unit;
         for (const QString& text : texts.mid(1)) {
-            const Block& block = content.body.emplace_back(fonts.block(parseLabel(text), 0.92 * unit, 12.5 * unit));
+            const Block& block = content.body.emplace_back(fonts.block(labelOf(i, text), 0.92 * unit, 12.5 * unit));
             width = std::max(width, block.width);
             height += block.height;
         }
@@ -88,29 +98,91 @@ class Painter {
             graph.clusters.push_back({composite.parent, composite.direction, {titles[c].width, titles[c].height},
                                       (composite.isRegion() ? 0.7 : 0.9) * unit});
         }
+        nodes.assign(chart.states.size(), -1);
         for (size_t i = 0; i < chart.states.size(); i++) {
-            const bool isNode = chart.states[i].composite < 0;
-            nodes.push_back(isNode ? int(graph.nodes.size()) : -1);
-            if (!isNode) continue;
-            graph.nodes.push_back({{}, chart.states[i].scope});
-            nodeStates.push_back(i);
+            if (chart.states[i].composite < 0 && chart.states[i].kind != Kind::note) addNode(graph, i);
         }
         for (size_t i = 0; i < chart.transitions.size(); i++) {
             Layered::Edge edge{end(chart.transitions[i].from), end(chart.transitions[i].to)};
             if (!labels[i].isEmpty()) edge.label = lineLabelSize(labels[i], unit);
             graph.edges.push_back(edge);
         }
-        for (const auto& [note, state, isLeft] : chart.notes) {
-            graph.edges.push_back({end(isLeft ? note : state), end(isLeft ? state : note), 1, 2});
-        }
-
-        const std::vector<Direction> directions = Layered::directionsInside(graph);
+        const std::vector<Direction> inside = Layered::directionsInside(graph);
+        std::vector<Direction> directions;
         for (size_t i = 0; i < chart.states.size(); i++) {
             const int scope = chart.states[i].scope;
-            contents.push_back(contentOf(i, scope < 0 ? chart.direction : directions[size_t(scope)]));
-            if (nodes[i] >= 0) graph.nodes[size_t(nodes[i])].size = contents[i].size;
+            directions.push_back(scope < 0 ? chart.direction : inside[size_t(scope)]);
+            contents.push_back(contentOf(i, directions[i]));
+        }
+        for (const Note& note : chart.notes) {
+            if (canStandBeside(note.state, directions[size_t(note.state)])) beside[size_t(note.state)].push_back(note);
+            else placeInLine(graph, note, directions[size_t(note.state)]);
+        }
+        for (size_t i = 0; i < chart.states.size(); i++) {
+            if (nodes[i] >= 0) graph.nodes[size_t(nodes[i])].size = sizeWithNotes(i);
         }
         return graph;
+    }
+
+    void addNode(Layered::Graph& graph, size_t state) {
+        nodes[state] = int(graph.nodes.size());
+        graph.nodes.push_back({{}, chart.states[state].scope});
+        nodeStates.push_back(state);
+    }
+
+    // ---- notes
+
+    // Where the chart runs down, the layout only knows what stands above and below. So a state takes the room of its notes along.
+    // Not with lines to itself, which would run around that room.
+    bool canStandBeside(int state, Direction direction) const {
+        const auto isLoop = [&](const Transition& one) { return one.from == state && one.to == state; };
+        return nodes[size_t(state)] >= 0 && (direction == Direction::down || direction == Direction::up) &&
+               std::none_of(chart.transitions.begin(), chart.transitions.end(), isLoop);
+    }
+
+    void placeInLine(Layered::Graph& graph, const Note& note, Direction direction) {
+        addNode(graph, size_t(note.note));
+        const bool isFirst = note.isLeft != (direction == Direction::left);
+        graph.edges.push_back({end(isFirst ? note.note : note.state), end(isFirst ? note.state : note.note), 1, 2});
+    }
+
+    QSizeF sizeOfNotes(size_t state, bool isLeft) const {
+        QSizeF size(0, -noteGap);
+        for (const Note& note : beside[state]) {
+            if (note.isLeft != isLeft) continue;
+            const QSizeF& one = contents[size_t(note.note)].size;
+            size = {std::max(size.width(), one.width()), size.height() + noteGap + one.height()};
+        }
+        return size;
+    }
+
+    // The state stays in the middle, where its lines lead.
+    QSizeF sizeWithNotes(size_t i) const {
+        const QSizeF own = contents[i].size;
+        if (beside[i].empty()) return own;
+        const QSizeF left = sizeOfNotes(i, true), right = sizeOfNotes(i, false);
+        return {own.width() + 2 * (std::max(left.width(), right.width()) + 2 * noteGap), std::max({own.height(), left.height(), right.height()})};
+    }
+
+    QRectF boxOf(size_t state) const {
+        const QSizeF size = contents[state].size;
+        return {layout.nodes[size_t(nodes[state])].center() - QPointF(size.width(), size.height()) / 2, size};
+    }
+
+    void drawNotesBeside(size_t state) {
+        for (const bool isLeft : {true, false}) {
+            const QRectF box = nodes[state] >= 0 ? boxOf(state) : QRectF();
+            double y = box.center().y() - sizeOfNotes(state, isLeft).height() / 2;
+            for (const Note& note : beside[state]) {
+                if (note.isLeft != isLeft) continue;
+                const QSizeF size = contents[size_t(note.note)].size;
+                const QRectF place({isLeft ? box.left() - 2 * noteGap - size.width() : box.right() + 2 * noteGap, y}, size);
+                const QPointF from(isLeft ? place.right() : place.left(), place.center().y()), to(isLeft ? box.left() : box.right(), box.center().y());
+                drawing.edge({from, to}, {}, {MermaidRole::edge, 1.3, noteDash}, 0.6 * unit);
+                drawState(size_t(note.note), place);
+                y += size.height() + noteGap;
+            }
+        }
     }
 
     Layered::End end(int state) const {
@@ -127,7 +199,7 @@ class Painter {
 
     Points outline(const Layered::End& end) const {
         if (end.kind == Layered::End::cluster) return roundedCorners(layout.clusters[size_t(end.index)], radius);
-        const QRectF& box = layout.nodes[size_t(end.index)];
+        const QRectF box = boxOf(nodeStates[size_t(end.index)]);
         switch (chart.states[nodeStates[size_t(end.index)]].kind) {
             case Kind::state: return roundedCorners(box, radius);
             case Kind::start:
@@ -184,12 +256,13 @@ class Painter {
 
     const Chart& chart;
     const Fonts& fonts;
-    const double unit, radius;
+    const double unit, radius, noteGap;
     std::vector<Style> styles;                     // of the states
     std::vector<Block> labels, titles;
     std::vector<Look> looks;                       // of the composites
     std::vector<Content> contents;
-    std::vector<int> nodes;                        // of the states; none for a composite
+    std::vector<std::vector<Note>> beside;         // the states
+    std::vector<int> nodes;                        // of the states; none for a composite, nor for a note beside its state
     std::vector<size_t> nodeStates;                // and back
     Layered::Layout layout;
     Drawing drawing;

@@ -28,6 +28,7 @@ TEST(GanttSchedule, EndsOnTheDayThatACalendarSays) {
         {"excludes weekends\nA : 2024-01-05, 1d", "2024-01-05 00:00 2024-01-08 00:00"},
         {"excludes weekends\nA : 2024-01-05, 2d", "2024-01-05 00:00 2024-01-09 00:00"},
         {"excludes weekends\nincludes 2024-01-06\nA : 2024-01-05, 2d", "2024-01-05 00:00 2024-01-08 00:00"},
+        {"excludes weekends\nweekend friday\nA : 2024-01-04, 1d", "2024-01-04 00:00 2024-01-07 00:00"},
         {"excludes Monday, 2024-01-02\nA : 2023-12-31, 1d", "2023-12-31 00:00 2024-01-03 00:00"},
         {"dateFormat DD.MM.YYYY\nA : 2024/3/7, 1d", "2024-03-07 00:00 2024-03-08 00:00"},
         {"A : 2024-01-05, 2024-01-01", "2024-01-05 00:00 2024-01-05 00:00"},
@@ -82,6 +83,7 @@ TEST(GanttTime, TicksAtRoundTimes) {
     EXPECT_EQ(days({1, Unit::day}, u"2024-01-01 12:00", u"2024-01-04"), "01-02 01-03 01-04");
     EXPECT_EQ(days({10, Unit::day}, u"2024-01-01", u"2024-02-12"), "01-01 01-11 01-21 01-31 02-01 02-11");
     EXPECT_EQ(days({1, Unit::week}, u"2024-01-01", u"2024-01-31"), "01-07 01-14 01-21 01-28");
+    EXPECT_EQ(days({1, Unit::week, 1}, u"2024-01-01", u"2024-01-21"), "01-01 01-08 01-15");
     EXPECT_EQ(days({3, Unit::month}, u"2024-01-15", u"2024-12-31"), "04-01 07-01 10-01");
     EXPECT_EQ(days({1, Unit::year}, u"2024-01-01", u"2025-12-31"), "01-01 01-01");
     EXPECT_EQ(ticks({1, Unit::millisecond}, 0, 1e12, 1000).size(), 1000u);

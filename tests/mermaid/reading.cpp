@@ -37,6 +37,44 @@ TEST(Diagram, TellsWhereItCannotBeRead) {
     EXPECT_EQ(errorOf("---\ntitle: A\n---\naccDescr {\n x\n}\ngraph TD\nA --> B\nA ! B"), at(9, "unexpected `!`"));
 }
 
+TEST(Diagram, LeavesDirectivesOutButCountsTheirLines) {
+    EXPECT_EQ(errorOf("%%{\n  init: { 'theme': 'base' }\n}%%\ngraph TD\nA --> B\nA ! B"), at(6, "unexpected `!`"));
+    EXPECT_EQ(errorOf("%%{ init: {} }%% graph TD\nA ! B"), at(2, "unexpected `!`"));
+}
+
+// As people write them who know the language from elsewhere.
+TEST(Diagram, TakesWhatIsCommonlyWritten) {
+    const std::pair<QString, QStringList> cases[] = {
+        {"graph LR\nA--yes-->B\nB -.maybe.-> C", {"A", "B", "C", "yes", "maybe"}},
+        {"erDiagram\nA o{--|| B:::hot : has", {"A", "B", "has"}},
+        {"stateDiagram-v2\nIdle: Waiting\nstate Idle {\na --> b\n}", {"Waiting", "a", "b"}},
+        {"sequenceDiagram\nparticipant web-x\nparticipant web\nweb-x->>web: call", {"call", "web-x", "web-x", "web", "web"}},
+        {"pie title : Pets\n'Dogs' : 3", {"100%", "Dogs", "Pets"}},
+    };
+    for (const auto& [text, shown] : cases) {
+        SCOPED_TRACE(text.toStdString());
+        QStringList texts;
+        for (const MermaidShape& shape : render(text, evenMeasure, 10).shapes) {
+            const auto* one = std::get_if<MermaidText>(&shape.geometry);
+            if (!one) continue;
+            texts += one->lines;
+        }
+        EXPECT_EQ(texts, shown);
+    }
+}
+
+TEST(StateDrawing, PutsNotesBesideTheirStateWhereTheChartRunsDown) {
+    const MermaidDiagram diagram = render("stateDiagram-v2\nA --> B\nB --> C\nnote left of B: left\nnote right of B: right", evenMeasure, 10);
+    QMap<QString, QPointF> places;
+    for (const MermaidShape& shape : diagram.shapes) {
+        if (const auto* text = std::get_if<MermaidText>(&shape.geometry)) places[text->lines[0]] = {text->x, text->y};
+    }
+    EXPECT_LT(places["left"].x(), places["B"].x());
+    EXPECT_GT(places["right"].x(), places["B"].x());
+    EXPECT_LT(places["A"].y(), places["left"].y());
+    EXPECT_LT(places["right"].y(), places["C"].y());
+}
+
 TEST(Diagram, NamesTheLineOfEachFaultInAFlowchart) {
     const std::pair<QString, MermaidError> cases[] = {
         {"graph\nA->B", at(2, "unexpected `-`")},

@@ -92,7 +92,9 @@ TEST(Style, ReadsColorsAndLengths) {
     EXPECT_EQ(parsePaint(u"rgb(255 0 0 / 50%)"), MermaidPaint::rgba(0xff000080));
     EXPECT_EQ(parsePaint(u"hsl(-120, 100%, 50%)"), MermaidPaint::rgb(0x0000ff));
     EXPECT_EQ(parsePaint(u"Transparent"), MermaidPaint());
-    for (QStringView wrong : {u"#ab", u"#ggg", u"# abc", u"rgb(255,0)", u"aquamarine", u""})
+    EXPECT_EQ(parsePaint(u"Aquamarine"), MermaidPaint::rgb(0x7fffd4));
+    EXPECT_EQ(parsePaint(u"rebeccapurple"), MermaidPaint::rgb(0x663399));
+    for (QStringView wrong : {u"#ab", u"#ggg", u"# abc", u"rgb(255,0)", u"aquamarin", u""})
         EXPECT_EQ(parsePaint(wrong), std::nullopt);
 }
 
