@@ -136,7 +136,8 @@ View RootView::panels(const Placement& layout) {
     });
 }
 
-// Maximized it lies above everything else. On the way there or back a picture of it moves, and the terminal waits unseen.
+// Maximized it lies above everything else. On the way there or back a picture of it moves. The terminal waits below the window, not
+// hidden: what is hidden loses the keyboard.
 View RootView::terminals(const QRectF& bounds, const QRectF& frame) {
     const bool isMaximized = store->terminals->isMaximized;
     const auto& still = *store->terminals->still;
@@ -150,7 +151,7 @@ View RootView::terminals(const QRectF& bounds, const QRectF& frame) {
         }, place);
     };
     return Group({
-        panel(isMaximized ? bounds : frame, isMaximized, {}).hidden(still.has_value()).zOrder(isMaximized ? 5 : 0).id("terminal"),
+        panel(isMaximized ? bounds : frame, isMaximized, {}).offset(0, still ? 2 * bounds.height() : 0).zOrder(isMaximized ? 5 : 0).id("terminal"),
         still ? Floating(panel(still->grown ? bounds : frame, still->maximized, still->image)).clickThrough().zOrder(6).id("still")
               : nothing,
     });
