@@ -84,6 +84,7 @@ void AppStore::restoreProjects() {
 // ---------------------------------------------------------------------------------------------------- Refreshing
 
 static void readAgain(Project& project) {
+    if (const auto host = project.url.sshTarget()) SSHConnection::connection(*host).clearFailure();        // a refused login, too
     project.fileIndexStale = true;
     project.treeForceReload = true;
     project.refreshForUser();
@@ -93,7 +94,6 @@ void AppStore::refreshProjects() {
     if (auto group = activeGroup()) {
         for (auto* project : projectsInGroup(*group)) readAgain(*project);
     } else if (auto* project = selectedProject()) {
-        if (auto host = project->url.sshTarget()) SSHConnection::connection(*host).clearFailure();
         readAgain(*project);
         if (project->tab.peek() == ProjectTab::log) project->log.refresh();
     } else {
