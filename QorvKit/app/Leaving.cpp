@@ -5,6 +5,7 @@
 #include "platform/tasks/tasks.h"
 #include "platform/text/language.h"
 #include "store/AppStore.h"
+#include "store/terminals/RunningPrograms.h"
 #include "store/terminals/TerminalManager.h"
 
 namespace qorv {
@@ -54,10 +55,6 @@ Items unsavedEdits(const AppStore& store) {
     return items;
 }
 
-Items runningPrograms(const AppStore& store) {
-    return store.terminals->runningPrograms();
-}
-
 // `problem` follows the question, `loss` the word for leaving.
 DialogRequest warning(const Words& words, const QString& problem, const QString& loss, const Items& items) {
     return {
@@ -86,7 +83,8 @@ DialogRequest aboutPrograms(Leaving how, const Items& programs) {
     const auto running = programs.size() == 1
         ? say(" A terminal is still running a program.", "还有一个终端正在运行程序。")
         : fill(say(" %1 terminals are still running programs.", "还有 %1 个终端正在运行程序。"), programs.size());
-    auto question = warning(words, running, say(" terminates them.", "会终止它们。"), programs);
+    const auto loss = programs.size() == 1 ? say(" terminates it.", "会终止它。") : say(" terminates them.", "会终止它们。");
+    auto question = warning(words, running, loss, programs);
     question.symbol = how == Leaving::closing ? "xmark.square" : "power";
     question.confirmTitle = words.leave;
     return question;
@@ -129,25 +127,25 @@ Task<> finishWriting(QList<std::shared_ptr<AppStore>> stores) {
 }
 
 Task<> askToLeave(Leaving how, QList<std::shared_ptr<AppStore>> stores, std::function<void()> leave) {
-    co_await finishWriting(stores);
-    using Look = Items (*)(const AppStore&);
-    using Ask = DialogRequest (*)(Leaving, const Items&);
-    for (const auto& [look, ask] : {std::pair<Look, Ask>{unsavedEdits, aboutUnsaved}, {unfinishedCommits, aboutCommits}, {runningPrograms, aboutPrograms}}) {
+    QList<Items> edits, commits, programs;
+    for (const auto& store : stores) programs.append(co_await runningPrograms(store->terminals->sessions.peek()));
+    co_await finishWriting(stores);                // last: nobody types anything between this and the end
+    const auto isAsked = [&](const QList<Items>& ofWindows, DialogRequest (*ask)(Leaving, const Items&)) {
         Items all;
-        std::shared_ptr<AppStore> first;
-        for (const auto& store : stores) {
-            const auto items = look(*store);
-            if (!first && !items.isEmpty()) first = store;
-            all += items;
-        }
-        if (!first) continue;
-        if (first->window) first->window->bringForward();
+        for (const Items& items : ofWindows) all += items;
+        if (all.isEmpty()) return false;
+        const auto first = std::ranges::find_if_not(ofWindows, &Items::isEmpty) - ofWindows.begin();
+        if (stores[first]->window) stores[first]->window->bringForward();
         auto question = ask(how, all);
-        question.onConfirm = [stores, leave = std::move(leave)] { stopCommits(stores, leave); };
-        first->presentDialog(std::move(question));
-        co_return;
-    }
-    leave();
+        question.onConfirm = [stores, leave] { stopCommits(stores, leave); };
+        stores[first]->presentDialog(std::move(question));
+        return true;
+    };
+    for (const auto& store : stores) edits.append(unsavedEdits(*store));
+    if (isAsked(edits, aboutUnsaved)) co_return;
+    for (const auto& store : stores) commits.append(unfinishedCommits(*store));
+    if (isAsked(commits, aboutCommits)) co_return;
+    if (!isAsked(programs, aboutPrograms)) leave();
 }
 
 }  // namespace qorv

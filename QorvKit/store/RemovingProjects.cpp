@@ -2,7 +2,9 @@
 #include "platform/text/language.h"
 #include "remote/SSHLocation.h"
 #include "store/AppStore.h"
+#include "store/terminals/RunningPrograms.h"
 #include "store/terminals/TerminalManager.h"
+#include "terminal/TerminalSession.h"
 
 namespace qorv {
 
@@ -30,25 +32,30 @@ void AppStore::remove(Project& project) {
 
 // The terminals of a project go with it, and so does what runs in them.
 void AppStore::endingPrograms(const QList<Project*>& leaving, Action remove) {
-    QList<DialogRequest::Item> programs;
+    TerminalTabs tabs;
     for (const auto& project : projects.peek()) {
         const bool goesAlong = project->isDerived.peek() && std::ranges::any_of(leaving, [&](auto* repository) {
             return project->worktreeOf.peek() == repository->id;
         });
-        if (goesAlong || leaving.contains(project.get())) programs += terminals->runningPrograms(project.get());
+        if (!goesAlong && !leaving.contains(project.get())) continue;
+        for (const auto& tab : terminals->sessions.peek()) {
+            if (tab->projectID == project->id) tabs.append(tab);
+        }
     }
-    if (programs.isEmpty()) return remove();
-    const bool isOne = programs.size() == 1;
-    presentDialog({
-        .style = DialogRequest::Style::caution,
-        .symbol = "terminal",
-        .title = isOne ? say("Close this terminal?", "关闭这个终端？") : say("Close these terminals?", "关闭这些终端？"),
-        .message = isOne ? say("This program is still running and will be terminated.", "这个程序仍在运行，关闭终端会终止它。")
-                         : say("These programs are still running and will be terminated.", "这些程序仍在运行，关闭终端会终止它们。"),
-        .items = programs,
-        .confirmTitle = isOne ? say("Close Terminal", "关闭终端") : say("Close Terminals", "关闭终端"),
-        .cancelTitle = say("Cancel", "取消"),
-        .onConfirm = std::move(remove),
+    withRunningPrograms(*this, tabs, [this, remove = std::move(remove)](const ProgramRows& programs) {
+        if (programs.isEmpty()) return remove();
+        const bool isOne = programs.size() == 1;
+        presentDialog({
+            .style = DialogRequest::Style::caution,
+            .symbol = "terminal",
+            .title = isOne ? say("Close this terminal?", "关闭这个终端？") : say("Close these terminals?", "关闭这些终端？"),
+            .message = isOne ? say("This program is still running and will be terminated.", "这个程序仍在运行，关闭终端会终止它。")
+                             : say("These programs are still running and will be terminated.", "这些程序仍在运行，关闭终端会终止它们。"),
+            .items = programs,
+            .confirmTitle = isOne ? say("Close Terminal", "关闭终端") : say("Close Terminals", "关闭终端"),
+            .cancelTitle = say("Cancel", "取消"),
+            .onConfirm = remove,
+        });
     });
 }
 

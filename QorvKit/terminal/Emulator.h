@@ -50,6 +50,7 @@ class Emulator : Parser::Reader {
     std::function<void()> bell = [] {};
     std::function<void(QString)> copy = [](QString) {};                      // into the clipboard
     std::function<void()> titleChanged = [] {};
+    std::function<void(qint64)> shellNumber = [](qint64) {};                 // of a login on a host
 
     const Screen& screen() const { return rows; }
     const Modes& modes() const { return mode; }

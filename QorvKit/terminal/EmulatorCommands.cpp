@@ -2,6 +2,7 @@
 
 #include "platform/text/text.h"
 #include "terminal/Emulator.h"
+#include "terminal/RemoteLogin.h"
 
 namespace qorv {
 
@@ -56,6 +57,9 @@ void Emulator::command(QByteArrayView whole, bool endedByBell) {
             return setSpecialColours(number, rest, end);
         case 52:
             return copyFrom(rest);
+        case shellNumberSequence:
+            if (const qint64 shell = rest.toByteArray().toLongLong(&isNumber); isNumber && shell > 0) shellNumber(shell);
+            return;
         case 104:
             if (rest.isEmpty()) {
                 std::erase_if(colours, [](auto& colour) { return colour.first < 256; });

@@ -1,5 +1,9 @@
 #include "terminal/RemoteLogin.h"
 
+#include "platform/files/paths.h"
+#include "platform/processes/process.h"
+#include "platform/tasks/quietly.h"
+#include "platform/text/numbers.h"
 #include "platform/text/text.h"
 #include "remote/SSHLocation.h"
 #include "remote/SSHSession.h"
@@ -15,12 +19,45 @@ QString entering(const QString& quotedFolder) { return "cd -- " + quotedFolder +
 
 }  // namespace
 
-QStringList remoteLoginArguments(const Location& folder, const std::optional<QString>& gitBash) {
+// `exec` keeps the number for the user's shell.
+QStringList remoteLoginArguments(const Location& folder, const LoginHabits& habits) {
     const QString place = hostPath(folder);
+    const QStringList beginning = sshConfigArguments() + QStringList("-t"), host = folder.sshTarget()->sshArguments();
     // Windows' own interpreter reads the line there. It knows only double quotes, so there are none inside.
-    const QString login = gitBash ? '"' + *gitBash + "\" -c \"" + entering(quoteShell(place)) + "exec bash -l\""
-                                  : "exec /bin/sh -c " + quoted(entering(quoted(place)) + R"(exec "${SHELL:-/bin/sh}" -l)");
-    return sshConfigArguments() + QStringList("-t") + folder.sshTarget()->sshArguments() + QStringList(login);
+    if (habits.gitBash) return beginning + host + QStringList('"' + *habits.gitBash + "\" -c \"" + entering(quoteShell(place)) + "exec bash -l\"");
+
+    const QString number = fill(R"(printf "\033]%1;%s\007" $$; )", shellNumberSequence);
+    const auto login = [&](const QString& shell) { return "exec /bin/sh -c " + quoted(number + entering(quoted(place)) + "exec \"${SHELL:-/bin/sh}\" " + shell); };
+    if (!habits.command) return beginning + host + QStringList(login("-l"));
+    // `ssh` accepts no command beside the configured one, and expands what it is given in its place.
+    return beginning + QStringList{"-o", "RemoteCommand=" + login("-c " + quoted(*habits.command)).replace('%', "%%")} + host;
+}
+
+std::optional<QString> ownRemoteCommand(const SSHTarget& host) {
+    const auto answer = quietly([&] {
+        return process::run({.program = "/usr/bin/ssh",
+                             .args = sshConfigArguments() + QStringList("-G") + host.sshArguments(),
+                             .environment = processEnvironment(),
+                             .limit = std::chrono::seconds(5)});
+    });
+    for (const QString& line : pathFromBytes(answer.out).split('\n')) {
+        if (const QString word = "remotecommand "; line.startsWith(word) && line != word + "none") return line.sliced(word.size());
+    }
+    return {};
+}
+
+QList<qint64> shellsAtPrompt(const QList<qint64>& shells, const SSHTarget& host) {
+    QString script = "for n in";
+    for (const qint64 shell : shells) script += ' ' + QString::number(shell);
+    script += R"sh(; do
+  if s=$(cat "/proc/$n/stat" 2>/dev/null); then set -- ${s##*)}; g=$6; else g=$(ps -o tpgid= -p "$n" 2>/dev/null); fi
+  [ "$((g))" = "$n" ] && echo "$n"
+done; :)sh";
+    QList<qint64> idle;
+    for (const QString& line : decode(SSHSession::run(script, host).output).split('\n')) {
+        if (const auto number = parseInt(line)) idle.append(*number);
+    }
+    return idle;
 }
 
 }  // namespace qorv

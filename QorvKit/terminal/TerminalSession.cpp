@@ -35,6 +35,9 @@ TerminalSession::TerminalSession(std::optional<QUuid> project, Location director
     emulator.bell = [this] { ring(); };
     emulator.copy = [](QString text) { copyText(text); };
     emulator.titleChanged = [this] { title.set(emulator.title()); };
+    emulator.shellNumber = [this](qint64 number) {
+        if (!shellThere) shellThere = number;      // a later one is no login of ours
+    };
     if (this->command) unseen = after(500ms, [this] { if (!started && !over) setSize(size); });
 }
 
@@ -66,7 +69,8 @@ TerminalSession::Program TerminalSession::programOf(const Location& directory, c
     }
     if (directory.isRemote()) {
         spawn.program = "/usr/bin/ssh";
-        spawn.args = remoteLoginArguments(directory, knownGitBash(*directory.sshTarget()));
+        const SSHTarget host = *directory.sshTarget();
+        spawn.args = remoteLoginArguments(directory, {knownGitBash(host), ownRemoteCommand(host)});
         return {spawn, "ssh"};
     }
     spawn.program = shell.executable;
@@ -125,6 +129,7 @@ void TerminalSession::ring() {
 }
 
 void TerminalSession::type(QByteArray bytes) {
+    isUsed = true;
     if (pty) pty->send(std::move(bytes));
     else if (!over) unsent += bytes;
 }
@@ -140,10 +145,19 @@ void TerminalSession::clear() {
 
 void TerminalSession::refreshForegroundProcess() {
     if (!pty || over) return;
-    QString program = pty->foregroundProgram();
+    QString program = command ? pty->companionProgram() : QString();
+    if (program.isEmpty()) program = pty->foregroundProgram();
     isBusy.set(!program.isEmpty());
     if (program.isEmpty()) program = pty->startedProgram();
     processName.set(program.isEmpty() ? startedName : program);
+}
+
+TerminalSession::Running TerminalSession::running() {
+    if (!pty || over) return Running::no;
+    refreshForegroundProcess();
+    if (isBusy.peek()) return Running::yes;
+    if (command || !directory.isRemote() || !isUsed) return Running::no;
+    return shellThere ? Running::hostKnows : Running::yes;
 }
 
 void TerminalSession::terminate() {

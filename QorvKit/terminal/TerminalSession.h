@@ -55,6 +55,10 @@ class TerminalSession {
     void type(QByteArray);                         // kept until the program runs
     void clear();                                  // and lets the program draw itself anew
     void refreshForegroundProcess();
+    // Whether something runs that closing the tab would end. Of a login on a host its shell's number has to be asked about there.
+    enum class Running { no, yes, hostKnows };
+    Running running();
+    std::optional<qint64> shellOnHost() const { return shellThere; }
     void terminate();
     bool hasEnded() const { return over; }
 
@@ -75,7 +79,8 @@ class TerminalSession {
     QByteArray unsent;
     QString startedName;
     double startedAt = 0;
-    bool started = false, over = false, resizing = false;
+    bool started = false, over = false, resizing = false, isUsed = false;
+    std::optional<qint64> shellThere;
     std::shared_ptr<bool> alive = std::make_shared<bool>();
 };
 

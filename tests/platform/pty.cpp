@@ -85,6 +85,15 @@ TEST_F(Terminal, NamesWhoIsInFrontWhenTheFirstOfAPipelineHasEnded) {
     EXPECT_TRUE(waitFor([&] { return pty->foregroundProgram() == "sleep"; }));
 }
 
+// A script has no groups of its own for what it runs.
+TEST_F(Terminal, NamesWhatAScriptRuns) {
+    start("read; sleep 60; read");
+    EXPECT_EQ(pty->companionProgram(), "");
+    pty->send("\n");
+    EXPECT_TRUE(waitFor([&] { return pty->companionProgram() == "sleep"; }));
+    EXPECT_EQ(pty->foregroundProgram(), "");
+}
+
 TEST_F(Terminal, MuchOutputArrivesWholeAndTakesNoMemory) {
     start("stty -opost; head -c 200000000 /dev/zero | tr '\\0' x; printf last");
     EXPECT_TRUE(shows("x"));

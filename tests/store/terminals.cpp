@@ -5,6 +5,7 @@
 #include "settings/WindowLayout.h"
 #include "store/terminals_fixture.h"
 #include "support/sshd.h"
+#include "terminal/RemoteLogin.h"
 
 #include <gmock/gmock.h>
 
@@ -81,6 +82,36 @@ TEST_F(Terminals, AreRememberedForEachProject) {
     EXPECT_TRUE(terminals->isVisible.peek());      // there is still one elsewhere
     terminals->removeProject(b);
     EXPECT_TRUE(terminals->sessions.peek().isEmpty());
+}
+
+// There the tab's own program is `ssh`, whatever runs.
+TEST_F(Terminals, AskTheirHostWhetherSomethingRuns) {
+    const Host host;
+    const Repository repository;
+    Project& far = select(host.location(repository.path()).projectKey());
+    const auto openFar = [&]() -> TerminalSession& {
+        auto& tab = *terminals->open(far.id, far.url);
+        tab.setSize({});
+        EXPECT_TRUE(waitFor([&] { return tab.shellOnHost() && !shown(tab.emulator).isEmpty(); }));
+        return tab;
+    };
+    const auto isGone = [&] { return waitFor([&] { return terminals->sessions.peek().isEmpty(); }); };
+    terminals->closeSession(openFar());
+    EXPECT_TRUE(terminals->sessions.peek().isEmpty()) << "nobody has typed anything";
+
+    auto& idle = openFar();
+    idle.type("sleep 100 & echo $((40+2))\r");     // what stays behind is not in front
+    EXPECT_TRUE(waitFor([&] { return shown(idle.emulator).contains("\n42"); }));
+    terminals->closeSession(idle);
+    EXPECT_TRUE(isGone());
+
+    auto& busy = openFar();
+    busy.type("echo $((40+2)); sleep 100\r");
+    EXPECT_TRUE(waitFor([&] { return shown(busy.emulator).contains("\n42"); }));
+    terminals->closeSession(busy);
+    EXPECT_TRUE(waitFor([&] { return store->dialog.peek().has_value(); }));
+    store->answerDialog(false);
+    EXPECT_EQ(terminals->sessions.peek().size(), 1);
 }
 
 TEST_F(Terminals, LeaveTheWindowWithTheLastMaximizedOne) {
@@ -195,6 +226,8 @@ TEST_F(Terminals, LogInToHosts) {
         tab.type("ls; stty size; echo $SHELL\r");
         const auto says = [&](const QString& text) { return waitFor([&] { return shown(tab.emulator).contains(text); }); };
         EXPECT_TRUE(says("file") && says("30 100") && says(program)) << shown(tab.emulator).toStdString();
+        ASSERT_TRUE(tab.shellOnHost());
+        EXPECT_TRUE(waitFor([&] { return shellsAtPrompt({*tab.shellOnHost()}, *far.url.sshTarget()).size() == 1; }));
         host.cutConnections();
         EXPECT_TRUE(says("ssh has ended")) << shown(tab.emulator).toStdString();
     }

@@ -44,6 +44,6 @@ TEST(Shell, GivesProgramsATerminalsEnvironment) {
 // Its interpreter would take a double quote inside for the end of the line that bash is to read.
 TEST(Shell, EntersFoldersOfWindowsHosts) {
     const auto folder = Location::fromProjectKey("ssh://me@server/C:/it's here");
-    EXPECT_EQ(remoteLoginArguments(folder, "C:\\Git\\bin\\bash.exe").last(),
+    EXPECT_EQ(remoteLoginArguments(folder, {.gitBash = "C:\\Git\\bin\\bash.exe"}).last(),
               R"("C:\Git\bin\bash.exe" -c "cd -- 'C:/it'\''s here' 2>/dev/null; exec bash -l")");
 }

@@ -87,6 +87,18 @@ pid_t livingMember(pid_t group, pid_t shell) {
     return group;
 }
 
+// Of the children and what they have started.
+pid_t memberBelow(pid_t parent, pid_t group) {
+    const QByteArray task = "task/" + QByteArray::number(parent) + "/children";
+    for (const QByteArray& child : readProcess(parent, task.constData()).split(' ')) {
+        const pid_t id = child.toInt();
+        if (id <= 0) continue;
+        if (getpgid(id) == group) return id;
+        if (const pid_t below = memberBelow(id, group)) return below;
+    }
+    return 0;
+}
+
 }  // namespace
 
 // Shared by the main thread and the I/O thread, which lets go of it when the program has ended.
@@ -254,6 +266,12 @@ QString Pty::foregroundProgram() const {
     pid_t group = tcgetpgrp(inside->master.get());
     if (group <= 0 || group == inside->shell) return {};
     return programName(livingMember(group, inside->shell));
+}
+
+QString Pty::companionProgram() const {
+    if (tcgetpgrp(inside->master.get()) != inside->shell) return {};
+    const pid_t companion = memberBelow(inside->shell, inside->shell);
+    return companion ? programName(companion) : QString();
 }
 
 void Pty::hangUp() {

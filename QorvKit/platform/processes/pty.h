@@ -30,6 +30,7 @@ class Pty {
     void resize(PtySize);
     QString startedProgram() const;                // its name now: a script may have become another
     QString foregroundProgram() const;             // empty while the started program itself is in front
+    QString companionProgram() const;              // one that a script runs, beside itself in front; empty: none
     void hangUp();                                 // as if the terminal were unplugged; whoever ignores that lives on
 
    private:

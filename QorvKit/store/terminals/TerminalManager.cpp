@@ -9,6 +9,7 @@
 #include "remote/SSHLocation.h"
 #include "settings/TerminalSettings.h"
 #include "store/AppStore.h"
+#include "store/terminals/RunningPrograms.h"
 #include "terminal/TerminalView.h"
 
 #include <algorithm>
@@ -21,10 +22,6 @@ void refuseName(AppStore& store) {
     beep();
     store.showToast(say("This file's name holds control characters and can't be typed into a terminal",
                         "这个文件的名称含有控制字符，不能输入到终端里"));
-}
-
-DialogRequest::Item rowOf(const TerminalSession& tab) {
-    return {.title = tab.processName.peek(), .detail = displayLocation(tab.directory), .symbol = "terminal"};
 }
 
 }  // namespace
@@ -101,16 +98,6 @@ TerminalSession* TerminalManager::shownSession(const Project* project) const {
     if (!project) return nullptr;
     const auto owner = selected && selected->projectID ? selected->projectID : *homeTabProjectID;
     return selected && owner == project->id ? selected : preferredSession(*project);
-}
-
-QList<DialogRequest::Item> TerminalManager::runningPrograms(const Project* onlyOf) const {
-    QList<DialogRequest::Item> rows;
-    for (const auto& tab : sessions.peek()) {
-        if (onlyOf && tab->projectID != onlyOf->id) continue;
-        tab->refreshForegroundProcess();
-        if (tab->isBusy.peek() && !tab->hasEnded()) rows.append(rowOf(*tab));
-    }
-    return rows;
 }
 
 // ---------------------------------------------------------------------------------------------------- Opening and selecting
@@ -191,25 +178,27 @@ void TerminalManager::keyboardMoved(Window& window) {
 
 void TerminalManager::closeSession(TerminalSession& tab) {
     const auto window = store.lock();
-    tab.refreshForegroundProcess();
-    if (tab.hasEnded() || !tab.isBusy.peek() || !window) {
-        tab.terminate();
-        return remove(tab);
-    }
-    window->presentDialog({
-        .style = DialogRequest::Style::caution,
-        .symbol = "terminal",
-        .title = say("Close this terminal?", "关闭这个终端？"),
-        .message = say("This program is still running and will be terminated.", "这个程序仍在运行，关闭终端会终止它。"),
-        .items = {rowOf(tab)},
-        .confirmTitle = say("Close Terminal", "关闭终端"),
-        .cancelTitle = say("Cancel", "取消"),
-        .onConfirm = [this, id = tab.id] {
-            auto* tab = sessionNamed(id);          // it may have ended meanwhile
-            if (!tab) return;
-            tab->terminate();
-            remove(*tab);
-        },
+    const Action close = weakly(alive, [this, id = tab.id] {
+        auto* tab = sessionNamed(id);              // it may have ended meanwhile
+        if (!tab) return;
+        tab->terminate();
+        remove(*tab);
+    });
+    if (!window) return close();
+    const Session kept = *std::ranges::find(sessions.peek(), &tab, &Session::get);
+    withRunningPrograms(*window, {kept}, [window = std::weak_ptr(window), close](const ProgramRows& programs) {
+        const auto shown = window.lock();
+        if (programs.isEmpty() || !shown) return close();
+        shown->presentDialog({
+            .style = DialogRequest::Style::caution,
+            .symbol = "terminal",
+            .title = say("Close this terminal?", "关闭这个终端？"),
+            .message = say("This program is still running and will be terminated.", "这个程序仍在运行，关闭终端会终止它。"),
+            .items = programs,
+            .confirmTitle = say("Close Terminal", "关闭终端"),
+            .cancelTitle = say("Cancel", "取消"),
+            .onConfirm = close,
+        });
     });
 }
 

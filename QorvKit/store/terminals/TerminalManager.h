@@ -72,9 +72,6 @@ class TerminalManager {
     bool hasSessions(const Project&) const;
     bool needsAttention(const Project&) const;
 
-    // A row for each tab in which a program runs, which closing the window would end: of one project, or of all.
-    QList<DialogRequest::Item> runningPrograms(const Project* onlyOf = nullptr) const;
-
     // ---- Typing into tabs ----
 
     void send(const QString& text, Project&);      // without a new line

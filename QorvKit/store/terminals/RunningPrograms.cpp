@@ -1,0 +1,80 @@
+#include "store/terminals/RunningPrograms.h"
+
+#include "platform/tasks/tasks.h"
+#include "platform/tasks/timers.h"
+#include "remote/SSHLocation.h"
+#include "store/AppStore.h"
+#include "store/sync/Activity.h"
+#include "terminal/RemoteLogin.h"
+#include "terminal/TerminalSession.h"
+
+#include <algorithm>
+
+namespace qorv {
+
+using namespace std::chrono_literals;
+
+namespace {
+
+using Running = TerminalSession::Running;
+
+constexpr double patience = 1;                     // seconds
+
+// The shells of one host. Its answer may come when nobody waits for it any more.
+struct Asked {
+    SSHTarget host;
+    QList<qint64> shells;
+    QList<qint64> atPrompt = {};
+    Job asking = {};
+};
+
+DialogRequest::Item rowOf(const TerminalSession& tab) {
+    return {.title = tab.processName.peek(), .detail = displayLocation(tab.directory), .symbol = "terminal"};
+}
+
+Task<QList<std::shared_ptr<Asked>>> askHosts(TerminalTabs tabs) {
+    QMap<QString, std::shared_ptr<Asked>> hosts;
+    for (const auto& tab : tabs) {
+        if (tab->running() != Running::hostKnows) continue;
+        const SSHTarget host = *tab->directory.sshTarget();
+        auto& asked = hosts[host.address()];
+        if (!asked) asked = std::make_shared<Asked>(Asked{.host = host, .shells = {}});
+        asked->shells.append(*tab->shellOnHost());
+    }
+    for (const auto& asked : hosts) {
+        asked->asking = spawn([asked]() -> Task<> {
+            const auto found = co_await Activity::attempt([shells = asked->shells, host = asked->host] { return shellsAtPrompt(shells, host); });
+            if (found) asked->atPrompt = *found;
+        });
+    }
+    const double limit = seconds() + patience;
+    const auto isAsking = [](const auto& asked) { return asked->asking.running(); };
+    while (seconds() < limit && std::ranges::any_of(hosts, isAsking)) co_await sleepFor(10ms);
+    for (const auto& asked : hosts) asked->asking.cancel();
+    co_return hosts.values();
+}
+
+ProgramRows rows(const TerminalTabs& tabs, const QList<std::shared_ptr<Asked>>& hosts) {
+    const auto isAtPrompt = [&](const TerminalSession& tab) {
+        return std::ranges::any_of(hosts, [&](const auto& asked) {
+            return asked->host.address() == tab.directory.sshTarget()->address() && asked->atPrompt.contains(*tab.shellOnHost());
+        });
+    };
+    ProgramRows found;
+    for (const auto& tab : tabs) {
+        const Running running = tab->running();
+        if (running == Running::yes || (running == Running::hostKnows && !isAtPrompt(*tab))) found.append(rowOf(*tab));
+    }
+    return found;
+}
+
+}  // namespace
+
+Task<ProgramRows> runningPrograms(TerminalTabs tabs) { co_return rows(tabs, co_await askHosts(tabs)); }
+
+void withRunningPrograms(AppStore& store, const TerminalTabs& tabs, std::function<void(const ProgramRows&)> then) {
+    if (std::ranges::none_of(tabs, [](const auto& tab) { return tab->running() == Running::hostKnows; })) return then(rows(tabs, {}));
+    spawn(store.weak_from_this(), [tabs, then = std::move(then)]() -> Task<> { then(co_await runningPrograms(tabs)); });
+}
+
+}  // namespace qorv
