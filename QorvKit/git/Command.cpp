@@ -1,5 +1,6 @@
 #include "git/Command.h"
 
+#include "git/remotes/NetworkPrograms.h"
 #include "platform/files/paths.h"
 #include "platform/text/numbers.h"
 #include "platform/text/text.h"
@@ -9,7 +10,11 @@
 
 namespace qorv::Git {
 
+using namespace std::chrono_literals;
+
 namespace {
+
+constexpr auto mostSilence = 3min;
 
 struct Proxy {
     std::mutex lock;
@@ -39,11 +44,11 @@ bool startsPrograms(const QString& command) {
     return startsHooks(command) || filtering.contains(command);
 }
 
-bool onlyReads(const QString& command) {
-    static const Commands commands = {"blame",      "cat-file",  "check-attr", "check-ignore", "config",  "diff",       "diff-files",
-                                      "diff-index", "diff-tree", "for-each-ref", "grep",       "log",     "ls-files",   "ls-tree",
-                                      "merge-base", "rev-list",  "rev-parse",  "show",         "shortlog", "status",    "var"};
-    return commands.contains(command);
+// All others merely look, as far as anybody knows.
+bool changesSomething(const QString& command) {
+    static const Commands commands = {"add",     "apply", "branch", "fetch",     "mv",           "notes", "remote",       "reset",
+                                      "restore", "rm",    "stash",  "submodule", "symbolic-ref", "tag",   "update-index", "update-ref"};
+    return startsHooks(command) || commands.contains(command);
 }
 
 // A program that tells Git which files have changed, or "true" for Git's own.
@@ -96,8 +101,8 @@ void setProxy(const std::optional<QString>& address) {
 
 QStringList leadingOptions() { return {"--no-pager", "-c", "core.quotepath=false", "-c", "color.ui=false"}; }
 
-QList<Setting> ownSettings(const QString& command, bool isHere) {
-    if (startsHooks(command)) return {};           // they would hold for whatever Git a hook starts
+QList<Setting> ownSettings(const QString& command, bool isHere, bool startsByItself) {
+    if (startsHooks(command) && !startsByItself) return {};        // they would hold for whatever Git a hook starts
     QList<Setting> settings = {
         // A cloned folder may look like a bare repository whose configuration names programs to run.
         {"safe.bareRepository", "explicit"},
@@ -105,13 +110,32 @@ QList<Setting> ownSettings(const QString& command, bool isHere) {
         {"log.showRoot", "true"},                  // or the history of a file lacks its first commit
         {"i18n.logOutputEncoding", "UTF-8"},
     };
-    // Whoever merely looks at an unpacked archive runs nothing that its configuration names, and keeps nobody from the index.
-    if (onlyReads(command)) {
+    // Whoever merely looks at an unpacked archive runs no monitor and no hook of its configuration, and keeps nobody from the index.
+    // Its filters do run, as without them all their files look changed.
+    if (startsByItself || !changesSomething(command)) {
         settings += {{"core.fsmonitor", isHere ? usersFileMonitor() : "false"},
                      {"core.hooksPath", "/dev/null"},
                      {"diff.autoRefreshIndex", "false"}};
     }
+    if (startsByItself) settings += {{"maintenance.auto", "false"}, {"gc.auto", "0"}};       // it would go on for minutes, and lock
     return settings;
+}
+
+Environment ownVariables(const QStringList& arguments, const Location& folder, const RunOptions& run) {
+    Environment variables = run.environment;
+    const QString command = subcommand(arguments).value_or(QString());
+    // A clone without contents fetches what is read, by whatever program it names.
+    if ((run.startsByItself || !changesSomething(command)) && !mayFetchMissing(folder)) variables["GIT_NO_LAZY_FETCH"] = "1";
+    if (run.startsByItself && isNetworkCommand(arguments)) {
+        // An empty name of a program is not the same as none: then Git would go on looking for one.
+        variables.merge(Environment{{"GIT_ASKPASS", ""},
+                                    {"SSH_ASKPASS_REQUIRE", "never"},
+                                    {"GCM_INTERACTIVE", "never"},
+                                    {"GIT_TERMINAL_PROMPT", "0"},
+                                    {"GIT_HTTP_LOW_SPEED_LIMIT", "1"},                  // Git itself gives up, even when we are gone
+                                    {"GIT_HTTP_LOW_SPEED_TIME", "60"}});
+    }
+    return variables;
 }
 
 Environment withSettings(const QList<Setting>& settings, Environment environment) {
@@ -158,10 +182,10 @@ process::Spawn localCommand(const QStringList& arguments, const QString& folder,
     environment.erase("LANGUAGE");
     // Else these send every commit by itself. Others may start hooks, whose own Git must answer at once.
     if (command == "log" || command == "rev-list") environment["GIT_FLUSH"] = "0";
-    for (const auto& [name, value] : run.environment) environment[name] = value;
+    for (const auto& [name, value] : ownVariables(arguments, Location::folder(folder), run)) environment[name] = value;
 
     const std::optional<QString> proxy = currentProxy();
-    QList<Setting> settings = ownSettings(command, true);
+    QList<Setting> settings = ownSettings(command, true, run.startsByItself);
     if (proxy) settings.append({"http.proxy", *proxy});
     environment = withSettings(settings, std::move(environment));
     QStringList options = leadingOptions();
@@ -173,7 +197,8 @@ process::Spawn localCommand(const QStringList& arguments, const QString& folder,
             .args = options + arguments,
             .folder = folder,
             .environment = std::move(environment),
-            .input = run.input.value_or(QByteArray())};
+            .input = run.input.value_or(QByteArray()),
+            .silence = run.startsByItself ? mostSilence : 0min};
 }
 
 }  // namespace qorv::Git

@@ -13,9 +13,10 @@ QString hostCommand(const QStringList& arguments, const Location& folder);     /
 // Stand before every command, local or remote.
 QStringList leadingOptions();
 
-// Settings that hold for our runs whatever the user's configuration says; those of a command on this computer, or on a host.
+// What our runs bring along, whatever the configuration says; those of a command on this computer, or on a host.
 using Setting = std::pair<QString, QString>;
-QList<Setting> ownSettings(const QString& command, bool isHere);
+QList<Setting> ownSettings(const QString& command, bool isHere, bool startsByItself = false);
+Environment ownVariables(const QStringList& arguments, const Location& folder, const RunOptions&);
 // Adds settings to those that `environment` brings along in GIT_CONFIG_COUNT and its like. Unlike `-c`, they are neither in the
 // argument list nor seen by other users of the machine.
 Environment withSettings(const QList<Setting>&, Environment environment);

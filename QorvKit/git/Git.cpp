@@ -15,16 +15,16 @@ namespace qorv::Git {
 namespace {
 
 // The network and the configured programs are those of the host, so no proxy and no search path of ours go there.
-SSHSession::GitCommand commandForHost(const QStringList& arguments, const Environment& environment) {
+SSHSession::GitCommand commandForHost(const QStringList& arguments, const Location& folder, const RunOptions& options) {
     const QString command = subcommand(arguments).value_or(QString());
-    return {leadingOptions() + arguments, withSettings(ownSettings(command, false), environment)};
+    return {leadingOptions() + arguments, withSettings(ownSettings(command, false, options.startsByItself), ownVariables(arguments, folder, options))};
 }
 
 process::Output outputOf(const SSHReply& reply) { return {.exit = {.status = reply.status}, .out = reply.output, .err = reply.error}; }
 
 process::Output runOnHost(const QStringList& arguments, const Location& folder, const SSHTarget& host,
                           const RunOptions& options) {
-    const SSHReply reply = SSHSession::git(commandForHost(arguments, options.environment), hostPath(folder), host, options.input);
+    const SSHReply reply = SSHSession::git(commandForHost(arguments, folder, options), hostPath(folder), host, options.input);
     checkStop();                                   // the command itself cannot be called off
     return outputOf(reply);
 }
@@ -38,7 +38,7 @@ process::Output runHere(const QStringList& arguments, const Location& folder, co
 }  // namespace
 
 QString hostCommand(const QStringList& arguments, const Location& folder) {
-    return SSHSession::gitCommand(commandForHost(arguments, {}), hostPath(folder));
+    return SSHSession::gitCommand(commandForHost(arguments, folder, {}), hostPath(folder));
 }
 
 // Hooks colour what they print, as if for a terminal.
@@ -62,6 +62,7 @@ Failure failure(const process::Output& ended) {
 QByteArray runData(const QStringList& arguments, const Location& folder, const RunOptions& options) {
     const std::optional<SSHTarget> host = folder.sshTarget();
     const process::Output result = host ? runOnHost(arguments, folder, *host, options) : runHere(arguments, folder, options);
+    if (result.timedOut) throw Failure{{.text = say("The server does not answer.", "服务器没有响应。"), .code = 128}};
     if (result.exit.signal == 0 && options.okStatuses.contains(result.exit.status)) return result.out;
     throw failure(result);
 }
@@ -74,7 +75,7 @@ QList<process::Output> runTogether(const QList<QStringList>& commands, const Loc
     QList<process::Output> answers;
     if (const std::optional<SSHTarget> host = folder.sshTarget()) {
         QList<SSHSession::GitCommand> all;
-        for (const QStringList& arguments : commands) all.append(commandForHost(arguments, {}));
+        for (const QStringList& arguments : commands) all.append(commandForHost(arguments, folder, {}));
         for (const SSHReply& reply : SSHSession::gitTogether(all, hostPath(folder), *host)) answers.append(outputOf(reply));
         checkStop();
         return answers;

@@ -28,6 +28,9 @@ struct RunOptions {
     std::set<int> okStatuses = {0};
     Environment environment = {};                  // wins over everything but the proxy
     std::optional<QByteArray> input = {};
+    // Nobody has asked for it: nothing that the repository names is run, no question is asked, and a server that says nothing for some
+    // minutes is given up.
+    bool startsByItself = false;
     bool outlivesUs = false;                       // a stop ends it, but not the end of this program; always so under a Shield
 };
 

@@ -125,6 +125,10 @@ bool RepositoryWork::isChanging() const {
     return gate.busy() || isCommitting.peek() || (activity.peek() && !activity.peek()->canStop);
 }
 
+void RepositoryWork::stopBackgroundFetches() {
+    for (const auto& [key, work] : places()) work->backgroundFetch.cancel();
+}
+
 bool RepositoryWork::isAnyChanging() {
     return std::ranges::any_of(places(), [](const auto& place) { return place.second->isChanging(); });
 }

@@ -67,6 +67,7 @@ class RepositoryWork {
     static bool isAnyChanging();
 
     Job backgroundFetch;
+    static void stopBackgroundFetches();           // of all; never waits
     std::optional<double> fetchedAt;               // in `awakeAndAsleep()`: when the last fetch began
 
    private:

@@ -4,6 +4,7 @@
 
 #include "git/Git.h"
 #include "git/branches/History.h"
+#include "git/remotes/Fetching.h"
 #include "platform/tasks/stop.h"
 #include "refusal.h"
 #include "sound_repository.h"

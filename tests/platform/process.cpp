@@ -164,6 +164,15 @@ TEST(Process, KeepsWhatWasPrintedUntilTheLimit) {
     EXPECT_EQ(result.exit.signal, SIGKILL);
 }
 
+TEST(Process, EndsWhatSaysNothingAnyMore) {
+    Spawn silent = shell("for i in 1 2 3 4 5; do echo $i >&2; sleep 0.2; done; sleep 30");
+    silent.silence = 600ms;
+    process::Output result;
+    EXPECT_LT(seconds([&] { result = process::run(silent); }), 5);
+    EXPECT_TRUE(result.timedOut);
+    EXPECT_EQ(result.err, "1\n2\n3\n4\n5\n");
+}
+
 TEST(Process, CancellingEndsTheWholeGroup) {
     QTemporaryDir folder;
     std::string file = folder.filePath("pid").toStdString();

@@ -12,6 +12,8 @@
 #include "git/branches/Merging.h"
 #include "git/branches/UnknownFiles.h"
 #include "git/history/Log.h"
+#include "git/remotes/Fetching.h"
+#include "git/remotes/NetworkPrograms.h"
 #include "git/remotes/Upstream.h"
 #include "git/status/RepoOperation.h"
 #include "platform/tasks/stop.h"
@@ -35,25 +37,12 @@ TrackedRef upstreamOrThrow(const QString& branch, const Location& repo) {
 
 }  // namespace
 
-// Pruning must not reach tags: those made here, and nowhere else, would go.
-static const QStringList fetchEverything = {"fetch", "--all", "--prune", "--no-prune-tags", "--quiet"};
-
-void fetchAll(const Location& repo) { runData(fetchEverything, repo); }
-
-// An empty name of a program is not the same as none: then Git would go on looking for one.
-void fetchQuietly(const Location& repo) {
-    runData(fetchEverything, repo, {.environment = {{"GIT_TERMINAL_PROMPT", "0"},
-                                                    {"GIT_ASKPASS", ""},
-                                                    {"SSH_ASKPASS_REQUIRE", "never"},
-                                                    {"GCM_INTERACTIVE", "never"}}});
-}
-
 void fetchUpstream(const QString& branch, const Location& repo) {
-    runData({"fetch", "--quiet", "--", upstreamOrThrow(branch, repo).remote}, repo);
+    fetchFrom(upstreamOrThrow(branch, repo).remote, repo);
 }
 
 void followRemoteBranch(const QString& branch, const RemoteBranch& target, const Location& repo) {
-    runData({"fetch", "--quiet", "--", target.remote}, repo);
+    fetchFrom(target.remote, repo);
     runData({"branch", "--quiet", "--set-upstream-to=" + target.remote + '/' + target.branch, "--", branch}, repo);
 }
 
@@ -174,6 +163,7 @@ void push(const QString& localBranch, const QString& remote, const QString& remo
     QStringList command = {"push", "--quiet"};
     if (setUpstream) command << "--set-upstream";
     runData(command << "--" << remote << "refs/heads/" + localBranch + ":refs/heads/" + remoteBranch, repo);
+    rememberGoingToNetwork(repo);
 }
 
 bool isRejectedPush(const QString& message) {
@@ -188,6 +178,7 @@ void forcePush(const QString& branch, const QString& expecting, const Location& 
     const QString ref = "refs/heads/" + target->branch;
     const QString source = commit.value_or("refs/heads/" + branch);
     runData({"push", "--quiet", "--force-with-lease=" + ref + ':' + expecting, "--", target->remote, source + ':' + ref}, repo);
+    rememberGoingToNetwork(repo);
 }
 
 }  // namespace qorv::Git

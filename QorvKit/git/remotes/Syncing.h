@@ -17,9 +17,6 @@ enum class PullStrategy { configured, merge, rebase };       // how both sides a
 
 namespace Git {
 
-void fetchAll(const Location& repo);               // from all remotes; forgets branches that are gone there
-void fetchQuietly(const Location& repo);           // the same, but nothing ever asks for a password
-
 // Everything that a pull has to wait for, so that it can still be called off.
 void fetchUpstream(const QString& branch, const Location& repo);
 

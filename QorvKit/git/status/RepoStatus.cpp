@@ -3,6 +3,7 @@
 #include "git/Command.h"
 #include "git/Fields.h"
 #include "git/history/Log.h"
+#include "git/remotes/NetworkPrograms.h"
 #include "platform/files/paths.h"
 #include "platform/tasks/parallel.h"
 #include "platform/tasks/stop.h"
@@ -109,17 +110,18 @@ size_t filesOf(const RepoStatus& status) {
     return files;
 }
 
-// With the operation in progress, in one exchange.
+// With the operation in progress, and with what the repository names for the network, in one exchange.
 RepoStatus statusOnHost(const QStringList& command, const Location& repo) {
-    const QString script = hostCommand(command, repo) + "\n__qv_s=$?\nprintf '\\0'\ncd -- \"$(" +
+    const QString script = hostCommand(command, repo) + "\n__qv_s=$?\nprintf '\\0'\n" + questionForHost(repo) + "\nprintf '\\0'\ncd -- \"$(" +
                            hostCommand({"rev-parse", "--absolute-git-dir"}, repo) + ")\" 2>/dev/null && { " + scriptForOperation() +
                            "; } 2>/dev/null\nexit $__qv_s";
     const SSHReply reply = SSHSession::runGitScript(script, *repo.sshTarget());
     checkStop();
-    const qsizetype end = reply.output.lastIndexOf('\0');
+    const qsizetype middle = reply.output.lastIndexOf('\0'), end = middle > 0 ? reply.output.lastIndexOf('\0', middle - 1) : -1;
     if (reply.status != 0) throw failure({.exit = {.status = reply.status}, .out = reply.output.first(qMax<qsizetype>(end, 0)), .err = reply.error});
     RepoStatus status = parseStatus(QByteArrayView(reply.output).first(qMax<qsizetype>(end, 0)));
-    status.operation = operationOfScript(QByteArrayView(reply.output).sliced(end + 1));
+    hearOfHost(QByteArrayView(reply.output).sliced(end + 1, qMax<qsizetype>(middle - end - 1, 0)), repo);
+    status.operation = operationOfScript(QByteArrayView(reply.output).sliced(middle + 1));
     return status;
 }
 

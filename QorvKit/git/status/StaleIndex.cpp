@@ -25,8 +25,8 @@ std::shared_ptr<FreshIndex> FreshIndex::make(const Location& gitDirectory, const
         files::copyContents(path, fresh->copy);
         // Git trusts no file that was written after the index: with a later time, changes would be overlooked.
         files::setTime(fresh->copy, before->mtime);
-        runData({"-c", "core.hooksPath=/dev/null", "update-index", "-q", "--refresh"}, repo,
-                {.okStatuses = {0, 1}, .environment = {{"GIT_INDEX_FILE", fresh->copy}}});
+        runData({"update-index", "-q", "--refresh"}, repo,
+                {.okStatuses = {0, 1}, .environment = {{"GIT_INDEX_FILE", fresh->copy}}, .startsByItself = true});
         return fresh;
     });
 }

@@ -53,6 +53,7 @@ class Exchange {
         outputEnd = std::move(out.reading);
         errorEnd = std::move(err.reading);
         if (spawn.limit > 0ms) killAt = Clock::now() + spawn.limit;
+        silence = spawn.silence;
     }
 
     // All three belong to the caller, and nothing is served.
@@ -63,6 +64,10 @@ class Exchange {
     Output finish() {
         while (!isOver()) {
             if (!ending && stopRequested()) askToEnd();
+            if (!ending && silence > 0ms && Clock::now() >= heardAt + silence) {
+                result.timedOut = true;
+                askToEnd();
+            }
             if (!killed && Clock::now() >= killAt) killNow();
             serve();
         }
@@ -97,7 +102,7 @@ class Exchange {
 
     void killNow() {
         killed = true;
-        result.timedOut = !ending;
+        result.timedOut |= !ending;
         signalGroup(child, SIGKILL);
         giveUpAt = Clock::now() + 1s;
     }
@@ -122,6 +127,7 @@ class Exchange {
                                      {errorEnd.get(), POLLIN, 0},
                                      {endedAt ? -1 : child.end.get(), POLLIN, 0}}};
         if (poll(ready.data(), ready.size(), waitTime()) <= 0) return;
+        if (ready[1].revents || ready[2].revents) heardAt = Clock::now();
         if (ready[0].revents) feed();
         if (ready[1].revents && !readOutput(sizeof buffer)) outputEnd.close();
         if (ready[2].revents && !readErrors(sizeof buffer)) errorEnd.close();
@@ -181,7 +187,8 @@ class Exchange {
     Output result;
     std::exception_ptr failure;
     bool ending = false, killed = false;
-    Clock::time_point killAt = Clock::time_point::max(), giveUpAt;
+    Clock::time_point killAt = Clock::time_point::max(), giveUpAt, heardAt = Clock::now();
+    std::chrono::milliseconds silence{0};
     std::optional<Clock::time_point> endedAt;
     char buffer[65536];
 };

@@ -27,6 +27,7 @@ struct Spawn {
     Environment environment = {};                  // complete, not merged; start from processEnvironment()
     QByteArray input = {};
     std::chrono::milliseconds limit{0};            // then SIGKILL; what was printed so far counts. 0: none
+    std::chrono::milliseconds silence{0};          // ended when it prints nothing for so long, which counts as `timedOut`. 0: never
     qint64 keep = -1;                              // keep only the first bytes of the output, drain the rest. -1: all
 };
 struct Exit {

@@ -1,6 +1,8 @@
 #include "store/sync/BackgroundFetch.h"
 
-#include "git/remotes/Syncing.h"
+#include "git/remotes/Fetching.h"
+#include "git/remotes/NetworkPrograms.h"
+#include "platform/files/prefs.h"
 #include "settings/ToolSettings.h"
 #include "store/AppStore.h"
 #include "store/sync/Activity.h"
@@ -9,7 +11,53 @@ namespace qorv {
 
 using namespace std::chrono_literals;
 
-static int running = 0;                            // of all windows
+namespace {
+
+// Two at a time in all windows together. A server that accepts and says nothing keeps its place only for a while, since others wait
+// for it; but not without end.
+constexpr int mostRunning = 8, mostPlaces = 2;
+constexpr auto longestPlace = 10s;
+int running = 0, places = 0;
+
+class Place {
+   public:
+    explicit Place(Action next) : next(std::move(next)) {
+        running++;
+        places++;
+    }
+    ~Place() {
+        running--;
+        giveBack();
+    }
+    Place(const Place&) = delete;
+    Place& operator=(const Place&) = delete;
+
+    void giveBack() {
+        if (std::exchange(isHeld, false)) places--;
+        next();
+    }
+
+   private:
+    Action next;
+    bool isHeld = true;
+};
+
+}  // namespace
+
+// Where the user has gone to the network himself, by the programs that a repository names: it is known at the next start, too.
+static void keepGoneToNetwork() {
+    static const QString preference = "goneToNetwork";
+    Git::GoneToNetwork gone;
+    const QJsonObject kept = preferences().dictionary(preference).value_or(QJsonObject());
+    for (auto one = kept.begin(); one != kept.end(); ++one) gone[one.key()] = one.value().toString();
+    Git::setGoneToNetwork(gone, [](const Git::GoneToNetwork& latest) {
+        onMain([latest] {
+            QJsonObject all;
+            for (const auto& [key, settings] : latest.asKeyValueRange()) all[key] = settings;
+            preferences().set(preference, all);
+        });
+    });
+}
 
 // A linked worktree shares the remote branches of its repository.
 static bool canBeFetched(const Project& project) {
@@ -17,7 +65,10 @@ static bool canBeFetched(const Project& project) {
            !project.errorMessage.peek();
 }
 
-BackgroundFetch::BackgroundFetch(AppStore& store) : store(store) {}
+BackgroundFetch::BackgroundFetch(AppStore& store) : store(store) {
+    static std::once_flag once;
+    std::call_once(once, keepGoneToNetwork);
+}
 
 void BackgroundFetch::setOn(bool isOn) {
     if (isOn == minutely.running()) return;
@@ -35,7 +86,7 @@ void BackgroundFetch::pass() {
     auto projects = store.projects.peek();
     std::ranges::stable_partition(projects, [this](const auto& project) { return project.get() == store.selectedProject(); });
     for (const auto& project : projects) {
-        if (running >= 2) return;                  // the end of one of them begins the next pass
+        if (places >= mostPlaces || running >= mostRunning) return;          // the end of one of them begins the next pass
         const auto& work = *project->work;
         const bool isDue = !work.fetchedAt || awakeAndAsleep() - *work.fetchedAt >= minutes * 60;
         if (isDue && canBeFetched(*project) && !work.activity.peek() && !work.backgroundFetch.running()) fetch(project);
@@ -43,13 +94,12 @@ void BackgroundFetch::pass() {
 }
 
 void BackgroundFetch::fetch(const std::shared_ptr<Project>& project) {
-    running++;
     project->work->fetchedAt = awakeAndAsleep();   // whatever comes of it: a server that is away is not asked every minute
-    project->work->backgroundFetch = spawn([repo = project->url, window = std::weak_ptr(self)]() -> Task<> {
-        const ScopeGuard ended([window] {
-            running--;
-            if (const auto kept = window.lock()) (*kept)->soon = after(0ms, [fetching = *kept] { fetching->pass(); });
-        });
+    auto place = std::make_shared<Place>([window = std::weak_ptr(self)] {
+        if (const auto kept = window.lock()) (*kept)->soon = after(0ms, [fetching = *kept] { fetching->pass(); });
+    });
+    auto late = std::make_shared<Timer>(after(longestPlace, weakly(place, [held = place.get()] { held->giveBack(); })));
+    project->work->backgroundFetch = spawn([repo = project->url, place = std::move(place), late = std::move(late)]() -> Task<> {
         co_await Activity::attempt([repo] { Git::fetchQuietly(repo); });
     });
 }

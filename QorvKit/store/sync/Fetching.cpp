@@ -1,8 +1,8 @@
 #include "store/sync/Fetching.h"
 
 #include "git/history/Log.h"
+#include "git/remotes/Fetching.h"
 #include "git/remotes/Remotes.h"
-#include "git/remotes/Syncing.h"
 #include "platform/tasks/quietly.h"
 #include "platform/tasks/timers.h"
 #include "platform/text/language.h"
@@ -17,12 +17,14 @@ namespace {
 struct Fetched {
     int toPull = 0;                                // commits that the checked-out branch lacks; none when it follows nothing
     bool fromNowhere = false;                      // there are no remotes
+    QStringList away = {};                         // remotes that could not be reached
 };
 
 Fetched fetchAndCount(const Location& repo) {
-    Git::fetchAll(repo);
-    if (const auto counts = quietly([&] { return Git::aheadBehind("HEAD", "@{upstream}", repo); })) return {counts->second};
-    return {.fromNowhere = Git::remotes(repo).isEmpty()};
+    QStringList away;
+    for (const auto& remote : Git::fetchAll(repo)) away.append(remote.name);
+    const auto counts = quietly([&] { return Git::aheadBehind("HEAD", "@{upstream}", repo); });
+    return {.toPull = counts ? counts->second : 0, .fromNowhere = !counts && Git::remotes(repo).isEmpty(), .away = away};
 }
 
 }  // namespace
@@ -35,8 +37,9 @@ void fetch(AppStore& store, Project& project) {
         if (fetched->fromNowhere)
             co_return RemotesEditor::offer(store, say("This repository has no remote to fetch from", "这个仓库没有可获取的远程"));
         kept->work->fetchedAt = begun;
-        store.showToast(fetched->toPull > 0 ? fill(say("Fetched · ↓%1 to pull", "已获取 · 有 %1 个提交可拉取"), fetched->toPull)
-                                            : say("Fetched · up to date", "已获取 · 已是最新"));
+        const QString away = fetched->away.isEmpty() ? QString() : fill(say(" · %1 could not be reached", " · 无法连接 %1"), fetched->away.join(say(", ", "、")));
+        store.showToast((fetched->toPull > 0 ? fill(say("Fetched · ↓%1 to pull", "已获取 · 有 %1 个提交可拉取"), fetched->toPull)
+                                             : say("Fetched · up to date", "已获取 · 已是最新")) + away);
     });
 }
 

@@ -1,0 +1,175 @@
+#include "git/remotes/NetworkPrograms.h"
+
+#include "git/Command.h"
+#include "git/Configuration.h"
+#include "git/Fields.h"
+#include "git/Git.h"
+#include "platform/files/files.h"
+#include "platform/files/paths.h"
+#include "platform/tasks/quietly.h"
+#include "platform/text/hash.h"
+#include "platform/text/text.h"
+#include "remote/SSHLocation.h"
+#include "remote/SSHSession.h"
+
+#include <QRegularExpression>
+
+#include <mutex>
+
+namespace qorv::Git {
+
+namespace {
+
+const QString sections = "core|credential|http|protocol|remote|url";
+
+// "ext::sh -c …" and its like name a program. What `insteadOf` puts in front of an address may also end where the "::" begins.
+bool mayNameTransport(const QString& address, bool isBeginning) {
+    static const QRegularExpression transport("^[A-Za-z0-9+.-]*::"), beginning("^[A-Za-z0-9+.-]*:?$");
+    return address.contains(transport) || (isBeginning && address.contains(beginning));
+}
+
+bool namesProgram(const ConfigEntry& entry) {
+    static const QSet<QString> variables = {
+        "core.sshcommand", "core.gitproxy", "core.askpass", "core.alternaterefscommand", "credential.helper", "remote.uploadpack", "remote.vcs",
+        "http.cookiefile", "http.savecookies",     // no program, but any file is written over with cookies
+    };
+    if (entry.section == "protocol" || variables.contains(entry.section + '.' + entry.variable)) return true;
+    if (entry.section == "remote" && entry.variable == "url") return mayNameTransport(entry.value.value_or(QString()), false);
+    return entry.section == "url" && entry.variable == "insteadof" && mayNameTransport(entry.subsection, true);
+}
+
+QString programsIn(QByteArrayView answer) {
+    QString programs;
+    for (const ConfigEntry& entry : ownEntries(answer)) {
+        if (namesProgram(entry)) programs += entry.key() + '=' + entry.value.value_or(QString()) + '\n';
+    }
+    return programs;
+}
+
+// Where they would lie; most may not be there.
+QStringList submodules(const Location& repo) {
+    QByteArray entries;
+    if (const auto host = repo.sshTarget()) {
+        const QString swap = " | tr '\\000\\012' '\\012\\000'";
+        entries = SSHSession::runGitScript(hostCommand({"ls-files", "--stage", "-z"}, repo) + swap + " | sed -n '/^160000 /p'" + swap, *host).output;
+    } else {
+        entries = runData({"ls-files", "--stage", "-z"}, repo);
+    }
+    QStringList paths;
+    for (const QByteArrayView entry : records(entries)) {
+        const qsizetype tab = entry.indexOf('\t');
+        if (entry.startsWith("160000 ") && tab > 0) paths.append(pathFromBytes(entry.sliced(tab + 1)));
+    }
+    return paths;
+}
+
+bool isPopulated(const Location& submodule) {
+    if (const auto host = submodule.sshTarget()) return SSHSession::run("[ -e " + quoteShell(hostPath(submodule.child(".git"))) + " ]", *host).status == 0;
+    return files::exists(submodule.child(".git").path());
+}
+
+struct Known {
+    std::mutex lock;
+    GoneToNetwork gone;
+    std::function<void(const GoneToNetwork&)> keep;
+    struct Answer {
+        QByteArray configuration;                  // it holds for this one
+        bool may = false;
+    };
+    QHash<QString, Answer> missing;                // by project key: whether reading may fetch
+};
+Known& known() {
+    static Known one;
+    return one;
+}
+
+bool isKnown(const QString& programs, const Location& repo) {
+    if (programs.isEmpty()) return true;
+    std::lock_guard guard(known().lock);
+    return known().gone.value(repo.projectKey()) == sha256(programs.toUtf8());
+}
+
+// Of a folder with a working tree, wherever its Git folder lies; empty where there is none.
+QByteArray configurationOf(const Location& repo) {
+    const auto text = [](const QString& path) { return files::read(path, 1 << 20).bytes; };
+    const auto from = [](const QString& folder, const QString& path) { return path.startsWith('/') ? path : join(folder, path); };
+    QString folder = repo.child(".git").path();
+    if (!files::isFolder(folder)) {
+        const QString line = dropLineEnd(pathFromBytes(text(folder)));
+        if (!line.startsWith("gitdir: ")) return {};
+        folder = from(repo.path(), line.sliced(8));
+        const QString common = dropLineEnd(pathFromBytes(text(join(folder, "commondir"))));
+        if (!common.isEmpty()) folder = from(folder, common);
+    }
+    return text(join(folder, "config"));
+}
+
+}  // namespace
+
+QString networkPrograms(const Location& repo) {
+    QString programs = programsIn(runData(questionAboutOwnEntries(sections), repo, {.okStatuses = {0, 1}}));
+    for (const QString& path : submodules(repo)) {
+        const Location submodule = repo.child(path);
+        if (!isPopulated(submodule)) continue;
+        const QString inside = networkPrograms(submodule);
+        if (!inside.isEmpty()) programs += path + '\n' + inside;
+    }
+    return programs;
+}
+
+bool mayFetchByItself(const Location& repo) { return isKnown(networkPrograms(repo), repo); }
+
+void rememberGoingToNetwork(const Location& repo) {
+    const QString programs = quietly([&] { return networkPrograms(repo); });
+    Known& all = known();
+    std::unique_lock guard(all.lock);
+    all.missing.remove(repo.projectKey());
+    const GoneToNetwork before = all.gone;
+    if (programs.isEmpty()) all.gone.remove(repo.projectKey());
+    else all.gone[repo.projectKey()] = sha256(programs.toUtf8());
+    if (all.gone == before || !all.keep) return;
+    const auto [gone, keep] = std::pair(all.gone, all.keep);
+    guard.unlock();
+    keep(gone);
+}
+
+// Nearly no clone lacks anything, which its configuration tells without Git.
+bool mayFetchMissing(const Location& repo) {
+    static std::mutex questions;
+    thread_local bool isAsking = false;            // which takes commands that read, too
+    if (isAsking) return false;
+    const QString key = repo.projectKey();
+    const QByteArray configuration = repo.isRemote() ? QByteArray() : configurationOf(repo).toLower();
+    if (!repo.isRemote() && !configuration.contains("promisor") && !configuration.contains("include")) return false;
+    const std::unique_lock one(questions);
+    {
+        std::lock_guard guard(known().lock);
+        const auto answer = known().missing.constFind(key);
+        if (answer != known().missing.cend() && answer->configuration == configuration) return answer->may;
+    }
+    if (repo.isRemote()) return false;
+    isAsking = true;
+    const bool may = quietly([&] { return mayFetchByItself(repo); });
+    isAsking = false;
+    std::lock_guard guard(known().lock);
+    known().missing[key] = {configuration, may};
+    return may;
+}
+
+QString questionForHost(const Location& repo) {
+    return hostCommand(questionAboutOwnEntries(sections), repo) + " 2>/dev/null | tr '\\000' '\\001'";
+}
+
+void hearOfHost(QByteArrayView answer, const Location& repo) {
+    const bool may = isKnown(programsIn(answer.toByteArray().replace('\1', '\0')), repo);
+    std::lock_guard guard(known().lock);
+    known().missing[repo.projectKey()] = {{}, may};
+}
+
+void setGoneToNetwork(const GoneToNetwork& gone, std::function<void(const GoneToNetwork&)> keep) {
+    std::lock_guard guard(known().lock);
+    known().gone = gone;
+    known().keep = std::move(keep);
+}
+
+}  // namespace qorv::Git

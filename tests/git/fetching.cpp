@@ -1,0 +1,122 @@
+// Going to the network: from which remotes, and by whose programs.
+
+#include "git/remotes/Fetching.h"
+
+#include "git/Git.h"
+#include "git/history/Changes.h"
+#include "git/remotes/NetworkPrograms.h"
+#include "git/status/RepoStatus.h"
+#include "refusal.h"
+#include "support/repository.h"
+#include "support/sshd.h"
+
+#include <gtest/gtest.h>
+
+namespace qorv {
+namespace {
+
+struct Fetching : testing::Test {
+    const test::Repository mine, shared{{"--bare"}};
+    const QString script = "touch " + mine.path("ran") + "; false";
+
+    Fetching() {
+        mine.commit("base", "a", "1\n");
+        mine.git({"remote", "add", "origin", shared.path()});
+        mine.git({"push", "--quiet", "origin", "main"});
+        Git::setGoneToNetwork({}, {});
+    }
+};
+
+TEST_F(Fetching, AsksEachRemoteByItselfAndLeavesFetchHeadAlone) {
+    const test::Host host;
+    mine.git({"remote", "add", "old", "/nowhere"});
+    mine.git({"remote", "add", "left", "/nowhere"});
+    mine.git({"config", "remote.left.skipFetchAll", "true"});
+    mine.write(".git/FETCH_HEAD", "theirs");
+    for (const Location& location : {mine.location(), host.location(mine.path())}) {
+        mine.git({"update-ref", "-d", "refs/remotes/origin/main"});
+        const auto away = Git::fetchAll(location);
+        ASSERT_EQ(away.size(), 1);
+        EXPECT_EQ(away.first().name, "old");
+        EXPECT_EQ(mine.git({"rev-parse", "origin/main"}), mine.head());
+        mine.git({"update-ref", "-d", "refs/remotes/origin/main"});
+        Git::fetchQuietly(location);
+        EXPECT_EQ(mine.git({"rev-parse", "origin/main"}), mine.head());
+        EXPECT_EQ(mine.read(".git/FETCH_HEAD"), "theirs");
+    }
+    mine.git({"remote", "remove", "origin"});
+    EXPECT_TRUE(refusal([&] { Git::fetchAll(mine.location()); }).contains("/nowhere"));
+}
+
+// An unpacked folder names them; but so do people, for one repository of theirs.
+TEST_F(Fetching, GoesByItselfOnlyWhereTheUserHasGone) {
+    const test::Host host;
+    const std::pair<const char*, QString> settings[] = {
+        {"core.sshCommand", script},         {"core.gitProxy", script},           {"core.alternateRefsCommand", script},
+        {"credential.helper", "!" + script}, {"credential.http://x.helper", "!"}, {"remote.origin.uploadpack", script},
+        {"remote.origin.vcs", "ext"},        {"protocol.ext.allow", "always"},    {"remote.other.url", "ext::" + script},
+        {"url.ext:.insteadOf", "x"},         {"http.cookieFile", "/a/profile"},   {"include.path", mine.path("more")},
+    };
+    mine.write("more", "[core]\n\tsshCommand = x\n");
+    for (const Location& location : {mine.location(), host.location(mine.path())}) {
+        EXPECT_TRUE(Git::mayFetchByItself(location));
+        for (const auto& [name, value] : settings) {
+            mine.git({"config", name, value});
+            EXPECT_FALSE(Git::mayFetchByItself(location)) << name;
+            mine.git({"config", "--unset", name});
+        }
+        mine.git({"config", "url.git@host:.insteadOf", "short:"});
+        EXPECT_TRUE(Git::mayFetchByItself(location));
+
+        mine.git({"config", "core.sshCommand", "ssh -i second"});
+        Git::fetchAll(location);
+        EXPECT_TRUE(Git::mayFetchByItself(location));
+        mine.git({"config", "core.sshCommand", script});
+        EXPECT_FALSE(Git::mayFetchByItself(location));
+        Git::fetchQuietly(location);
+        EXPECT_FALSE(mine.has("ran"));
+        mine.git({"config", "--unset", "core.sshCommand"});
+    }
+    const test::Repository inside;                 // a fetch goes into submodules, too
+    inside.commit("base");
+    mine.git({"-c", "protocol.file.allow=always", "submodule", "--quiet", "add", inside.path(), "it's inside"});
+    for (const Location& location : {mine.location(), host.location(mine.path())}) {
+        mine.status({"-C", "it's inside", "config", "--unset", "core.sshCommand"});
+        EXPECT_TRUE(Git::mayFetchByItself(location));
+        mine.git({"-C", "it's inside", "config", "core.sshCommand", script});
+        EXPECT_FALSE(Git::mayFetchByItself(location));
+    }
+}
+
+// Whatever reads a clone without contents fetches them.
+TEST_F(Fetching, ReadsWithoutTheNetworkWhereTheUserHasNotGone) {
+    shared.git({"config", "uploadpack.allowFilter", "true"});
+    const QString first = mine.head();
+    mine.commit("next", "a", "2\n");
+    mine.git({"push", "--quiet", "origin", "main"});
+    const test::Folder place;
+    const test::Host host;
+    const auto clone = [&](const QString& name) {
+        mine.git({"clone", "--quiet", "--filter=blob:none", "file://" + shared.path(), place.path(name)});
+        return place.path(name);
+    };
+    const QString ours = clone("ours"), theirs = clone("theirs"), there = clone("there");
+    const auto old = [&](const Location& repo) { return Git::runData({"cat-file", "-p", first + ":a"}, repo); };
+    EXPECT_EQ(old(Location::folder(ours)), "1\n");
+
+    for (const QString& path : {theirs, there}) {
+        mine.git({"-C", path, "config", "remote.origin.uploadpack", "touch " + mine.path("ran") + "; git-upload-pack"});
+        const Location repo = path == there ? host.location(path) : Location::folder(path);
+        Git::status({}, false, repo);
+        EXPECT_THROW(old(repo), Git::Failure);
+        EXPECT_FALSE(mine.has("ran"));
+        Git::fetchAll(repo);
+        Git::status({}, false, repo);
+        EXPECT_EQ(old(repo), "1\n");
+        EXPECT_TRUE(mine.has("ran"));
+        mine.remove("ran");
+    }
+}
+
+}  // namespace
+}  // namespace qorv
