@@ -5,8 +5,8 @@
 #include "support/repository.h"
 #include "store/graph/GitGraphModel.h"
 #include "store/graph/GraphPopup.h"
-#include "ui/graph/CommitGraphList.h"
 #include "ui/graph/GraphLayer.h"
+#include "ui/graph/GraphRowView.h"
 #include "view/focus.h"
 
 #include <gmock/gmock.h>
@@ -24,9 +24,10 @@ TEST(GraphColumns, ShareTheCardWhateverWasStored) {
         bool wantsDetails;
         std::vector<double> expected;              // branches, commits, details
     } cases[] = {
-        {1000, {}, {}, false, {270, 729, 0}}, {1000, {}, {}, true, {178, 520, 300}}, {750, {}, {}, true, {229, 520, 0}},
-        {800, 600, {}, false, {279, 520, 0}}, {800, 50, {}, false, {140, 659, 0}},   {1300, {}, 9000, true, {140, 400, 758}},
-        {100, {}, {}, true, {140, 0, 0}},
+        {1241, {}, {}, true, {248, 691, 300}}, {940, {}, {}, false, {200, 739, 0}},   {1084, {}, {}, true, {217, 594, 271}},
+        {884, {}, {}, true, {200, 461, 221}},  {761, {}, {}, true, {200, 560, 0}},    {3000, {}, {}, true, {270, 2428, 300}},
+        {800, 600, {}, false, {399, 400, 0}},  {800, 50, {}, false, {140, 659, 0}},   {1300, {}, 9000, true, {260, 400, 638}},
+        {1300, 9000, {}, true, {678, 400, 220}}, {100, {}, {}, true, {200, 0, 0}},
     };
     for (const auto& [card, branches, details, wantsDetails, expected] : cases) {
         const auto columns = GraphColumns::of(card, branches, details, wantsDetails);
@@ -34,12 +35,19 @@ TEST(GraphColumns, ShareTheCardWhateverWasStored) {
     }
 }
 
-TEST(GraphLanes, TakeAThirdOfAWideList) {
-    EXPECT_EQ(shownLanes(0, 900), 1);
-    EXPECT_EQ(shownLanes(30, 900), 21);
-    EXPECT_EQ(shownLanes(5, 900), 5);
-    EXPECT_EQ(shownLanes(30, 610), 14);
-    EXPECT_EQ(shownLanes(30, 300), 6);             // where the subjects need the room
+TEST(GraphColumns, LeaveTheSubjectsTheirRoom) {
+    const struct {
+        double list;
+        int lanes;
+        std::vector<double> expected;              // date, author, hash, lanes
+    } cases[] = {
+        {739, 30, {70, 120, 58, 8}}, {691, 30, {70, 120, 0, 8}}, {594, 30, {70, 120, 0, 6}}, {461, 30, {70, 0, 0, 6}},
+        {300, 30, {0, 0, 0, 5}},     {100, 30, {0, 0, 0, 2}},    {739, 3, {70, 120, 58, 3}}, {739, 0, {70, 120, 58, 1}},
+    };
+    for (const auto& [list, lanes, expected] : cases) {
+        const auto columns = GraphRowColumns::of(list, lanes, true);
+        EXPECT_THAT((std::vector<double>{columns.date, columns.author, columns.hash, double(columns.lanes)}), testing::ElementsAreArray(expected)) << list;
+    }
 }
 
 struct Graph : UiTest {

@@ -167,6 +167,13 @@ TEST_F(Lists, ShowTheCurrentRowAndTellOfTheirEnd) {
     EXPECT_EQ(told, QStringList({"last", "last"}));
 }
 
+TEST_F(Lists, OpenWhereTheCurrentRowIs) {
+    selection.set(QString("g"));
+    begin("a b c d e f g h i j k l");
+    EXPECT_TRUE(has("g"));
+    EXPECT_FALSE(has("a"));
+}
+
 TEST_F(Lists, OpenTheMenuOfARow) {
     begin("a b c d");
     auto close = [] {

@@ -19,9 +19,13 @@ constexpr double margin = 4;                       // above the first row and be
 // Stands by itself, so that a move of the selection does not build the list anew.
 struct SelectionFollower : Component {
     Binding<std::optional<QString>> selection;
-    Action onMove;
+    Action onAppear, onMove;
+    view::Own<bool> isThere = {};
 
-    View body() { return Gap(0).onChange(selection.get(), [this] { onMove(); }); }
+    View body() {
+        if (!std::exchange(*isThere, true)) onAppear();
+        return Gap(0).onChange(selection.get(), [this] { onMove(); });
+    }
 };
 
 // Where no row is selected, nothing else shows that the list has the keyboard.
@@ -49,6 +53,10 @@ View KeyboardRows::body() {
         auto row = current();
         if (row) animate({.response = 0.22, .damping = 0.85}, [&] { scroller.reveal(*row, Scroller::Middle); });
     };
+    // Before it is laid out, so that it is never seen at its top.
+    auto find = [this] {
+        if (auto row = current()) scroller.reveal(*row, Scroller::Middle);
+    };
     return List({.count = count,
                  .height = len(rowHeight),
                  .id = [this](int index) { return Id(id(index)); },
@@ -59,7 +67,7 @@ View KeyboardRows::body() {
         .dropTarget(dropTarget())
         .background(keys, Align::TopLeft)
         .overlay(KeyboardRing{.isNeeded = [this] { return hasKeyboard && !current(); }})
-        .background(SelectionFollower{.selection = selection, .onMove = [this] { selectionChanged(); }})
+        .background(SelectionFollower{.selection = selection, .onAppear = find, .onMove = [this] { selectionChanged(); }})
         .list(title)
         // The rows to scroll to may come with the same turn.
         .onChange(revealToken, [this, reveal] { onMain(alive(reveal)); });

@@ -58,7 +58,7 @@ View BranchList::row(const BranchRow& row) const {
         .distance = ref ? graph.distance(*ref) : Git::UpstreamDistance(),
         .neverPushed = isNew,
         .favorite = ref && graph.list->isFavorite(*ref),
-        .showDate = width >= len(210),
+        .showDate = width >= len(240),
     };
 }
 

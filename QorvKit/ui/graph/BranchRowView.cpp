@@ -12,7 +12,7 @@ using namespace view;
 
 static QString favoriteHelp() { return say("Favorite · Space or right-click to remove", "已收藏 · 按空格或右键取消"); }
 
-static QString age(const GitRef& ref) { return relativeDateText(ref.date, QDateTime::currentDateTimeUtc(), usesChinese()); }
+static QString age(const GitRef& ref, DateStyle style) { return relativeDateText(ref.date, QDateTime::currentDateTimeUtc(), usesChinese(), style); }
 
 static View triangle(bool isOpen, double width) {
     return Symbol("chevron.right", pt(8), Bold).rotated(isOpen ? 90 : 0).frame({.width = len(width)});
@@ -60,7 +60,7 @@ View BranchRowView::content(const GitRef& ref) const {
     const auto count = [&](const char* arrow, int commits) {
         return commits < 1 ? nothing : Text(QString::fromUtf8(arrow) + QString::number(commits)).font(pt(10.5), Medium).color(c.textSecondary).rigid();
     };
-    const QString date = showDate ? age(ref) : QString();
+    const QString date = showDate ? age(ref, DateStyle::Short) : QString();
     return Group({
         Gap(len(10)),
         (ref.isHead ? Symbol("checkmark", pt(10.5), Bold).color(c.added) : Symbol(symbol, pt(10.5))).frame({.width = len(16)}),
@@ -79,7 +79,7 @@ QString BranchRowView::help() const {
     const GitRef* ref = row.ref();
     if (!ref) return {};
     QStringList lines = {ref->shortName};
-    const QString date = absoluteDateText(ref->date, usesChinese()), relative = age(*ref);
+    const QString date = absoluteDateText(ref->date, usesChinese()), relative = age(*ref, DateStyle::Named);
     if (!date.isEmpty()) {
         const QString updated = fill(say("Updated %1", "更新于 %1"), date);
         lines.append(relative.isEmpty() ? updated : updated + fill(say(" (%1)", "（%1）"), relative));

@@ -19,12 +19,6 @@ namespace qorv {
 
 using namespace view;
 
-int shownLanes(int lanes, double listWidth) {
-    if (lanes < 1) return 1;
-    const int least = listWidth < GraphRowView::fullWidth() ? 2 : 12;
-    return std::min(lanes, std::max(least, int(std::floor((listWidth / 3 - 6) / GraphLanes::laneWidth()))));
-}
-
 View CommitGraphList::body() {
     const auto log = *store->gitGraph->log;
     if (!log) return nothing;
@@ -76,8 +70,7 @@ View CommitGraphList::row(const CommitLog& log, int index, bool selected, bool f
     const auto avatars = *store->settings.history.authorAvatars;
     GraphRowView shown{
         .row = *graph,
-        .lanes = shownLanes(log.lanes(), width),
-        .width = width,
+        .columns = GraphRowColumns::of(width, log.lanes(), avatars != Settings::AuthorAvatars::off),
         .unpushed = project->unpushed->contains(commit.hash),
         .avatars = avatars,
         .onGitHub = project->onGitHub,

@@ -28,7 +28,4 @@ struct CommitGraphList : Component {
     bool handleKey(const InputEvent&, const CommitLog&, std::optional<int> row) const;
 };
 
-// About a third of the list, but the first twelve of them where the subjects have room beside them.
-int shownLanes(int lanes, double listWidth);
-
 }  // namespace qorv

@@ -1,6 +1,7 @@
 #include "ui/graph/GraphLayer.h"
 
 #include "platform/text/language.h"
+#include "platform/text/numbers.h"
 #include "settings/HistorySettings.h"
 #include "store/AppStore.h"
 #include "ui/controls/PopupCard.h"
@@ -11,16 +12,15 @@ namespace qorv {
 using namespace view;
 
 GraphColumns GraphColumns::of(double card, std::optional<double> branches, std::optional<double> details, bool wantsDetails) {
-    const double leastBranches = len(140), leastDetails = len(220);
+    const double leastBranches = len(140), leastCommits = len(400), leastDetails = len(220);
+    const bool hasDetails = wantsDetails && card >= leastBranches + leastCommits + leastDetails + 2;
+    const double room = card - (hasDetails ? 2 : 1);
     GraphColumns columns;
-    columns.mostDetails = card - 2 - leastBranches - len(400);
-    if (wantsDetails && columns.mostDetails >= leastDetails) {
-        columns.details = std::min(columns.mostDetails, std::max(details.value_or(len(300)), leastDetails));
-        card -= columns.details + 1;
-    }
-    columns.mostBranches = std::max(card - 1 - len(520), leastBranches);
-    columns.branches = std::min(columns.mostBranches, std::max(branches.value_or(len(270)), leastBranches));
-    columns.commits = std::max(0.0, card - 1 - columns.branches);
+    columns.mostBranches = std::max(room - leastCommits - (hasDetails ? leastDetails : 0), leastBranches);
+    columns.branches = branches ? std::clamp(*branches, leastBranches, columns.mostBranches) : std::clamp(rounded(card / 5), len(200), len(270));
+    columns.mostDetails = std::max(room - leastCommits - columns.branches, leastDetails);
+    if (hasDetails) columns.details = std::clamp(details.value_or(std::min(rounded(card / 4), len(300))), leastDetails, columns.mostDetails);
+    columns.commits = std::max(0.0, room - columns.branches - columns.details);
     return columns;
 }
 

@@ -17,7 +17,7 @@ struct GraphLayer : Component {
     QRectF frame(QSizeF window) const;
 };
 
-// In points, without the lines between them.
+// In points, without the lines between them. The commits get all that the others leave, since their subjects are what one reads.
 struct GraphColumns {
     double branches = 0, commits = 0;
     double details = 0;                            // 0: there is no room, or they are not wanted

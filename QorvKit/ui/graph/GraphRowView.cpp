@@ -13,26 +13,40 @@ namespace qorv {
 
 using namespace view;
 
-double GraphRowView::fullWidth() { return len(600); }
+static constexpr double leftEdge = 8, rightEdge = 14, gap = 8, besideSubject = 16;
+
+GraphRowColumns GraphRowColumns::of(double list, int lanes, bool hasAvatars) {
+    GraphRowColumns columns;
+    double room = list - leftEdge - rightEdge - gap - besideSubject;
+    const auto column = [&](double from, double width) {
+        if (list < len(from)) return 0.0;
+        room -= len(width) + gap;
+        return len(width);
+    };
+    columns.date = column(360, 70);
+    columns.author = column(520, hasAvatars ? 120 : 104);
+    columns.hash = column(720, 58);
+    columns.lanes = std::min(std::max(lanes, 1), std::max(2, int((room * 0.3 - 6) / GraphLanes::laneWidth())));
+    return columns;
+}
 
 View GraphRowView::body() {
     auto& c = chrome();
     const Commit& commit = row.commit;
-    const bool hasAvatars = avatars != Settings::AuthorAvatars::off;
     const QString age = relativeDateText(commit.date, QDateTime::currentDateTimeUtc(), usesChinese(), DateStyle::Short);
     View subject = Text(replaceEmojiShortcodes(commit.subject)).font(pt(12.5)).color(c.textPrimary).lines(1);
     View labels = commit.refs.isEmpty() ? nothing : RefLabels(RefLabel::labels(commit.refs), 8);
     View author = HStack({.spacing = 5}, {CommitAvatar(commit, avatars, onGitHub, 14), Text(commit.author).lines(1)})
-        .frame({.width = len(hasAvatars ? 120 : 104)}, Align::Left);
-    View cells = HStack({.spacing = 8}, {
-        Gap(GraphLanes::laneWidth() * lanes + 6),
-        HStack({.spacing = 6}, {LabelsAndSubject(labels, subject, 8), unpushed ? UnpushedMark() : nothing}).padding({.right = 16})
+        .frame({.width = columns.author}, Align::Left);
+    View cells = HStack({.spacing = gap}, {
+        Gap(GraphLanes::laneWidth() * columns.lanes + 6),
+        HStack({.spacing = 6}, {LabelsAndSubject(labels, subject, 8), unpushed ? UnpushedMark() : nothing}).padding({.right = besideSubject})
             .expandWidth(Align::Left),
-        width >= len(520) ? author : nothing,
-        width >= len(360) ? Text(age).lines(1).frame({.width = len(70)}, Align::Right) : nothing,
-        width >= fullWidth() ? Text(commit.hash.left(7)).font(codeTextFont(11)).frame({.width = len(58)}, Align::Right) : nothing,
-    }).font(pt(11.5)).color(c.textTertiary).padding({.left = 8, .right = 14}).expand();
-    GraphLanes drawing{.row = row, .inset = 8, .lanes = lanes, .menu = menu, .chips = chips, .fill = under};
+        columns.author > 0 ? author : nothing,
+        columns.date > 0 ? Text(age).lines(1).frame({.width = columns.date}, Align::Right) : nothing,
+        columns.hash > 0 ? Text(commit.hash.left(7)).font(codeTextFont(11)).frame({.width = columns.hash}, Align::Right) : nothing,
+    }).font(pt(11.5)).color(c.textTertiary).padding({.left = leftEdge, .right = rightEdge}).expand();
+    GraphLanes drawing{.row = row, .inset = leftEdge, .lanes = columns.lanes, .menu = menu, .chips = chips, .fill = under};
     return cells.overlay(drawing).onMarks<QList<RefLabel>>([this](const RefChipFrames& frames) {
         chips = frames;
         onChips(frames);

@@ -1,4 +1,6 @@
 // One commit of the graph in one line.
+//
+// What is beside its subject shares the width of the list: in a narrow one hash, author and date give way.
 
 #pragma once
 
@@ -9,10 +11,16 @@
 
 namespace qorv {
 
+struct GraphRowColumns {
+    double date = 0, author = 0, hash = 0;         // their widths; 0: there is no room
+    int lanes = 1;                                 // so many are shown
+
+    static GraphRowColumns of(double list, int lanes, bool hasAvatars);
+};
+
 struct GraphRowView : Component {
     GraphRow row;
-    int lanes;                                     // so many are shown
-    double width;                                  // in a narrow list hash, author and date give way to the subject
+    GraphRowColumns columns;
     bool unpushed;
     Settings::AuthorAvatars avatars;
     bool onGitHub;
@@ -20,8 +28,6 @@ struct GraphRowView : Component {
     std::function<void(const RefChipFrames&)> onChips;
     std::function<Menu(const std::optional<QList<RefLabel>>& chip)> menu;
     State<RefChipFrames> chips = {};
-
-    static double fullWidth();                     // with room for everything
 
     View body();
 };

@@ -18,14 +18,14 @@ View CommitRowView::body() {
     View texts = VStack({.spacing = 3, .align = Align::Left}, {subject(), details()});
     return HStack({.spacing = 0}, {
         graph ? lines() : nothing,
-        texts.expandWidth(Align::Left).padding({.left = graph ? 4.0 : 14.0, .right = 14}),
+        texts.expandWidth(Align::Left).padding({.left = graph ? 0.0 : 14.0, .right = 14}),
     });
 }
 
 View CommitRowView::lines() const {
     const QColor& panel = chrome().panel;
     GraphLanes drawing{.row = *graph, .lanes = lanes, .fill = under ? blended(*under, panel) : panel};
-    return View(drawing).frame({.width = GraphLanes::laneWidth() * lanes + 6}).expandHeight().padding({.left = 6});
+    return View(drawing).frame({.width = GraphLanes::laneWidth() * lanes + 10}).expandHeight().padding({.left = 6});
 }
 
 View CommitRowView::subject() const {

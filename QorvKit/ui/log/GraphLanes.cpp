@@ -28,10 +28,14 @@ View GraphLanes::body() {
     const auto draw = [=, *this, palette = c.lanes, inside = fill.isValid() ? fill : c.window](QPainter& painter, QSizeF size) {
         const double width = std::min(laneWidth() * lanes + 6 + inset, size.width());
         painter.save();
-        painter.setClipRect(QRectF(0, 0, width, size.height()), Qt::IntersectClip);
         painter.setRenderHint(QPainter::Antialiasing);
+        painter.save();
+        painter.setClipRect(QRectF(0, 0, width, size.height()), Qt::IntersectClip);
         drawLines(painter, size.height(), palette);
-        drawDot(painter, {centerOf(row.column, inset), rounded(size.height() / 2)}, palette[row.color % palette.size()], inside);
+        painter.restore();
+        // Of a lane that is not shown at least the dot is, clear of the last line.
+        const double middle = row.column < lanes ? centerOf(row.column, inset) : width - 2.5;
+        drawDot(painter, {middle, rounded(size.height() / 2)}, palette[row.color % palette.size()], inside);
         painter.restore();
     };
     View drawing = Drawing(draw);

@@ -24,7 +24,7 @@ static View refChip(const RefLabel& label) {
     View remotes = ForEach(label.remotes, [&](const QString& remote) {
         return Group({Fill(faded(color, 0.35)).frame({1, len(10)}), Text(remote).color(remoteViolet).rigid()});
     });
-    return HStack({.spacing = 4}, {Text(label.name).color(color), remotes}).font(pt(10), Semibold).lines(1)
+    return HStack({.spacing = 4}, {Text(label.name).color(color).elide(Qt::ElideMiddle), remotes}).font(pt(10), Semibold).lines(1)
         .padding(5, 1).background(faded(color, 0.16), 4).mark(QList{label}).id(label.ref);
 }
 
