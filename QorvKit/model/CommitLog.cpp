@@ -185,11 +185,9 @@ QString CommitLog::pathAt(const QString& hash) const {
 static QList<LogAuthor> latestAuthors(const LogRows& rows) {
     constexpr int latest = 1000;
     QList<LogAuthor> all;
-    QHash<QString, int> commits;
-    for (const Commit& commit : rows.first(latest)) {
-        if (commits[commit.author + '<' + commit.email]++ == 0) all.append({commit.author, commit.email});
-    }
-    std::ranges::stable_sort(all, std::greater(), [&](const LogAuthor& author) { return commits[author.name + '<' + author.email]; });
+    for (const Commit& commit : rows.first(latest)) all.append({commit.author, commit.email, 1});
+    all = joinedAuthors(all);
+    for (LogAuthor& author : all) author.commits = 0;
     return all;
 }
 

@@ -17,7 +17,8 @@ struct LogQuery {
     std::optional<LogAuthor> author = {};
     std::optional<HistoryFilter> history = {};
 
-    static QStringList allBranches() { return {"--all"}; }
+    // Not "--all": that has stashes, notes and what others keep among the refs too.
+    static QStringList allBranches() { return {"HEAD", "--branches", "--remotes", "--tags"}; }
     bool showsAllBranches() const { return refs == allBranches(); }
     QStringList revisions() const;                 // for Git
     QString searched() const;                      // the text without the blanks around it

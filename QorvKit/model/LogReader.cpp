@@ -19,7 +19,7 @@ namespace {
 constexpr auto patience = 60ms;                    // then what was found so far is shown
 
 QStringList authorFilter(const std::optional<LogAuthor>& author) {
-    return author ? QStringList{"--fixed-strings", "--author=" + author->authorPattern()} : QStringList();
+    return author ? author->logOptions() : QStringList();
 }
 
 QStringList messageFilter(const QString& text) {

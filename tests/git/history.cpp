@@ -2,6 +2,8 @@
 
 #include "git/Git.h"
 #include "git/Revisions.h"
+#include "git/history/CommitStream.h"
+#include "git/history/GraphRow.h"
 #include "git/history/LogAuthor.h"
 #include "platform/files/paths.h"
 #include "support/repository.h"
@@ -112,6 +114,26 @@ TEST(Authors, AreCountedAndSorted) {
                 testing::ElementsAre(LogAuthor{"Bob", "", 2}, LogAuthor{"Zed\tTab", "z@example.org", 1}));
     EXPECT_EQ(Git::authors({"--all"}, repo.location()).size(), 3);
     EXPECT_TRUE(Git::authors({"--output=x"}, repo.location()).isEmpty());
+}
+
+// Lists, menus, searches and the user's own name all go by the address that `.mailmap` has, in any case.
+TEST(Authors, AreOnePersonWithAllTheirNamesAndAddresses) {
+    const Repository repo;
+    repo.write(".mailmap", "Grace Hopper <grace@new.org> <grace@old.org>\n");
+    for (const char* author : {"Grace <grace@old.org>", "Grace Hopper <grace@new.org>", "A. Example <Ada@Example.org>", "Ada <ada@example.org>",
+                               "Ada <ada@example.org>"}) {
+        repo.git({"commit", "--quiet", "--allow-empty", "--message=x", "--author=" + QString(author)});
+    }
+    const QList<LogAuthor> authors = Git::authors({}, repo.location());
+    EXPECT_THAT(authors, testing::ElementsAre(LogAuthor{"Ada", "ada@example.org", 3}, LogAuthor{"Grace Hopper", "grace@new.org", 2}));
+    for (const LogAuthor& author : authors) {
+        Git::CommitStream stream(author.logOptions() + QStringList("--"), Git::CommitStream::Kind::sparse, repo.location());
+        const QList<Commit> found = stream.next(10);
+        EXPECT_EQ(found.size(), author.commits);
+        for (const Commit& commit : found) EXPECT_TRUE(GraphRow::matches(commit, {}, author)) << qPrintable(commit.email);
+    }
+    repo.git({"config", "user.email", "grace@old.org"});
+    EXPECT_EQ(Git::identity(repo.location())->email, "grace@new.org");
 }
 
 TEST(Authors, KnowTheUser) {

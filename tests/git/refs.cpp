@@ -56,6 +56,7 @@ TEST(Refs, TellTargetsAndUpstreams) {
         EXPECT_EQ(refs[2].upstream, std::nullopt);
         EXPECT_EQ(refs[3].target, first);
         EXPECT_EQ(refs[3].kind, GitRef::Kind::tag);
+        EXPECT_GE(refs[3].date.toSecsSinceEpoch(), 1'700'000'000);         // its own: the commit's is not asked for
         EXPECT_EQ(Git::unpushedCommits({{"origin", "x"}}, repo.location()), QSet<QString>{second});
         EXPECT_TRUE(Git::unpushedCommits({}, repo.location()).isEmpty());
         EXPECT_THAT(Git::refsContaining(first, repo.location()), testing::ElementsAre("main", "topic", "origin/main"));

@@ -254,6 +254,19 @@ TEST_F(LogTest, TellsWhatIsOnNoRemote) {
     EXPECT_EQ(project->unpushed.peek(), QSet<QString>{local});
 }
 
+TEST_F(LogTest, AllBranchesHaveNothingOfGitsOwn) {
+    EXPECT_EQ(shown({.refs = LogQuery::allBranches()}), QStringList());
+    repo.commit("First", "a", "1");
+    repo.write("a", "2");
+    repo.git({"stash", "push", "--quiet"});
+    repo.git({"notes", "add", "--message=A note"});
+    repo.git({"update-ref", "refs/prefetch/remotes/origin/main", "refs/stash"});
+    EXPECT_EQ(shown({.refs = LogQuery::allBranches()}), QStringList("First"));
+    repo.git({"switch", "--quiet", "--orphan", "pages"});        // HEAD is no revision there
+    EXPECT_EQ(shown({.refs = LogQuery::allBranches()}), QStringList("First"));
+    EXPECT_EQ(Git::authors(LogQuery::allBranches(), repo.location()).size(), 1);
+}
+
 TEST(LogQuery, NamesWhatItShowsInShort) {
     EXPECT_FALSE(LogQuery().refsTitle());
     EXPECT_FALSE(LogQuery{.refs = LogQuery::allBranches()}.refsTitle());

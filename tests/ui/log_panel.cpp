@@ -113,7 +113,14 @@ TEST_F(Log, NarrowsDownByTextAuthorAndBranch) {
     project->log.search("nothing like that");
     EXPECT_TRUE(shows({}));
     probe.settle();
-    EXPECT_TRUE(probe.has("No commits"));
+    EXPECT_TRUE(probe.has("Nothing matches the search."));
+    query.author = LogAuthor{"Bob", "bob@x"};      // also where the history of a file or a range would have its own words
+    query.range = LogRange{.include = "HEAD", .exclude = "old"};
+    project->log.show(query);
+    EXPECT_TRUE(shows({}));
+    probe.settle();
+    EXPECT_TRUE(probe.has("No matching commits"));
+    EXPECT_TRUE(probe.has("None is by Bob."));
 }
 
 QStringList titles(const Menu& menu) {
@@ -133,6 +140,8 @@ TEST_F(Log, OffersTheBusiestAuthorsAndTheLatestBranches) {
     EXPECT_FALSE(menu.back().enabled());
     menu[2].run();
     EXPECT_EQ(picked, me);
+    const QList<LogAuthor> namesakes{{"Li", "li@x", 2}, {"Li", "li@y", 1}};
+    EXPECT_THAT(titles(authorMenu(namesakes, {}, {}, {})), testing::IsSupersetOf({"Li <li@x>  ·  2", "Li <li@y>  ·  1"}));
     EXPECT_EQ(titles(authorMenu({}, {}, {}, {})), (QStringList{"✓All Authors", "Reading the authors…"}));
 
     project = std::make_shared<Project>(Location::folder("/x"));

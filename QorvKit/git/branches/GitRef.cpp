@@ -64,9 +64,9 @@ namespace Git {
 
 // Git's own short names won't do: beside a tag "v1" it calls the branch "heads/v1", and no command for branches takes that.
 QList<GitRef> refs(const Location& repo) {
-    return parseRefs(runData({"for-each-ref", "--sort=-committerdate",
+    return parseRefs(runData({"for-each-ref", "--sort=-creatordate",
                               "--format=%(refname)%1f%(objectname)%1f%(*objectname)%1f%(upstream)%1f%(HEAD)"
-                              "%1f%(committerdate:unix)%1f%(symref)",
+                              "%1f%(creatordate:unix)%1f%(symref)",
                               "refs/heads", "refs/remotes", "refs/tags"},
                              repo));
 }

@@ -26,7 +26,7 @@ struct GitRef {
     std::optional<QString> upstream = {};          // "origin/main"
     bool upstreamGone = false;                     // it was deleted on the remote
     bool isHead = false;                           // checked out here
-    QDateTime date = {};                           // of the commit; 1970 for annotated tags
+    QDateTime date = {};                           // of the commit, or when an annotated tag was made
 
     bool operator==(const GitRef&) const = default;
 };
@@ -35,7 +35,7 @@ QString shortRefName(const QString& fullName);     // without "refs/heads/", "re
 
 namespace Git {
 
-QList<GitRef> refs(const Location& repo);          // the latest commit first; throws `Failure`
+QList<GitRef> refs(const Location& repo);          // the latest first; throws `Failure`
 QList<GitRef> parseRefs(QByteArrayView output);
 
 struct UpstreamDistance {

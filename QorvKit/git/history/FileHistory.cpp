@@ -12,7 +12,10 @@ namespace qorv::Git {
 
 namespace {
 
-bool selectsAuthor(const QString& argument) { return argument.startsWith("--author=") || argument == "--fixed-strings"; }
+// As `LogAuthor::logOptions` has them.
+bool selectsAuthor(const QString& argument) {
+    return argument.startsWith("--author=") || QStringList{"--use-mailmap", "-i", "--fixed-strings"}.contains(argument);
+}
 
 QSet<QString> matchingHashes(const QStringList& filter, const QStringList& revisions, const QStringList& names,
                              const Location& repo) {

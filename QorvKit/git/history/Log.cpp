@@ -14,7 +14,8 @@ namespace qorv::Git {
 
 namespace {
 
-const QString recordFields = "%H%x1f%P%x1f%an%x1f%ae%x1f%at%x1f%ct%x1f%D%x1f";
+// People as `.mailmap` has them, so that all who ask for somebody's commits get the same ones.
+const QString recordFields = "%H%x1f%P%x1f%aN%x1f%aE%x1f%at%x1f%ct%x1f%D%x1f";
 
 // A subject ends with the first blank line, and is shown in one. What does not fit there stays in the body, to be found.
 std::pair<QString, QString> subjectAndBody(QByteArrayView message) {

@@ -3,6 +3,7 @@
 #include "git/Fields.h"
 #include "git/Git.h"
 #include "platform/tasks/parallel.h"
+#include "platform/tasks/quietly.h"
 #include "platform/text/text.h"
 
 #include <algorithm>
@@ -25,11 +26,38 @@ std::optional<LogAuthor> readAuthor(QByteArrayView line) {
 
 }  // namespace
 
-QString LogAuthor::authorPattern() const { return email.isEmpty() ? name + " <" : '<' + email + '>'; }
+QStringList LogAuthor::logOptions() const {
+    return {"--use-mailmap", "-i", "--fixed-strings", "--author=" + (email.isEmpty() ? name + " <" : '<' + email + '>')};
+}
 
 bool LogAuthor::isSame(const LogAuthor& other) const {
     if (email.isEmpty() || other.email.isEmpty()) return name == other.name;
     return lower(email) == lower(other.email);
+}
+
+QList<LogAuthor> joinedAuthors(const QList<LogAuthor>& all) {
+    struct Person {
+        LogAuthor author;
+        QHash<QString, int> names;                 // with their commits
+    };
+    std::vector<Person> people;
+    QHash<QString, size_t> places;
+    for (const LogAuthor& author : all) {
+        const QString key = author.email.isEmpty() ? author.name + " <" : lower(author.email);
+        const auto known = places.constFind(key);
+        if (known == places.cend()) {
+            places.insert(key, people.size());
+            people.push_back({author, {{author.name, author.commits}}});
+            continue;
+        }
+        Person& person = people[*known];
+        person.author.commits += author.commits;
+        if ((person.names[author.name] += author.commits) > person.names.value(person.author.name)) person.author.name = author.name;
+    }
+    QList<LogAuthor> joined;
+    for (Person& person : people) joined.append(std::move(person.author));
+    std::ranges::stable_sort(joined, std::greater(), &LogAuthor::commits);
+    return joined;
 }
 
 namespace Git {
@@ -39,14 +67,13 @@ QList<LogAuthor> authors(const QStringList& revisions, const Location& repo) {
     try {
         checkRevisions(revisions);
         const QStringList asked = revisions.isEmpty() ? QStringList("HEAD") : revisions;
-        const QByteArray output = runData(QStringList{"shortlog", "-sne"} + asked + QStringList("--"), repo);
+        const QByteArray output = runData(QStringList{"shortlog", "-sne", "--ignore-missing"} + asked + QStringList("--"), repo);
         for (const QByteArrayView line : records(output, '\n'))
             if (auto author = readAuthor(line)) all.append(std::move(*author));
     } catch (const Error&) {
         return {};
     }
-    std::ranges::stable_sort(all, std::greater(), &LogAuthor::commits);
-    return all;
+    return joinedAuthors(all);
 }
 
 std::optional<LogAuthor> identity(const Location& repo) {
@@ -59,7 +86,10 @@ std::optional<LogAuthor> identity(const Location& repo) {
     };
     const auto [name, email] = inParallel([&] { return setting("user.name"); }, [&] { return setting("user.email"); });
     const LogAuthor user{name, email};
-    return user == LogAuthor() ? std::nullopt : std::optional(user);
+    if (user == LogAuthor()) return {};
+    if (email.isEmpty()) return user;
+    const QByteArray known = quietly([&] { return runData({"check-mailmap", fill("%1 <%2>", name, email)}, repo); });
+    return readAuthor("0\t" + known.trimmed()).value_or(user);
 }
 
 }  // namespace Git

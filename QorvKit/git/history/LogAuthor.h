@@ -17,10 +17,13 @@ struct LogAuthor {
     QString email = {};
     int commits = 0;                               // in the history that was asked about
 
-    QString authorPattern() const;                 // for `--fixed-strings --author=`
+    QStringList logOptions() const;                // that make `git log` list only this person's commits
     bool isSame(const LogAuthor& other) const;     // the same person, whatever the counts
     bool operator==(const LogAuthor&) const = default;
 };
+
+// One entry for each person, the busiest first, however names and addresses were spelled. The name with most commits stays.
+QList<LogAuthor> joinedAuthors(const QList<LogAuthor>&);
 
 namespace Git {
 

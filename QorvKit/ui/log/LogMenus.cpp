@@ -15,6 +15,10 @@ static MenuItem note(const QString& text) {
 
 QString shownName(const LogAuthor& author) { return author.name.isEmpty() ? author.email : author.name; }
 
+static QString nameAndAddress(const LogAuthor& author) {
+    return author.name.isEmpty() || author.email.isEmpty() ? shownName(author) : author.name + " <" + author.email + '>';
+}
+
 Menu authorMenu(const QList<LogAuthor>& authors, const std::optional<LogAuthor>& me, const std::optional<LogAuthor>& current,
                 const std::function<void(const std::optional<LogAuthor>&)>& pick) {
     const auto item = [&](const QString& title, const std::optional<LogAuthor>& author) {
@@ -27,9 +31,11 @@ Menu authorMenu(const QList<LogAuthor>& authors, const std::optional<LogAuthor>&
         menu.push_back(item(fill(say("Me (%1)", "我（%1）"), shownName(*me)), me));
     }
     menu.push_back(authors.isEmpty() ? note(say("Reading the authors…", "正在读取作者…")) : MenuItem::separator());
+    QHash<QString, int> names;
+    for (const auto& author : authors) names[shownName(author)]++;
     for (const auto& author : authors.first(qMin(mostItems, authors.size()))) {
-        const bool isCounted = author.commits > 0;
-        menu.push_back(item(isCounted ? fill("%1  ·  %2", shownName(author), author.commits) : shownName(author), author));
+        const QString name = names[shownName(author)] > 1 ? nameAndAddress(author) : shownName(author);
+        menu.push_back(item(author.commits > 0 ? fill("%1  ·  %2", name, author.commits) : name, author));
     }
     if (const auto more = authors.size() - mostItems; more > 0) {
         menu.push_back(note(fill(say("%1 more: type a name in the search field", "还有 %1 位：在搜索框里输入名字"), more)));

@@ -161,21 +161,28 @@ View LogPanel::content() {
     });
 }
 
+static QString noMatch(const LogQuery& query) {
+    if (!query.author) return say("Nothing matches the search.", "没有符合搜索条件的提交。");
+    return fill(query.searched().isEmpty() ? say("None is by %1.", "没有 %1 的提交。")
+                                           : say("Nothing by %1 matches the search.", "%1 的提交都不符合搜索条件。"), shownName(*query.author));
+}
+
 View LogPanel::emptyState() const {
     if (const auto& error = *project->errorMessage) return UnreadableState(*error, project->url);
     if (const auto& problem = *project->log.problem) return UnreadableState(*problem, project->url);
     const LogQuery& query = *project->log.query;
-    const QString noMatch = query.searched().isEmpty() ? QString() : say("Nothing matches the search.", "没有符合搜索条件的提交。");
+    if (query.author || !query.searched().isEmpty()) {
+        return EmptyListState("magnifyingglass", say("No matching commits", "没有匹配的提交"), noMatch(query));
+    }
     if (const auto& history = query.history) {
         return EmptyListState("clock", history->lines ? say("No commits changed these lines", "没有提交改动过这些行")
-                                                      : say("No commits changed this file", "没有提交改动过这个文件"), noMatch);
+                                                      : say("No commits changed this file", "没有提交改动过这个文件"));
     }
     if (const auto& range = query.range) {
-        const QString all = fill(say("Every commit on %1 is on %2 too.", "%1 上的提交，%2 上都有。"), range->includeTitle, range->excludeTitle);
         return EmptyListState("checkmark.circle", fill(say("No commits only on %1", "没有只在 %1 上的提交"), range->includeTitle),
-                              noMatch.isEmpty() ? all : noMatch);
+                              fill(say("Every commit on %1 is on %2 too.", "%1 上的提交，%2 上都有。"), range->includeTitle, range->excludeTitle));
     }
-    return EmptyListState("clock", say("No commits", "没有提交"), noMatch);
+    return EmptyListState("clock", say("No commits", "没有提交"));
 }
 
 View LogPanel::list() const {
