@@ -70,10 +70,12 @@ void MarkdownBlocks::readLine() {
     moveTo(line.from, 0);
     const int matched = matchContainers();
     if (matched < int(open.size())) {
-        if (continuesLazily()) return;
+        const bool endsNote = !openNotes.empty() && openNotes.back() >= matched;
+        if (!(endsNote && isLinkOrNote()) && continuesLazily()) return;
         closeLeaf();
         open.resize(matched);
         openQuotes.resize(quoteDepth);
+        while (!openNotes.empty() && openNotes.back() >= matched) openNotes.pop_back();
     }
     if (continuesLeaf()) return;
     openContainers();
@@ -173,7 +175,7 @@ void MarkdownBlocks::openContainers() {
         if (text[content] == '>') {
             closeLeaf();
             openQuotes.push_back(int(open.size()));
-            open.push_back({0, true});
+            open.push_back({.indent = 0, .isQuote = true});
             openQuote();
         } else if (!is(text[content], ItemMark) || !openItem()) {
             return;
@@ -216,7 +218,7 @@ bool MarkdownBlocks::openItem() {
     }
     item.range = {from, place};
     addPrefix(item);
-    open.push_back({std::max(1, column - columnBefore), false});
+    open.push_back({.indent = std::max(1, column - columnBefore)});
     listDepth++;
     return true;
 }
@@ -312,11 +314,20 @@ bool MarkdownBlocks::openBlock() {
     return text[content] == '[' && leaf.kind != Leaf::Kind::paragraph && openLinkOrNote();
 }
 
+// Notes and addresses stand in lists, one right below the other.
+bool MarkdownBlocks::isLinkOrNote() const {
+    return !isBlank() && text[content] == '[' && (footnoteMarker(text, content, line.to) || definition(text, content, line.to));
+}
+
 bool MarkdownBlocks::openLinkOrNote() {
     if (const auto end = footnoteMarker(text, content, line.to)) {
         closeLeaf();
         addLine(Kind::footnote, *end);
-        if (*end < line.to) addRun({*end, line.to});
+        openNotes.push_back(int(open.size()));
+        open.push_back({.indent = 4});
+        if (*end == line.to) return true;
+        addRun({*end, line.to});
+        leaf = {.kind = Leaf::Kind::paragraph, .index = number, .firstSegment = int(segments.size()) - 1};
         return true;
     }
     if (const auto found = definition(text, content, line.to)) {
@@ -333,7 +344,7 @@ bool MarkdownBlocks::openLinkOrNote() {
 // "===" or "---" below a paragraph makes it a heading.
 bool MarkdownBlocks::underline() {
     const int level = underlineLevel(text, content, line.to);
-    if (!level) return false;
+    if (!level || document.lines[leaf.index].kind == Kind::footnote) return false;
     for (int i = leaf.index; i < number; i++) {
         document.lines[i].kind = Kind::heading;
         document.lines[i].level = uchar(level);
@@ -349,7 +360,7 @@ bool MarkdownBlocks::openTable() {
     using Alignment = MarkdownDocument::Alignment;
     auto& alignments = document.allAlignments;
     const int firstAlignment = int(alignments.size());
-    if (text[content] != '|' && text[content] != ':' && text[content] != '-') return false;
+    if (document.lines.back().kind == Kind::footnote || (text[content] != '|' && text[content] != ':' && text[content] != '-')) return false;
     bool isDelimiter = true;
     eachCell(text, content, line.to, [&](Range cell) {
         cell.from = afterBlanks(text, cell.from, cell.to);

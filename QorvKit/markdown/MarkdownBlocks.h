@@ -20,7 +20,10 @@ class MarkdownBlocks {
    private:
     using Kind = MarkdownDocument::Kind;
     using Prefix = MarkdownDocument::Prefix;
-    struct Container { int indent; bool isQuote; };    // columns from where its part of a line begins to the item's text
+    struct Container {                                 // a quote, an item, or a footnote, which is like an item without a bullet
+        int indent;                                    // columns from where its part of a line begins to the item's text
+        bool isQuote = false;
+    };
 
     // The block that the next line may go on with. Whatever opens or closes a container closes it first.
     struct Leaf {
@@ -43,6 +46,7 @@ class MarkdownBlocks {
     bool openItem();
     void readLeaf();
     bool openBlock();
+    bool isLinkOrNote() const;
     bool openLinkOrNote();
     bool underline();
     bool openTable();
@@ -67,7 +71,7 @@ class MarkdownBlocks {
     int size;
     MarkdownDocument& document;
     std::vector<Container> open;
-    std::vector<int> openQuotes;                       // their places in `open`
+    std::vector<int> openQuotes, openNotes;            // their places in `open`
     Leaf leaf;
     int htmlBlocks = 0;
     int codeBlanks = 0;                                // blank lines at the end of indented code: they belong to it if it goes on

@@ -93,6 +93,22 @@ QString MarkdownDocument::CodeBlock::language(QStringView text) const {
     return lower(text.sliced(info.from, end - info.from));
 }
 
+Range noteLines(const MarkdownDocument& document, int first) {
+    const size_t depth = document.prefixes(first).size();
+    const auto& note = document.lines[first];
+    Range lines{first, first + 1};
+    for (int i = first + 1; i < int(document.lines.size()); i++) {
+        const auto& line = document.lines[i];
+        if (line.kind == Kind::blank) continue;
+        const auto prefixes = document.prefixes(i);
+        const bool isIndented = prefixes.size() > depth && prefixes[depth].kind == MarkdownDocument::Prefix::Kind::indent;
+        const bool goesOnLazily = prefixes.size() <= depth && line.kind == Kind::paragraph && line.listDepth > note.listDepth;
+        if (!isIndented && !goesOnLazily) break;
+        lines.to = i + 1;
+    }
+    return lines;
+}
+
 QString joinedText(const MarkdownDocument& document, QStringView text, Range range) {
     QString joined;
     int from = range.from;

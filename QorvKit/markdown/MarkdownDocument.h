@@ -28,7 +28,7 @@ class MarkdownDocument {
         setextUnderline, thematicBreak,
         fenceOpen, code, fenceClose,                   // of all code blocks: see CodeBlock
         tableHeader, tableDelimiter, tableRow,
-        html, footnote,                                // a footnote's text is the rest of its line
+        html, footnote,                                // the first line of one: see noteLines
         definition,                                    // of a link: [label]: address
     };
     struct Line {
@@ -48,7 +48,7 @@ class MarkdownDocument {
         enum class Kind : uchar {
             quote,                                     // "> "
             item,                                      // "- ", "12. ", "- [x] "
-            indent,                                    // the blanks by which a later line belongs to an item
+            indent,                                    // the blanks by which a later line belongs to an item or footnote
         };
         Range range;
         Range marker = {};                             // of an item: the bullet, or the number with its "." or ")"
@@ -121,6 +121,9 @@ class MarkdownDocument {
     std::vector<Link> links;                           // one for each address; uses of a definition share it
     std::u16string addresses;
 };
+
+// The footnote that begins on a line, with all that belongs to it but the blank lines at its end.
+Range noteLines(const MarkdownDocument&, int line);
 
 // The text of a range over several lines without the prefixes of the later ones.
 QString joinedText(const MarkdownDocument&, QStringView text, Range);

@@ -28,8 +28,8 @@ class Writer {
     Writer(QStringView text, const Document& document, const MarkdownParts& parts)
         : text(text), document(document), parts(parts), anchors(headingAnchors(document, text)) {
         out.reserve(text.size() + text.size() / 4);
-        for (const auto& line : document.lines)
-            if (line.kind == Kind::footnote) readNote(line);
+        for (int line = 0; line < int(document.lines.size()); line++)
+            if (document.lines[line].kind == Kind::footnote) readNote(line);
     }
 
     QString write() {
@@ -75,6 +75,7 @@ class Writer {
             case Kind::code: return writeCode(line);
             case Kind::tableHeader: return writeTable(line);
             case Kind::html: return writeHtmlBlock(line);
+            case Kind::footnote: return noteLines(document, line).to;          // it stands at the end
             default: return line + 1;
         }
     }
@@ -143,7 +144,7 @@ class Writer {
     void closeParagraph() {
         if (!paragraph) return;
         Range lines = *paragraph;
-        const bool beginsItem = opensItem(lines.from);
+        const bool beginsItem = opensItem(lines.from) || document.lines[lines.from].kind == Kind::footnote;
         paragraph.reset();
         if (!beginsItem) put(u"<p>");
         if (const auto title = alertTitle(document, text, lines.from)) {
@@ -156,8 +157,9 @@ class Writer {
     }
 
     int writeHeading(int line) {
-        const auto& heading = document.headings[headings];
-        put(u"<h", QString::number(heading.level), u" id=\"", escapedHtml(anchors[headings++]), u"\">");
+        const auto found = std::ranges::lower_bound(document.headings, line, {}, &Document::Heading::line);
+        const auto& heading = *found;
+        put(u"<h", QString::number(heading.level), u" id=\"", escapedHtml(anchors[found - document.headings.begin()]), u"\">");
         writeWords(heading.text);
         put(u"</h", QString::number(heading.level), u">\n");
         int end = line + 1;
@@ -372,11 +374,11 @@ class Writer {
         out += words.sliced(done);
     }
 
-    void readNote(const Document::Line& line) {
-        const auto colon = text.first(line.contentStart).lastIndexOf(u"]:");
+    void readNote(int line) {
+        const auto colon = text.first(document.lines[line].contentStart).lastIndexOf(u"]:");
         const auto start = text.first(colon).lastIndexOf(u"[^") + 2;
         const QString key = markers::labelKey(text.sliced(start, colon - start));
-        if (!noteTexts.contains(key)) noteTexts[key] = {line.contentStart, line.range.to};
+        if (!noteStarts.contains(key)) noteStarts[key] = line;
     }
 
     void writeReference(const Document::Span& span) {
@@ -403,10 +405,29 @@ class Writer {
         for (qsizetype i = 0; i < noteKeys.size(); i++) {                      // grows while notes name further ones
             const QString id = notes[noteKeys[i]].id;
             put(u"<li id=\"fn-", id, u"\">");
-            if (const auto words = noteTexts.constFind(noteKeys[i]); words != noteTexts.constEnd()) writeWords(*words);
-            put(u" <a href=\"#fnref-", id, u"\" class=\"footnote-back\">↩</a></li>\n");
+            if (const auto line = noteStarts.constFind(noteKeys[i]); line != noteStarts.constEnd()) writeNote(*line);
+            const bool endsWithText = out.endsWith(u"</p>\n");                 // the way back stands in it
+            out.chop(endsWithText ? 5 : out.endsWith(u'\n') ? 1 : 0);
+            put(u" <a href=\"#fnref-", id, u"\" class=\"footnote-back\">↩</a>", endsWithText ? u"</p>\n</li>\n" : u"</li>\n");
         }
         put(u"</ol>\n</section>\n");
+    }
+
+    // Its blocks, as they would stand in an item.
+    void writeNote(int line) {
+        const Range lines = noteLines(document, line);
+        for (const auto& prefix : document.prefixes(line)) {
+            if (prefix.kind == Document::Prefix::Kind::quote) quotes.push_back(int(stack.size()));
+            stack.push_back({.isQuote = prefix.kind == Document::Prefix::Kind::quote});
+        }
+        stack.push_back({});
+        const size_t around = stack.size();
+        paragraph = Range{line, line + 1};
+        for (int next = line + 1; next < lines.to;) next = writeBlock(next);
+        closeParagraph();
+        closeContainers(around);
+        stack.clear();
+        quotes.clear();
     }
 
     const QStringView text;
@@ -417,10 +438,9 @@ class Writer {
     std::vector<Container> stack;
     std::vector<int> quotes;                           // their places in `stack`
     std::optional<Range> paragraph;                    // lines
-    int headings = 0;                                  // written so far
     int emptyCells = 500'000;                          // rows are filled up to the table's width, which can be a page of 450 MB
     bool isInCell = false, isInLink = false;
-    QHash<QString, Range> noteTexts;
+    QHash<QString, int> noteStarts;                    // their first lines
     QHash<QString, Note> notes;
     QStringList noteKeys;                              // in the order of their first reference
     QSet<QString> noteIds;

@@ -142,6 +142,13 @@ TEST(MarkdownHtml, WritesWhatCommonMarkDoesNotTell) {
          "<figure class=\"diagram\"><svg></figure>\n<pre><code class=\"language-mermaid\">bad</code></pre>\n"},
         {"[see https://a.org](https://b.org)", "<p><a href=\"https://b.org\">see https://a.org</a></p>\n"},
         {"---\ntitle: x\n---\na", "<p>a</p>\n"},
+        // What belongs to a note, indented or right below its text, until another one begins.
+        {"a[^1][^2]\n\n[^1]: one\ntwo\n\n    # H\n\n    - x\n\n    end\n[^2]: b\n---\n# I",
+         "<p>a<sup class=\"footnote-ref\"><a href=\"#fn-1\" id=\"fnref-1\">1</a></sup><sup class=\"footnote-ref\"><a "
+         "href=\"#fn-2\" id=\"fnref-2\">2</a></sup></p>\n<hr>\n<h1 id=\"i\">I</h1>\n<section class=\"footnotes\">\n<ol>\n"
+         "<li id=\"fn-1\">one\ntwo\n<h1 id=\"h\">H</h1>\n<ul>\n<li>x\n</li>\n</ul>\n<p>end <a href=\"#fnref-1\" "
+         "class=\"footnote-back\">↩</a></p>\n</li>\n"
+         "<li id=\"fn-2\">b <a href=\"#fnref-2\" class=\"footnote-back\">↩</a></li>\n</ol>\n</section>\n"},
         // A note that only another note names is written too; "!" and "?" need different places in the page.
         {"a[^!] b[^A] c[^a]\n\n[^!]: x[^?]\n[^?]: y",
          "<p>a<sup class=\"footnote-ref\"><a href=\"#fn-\" id=\"fnref-\">1</a></sup> b<sup class=\"footnote-ref\"><a "

@@ -74,7 +74,8 @@ void MarkdownStyler::findParagraphs() {
     const auto goesOn = [&](int line) {
         const auto &own = lines[size_t(line)], &next = lines[size_t(line) + 1];
         const auto isItem = [](const auto& prefix) { return prefix.kind == MarkdownDocument::Prefix::Kind::item; };
-        return own.kind == Kind::paragraph && next.kind == Kind::paragraph && own.quoteDepth == next.quoteDepth && own.listDepth == next.listDepth &&
+        const bool isNote = own.kind == Kind::footnote;        // one level above its own text
+        return (own.kind == Kind::paragraph || isNote) && next.kind == Kind::paragraph && own.quoteDepth == next.quoteDepth && own.listDepth + isNote == next.listDepth &&
                std::ranges::none_of(document.prefixes(line + 1), isItem) && !endsWithBreak(line) &&
                !QStringView(text).sliced(next.contentStart).startsWith(u"<br");
     };

@@ -82,6 +82,7 @@ class MarkdownStyler {
     void styleHeading(Draft& draft) const;
     void styleUnderline(Draft& draft) const;
     void styleParagraph(Draft& draft) const;
+    void flowOn(Draft& draft) const;
     void showReferences(Draft& draft, const Range& within) const;
     void styleAlertTitle(Draft& draft, const AlertTitle& title) const;
     void styleFootnote(Draft& draft) const;
