@@ -143,7 +143,46 @@ std::optional<AlertTitle> alertTitle(const MarkdownDocument& document, QStringVi
     return AlertTitle{{line.contentStart + 2, line.contentStart + int(words.size()) - 1}, isWarning};
 }
 
+bool goesOnBelow(const MarkdownDocument& document, int index) {
+    if (index + 1 >= int(document.lines.size())) return false;
+    const auto &line = document.lines[index], &next = document.lines[index + 1];
+    const bool isNote = line.kind == Kind::footnote;   // one level above its own text
+    const auto isItem = [](const auto& prefix) { return prefix.kind == MarkdownDocument::Prefix::Kind::item; };
+    return (line.kind == Kind::paragraph || isNote) && next.kind == Kind::paragraph && line.quoteDepth == next.quoteDepth &&
+           line.listDepth + isNote == next.listDepth && std::ranges::none_of(document.prefixes(index + 1), isItem);
+}
+
+std::vector<Range> runningTexts(const MarkdownDocument& document, Range range) {
+    std::vector<Range> texts;
+    const auto add = [&](Range text) {
+        if (!text.isEmpty() && text.from <= range.to && text.to >= range.from) texts.push_back(text);
+    };
+    int index = document.lineIndex(range.from);
+    while (index > 0 && goesOnBelow(document, index - 1)) index--;
+    for (; index < int(document.lines.size()) && document.lines[index].range.from <= range.to; index++) {
+        const auto& line = document.lines[index];
+        switch (line.kind) {
+            case Kind::paragraph:
+            case Kind::footnote:
+                while (goesOnBelow(document, index)) index++;
+                add({line.contentStart, document.lines[index].range.to});
+                break;
+            case Kind::heading: add({line.contentStart, line.contentEnd}); break;
+            case Kind::tableHeader:
+            case Kind::tableRow:
+                for (const Range& cell : document.cells(document.tables[line.index], line.row)) add(cell);
+                break;
+            default: break;
+        }
+    }
+    return texts;
+}
+
 QString plainText(const MarkdownDocument& document, QStringView text, Range range) {
+    return plainTextWithPlaces(document, text, range).words;
+}
+
+PlainText plainTextWithPlaces(const MarkdownDocument& document, QStringView text, Range range) {
     std::vector<Range> hidden, code;
     for (size_t i = document.firstSpan(range.from); i < document.spans.size() && document.spans[i].start < range.to; i++) {
         const auto& span = document.spans[i];
@@ -160,7 +199,11 @@ QString plainText(const MarkdownDocument& document, QStringView text, Range rang
         hidden.push_back({document.lines[i].range.from, document.prefixEnd(i)});
     std::ranges::sort(hidden, {}, &Range::from);
 
-    QString plain;
+    PlainText plain;
+    const auto add = [&](QStringView words, Range place) {
+        plain.words += words;
+        plain.places.resize(plain.words.size(), place);
+    };
     size_t next = 0, nextCode = 0;
     for (int at = range.from; at < range.to; at++) {
         while (next < hidden.size() && hidden[next].to <= at) next++;
@@ -169,16 +212,22 @@ QString plainText(const MarkdownDocument& document, QStringView text, Range rang
         if (next < hidden.size() && hidden[next].contains(at)) {
             at = hidden[next].to - 1;
         } else if (markers::isWhite(text[at].unicode()) || text[at] == u'\r') {
-            if (!plain.isEmpty() && plain.back() != u' ') plain += u' ';
+            const int below = text[at] == u'\n' ? document.lineIndex(at) + 1 : 0;
+            if (below > 0 && !plain.places.empty() && joinsWithoutBlank(text, plain.places.back().to, document.lines[below].contentStart))
+                continue;
+            if (!plain.words.isEmpty() && plain.words.back() != u' ') add(u" ", {at, at + 1});
         } else if (const auto length = isCode ? 0 : referenceLength(text.first(range.to).sliced(at))) {
             const auto character = referredCharacter(text.sliced(at, length));
-            plain += character ? QString::fromUcs4(&*character, 1) : text.sliced(at, length).toString();
+            add(character ? QString::fromUcs4(&*character, 1) : text.sliced(at, length).toString(), {at, at + int(length)});
             at += int(length) - 1;
         } else {
-            plain += text[at];
+            add(text.sliced(at, 1), {at, at + 1});
         }
     }
-    if (plain.endsWith(u' ')) plain.chop(1);
+    if (plain.words.endsWith(u' ')) {
+        plain.words.chop(1);
+        plain.places.pop_back();
+    }
     return plain;
 }
 

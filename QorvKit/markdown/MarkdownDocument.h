@@ -137,7 +137,18 @@ struct AlertTitle {
     bool isWarning = false;
 };
 std::optional<AlertTitle> alertTitle(const MarkdownDocument&, QStringView text, int line);
-// What a reader sees of a range: no marks, no tags, each white space one blank.
+// Whether the next line of text belongs to the same paragraph, be there a break between them or not.
+bool goesOnBelow(const MarkdownDocument&, int line);
+
+// Each paragraph, heading, footnote and table cell that a range touches.
+std::vector<Range> runningTexts(const MarkdownDocument&, Range);
+
+// What a reader sees of a range: no marks, no tags, each white space one blank. `places`: of each of its units in the text.
+struct PlainText {
+    QString words;
+    std::vector<Range> places;
+};
+PlainText plainTextWithPlaces(const MarkdownDocument&, QStringView text, Range);
 QString plainText(const MarkdownDocument&, QStringView text, Range);
 
 QString markdownSlug(QStringView);                     // "Über uns!" is "über-uns"

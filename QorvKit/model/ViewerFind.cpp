@@ -1,6 +1,7 @@
 // Finding text in both sides of what is shown.
 
 #include "canvas/CodeScrollContainer.h"
+#include "markdown/MarkdownFind.h"
 #include "markdown/editor/MarkdownView.h"
 #include "model/ViewerModel.h"
 #include "platform/tasks/background.h"
@@ -59,13 +60,37 @@ QList<SearchMatch> inOrder(const QList<SearchMatch>& left, const QList<SearchMat
     return matches;
 }
 
+// As a rendered text reads. A match may go on over the ends of lines, each of which counts as one character.
+QList<SearchMatch> shownMatches(const QStringMatcher& matcher, const QStringList& lines) {
+    QList<SearchMatch> found;
+    int line = 0, start = 0;
+    for (const Range& range : shownOccurrences(lines.join(u'\n'), matcher)) {
+        for (; range.from > start + lines[line].size(); ++line) start += int(lines[line].size()) + 1;
+        found.append({Side::right, line, {range.from - start, range.to - start}});
+    }
+    return found;
+}
+
+// Both in one order; what stands in both counts once.
+QList<SearchMatch> united(const QList<SearchMatch>& written, const QList<SearchMatch>& shown) {
+    const auto place = [](const SearchMatch& match) { return std::tuple(match.line, match.range.from, match.range.to); };
+    QList<SearchMatch> all;
+    std::ranges::set_union(written, shown, std::back_inserter(all), {}, place, place);
+    return all;
+}
+
+enum class Reading { written, rendered };
+
 // Of a document whose lines may change meanwhile.
-FoundMatches search(const DiffDocument& document, const QStringList& left, const QStringList& right, const QString& query) {
+FoundMatches search(const DiffDocument& document, const QStringList& left, const QStringList& right, const QString& query, Reading reading) {
     const auto cases = query == lower(query) ? Qt::CaseInsensitive : Qt::CaseSensitive;
     const QStringMatcher matcher(query, cases);
-    const auto [before, now] = inParallel([&] { return document.isPlainFile ? QList<SearchMatch>() : occurrences(matcher, left, Side::left); },
-                                          [&] { return occurrences(matcher, right, Side::right); });
-    return {inOrder(before, now, document), before + now};
+    const auto [before, now, shown] =
+        inParallel([&] { return document.isPlainFile ? QList<SearchMatch>() : occurrences(matcher, left, Side::left); },
+                   [&] { return occurrences(matcher, right, Side::right); },
+                   [&] { return reading == Reading::rendered ? shownMatches(matcher, right) : QList<SearchMatch>(); });
+    const QList<SearchMatch> all = united(now, shown);
+    return {inOrder(before, all, document), before + all};
 }
 
 }  // namespace
@@ -93,12 +118,13 @@ void ViewerModel::updateSearch(bool reveal) {
     searching.cancel();
     if (!container || !*document || !document->isText() || findQuery->isEmpty()) return showMatches({}, {}, -1);
 
-    constexpr int few = 5000;                      // lines that are searched within a frame
+    const Reading reading = showsSource() ? Reading::written : Reading::rendered;
+    const int few = showsSource() ? 5000 : 1000;   // lines that are searched within a frame
     const QStringList left = document->left->lines, right = document->right->lines;
-    if (left.size() + right.size() <= few) return showFound(search(**document, left, right, *findQuery), reveal);
+    if (left.size() + right.size() <= few) return showFound(search(**document, left, right, *findQuery, reading), reveal);
     // The hits of the text before stay until then.
     searching.replace(weak_from_this(), [=, this, copy = **document, query = *findQuery]() -> Task<> {
-        showFound(co_await background([&] { return search(copy, left, right, query); }), reveal);
+        showFound(co_await background([&] { return search(copy, left, right, query, reading); }), reveal);
     });
 }
 
@@ -155,8 +181,11 @@ void ViewerModel::selectMatch() {
     if (!container || container->canvas->currentMatch < 0) return;
     CodeCanvasView& canvas = *container->canvas;
     const SearchMatch match = canvas.matches[canvas.currentMatch];
-    const int row = canvas.paneRowOfLine(match.line, match.side);
-    canvas.setSelection(TextSelection{canvas.isSideBySide() ? match.side : Side::right, {row, match.range.from}, {row, match.range.to}});
+    const auto& lines = match.side == Side::left ? document->left->lines : document->right->lines;
+    int endLine = match.line, end = match.range.to;            // in a rendered text it may lie lines below
+    for (; endLine + 1 < lines.size() && end > lines[endLine].size(); ++endLine) end -= int(lines[endLine].size()) + 1;
+    const auto row = [&](int line) { return canvas.paneRowOfLine(line, match.side); };
+    canvas.setSelection(TextSelection{canvas.isSideBySide() ? match.side : Side::right, {row(match.line), match.range.from}, {row(endLine), end}});
 }
 
 void ViewerModel::revealMatch() {
@@ -164,7 +193,7 @@ void ViewerModel::revealMatch() {
     if (canvas.currentMatch < 0) return;
     const SearchMatch match = canvas.matches[canvas.currentMatch];
     canvas.revealLine(match.line, match.side);
-    canvas.revealColumns(match.side, match.line, match.range);
+    if (showsSource()) canvas.revealColumns(match.side, match.line, match.range);
     const int row = canvas.rowOfLine(match.line, match.side);
     if (!container->isRowVisible(row, 2, 4)) container->scrollToRow(row, true, 0.4);
     mirrorMatches(true);

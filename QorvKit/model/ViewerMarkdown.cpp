@@ -59,8 +59,17 @@ void ViewerModel::updateMarkdownMode() {
         mode = known != std::end(modeNames) ? known->first : document->isPlainFile ? MarkdownMode::rendered : MarkdownMode::source;
     }
     const bool takesKeyboardAlong = markdownMode.peek() != mode && isKeyboardInViewer();
-    markdownMode.set(mode);
+    showMode(mode);
     if (takesKeyboardAlong) modeSettled = after(0ms, [this] { focusToRead(); });      // when the other view is there
+}
+
+// Source and rendered text read differently, so each has hits of its own.
+void ViewerModel::showMode(std::optional<MarkdownMode> mode) {
+    if (markdownMode.peek() == mode) return;
+    markdownMode.set(mode);
+    if (!findVisible.peek()) return;
+    showMatches({}, {}, -1);
+    updateSearch(false);
 }
 
 bool ViewerModel::showsSource() const { return markdownMode.peek() != MarkdownMode::rendered; }
@@ -77,7 +86,7 @@ void ViewerModel::setMarkdownMode(MarkdownMode mode) {
         place = markdownView->text->topVisibleLine();
     else if (container)
         place = container->canvas->topVisibleLine();
-    markdownMode.set(mode);
+    showMode(mode);
     modeSettled = after(0ms, [this, place, hadKeyboard] {          // when the other view is there
         if (place) alignPanes(*place);
         if (hadKeyboard) focusToRead();

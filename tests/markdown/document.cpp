@@ -1,4 +1,5 @@
 #include "markdown/MarkdownDocument.h"
+#include "markdown/MarkdownFind.h"
 
 #include <gtest/gtest.h>
 
@@ -79,6 +80,27 @@ TEST(MarkdownDocument, IsSoundForAnyText) {
         for (const auto& span : document.spans)
             if (span.style == MarkdownDocument::Span::Style::html) EXPECT_TRUE(htmlTag(document, view, span));
         if (HasFailure()) FAIL() << text.toStdString();
+    }
+}
+
+// What stands side by side for a reader is found as he reads it.
+TEST(MarkdownFind, ReadsOverLineEndsAndMarks) {
+    const std::tuple<QString, QString, QString> cases[] = {
+        {"The build\nprocess", "build process", "build\nprocess"},
+        {"> The build\n> process", "build process", "build\n> process"},
+        {"**Tier 1**: These", "tier 1: these", "Tier 1**: These"},
+        {"see [the\nlist](a.md)", "the list", "the\nlist"},
+        {"今天天气\n很好", "天气很好", "天气\n很好"},
+        {"- a b\n- c", "b c", ""},
+        {"| a **b** c |\n|---|\n| d &amp; e |", "a b c", "a **b** c"},
+        {"| a |\n|---|\n| d &amp; e |", "d & e", "d &amp; e"},
+        {"[^1]: one\n    two", "one two", "one\n    two"},
+        {"## a `b` ##", "a b", "a `b"},
+    };
+    for (const auto& [text, wanted, found] : cases) {
+        QStringList words;
+        for (const Range& range : shownOccurrences(text, QStringMatcher(wanted, Qt::CaseInsensitive))) words += text.sliced(range.from, range.length());
+        EXPECT_EQ(words.join('|'), found) << text.toStdString();
     }
 }
 

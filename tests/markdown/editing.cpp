@@ -122,6 +122,11 @@ TEST_F(MarkdownEditing, KeysKnowListsTablesAndMarks) {
         {u"a **‹word‸**", u"⌘B", u"a ‹word‸"},
         {u"a **word‸** b", u"⌘B", u"a **word**‸ b"},
         {u"a *‸*", u"⌘I", u"a ‸"},
+        {u"- ‹one\n- two‸ ", u"⌘B", u"- **‹one**\n- **two‸** "},
+        {u"‹one\n\n```\ncode\n```\n\ntwo‸", u"⌘B ⌘B", u"‹one\n\n```\ncode\n```\n\ntwo‸"},
+        {u"> ‹a **b** c\n> d‸", u"⌘B", u"> **‹a b c\n> d‸**"},
+        {u"a ‹b [c‸d](e) f", u"⌘I", u"a *‹b [c‸d](e)* f"},
+        {u"| ‹a | b‸ |\n|---|---|", u"⌘B", u"| **‹a** | **b‸** |\n|---|---|"},
         {u"a ‹word‸", u"\"_", u"a _‹word‸_"},
         {u"‹a\nb‸", u"\"_", u"_‸"},
         // The caret passes over marks that are not shown.

@@ -47,21 +47,94 @@ QString withoutBrackets(const QString& words) {
     return result;
 }
 
+bool isWhiteAt(const QString& text, int at) { return isWhite(text[at].unicode()); }
+
+Range withoutBlanks(const QString& text, Range range) {
+    while (range.from < range.to && isWhiteAt(text, range.from)) ++range.from;
+    while (range.to > range.from && isWhiteAt(text, range.to - 1)) --range.to;
+    return range;
+}
+
+// No mark may stand inside code or an address, nor part of another mark's words.
+Range aroundSpans(const MarkdownDocument& document, Range words, Style style) {
+    for (Range before; before != words;) {
+        before = words;
+        for (const auto& span : document.spans) {
+            if (span.start >= words.to || span.end <= words.from) continue;
+            const bool holds = span.contentStart <= words.from && words.to <= span.contentEnd;
+            const bool takesMarks = span.style == Style::emphasis || span.style == Style::strong || span.style == Style::strike || span.style == Style::link;
+            const bool isInside = words.from <= span.start && span.end <= words.to;
+            if (isInside || (holds && takesMarks && span.style != style)) continue;
+            words = {std::min(words.from, span.start), std::max(words.to, span.end)};
+        }
+    }
+    return words;
+}
+
+// What a selection holds of each paragraph, item, heading and cell.
+std::vector<Range> stretches(const MarkdownDocument& document, const QString& text, const Range& selection, Style style) {
+    std::vector<Range> result;
+    for (const Range& each : runningTexts(document, selection)) {
+        const Range words = withoutBlanks(text, {std::max(each.from, selection.from), std::min(each.to, selection.to)});
+        if (!words.isEmpty()) result.push_back(aroundSpans(document, words, style));
+    }
+    return result;
+}
+
 MarkdownStep around(const QString& text, const Range& selection, const QString& mark) {
     const int size = int(mark.size());
     return {{{selection, mark + text.sliced(selection.from, selection.length()) + mark}}, {selection.from + size, selection.to + size}};
 }
 
+MarkdownStep toggleWords(const MarkdownDocument& document, const QString& text, const Range& selection, Style style) {
+    const std::vector<Range> words = stretches(document, text, selection, style);
+    if (words.empty()) return {{}, selection};
+    std::vector<MarkdownDocument::Span> marked;
+    for (const auto& span : document.spans) {
+        const auto holds = [&](const Range& each) { return each.from <= span.start && span.end <= each.to; };
+        if (span.style == style && span.contentStart > span.start && std::ranges::any_of(words, holds)) marked.push_back(span);
+    }
+    const auto isMarked = [&](int at) {
+        return isWhiteAt(text, at) || std::ranges::any_of(marked, [at](const auto& span) { return span.start <= at && at < span.end; });
+    };
+    const bool areAllMarked = std::ranges::all_of(words, [&](const Range& each) {
+        for (int at = each.from; at < each.to; ++at)
+            if (!isMarked(at)) return false;
+        return true;
+    });
+
+    const QString mark = markOf(style);
+    std::vector<MarkdownStep::Piece> pieces;
+    for (const auto& span : marked) {
+        pieces.push_back({{span.start, span.contentStart}, {}});
+        pieces.push_back({{span.contentEnd, span.end}, {}});
+    }
+    for (const Range& each : words) {
+        if (areAllMarked) break;
+        pieces.push_back({{each.from, each.from}, mark});
+        pieces.push_back({{each.to, each.to}, mark});
+    }
+    std::ranges::sort(pieces, {}, [](const auto& piece) { return std::pair(piece.range.from, piece.range.to); });
+    const Range kept = withoutBlanks(text, {std::max(selection.from, words.front().from), std::min(selection.to, words.back().to)});
+    const int from = placeAfter(pieces, kept.from);
+    const auto closing = areAllMarked ? std::nullopt : std::optional(pieces.back());           // the selection ends in front of it
+    if (closing) pieces.pop_back();
+    const int to = placeAfter(pieces, kept.to);
+    if (closing) pieces.push_back(*closing);
+    return {std::move(pieces), {from, std::max(from, to)}};
+}
+
 }  // namespace
 
 MarkdownStep toggle(const MarkdownDocument& document, const QString& text, const Range& selection, Style style) {
+    if (!selection.isEmpty()) return toggleWords(document, text, selection, style);
     const auto holds = [&](const auto& span) {
         return span.style == style && span.contentStart > span.start && span.start <= selection.from && selection.to <= span.end;
     };
     const auto span = std::find_if(document.spans.rbegin(), document.spans.rend(), holds);
     if (span != document.spans.rend()) {
         const Range content{span->contentStart, span->contentEnd};
-        if (selection.isEmpty() && selection.from == content.to && !content.isEmpty()) return MarkdownStep::moving(span->end);
+        if (selection.from == content.to && !content.isEmpty()) return MarkdownStep::moving(span->end);
         const int opening = span->contentStart - span->start;
         const auto inside = [&](int place) { return std::clamp(place, content.from, content.to) - opening; };
         return {{{{span->start, content.from}, {}}, {{content.to, span->end}, {}}}, {inside(selection.from), inside(selection.to)}};
@@ -70,7 +143,7 @@ MarkdownStep toggle(const MarkdownDocument& document, const QString& text, const
     const QString mark = markOf(style);
     const int size = int(mark.size()), at = selection.from;
     const QStringView all = text;
-    if (selection.isEmpty() && at >= size && at + size <= text.size() && all.sliced(at - size, size) == mark && all.sliced(at, size) == mark) {
+    if (at >= size && at + size <= text.size() && all.sliced(at - size, size) == mark && all.sliced(at, size) == mark) {
         const bool isTouched = (at > size && text[at - size - 1] == mark[0]) || (at + size < text.size() && text[at + size] == mark[0]);
         if (!isTouched) return {{{{at - size, at + size}, {}}}, {at - size, at - size}};
     }
@@ -79,8 +152,9 @@ MarkdownStep toggle(const MarkdownDocument& document, const QString& text, const
 
 std::optional<MarkdownStep> wrap(const QString& text, const Range& selection, const QString& typed) {
     const bool isMark = typed == u"*" || typed == u"_" || typed == u"~" || typed == u"`";
-    if (!isMark || selection.isEmpty() || QStringView(text).sliced(selection.from, selection.length()).contains(u'\n')) return {};
-    return around(text, selection, typed);
+    const Range words = withoutBlanks(text, selection);
+    if (!isMark || words.isEmpty() || QStringView(text).sliced(selection.from, selection.length()).contains(u'\n')) return {};
+    return around(text, words, typed);
 }
 
 std::optional<MarkdownStep> link(const MarkdownDocument& document, const QString& text, const Range& selection, const QString& pasted) {

@@ -11,7 +11,7 @@ namespace qorv::Emphasis {
 
 using Style = MarkdownDocument::Span::Style;
 
-// Takes the marks off when all of the selection has them. At the end of marked text the caret leaves it, between two empty
+// Selected words get marks in each paragraph, item, heading and cell by itself, or lose them when all have them. At the end of marked text the caret leaves it, between two empty
 // marks they go.
 MarkdownStep toggle(const MarkdownDocument& document, const QString& text, const Range& selection, Style style);
 

@@ -72,12 +72,7 @@ void MarkdownStyler::findParagraphs() {
     constexpr int mostJoined = 200;                // they are laid out at once
     const auto& lines = document.lines;
     const auto goesOn = [&](int line) {
-        const auto &own = lines[size_t(line)], &next = lines[size_t(line) + 1];
-        const auto isItem = [](const auto& prefix) { return prefix.kind == MarkdownDocument::Prefix::Kind::item; };
-        const bool isNote = own.kind == Kind::footnote;        // one level above its own text
-        return (own.kind == Kind::paragraph || isNote) && next.kind == Kind::paragraph && own.quoteDepth == next.quoteDepth && own.listDepth + isNote == next.listDepth &&
-               std::ranges::none_of(document.prefixes(line + 1), isItem) && !endsWithBreak(line) &&
-               !QStringView(text).sliced(next.contentStart).startsWith(u"<br");
+        return goesOnBelow(document, line) && !endsWithBreak(line) && !QStringView(text).sliced(lines[size_t(line) + 1].contentStart).startsWith(u"<br");
     };
     for (int line = 0; line < int(lines.size()); ++line) {
         const int first = line;

@@ -195,6 +195,12 @@ TextPosition MarkdownTextView::positionOf(int offset) const {
     return {at.line, at.column};
 }
 
+// It may go on over the ends of lines.
+Range MarkdownTextView::rangeOf(const SearchMatch& match) const {
+    const int start = page.offset({match.line, 0});
+    return {start + match.range.from, std::min(start + match.range.to, int(page.text().size()))};
+}
+
 MarkdownReveal MarkdownTextView::reveal() const {
     MarkdownReveal result;
     const auto selection = editorSelection();
@@ -205,7 +211,7 @@ MarkdownReveal MarkdownTextView::reveal() const {
         if (!result.cell) result.selection = range;
     } else if (currentMatch >= 0 && currentMatch < matches.size()) {
         const SearchMatch& match = matches[currentMatch];
-        const Range range{page.offset({match.line, match.range.from}), page.offset({match.line, match.range.to})};
+        const Range range = rangeOf(match);
         if (!cellHolding(page.document(), page.text(), range)) result.selection = range;
         result.isFound = true;
     }
@@ -408,7 +414,7 @@ void MarkdownTextView::paintEvent(QPaintEvent* event) {
     auto match = std::ranges::lower_bound(matches, first, {}, &SearchMatch::line);
     for (; match != matches.end() && page.stack().top(std::min(match->line, page.lineCount() - 1)) <= scene.bottom; ++match) {
         if (match - matches.begin() == currentMatch) scene.currentMatch = int(scene.matches.size());
-        scene.matches.push_back({{match->line, match->range.from}, {match->line, match->range.to}});
+        scene.matches.push_back({page.position(rangeOf(*match).from), page.position(rangeOf(*match).to)});
     }
     MarkdownPainter(painter, page, scene).paint();
 

@@ -119,6 +119,7 @@ class MarkdownTextView : public QWidget, public TextEditor {
     LinePosition place(TextPosition at) const { return {at.row, at.column}; }
     Range offsets(const Selected& selection) const;
     TextPosition positionOf(int offset) const;
+    Range rangeOf(const SearchMatch& match) const;
 
     void follow(std::shared_ptr<EditorSession> session);           // the layout comes right after it
     void setLook(const MarkdownTheme& theme, const MarkdownMetrics& metrics);

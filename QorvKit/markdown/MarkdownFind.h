@@ -1,0 +1,16 @@
+// Finds what one reads in a Markdown text where its source is written otherwise: over line ends, marks and links.
+
+#pragma once
+
+#include "diff/TextPosition.h"
+
+#include <QList>
+#include <QStringMatcher>
+#include <QStringView>
+
+namespace qorv {
+
+// In paragraphs, headings, footnotes and table cells, in their order. Ranges of the whole text, which may hold marks and line ends.
+QList<Range> shownOccurrences(QStringView text, const QStringMatcher& matcher);
+
+}  // namespace qorv
