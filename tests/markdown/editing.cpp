@@ -105,7 +105,10 @@ TEST_F(MarkdownEditing, KeysKnowListsTablesAndMarks) {
         {u"> ‸a", u"⌫", u"‸a"},
         // Items move with what belongs to them.
         {u"- a\n- b‸\n  - c", u"⇥", u"- a\n  - b‸\n    - c"},
-        {u"10. a\n11. b‸", u"⇥", u"10. a\n    11. b‸"},
+        {u"10. a\n11. b‸\n    c", u"⇥", u"10. a\n    1. b‸\n       c"},
+        {u"1. a\n   1. b\n2. c‸", u"⇥", u"1. a\n   1. b\n   2. c‸"},
+        {u"9. a\n   1. b‸\n      c", u"⇧⇥", u"9. a\n10. b‸\n    c"},
+        {u"1. a\n1. b‸", u"↩", u"1. a\n1. b\n1. ‸"},
         {u"- a\n  - b‸\n    c", u"⇧⇥", u"- a\n- b‸\n  c"},
         {u"- a‸", u"⇥", u"- a‸"},
         // Code.
@@ -179,6 +182,10 @@ TEST_F(MarkdownEditing, KeysKnowListsTablesAndMarks) {
         {u"| a | b |\n|---|---|‸", u"↩ \"|c|d| ↩ \"|e|f| ↩ ↩ \"text", u"| a | b |\n|---|---|\n|c | d |\n| e | f |\n\ntext‸"},
         {u"| a |\n|---|\n| b |\n‸\ntext", u"\"x", u"| a |\n|---|\n| b |\n\nx‸\ntext"},
         {u"| a |\n|---|\n| b |\n‸", u"\"|c", u"| a |\n|---|\n| b |\n|c‸"},
+        {u"| a | b |\n|---|---|\n| c‸ | d |", u"\"|x", u"| a | b |\n|---|---|\n| c\\|x‸ | d |"},
+        {u"| a |\n|---|\n| c‸ |", u"\"| Space \"x", u"| a |\n|---|\n| c\\| x‸ |"},
+        {u"| a |\n|---|\n| c‸ |", u"\"| ← → \"x", u"| a |\n|---|\n| cx‸ |"},
+        {u"| a |\n|---|\n| c |‸\n\nd", u"\"x", u"| a |\n|---|\n| cx‸ |\n\nd"},
         {u"| abcd |\n|---|\n| e‸    |", u"\"fg ⌘Z", u"| abcd |\n|---|\n| e‸    |"},
         {u"| abcd |\n|---|\n| e‸ |", u"↩ \"| Space \"f Space \"|", u"| abcd |\n|---|\n| e |\n| f ‸   |"},
         {u"| a |\n|---|\n|‸|", u"←", u"| a‸ |\n|---|\n||"},

@@ -58,10 +58,17 @@ class Reader {
         return {};
     }
 
-    // The same bullet, the next number, an open box.
-    QString nextMarker(const Prefix& item) const {
+    // Lists numbered 1. 1. 1. go on so.
+    int numberBehind(int index) const {
+        const int number = document.prefixes(index).back().number;
+        const auto above = itemStart(index, listLevel(index) - 1);
+        return above && document.prefixes(*above).back().number == number ? number : number + 1;
+    }
+    // Behind the item that begins on a line: the same bullet, the next number, an open box.
+    QString nextMarker(int index) const {
+        const Prefix& item = document.prefixes(index).back();
         QString marker = words(item.marker);
-        if (item.isOrdered) marker = QString::number(item.number + 1) + marker.back();
+        if (item.isOrdered) marker = QString::number(numberBehind(index)) + marker.back();
         const QString spacing = words({item.marker.to, item.box >= 0 ? item.box : item.range.to});
         return marker + (spacing.isEmpty() ? u" "_qs : spacing) + (item.box >= 0 ? u"[ ] "_qs : QString());
     }
@@ -74,7 +81,7 @@ class Reader {
     QString continuation(int index) const {
         const Prefix& last = document.prefixes(index).back();
         if (last.kind != Prefix::Kind::item) return furtherLine(document, text, index);
-        return furtherLine(document, text, index, last.marker.from) + nextMarker(last);
+        return furtherLine(document, text, index, last.marker.from) + nextMarker(index);
     }
 };
 
@@ -88,13 +95,13 @@ MarkdownStep endContainer(const Reader& reader, int index) {
     QString text;
     if (last.kind == Prefix::Kind::item && level >= 2 && prefixes.size() >= 2 && prefixes[prefixes.size() - 2].kind == Prefix::Kind::indent) {
         if (const auto outer = reader.itemStart(index, level - 2)) {
-            text = reader.nextMarker(reader.document.prefixes(*outer).back());
+            text = reader.nextMarker(*outer);
             start = prefixes[prefixes.size() - 2].range.from;
         }
     } else if (last.kind == Prefix::Kind::indent) {
         if (const auto item = reader.itemStart(index, level - 1)) {
             const Prefix& own = reader.document.prefixes(*item).back();
-            text = reader.words({own.range.from, own.marker.from}) + reader.nextMarker(own);
+            text = reader.words({own.range.from, own.marker.from}) + reader.nextMarker(*item);
         }
     }
     // Text below a paragraph would be part of it, so a blank line goes between.
@@ -173,6 +180,25 @@ MarkdownStep shiftCode(const Reader& reader, const Range& selection, bool outden
     }
     return withSelection(std::move(pieces), selection);
 }
+
+// Items that come to another list go on with its numbers, or begin anew.
+struct Numbering {
+    const Reader& reader;
+    std::optional<int> above;                      // the line of the item there that they follow
+    int last = 0, wider = 0;                       // by how much the last number has grown; its item's lines follow
+
+    std::optional<MarkdownStep::Piece> next(const Prefix& item) {
+        if (item.kind != Prefix::Kind::item) return {};
+        wider = 0;
+        if (!item.isOrdered) return {};
+        const bool goesOn = above && reader.document.prefixes(*above).back().isOrdered;
+        last = last > 0 ? last + 1 : goesOn ? reader.numberBehind(*above) : 1;
+        const QString number = QString::number(last);
+        const Range digits{item.marker.from, item.marker.to - 1};
+        wider = int(number.size()) - digits.length();
+        return MarkdownStep::Piece{digits, number};
+    }
+};
 
 // The selected lines and all that belongs to their items; none where the first line begins no item.
 std::optional<Range> itemLines(const Reader& reader, const Range& selection) {
@@ -270,15 +296,21 @@ std::optional<MarkdownStep> indent(const MarkdownDocument& document, const QStri
     if (reader.line(document.lineIndex(selection.from)).kind == Kind::code) return shiftCode(reader, selection, false);
     const auto lines = itemLines(reader, selection);
     if (!lines) return {};
-    const auto above = reader.itemStart(lines->from, reader.listLevel(lines->from) - 1);
+    const int level = reader.listLevel(lines->from);
+    const auto above = reader.itemStart(lines->from, level - 1);
     if (!above || document.prefixes(*above).back().kind != Prefix::Kind::item) return MarkdownStep{{}, selection};
     const Prefix& sibling = document.prefixes(*above).back();
-    const QString step(sibling.marker.to - sibling.range.from + 1, u' ');
+    const int step = sibling.marker.to - sibling.range.from + 1;
     const size_t depth = document.prefixes(lines->from).size();
+    Numbering numbering{reader, reader.itemStart(lines->from, level)};
     std::vector<MarkdownStep::Piece> pieces;
     for (int index = lines->from; index < lines->to; ++index) {
         const auto own = document.prefixes(index);
-        if (own.size() >= depth) pieces.push_back({{own[depth - 1].range.from, own[depth - 1].range.from}, step});
+        if (own.size() < depth || reader.line(index).kind == Kind::blank) continue;
+        const Prefix& prefix = own[depth - 1];
+        const auto number = numbering.next(prefix);
+        pieces.push_back({{prefix.range.from, prefix.range.from}, QString(std::max(0, step + (number ? 0 : numbering.wider)), u' ')});
+        if (number) pieces.push_back(*number);
     }
     return withSelection(std::move(pieces), selection);
 }
@@ -289,10 +321,15 @@ std::optional<MarkdownStep> outdent(const MarkdownDocument& document, const QStr
     const auto lines = itemLines(reader, selection);
     if (!lines) return {};
     const size_t depth = document.prefixes(lines->from).size();
+    Numbering numbering{reader, reader.itemStart(lines->from, reader.listLevel(lines->from) - 2)};
     std::vector<MarkdownStep::Piece> pieces;
     for (int index = lines->from; index < lines->to && depth >= 2; ++index) {
         const auto own = document.prefixes(index);
-        if (own.size() + 1 >= depth && own.size() > depth - 2 && own[depth - 2].kind == Prefix::Kind::indent) pieces.push_back({own[depth - 2].range, {}});
+        if (own.size() < depth - 1 || own[depth - 2].kind != Prefix::Kind::indent) continue;
+        const auto number = own.size() >= depth ? numbering.next(own[depth - 1]) : std::nullopt;
+        const Range& gone = own[depth - 2].range;
+        pieces.push_back({gone, QString(number ? 0 : std::max(0, numbering.wider), u' ')});
+        if (number) pieces.push_back(*number);
     }
     return withSelection(std::move(pieces), selection);
 }

@@ -75,8 +75,8 @@ void MarkdownTextView::keepOffTable(QStringView coming) {
     if (!coming.isEmpty() && !coming.startsWith(u'|') && !coming.startsWith(u'\n')) edit({head, head, u'\n' + line}, Kind::typing);
 }
 
-// A pipe behind a cell's text ends the cell, as in the source; so tables can be written as they always were. One in an empty
-// row begins it.
+// A pipe behind a cell's text ends the cell, as in the source, when nothing stands in the next one; so tables can be written as
+// they always were. One in an empty row begins it.
 bool MarkdownTextView::endCell() {
     const auto cell = *openCell();
     const auto& document = page.document();
@@ -86,16 +86,32 @@ bool MarkdownTextView::endCell() {
     const auto& table = document.tables[size_t(cell.table)];
     const auto cells = document.cells(table, cell.row);
     if (std::ranges::all_of(cells, &Range::isEmpty)) return enterCell(cell.table, cell.row, 0, true), true;
-    if (cell.column + 1 < int(cells.size())) return enterCell(cell.table, cell.row, cell.column + 1, true), true;
+    if (cell.column + 1 < int(cells.size())) {
+        const bool isFree = cells[size_t(cell.column) + 1].isEmpty();
+        if (isFree) enterCell(cell.table, cell.row, cell.column + 1, true);
+        return isFree;
+    }
     const Range rest{cells[size_t(cell.column)].to, document.lines[size_t(lineOfTableRow(document, cell.table, cell.row))].range.to};
     const bool hasNext = cell.column + 1 < table.columns;
-    if (!hasNext && text.sliced(rest.from, rest.length()).contains(u'|')) return true;
-    const int caret = rest.from + (hasNext ? 3 : 0);
-    apply(MarkdownStep{{{rest, hasNext ? u" | |"_qs : u" |"_qs}}, {caret, caret}}, Kind::typing);
+    if (hasNext || !text.sliced(rest.from, rest.length()).contains(u'|')) {
+        const int caret = rest.from + (hasNext ? 3 : 0);
+        apply(MarkdownStep{{{rest, hasNext ? u" | |"_qs : u" |"_qs}}, {caret, caret}}, Kind::typing);
+    }
+    if (!hasNext) heldPipe = u"|"_qs;
     return true;
 }
 
-bool MarkdownTextView::insertOwn(const QString& text) {
+// Behind the last cell a pipe is only known to be text when more of it follows.
+QString MarkdownTextView::withHeldPipe(const QString& text) {
+    const QString held = std::exchange(heldPipe, {});
+    if (held.isEmpty() || !trimBlanks(text).isEmpty()) return held + text;
+    heldPipe = held + text;
+    return {};
+}
+
+bool MarkdownTextView::insertOwn(const QString& typed) {
+    const QString text = withHeldPipe(typed);
+    if (text.isEmpty()) return true;
     keepOffTable(text);
     const Range selection = offsets(*editorSelection());
     if (const auto step = Emphasis::wrap(page.text(), selection, text)) return apply(*step), true;
@@ -108,8 +124,8 @@ bool MarkdownTextView::insertOwn(const QString& text) {
     const bool isAtEnd = selection.isEmpty() && trimBlanks(QStringView(page.text()).sliced(selection.from, room.to - selection.from)).isEmpty();
     if (!isAtEnd) return false;
     if (text == u"|" && endCell()) return true;
-    const auto typed = MarkdownTables::typeInCell(page.text(), room, selection.from, fitting(text));
-    apply(MarkdownStep{{{typed.range, typed.replacement}}, {typed.caret, typed.caret}}, Kind::typing);
+    const auto step = MarkdownTables::typeInCell(page.text(), room, selection.from, fitting(text));
+    apply(MarkdownStep{{{step.range, step.replacement}}, {step.caret, step.caret}}, Kind::typing);
     return true;
 }
 
@@ -132,6 +148,9 @@ void MarkdownTextView::prepareTyping() {
     if (words != selection) select(Selected{positionOf(words.from), positionOf(words.to)});
     if (!words.isEmpty()) return;
     const int row = selected->head.row;
+    // Another program may have shortened the row; a letter behind its last pipe would be a further column.
+    if (document.lines[size_t(row)].kind == LineKind::tableRow && !openCell() && selected->head.column > 0 && selected->head.column == lines()[row].size())
+        return enterCell(document.lines[size_t(row)].index, document.lines[size_t(row)].row, std::numeric_limits<int>::max(), true);
     const TextPosition text{row, firstVisibleColumn(row)};
     if (selected->head < text) select(Selected{text, text});
     if (document.lines[size_t(row)].kind != LineKind::code || !lines()[row].isEmpty()) return;
@@ -145,6 +164,7 @@ void MarkdownTextView::insertText(QString text, std::optional<TextRange> replace
 
 void MarkdownTextView::setComposition(QString text, int caret, std::optional<TextRange> replaced) {
     prepareTyping();
+    if (!heldPipe.isEmpty()) TextEditor::insertText(std::exchange(heldPipe, {}), {});
     keepOffTable(text);
     TextEditor::setComposition(std::move(text), caret, replaced);
 }

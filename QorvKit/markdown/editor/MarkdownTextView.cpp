@@ -92,7 +92,7 @@ void MarkdownTextView::show(std::shared_ptr<TextBuffer> text, std::shared_ptr<Ed
     if (edit.removed + edit.inserted > 0) {
         page.change(now, edit, [this] { return reveal(); });
         contentChanged();
-        if (scrollOrigin.y() > 0) bringBack(kept, edit.moved(kept.line, kept.line));
+        if (kept.origin > 0) bringBack(kept, edit.moved(kept.line, kept.line));
     }
     updateReveal();
     restCaret();
@@ -116,6 +116,7 @@ void MarkdownTextView::follow(std::shared_ptr<EditorSession> session) {
         if (outcomes.isEmpty()) return;
         const LineEdit edit = joined(outcomes);
         besideTable = Beside::none;
+        heldPipe.clear();
         atRowEnd = false;
         tellEdit(*this, *this, outcomes);
         page.change(lines(), edit, [this] { return reveal(); });
@@ -129,6 +130,7 @@ void MarkdownTextView::follow(std::shared_ptr<EditorSession> session) {
     });
     movedListener = editor->moved.listen([this] {
         besideTable = Beside::none;
+        heldPipe.clear();
         atRowEnd = false;
         updateReveal();
         restCaret();
@@ -141,11 +143,12 @@ MarkdownTextView::KeptLine MarkdownTextView::keptLine(int wanted) const {
     const double top = scrollOrigin.y() - above;
     const bool isSeen = wanted >= 0 && yOf(wanted) >= top && yOf(wanted) <= top + height();
     const int line = isSeen ? wanted : topVisibleLine().first;
-    return {line, yOf(line)};
+    return {line, yOf(line), scrollOrigin.y()};
 }
 
 void MarkdownTextView::bringBack(const KeptLine& kept, int now) {
-    pane.scrollBy({0, page.rectOfLine(std::clamp(now, 0, page.lineCount() - 1)).top() - kept.y});
+    const double wanted = kept.origin + page.rectOfLine(std::clamp(now, 0, page.lineCount() - 1)).top() - kept.y;
+    if (wanted != scrollOrigin.y()) pane.scrollToY(wanted, false);
 }
 
 void MarkdownTextView::setLook(const MarkdownTheme& theme, const MarkdownMetrics& metrics) {
@@ -238,11 +241,11 @@ void MarkdownTextView::keepInPlace(Change change) {
     const bool byCaret = isCaretSeen();
     const int line = page.stack().lineAt(top);
     const auto y = [&] { return byCaret ? caretInColumn().bottom() : page.stack().top(std::min(line, page.lineCount() - 1)); };
-    const double before = y();
+    const double before = y(), origin = scrollOrigin.y();
     change();
-    contentChanged();
-    const double moved = y() - before;
-    if (std::abs(moved) >= 0.5 && scrollOrigin.y() > 0) pane.scrollBy({0, moved});
+    contentChanged();                              // a shorter text may have pulled the view up
+    const double wanted = origin + y() - before;
+    if (origin > 0 && std::abs(wanted - scrollOrigin.y()) >= 0.5) pane.scrollToY(wanted, false);
 }
 
 void MarkdownTextView::contentChanged() {

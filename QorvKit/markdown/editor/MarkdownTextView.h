@@ -149,6 +149,7 @@ class MarkdownTextView : public QWidget, public TextEditor {
     int firstVisibleColumn(int line) const { return page.styler().firstVisible(line) - page.document().lines[size_t(line)].range.from; }
     void keepOffTable(QStringView coming);
     bool endCell();
+    QString withHeldPipe(const QString& text);
     bool isExtending = false;                      // the command that runs
     std::optional<TextPosition> stepOverMarks(Edit command) const;
     std::optional<Range> figureInterior(int line) const;
@@ -186,6 +187,8 @@ class MarkdownTextView : public QWidget, public TextEditor {
     enum class Beside { none, above, below };
     Beside besideTable = Beside::none;             // the caret stands on an empty row that is only shown
 
+    QString heldPipe;                              // typed behind the last cell of a row, perhaps with blanks
+
     enum class Gesture { none, selecting, scrolling };
     Gesture gesture = Gesture::none;
     std::optional<HeldPress> held;
@@ -198,7 +201,7 @@ class MarkdownTextView : public QWidget, public TextEditor {
 
     struct KeptLine {                              // that keeps its height on the screen while the text changes
         int line = 0;
-        double y = 0;
+        double y = 0, origin = 0;                  // of the line, and of the view then
     };
     KeptLine keptLine(int wanted) const;
     void bringBack(const KeptLine& kept, int now);         // the line that it is now
