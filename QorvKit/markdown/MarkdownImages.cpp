@@ -21,7 +21,7 @@ struct Known {
     bool isSought = false;
 };
 
-// What all windows share. What could not be had from the web or a commit is not tried again; files are looked at anew.
+// What all windows share.
 struct Store {
     QHash<QString, Known> pictures;
     QHash<QString, QString> webFiles;
@@ -69,6 +69,7 @@ std::optional<MarkdownPicture> sought(const QString& key, const PictureAddress& 
 }
 
 Task<> seek(QString key, PictureAddress address, std::optional<PictureSource::Revision> revision) {
+    const std::optional<MarkdownPicture> before = store().pictures[key].picture;
     std::optional<MarkdownPicture> found;
     try {
         if (address.kind == PictureAddress::Kind::web) {
@@ -77,7 +78,10 @@ Task<> seek(QString key, PictureAddress address, std::optional<PictureSource::Re
             found = co_await background([&] { return kept(key, bytes); });
             if (found) store().webFiles[address.target] = found->file;
         } else {
-            found = co_await background([&] { return sought(key, address, revision); });
+            found = co_await background([&] {
+                const bool isSame = before && address.kind == PictureAddress::Kind::file && files::stamp(before->file) == before->stamp;
+                return isSame ? before : sought(key, address, revision);
+            });
         }
     } catch (const Error&) {
         // The name of the picture stands in its place.
@@ -126,9 +130,15 @@ std::optional<MarkdownPicture> MarkdownImages::find(const QString& written) {
     const PictureAddress address = pictureAddress(written, source);
     if (address.kind == PictureAddress::Kind::none || (address.kind == PictureAddress::Kind::web && !fetchesWeb)) return {};
     const QString key = keyOf(address, source.revision);
-    waiting.insert(key);
+    asked[key] = address;
+    return known(key, address);
+}
+
+// Files are looked at anew, what could not be had from the web or a commit is tried again.
+std::optional<MarkdownPicture> MarkdownImages::known(const QString& key, const PictureAddress& address) const {
     Known& known = store().pictures[key];
-    const bool isOld = address.kind == PictureAddress::Kind::file && seconds() - known.checked > 1;
+    const double age = seconds() - known.checked;
+    const bool isOld = address.kind == PictureAddress::Kind::file ? age > 1 : !known.picture && age > 60;
     if (!known.isSought && (known.checked == 0 || isOld)) {
         known.isSought = true;
         spawn([=, revision = source.revision] { return seek(key, address, revision); });
@@ -136,8 +146,14 @@ std::optional<MarkdownPicture> MarkdownImages::find(const QString& written) {
     return known.picture;
 }
 
+void MarkdownImages::lookAgain() {
+    for (auto each = asked.cbegin(); each != asked.cend(); ++each) {
+        if (each.value().kind == PictureAddress::Kind::file) known(each.key(), each.value());
+    }
+}
+
 void MarkdownImages::hear(const QString& key) {
-    if (!waiting.contains(key) || !isTold) return;
+    if (!asked.contains(key) || !isTold) return;
     isTold = false;
     later(alive, [this] {
         isTold = true;

@@ -29,15 +29,17 @@ class MarkdownImages {
 
     MarkdownImages();
     std::optional<MarkdownPicture> find(const QString& address);
+    void lookAgain();                              // files among those that were found may have changed since
     // About as many pixels as wanted; null while it is decoded. Meanwhile another size of it does.
     QImage image(const MarkdownPicture&, QSize pixels);
 
     static QHash<QString, QString> webFiles();     // by address: what has been fetched so far
 
    private:
+    std::optional<MarkdownPicture> known(const QString& key, const PictureAddress& address) const;
     void hear(const QString& key);
 
-    QSet<QString> waiting;                         // keys of pictures that this text asked for
+    QHash<QString, PictureAddress> asked;          // by this text, by their keys
     bool isTold = true;
     std::shared_ptr<char> alive = std::make_shared<char>();
     Listening arrivals, drawables;

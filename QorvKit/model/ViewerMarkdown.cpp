@@ -182,7 +182,7 @@ ViewerModel::Outline ViewerModel::outline() const {
     const QString text = document->right->lines.join(u'\n');
     const MarkdownDocument parsed(text);
     const QStringList anchors = headingAnchors(parsed, text);
-    const int line = !showsSource() && markdownView ? markdownView->text->caretLine() : container ? container->canvas->topVisibleLine().first : 0;
+    const int line = lineBeingRead();
     for (size_t i = 0; i < parsed.headings.size(); ++i) {
         const auto& heading = parsed.headings[i];
         if (heading.line <= line) result.current = int(i);
@@ -191,10 +191,19 @@ ViewerModel::Outline ViewerModel::outline() const {
     return result;
 }
 
+// That of the caret while it is in sight, else the top one.
+int ViewerModel::lineBeingRead() const {
+    if (!showsSource() && markdownView) return markdownView->text->caretLine();
+    if (!container) return 0;
+    const int top = container->canvas->topVisibleLine().first;
+    const int caret = editor && editor->selection ? editor->selection->head.row : -1;
+    return caret >= top && container->isRowVisible(container->canvas->rowOfLine(caret, Side::right), 0, 0) ? caret : top;
+}
+
 void ViewerModel::openMarkdownLink(const QString& written) {
     const QString address = trim(written).toString();
     if (address.isEmpty() || !*shown) return;
-    const QString scheme = address.section(u':', 0, 0).toLower();
+    const QString scheme = address.contains(u':') ? address.section(u':', 0, 0).toLower() : QString();
     if (scheme == u"http" || scheme == u"https" || scheme == u"mailto") {
         if (!openAddress(address)) toast(address);
         return;

@@ -255,6 +255,7 @@ class ViewerModel final : public CodeCanvasDelegate, public std::enable_shared_f
     // Markdown
     void updateMarkdownMode();
     void showMode(std::optional<MarkdownMode> mode);
+    int lineBeingRead() const;
     bool showsSource() const;                      // the code view is in sight
     void followMarkdownOptions();
     void syncMarkdown();                           // the live view shows what is shown

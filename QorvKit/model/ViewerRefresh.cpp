@@ -5,6 +5,7 @@
 #include "git/comparing/SideBytes.h"
 #include "git/comparing/SideText.h"
 #include "model/RepositoryWork.h"
+#include "markdown/editor/MarkdownView.h"
 #include "model/ViewerModel.h"
 #include "platform/input/keys.h"
 #include "platform/tasks/tasks.h"
@@ -28,6 +29,7 @@ void ViewerModel::refresh(const std::optional<QString>& stamp) {
     // The host may have answered to the list. One that has refused the text would only refuse it again.
     if (editor && editor->waitsForHost && remoteWritesOnTheirWay.isEmpty()) saveInBackground();
     lookAtFile();
+    if (markdownView) markdownView->text->lookAtPictures();
 }
 
 void ViewerModel::lookAtFile() {

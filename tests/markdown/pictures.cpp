@@ -84,6 +84,11 @@ TEST(MarkdownPictures, AreFoundWhereverTheyAre) {
     EXPECT_TRUE(comes(images, "old.png", 60));                                 // the new one, by itself
     EXPECT_TRUE(test::waitFor([&] { return images.image(*images.find("old.png"), {60, 10}).size() == QSize(60, 10); }));
 
+    arrivals = 0;
+    repository.write("old.png", png(70));
+    EXPECT_TRUE(test::waitFor([&] { return images.lookAgain(), arrivals > 0; }));                // though nothing is styled anew
+    EXPECT_EQ(images.find("old.png")->size.width(), 70);
+
     images.source.revision = {"HEAD", "", Location::folder(repository.path())};
     EXPECT_TRUE(comes(images, "/old.png", 30));
     images.fetchesWeb = false;

@@ -87,7 +87,11 @@ void MarkdownTextView::mouseMoveEvent(QMouseEvent* event) {
 
 void MarkdownTextView::mouseReleaseEvent(QMouseEvent* event) {
     if (event->button() != Qt::LeftButton) return;
+    // In a text to be read a click follows a link, but a drag over it selects its words.
+    const bool isClick = !editor && gesture == Gesture::selecting && !hasSelectedText();
+    const auto link = isClick ? linkAt(event->position()) : std::nullopt;
     settleClick();
+    if (link && onOpenLink) return onOpenLink(*link);
     offerSelection();
     updateHover(event->position());
 }
@@ -106,7 +110,7 @@ void MarkdownTextView::press(QPointF point, int clicks, Mods mods) {
         return drag(point);
     }
     if (const auto line = taskAt(point)) return toggleTask(*line);
-    if (const auto link = !editor || mods & Mod::Command ? linkAt(point) : std::nullopt) {
+    if (const auto link = editor && mods & Mod::Command ? linkAt(point) : std::nullopt) {
         if (onOpenLink) onOpenLink(*link);
         return;
     }

@@ -309,7 +309,7 @@ void MarkdownTextView::revealLine(int line) {
 
 int MarkdownTextView::caretLine() const {
     const auto selection = selected();
-    return selection ? std::min(selection->anchor, selection->head).row : topVisibleLine().first;
+    return keptLine(selection ? std::min(selection->anchor, selection->head).row : -1).line;
 }
 
 // In a table in the row's first cell: anywhere else the whole table would turn into its source.
@@ -335,7 +335,12 @@ QRectF MarkdownTextView::caretInColumn() const {
     return page.caret(place(editorSelection()->head), atRowEnd);
 }
 
-QRectF MarkdownTextView::caretRect() const { return editorSelection() ? caretInColumn().translated(columnCorner()) : QRectF(); }
+// Input methods place their list by it, and pass over a rectangle without a width.
+QRectF MarkdownTextView::caretRect() const {
+    if (!editorSelection()) return {};
+    const QRectF caret = caretInColumn().translated(columnCorner());
+    return {caret.topLeft(), QSizeF(std::max(1.0, caret.width()), caret.height())};
+}
 
 QRectF MarkdownTextView::frameOf(TextPosition at) { return page.caret(place(at), false).translated(columnCorner()); }
 

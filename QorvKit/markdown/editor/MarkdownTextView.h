@@ -42,6 +42,7 @@ class MarkdownTextView : public QWidget, public TextEditor {
     void setMetrics(const MarkdownMetrics& metrics);
     void setPictures(const PictureSource& source);
     void setFetchesWeb(bool fetches);              // pictures from the web
+    void lookAtPictures() { page.boxes.images.lookAgain(); }               // their files may have changed
     void setChanges(QList<MarkdownChange> changes);
     void showMatches(const QList<SearchMatch>& matches, int current, bool reveals);        // in the text shown here
 
@@ -58,7 +59,7 @@ class MarkdownTextView : public QWidget, public TextEditor {
     std::pair<int, double> topVisibleLine() const;
     void scrollToLine(int line, double fraction);
     void revealLine(int line);                     // scrolls only when it is out of sight
-    int caretLine() const;                         // of the selection's start; without one the top line
+    int caretLine() const;                         // of the selection's start; the top line when it is out of sight
     void placeCaretInLine(int line);
     void goToLine(int line, double fraction);      // with the caret, at that part of the height
 

@@ -20,8 +20,8 @@ View PickList::body() {
                  .bars = Bars::Always,
                  .heightOf = heightOf})
         .atMost({.height = std::min(height, most)})
-        .onAppear([this] { reveal(); })
-        .onChange(std::pair(selected.get(), generation), [this] { reveal(); });
+        .onAppear([this] { reveal(Scroller::Middle); })
+        .onChange(std::pair(selected.get(), generation), [this] { reveal(Scroller::Least); });
 }
 
 View PickList::row(int index) {
@@ -33,8 +33,8 @@ View PickList::row(int index) {
     return isSelected ? servingField(whole) : whole;
 }
 
-void PickList::reveal() {
-    if (const int row = selected.get(); row >= 0 && row < count) scroller.reveal(row);
+void PickList::reveal(double where) {
+    if (const int row = selected.get(); row >= 0 && row < count) scroller.reveal(row, where);
 }
 
 }  // namespace qorv

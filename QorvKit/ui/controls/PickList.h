@@ -25,7 +25,7 @@ struct PickList : Component {
 
    private:
     View row(int index);
-    void reveal();
+    void reveal(double where);
 };
 
 }  // namespace qorv
