@@ -4,10 +4,11 @@
 #pragma once
 
 // What is wider than the paper would be cut off, and one formula would shrink the whole document: both are made to fit before.
-// A formula's width does not follow its font size exactly, so it is measured again.
+// Widths do not follow the size of letters exactly, so they are measured again.
 inline constexpr char fitting[] = R"js(
 const page = document.querySelector('.markdown-body') || document.body;
-page.style.cssText = 'box-sizing: border-box; max-width: none; padding: 0; margin: 0; width: ' + room + 'px';
+// Without signs for two letters: whoever searches the text for "file" would not find it.
+page.style.cssText = 'font-variant-ligatures: no-common-ligatures; box-sizing: border-box; max-width: none; padding: 0; margin: 0; width: ' + room + 'px';
 // Pictures that are not loaded are told by name. Those that the page carries always are.
 for (const picture of Array.from(page.querySelectorAll('img:not([src^="data:"])'))) {
     if (picture.naturalWidth) continue;
@@ -18,9 +19,13 @@ for (const picture of Array.from(page.querySelectorAll('img:not([src^="data:"])'
 }
 for (const folded of page.querySelectorAll('details')) folded.open = true;
 for (const table of page.querySelectorAll('table')) {
-    const fit = table.parentElement.clientWidth / table.scrollWidth;
-    if (fit < 1) table.style.zoom = Math.max(0.4, fit * 0.98);
-    if (fit > 0.4) table.style.overflowWrap = 'normal';                        // no word need be broken
+    const room = table.parentElement.clientWidth;
+    for (let zoom = 1, tries = 0; tries < 8; tries++) {
+        const fit = room / (table.scrollWidth * zoom);
+        if (fit >= 1) break;
+        if (zoom > 0.4) table.style.zoom = zoom = Math.max(0.4, zoom * fit * 0.98);
+        else table.style.overflowWrap = 'anywhere';                            // words are broken when nothing else helps
+    }
 }
 // Rows are cut where a page ends, tables are not: each row of a table that is longer than a page becomes a table. The first stays
 // with the header.
@@ -44,6 +49,16 @@ for (const table of page.querySelectorAll('table')) {
     });
     part.style.marginBottom = '1em';
     table.remove();
+}
+// The printer's engine sets the whole box of an accent above the letter, with the room that signs have between others.
+const lowered = {'^': 0.33, '~': 0.14, '→': 0.1, 'ˉ': 0.42}, stretched = {'^': 0.05, '→': 0.06, '~': 0.05};      // by so many ems
+for (const accent of page.querySelectorAll('mover[accent="true"] > mo:last-child')) {
+    const isStretched = accent.getAttribute('stretchy') == 'true', sign = accent.textContent;
+    accent.setAttribute('lspace', '0');
+    accent.setAttribute('rspace', '0');
+    const isAboveOne = accent.previousElementSibling.tagName == 'mi';
+    const drop = !isStretched ? lowered[sign] || 0.41 : sign == '‾' ? (isAboveOne ? 0.12 : 0.5) : stretched[sign] || 0.41;
+    accent.style.marginBottom = -drop + 'em';
 }
 for (const formula of page.querySelectorAll('math')) {
     const box = formula.closest('.math') || formula, width = box.parentElement.clientWidth;
@@ -73,12 +88,10 @@ for (const heading of page.querySelectorAll('h1, h2, h3, h4, h5, h6')) {
     blocks.push({heading, last: isWhole ? text : last, text, above, between, isWhole});
 }
 for (const {heading, last, text, above, between, isWhole} of blocks) {
-    const all = document.createRange(), block = document.createElement('div');
-    all.setStartBefore(heading);
-    all.setEndAfter(last);
-    block.append(all.extractContents());
+    const block = document.createElement('div');
+    heading.before(block);
+    while (block.lastChild != last) block.append(block.nextSibling);
     block.style.cssText = `display: inline-block; width: 100%; vertical-align: top; padding-bottom: ${isWhole ? 0 : lines}px`;
-    all.insertNode(block);
     heading.style.marginTop = above + 'px';
     if (!isWhole) text.style.marginTop = between - lines + 'px';
 }

@@ -4,6 +4,7 @@
 #include "markdown/MarkdownMarkers.h"
 #include "markdown/PageHtml.h"
 #include "platform/text/text.h"
+#include "richtext/TextBlock.h"
 
 namespace qorv {
 
@@ -102,7 +103,7 @@ class Writer {
                 case Document::Prefix::Kind::quote:
                     if (!isOpen || !stack[place].isQuote) {
                         closeContainers(place);
-                        put(u"<blockquote>\n");
+                        put(u"<blockquote", direction(), u">\n");
                         quotes.push_back(int(place));
                         stack.push_back({.isQuote = true});
                     }
@@ -123,9 +124,9 @@ class Writer {
             put(u"</li>\n");
         } else {
             closeContainers(place);
-            if (!item.isOrdered) put(u"<ul>\n");
-            else if (item.number == 1) put(u"<ol>\n");
-            else put(u"<ol start=\"", QString::number(item.number), u"\">\n");
+            put(item.isOrdered ? u"<ol" : u"<ul", direction());
+            if (item.isOrdered && item.number != 1) put(u" start=\"", QString::number(item.number), u"\"");
+            put(u">\n");
             stack.push_back({.isOrdered = item.isOrdered});
         }
         if (item.box < 0) put(u"<li>");
@@ -133,6 +134,9 @@ class Writer {
             put(item.isChecked ? u"<li class=\"task\"><input type=\"checkbox\" disabled checked> "
                                : u"<li class=\"task\"><input type=\"checkbox\" disabled> ");
     }
+
+    // What holds others decides for all of them, since none looks into those that decide for themselves.
+    QStringView direction() const { return hasLeftward && stack.empty() ? u" dir=\"auto\"" : u""; }
 
     void closeContainers(size_t place) {
         for (; stack.size() > place; stack.pop_back()) {
@@ -146,7 +150,7 @@ class Writer {
         Range lines = *paragraph;
         const bool beginsItem = opensItem(lines.from) || document.lines[lines.from].kind == Kind::footnote;
         paragraph.reset();
-        if (!beginsItem) put(u"<p>");
+        if (!beginsItem) put(u"<p", direction(), u">");
         if (const auto title = alertTitle(document, text, lines.from)) {
             put(title->isWarning ? u"<strong class=\"alert warning\">" : u"<strong class=\"alert\">",
                 text.sliced(title->words.from, title->words.length()), u"</strong>");
@@ -159,7 +163,7 @@ class Writer {
     int writeHeading(int line) {
         const auto found = std::ranges::lower_bound(document.headings, line, {}, &Document::Heading::line);
         const auto& heading = *found;
-        put(u"<h", QString::number(heading.level), u" id=\"", escapedHtml(anchors[found - document.headings.begin()]), u"\">");
+        put(u"<h", QString::number(heading.level), u" id=\"", escapedHtml(anchors[found - document.headings.begin()]), u"\"", direction(), u">");
         writeWords(heading.text);
         put(u"</h", QString::number(heading.level), u">\n");
         int end = line + 1;
@@ -173,7 +177,7 @@ class Writer {
                                                  u" style=\"text-align: right\""};
         const auto& table = document.tables[document.lines[line].index];
         const auto alignments = document.alignments(table);
-        put(u"<table>\n");
+        put(u"<table", direction(), u">\n");
         isInCell = true;
         for (int row = 0; row < table.rows(); row++) {
             const auto cells = document.cells(table, row);
@@ -325,7 +329,8 @@ class Writer {
             case Style::escape: out += escapedHtml(text.sliced(span.contentStart, 1)); return;
             case Style::footnote: return writeReference(span);
             case Style::math: {
-                const QString source = joinedText(document, text, content);
+                QString source = joinedText(document, text, content);
+                if (isInCell) source.replace("\\|", "|");
                 const auto formula =
                     parts.math ? parts.math(trim(source).toString(), span.contentStart - span.start == 2) : std::nullopt;
                 if (formula) put(u"<span class=\"math\">", *formula, u"</span>");
@@ -434,6 +439,7 @@ class Writer {
     const Document& document;
     const MarkdownParts& parts;
     const QStringList anchors;
+    const bool hasLeftward = hasLeftwardText(text);
     QString out;
     std::vector<Container> stack;
     std::vector<int> quotes;                           // their places in `stack`

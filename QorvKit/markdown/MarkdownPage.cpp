@@ -89,6 +89,9 @@ QString formulaFont() {
            QString::fromLatin1(font.readAll().toBase64()) + "); }\n";
 }
 
+// For whatever gets past us: a text may come from a stranger.
+constexpr char noWayOut[] = "; object-src 'none'; base-uri 'none'; form-action 'none'";
+
 QString titleOf(const MarkdownDocument& document, const QString& text, const QString& name) {
     const QString heading = document.headings.empty() ? QString() : plainText(document, text, document.headings.front().text);
     return heading.isEmpty() ? stem(name) : heading;
@@ -96,11 +99,11 @@ QString titleOf(const MarkdownDocument& document, const QString& text, const QSt
 
 }  // namespace
 
-QByteArray MarkdownPage::html() const { return page("script-src 'none'", Use::reading); }
+QByteArray MarkdownPage::html() const { return page(u"script-src 'none'"_qs + noWayOut, Use::reading); }
 
 QByteArray MarkdownPage::printable(bool loadsWebPictures) const {
     return page(QString("default-src 'none'; img-src data:") + (loadsWebPictures ? " http: https:" : "") +
-                    "; style-src 'unsafe-inline'; font-src data:",
+                    "; style-src 'unsafe-inline'; font-src data:" + noWayOut,
                 Use::printing);
 }
 

@@ -10,9 +10,11 @@ namespace qorv {
 
 namespace {
 
-// A browser reads the contents of these as text, up to a closing tag that may never come.
-bool isSwallowing(const QString& tag) {
-    static const std::set<QString> tags = {"title", "textarea", "style", "xmp", "iframe", "noembed", "noframes", "script", "plaintext"};
+// Of the first, a browser reads the contents as text, up to a closing tag that may never come. The others lead the reader or
+// all links of the page elsewhere, or load what they like.
+bool isText(const QString& tag) {
+    static const std::set<QString> tags = {"title",  "textarea", "style", "xmp",  "iframe", "noembed", "noframes", "script",
+                                           "plaintext", "meta", "base", "link", "object", "embed", "form"};
     return tags.contains(tag);
 }
 
@@ -28,7 +30,7 @@ class Copy {
                 continue;
             }
             const QString tag = tagAt(int(at));
-            if (isSwallowing(tag)) replace({int(at), int(at) + 1}, u"&lt;");
+            if (isText(tag)) replace({int(at), int(at) + 1}, u"&lt;");
             else if (picture && (tag == u"img" || tag == u"source")) putPicturesInto(int(at));
             at++;
         }

@@ -19,11 +19,11 @@ h3 { font-size: 1.25em; } h4 { font-size: 1em; } h5 { font-size: 0.875em; } h6 {
 .markdown-body > :first-child { margin-top: 0; }
 p, blockquote, ul, ol, table, pre, figure, .math.display { margin: 0 0 1em; }
 a { color: var(--link); text-decoration: none; } a:hover { text-decoration: underline; }
-blockquote { padding: 0 1em; color: var(--muted); border-left: 0.25em solid var(--line); }
+blockquote { padding: 0 1em; color: var(--muted); border-inline-start: 0.25em solid var(--line); }
 .alert { color: var(--link); } .alert.warning { color: var(--warning); }
-ul, ol { padding-left: 2em; } li + li { margin-top: 0.25em; } li > p { margin: 0.5em 0; }
+ul, ol { padding-inline-start: 2em; } p, li, th, td { unicode-bidi: plaintext; } li + li { margin-top: 0.25em; } li > p { margin: 0.5em 0; }
 li > ul, li > ol { margin: 0.25em 0 0; }
-li.task { list-style: none; } li.task > input { margin: 0 0.4em 0 -1.4em; vertical-align: middle; }
+li.task { list-style: none; } li.task > input { margin: 0; margin-inline: -1.4em 0.4em; vertical-align: middle; }
 code, kbd, pre { font-family: ui-monospace, SFMono-Regular, "SF Mono", Menlo, Consolas, "Liberation Mono", monospace; font-size: 0.875em; }
 code, kbd { padding: 0.15em 0.35em; border-radius: 6px; background: var(--code); }
 pre { padding: 14px 16px; overflow: auto; line-height: 1.45; border-radius: 8px; background: var(--code); }
@@ -47,7 +47,7 @@ figure.diagram { text-align: center; } figure.diagram svg { max-width: 100%; hei
   .tok-number, .tok-constant, .tok-attribute { color: #79c0ff; } .tok-annotation { color: #ffa657; } .tok-function { color: #d2a8ff; } .tok-tag { color: #7ee787; } }
 @media print { * { -webkit-print-color-adjust: exact; print-color-adjust: exact; } .markdown-body { max-width: none; padding: 0; }
   pre, blockquote, table, figure, img { page-break-inside: avoid; } h1, h2, h3, h4 { page-break-after: avoid; } a { color: inherit; } }
-@media print { pre code { white-space: pre-wrap; overflow-wrap: anywhere; } table { display: table; width: auto; overflow-wrap: anywhere; } .math.display { overflow: hidden; } .markdown-body > :last-child, .footnotes > ol { margin-bottom: 0; }
+@media print { pre code { white-space: pre-wrap; overflow-wrap: anywhere; } table { display: table; width: auto; overflow-wrap: break-word; } .math.display { overflow: hidden; } .markdown-body > :last-child, .footnotes > ol { margin-bottom: 0; }
   h1, h2, h3, h4, h5, h6 { margin-top: 1.2em; padding-top: 0.2em; } }
 .math.display { overflow-y: hidden; padding: 0.2em 0; }
 span.math > math { display: inline; display: inline math; }

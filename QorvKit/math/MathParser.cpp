@@ -292,6 +292,8 @@ class Reader {
             const MathLimits limits = takeIf('*') ? MathLimits::display : MathLimits::never;
             return MathOperator{operatorText(nestedArgument(range)), false, limits};
         }
+        if (name == "bmod") return MathGroup{{MathSpace{5}, MathText{MathVariant::normal, "mod"}, MathSpace{5}}};
+        if (name == "pmod") return modulus(nestedArgument(range));
         if (name == "limits" || name == "nolimits" || name == "displaylimits") {
             if (auto* last = before.empty() ? nullptr : std::get_if<MathOperator>(&before.back()))
                 last->limits = name == "limits"     ? MathLimits::always
@@ -325,6 +327,18 @@ class Reader {
             return {};
         }
         return MathUnknown{'\\' + name};
+    }
+
+    // "(mod n)", with room before it.
+    static MathGroup modulus(MathList words) {
+        MathGroup group;
+        group.body.push_back(MathSpace{12});
+        group.body.push_back(MathAtom{MathClass::open, "("});
+        group.body.push_back(MathText{MathVariant::normal, "mod"});
+        group.body.push_back(MathSpace{6});
+        std::ranges::move(words, std::back_inserter(group.body));
+        group.body.push_back(MathAtom{MathClass::close, ")"});
+        return group;
     }
 
     MathRoot root(Range range) {

@@ -18,16 +18,6 @@ using Show = TextLook::Show;
 constexpr QChar boxCharacter = u'\uFFFC', glue = u'\u00A0', toLeftMark = u'\u200F';
 constexpr double besideChip = 4, aroundChip = 2, chipRadius = 4;
 
-// Whether some of it is written from right to left.
-bool hasLeftwardText(QStringView text) {
-    return std::ranges::any_of(text, [](QChar c) {
-        if (c < u'\u0590') return false;
-        if (c.isHighSurrogate()) return c.row() == 0xD8 && (c.cell() / 2 == 1 || c.cell() / 2 == 0x1D);
-        const auto way = c.direction();
-        return way == QChar::DirR || way == QChar::DirAL || way == QChar::DirRLE || way == QChar::DirRLO || way == QChar::DirRLI;
-    });
-}
-
 struct Levels {
     std::vector<unsigned char> of;
     bool runsToLeft = false;
@@ -76,6 +66,15 @@ bool isDrawnTogether(const TextLook& a, const TextLook& b) {
 }
 
 }  // namespace
+
+bool hasLeftwardText(QStringView text) {
+    return std::ranges::any_of(text, [](QChar c) {
+        if (c < u'\u0590') return false;
+        if (c.isHighSurrogate()) return c.row() == 0xD8 && (c.cell() / 2 == 1 || c.cell() / 2 == 0x1D);
+        const auto way = c.direction();
+        return way == QChar::DirR || way == QChar::DirAL || way == QChar::DirRLE || way == QChar::DirRLO || way == QChar::DirRLI;
+    });
+}
 
 // ---------------------------------------------------------------------------------------------------- What is shown
 

@@ -128,4 +128,6 @@ class TextBlock {
     mutable std::vector<std::vector<Part>> typeset;
 };
 
+bool hasLeftwardText(QStringView);                  // some of it is written from right to left
+
 }  // namespace qorv

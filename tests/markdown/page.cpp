@@ -61,9 +61,28 @@ TEST(MarkdownPage, HasATitleAColouredCodeAndNoScripts) {
     EXPECT_TRUE(html("```python\ndef f(): return \"<\" # x\n```").contains("<span class=\"tok-keyword\">def</span>"));
     EXPECT_TRUE(html("```\nif <x>\n```").contains("<pre><code>if &lt;x&gt;</code></pre>"));
     EXPECT_TRUE(html("a").contains(
-        "<meta charset=\"utf-8\">\n<meta http-equiv=\"Content-Security-Policy\" content=\"script-src 'none'\">"));
+        "<meta charset=\"utf-8\">\n<meta http-equiv=\"Content-Security-Policy\" content=\"script-src 'none'; "));
     EXPECT_TRUE(MarkdownPage{.text = "a"}.printable(false).contains("img-src data:;"));
     EXPECT_TRUE(MarkdownPage{.text = "a"}.printable(true).contains("img-src data: http: https:;"));
+}
+
+// Neither the reader nor a link of the page, nor the printer.
+TEST(MarkdownPage, IsLedNowhereByAStranger) {
+    for (const char* tag : {"<meta http-equiv=refresh content='0; url=https://a.org'>", "<BASE href=https://a.org>", "<link href=a rel=stylesheet>",
+                            "<object data=a></object>", "<embed src=a>", "<form action=a>"}) {
+        for (const QString& text : {QString(tag), u"in a line: "_qs + tag}) {
+            const QString page = QString::fromUtf8(MarkdownPage{.text = text}.html()).section("<article", 1);
+            EXPECT_TRUE(page.contains("&lt;" + QString(tag).sliced(1, 4))) << tag;
+            EXPECT_FALSE(page.contains(tag)) << tag;
+        }
+    }
+}
+
+TEST(MarkdownPage, BeginsWhereItsWritingBegins) {
+    const auto body = [](const QString& text) { return QString::fromUtf8(MarkdownPage{.text = text}.html()).section("<article class=\"markdown-body\">\n", 1); };
+    EXPECT_TRUE(body("- שלום\n\n  עולם").startsWith("<ul dir=\"auto\">\n<li>"));              // decides for all that it holds
+    EXPECT_TRUE(body("English\n\nעברית").startsWith("<p dir=\"auto\">English</p>"));
+    EXPECT_TRUE(body("English").startsWith("<p>English</p>"));
 }
 
 // The printer needs a display; here it gets one without a screen.
@@ -94,13 +113,14 @@ class PdfPrinting : public testing::Test {
 
 TEST_F(PdfPrinting, WritesWholePages) {
     folder.write("page.pdf", "old");
-    QString text = "# Title\n\n|" + QString(" wide column |").repeated(12) + "\n|" + QString("-|").repeated(12) + "\n\n![](https://nowhere.invalid/badge.svg)\n\n";
+    QString text = "# Title\n\nTo confirm the office file\n\n|" + QString(" wide column |").repeated(12) + "\n|" + QString("-|").repeated(12) + "\n\n![](https://nowhere.invalid/badge.svg)\n\n";
     for (int i = 0; i < 200; i++) text += "Line number " + QString::number(i) + "\n\n";
     text += "<details>\n\nFolded away\n\n</details>\n\n| a | b |\n|---|---|\n" + QString("| cell | of a long table |\n").repeated(100);
     printToPdf(MarkdownPage{.text = text}.printable(false), file);
     EXPECT_TRUE(ask("pdfinfo", {file}).contains("Title:           Title"));
     const QByteArray words = ask("pdftotext", {"-layout", file, "-"});
     EXPECT_EQ(words.count("wide"), 12);                                        // nothing hangs over the edge
+    EXPECT_EQ(words.count("confirm the office file"), 1);                      // two letters, not one sign for both
     EXPECT_EQ(words.count("badge.svg"), 1);                                    // which is not loaded
     EXPECT_EQ(words.count("Line number"), 200);
     EXPECT_EQ(words.count("Folded away"), 1);

@@ -95,6 +95,7 @@ TEST(MathParser, ReadsFormulas) {
         {"\\left( a \\middle| b \\right.", "fenced((; a middle| b; .)"},
         {"\\sum\\limits_{i} ∫ x\\limits", "scripts(op(∑ 1s); i; -) op(∫ 2s) x"},
         {"\\operatorname*{arg\\,max}_x \\liminf", "scripts(op(arg max 0); x; -) op(lim inf 0)"},
+        {"a\\bmod b \\pmod{n}", "a {space5 text0\"mod\" space5} b {space12 (:open text0\"mod\" space6 n ):close}"},
         {"\\begin{matrix}a&b\\\\c&d\\\\\\end{matrix}", "matrix(a & b / c & d; 0 0 0)"},
         {"\\begin{array}{|c|l|}\\hline a&b\\\\\\hline\\end{array}", "array|c|l|(a & b; 1 1)"},
         {"\\begin{matrix}\\end{matrix}", "matrix(; 0 0)"},
