@@ -1,6 +1,6 @@
 #include "markdown/MarkdownImages.h"
 
-#include "git/comparing/SideBytes.h"
+#include "git/comparing/LargeFiles.h"
 #include "platform/desktop/net.h"
 #include "platform/drawing/images.h"
 #include "platform/files/files.h"
@@ -58,7 +58,7 @@ std::optional<MarkdownPicture> sought(const QString& key, const PictureAddress& 
         case PictureAddress::Kind::data: return kept(key, dataOf(address.target).value_or(QByteArray()));
         case PictureAddress::Kind::revision: {
             const SideBytes blob = readBlob(revision->commit, address.target, revision->repository, largestPicture);
-            return kept(key, blob.ifRead().value_or(QByteArray()));
+            return kept(key, withLargeFile(blob, revision->repository, largestPicture).ifRead().value_or(QByteArray()));
         }
         case PictureAddress::Kind::file: {
             const auto contents = files::read(address.target, largestPicture);

@@ -1,7 +1,7 @@
 #include "markdown/MarkdownPage.h"
 
 #include "diff/Highlighter.h"
-#include "git/comparing/SideBytes.h"
+#include "git/comparing/LargeFiles.h"
 #include "markdown/FenceLanguage.h"
 #include "markdown/PageStyle.h"
 #include "math/MathML.h"
@@ -132,8 +132,8 @@ std::optional<QString> MarkdownPage::picture(const QString& written) const {
         case PictureAddress::Kind::web:
             return webFiles.contains(address.target) ? fileAddress(webFiles[address.target]) : std::nullopt;
         case PictureAddress::Kind::revision: {
-            const auto blob =
-                readBlob(pictures.revision->commit, address.target, pictures.revision->repository, largestPicture).ifRead();
+            const auto& [commit, folder, repository] = *pictures.revision;
+            const auto blob = withLargeFile(readBlob(commit, address.target, repository, largestPicture), repository, largestPicture).ifRead();
             return blob ? dataAddress(*blob) : std::nullopt;
         }
         case PictureAddress::Kind::file: {

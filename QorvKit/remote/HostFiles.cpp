@@ -16,13 +16,14 @@ namespace qorv::HostFiles {
 
 namespace {
 
-// Folder and paths. First a line for each item that exists: kind and mode, size, time and name. After a zero byte, Git counts the
+// Folder and paths. First the time, then a line for each item that exists: kind and mode, size, both times, inode and name. After a zero byte, Git counts the
 // lines of the files that are neither large nor binary. A few processes serve all, since a thousand take seconds to start.
 const QString surveyText = R"sh(cd -- %1 2>/dev/null || exit 3
 set --%2
+date +%s
 case $__qv_m in
-  *-c*) stat -c '%f %s %Y %n' "$@" ;;
-  *) stat -f '%Xp %z %m %N' "$@" ;;
+  *-c*) stat -c '%f %s %Y %Z %i %n' "$@" ;;
+  *) stat -f '%Xp %z %m %c %i %N' "$@" ;;
 esac 2>/dev/null
 printf '\0'
 find "$@" -prune -type f -size -524289c -exec \
@@ -38,13 +39,12 @@ printf '%s %s %s %s %s\n' $t $w $x "$s" "$($__qv_m %1 2>/dev/null)")sh";
 struct Stamps {
     std::mutex lock;
     QMap<QString, QMap<QString, QString>> ofRepository;
+    int unsettled = 0;                             // files that had just changed: each look finds another stamp
 };
 Stamps& stamps() {
     static auto& all = *new Stamps;                // never destroyed: a worker may be busy with it when the program ends
     return all;
 }
-
-QString stampText(double modified, qint64 size) { return shortest(modified, Point::Always) + '|' + QString::number(size); }
 
 std::optional<QByteArray> outputOf(const QString& script, const SSHTarget& target) {
     try {
@@ -73,21 +73,24 @@ QStringList firstOf(const QStringList& paths) { return paths.first(qMin(paths.si
 // The first part of the answer to a survey.
 class SurveyedItems {
    public:
-    explicit SurveyedItems(QByteArrayView text) : rest(text) {}
+    explicit SurveyedItems(QByteArrayView text) : rest(text.sliced(text.indexOf('\n') + 1)), now(text.chopped(rest.size()).trimmed().toLongLong()) {}
 
     // To be called in the order of the question. A name may hold any byte, line feeds too.
     std::optional<Survey> take(const QString& path) {
         const QByteArray name = " ./" + pathToBytes(path) + '\n';
-        const qsizetype end = rest.first(qMin(rest.size(), name.size() + 60)).indexOf(name);
+        const qsizetype end = rest.first(qMin(rest.size(), name.size() + 100)).indexOf(name);
         if (end < 0) return {};                    // there is no such item
         const QList<QByteArray> fields = rest.first(end).toByteArray().split(' ');
         rest = rest.sliced(end + name.size());
-        if (fields.size() != 3 || (fields[0].toUInt(nullptr, 16) & S_IFMT) != S_IFREG) return {};
-        return Survey{.size = fields[1].toLongLong(), .modified = fields[2].toDouble()};
+        if (fields.size() != 5 || (fields[0].toUInt(nullptr, 16) & S_IFMT) != S_IFREG) return {};
+        const files::FileInfo info{.size = fields[1].toLongLong(), .mtime = fields[2].toLongLong(), .changed = fields[3].toLongLong(),
+                                   .inode = fields[4].toULongLong()};
+        return Survey{.size = info.size, .version = info.changed + 2 > now ? 0 : files::versionOf(info)};     // its clock counts seconds
     }
 
    private:
     QByteArrayView rest;
+    qint64 now;                                    // there
 };
 
 // "name", a zero byte, the number and a line feed for each file that has lines.
@@ -170,8 +173,9 @@ QMap<QString, Survey> survey(const QStringList& paths, const Location& repo) {
 
 void remember(const QMap<QString, Survey>& survey, const Location& repo) {
     QMap<QString, QString> texts;
-    for (const auto& [path, found] : survey.asKeyValueRange()) texts[path] = stampText(found.modified, found.size);
     std::lock_guard guard(stamps().lock);
+    for (const auto& [path, found] : survey.asKeyValueRange())
+        texts[path] = found.version ? QString::number(found.version) : QStringLiteral("new %1").arg(++stamps().unsettled);
     stamps().ofRepository[repo.projectKey()] = texts;
 }
 
@@ -181,7 +185,7 @@ QString stamp(const QString& path, const Location& repo) {
         return stamps().ofRepository.value(repo.projectKey()).value(path, "remote");
     }
     const auto found = files::target(join(repo.path(), path));
-    return found ? stampText(double(found->mtime) / 1e9, found->size) : stampText(0, -1);
+    return found ? QString::number(files::versionOf(*found)) : QStringLiteral("missing");
 }
 
 std::optional<Attributes> attributes(const Location& location) {

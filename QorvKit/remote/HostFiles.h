@@ -19,9 +19,8 @@ inline constexpr qint64 mostBytes = qint64(1) << 31;                     // larg
 
 struct Survey {
     qint64 size = 0;
-    double modified = 0;                           // whole seconds since 1970; 0: unknown
+    size_t version = 0;                            // as of `files::versionOf`; 0: just changed, it may do so again unseen
     std::optional<int> lines = {};                 // none: large or binary
-    bool operator==(const Survey&) const = default;
 };
 
 // What the caller believes that the file holds before it is written.

@@ -2,6 +2,7 @@
 
 #include "platform/files/files.h"
 #include "platform/files/paths.h"
+#include "platform/text/hash.h"
 #include "platform/text/language.h"
 #include "support/disks.h"
 #include "support/print.h"
@@ -230,6 +231,27 @@ TEST_F(Loading, ReadsWhatFiltersKeepAsItStandsOnDisk) {
     EXPECT_EQ(document->hunks[0].leftStart, 1);
     EXPECT_EQ(document->left->lines[1], "two");
     EXPECT_EQ(load("a.up", DiffRequest::Commit{"HEAD", {}})->right->lines[1], "TWO");
+}
+
+// As git-lfs keeps them, also when its filter gives the pointer only.
+TEST_F(Loading, ShowsTheContentsOfLargeFiles) {
+    const QByteArray contents = "1\n2\n3\n";
+    const QString hash = sha256(contents), object = ".git/lfs/objects/" + hash.first(2) + '/' + hash.sliced(2, 2) + '/' + hash;
+    const QByteArray pointer = "version https://git-lfs.github.com/spec/v1\noid sha256:" + hash.toUtf8() + "\nsize 6\n";
+    const QString first = repo.commit("first", "data.csv", pointer);
+    const DiffRequest::Source commit = DiffRequest::Commit{first, {}};
+    EXPECT_EQ(load("data.csv", worktree, Kind::modified)->right->lineCount(), 3);          // not checked out: the pointer is the file
+    repo.write("data.csv", "1\ntwo\n3\n");
+    EXPECT_EQ(title("data.csv", worktree, Kind::modified), "Lies on the server only: 6 bytes");
+    EXPECT_EQ(title("data.csv", commit, Kind::added), "Lies on the server only: 6 bytes");
+
+    repo.write(object, contents);
+    const auto change = load("data.csv", worktree, Kind::modified);
+    EXPECT_EQ(change->left->lines, QStringList({"1", "2", "3"}));
+    EXPECT_EQ(change->hunks.size(), 1);
+    EXPECT_EQ(load("data.csv", commit, Kind::added)->right->lines, QStringList({"1", "2", "3"}));
+    repo.git({"config", "lfs.storage", "elsewhere"});
+    EXPECT_EQ(title("data.csv", commit, Kind::added), "Lies on the server only: 6 bytes");
 }
 
 TEST_F(Loading, TellsWhyAFileCannotBeEdited) {

@@ -14,6 +14,8 @@
 
 #include <optional>
 
+#include <thread>
+
 #include <sys/stat.h>
 #include <unistd.h>
 
@@ -184,17 +186,37 @@ TEST_P(EveryHost, SurveysFilesAndRemembersTheirStamps) {
     const auto survey = HostFiles::survey(names, repo);
     EXPECT_EQ(survey.size(), std::size(cases));
     for (const auto& [name, bytes, lines] : cases) {
-        EXPECT_EQ(survey[name], (HostFiles::Survey{bytes.size(), 1'700'000'000, lines})) << name;
+        EXPECT_EQ(survey[name].size, bytes.size()) << name;
+        EXPECT_EQ(survey[name].lines, lines) << name;
     }
-
-    EXPECT_EQ(HostFiles::stamp("-n", repo), "remote");
-    HostFiles::remember(survey, repo);
-    EXPECT_EQ(HostFiles::stamp("-n", repo), "1700000000.0|2");
-    HostFiles::remember({}, repo);
-    EXPECT_EQ(HostFiles::stamp("-n", repo), "remote");
-    EXPECT_EQ(HostFiles::stamp("-n", folder.location()), "1700000000.0|2");
-    EXPECT_EQ(HostFiles::stamp("missing", folder.location()), "0.0|-1");
     EXPECT_TRUE(HostFiles::survey(names, folder.location()).isEmpty());
+}
+
+// Whoever unpacks or copies a file may take size and time over.
+TEST_P(EveryHost, HaveAnotherStampForOtherContents) {
+    const test::Host host({.shell = GetParam()});
+    const test::Folder folder;
+    const Location repo = host.location(folder.path());
+    const auto put = [&](const QByteArray& bytes) {
+        folder.write("new", bytes);
+        files::setTime(folder.path("new"), qint64(1'700'000'000) * 1'000'000'000);
+        ASSERT_EQ(rename(folder.path("new").toUtf8(), folder.path("a").toUtf8()), 0);
+    };
+    const auto stamp = [&](const Location& place) {
+        HostFiles::remember(HostFiles::survey({"a"}, repo), repo);
+        return HostFiles::stamp("a", place);
+    };
+    EXPECT_EQ(HostFiles::stamp("a", repo), "remote");
+    put("one");
+    const QString here = stamp(folder.location()), there = stamp(repo);
+    EXPECT_NE(stamp(repo), there);                 // its clock counts seconds: more may happen in this one
+    std::this_thread::sleep_for(std::chrono::milliseconds(3100));
+    const QString settled = stamp(repo);
+    EXPECT_EQ(stamp(repo), settled);
+    EXPECT_EQ(stamp(folder.location()), here);
+    put("two");
+    EXPECT_NE(stamp(repo), settled);
+    EXPECT_NE(stamp(folder.location()), here);
 }
 
 TEST(HostFiles, SayThatAHostCannotBeReached) {

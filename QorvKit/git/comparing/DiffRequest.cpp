@@ -5,6 +5,7 @@
 #include "git/committing/IndexEntries.h"
 #include "git/comparing/Conversions.h"
 #include "git/comparing/EarlyDiff.h"
+#include "git/comparing/LargeFiles.h"
 #include "git/comparing/LineDiff.h"
 #include "git/comparing/SideBytes.h"
 #include "git/comparing/SideText.h"
@@ -326,20 +327,29 @@ Document compare(const DiffRequest& request, const Comparison& comparison) {
         const auto state = quietly([&] { return WorkingTree::indexState({request.path}, request.root); });
         if (WorkingTree::isSkipped(state.value(request.path))) right = readBlob(":0", request.path, request.root, limitFor(request.path));
     }
-    for (const SideBytes& side : {left, right})
+    // Where a pointer lies on the disk as well, it is what is edited.
+    const bool isLarge = isWorkingFile ? isPointer(left) && !isPointer(right) : isPointer(left) || isPointer(right);
+    if (isLarge) {
+        left = withLargeFile(left, request.root, limitFor(comparison.left.path));
+        right = withLargeFile(right, request.root, limitFor(request.path));
+        early.reset();                             // it compares the pointers
+    }
+    for (const SideBytes& side : {left, right}) {
         if (side.state == State::failed) return failed(request, side.problem);
+        if (side.state == State::elsewhere) return message(say("Lies on the server only", "内容只在服务器上"), byteCountText(side.size));
+    }
     if (!left.exists() && !right.exists()) return nothingOnEitherSide(request);
     // Shown as if it had never been there, the other side would be one big change, and reverting that would empty the file.
     if (comparison.left.isMissing(left) || comparison.right.isMissing(right)) return failed(request);
     // Git may keep a file in another form. Reverting a change would write that to the disk.
     const bool areRead = isWorkingFile && left.state == State::read && right.state == State::read;
-    if (areRead && (conversions.filters || (conversions.recodes && !shareLines(left.bytes, right.bytes)))) {
+    if (areRead && !isLarge && (conversions.filters || (conversions.recodes && !shareLines(left.bytes, right.bytes)))) {
         const auto& [revision, path, exists, mustExist] = comparison.left;
         left = readBlobForDisk(revision, path, request.path, request.root, limitFor(path)).value_or(left);
     }
     // And what a filter strips on the way into Git is no change.
     auto form = conversions.filters || conversions.recodes ? DiffDocument::Form::converted : DiffDocument::Form::kept;
-    if (areRead && conversions.filters && !right.isBinary()) {
+    if (areRead && !isLarge && conversions.filters && !right.isBinary()) {
         const auto rest = quietly([&] { return withoutStripped(right.bytes, request); });
         if (rest) {
             right = {State::read, *rest, rest->size()};

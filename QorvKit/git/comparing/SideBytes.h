@@ -16,7 +16,13 @@
 namespace qorv {
 
 struct SideBytes {
-    enum class State { absent, read, tooLarge, failed };
+    enum class State {
+        absent,
+        read,
+        tooLarge,
+        elsewhere,  // on a server of git-lfs only
+        failed,
+    };
     State state = State::absent;
     QByteArray bytes = {};                         // when it is too large, only its beginning, or nothing
     qint64 size = 0;

@@ -73,7 +73,7 @@ class Versions {
         const files::FileInfo* file = found == files.cend() ? nullptr : &*found;
         const bool differsFromHead = change.stage != Stage::unstaged && change.indexState != u' ' && change.indexState != u'?';
         return {qHashMulti(1, change.indexHash.value_or(QString()), differsFromHead ? head : QString(),
-                           change.oldPath.value_or(QString()), file ? file->mtime : 0, file ? file->size : 0, file ? file->inode : 0),
+                           change.oldPath.value_or(QString()), file ? files::versionOf(*file) : 0),
                 file ? file->size : 0};
     }
 

@@ -3,6 +3,7 @@
 #include "platform/files/files-inside.h"
 #include "platform/tasks/stop.h"
 
+#include <QHashFunctions>
 #include <QMimeDatabase>
 #include <QRandomGenerator>
 
@@ -55,10 +56,13 @@ FileInfo describe(const struct stat& found) {
     return {.kind = kindOf(found.st_mode),
             .size = found.st_size,
             .mtime = qint64(found.st_mtim.tv_sec) * 1'000'000'000 + found.st_mtim.tv_nsec,
+            .changed = qint64(found.st_ctim.tv_sec) * 1'000'000'000 + found.st_ctim.tv_nsec,
             .mode = found.st_mode & 07777,
             .device = found.st_dev,
             .inode = found.st_ino};
 }
+
+size_t versionOf(const FileInfo& info) { return qHashMulti(1, info.size, info.mtime, info.changed, info.inode); }
 
 std::optional<FileInfo> info(const QString& path) { return question(path, AT_SYMLINK_NOFOLLOW); }
 std::optional<FileInfo> target(const QString& path) { return question(path, 0); }

@@ -20,6 +20,7 @@ struct FileInfo {
     Kind kind = Kind::Other;
     qint64 size = 0;
     qint64 mtime = 0;                              // nanoseconds
+    qint64 changed = 0;                            // the same, of the item itself: nobody can set it back
     uint mode = 0;
     quint64 device = 0, inode = 0;
 };
@@ -27,6 +28,8 @@ struct Entry {
     QString name;
     Kind kind = Kind::Other;
 };
+// Another number for another content, also when size and time were taken over from it.
+size_t versionOf(const FileInfo&);
 enum class Links { Follow, Refuse };
 enum class ReadState { Read, Absent, NotRegular, TooLarge, Failed };
 struct Contents {
