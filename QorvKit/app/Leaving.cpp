@@ -94,12 +94,16 @@ DialogRequest aboutPrograms(Leaving how, const Items& programs) {
 void stopCommits(const QList<std::shared_ptr<AppStore>>& stores, const std::function<void()>& leave) {
     const auto isCommitting = [](const auto& store) { return !unfinishedCommits(*store).isEmpty(); };
     if (std::ranges::none_of(stores, isCommitting)) return leave();
-    for (const auto& store : stores)
-        for (const auto& project : store->projects.peek()) project->work->stopCommit();
     spawn([stores, leave, isCommitting]() -> Task<> {
-        const double limit = seconds() + 5;
-        while (std::ranges::any_of(stores, isCommitting) && seconds() < limit)
-            co_await sleepFor(50ms);
+        // First the hooks may bring back what they have put aside, then they are ended.
+        for (int time = 0; time < 2; time++) {
+            for (const auto& store : stores)
+                for (const auto& project : store->projects.peek())
+                    if (time > 0 || !project->work->isStoppingCommit.peek()) project->work->stopCommit();
+            const double limit = seconds() + 5;
+            while (std::ranges::any_of(stores, isCommitting) && seconds() < limit)
+                co_await sleepFor(50ms);
+        }
         leave();
     });
 }

@@ -126,6 +126,7 @@ class Project : public std::enable_shared_from_this<Project> {
     bool isTicking() const { return ticking.running(); }               // thousands of files: until `upToDate` ends, all ticks are as before
     CommitChoices choices() const;
     void restoreChoices(const CommitChoices&, const QStringList& paths);       // of these; they are listed again
+    void forgetChoices(const QList<FileChange>&);  // what changes in these files from now on is chosen anew
     bool isStaging() const;                        // the index decides what is committed, not the ticks
     QStringList existingFiles(const QList<FileChange>&) const;         // full paths; empty for remote repositories
     DiffRequest diffRequest(const FileChange&, bool ignoreWhitespace) const;
@@ -290,6 +291,13 @@ class Project : public std::enable_shared_from_this<Project> {
     void showTicked(Ticked&);
     void track(bool include, const QList<FileChange>&) const;
     Task<> pruneInclusion();
+    // Of a file that has left the list a choice is kept for a while: hooks put files aside and bring them back.
+    struct Absence {
+        std::optional<QString> head;               // when it was last listed
+        double began = 0;                          // in `seconds()`
+    };
+    QHash<QString, Absence> absent;                // by path
+    std::optional<QString> headOfList;             // when the choices were last looked through
     void setExcludedLines(const QString& path, const QSet<ChangeLine>&);
 
     bool needsFileList() const;

@@ -16,18 +16,18 @@ using Stage = FileChange::Stage;
 
 Project::Ticks::Ticks(const RepoStatus& status, bool usesStagingArea, const QHash<QString, bool>& overrides,
                       const QHash<QString, QSet<ChangeLine>>& leftOut)
-    : isStaging(usesStagingArea && status.isSplit), isMerging(status.operation == RepoOperation::merge), overrides(overrides), leftOut(leftOut) {}
+    : isStaging(usesStagingArea && status.isSplit), isTakingIn(status.operation && status.operation != RepoOperation::rebase), overrides(overrides), leftOut(leftOut) {}
 
-// What has nothing to do with a merge stays out of its commit.
+// What has nothing to do with a merge, pick or revert stays out of its commit. A rebase begins with clean files.
 bool Project::Ticks::isDefault(const FileChange& change) const {
     if (change.kind == Kind::untracked) return false;
-    if (!isMerging) return !change.isBehind && !change.isOnlyInside;
+    if (!isTakingIn) return !change.isBehind && !change.isOnlyInside;
     return change.kind == Kind::conflicted || change.indexState != u' ';
 }
 
 bool Project::Ticks::isAlways(const FileChange& change) const {
     const bool isTracked = change.kind != Kind::untracked && change.kind != Kind::conflicted;
-    return isMerging && !isStaging && isTracked && change.indexState != u' ' && change.worktreeState == u' ';
+    return isTakingIn && !isStaging && isTracked && change.indexState != u' ' && change.worktreeState == u' ';
 }
 
 bool Project::Ticks::includes(const FileChange& change) const {
@@ -184,29 +184,43 @@ void Project::track(bool include, const QList<FileChange>& changes) const {
     if (!changes.isEmpty() && onTrack) onTrack(include, changes);
 }
 
-// After a refresh: files that have left the list take their choices along, and a tick may have become the default.
+// After a refresh: a tick may have become the default, and the choice for a file that was committed elsewhere has served.
 Task<> Project::pruneInclusion() {
+    const auto lastHead = std::exchange(headOfList, status.peek().headOID);
     for (;;) {
         const Ticked before{commitOverrides.peek(), excludedLines.peek()};
-        if (before.overrides.isEmpty() && before.leftOut.isEmpty()) co_return;
-        const auto prune = [=, changes = status.peek().changes, now = ticks(), forgets = tracking == 0] {
+        if (before.overrides.isEmpty() && before.leftOut.isEmpty()) co_return absent.clear();
+        const auto prune = [before, changes = status.peek().changes, now = ticks(), forgets = tracking == 0, known = absent, lastHead,
+                            head = headOfList, time = seconds()] {
             QHash<QString, bool> defaults;
             for (const FileChange& change : changes) {
                 const bool matters = before.overrides.contains(change.path) || before.leftOut.contains(change.path);
                 if (matters && !defaults.contains(change.path)) defaults[change.path] = now.isDefault(change);
             }
             Ticked left = before;
-            const auto isDefault = [&](const auto& entry) { return defaults.value(entry.key(), entry.value()) == entry.value(); };
+            QHash<QString, Absence> away;
+            constexpr double patience = 600;       // for hooks; then somebody has taken the change back
+            const auto hasServed = [&](const QString& path) {
+                const Absence absence = known.value(path, {lastHead, time});
+                if (absence.head != head || time - absence.began > patience) return true;
+                away[path] = absence;
+                return false;
+            };
+            const auto isDefault = [&](const auto& entry) {
+                const auto found = defaults.constFind(entry.key());
+                return found == defaults.cend() ? hasServed(entry.key()) : *found == entry.value();
+            };
             if (forgets) left.isNew |= left.overrides.removeIf(isDefault) > 0;
-            left.isNew |= left.leftOut.removeIf([&](const auto& entry) { return !defaults.contains(entry.key()); }) > 0;
-            return left;
+            left.isNew |= left.leftOut.removeIf([&](const auto& entry) { return !defaults.contains(entry.key()) && hasServed(entry.key()); }) > 0;
+            return std::pair(left, away);
         };
         const bool areFew = status.peek().changes.size() < thousands && before.overrides.size() < thousands;
-        Ticked left;
-        if (areFew) left = prune();
-        else left = co_await background(prune);
+        std::pair<Ticked, QHash<QString, Absence>> pruned;
+        if (areFew) pruned = prune();
+        else pruned = co_await background(prune);
         if (!isCurrent(before)) continue;          // ticked meanwhile
-        co_return showTicked(left);
+        absent = pruned.second;
+        co_return showTicked(pruned.first);
     }
 }
 
@@ -221,6 +235,16 @@ void Project::restoreChoices(const CommitChoices& former, const QStringList& pat
     }
     if (overrides != commitOverrides.peek()) commitOverrides.set(std::move(overrides));
     if (lines != excludedLines.peek()) excludedLines.set(std::move(lines));
+}
+
+void Project::forgetChoices(const QList<FileChange>& changes) {
+    auto [ticks, lines] = choices();
+    for (const auto& change : changes) {
+        ticks.remove(change.path);
+        lines.remove(change.path);
+    }
+    if (ticks != commitOverrides.peek()) commitOverrides.set(ticks);
+    if (lines != excludedLines.peek()) excludedLines.set(lines);
 }
 
 QSet<ChangeLine> Project::leftOutLines(const PickableChange& shown) const {

@@ -18,7 +18,7 @@ class Project::Ticks {
     NextCommit sumUp(const QList<FileChange>& all, const QList<FileChange>& shown) const;
 
    private:
-    bool isStaging, isMerging;
+    bool isStaging, isTakingIn;
     QHash<QString, bool> overrides;
     QHash<QString, QSet<ChangeLine>> leftOut;
 };

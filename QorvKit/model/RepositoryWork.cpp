@@ -72,17 +72,21 @@ void RepositoryWork::changeActivity(std::optional<bool> canStop, std::optional<b
 
 std::shared_ptr<void> RepositoryWork::beginCommit() {
     stopOfCommit = std::make_shared<std::atomic<bool>>(false);
+    endOfCommit = std::make_shared<std::atomic<bool>>(false);
     isCommitting.set(true);
     slowCommit = after(std::chrono::seconds(2), [this] { isCommitSlow.set(true); });
     return atLast([this] {
         slowCommit = {};
         isCommitSlow.set(false);
+        isStoppingCommit.set(false);
         isCommitting.set(false);
     });
 }
 
-void RepositoryWork::stopCommit() const {
-    if (isCommitting.peek()) *stopOfCommit = true;
+void RepositoryWork::stopCommit() {
+    if (!isCommitting.peek()) return;
+    if (stopOfCommit->exchange(true)) *endOfCommit = true;
+    isStoppingCommit.set(true);
 }
 
 // ---------------------------------------------------------------------------------------------------- Changing files

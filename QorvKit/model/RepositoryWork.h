@@ -49,8 +49,12 @@ class RepositoryWork {
     Observed<bool> isCommitting = false;
     Observed<bool> isCommitSlow = false;           // a hook may hang, so that somebody wants to stop it
     std::shared_ptr<void> beginCommit();           // committing until the last copy goes
-    void stopCommit() const;                       // ends Git and its hooks, and nothing of the commit is left
+    // Interrupts the hooks, which bring back what they have put aside, however long that takes. Once more ends them and Git. Nothing
+    // of the commit is left.
+    void stopCommit();
+    Observed<bool> isStoppingCommit = false;
     std::shared_ptr<std::atomic<bool>> commitStop() const { return stopOfCommit; }         // for a `StopScope`
+    std::shared_ptr<std::atomic<bool>> commitEnd() const { return endOfCommit; }           // for an `InterruptScope`
 
     using Hold = std::vector<Gate::Hold>;
     static Task<Hold> enter(QList<Location> repositories);                   // waits for all of them
@@ -73,7 +77,7 @@ class RepositoryWork {
    private:
     Gate gate;
     Job running;                                   // the activity
-    std::shared_ptr<std::atomic<bool>> stopOfCommit;
+    std::shared_ptr<std::atomic<bool>> stopOfCommit, endOfCommit;
     Timer slowCommit;
     int stillHolds = 0, stillTimes = 0;
 };

@@ -11,13 +11,21 @@ namespace qorv {
 using Kind = FileChange::Kind;
 
 QList<FileChange> rollable(QList<FileChange> changes) {
-    changes.removeIf([](const FileChange& change) { return change.kind == Kind::untracked || change.isSubmodule; });
+    changes.removeIf([](const FileChange& change) { return change.kind == Kind::untracked || change.isSubmodule || change.isOfOperation; });
     return changes;
 }
 
 QList<FileChange> newFiles(QList<FileChange> changes) {
-    changes.removeIf([](const FileChange& change) { return change.kind != Kind::added && change.kind != Kind::untracked; });
+    changes.removeIf([](const FileChange& change) { return (change.kind != Kind::added && change.kind != Kind::untracked) || change.isOfOperation; });
     return changes;
+}
+
+std::optional<QString> keptByOperation(const QList<FileChange>& changes, const Project& project) {
+    const auto& operation = project.status.peek().operation;
+    if (!operation || changes.isEmpty() || !std::ranges::all_of(changes, &FileChange::isOfOperation)) return {};
+    if (std::ranges::any_of(changes, [](const FileChange& change) { return change.kind == Kind::conflicted; }))
+        return say("Resolve the conflicts first", "请先解决冲突");
+    return fill(say("This came with the %1, so its commit always includes it", "这是 %1 带来的改动，它的提交一定会包含它"), gitCommand(*operation));
 }
 
 QString aboutFiles(const QList<FileChange>& files, const QString& one, const QString& several) {
@@ -73,8 +81,8 @@ QList<IgnoreTarget> AppStore::ignoreTargets(const ChangeRow& row, const Project&
 static void tickOrUntick(const QList<FileChange>& changes, bool areAllOn, Project& project, AppStore& store) {
     if (changes.isEmpty()) return;
     project.setIncluded(!areAllOn, changes);
-    if (areAllOn && std::ranges::all_of(changes, [&](const auto& change) { return project.isAlwaysIncluded(change); }))
-        store.showToast(say("This came with the merge, so its commit always includes it", "这是合并带来的改动，合并提交一定会包含它"));
+    if (!areAllOn || !std::ranges::all_of(changes, [&](const auto& change) { return project.isAlwaysIncluded(change); })) return;
+    if (const auto reason = keptByOperation(changes, project)) store.showToast(*reason);
 }
 
 void AppStore::toggleIncluded(Project& project) {

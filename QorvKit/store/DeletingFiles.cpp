@@ -60,6 +60,7 @@ void AppStore::deleteSelectedNewFiles() {
     const auto chosen = fileActionChanges(*project);
     if (!newFiles(chosen).isEmpty()) return confirmDeleteNewFiles(chosen, *project);
     if (chosen.isEmpty()) return showToast(say("Select new files to delete", "先选中要删除的新文件"));
+    if (const auto reason = keptByOperation(chosen, *project)) return showToast(*reason);
     const QString keys = shownKeys(shortcutLabel("git.rollback"));
     showToast(keys.isEmpty() ? say("Only new files can be deleted here", "这里只能删除新增的文件")
                              : fill(say("Only new files can be deleted here · %1 rolls changes back", "这里只能删除新增的文件 · 修改请用 %1 回滚"), keys));

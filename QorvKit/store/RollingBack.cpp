@@ -21,12 +21,14 @@ using Kind = FileChange::Kind;
 using Stage = FileChange::Stage;
 
 // What becomes of the files, with the keys that undo it.
-QString consequence(const QList<FileChange>& changes, bool isStaging, const QString& keys) {
+QString consequence(const QList<FileChange>& changes, const Project& project, const QString& keys) {
+    if (const auto& operation = project.status.peek().operation)
+        return fill(say("Back to what the %1 made of it. %2 brings your edits back.", "恢复到 %1 得出的内容。可以用 %2 找回你的修改。"), gitCommand(*operation), keys);
     const auto isStaged = [](const FileChange& change) { return change.stage == Stage::staged; };
     QString text = changes.size() == 1
         ? say("Its local changes will be discarded. %1 brings them back.", "本地修改会被丢弃，可以用 %1 撤销。")
         : say("Their local changes will be discarded. %1 brings them back.", "这些文件的本地修改会被丢弃，可以用 %1 撤销。");
-    if (isStaging) {
+    if (project.isStaging()) {
         text = std::ranges::all_of(changes, isStaged)
             ? say("Staged and unstaged changes are discarded: back to the last commit. %1 brings them back.",
                   "已暂存和未暂存的修改都会丢弃，回到上次提交的样子。可以用 %1 撤销。")
@@ -97,7 +99,9 @@ void AppStore::rollBackSelection() {
     const auto hunk = viewer->focusedHunk.peek();
     if (viewer->isKeyboardInViewer() && viewer->canRevertChanges() && hunk) return rollBackHunk(*hunk);
     if (Groups::actsOnGroup(*this)) return Groups::confirmRollBack(Groups::selectedChanges(*this), *this);
-    const auto changes = rollable(fileActionChanges(*project));
+    const auto chosen = fileActionChanges(*project);
+    const auto changes = rollable(chosen);
+    if (const auto reason = changes.isEmpty() ? keptByOperation(chosen, *project) : std::nullopt) return showToast(*reason);
     if (changes.isEmpty()) return showToast(say("Select changed files to roll back", "先选中要回滚的变更文件"));
     confirmRollBack(changes, *project);
 }
@@ -110,7 +114,7 @@ void AppStore::confirmRollBack(const QList<FileChange>& chosen, Project& project
         .style = DialogRequest::Style::destructive,
         .symbol = "arrow.uturn.backward",
         .title = aboutFiles(changes, say("Roll back “%1”?", "回滚“%1”？"), say("Roll back %1 files?", "回滚 %1 个文件？")),
-        .message = consequence(changes, project.isStaging(), undoKeys()),
+        .message = consequence(changes, project, undoKeys()),
         .items = items,
         .hiddenCount = hidden,
         .confirmTitle = say("Roll Back", "回滚"),
@@ -123,20 +127,25 @@ void AppStore::rollBack(const QList<ProjectChanges>& groups) {
     if (!viewer->saveEdits()) return;
     int total = 0;
     QList<UndoableChange::Step> steps;
+    QList<Action> forget;
     for (const auto& [project, chosen] : groups) {
         const auto changes = rollable(chosen);
         if (changes.isEmpty()) continue;
         total += int(changes.size());
         moveSelection(changes, *project);
         const QString summary = aboutFiles(changes, say("Rolled back %1", "已回滚 %1"), say("Rolled back %1 files", "已回滚 %1 个文件"));
-        steps.append({project->shared_from_this(), [=, byStage = project->isStaging(), repo = project->url]() -> UndoableChange::Done {
+        steps.append({project->shared_from_this(), [=, byStage = project->isStaging() || project->status.peek().operation, repo = project->url]() -> UndoableChange::Done {
             const auto done = byStage ? WorkingTree::rollBackByStage(changes, repo) : WorkingTree::rollBackToHead(changes, repo);
             return {done.record, summary, done.error};
         }});
+        forget.append([changes, kept = project->shared_from_this()] { kept->forgetChoices(changes); });
     }
     change({.steps = steps,
             .failureTitle = say("Rollback failed", "回滚失败"),
-            .summary = fill(say("Rolled back %1 files in %2 repositories", "已回滚 %2 个仓库里的 %1 个文件"), total, int(steps.size()))});
+            .summary = fill(say("Rolled back %1 files in %2 repositories", "已回滚 %2 个仓库里的 %1 个文件"), total, int(steps.size())),
+            .then = [forget] {
+                for (const Action& each : forget) each();
+            }});
 }
 
 // ---------------------------------------------------------------------------------------------------- One change in the viewer

@@ -78,7 +78,11 @@ TEST_F(LeavingTest, WaitsForWritesOnlySoLong) {
     passTurns(20);
     EXPECT_EQ(asked(), (QStringList{"Close this window? A commit is still being made.", "app"}));
     store->answerDialog(true);
-    EXPECT_TRUE(*store->projects.peek().first()->work->commitStop());
-    passTurns(110);                                // and it may not listen
+    const auto work = store->projects.peek().first()->work;
+    passTurns(90);
+    EXPECT_TRUE(*work->commitStop());
+    EXPECT_FALSE(*work->commitEnd());              // the hooks may tidy up first
+    passTurns(130);                                // and they may not listen
+    EXPECT_TRUE(*work->commitEnd());
     EXPECT_TRUE(left);
 }

@@ -4,12 +4,15 @@
 
 #include "git/Git.h"
 #include "git/branches/Replaying.h"
+#include "git/committing/Continuing.h"
 #include "git/status/RepoOperation.h"
 #include "refusal.h"
 #include "sound_repository.h"
 #include "support/sshd.h"
 
 #include <gtest/gtest.h>
+
+#include <sys/stat.h>
 
 namespace qorv {
 namespace {
@@ -116,7 +119,7 @@ TEST_F(Conflicts, AreLeftWithoutLosingOtherWork) {
     repo.write("here", "1\n2\n3\n4\nours\n");
     const QString ours = repo.commit("ours", "clash", "ours\n");
 
-    const std::tuple<RepoOperation, QStringList, void (*)(RepoOperation, const Location&)> cases[] = {
+    const std::tuple<RepoOperation, QStringList, std::optional<QString> (*)(RepoOperation, const Location&)> cases[] = {
         {RepoOperation::merge, {"merge", "side"}, Git::abortOperation},
         {RepoOperation::cherryPick, {"cherry-pick", "side"}, Git::abortOperation},
         {RepoOperation::cherryPick, {"cherry-pick", "side"}, Git::skip},
@@ -135,6 +138,59 @@ TEST_F(Conflicts, AreLeftWithoutLosingOtherWork) {
         repo.remove("new");
         repo.git({"reset", "--quiet", "--hard", ours});
     }
+}
+
+// Marked as resolved, then written on: Git takes it for the operation's.
+TEST_F(Conflicts, KeepWhatWasWrittenAfterTheyWereSettled) {
+    repo.commit("base", "clash", "base\n");
+    repo.git({"switch", "--quiet", "-c", "side"});
+    repo.commit("theirs", "clash", "theirs\n");
+    repo.git({"switch", "--quiet", "main"});
+    repo.commit("ours", "clash", "ours\n");
+    for (const auto operation : {RepoOperation::merge, RepoOperation::cherryPick, RepoOperation::rebase}) {
+        EXPECT_EQ(repo.status({gitCommand(operation), "side"}), 1);
+        repo.write("clash", "both\n");
+        repo.git({"add", "clash"});
+        repo.write("clash", "both, and an hour of work\n");
+        EXPECT_EQ(Git::abortOperation(operation, here), "Corrections made during a " + gitCommand(operation));
+        EXPECT_EQ(repo.read("clash"), "ours\n");
+        EXPECT_EQ(repo.git({"show", "stash@{0}:clash"}), "both, and an hour of work");
+    }
+}
+
+// A stopped rebase of two commits, of which the second changes a file that is being edited.
+TEST_F(Conflicts, GoOnWithWhatWasCorrected) {
+    const QByteArray lines = "1\n2\n3\n4\n5\n6\n7\n8\n9\n";
+    repo.write("own", lines);
+    repo.commit("base", "clash", "base\n");
+    repo.git({"switch", "--quiet", "-c", "side"});
+    repo.commit("first", "clash", "theirs\n");
+    repo.commit("second", "own", QByteArray(lines).replace("9", "nine"));
+    repo.git({"switch", "--quiet", "main"});
+    repo.commit("ours", "clash", "ours\n");
+    repo.git({"switch", "--quiet", "side"});
+    EXPECT_EQ(repo.status({"rebase", "main"}), 1);
+    repo.write("clash", "both\n");
+    repo.git({"add", "clash"});
+    repo.write("clash", "both, corrected\n");
+    repo.write("own", QByteArray(lines).replace("1", "one"));
+    const QString stopped = repo.git({"rev-parse", "HEAD"}), changes = repo.changes();
+    const QList<FileChange> ticked{{.path = "clash", .indexState = u'M', .worktreeState = u'M'}};
+
+    repo.write(".git/hooks/prepare-commit-msg", "#!/bin/sh\nexit 1\n");
+    ASSERT_EQ(chmod(repo.path(".git/hooks/prepare-commit-msg").toUtf8(), 0755), 0);
+    EXPECT_NE(refusal([&] { WorkingTree::continueWith(ticked, {}, RepoOperation::rebase, here); }), "");
+    EXPECT_EQ(repo.git({"rev-parse", "HEAD"}), stopped);
+    EXPECT_EQ(repo.changes(), changes);            // what stayed staged would go with the next Abort
+    EXPECT_EQ(repo.read("clash"), "both, corrected\n");
+
+    repo.remove(".git/hooks/prepare-commit-msg");
+    EXPECT_EQ(WorkingTree::continueWith(ticked, {}, RepoOperation::rebase, here), std::nullopt);
+    EXPECT_EQ(repo.git({"show", "HEAD~1:clash"}), "both, corrected");
+    EXPECT_EQ(repo.git({"log", "--format=%s", "main.."}), "second\nfirst");
+    EXPECT_EQ(repo.read("own"), QByteArray(lines).replace("1", "one").replace("9", "nine"));
+    EXPECT_EQ(repo.changes(), " M own");
+    EXPECT_EQ(repo.git({"stash", "list"}), "");
 }
 
 TEST_F(Conflicts, StopARebaseInALinkedWorktree) {

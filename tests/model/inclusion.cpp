@@ -176,6 +176,29 @@ TEST(Inclusion, ForgetsFilesThatWereCommitted) {
     EXPECT_EQ(project->commitOverrides.peek(), (QHash<QString, bool>{{"a", false}}));
 }
 
+// Hooks put files aside and bring them back.
+TEST(Inclusion, OutlivesTheAbsenceOfAFile) {
+    const test::Repository repo;
+    repo.commit("First", "a", "1\n");
+    repo.commit("Second", "b", "1\n");
+    const auto project = projectOf(repo.location());
+    const auto show = [&](const QByteArray& text) {
+        repo.write("a", text);
+        ASSERT_TRUE(test::refreshed(*project));
+    };
+    show("2\n");
+    project->setIncluded(false, project->allChanges());
+    show("1\n");
+    EXPECT_TRUE(project->allChanges().isEmpty());
+    show("2\n");
+    EXPECT_TRUE(project->includedChanges().isEmpty());
+
+    repo.git({"commit", "--quiet", "--all", "--message=Third"});
+    ASSERT_TRUE(test::refreshed(*project));
+    show("3\n");
+    EXPECT_EQ(project->includedChanges().size(), 1);
+}
+
 TEST(Inclusion, AsksForTheRightSides) {
     const auto project = projectOf(Location::folder("/x"));
     const auto source = [&](Kind kind, std::optional<Stage> stage) {

@@ -66,3 +66,28 @@ TEST_F(Hooks, FindTheFilesAsTheyLeftThem) {
     EXPECT_FALSE(project->isIncluded(change("b")));
     EXPECT_TRUE(store->viewer->waitingTexts().isEmpty());
 }
+
+// As Ctrl+C does in a terminal. Who ends them at once never sees again what they have put aside.
+TEST_F(Hooks, BringEverythingBackWhenTheCommitIsStopped) {
+    open({{"a", "1\n"}, {"b", "1\n"}}, {{"a", "2\n"}, {"b", "2\n"}});
+    project->setIncluded(false, {change("b")});
+    addHook("pre-commit", "cp b .git/aside; git show HEAD:b >b\n"
+                          "trap 'sleep 0.3; cp .git/aside b; exit 1' INT; touch .git/waiting; sleep 60\n");
+    beginCommit();
+    project->work->stopCommit();
+    EXPECT_TRUE(project->work->isStoppingCommit);
+    settle();
+    EXPECT_EQ(toast(), "The commit was stopped.");
+    EXPECT_EQ(repository.read("b"), "2\n");
+    EXPECT_FALSE(repository.has(".git/index.lock"));
+    EXPECT_FALSE(project->isIncluded(change("b")));
+
+    repository.remove(".git/waiting");
+    addHook("pre-commit", "trap '' INT; touch .git/waiting; sleep 60\n");
+    beginCommit();
+    project->work->stopCommit();
+    project->work->stopCommit();                   // one that does not listen
+    settle();
+    EXPECT_EQ(repository.git({"rev-list", "--count", "HEAD"}), "1");
+    EXPECT_FALSE(repository.has(".git/index.lock"));
+}

@@ -34,6 +34,35 @@ TEST_F(RollingBack, AsksAndIsUndone) {
     for (const auto& [name, text] : after.asKeyValueRange()) EXPECT_EQ(repository.read(name), text);
 }
 
+// A merge commit without it would say that the other side's work was refused, and Git would never offer it again.
+TEST_F(RollingBack, KeepsWhatAMergeHasBrought) {
+    repository.commit("base", "brought", "1\n");
+    repository.makeConflict("clash");
+    repository.git({"merge", "--abort"});
+    repository.git({"switch", "--quiet", "side"});
+    repository.write("fresh", "theirs\n");
+    repository.commit("more", "brought", "theirs\n");
+    repository.git({"switch", "--quiet", "main"});
+    EXPECT_EQ(repository.status({"merge", "side"}), 1);
+    open({}, {});
+    EXPECT_EQ(project->allChanges().size(), 3);
+    EXPECT_TRUE(rollable(project->allChanges()).isEmpty());
+    EXPECT_TRUE(newFiles(project->allChanges()).isEmpty());
+    project->selectedChangeID.set("f:brought");
+    store->rollBackSelection();
+    EXPECT_EQ(toast(), "This came with the merge, so its commit always includes it");
+
+    repository.write("brought", "edited\n");
+    refresh(*project);
+    store->confirmRollBack({change("brought")}, *project);
+    EXPECT_EQ(store->dialog.peek()->message, "Back to what the merge made of it. Ctrl+Z brings your edits back.");
+    confirm();
+    EXPECT_EQ(repository.read("brought"), "theirs\n");
+    EXPECT_EQ(repository.git({"diff", "--cached", "--name-only", "--diff-filter=M", "--", "brought"}), "brought");
+    undo();
+    EXPECT_EQ(repository.read("brought"), "edited\n");
+}
+
 TEST_F(RollingBack, BringsBackTheTickAsItWas) {
     open({{"a", "1\n"}}, {{"a", "2\n"}});
     project->setIncluded(false, {change("a")});

@@ -54,6 +54,7 @@ Taken takenBy(RepoOperation operation, const Location& repo) {
 
 struct OwnWork {
     QStringList staged, edited;                    // the latter may be staged, too
+    QStringList corrected;                         // files of the operation, since they were staged
 };
 
 OwnWork ownWork(RepoOperation operation, const Location& repo) {
@@ -71,6 +72,10 @@ OwnWork ownWork(RepoOperation operation, const Location& repo) {
         if (!staged.contains(path) && !taken.paths.contains(path)) edited.append(path);
     for (const auto& [path, entry] : WorkingTree::indexEntries(edited, repo).asKeyValueRange())
         if (entry && !entry->startsWith("160000,")) own.edited.append(path);         // a submodule keeps its own
+    QStringList others = unstaged.values();
+    others.removeIf([&](const QString& path) { return edited.contains(path); });
+    for (const auto& [path, entry] : WorkingTree::indexEntries(others, repo).asKeyValueRange())
+        if (entry && !entry->startsWith("160000,")) own.corrected.append(path);      // none: still in conflict
     return own;
 }
 
@@ -90,8 +95,7 @@ bool putBack(const IndexEntryMap& before, const QString& stash, const Location& 
 
 }  // namespace
 
-void keepingOwnWork(RepoOperation operation, const std::function<void()>& step, const Location& repo) {
-    const OwnWork own = ownWork(operation, repo);
+static void keepingUntouchedWork(RepoOperation operation, const OwnWork& own, const std::function<void()>& step, const Location& repo) {
     if (!own.staged.isEmpty()) WorkingTree::resetIndex(own.staged, repo);
     // New files are unknown to Git again, and stay.
     IndexEntryMap edited = WorkingTree::indexEntries(own.edited, repo);
@@ -111,6 +115,25 @@ void keepingOwnWork(RepoOperation operation, const std::function<void()>& step, 
     }
     if (!putBack(edited, aside.hash, repo)) throw WorkingTree::Failure{{kept}};
     dropStash(aside, repo);
+}
+
+std::optional<QString> keepingOwnWork(RepoOperation operation, const std::function<void()>& step, const Location& repo) {
+    const OwnWork own = ownWork(operation, repo);
+    if (own.corrected.isEmpty()) {
+        keepingUntouchedWork(operation, own, step, repo);
+        return {};
+    }
+    const StashEntry corrections{.hash = stashOfFiles(own.corrected, repo), .message = fill("Corrections made during a %1", gitCommand(operation))};
+    const IndexEntryMap settled = WorkingTree::indexEntries(own.corrected, repo);
+    storeStash(corrections, repo);
+    WorkingTree::writeFilesFromIndex(own.corrected, repo);               // else Git refuses to abort a merge
+    try {
+        keepingUntouchedWork(operation, own, step, repo);
+    } catch (const Error&) {
+        if (putBack(settled, corrections.hash, repo)) dropStash(corrections, repo);
+        throw;
+    }
+    return corrections.message;
 }
 
 }  // namespace qorv::Git

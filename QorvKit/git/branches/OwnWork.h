@@ -6,12 +6,17 @@
 #include "git/status/RepoOperation.h"
 #include "platform/files/location.h"
 
+#include <QString>
+
 #include <functional>
+#include <optional>
 
 namespace qorv::Git {
 
 // Takes a step that drops what the operation has brought so far. Changes of files that it has no part in are still there afterwards, though no
 // longer staged. What clashes with the outcome stays in the stash, and is told by an exception.
-void keepingOwnWork(RepoOperation, const std::function<void()>& step, const Location& repo);
+//
+// What was edited in the operation's own files after it had been staged goes with them. Git's stash keeps it; answers with the entry's message.
+std::optional<QString> keepingOwnWork(RepoOperation, const std::function<void()>& step, const Location& repo);
 
 }  // namespace qorv::Git

@@ -110,24 +110,6 @@ void refuseConflicts(const QList<FileChange>& changes) {
         throw Failure{{say("Resolve the conflicts first.", "请先解决冲突。")}};
 }
 
-// The merge has staged its own changes already. Whatever lies on the disk in their place has not been edited: a submodule that still is at
-// its old commit, a file that the other side stopped tracking, one that is not checked out.
-void addToMerge(const QList<FileChange>& whole, const QList<PartialFile>& partial, const Location& repo) {
-    const auto [staged, edited] = inParallel([&] { return stagedChanges("HEAD", repo); }, [&] { return unstagedChanges(repo); });
-    QStringList added;
-    for (const QString& path : touchedPaths(whole)) {
-        const auto merged = staged.find(path);
-        const bool isMerged = merged != staged.end();
-        const bool isSubmodule = isMerged && merged->to && merged->to->startsWith("160000,");
-        const bool isNew = !isMerged && !edited.contains(path);
-        if (isNew || (edited.contains(path) && !isSubmodule)) added.append(path);
-    }
-    addToIndex(added, repo);
-    IndexEntryMap entries;
-    for (const PartialFile& file : partial) entries.insert(file.change.path, entryWithout(file, repo));
-    writeIndexEntries(entries, repo);
-}
-
 }  // namespace
 
 CommitResult commitStaged(const QString& message, bool amend, const Location& repo) {
@@ -168,6 +150,24 @@ CommitResult commitPartial(const QList<FileChange>& whole, const QList<PartialFi
     CommitResult result = resultOf(next, changes.size(), made.value().commits);
     if (made->hasOutdatedIndex) result.outdated = ticked;
     return result;
+}
+
+// The operation has staged its own changes already. Whatever lies on the disk in their place has not been edited: a submodule that still is at
+// its old commit, a file that the other side stopped tracking, one that is not checked out.
+void addToMerge(const QList<FileChange>& whole, const QList<PartialFile>& partial, const Location& repo) {
+    const auto [staged, edited] = inParallel([&] { return stagedChanges("HEAD", repo); }, [&] { return unstagedChanges(repo); });
+    QStringList added;
+    for (const QString& path : touchedPaths(whole)) {
+        const auto merged = staged.find(path);
+        const bool isMerged = merged != staged.end();
+        const bool isSubmodule = isMerged && merged->to && merged->to->startsWith("160000,");
+        const bool isNew = !isMerged && !edited.contains(path);
+        if (isNew || (edited.contains(path) && !isSubmodule)) added.append(path);
+    }
+    addToIndex(added, repo);
+    IndexEntryMap entries;
+    for (const PartialFile& file : partial) entries.insert(file.change.path, entryWithout(file, repo));
+    writeIndexEntries(entries, repo);
 }
 
 CommitResult commitMerge(const QList<FileChange>& whole, const QList<PartialFile>& partial, const QString& message, const Location& repo) {

@@ -30,6 +30,9 @@ CommitResult commitPartial(const QList<FileChange>& whole, const QList<PartialFi
 // Concludes the merge with everything that it has staged, and with what was edited in these files.
 CommitResult commitMerge(const QList<FileChange>& whole, const QList<PartialFile>& partial, const QString& message, const Location& repo);
 
+// Stages what was edited in these files since the operation has stopped.
+void addToMerge(const QList<FileChange>& whole, const QList<PartialFile>& partial, const Location& repo);
+
 // Takes the last commit back; its changes are staged then. Refuses when HEAD has moved since, or when it was pushed.
 void undoCommit(const CommitResult& commit, const Location& repo);
 

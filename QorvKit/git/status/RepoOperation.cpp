@@ -108,16 +108,16 @@ void continueOperation(RepoOperation operation, const Location& repo) {
 }
 
 // Drops what the operation has brought so far. Git would take along what was edited in submodules.
-static void turnBack(RepoOperation operation, const char* step, const Location& repo) {
+static std::optional<QString> turnBack(RepoOperation operation, const char* step, const Location& repo) {
     const Shield shield;
     WorkingTree::refreshIndex(repo);
     const QStringList command = {"-c", "submodule.recurse=false", gitCommand(operation), step};
-    keepingOwnWork(operation, [&] { runData(command, repo); }, repo);
+    return keepingOwnWork(operation, [&] { runData(command, repo); }, repo);
 }
 
-void skip(RepoOperation operation, const Location& repo) { turnBack(operation, "--skip", repo); }
+std::optional<QString> skip(RepoOperation operation, const Location& repo) { return turnBack(operation, "--skip", repo); }
 
-void abortOperation(RepoOperation operation, const Location& repo) { turnBack(operation, "--abort", repo); }
+std::optional<QString> abortOperation(RepoOperation operation, const Location& repo) { return turnBack(operation, "--abort", repo); }
 
 }  // namespace Git
 }  // namespace qorv

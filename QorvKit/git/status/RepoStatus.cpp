@@ -207,6 +207,11 @@ static bool isBehind(const FileChange& change, const Location& repo) {
     }
 }
 
+// As it is staged.
+static bool isUnedited(const FileChange& change) {
+    return change.kind == Kind::conflicted || (change.indexState != u' ' && change.worktreeState == u' ');
+}
+
 // Submodules and conflicts are looked at by further commands.
 static bool tellsAll(const RepoStatus& status) {
     return std::ranges::none_of(status.changes, [](const FileChange& change) { return change.isSubmodule || change.kind == Kind::conflicted; });
@@ -225,13 +230,16 @@ RepoStatus status(const std::optional<Location>& gitDirectory, bool split, const
     const QStringList command = {"status", "--porcelain=v2", "--branch", "-z", "--untracked-files=all"};
     RepoStatus status = repo.isRemote() ? statusOnHost(command, repo) : statusHere(command, repo, last);
     if (!repo.isRemote()) status.operation = gitDirectory ? currentOperation(*gitDirectory) : std::nullopt;
-    if (status.output != 0 && status.output == last.output && last.isSplit == split) return status;
+    if (status.output != 0 && status.output == last.output && last.isSplit == split && last.operation == status.operation) return status;
 
     if (status.conflictCount() > 0) addUnlisted(status, parseStatus(runData(command + QStringList("--no-renames"), repo)).changes);
     for (FileChange& change : status.changes) change.isBehind = isBehind(change, repo);
     status.files = filesOf(status);
     status.isSplit = split;
     status.halves = split ? splitChanges(status.changes) : QList<FileChange>();
+    for (FileChange& change : status.changes) change.isOfOperation = status.operation && isUnedited(change);
+    for (FileChange& change : status.halves)
+        change.isOfOperation = status.operation && (change.stage == FileChange::Stage::staged || change.kind == Kind::conflicted);
     return status;
 }
 

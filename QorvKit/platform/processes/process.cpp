@@ -2,6 +2,7 @@
 
 #include "platform/files/files.h"
 #include "platform/processes/eventthread.h"
+#include "platform/processes/interrupt.h"
 #include "platform/processes/spawn.h"
 #include "platform/tasks/mainthread.h"
 #include "platform/tasks/stop.h"
@@ -63,7 +64,7 @@ class Exchange {
 
     Output finish() {
         while (!isOver()) {
-            if (!ending && stopRequested()) askToEnd();
+            if (!ending && stopRequested()) heedStop();
             if (!ending && silence > 0ms && Clock::now() >= heardAt + silence) {
                 result.timedOut = true;
                 askToEnd();
@@ -92,6 +93,11 @@ class Exchange {
         if (groupLives(child)) signalGroup(child, SIGKILL);
         checkStop();
         return std::move(result);
+    }
+
+    void heedStop() {
+        if (!insists || *insists) return askToEnd();
+        if (!isInterrupted) isInterrupted = interruptCommit(child.id);         // once: a second one would end the tidying up
     }
 
     void askToEnd() {
@@ -186,7 +192,8 @@ class Exchange {
     Descriptor inputEnd, outputEnd, errorEnd;
     Output result;
     std::exception_ptr failure;
-    bool ending = false, killed = false;
+    bool ending = false, killed = false, isInterrupted = false;
+    const std::shared_ptr<std::atomic<bool>> insists = InterruptScope::current();
     Clock::time_point killAt = Clock::time_point::max(), giveUpAt, heardAt = Clock::now();
     std::chrono::milliseconds silence{0};
     std::optional<Clock::time_point> endedAt;

@@ -1,12 +1,12 @@
 #include "store/committing/Committing.h"
 
-#include "git/committing/Committing.h"
 #include "git/WorkingTree.h"
 #include "git/branches/History.h"
 #include "git/committing/IndexEntries.h"
 #include "model/CommitLog.h"
 #include "model/ViewerModel.h"
 #include "platform/files/paths.h"
+#include "platform/processes/interrupt.h"
 #include "platform/tasks/stop.h"
 #include "platform/text/language.h"
 #include "remote/SSHError.h"
@@ -31,36 +31,6 @@ QString report(const CommitResult& commit, int inPart) {
     const QString before = commit.amended->left(7);
     if (commit.fileCount == 0) return fill(say("Amended %1 · now %2", "已修改 %1 · 现为 %2"), before, hash);
     return fill(say("Amended %1 with %2 · now %3", "已修改 %1，加入 %2 · 现为 %3"), before, what, hash);
-}
-
-// What the next commit takes, as it is now.
-struct Included {
-    QList<FileChange> all, whole;
-    QList<PartialFile> inPart;
-};
-Included included(const Project& project) {
-    Included files{.all = project.includedChanges()};
-    files.all.removeIf(std::mem_fn(&FileChange::isOnlyInside));
-    const auto& excluded = project.excludedLines.peek();
-    for (const auto& change : files.all) {
-        if (excluded.contains(change.path)) {
-            files.inPart.append({change, excluded[change.path]});
-        } else {
-            files.whole.append(change);
-        }
-    }
-    return files;
-}
-
-// What changes in these files from now on is chosen anew.
-void forgetChoices(const QList<FileChange>& committed, Project& project) {
-    auto [ticks, lines] = project.choices();
-    for (const auto& change : committed) {
-        ticks.remove(change.path);
-        lines.remove(change.path);
-    }
-    if (ticks != project.commitOverrides.peek()) project.commitOverrides.set(ticks);
-    if (lines != project.excludedLines.peek()) project.excludedLines.set(lines);
 }
 
 void refreshAfterCommit(Project& project) {
@@ -126,8 +96,9 @@ void reportCommit(AppStore& store, const std::shared_ptr<Project>& project, cons
 template <class F>
 Task<CommitResult> stoppable(const Project& project, F make) {
     const auto still = project.work->keepStill();
-    co_return co_await shielded(background([make = std::move(make), stop = project.work->commitStop()] {
+    co_return co_await shielded(background([make = std::move(make), stop = project.work->commitStop(), end = project.work->commitEnd()] {
         const StopScope scope(stop);
+        const process::InterruptScope gently(end);
         try {
             return make();
         } catch (const Cancelled&) {
@@ -243,6 +214,20 @@ Task<> carryOut(AppStore& store, Order order) {
 
 }  // namespace
 
+Included included(const Project& project) {
+    Included files{.all = project.includedChanges()};
+    files.all.removeIf(std::mem_fn(&FileChange::isOnlyInside));
+    const auto& excluded = project.excludedLines.peek();
+    for (const auto& change : files.all) {
+        if (excluded.contains(change.path)) {
+            files.inPart.append({change, excluded[change.path]});
+        } else {
+            files.whole.append(change);
+        }
+    }
+    return files;
+}
+
 Task<bool> areEditsSaved(AppStore& store) {
     if (!store.viewer->saveEdits()) co_return false;
     const qsizetype refused = store.viewer->remoteWritesRefused.size();
@@ -296,7 +281,7 @@ Task<Made> make(AppStore& store, std::shared_ptr<Project> project, QString messa
     project->lastCommit.set(commit);
     project->committed = wish;
     store.dropStagingUndo(*project);
-    if (!isStaging) forgetChoices(files.all, *project);
+    if (!isStaging) project->forgetChoices(files.all);
     if (amended) AppStore::endAmending(*project);
     replaceMessage(message, amended ? amended->before : QString(), *project);
     refreshAfterCommit(*project);

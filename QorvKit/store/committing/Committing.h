@@ -4,6 +4,7 @@
 #pragma once
 
 #include "git/committing/CommitResult.h"
+#include "git/committing/Committing.h"
 #include "model/Project.h"
 #include "platform/tasks/task.h"
 
@@ -19,6 +20,13 @@ namespace Committing {
 // runs once the commit is there, but not for a group.
 void commit(AppStore&, std::function<void(Project&)> then = {});
 void undoLast(AppStore&);                          // the one made last in the selected project
+
+// What the next commit takes, as it is now.
+struct Included {
+    QList<FileChange> all, whole;
+    QList<WorkingTree::PartialFile> inPart;
+};
+Included included(const Project&);
 
 // What was typed into a file that could not be saved comes back when the file is opened. A commit of that file would go without it.
 // True: the user has been told.

@@ -1,6 +1,6 @@
 #include "store/rewriting/Operations.h"
 
-#include "git/status/RepoOperation.h"
+#include "git/committing/Continuing.h"
 #include "model/ViewerModel.h"
 #include "platform/text/language.h"
 #include "store/AppStore.h"
@@ -32,12 +32,21 @@ void tellEnd(AppStore& store, const QString& message, const QStringList& unmerge
                      say("Your changes also stay in git's stash until you drop it.", "你的改动也仍保存在 git 的 stash 里，直到你删除它。"));
 }
 
-// Takes a step of the operation and tells which files are in conflict when it has come to its end.
-static auto step(Project& project, RepoOperation operation, void (*take)(RepoOperation, const Location&)) {
-    return Activity::change(project, [operation, take, repo = project.url] {
-        take(operation, repo);
-        return Git::unmergedFiles(repo);
+struct Step {
+    QStringList unmerged;                          // when the operation has come to its end
+    std::optional<QString> kept;                   // what had to stay in the stash
+};
+static auto step(Project& project, std::function<std::optional<QString>(const Location&)> take) {
+    return Activity::change(project, [take, repo = project.url] {
+        const auto kept = take(repo);
+        return Step{Git::unmergedFiles(repo), kept};
     });
+}
+
+// `message` says that it went back; corrections of settled conflicts went with it.
+static void tellTurn(AppStore& store, const QString& message, const Step& step) {
+    const QString kept = step.kept ? fill(say(" · Your latest edits are in the stash “%1”", " · 你最近的修改保存在 stash “%1”里"), *step.kept) : QString();
+    tellEnd(store, message + kept, step.unmerged);
 }
 
 static QString nothingInProgress() { return say("No merge or rebase is in progress", "当前没有进行中的合并或变基"); }
@@ -51,11 +60,15 @@ void proceed(AppStore& store, Project& project) {
         store.revealChanges();
         return Committing::commit(store);
     }
-    if (!store.viewer->saveEdits()) return;
+    if (!store.viewer->saveEdits() || Committing::lacksTypedText(store, project)) return;
     const QString title = fill(say("Continuing the %1…", "正在继续 %1…"), gitCommand(*operation));
     Activity::run(store, project, title, Activity::Stop::refused, [&store, operation = *operation, kept = project.shared_from_this()]() -> Task<> {
-        const auto ended = co_await step(*kept, operation, Git::continueOperation);
-        if (ended) co_return tellEnd(store, say("Done", "已完成"), *ended);
+        if (kept->isTicking()) co_await kept->upToDate();
+        const auto files = kept->isStaging() ? Committing::Included() : Committing::included(*kept);
+        const auto ended = co_await step(*kept, [=](const Location& repo) { return WorkingTree::continueWith(files.whole, files.inPart, operation, repo); });
+        if (ended) kept->forgetChoices(files.all);
+        if (ended && ended->kept) co_return store.showError(say("Done, but some of your own changes are not back", "已完成，但你自己的部分改动没有恢复"), Error{*ended->kept});
+        if (ended) co_return tellEnd(store, say("Done", "已完成"), ended->unmerged);
         HeadMoves::Failed failed{operation, *ended.problem};
         failed.stoppedTitle = say("Stopped at more conflicts", "又在冲突处停下了");
         failed.title = fill(say("Could not continue the %1", "无法继续 %1"), gitCommand(operation));
@@ -68,8 +81,8 @@ void proceed(AppStore& store, Project& project) {
 static void skipNow(AppStore& store, Project& project, RepoOperation operation) {
     if (!store.viewer->saveEdits()) return;
     Activity::run(store, project, say("Skipping…", "正在跳过…"), Activity::Stop::refused, [&store, operation, kept = project.shared_from_this()]() -> Task<> {
-        const auto skipped = co_await step(*kept, operation, Git::skip);
-        if (skipped) co_return tellEnd(store, fill(say("Skipped · the %1 is done", "已跳过 · %1 已完成"), gitCommand(operation)), *skipped);
+        const auto skipped = co_await step(*kept, [operation](const Location& repo) { return Git::skip(operation, repo); });
+        if (skipped) co_return tellTurn(store, fill(say("Skipped · the %1 is done", "已跳过 · %1 已完成"), gitCommand(operation)), *skipped);
         co_await HeadMoves::report(store, kept, {operation, *skipped.problem});
     });
 }
@@ -97,8 +110,8 @@ void skip(AppStore& store, Project& project) {
 static void abort(AppStore& store, Project& project, RepoOperation operation) {
     if (!store.viewer->saveEdits()) return;        // or they would be written over what comes back
     Activity::run(store, project, say("Aborting…", "正在中止…"), Activity::Stop::refused, [&store, operation, kept = project.shared_from_this()]() -> Task<> {
-        const auto aborted = co_await step(*kept, operation, Git::abortOperation);
-        if (aborted) co_return tellEnd(store, say("Aborted · back to where you were", "已中止 · 回到了开始之前"), *aborted);
+        const auto aborted = co_await step(*kept, [operation](const Location& repo) { return Git::abortOperation(operation, repo); });
+        if (aborted) co_return tellTurn(store, say("Aborted · back to where you were", "已中止 · 回到了开始之前"), *aborted);
         store.showError(fill(say("Could not abort the %1", "无法中止 %1"), gitCommand(operation)), *aborted.problem);
     });
 }

@@ -1,0 +1,32 @@
+// Ctrl+C for `git commit`. Its hooks may have put files aside, and bring them back when they are interrupted; whoever ends the whole
+// group takes that chance from them. So a stop reaches what `git commit` has started, and neither Git nor the script around it:
+// Git sees that its hook has failed and ends by itself.
+//
+//     const InterruptScope gently(insists);       // on the worker, for all commands that it runs
+
+#pragma once
+
+#include <sys/types.h>
+
+#include <atomic>
+#include <memory>
+
+namespace qorv::process {
+
+class InterruptScope {
+   public:
+    explicit InterruptScope(std::shared_ptr<std::atomic<bool>> insists);       // true: a stop ends the group after all
+    ~InterruptScope();
+    InterruptScope(const InterruptScope&) = delete;
+    InterruptScope& operator=(const InterruptScope&) = delete;
+
+    static std::shared_ptr<std::atomic<bool>> current();               // none outside of one
+
+   private:
+    std::shared_ptr<std::atomic<bool>> outer;
+};
+
+// False: nothing below `leader` commits at the moment, and nobody was interrupted.
+bool interruptCommit(pid_t leader);
+
+}  // namespace qorv::process
