@@ -106,12 +106,19 @@ Task<> CommitLog::readOn(std::shared_ptr<LogReader> from, int count) {
         places.append(page);
         commits.modify([&](LogRows& shown) { shown.append(page); });
     }
+    if (!query.peek().history || !from->isOver()) co_return;
+    auto [whole, itsPlaces] = co_await background([=] {
+        std::optional<LogRows> all = from->readAcrossMoves();
+        return std::pair(all, placesOf(all.value_or(LogRows())));
+    });
+    if (whole) replace(std::move(*whole), std::move(itsPlaces));
 }
 
 // What is shown stays until all is there, and for good when nothing has changed.
 Task<> CommitLog::readAnew(std::shared_ptr<LogReader> from, int count) {
     auto [next, itsPlaces] = co_await background([=, shown = commits.peek()] {
         LogRows all = from->readAll(count);
+        if (auto whole = from->readAcrossMoves()) all = std::move(*whole);
         return std::pair(all == shown ? std::nullopt : std::optional(all), placesOf(all));
     });
     if (next) replace(std::move(*next), std::move(itsPlaces));

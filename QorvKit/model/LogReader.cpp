@@ -47,11 +47,14 @@ void LogReader::begin() {
 }
 
 // What narrows a history down needs all names of the file, and so all of its commits.
+QStringList LogReader::fileStart() const { return query.history->rev == "HEAD" ? query.revisions() : QStringList(query.history->rev); }
+
 void LogReader::followFile(const HistoryFilter& history) {
-    const QStringList revisions = history.rev == "HEAD" ? query.revisions() : QStringList(history.rev);
+    const QStringList revisions = fileStart();
     const QString text = query.searched();
     if (text.isEmpty() && !query.author) {
         stream = CommitStream::ofFile(history.path, revisions, repo);
+        followsFile = true;
         return;
     }
     const int all = std::numeric_limits<int>::max();
@@ -94,10 +97,28 @@ LogRows LogReader::readAll(int count) {
     return all;
 }
 
+std::optional<LogRows> LogReader::readAcrossMoves() {
+    if (!followsFile || !isOver() || problem()) return {};
+    followsFile = false;
+    const auto isOnTop = [&](const Commit& commit) { return onTop && commit.hash == onTop->hash; };
+    Git::FileHistory known{.commits = std::exchange(followed, {}), .paths = stream.names()};
+    known.commits.removeIf(isOnTop);
+    Git::FileHistory whole = Git::acrossMoves(known, query.history->path, fileStart(), repo);
+    whole.commits.removeIf(isOnTop);
+    if (whole == known) return {};
+    fileNames = std::move(whole.paths);
+    if (onTop) whole.commits.prepend(*onTop);
+    given = 0;
+    LogRows all;
+    all.append(rowsOf(whole.commits));
+    return all;
+}
+
 LogRows::Page LogReader::rowsOf(const QList<Commit>& commits) {
     LogRows::Page rows;
     rows.reserve(commits.size());
     given += int(commits.size());
+    if (followsFile) followed += commits;
     if (query.leavesOut()) {
         for (const Commit& commit : commits) rows.append({.commit = commit});
     } else {

@@ -18,6 +18,10 @@ class LogReader {
     LogRows::Page read(int count);
     LogRows readAll(int count);                    // the same in one go
 
+    // When the history of a file that was moved has been read to its end: all of it again, with what other branches did to the file
+    // under its former names. Once; nothing when there is nothing to add.
+    std::optional<LogRows> readAcrossMoves();
+
     bool has(int count) const;                     // so many rows were read, or all that there are
     bool isOver() const;
     std::optional<QString> problem() const;        // why Git stopped too early
@@ -29,6 +33,7 @@ class LogReader {
     QStringList start() const;
     void followFile(const HistoryFilter&);
     void followLines(const HistoryFilter&);
+    QStringList fileStart() const;
     LogRows::Page rowsOf(const QList<Commit>& commits);
 
     LogQuery query;
@@ -38,6 +43,8 @@ class LogReader {
     QList<Commit> found;                           // was read from it already
     std::optional<Commit> onTop;                   // or the one whose hash was typed
     QMap<QString, QString> fileNames;
+    bool followsFile = false;                      // by one name at a time
+    QList<Commit> followed;
     GraphLayout layout;
     int given = 0;                                 // rows
 };

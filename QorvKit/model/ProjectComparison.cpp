@@ -16,7 +16,7 @@ namespace {
 
 struct Compared {
     Comparison comparison;                         // with the commits found now
-    bool isTargetGone = false;
+    std::optional<QString> gone = {};              // the title of a side that was deleted
     std::optional<QList<FileChange>> changes = {}; // none: they could not be listed
     std::optional<CompareCounts> counts = {};
 };
@@ -43,18 +43,19 @@ Compared compare(Comparison comparison, const Location& repo) {
         return comparison.forkPoint ? Git::mergeBase("HEAD", target, repo) : Git::resolveCommit(target, repo);
     });
     if (base) comparison.base = *base;
+    std::optional<QString> gone = base ? std::nullopt : std::optional(comparison.title);
     if (comparison.other) {
         const auto hash = quietly([&] { return Git::resolveCommit(comparison.other->target, repo); });
         if (hash) comparison.other->hash = *hash;
+        else if (!gone) gone = comparison.other->title;
     }
-    return {comparison, !base, changesOf(comparison, repo), countsOf(comparison, repo)};
+    return {comparison, gone, changesOf(comparison, repo), countsOf(comparison, repo)};
 }
 
 std::optional<QString> problemOf(const Compared& found) {
-    const QString& title = found.comparison.title;
-    if (!found.changes) return fill(say("Could not compare with %1", "无法与 %1 比较"), title);
-    if (!found.isTargetGone) return {};
-    return fill(say("%1 no longer exists · showing the last commit found", "%1 已不存在 · 显示的是上次找到的提交"), title);
+    if (!found.changes) return fill(say("Could not compare with %1", "无法与 %1 比较"), found.comparison.title);
+    if (!found.gone) return {};
+    return fill(say("%1 no longer exists · showing the last commit found", "%1 已不存在 · 显示的是上次找到的提交"), *found.gone);
 }
 
 }  // namespace

@@ -179,3 +179,18 @@ colleagues() {
     git -C code/shop push --quiet --set-upstream origin main
     git clone --quiet remote.git colleague
 }
+
+# "app" with "main" and "onto", which parted many commits ago.
+parted() {
+    git init --quiet app
+    commit app Begin
+    git -C app branch onto
+    for n in $(seq 80); do
+        echo "$n" >"app/$n"
+        commit app "mine $n"
+    done
+    git -C app switch --quiet onto
+    echo o >app/o
+    commit app theirs
+    git -C app switch --quiet main
+}

@@ -57,6 +57,31 @@ TEST(FileHistory, FollowsOneFileThroughItsNames) {
     EXPECT_FALSE(repo.has("written"));
 }
 
+// Git follows one name at a time, and takes every file of that name for the same.
+TEST(FileHistory, HasWhatOthersDidWhileTheFileWasMoved) {
+    const Repository repo;
+    const QByteArray text = QByteArray("line of some length\n").repeated(40);
+    repo.commit("A stranger", "src/list", "short\n");
+    repo.git({"rm", "--quiet", "src/list"});
+    repo.commit("Remove the stranger");
+    repo.commit("Begin", "list", text);
+    repo.git({"switch", "--quiet", "--create", "topic"});
+    repo.write("src/other", "x");
+    repo.git({"mv", "list", "src/list"});
+    const QString move = repo.commit("Move it");
+    repo.git({"switch", "--quiet", "main"});
+    const QString mend = repo.commit("Mend it", "list", text + "mended\n");
+    repo.git({"merge", "--quiet", "--no-edit", "topic"});
+    repo.commit("Another file of the old name", "list", "new\n");
+    repo.commit("Paint it", "src/list", text + "mended\npainted\n");
+
+    const auto history = [&](const QString& query) { return Git::fileHistory("src/list", 0, 10, query, {}, repo.location()); };
+    EXPECT_THAT(subjects(history("").commits), testing::ElementsAre("Paint it", "Mend it", "Move it", "Begin"));
+    EXPECT_THAT(subjects(history("mend").commits), testing::ElementsAre("Mend it"));
+    EXPECT_EQ(history("").paths.value(mend), "list");
+    EXPECT_EQ(history("").paths.value(move), "src/list");
+}
+
 TEST(FileHistory, TakesNoForgedRecordFromANameOrSubject) {
     const QString forged = "\x1e" + QString(40, 'a') + QString("||Eve|eve@example.org|0|0||forged").replace('|', QChar(0x1f));
     const QString name = ":\n" + forged;

@@ -69,6 +69,14 @@ TEST(Comparing, FollowsABranchAndOutlivesIt) {
     parted.load();
     EXPECT_EQ(project.compareError.peek(), "side no longer exists · showing the last commit found");
     EXPECT_THAT(paths(project.compareChanges.peek()), testing::UnorderedElementsAre("new", "ours"));
+
+    parted.repo.git({"branch", "other", parted.side});
+    parted.compare({.target = parted.fork, .title = "fork", .other = Comparison::End{"other", "other", ""}});
+    EXPECT_EQ(project.compareError.peek(), std::nullopt);
+    parted.repo.git({"branch", "-D", "other"});
+    parted.load();
+    EXPECT_EQ(project.compareError.peek(), "other no longer exists · showing the last commit found");
+    EXPECT_EQ(paths(project.compareChanges.peek()), QStringList("theirs"));
 }
 
 TEST(Comparing, EndsWhatIsLoading) {

@@ -238,8 +238,15 @@ TEST_F(ChangedFilesTest, OfAComparisonKnowNoTicks) {
     }
     press("Space");
     EXPECT_TRUE(project->commitOverrides.peek().isEmpty());
+    project->compareError.set("side no longer exists");
+    EXPECT_TRUE(has("side no longer exists"));
+    project->status.modify([](auto& status) { status.operation = RepoOperation::merge; });
+    EXPECT_TRUE(has("Merging") && has("Abort"));
+    project->compareError.set({});
     project->compareChanges.set({});
     EXPECT_TRUE(has("The working tree is the same as side."));
+    project->comparison.modify([](auto& comparison) { comparison->forkPoint = true; });
+    EXPECT_TRUE(has("Nothing has changed here since main and side parted."));
     project->compareError.set("bad revision");
     EXPECT_TRUE(has("bad revision"));
 }

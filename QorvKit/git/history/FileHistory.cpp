@@ -4,6 +4,7 @@
 #include "git/Git.h"
 #include "git/history/CommitStream.h"
 #include "git/history/Log.h"
+#include "platform/files/paths.h"
 #include "platform/text/text.h"
 
 #include <limits>
@@ -17,15 +18,99 @@ bool selectsAuthor(const QString& argument) {
     return argument.startsWith("--author=") || QStringList{"--use-mailmap", "-i", "--fixed-strings"}.contains(argument);
 }
 
-QSet<QString> matchingHashes(const QStringList& filter, const QStringList& revisions, const QStringList& names,
-                             const Location& repo) {
-    const QByteArray output = runLog(QStringList("--format=%H") + filter + revisions + QStringList("--") + names, repo);
+QSet<QString> hashesIn(QByteArrayView output) {
     QSet<QString> hashes;
     for (const QByteArrayView hash : records(output, '\n')) hashes.insert(QString::fromLatin1(hash));
     return hashes;
 }
 
+QStringList startOf(const QStringList& revisions) {
+    return QStringList("--ignore-missing") + (revisions.isEmpty() ? QStringList("HEAD") : revisions);
+}
+
+// A commit that gave the file another name.
+struct Move {
+    QString commit, from, to;
+};
+
+QList<Move> movesIn(const FileHistory& followed, const QString& path) {
+    QList<Move> moves;
+    QString name = path, later;
+    for (const Commit& commit : followed.commits) {
+        const QString older = followed.paths.value(commit.hash, name);
+        if (older != name && !later.isEmpty()) moves.append({.commit = later, .from = older, .to = name});
+        name = older;
+        later = commit.hash;
+    }
+    return moves;
+}
+
+// All commits that touched a file of one of the names, and which of the names, the latest first.
+struct Touched {
+    QList<Commit> commits;
+    QMap<QString, QStringList> names;              // by hash
+};
+
+Touched touched(const QStringList& names, const QStringList& revisions, const Location& repo) {
+    const QStringList options = {"--name-only", "--no-renames", "--full-history", "--no-merges"};
+    const QByteArray output = runLog(recordFormatWithNames() + options + startOf(revisions) + QStringList("--") + names, repo);
+    Touched all;
+    for (const QByteArrayView record : logRecords(output)) {
+        const auto parts = fields(record, '\0');
+        const std::optional<Commit> commit = parseCommit(parts[0]);
+        if (!commit) continue;
+        QSet<QString> here;
+        for (size_t i = 1; i < parts.size(); i++) here.insert(pathFromBytes(i == 1 && !parts[i].isEmpty() ? parts[i].sliced(1) : parts[i]));
+        QStringList& listed = all.names[commit->hash];
+        for (const QString& name : names) {
+            if (here.contains(name)) listed.append(name);
+        }
+        all.commits.append(*commit);
+    }
+    return all;
+}
+
+// Another file may have had the new name before a move, and often one takes the old name after it. None of their commits are told.
+QSet<QString> ofOtherFiles(const Touched& all, const QList<Move>& moves, const FileHistory& followed, const QStringList& revisions,
+                           const Location& repo) {
+    QSet<QString> inQuestion;                      // names
+    for (const Commit& commit : all.commits) {
+        if (followed.paths.contains(commit.hash)) continue;
+        for (const QString& name : all.names[commit.hash]) inQuestion.insert(name);
+    }
+    QStringList starts = startOf(revisions);
+    starts.removeIf([](const QString& revision) { return revision.startsWith('^'); });
+    const QStringList log = {literalPathspecs, "log", "--format=%H", "--full-history", "--no-merges"};
+    QList<QStringList> questions;
+    for (const Move& move : moves) {
+        if (inQuestion.contains(move.from)) questions << log + QStringList("--ancestry-path") + starts + QStringList{'^' + move.commit, "--", move.from};
+        if (inQuestion.contains(move.to)) questions << log + QStringList{move.commit + "^@", "--", move.to};
+    }
+    QSet<QString> others;
+    for (const process::Output& output : runTogether(questions, repo)) others.unite(hashesIn(output.out));
+    return others;
+}
+
 }  // namespace
+
+FileHistory acrossMoves(const FileHistory& followed, const QString& path, const QStringList& revisions, const Location& repo) {
+    const QList<Move> moves = movesIn(followed, path);
+    if (moves.isEmpty()) return followed;
+    QStringList names = {path};
+    for (const Move& move : moves) names.append(move.from);
+    names.removeDuplicates();
+
+    const Touched all = touched(names, revisions, repo);
+    const QSet<QString> others = ofOtherFiles(all, moves, followed, revisions, repo);
+    FileHistory whole{.paths = followed.paths};
+    for (const Commit& commit : all.commits) {
+        const bool isKnown = followed.paths.contains(commit.hash);
+        if (!isKnown && others.contains(commit.hash)) continue;
+        if (!isKnown) whole.paths.insert(commit.hash, all.names[commit.hash].value(0, path));
+        whole.commits.append(commit);
+    }
+    return whole;
+}
 
 // While it follows a file, Git looks for its former name only in the commits that it shows. So it has to show all of them, from
 // the latest on, and what narrows the history down is a run of its own, for all names that the file ever had.
@@ -40,11 +125,13 @@ FileHistory fileHistory(const QString& path, int skip, int limit, const QString&
     CommitStream stream = CommitStream::ofFile(path, revisions, repo);
     FileHistory history{.commits = stream.next(filter.isEmpty() ? skip + limit : std::numeric_limits<int>::max()), .paths = stream.names()};
     if (stream.problem()) throw *stream.problem();
+    if (stream.isOver()) history = acrossMoves(history, path, revisions, repo);
     if (!filter.isEmpty()) {
         QStringList names = history.paths.values() + QStringList(path);
         names.removeDuplicates();
-        const QSet<QString> matching = matchingHashes(filter, revisions, names, repo);
-        history.commits.removeIf([&](const Commit& commit) { return !matching.contains(commit.hash); });
+        const QStringList matching = QStringList{"--format=%H", "--full-history"} + filter + revisions + QStringList("--") + names;
+        const QSet<QString> hashes = hashesIn(runLog(matching, repo));
+        history.commits.removeIf([&](const Commit& commit) { return !hashes.contains(commit.hash); });
     }
     history.commits = history.commits.mid(skip, limit);
     return history;

@@ -19,4 +19,8 @@ struct FileHistory {
 FileHistory fileHistory(const QString& path, int skip, int limit, const QString& query, const QStringList& extra,
                         const Location& repo);
 
+// Git follows a file by one name at a time, for all branches at once: it misses what others did to the file under its old name
+// while it was moved. With a history that was followed to its end this finds those commits too. Takes as long again.
+FileHistory acrossMoves(const FileHistory& followed, const QString& path, const QStringList& revisions, const Location& repo);
+
 }  // namespace qorv::Git

@@ -21,6 +21,7 @@ void showConflictHelp(AppStore& store, const QString& title, const QString& next
         .confirmTitle = say("OK", "好"),
         .onConfirm = [&store] {
             if (store.popup.peek() == Popup::gitGraph) store.closePopup(false);
+            store.endComparison();                 // which stands in place of that list
             store.showTab(ProjectTab::changes);
         },
     });

@@ -32,9 +32,12 @@ View ComparisonBanner::body() {
         .counts = counts.value_or(CompareCounts()),
         .onPick = [this](bool newer) { store->showComparisonCommits(newer, *project); },
     };
+    // An empty list tells it in the place of its files.
+    const auto& problem = *project->compareError;
+    View warning = problem && !project->compareChanges->isEmpty() ? Text(*problem).color(c.warning).lines(3) : nothing;
     View head = bannerHead(Symbol("arrow.left.arrow.right", pt(10.5), Semibold).color(c.textPrimary),
                            Text(headline(comparison)).elide(Qt::ElideMiddle),
-                           {Text(explanation(comparison)).lines(2), titles && counts ? pills.padding({.top = 3}) : nothing},
+                           {Text(explanation(comparison)).lines(2), warning, titles && counts ? pills.padding({.top = 3}) : nothing},
                            say("Stop comparing · back to the local changes", "退出比较 · 回到本地变更"),
                            [this] { store->endComparison(project.get()); });
     QString hashes = comparison.base + (comparison.other ? '\n' + comparison.other->hash : QString());

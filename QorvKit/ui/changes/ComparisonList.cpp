@@ -4,6 +4,7 @@
 #include "store/AppStore.h"
 #include "ui/changes/ChangedFiles.h"
 #include "ui/changes/ComparisonBanner.h"
+#include "ui/changes/OperationBanner.h"
 #include "ui/changes/StashBanner.h"
 #include "ui/controls/EmptyListState.h"
 #include "ui/controls/Spinner.h"
@@ -12,7 +13,11 @@ namespace qorv {
 
 using namespace view;
 
-View ComparisonList::body() { return VStack({.spacing = 0}, {banner(), files()}); }
+// A merge may have begun in a terminal: how to end it is to be seen here too.
+View ComparisonList::body() {
+    const auto& operation = project->status->operation;
+    return VStack({.spacing = 0}, {operation ? View(OperationBanner{.project = project, .operation = *operation}) : nothing, banner(), files()});
+}
 
 View ComparisonList::banner() const {
     const auto& comparison = **project->comparison;
@@ -39,6 +44,11 @@ View ComparisonList::emptyState() const {
     if (project->isLoadingCompare) return Busy{.isBusy = true}.expand();
     if (const auto& error = *project->compareError) return EmptyListState("exclamationmark.triangle", *error);
     const auto& comparison = **project->comparison;
+    if (comparison.forkPoint) {
+        const QString here = project->status->branch.value_or("HEAD");
+        return EmptyListState("equal.circle", say("No changes here", "这里没有改动"),
+                              fill(say("Nothing has changed here since %1 and %2 parted.", "自 %1 与 %2 分叉以来，这里没有任何改动。"), here, comparison.title));
+    }
     const QString detail = comparison.other
         ? fill(say("%1 and %2 have the same files.", "%1 与 %2 的文件完全相同。"), comparison.title, comparison.other->title)
         : fill(say("The working tree is the same as %1.", "工作区与 %1 完全相同。"), comparison.title);
