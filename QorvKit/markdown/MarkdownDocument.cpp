@@ -152,6 +152,12 @@ bool goesOnBelow(const MarkdownDocument& document, int index) {
            line.listDepth + isNote == next.listDepth && std::ranges::none_of(document.prefixes(index + 1), isItem);
 }
 
+bool isFormulaLine(const MarkdownDocument& document, QStringView text, const MarkdownDocument::Span& span) {
+    if (span.style != Style::math || !isLargeFormula(text, span)) return false;
+    const auto& line = document.lines[document.lineIndex(span.start)];
+    return line.kind == Kind::paragraph && span.start == line.contentStart && markers::beforeBlanks(text.utf16(), line.contentStart, line.range.to) == span.end;
+}
+
 std::vector<Range> runningTexts(const MarkdownDocument& document, Range range) {
     std::vector<Range> texts;
     const auto add = [&](Range text) {

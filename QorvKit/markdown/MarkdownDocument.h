@@ -140,6 +140,10 @@ std::optional<AlertTitle> alertTitle(const MarkdownDocument&, QStringView text, 
 // Whether the next line of text belongs to the same paragraph, be there a break between them or not.
 bool goesOnBelow(const MarkdownDocument&, int line);
 
+// "$$ … $$" is large wherever it stands; with a line of a paragraph for itself it stands in the middle, as one between two "$$".
+inline bool isLargeFormula(QStringView text, const MarkdownDocument::Span& span) { return text[span.start + 1] == u'$'; }
+bool isFormulaLine(const MarkdownDocument&, QStringView text, const MarkdownDocument::Span&);
+
 // Each paragraph, heading, footnote and table cell that a range touches.
 std::vector<Range> runningTexts(const MarkdownDocument&, Range);
 

@@ -332,8 +332,9 @@ class Writer {
                 QString source = joinedText(document, text, content);
                 if (isInCell) source.replace("\\|", "|");
                 const auto formula =
-                    parts.math ? parts.math(trim(source).toString(), span.contentStart - span.start == 2) : std::nullopt;
-                if (formula) put(u"<span class=\"math\">", *formula, u"</span>");
+                    parts.math ? parts.math(trim(source).toString(), isLargeFormula(text, span)) : std::nullopt;
+                const bool isAlone = isFormulaLine(document, text, span);
+                if (formula) put(isAlone ? u"<span class=\"math display\">" : u"<span class=\"math\">", *formula, u"</span>");
                 else put(u"<code class=\"math\">", escapedHtml(source), u"</code>");
                 return;
             }

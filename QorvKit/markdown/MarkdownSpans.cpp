@@ -160,9 +160,18 @@ int MarkdownSpans::readCode(int at) {
     return opened;
 }
 
-// A single "$" stands directly at the formula, else it is money.
+// A single "$" stands directly at the formula, else it is money. "$`" and "`$" are a way to write it, too.
 int MarkdownSpans::readFormula(int at) {
     const int opened = afterRun(s, at, size), length = opened - at;
+    if (length == 1 && opened < size && s[opened] == '`') {
+        const QStringView rest = QStringView(s, size).sliced(opened + 1);
+        const auto end = rest.indexOf(u"`$"), lineEnd = rest.indexOf(u'\n');
+        if (end > 0 && (lineEnd < 0 || end < lineEnd)) {
+            const int closing = opened + 1 + int(end);
+            add(Style::math, {at, opened + 1}, {closing, closing + 2});
+            return closing + 2;
+        }
+    }
     const bool isMoney = length == 1 && opened < size && isWhite(s[opened]);
     if (length > 2 || opened == size || isMoney) return opened;
     for (int i = opened; i < size && s[i] != '\n'; i++) {

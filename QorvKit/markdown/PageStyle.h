@@ -50,7 +50,7 @@ figure.diagram { text-align: center; } figure.diagram svg { max-width: 100%; hei
 @media print { pre code { white-space: pre-wrap; overflow-wrap: anywhere; } table { display: table; width: auto; overflow-wrap: break-word; } .math.display { overflow: hidden; } .markdown-body > :last-child, .footnotes > ol { margin-bottom: 0; }
   h1, h2, h3, h4, h5, h6 { margin-top: 1.2em; padding-top: 0.2em; } }
 .math.display { overflow-y: hidden; padding: 0.2em 0; }
-span.math > math { display: inline; display: inline math; }
+span.math > math { display: inline; display: inline math; } span.math.display { display: block; margin: 0.5em 0; }
 math { font-family: "STIX Two Math", "Cambria Math", "Latin Modern Math", "DejaVu Math TeX Gyre", math; }
 @supports (math-depth: auto-add) { mtd[style*="text-align:right"] { text-align: -webkit-right !important; } })css";
 

@@ -2,6 +2,7 @@
 
 #include "markdown/CharacterReferences.h"
 #include "markdown/editor/StyleDraft.h"
+#include "markdown/editor/TableCells.h"
 #include "platform/text/numbers.h"
 #include "platform/text/text.h"
 
@@ -129,8 +130,13 @@ void MarkdownStyler::styleReference(Draft& draft, const SpanPart& part) const {
 void MarkdownStyler::styleFormula(Draft& draft, const SpanPart& part) const {
     const auto& span = part.span;
     const bool isDrawn = part.isWhole && !part.isRevealed;
-    const QString source = trimBlanks(QStringView(text).sliced(span.contentStart, span.contentEnd - span.contentStart)).toString();
-    if (const auto box = isDrawn ? boxes.formula(source, span.contentStart - span.start > 1, part.base) : nullptr) return draft.put(part.all, box);
+    QString source = trimBlanks(QStringView(text).sliced(span.contentStart, span.contentEnd - span.contentStart)).toString();
+    if (tableOfLine(document, draft.index)) source.replace("\\|", "|");         // a pipe, before anybody reads the formula
+    if (isDrawn && isFormulaLine(document, text, span)) {
+        draft.look.isWidthDependent = true;
+        return draft.put(part.all, boxes.figure(MarkdownBoxes::FigureKind::formula, source, draft.frame.room()).box);
+    }
+    if (const auto box = isDrawn ? boxes.formula(source, isLargeFormula(text, span), part.base) : nullptr) return draft.put(part.all, box);
     useMono(draft, part.all, 0.88);
     draft.change(part.all, [&](TextLook& look) {
         look.isCode = true;
@@ -276,7 +282,7 @@ TextLooks MarkdownStyler::cellLooks(const Range& cell, bool isHeader, bool isOpe
     }
     for (int at = cell.from; at + 1 < cell.to; ++at) {             // a pipe in code keeps its backslash in the source only
         if (text[at] != u'\\') continue;
-        if (text[at + 1] == u'|') draft.hide({at, at + 1});
+        if (text[at + 1] == u'|' && draft.looks.at(at - cell.from).show == TextLook::Show::Text) draft.hide({at, at + 1});
         ++at;
     }
     return std::move(draft.looks);

@@ -71,8 +71,12 @@ std::span<const int> MarkdownStyler::spansOf(int line) const {
 void MarkdownStyler::findParagraphs() {
     constexpr int mostJoined = 200;                // they are laid out at once
     const auto& lines = document.lines;
+    const auto isFormula = [&](int line) {
+        const auto isWhole = [&](int span) { return isFormulaLine(document, text, document.spans[size_t(span)]); };
+        return QStringView(text).sliced(lines[size_t(line)].contentStart).startsWith(u"$$") && std::ranges::any_of(spansOf(line), isWhole);
+    };
     const auto goesOn = [&](int line) {
-        return goesOnBelow(document, line) && !endsWithBreak(line) && !QStringView(text).sliced(lines[size_t(line) + 1].contentStart).startsWith(u"<br");
+        return goesOnBelow(document, line) && !isFormula(line) && !isFormula(line + 1) && !endsWithBreak(line) && !QStringView(text).sliced(lines[size_t(line) + 1].contentStart).startsWith(u"<br");
     };
     for (int line = 0; line < int(lines.size()); ++line) {
         const int first = line;
