@@ -79,14 +79,14 @@ QList<SearchMatch> united(const QList<SearchMatch>& written, const QList<SearchM
     return all;
 }
 
-enum class Reading { written, rendered };
+enum class Reading { compared, written, rendered };
 
 // Of a document whose lines may change meanwhile.
 FoundMatches search(const DiffDocument& document, const QStringList& left, const QStringList& right, const QString& query, Reading reading) {
     const auto cases = query == lower(query) ? Qt::CaseInsensitive : Qt::CaseSensitive;
     const QStringMatcher matcher(query, cases);
     const auto [before, now, shown] =
-        inParallel([&] { return document.isPlainFile ? QList<SearchMatch>() : occurrences(matcher, left, Side::left); },
+        inParallel([&] { return reading == Reading::compared ? occurrences(matcher, left, Side::left) : QList<SearchMatch>(); },
                    [&] { return occurrences(matcher, right, Side::right); },
                    [&] { return reading == Reading::rendered ? shownMatches(matcher, right) : QList<SearchMatch>(); });
     const QList<SearchMatch> all = united(now, shown);
@@ -118,7 +118,8 @@ void ViewerModel::updateSearch(bool reveal) {
     searching.cancel();
     if (!container || !*document || !document->isText() || findQuery->isEmpty()) return showMatches({}, {}, -1);
 
-    const Reading reading = showsSource() ? Reading::written : Reading::rendered;
+    const bool isCompared = !document->isPlainFile && markdownMode.peek().value_or(MarkdownMode::source) == MarkdownMode::source;
+    const Reading reading = isCompared ? Reading::compared : showsSource() ? Reading::written : Reading::rendered;
     const int few = showsSource() ? 5000 : 1000;   // lines that are searched within a frame
     const QStringList left = document->left->lines, right = document->right->lines;
     if (left.size() + right.size() <= few) return showFound(search(**document, left, right, *findQuery, reading), reveal);

@@ -117,12 +117,14 @@ void ViewerModel::attach(MarkdownView& view) {
 }
 
 void ViewerModel::followMarkdownOptions() {
-    const auto [metrics, fetchesWeb, leadsOn] = markdownOptions.track([this] {
-        return std::tuple(MarkdownMetrics(settings.viewer.codeFontFamily, settings.viewer.fontSize), settings.viewer.markdownWebPictures.get(), settings.viewer.scrollIntoNextFile.get());
+    const auto [metrics, fetchesWeb, leadsOn, isProminent] = markdownOptions.track([this] {
+        return std::tuple(MarkdownMetrics(settings.viewer.codeFontFamily, settings.viewer.fontSize), settings.viewer.markdownWebPictures.get(),
+                          settings.viewer.scrollIntoNextFile.get(), settings.viewer.prominentScrollbars.get());
     });
     if (!markdownView) return;
     markdownView->text->setMetrics(metrics);
     markdownView->text->setFetchesWeb(fetchesWeb);
+    markdownView->text->setProminentBars(isProminent);
     setLeadsOn(*markdownView, leadsOn);
 }
 

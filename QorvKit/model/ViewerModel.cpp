@@ -37,7 +37,11 @@ ViewerModel::~ViewerModel() {
     if (container && container->canvas->delegate == this) container->canvas->delegate = nullptr;
 }
 
-CanvasMode ViewerModel::canvasMode() const { return settings.viewer.unified ? CanvasMode::unified : CanvasMode::sideBySide; }
+// Beside the rendered text there is room for its own source only.
+CanvasMode ViewerModel::canvasMode() const {
+    if (*markdownMode == MarkdownMode::split) return CanvasMode::single;
+    return settings.viewer.unified ? CanvasMode::unified : CanvasMode::sideBySide;
+}
 
 void ViewerModel::toast(const QString& message) const {
     if (onToast) onToast(message);

@@ -297,14 +297,14 @@ TextBlock::Part TextBlock::textPart(const Range& range, bool toLeft) const {
 
 double TextBlock::startOf(const Row& row, const std::vector<Part>& all) const {
     const double left = place.indent + place.padding;
-    const bool isAtRight = place.align == TextFrame::Align::Right || (place.align == TextFrame::Align::Natural && runsToLeft);
+    const bool isAtRight = place.align == TextFrame::Align::Right || isMirrored();
     if (!isAtRight && place.align != TextFrame::Align::Centre)         // a chip reaches out of its text
         return all.front().look && all.front().look->hasChip ? left + besideChip : left;
     double width = 0;
     const int end = levels.empty() ? withoutBlanks(row).to : row.shown.to;
     for (const Part& part : all) width += part.shown.to <= end ? part.width : edge(part, std::max(end, part.shown.from)) - part.x;
     const double free = place.width - place.padding - left - width;
-    return left + std::max(0.0, isAtRight ? free : free / 2);
+    return left + std::max(0.0, isAtRight ? free : free / 2) - (isMirrored() ? place.indent : 0);
 }
 
 double TextBlock::edge(const Part& part, int at) const {

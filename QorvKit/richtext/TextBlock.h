@@ -21,7 +21,7 @@ namespace qorv {
 struct TextFrame {
     enum class Align { Natural, Left, Centre, Right };
     double width = 0;                              // of the whole column
-    double indent = 0;                             // free at the left of it
+    double indent = 0;                             // free where the text begins: at the left of it, or of Hebrew at the right
     double padding = 0;                            // free at both sides besides
     double height = 0, baseline = 0;               // of each row; boxes may need more
     double before = 0, after = 0;                  // free above the first and below the last row
@@ -55,6 +55,7 @@ class TextBlock {
     TextPlace rowStart(int row) const;
     TextPlace rowEnd(int row) const;
 
+    bool isMirrored() const { return runsToLeft && place.align == TextFrame::Align::Natural; }       // it begins at the right
     double height() const { return lines.back().top + lines.back().height; }
     double naturalWidth() const { return widest; } // of the text in a single row
     double widestWord() const;                     // what cannot be broken

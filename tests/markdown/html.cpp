@@ -137,6 +137,7 @@ TEST(MarkdownHtml, WritesWhatCommonMarkDoesNotTell) {
         {"![](a&b.png) ![](c 'd')", "<p><img src=\"data:1\" alt=\"\"> <img src=\"c\" alt=\"\" title=\"d\"></p>\n"},
         {"$a$ $$b$$\n$$\nc\n$$",
          "<p><span class=\"math\">a</span> <span class=\"math\">B</span></p>\n<div class=\"math display\">C</div>\n"},
+        {"a\n$$ b $$\n$`c`$", "<p>a\n<span class=\"math display\">B</span>\n<span class=\"math\">c</span></p>\n"},
         {"$$ a $$ $$ $$ $ b $", "<p><span class=\"math\">A</span> $$ $$ $ b $</p>\n"},
         {"```mermaid\nx\n```\n```mermaid\nbad\n```",
          "<figure class=\"diagram\"><svg></figure>\n<pre><code class=\"language-mermaid\">bad</code></pre>\n"},

@@ -137,6 +137,24 @@ TEST_F(MarkdownLayouts, AKeyLeavesOtherLinesAlone) {
     for (int line = 1; line < layout.lineCount(); ++line) EXPECT_EQ(&layout.stack().block(line), before[size_t(line) - 1]) << others[line - 1].toStdString();
 }
 
+TEST_F(MarkdownLayouts, TextsBeginWhereTheirLanguageDoes) {
+    MarkdownLayout layout;
+    layout.setWidth(600);
+    layout.load({"- item", "- \u05e9\u05dc\u05d5\u05dd", "", "\u05e9\u05dc\u05d5\u05dd"}, {});
+    const double indent = layout.caret({0, 2}, false).left();
+    EXPECT_GT(indent, 10);
+    EXPECT_NEAR(layout.caret({3, 0}, false).left() - layout.caret({1, 2}, false).left(), indent, 1);
+}
+
+TEST_F(MarkdownLayouts, FormulasOnALineOfTheirOwnStandInTheMiddle) {
+    MarkdownLayout layout;
+    layout.setWidth(600);
+    layout.load({"We have", "$$ a = b \\tag{1} $$", "and a $$b$$ c."}, {});
+    EXPECT_EQ(layout.styler().paragraph(0).to, 1);
+    EXPECT_EQ(layout.boxRect(1).width(), 600);
+    EXPECT_LT(layout.boxRect(2).width(), 100);
+}
+
 // Somebody's file may hold anything. A key in it must not take seconds.
 TEST_F(MarkdownLayouts, HostileTextsDoNotStopTheWriter) {
     const QString word = "word ", row = "|" + QString(" a |").repeated(10'000), line = "|" + QString("-|").repeated(10'000);

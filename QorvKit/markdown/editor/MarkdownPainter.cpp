@@ -19,6 +19,18 @@ double baselineOf(const MarkdownLayout& layout, int line) {
     return layout.stack().top(line) + layout.stack().block(line).rows().front().baseline;
 }
 
+// What belongs to a line stands on the side where its text begins; a blank line goes with the one above.
+bool isMirrored(const MarkdownLayout& layout, int line) {
+    const auto isBare = [&] { return layout.document().lines[size_t(line)].kind == Kind::blank && layout.look(line).place.marker.kind == Marker::none; };
+    while (line > 0 && isBare()) --line;
+    return layout.stack().block(layout.stack().firstLine(line)).isMirrored();
+}
+
+QRectF onItsSide(const MarkdownLayout& layout, int line, QRectF rect) {
+    if (isMirrored(layout, line)) rect.moveLeft(layout.width() - rect.right());
+    return rect;
+}
+
 }  // namespace
 
 MarkdownPainter::MarkdownPainter(QPainter& painter, const MarkdownLayout& layout, const Scene& scene)
@@ -96,7 +108,7 @@ void MarkdownPainter::paintBars(int line) {
     const double top = layout.stack().top(line), height = layout.stack().block(line).height();
     for (size_t bar = 0; bar < look.place.quoteBars.size(); ++bar) {
         const double start = int(bar) < look.quoteBarsAbove ? 0 : look.gap;
-        painter.fillRect(snapped(painter, placed({look.place.quoteBars[bar], top + start, 3, height - start})), theme.quoteBar);
+        painter.fillRect(snapped(painter, placed(onItsSide(layout, line, {look.place.quoteBars[bar], top + start, 3, height - start}))), theme.quoteBar);
     }
 }
 
@@ -195,7 +207,8 @@ QRectF MarkdownPainter::taskBox(const MarkdownLayout& layout, int line) {
     if (look.place.marker.kind != Marker::task) return {};
     const MarkdownMetrics& metrics = layout.metrics();
     const double side = rounded(0.95 * metrics.base), capitals = measure(metrics.body).capHeight;
-    return {look.place.markerX + metrics.listIndent - rounded(0.45 * metrics.base) - side, rounded(baselineOf(layout, line) - 0.5 * capitals - 0.5 * side), side, side};
+    const double left = look.place.markerX + metrics.listIndent - rounded(0.45 * metrics.base) - side;
+    return onItsSide(layout, line, {left, rounded(baselineOf(layout, line) - 0.5 * capitals - 0.5 * side), side, side});
 }
 
 void MarkdownPainter::paintMarker(int line) {
@@ -203,15 +216,21 @@ void MarkdownPainter::paintMarker(int line) {
     if (place.marker.kind == Marker::none) return;
     const double right = place.markerX + metrics.listIndent - rounded(0.55 * metrics.base), baseline = baselineOf(layout, line);
     if (place.marker.kind == Marker::number) {
-        const TextLine number(QString::number(place.marker.number) + u'.', metrics.body);
-        return number.draw(painter, scene.corner + QPointF(right + 2 - number.width(), baseline), theme.secondary);
+        const QString digits = QString::number(place.marker.number);
+        const TextLine number(isMirrored(layout, line) ? u'.' + digits : digits + u'.', metrics.body);
+        const QRectF box = onItsSide(layout, line, {right + 2 - number.width(), baseline, number.width(), 0});
+        return number.draw(painter, scene.corner + box.topLeft(), theme.secondary);
     }
     if (place.marker.kind == Marker::bullet) {
         const double size = rounded(0.36 * metrics.base);
-        const QRectF box = placed({right - size, baseline - 0.5 * measure(metrics.body).xHeight - 0.5 * size, size, size});
+        const QRectF box = placed(onItsSide(layout, line, {right - size, baseline - 0.5 * measure(metrics.body).xHeight - 0.5 * size, size, size}));
         const QColor color = faded(theme.text, 0.72);
         if (place.marker.number % 3 == 0) return fillShape(painter, box, Shape::Ellipse, color);
-        if (place.marker.number % 3 == 2) return painter.fillRect(snapped(painter, box.adjusted(0.4, 0.4, -0.4, -0.4)), color);
+        if (place.marker.number % 3 == 2) {        // both sides are rounded alike
+            QRectF square = snapped(painter, box.adjusted(0.4, 0.4, -0.4, -0.4));
+            square.setHeight(square.width());
+            return painter.fillRect(square, color);
+        }
         painter.setPen(pen(color, 1.2));
         painter.setBrush(Qt::NoBrush);
         return painter.drawEllipse(box.adjusted(0.6, 0.6, -0.6, -0.6));

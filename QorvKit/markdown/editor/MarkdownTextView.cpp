@@ -170,6 +170,10 @@ void MarkdownTextView::setFetchesWeb(bool fetches) {
     if (std::exchange(page.boxes.images.fetchesWeb, fetches) != fetches) page.boxes.images.onArrival();
 }
 
+void MarkdownTextView::setProminentBars(bool are) {
+    if (std::exchange(hasProminentBars, are) != are) update();
+}
+
 void MarkdownTextView::setChanges(QList<MarkdownChange> next) {
     if (changes == next) return;
     changes = std::move(next);
@@ -450,12 +454,17 @@ std::optional<MarkdownTextView::Bar> MarkdownTextView::bar(Qt::Orientation way) 
     const double at = std::clamp((isUpright ? scrollOrigin.y() : scrollOrigin.x()) / hidden, 0.0, 1.0) * (seen - length);
     Bar bar{.way = way, .scale = hidden / std::max(1.0, seen - length)};
     bar.track = isUpright ? QRectF(width() - barWidth, 0, barWidth, seen) : QRectF(0, height() - barWidth, seen, barWidth);
-    bar.thumb = isUpright ? QRectF(bar.track.left() + 3, at, barWidth - 6, length) : QRectF(at, bar.track.top() + 3, length, barWidth - 6);
+    const double inset = hasProminentBars ? 0 : 3, thick = barWidth - 2 * inset;
+    bar.thumb = isUpright ? QRectF(bar.track.left() + inset, at, thick, length) : QRectF(at, bar.track.top() + inset, length, thick);
     return bar;
 }
 
 void MarkdownTextView::paintBar(QPainter& painter, Qt::Orientation way) const {
-    if (const auto shown = bar(way)) fillShape(painter, shown->thumb, Shape::Capsule, faded(page.theme().text, hotBar == way ? 0.35 : 0.16));
+    const auto shown = bar(way);
+    if (!shown) return;
+    const bool isHot = hotBar == way;
+    if (hasProminentBars) return fillShape(painter, shown->thumb, 1, faded(page.theme().text, isHot ? 0.55 : 0.4));
+    fillShape(painter, shown->thumb, Shape::Capsule, faded(page.theme().text, isHot ? 0.35 : 0.16));
 }
 
 }  // namespace qorv

@@ -42,6 +42,7 @@ class MarkdownTextView : public QWidget, public TextEditor {
     void setMetrics(const MarkdownMetrics& metrics);
     void setPictures(const PictureSource& source);
     void setFetchesWeb(bool fetches);              // pictures from the web
+    void setProminentBars(bool are);
     void lookAtPictures() { page.boxes.images.lookAgain(); }               // their files may have changed
     void setChanges(QList<MarkdownChange> changes);
     void showMatches(const QList<SearchMatch>& matches, int current, bool reveals);        // in the text shown here
@@ -197,6 +198,7 @@ class MarkdownTextView : public QWidget, public TextEditor {
     LinePosition pressedCharacter;                 // by the first of several clicks
     TextPosition pressedAt;                        // where the selection began that is being dragged
     Timer dragAgain;
+    bool hasProminentBars = false;
     std::optional<Qt::Orientation> hotBar;         // below the pointer, or being dragged
     EventMonitor modifiers;                        // Command turns links into buttons at once
 

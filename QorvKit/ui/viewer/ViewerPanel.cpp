@@ -45,7 +45,7 @@ View ViewerPanel::body() {
 View ViewerPanel::content() {
     const auto mode = store->viewer->markdownMode.get().value_or(MarkdownMode::source);
     const bool isSplit = mode == MarkdownMode::split, coversCode = mode == MarkdownMode::rendered;
-    const View code = VStack({.spacing = 0}, {coversCode ? nothing : titles(), ZStack({canvas(), cover(), annotation()})});
+    const View code = VStack({.spacing = 0}, {mode == MarkdownMode::source ? titles() : nothing, ZStack({canvas(), cover(), annotation()})});
     const auto fill = [](Children&, Proposal offer) { return QSizeF(std::max(offer.w, 0.0), std::max(offer.h, 0.0)); };
     const auto place = [isSplit](Children& children, QSizeF size) {
         const double left = isSplit ? std::round(size.width() / 2) : 0;
