@@ -156,6 +156,8 @@ TEST_F(MarkdownEditing, KeysKnowListsTablesAndMarks) {
         {u"> - ‸a\n> - b\n\n1. c", u"⇧↓ ⌘C ↓ ↓ ↖ ⌘V", u"> - a\n> - b\n\n- a\n1. ‸c"},
         {u"- ‸a\n- b\n  - c\n\nx", u"⇧↓ ⌘X ↓ ↘ ⌘V", u"- b\n  - c\n  - a‸\n\nx"},
         {u"| a |\n|---|\n| ‸b |\n| c |\n| d |", u"⇧↓ ⌘X ↓ ⌘V", u"| a |\n|---|\n| c |\n| b |\n‸| d |"},
+        {u"| a |\n|---|\n| ‸b |\n| c |", u"⇧↓ ⌘X ⌘↘ ⌘V", u"| a |\n|---|\n| c |\n| b |‸"},
+        {u"- a\n- ‸", u"⇥ \"b", u"- a\n  - b‸"},
         // Code in items keeps their indentation, and only there.
         {u"1. a:‸", u"↩ ⌫ \"```sh ↩ \"make ↩ \"``` ↩ ↩ \"b", u"1. a:\n   ```sh\n   make\n   ```\n2. b‸"},
         {u"- [ ] a‸", u"↩ ⌫ ⌫ \"b", u"- [ ] a\n  b‸"},

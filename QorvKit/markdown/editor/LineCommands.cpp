@@ -306,7 +306,8 @@ std::optional<MarkdownStep> indent(const MarkdownDocument& document, const QStri
     std::vector<MarkdownStep::Piece> pieces;
     for (int index = lines->from; index < lines->to; ++index) {
         const auto own = document.prefixes(index);
-        if (own.size() < depth || reader.line(index).kind == Kind::blank) continue;
+        const bool isBare = reader.line(index).kind == Kind::blank && (own.empty() || own.back().kind != Prefix::Kind::item);
+        if (own.size() < depth || isBare) continue;
         const Prefix& prefix = own[depth - 1];
         const auto number = numbering.next(prefix);
         pieces.push_back({{prefix.range.from, prefix.range.from}, QString(std::max(0, step + (number ? 0 : numbering.wider)), u' ')});

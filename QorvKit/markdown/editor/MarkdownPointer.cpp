@@ -218,10 +218,9 @@ bool MarkdownTextView::bringIn(const QString& text) {
         step.selection = {moved, moved};
         return apply(step), true;
     }
-    if (openCell() && (caret > lineStart || !text.contains(u'\n'))) {
-        const auto rows = pastedRows(document, all, *openCell(), text);
-        if (rows) apply(*rows);
-        return rows.has_value();
+    if (caret > lineStart || !text.contains(u'\n')) {           // else it stands where lines were cut out
+        if (const auto rows = selection.isEmpty() ? pastedRows(document, all, caret, text) : std::nullopt) return apply(*rows), true;
+        if (openCell()) return false;
     }
     return apply(pastedLines(document, all, selection, text)), true;
 }

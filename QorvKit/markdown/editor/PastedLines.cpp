@@ -115,15 +115,17 @@ MarkdownStep pastedLines(const MarkdownDocument& document, QStringView text, con
     return {std::move(pieces), {caret, caret}};
 }
 
-std::optional<MarkdownStep> pastedRows(const MarkdownDocument& document, QStringView text, const MarkdownReveal::Cell& cell, const QString& pasted) {
+std::optional<MarkdownStep> pastedRows(const MarkdownDocument& document, QStringView text, int caret, const QString& pasted) {
+    const int index = document.lineIndex(caret);
+    const auto table = tableOfLine(document, index);
     QStringList rows = pasted.chopped(pasted.endsWith(u'\n') ? 1 : 0).split(u'\n');
     for (QString& row : rows) row = trimBlanks(row).toString();
     const auto isRow = [](const QString& line) { return line.size() > 1 && line.startsWith(u'|') && line.endsWith(u'|'); };
-    if (!pasted.endsWith(u'\n') || !std::ranges::all_of(rows, isRow)) return {};
-    const int index = lineOfTableRow(document, cell.table, std::max(1, cell.row));
-    const int delimiter = document.tables[size_t(cell.table)].lines.from + 1;
+    if (!table || !pasted.endsWith(u'\n') || !std::ranges::all_of(rows, isRow)) return {};
+    const int delimiter = document.tables[size_t(*table)].lines.from + 1;
+    const bool isBehind = caret == document.lines[size_t(index)].range.to;
+    const int at = document.lines[size_t(std::max(delimiter, isBehind ? index : index - 1))].range.to;
     const QString start = u'\n' + furtherLine(document, text, delimiter);
-    const int at = document.lines[size_t(index) - 1].range.to;
     return MarkdownStep::replacing({at, at}, start + rows.join(start));
 }
 

@@ -4,7 +4,6 @@
 #pragma once
 
 #include "markdown/MarkdownDocument.h"
-#include "markdown/editor/MarkdownReveal.h"
 #include "markdown/editor/MarkdownStep.h"
 
 #include <optional>
@@ -15,7 +14,8 @@ namespace qorv {
 QString copiedLines(const MarkdownDocument& document, QStringView text, const Range& range);
 
 MarkdownStep pastedLines(const MarkdownDocument& document, QStringView text, const Range& selection, const QString& pasted);
-// Whole rows of a table, put into a cell of it or of another one, go in above that cell's row. Nothing for any other text.
-std::optional<MarkdownStep> pastedRows(const MarkdownDocument& document, QStringView text, const MarkdownReveal::Cell& cell, const QString& pasted);
+// Whole rows of a table, put into a row of it or of another one, go in above that row; behind its end, below it. Nothing for any
+// other text.
+std::optional<MarkdownStep> pastedRows(const MarkdownDocument& document, QStringView text, int caret, const QString& pasted);
 
 }  // namespace qorv
