@@ -121,6 +121,7 @@ Task<> finishWriting(QList<std::shared_ptr<AppStore>> stores) {
     for (const auto& store : stores) {
         store->viewer->saveEdits();
         store->viewer->remoteWritesRefused.clear();        // only what is refused from now on is to be told
+        store->viewer->saveKept();
     }
     tell();
     const auto telling = every(2s, 100ms, tell);           // a toast goes sooner than a host that hangs is given up

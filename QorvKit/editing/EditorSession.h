@@ -167,6 +167,7 @@ class EditorSession {
     std::optional<FileDigest> confirmed;           // by the host, if the file lies on one
     int remoteWritesSent = 0;                      // only the answer to the latest one may act
     bool waitsForHost = false;                     // it has not answered to the last save, as the user knows
+    bool isKnownUnsaved = false;                   // the user has been told that it is kept because it could not be saved
     int version = 0, savedVersion = 0;
     bool hasEdits = false;                         // never cleared
     QList<Group> undoStack, redoStack;

@@ -79,6 +79,7 @@ class ViewerModel final : public CodeCanvasDelegate, public std::enable_shared_f
     void focus();                                  // gives the viewer the keyboard, to edit
     void focusToRead();                            // the same, but nothing is typed before the user begins to edit
     bool isKeyboardInViewer() const;
+    bool isBeingEdited() const;                    // whoever types now types into the shown file
     void revealLine(int line);                     // counts from 1, as people say it
     void goToLine(int line);                       // counts from 0, as in an outline
 
@@ -164,9 +165,12 @@ class ViewerModel final : public CodeCanvasDelegate, public std::enable_shared_f
         QString name;
         EditorSession::Unsaved unsaved;
         bool announced = false;                    // the user knows of it
+        std::shared_ptr<EditorSession> session = {};         // that the text was typed in
     };
     QList<UnsavedText> unsavedTexts;
     bool keepsUnsavedText(const Location& root, const QString& path) const;
+    // Tries again to save them, those of one repository or all: its host may be there again, or its disk have room.
+    void saveKept(const std::optional<Location>& root = {});
     // Names of files whose text waits while Git works in their repository. It is saved as soon as that has ended.
     QStringList waitingTexts() const;
 
@@ -301,9 +305,9 @@ class ViewerModel final : public CodeCanvasDelegate, public std::enable_shared_f
     void beginEditing(const std::optional<EditorSession::Selection>& selection);
     void textChanged(const QList<EditorSession::Outcome>& outcomes);
     void endEditing();
-    void keep(const EditorSession&, bool announce);
+    void keep(const std::shared_ptr<EditorSession>&, bool announce);
     void restoreUnsaved(const UnsavedText&);
-    void keepUnsaved(const EditorSession&, EditorSession::Unsaved, bool announce);
+    void keepUnsaved(const std::shared_ptr<EditorSession>&, EditorSession::Unsaved, bool announce);
     void compareSoon();
     void compareAgain();
     void applyHunks(const QList<Hunk>& hunks, const std::optional<QString>& note);

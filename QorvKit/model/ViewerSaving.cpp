@@ -166,7 +166,7 @@ ViewerModel::Written ViewerModel::finishLocally(TextWrite& write) {
 void ViewerModel::saveRemotely(const std::shared_ptr<EditorSession>& session, TextWrite& write) {
     const auto& outcome = write.outcome();
     const Location place = session->root.child(session->path);
-    const auto expected = HostFiles::Expected::checksum(session->disk.checksum);
+    const auto expected = HostFiles::Expected::checksum(session->disk.checksum, session->disk.bytes);
     session->markSaved(outcome.digest, write.version);
     const int number = ++session->remoteWritesSent;
     remoteWritesOnTheirWay.append(place.name());
@@ -202,7 +202,7 @@ void ViewerModel::remoteWriteFailed(const std::shared_ptr<EditorSession>& sessio
     }
     remoteWritesRefused.append(lastName(session->path));
     if (session != editor) {
-        if (auto unsaved = session->unsaved()) keepUnsaved(*session, std::move(*unsaved), true);
+        if (auto unsaved = session->unsaved()) keepUnsaved(session, std::move(*unsaved), true);
         return;
     }
     updateDirty();

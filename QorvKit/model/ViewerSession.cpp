@@ -117,6 +117,10 @@ void ViewerModel::beginEditing(const std::optional<EditorSession::Selection>& se
         return;
     }
     auto unsaved = take(unsavedTexts, key);
+    if (unsaved && unsaved->session && session->lines() != unsaved->unsaved.lines) {
+        session->disk = unsaved->session->disk;    // whatever has come there since is joined with it by the next save
+        if (session->confirmed) session->confirmed = session->disk;
+    }
     if (const auto waited = takeWaiting(request->root, request->path)) {
         session->disk = waited->disk;              // the version that comes back when Git has ended
         unsaved = UnsavedText{key, {}, *waited->unsaved()};
@@ -155,7 +159,7 @@ void ViewerModel::endEditing() {
         finishComposition();
         if (*request && (*request)->root == editor->root && (*request)->path == editor->path) wantsToEdit = !editor->isReading;
         if (editor->isDirty() && mustWait(*editor)) waiting.append(editor);
-        else keep(*editor, !isShown(*editor));
+        else keep(editor, !isShown(*editor));
     }
     saveTimer.stop();
     diffTimer.stop();
@@ -167,13 +171,13 @@ void ViewerModel::endEditing() {
     updateDirty();
 }
 
-void ViewerModel::keep(const EditorSession& session, bool announce) {
-    if (auto history = session.history()) {
-        const QString key = keyOf(session.root, session.path);
+void ViewerModel::keep(const std::shared_ptr<EditorSession>& session, bool announce) {
+    if (auto history = session->history()) {
+        const QString key = keyOf(session->root, session->path);
         take(histories, key);
         histories.append({key, std::move(*history)});
         if (histories.size() > mostHistories) histories.removeFirst();
-    } else if (auto unsaved = session.unsaved()) {
+    } else if (auto unsaved = session->unsaved()) {
         keepUnsaved(session, std::move(*unsaved), announce);
     }
 }
@@ -182,12 +186,12 @@ bool ViewerModel::keepsUnsavedText(const Location& root, const QString& path) co
     return std::ranges::find(unsavedTexts, keyOf(root, path), &UnsavedText::key) != unsavedTexts.end();
 }
 
-void ViewerModel::keepUnsaved(const EditorSession& session, EditorSession::Unsaved unsaved, bool announce) {
-    const QString key = keyOf(session.root, session.path), name = lastName(session.path);
+void ViewerModel::keepUnsaved(const std::shared_ptr<EditorSession>& session, EditorSession::Unsaved unsaved, bool announce) {
+    const QString key = keyOf(session->root, session->path), name = lastName(session->path);
     take(histories, key);
     take(unsavedTexts, key);
-    unsavedTexts.append({key, name, std::move(unsaved), announce});
-    if (announce)
+    unsavedTexts.append({key, name, std::move(unsaved), announce || session->isKnownUnsaved, session});
+    if (announce && !std::exchange(session->isKnownUnsaved, true))
         toast(fill(say("Changes to %1 could not be saved · they are kept and come back when you open it again",
                        "“%1”的修改没能保存，已暂存；再次打开它时会恢复"),
                    name));

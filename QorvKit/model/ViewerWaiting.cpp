@@ -47,7 +47,15 @@ void ViewerModel::saveLeft(const std::shared_ptr<EditorSession>& session) {
         const bool isChanged = file && file->state == files::InPlace::Changed && file->info.size <= write.limit;
         if (!isChanged || !joinLeft(*session, file->onDisk)) break;
     }
-    keep(*session, true);
+    keep(session, true);
+}
+
+void ViewerModel::saveKept(const std::optional<Location>& root) {
+    for (const auto& kept : std::exchange(unsavedTexts, {})) {
+        const bool isMeant = kept.session && (!root || kept.session->root == *root) && !mustWait(*kept.session);
+        if (isMeant) saveLeft(kept.session);
+        else unsavedTexts.append(kept);
+    }
 }
 
 bool ViewerModel::joinLeft(EditorSession& session, const QByteArray& onDisk) {

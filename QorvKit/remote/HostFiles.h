@@ -28,10 +28,11 @@ struct Expected {
     enum class Kind { any, absent, checksum };
     Kind kind = Kind::any;
     QString text = {};                             // of `posixChecksum`
+    std::optional<QByteArray> bytes = {};          // that have it, if they are at hand: a write that breaks off is recognised by them
 
     static Expected any() { return {}; }
-    static Expected absent() { return {Kind::absent}; }
-    static Expected checksum(const QString& text) { return {Kind::checksum, text}; }
+    static Expected absent() { return {.kind = Kind::absent, .bytes = QByteArray()}; }
+    static Expected checksum(const QString& text, const std::optional<QByteArray>& bytes = {}) { return {Kind::checksum, text, bytes}; }
 };
 
 struct WriteOutcome {

@@ -120,11 +120,11 @@ WriteOutcome writeRemote(const QByteArray& bytes, const Location& location, cons
         // An earlier text of ours has arrived after all: this one follows it.
         if (LostAnswers::explains(location, reply.output)) {
             LostAnswers::settle(location);
-            return writeRemote(bytes, location, Expected::checksum(posixChecksum(reply.output)));
+            return writeRemote(bytes, location, Expected::checksum(posixChecksum(reply.output), reply.output));
         }
         return {.kind = Kind::changed, .bytes = reply.output};
     } catch (const SSHError& problem) {
-        LostAnswers::add(location, bytes);
+        LostAnswers::add(location, expected.bytes, bytes);
         WriteOutcome outcome = failed(problem.text);
         outcome.isUnanswered = true;
         return outcome;

@@ -103,6 +103,7 @@ void AppStore::refreshProjects() {
 }
 
 void AppStore::projectDidRefresh(Project& project) {
+    if (!project.errorMessage.peek()) viewer->saveKept(project.url);
     syncWorktrees(project, false);
     Stashes::offerForgotten(*this, project);
     gitGraph->projectDidRefresh(project);

@@ -151,6 +151,44 @@ TEST_F(Saving, KeepsTextsThatCannotBeSaved) {
     EXPECT_TRUE(viewer->unsavedTexts.isEmpty());
 }
 
+// Nobody has to open the file again for that, and what another program has written stays.
+TEST_F(Saving, SavesKeptTextsAsSoonAsTheyCanBe) {
+    const test::Host host;
+    repo.commit("first", "a.txt", "one\ntwo\nthree\n");
+    repo.commit("second", "b.txt", "b\n");
+    for (const bool isOnHost : {false, true}) {
+        const auto request = [&](const QString& name) {
+            DiffRequest shown = change(name);
+            if (isOnHost) shown.root = host.location(repo.path());
+            return shown;
+        };
+        repo.write("a.txt", "one\ntwo\nthree\n");
+        show(request("a.txt"));
+        if (isOnHost) {
+            host.refuseLogins();
+            host.cutConnections();
+        } else {
+            repo.remove("a.txt");
+        }
+        type("mine ", 0);
+        show(request("b.txt"));
+        ASSERT_TRUE(test::waitFor([&] { return viewer->unsavedTexts.size() == 1; }));
+        const qsizetype told = toasts.size();
+        viewer->saveKept();
+        EXPECT_TRUE(test::waitFor([&] { return viewer->remoteWritesOnTheirWay.isEmpty() && viewer->unsavedTexts.size() == 1; }));
+        EXPECT_EQ(toasts.size(), told) << "the user knows it already";
+
+        repo.write("a.txt", "one\ntwo\nTHREE\n");
+        if (isOnHost) {
+            host.acceptLogins();
+            SSHConnection::connection(host.target()).clearFailure();
+        }
+        viewer->saveKept();
+        EXPECT_TRUE(test::waitFor([&] { return repo.read("a.txt") == "mine one\ntwo\nTHREE\n"; })) << repo.read("a.txt").toStdString();
+        EXPECT_TRUE(viewer->unsavedTexts.isEmpty());
+    }
+}
+
 TEST_F(Saving, KeepsTheTextWhenTheFileCanNoLongerBeEdited) {
     repo.commit("first", "a.txt", "one\n");
     show(file(repo, "a.txt"));
@@ -164,6 +202,8 @@ TEST_F(Saving, KeepsTheTextWhenTheFileCanNoLongerBeEdited) {
 
     repo.write("a.txt", "two\n");
     show(file(repo, "a.txt"));
+    EXPECT_EQ(text(), "mine one");
+    viewer->saveEdits();                           // finds that both have changed the line
     EXPECT_EQ(text(), "two");
     canvas->undo();
     EXPECT_EQ(text(), "mine one");

@@ -4,6 +4,7 @@
 #include "platform/files/paths.h"
 #include "platform/tasks/tasks.h"
 #include "platform/text/hash.h"
+#include "remote/LostAnswers.h"
 #include "remote/SSHSession.h"
 #include "remote/Scratch.h"
 #include "support/application.h"
@@ -217,6 +218,27 @@ TEST_P(EveryHost, HaveAnotherStampForOtherContents) {
     put("two");
     EXPECT_NE(stamp(repo), settled);
     EXPECT_NE(stamp(folder.location()), here);
+}
+
+// A host may stop at any moment of a write, and what is there then is nobody else's.
+TEST(LostAnswers, ExplainWhatAnyPartOfAWriteLeaves) {
+    const struct {
+        std::optional<QByteArray> before;
+        QByteArray sent;
+        QList<QByteArray> ours, theirs;
+    } cases[] = {
+        {"1 2 3", "one 2 3 4", {"1 2 3", "1 2 3 3", "1 2 3 3 4", "on2 3 3 4", "one 2 3 4"}, {"", "1 2", "1 2 4", "one 2 3", "two 3 3 4"}},
+        {"long text", "short", {"long text", "shng text", "shorttext", "short"}, {"", "shor", "long", "shirt"}},
+        {"", "new", {"", "n", "new"}, {"o"}},
+        {{}, "sent", {"sent"}, {"", "se"}},
+    };
+    const Location file = Location::fromProjectKey("ssh://host/file");
+    for (const auto& [before, sent, ours, theirs] : cases) {
+        LostAnswers::add(file, before, sent);
+        for (const QByteArray& found : ours) EXPECT_TRUE(LostAnswers::explains(file, found)) << found.constData();
+        for (const QByteArray& found : theirs) EXPECT_FALSE(LostAnswers::explains(file, found)) << found.constData();
+        LostAnswers::settle(file);
+    }
 }
 
 TEST(HostFiles, SayThatAHostCannotBeReached) {
