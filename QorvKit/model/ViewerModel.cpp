@@ -267,6 +267,8 @@ void ViewerModel::focusToRead() {
         giveFocus(container->canvas);
 }
 
+bool ViewerModel::isBeingEdited() const { return editor && !editor->isReading && isKeyboardInViewer(); }
+
 bool ViewerModel::isKeyboardInViewer() const {
     return (container && focusInside(container->canvas)) || (markdownView && focusInside(markdownView));
 }

@@ -113,6 +113,10 @@ void AppStore::showBrowsedFile(Project& project) {
 void AppStore::showCommitFile(Project& project) {
     CommitLog& log = project.log;
     if (!log.wasRead() && !log.isLoading.peek()) log.refresh();
+    // Whoever has gone back to the text before the Log was there keeps it.
+    if (viewer->isBeingEdited() && viewer->request.peek()->root == project.url && !listFocusToken.peek().isOpen()) {
+        return project.browsedPath.set(viewer->request.peek()->path);
+    }
     const auto commit = log.selectedCommit();
     const auto& details = log.details.peek();
     const bool isRead = commit && details && details->hash == commit->hash;

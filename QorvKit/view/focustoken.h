@@ -4,7 +4,7 @@
 //     listFocusToken.set(FocusToken::next());
 //
 // Who is only made later, with the page it stands on, takes the keyboard too, as long as the wish is open: until there is a
-// newer one, or somebody else has got the keyboard by a key or a click.
+// newer one, or somebody else has got the keyboard by a key or a click, or keeps it by a click.
 
 #pragma once
 

@@ -99,6 +99,10 @@ TEST_F(Controls, FiltersLeadToTheirRowsAndEscapeClearsThemFirst) {
     press("a");
     EXPECT_EQ(*text, "a");
     EXPECT_FALSE(wish.isOpen()) << "who goes on typing keeps the keyboard";
+    const auto next = FocusToken::next();
+    const QWidget* field = focusedView(window.get());
+    robot::click(window.get(), mapped(field->rect().center(), field, window.get()));
+    EXPECT_FALSE(next.isOpen()) << "and who clicks there again, too";
     press("⎋");
     EXPECT_EQ(*text, "");
     EXPECT_EQ(visits, 0);

@@ -36,7 +36,18 @@ Desk& desk() {
     return *only;
 }
 
-Desk::Desk() {
+// A click into the view that has the keyboard already says that it is to stay there.
+static bool isInFocusedView(const InputEvent& click) {
+    const QWidget* focused = focusedView(click.window);
+    const QWidget* clicked = click.window ? viewAt(click.window, click.pos) : nullptr;
+    return focused && clicked && (focused == clicked || focused->isAncestorOf(clicked));
+}
+
+Desk::Desk()
+    : clicks(InputEvent::MouseDown, [this](const InputEvent& click) {
+          if (isInFocusedView(click)) movedByUser = click.time;
+          return false;
+      }) {
     connect(qApp, &QGuiApplication::applicationStateChanged, this, [this] { update(); });
     connect(qApp, &QGuiApplication::focusWindowChanged, this, [this] { focusMoved(); });
     connect(qApp, &QApplication::focusChanged, this, [this] { checkFocus(); });

@@ -2,6 +2,7 @@
 
 #pragma once
 
+#include "platform/input/input.h"
 #include "platform/tasks/observe.h"
 
 #include <QObject>
@@ -32,6 +33,7 @@ class Desk : public QObject {
     std::vector<Window*> windows;                  // in the order they were made
     Signal<> activityChanged;
     double movedByUser = 0;                        // see `keyboardMovedByUser`
+    EventMonitor clicks;
 
    protected:
     bool eventFilter(QObject*, QEvent*) override;

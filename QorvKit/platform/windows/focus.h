@@ -17,7 +17,8 @@ QWidget* focusedView(const Window*);
 void giveFocus(QWidget* view);
 bool isPassing(Qt::FocusReason);                   // a menu or another window in front, which takes nothing away
 void clearFocus(Window*);
-double keyboardMovedByUser();                      // when a key or a click last gave it to another view, in `seconds()`
+// When a key or a click last gave it to another view, or a click meant the one that has it; in `seconds()`.
+double keyboardMovedByUser();
 void keyboardAccepted();                           // the user goes on with a view that has got it unasked: as good as moving it there
 bool focusInside(const QWidget* view);             // it or a view inside it has the keyboard
 QString focusName(const Window*);                  // the name of the nearest named view: "tree", "terminal" …
