@@ -98,6 +98,7 @@ TEST_F(MarkdownEditing, KeysKnowListsTablesAndMarks) {
         {u"> - a‸", u"↩", u"> - a\n> - ‸"},
         {u"- ‸", u"⇧↩", u"- \n- ‸"},
         {u"word‸", u"↩", u"word\n‸"},
+        {u"## ‸Head", u"↩", u"\n## ‸Head"},
         // Marks go by Backspace, one after another.
         {u"- [ ] ‸task", u"⌫", u"- ‸task"},
         {u"- [ ] ‸task", u"⌫ ⌫", u"‸task"},
@@ -125,6 +126,7 @@ TEST_F(MarkdownEditing, KeysKnowListsTablesAndMarks) {
         {u"a **‹word‸**", u"⌘B", u"a ‹word‸"},
         {u"a **word‸** b", u"⌘B", u"a **word**‸ b"},
         {u"a *‸*", u"⌘I", u"a ‸"},
+        {u"a‸", u"Space ⌘I \"b ⌘I Space \"c", u"a *b* c‸"},
         {u"- ‹one\n- two‸ ", u"⌘B", u"- **‹one**\n- **two‸** "},
         {u"‹one\n\n```\ncode\n```\n\ntwo‸", u"⌘B ⌘B", u"‹one\n\n```\ncode\n```\n\ntwo‸"},
         {u"> ‹a **b** c\n> d‸", u"⌘B", u"> **‹a b c\n> d‸**"},
@@ -420,7 +422,7 @@ TEST_F(MarkdownEditing, RandomWorkIsNeverLost) {
     auto* other = new MarkdownView(window.get());
     other->resize(400, 300);
     other->show();
-    for (unsigned seed = 1; seed <= 12; ++seed) {
+    for (unsigned seed = 1; seed <= 20; ++seed) {
         Random random(seed);
         QStringList lines;
         for (int count = 4 + upTo(20, random); count > 0; --count) lines.append(pieces[upTo(int(pieces.size()) - 1, random)]);
@@ -429,14 +431,20 @@ TEST_F(MarkdownEditing, RandomWorkIsNeverLost) {
         other->text->show(session->document->right, session, false);
         for (int step = 0; step < 120; ++step) {
             const int kind = upTo(9, random);
-            if (kind < 3)
+            const auto piece = [&] { return pieces[upTo(int(pieces.size()) - 1, random)]; };
+            const auto place = [&] { return QPointF(upTo(699, random), upTo(499, random)); };
+            if (kind < 3) {
                 robot::type(window.get(), QStringList{"a", " ", "|", "*", "`", "-", "#", "é", "x y"}[upTo(8, random)]);
-            else if (kind == 3)
-                robot::click(window.get(), QPointF(upTo(699, random), upTo(499, random)), 1 + upTo(1, random));
-            else if (kind == 4)
+            } else if (kind == 3) {
+                upTo(1, random) ? robot::click(window.get(), place(), 1 + upTo(1, random)) : robot::drag(window.get(), place(), place());
+            } else if (kind == 4) {
                 robot::compose("ni"), robot::compose({}, upTo(1, random) ? "你" : "");
-            else
+            } else if (kind == 5) {
+                qorv::fakes().clipboard->setText(piece() + u'\n' + piece() + (upTo(1, random) ? "\n" : ""));
+                robot::press(window.get(), "⌘V");
+            } else {
                 robot::press(window.get(), keys[upTo(int(keys.size()) - 1, random)]);
+            }
             for (const auto* each : {view, other->text}) {
                 ASSERT_EQ(each->layout().text(), text()) << "seed " << seed << ", step " << step;
                 MarkdownLayout fresh;

@@ -231,6 +231,13 @@ MarkdownStep lineBreak(const MarkdownDocument& document, const QString& text, co
     const Line& line = reader.line(index);
     if (caret < reader.prefixEnd(index)) return insertion(caret, u"\n"_qs);
     switch (line.kind) {
+        case Kind::heading: {                      // its words take their marks along
+            const int start = reader.prefixEnd(index);
+            if (caret != line.contentStart || start == caret) break;
+            MarkdownStep step = insertion(start, furtherStart(reader, index));
+            step.selection = {placeAfter(step.pieces, caret), placeAfter(step.pieces, caret)};
+            return step;
+        }
         case Kind::fenceOpen: return breakAfterFence(reader, index, caret);
         case Kind::code: {
             int indent = line.contentStart;
