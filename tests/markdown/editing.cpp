@@ -157,9 +157,11 @@ TEST_F(MarkdownEditing, KeysKnowListsTablesAndMarks) {
         {u"- ‸a\n- b\n- c", u"⇧↓ ⌘X ↓ ↘ ↩ ⌘V", u"- b\n- c\n- a‸"},
         {u"> - ‸a\n> - b\n\n1. c", u"⇧↓ ⌘C ↓ ↓ ↖ ⌘V", u"> - a\n> - b\n\n- a\n1. ‸c"},
         {u"- ‸a\n- b\n  - c\n\nx", u"⇧↓ ⌘X ↓ ↘ ⌘V", u"- b\n  - c\n  - a‸\n\nx"},
-        {u"| a |\n|---|\n| ‸b |\n| c |\n| d |", u"⇧↓ ⌘X ↓ ⌘V", u"| a |\n|---|\n| c |\n| b |\n‸| d |"},
+        {u"| a |\n|---|\n| ‸b |\n| c |\n| d |", u"⇧↓ ⌘X ↓ ⌘V", u"| a |\n|---|\n| c |\n| b |‸\n| d |"},
         {u"| a |\n|---|\n| ‸b |\n| c |", u"⇧↓ ⌘X ⌘↘ ⌘V", u"| a |\n|---|\n| c |\n| b |‸"},
         {u"- a\n- ‸", u"⇥ \"b", u"- a\n  - b‸"},
+        {u"| a |\n|---|\n| ‸b |\n| c |", u"⇧↓ ⌘X \"x", u"| a |\n|---|\n| x‸c |"},
+        {u"| a |\n|---|\n| ‸b |\n| c |\n| d |", u"⇧↓ ⌘X ↓ ⌫ \"x", u"| a |\n|---|\n| c |\n| x‸d |"},
         // Code in items keeps their indentation, and only there.
         {u"1. a:‸", u"↩ ⌫ \"```sh ↩ \"make ↩ \"``` ↩ ↩ \"b", u"1. a:\n   ```sh\n   make\n   ```\n2. b‸"},
         {u"- [ ] a‸", u"↩ ⌫ ⌫ \"b", u"- [ ] a\n  b‸"},

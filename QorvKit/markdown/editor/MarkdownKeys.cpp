@@ -151,7 +151,7 @@ void MarkdownTextView::prepareTyping() {
     // Another program may have shortened the row; a letter behind its last pipe would be a further column.
     if (document.lines[size_t(row)].kind == LineKind::tableRow && !openCell() && selected->head.column > 0 && selected->head.column == lines()[row].size())
         return enterCell(document.lines[size_t(row)].index, document.lines[size_t(row)].row, std::numeric_limits<int>::max(), true);
-    const TextPosition text{row, firstVisibleColumn(row)};
+    const TextPosition text = openCell() ? positionOf(openCell()->text.from) : TextPosition{row, firstVisibleColumn(row)};
     if (selected->head < text) select(Selected{text, text});
     if (document.lines[size_t(row)].kind != LineKind::code || !lines()[row].isEmpty()) return;
     if (const QString start = codeStart(document, page.text(), row); !start.isEmpty()) edit({{row, 0}, {row, 0}, start}, Kind::typing);

@@ -228,7 +228,7 @@ MarkdownLayout::Spot MarkdownLayout::spot(LinePosition at) const {
         if (const auto holder = cellHolding(parsed, source, {start + at.column, start + at.column})) {
             const MarkdownTable::Place place{holder->row, holder->column};
             if (const auto* cell = table->table->cell(place))
-                return {cell->block.get(), table->corner + table->table->textCorner(place), at.column - cell->start};
+                return {cell->block.get(), table->corner + table->table->textCorner(place), std::max(0, at.column - cell->start)};
         }
     }
     return {&blocks.block(at.line), {0, blocks.top(at.line)}, blocks.positionInBlock(at)};

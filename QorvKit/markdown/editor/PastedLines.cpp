@@ -123,7 +123,8 @@ std::optional<MarkdownStep> pastedRows(const MarkdownDocument& document, QString
     const auto isRow = [](const QString& line) { return line.size() > 1 && line.startsWith(u'|') && line.endsWith(u'|'); };
     if (!table || !pasted.endsWith(u'\n') || !std::ranges::all_of(rows, isRow)) return {};
     const int delimiter = document.tables[size_t(*table)].lines.from + 1;
-    const bool isBehind = caret == document.lines[size_t(index)].range.to;
+    const QStringView rest = trimBlanks(text.sliced(caret, document.lines[size_t(index)].range.to - caret));
+    const bool isBehind = rest.isEmpty() || rest == u"|";
     const int at = document.lines[size_t(std::max(delimiter, isBehind ? index : index - 1))].range.to;
     const QString start = u'\n' + furtherLine(document, text, delimiter);
     return MarkdownStep::replacing({at, at}, start + rows.join(start));

@@ -42,6 +42,9 @@ std::optional<MarkdownReveal::Cell> cellHolding(const MarkdownDocument& document
     const int row = tableRowOfLine(document, index);
     const auto& shown = document.tables[size_t(*table)];
     const auto cells = document.cells(shown, row);
+    // In front of the row, as after cutting others, is the start of its first cell.
+    const bool isInFront = selection.isEmpty() && !cells.empty() && selection.from == document.lines[size_t(index)].range.from;
+    if (isInFront) return MarkdownReveal::Cell{*table, row, 0, cells.front()};
     for (int column = 0; column < int(std::min(cells.size(), size_t(shown.columns))); ++column) {
         const Range room = roomOfCell(document, text, *table, row, column);
         if (selection.from < room.from || selection.to > room.to) continue;
