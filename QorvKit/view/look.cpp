@@ -16,15 +16,17 @@ void paintLayer(const Canvas& canvas, const QRectF& area, double opacity, const 
     // Turned painters have no pixels of ours below them: any fine grid will do, and a clear margin keeps the edges smooth.
     auto straight = PixelGrid::below(below);
     PixelGrid grid = straight.value_or(PixelGrid{2, {}});
-    QRect pixels = QRectF(seen.topLeft() * grid.scale + grid.origin, seen.size() * grid.scale).toAlignedRect();
+    constexpr double error = 0.001;                // what rounding may add must not take in another pixel
+    QRect pixels = QRectF(seen.topLeft() * grid.scale + grid.origin, seen.size() * grid.scale).adjusted(error, error, -error, -error).toAlignedRect();
     if (!straight) pixels.adjust(-1, -1, 1, 1);
     QPointF from = (pixels.topLeft() - grid.origin) / grid.scale;
 
     QImage picture = emptyPicture(pixels.size());
     {
         QPainter painter(&picture);
-        painter.scale(grid.scale, grid.scale);
-        painter.translate(-from);
+        // The same grid, moved by whole pixels: what lies half-way between two is rounded as it is beside the picture.
+        const QPointF origin = grid.origin - pixels.topLeft();
+        painter.setTransform(QTransform(grid.scale, 0, 0, grid.scale, origin.x(), origin.y()));
         Canvas layer{painter, canvas.origin, seen};
         paint(layer);
         if (mask) mask(layer);
@@ -37,13 +39,16 @@ void paintLayer(const Canvas& canvas, const QRectF& area, double opacity, const 
 
 static QRectF frameOf(const Element& e, const Canvas& canvas) { return {canvas.origin, e.size}; }
 
-void paintInFrame(const Element& e, const Canvas& canvas) {
-    QRectF frame = frameOf(e, canvas);
+static void paintInside(const QRectF& part, const Element& e, const Canvas& canvas) {
+    const QRectF seen = canvas.dirty & part;
+    if (seen.isEmpty()) return;
     canvas.painter.save();
-    canvas.painter.setClipRect(snapped(canvas.painter, frame), Qt::IntersectClip);
-    e.paintChildren({canvas.painter, canvas.origin, canvas.dirty & frame, canvas.parts});
+    canvas.painter.setClipRect(part, Qt::IntersectClip);
+    e.paintChildren({canvas.painter, canvas.origin, seen, canvas.parts});
     canvas.painter.restore();
 }
+
+void paintInFrame(const Element& e, const Canvas& canvas) { paintInside(snapped(canvas.painter, frameOf(e, canvas)), e, canvas); }
 
 namespace {
 
@@ -189,12 +194,28 @@ struct Clipped : Wrapper {
     Clipped(View child, Shape shape) : Wrapper(std::move(child)), shape(shape) {}
     void paint(const Element& e, const Canvas& canvas) const override {
         if (shape.kind == Shape::Rectangle) return paintInFrame(e, canvas);
-        QRectF frame = frameOf(e, canvas);
+        const QRectF frame = frameOf(e, canvas);
+        const auto grid = PixelGrid::below(canvas.painter);
+        const QRect pixels = grid ? grid->at(frame) : QRect();
+        // The curve begins 1.28 radii before the corner.
+        const int corner = grid ? int(std::ceil(1.28 * shape.radius * grid->scale)) : 0;
+        if (!grid || shape.kind != Shape::Rounded || std::min(pixels.width(), pixels.height()) < 2 * corner) return paintMasked(frame, e, canvas);
+
+        // Only the corners have to be cut out of pictures: those of a whole card take longer than all that is in it.
+        const auto part = [&](const QRect& of) { return QRectF((QPointF(of.topLeft()) - grid->origin) / grid->scale, QSizeF(of.size()) / grid->scale); };
+        paintInside(part(pixels.adjusted(0, corner, 0, -corner)), e, canvas);
+        for (const int y : {pixels.top(), pixels.bottom() + 1 - corner}) {
+            paintInside(part({pixels.left() + corner, y, pixels.width() - 2 * corner, corner}), e, canvas);
+            for (const int x : {pixels.left(), pixels.right() + 1 - corner}) paintMasked(part({x, y, corner, corner}), e, canvas);
+        }
+    }
+    void paintMasked(const QRectF& area, const Element& e, const Canvas& canvas) const {
+        const QRectF frame = snapped(canvas.painter, frameOf(e, canvas));
         auto mask = [&](const Canvas& layer) {      // a picture: a path would leave what lies outside of it
             layer.painter.setCompositionMode(QPainter::CompositionMode_DestinationIn);
             paintLayer(layer, layer.dirty, 1, [&](const Canvas& inner) { fillShape(inner.painter, frame, shape, Qt::black); });
         };
-        paintLayer(canvas, frame, 1, [&](const Canvas& layer) { e.paintChildren(layer); }, mask);
+        paintLayer(canvas, area, 1, [&](const Canvas& layer) { e.paintChildren(layer); }, mask);
     }
     bool clips() const override { return true; }
     std::optional<Shape> outline() const override { return shape; }

@@ -113,5 +113,24 @@ TEST_F(Repainting, ForgetsNothing) {
     EXPECT_LT(screen.area, 300 * 180 / 3);         // and not everything either
 }
 
+// Its corners are cut out of pictures, the rest is painted straight: the seams must not show, whatever the screen's ratio.
+TEST_F(Repainting, ARoundClipLooksLikeARoundShape) {
+    const auto shown = [](const View& card) { return ZStack(Align::TopLeft, {card.frame({80.3, 60.6}).offset(7.4, 5.7)}).background(Qt::white); };
+    const QColor ink(200, 0, 0, 128);
+    for (double radius : {4.0, 10.0, 13.0, 40.0}) {
+        Probe clipped(shown(Fill(ink).clip(radius)), {100, 80}), filled(shown(Fill(ink, radius)), {100, 80});
+        for (double ratio : {1.0, 1.25, 1.5, 2.0}) {
+            const QImage one = clipped.picture(ratio), other = filled.picture(ratio);
+            int most = 0;
+            for (int y = 0; y < one.height(); y++) {
+                for (int x = 0; x < one.width(); x++) {
+                    most = std::max(most, std::abs(qGreen(one.pixel(x, y)) - qGreen(other.pixel(x, y))));
+                }
+            }
+            EXPECT_LE(most, 3) << "radius " << radius << ", ratio " << ratio;
+        }
+    }
+}
+
 }  // namespace
 }  // namespace qorv::view
