@@ -1,6 +1,7 @@
 // Finding text in both sides of what is shown.
 
 #include "canvas/CodeScrollContainer.h"
+#include "canvas/SelectedText.h"
 #include "markdown/MarkdownFind.h"
 #include "markdown/editor/MarkdownView.h"
 #include "model/ViewerModel.h"
@@ -97,10 +98,7 @@ FoundMatches search(const DiffDocument& document, const QStringList& left, const
 
 void ViewerModel::showFindBar() {
     if (!*document || !document->isText()) return;
-    if (container) {
-        const QString selected = container->canvas->selectedText().value_or(QString());
-        if (!selected.isEmpty() && !selected.contains(u'\n')) findQuery.set(selected);
-    }
+    if (const auto words = container ? selectedWords(*container->canvas) : std::nullopt) findQuery.set(*words);
     findVisible.set(true);
     findFocusToken.set(FocusToken::next());
     updateSearch(true);

@@ -1,6 +1,7 @@
 // The menus of commits and of their files, and what the viewer's menu says of history.
 
 #include "canvas/CodeScrollContainer.h"
+#include "canvas/SelectedText.h"
 #include "model/ViewerModel.h"
 #include "platform/text/language.h"
 #include "store/AppStore.h"
@@ -36,7 +37,7 @@ Menu AppStore::commitFileMenu(const FileChange& file, const Commit& commit, Proj
 // Whether the lines selected in the viewer have a history; none: there are no such lines.
 static std::optional<bool> selectionHasHistory(const ViewerModel& viewer, const DiffRequest& request, const Project& project) {
     const auto* canvas = viewer.container ? viewer.container->canvas : nullptr;
-    const auto span = canvas && canvas->selectedText() ? canvas->selectedLineSpan() : std::nullopt;
+    const auto span = canvas && selectsText(*canvas) ? canvas->selectedLineSpan() : std::nullopt;
     if (!span) return {};
     const ChosenLines lines{span->side, span->first, span->last};
     if (areWorkingLines(lines, request)) return !isNotCommitted(request.path, project);

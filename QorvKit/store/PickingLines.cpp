@@ -1,6 +1,7 @@
 // Hunks and single lines of the change in the viewer: which of them the next commit takes.
 
 #include "canvas/CodeCanvasView.h"
+#include "canvas/SelectedText.h"
 #include "model/PickableChange.h"
 #include "model/RememberedChanges.h"
 #include "model/ViewerModel.h"
@@ -53,7 +54,7 @@ void AppStore::viewerLinesReplaced(const QList<LineEdit>& edits) {
 // Whoever has only placed the caret has selected no line.
 QSet<ChangeLine> AppStore::selectedChangeLines(const PickableChange& shown) const {
     const auto* canvas = viewer->canvas();
-    return canvas && canvas->selectedText() ? shown.linesAt(canvas->selectedSourceLines()) : QSet<ChangeLine>();
+    return canvas && selectsText(*canvas) ? shown.linesAt(canvas->selectedSourceLines()) : QSet<ChangeLine>();
 }
 
 bool AppStore::addInclusionItems(Menu& menu, Project& project) {

@@ -1,4 +1,5 @@
 #include "canvas/CodeScrollContainer.h"
+#include "canvas/SelectedText.h"
 #include "model/RememberedChanges.h"
 #include "model/ViewerModel.h"
 #include "platform/desktop/edition.h"
@@ -20,7 +21,7 @@ static Menu editItems(CodeCanvasView& canvas) {
         return MenuItem{.title = title, .run = [&canvas, edit] { canvas.perform(edit); }};
     };
     const auto copy = item(say("Copy", "复制"), StandardEdit::Copy);
-    if (!canvas.editorSelection()) return canvas.selectedText() ? Menu{copy} : Menu();
+    if (!canvas.editorSelection()) return selectsText(canvas) ? Menu{copy} : Menu();
     Menu items{item(say("Cut", "剪切"), StandardEdit::Cut), copy};
     if (hasText()) items.push_back(item(say("Paste", "粘贴"), StandardEdit::Paste));
     return items;

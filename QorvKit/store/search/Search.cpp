@@ -1,6 +1,7 @@
 #include "store/search/Search.h"
 
 #include "canvas/CodeCanvasView.h"
+#include "canvas/SelectedText.h"
 #include "model/ViewerModel.h"
 #include "store/AppStore.h"
 #include "store/search/FindInPathModel.h"
@@ -17,9 +18,7 @@ void Search::toggleQuickOpen(AppStore& store, QuickOpenModel::Scope scope) {
 void Search::findInFiles(AppStore& store) {
     if (!store.selectedProject()) return;
     auto* canvas = store.viewer->canvas();
-    auto text = canvas ? canvas->selectedText() : std::nullopt;
-    if (text && (text->isEmpty() || text->contains('\n'))) text.reset();
-    store.finder->open(text);
+    store.finder->open(canvas ? selectedWords(*canvas) : std::nullopt);
     store.showPopup(Popup::findInPath);
 }
 
