@@ -67,13 +67,13 @@ const char script[] = R"sh(run() {
     exit 0
 }; run)sh";
 
-// Collects the parts of the input, and the lines that cut it again.
+// Collects the parts of the input, and the lines that cut it again. Most are empty, and need none of the programs that cut.
 struct Input {
     QByteArray bytes;
     QString cuts;
 
     void add(const char* name, const QByteArray& part) {
-        cuts += fill("part %1 %2 %3\n", name, bytes.size(), part.size());
+        cuts += part.isEmpty() ? fill(": >\"$own/%1\"\n", name) : fill("part %1 %2 %3\n", name, bytes.size(), part.size());
         bytes += part;
     }
 };
