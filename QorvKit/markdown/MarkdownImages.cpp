@@ -28,6 +28,8 @@ struct Store {
     QCache<QString, QImage> drawn{96 << 10};           // KB
     QHash<QString, QString> latest;                    // of each file the last key in `drawn`
     QSet<QString> decoding;
+    int texts = 0;                                     // that are shown
+    Timer forgetting;
     Signal<const QString&> arrived;
     Signal<> drawable;
 };
@@ -119,12 +121,29 @@ QString keyOf(const PictureAddress& address, const std::optional<PictureSource::
     }
 }
 
+// Whoever goes back to a text soon finds its pictures; after the last one nobody needs their memory.
+void textHasGone() {
+    auto& all = store();
+    if (--all.texts > 0) return;
+    all.forgetting = after(std::chrono::minutes(1), [&all] {
+        all.drawn.clear();
+        all.latest.clear();
+    });
+}
+
 }  // namespace
 
 MarkdownImages::MarkdownImages()
     : arrivals(store().arrived.listen([this](const QString& key) { hear(key); })), drawables(store().drawable.listen([this] {
           if (onDrawable) onDrawable();
-      })) {}
+      })) {
+    store().texts++;
+    store().forgetting.stop();
+    alive.reset(new char, [](char* token) {
+        delete token;
+        textHasGone();
+    });
+}
 
 std::optional<MarkdownPicture> MarkdownImages::find(const QString& written) {
     const PictureAddress address = pictureAddress(written, source);

@@ -4,6 +4,7 @@
 #include "markdown/PastedPictures.h"
 #include "platform/drawing/images.h"
 #include "platform/files/files.h"
+#include "platform/testing/fakes.h"
 #include "support/application.h"
 #include "support/repository.h"
 
@@ -12,6 +13,7 @@
 namespace qorv {
 namespace {
 
+using namespace std::chrono_literals;
 using Kind = PictureAddress::Kind;
 
 QByteArray png(int width, int dotsPerInch = 72) {
@@ -93,6 +95,29 @@ TEST(MarkdownPictures, AreFoundWhereverTheyAre) {
     EXPECT_TRUE(comes(images, "/old.png", 30));
     images.fetchesWeb = false;
     EXPECT_FALSE(images.find("https://localhost/a.png"));
+}
+
+TEST(MarkdownPictures, AreForgottenSomeTimeAfterTheLastText) {
+    test::application();
+    const test::Folder folder;
+    folder.write("a.png", png(20));
+    const auto shown = [&] {
+        auto text = std::make_unique<MarkdownImages>();
+        text->source = {.folder = folder.path(), .root = folder.path()};
+        return text;
+    };
+    auto text = shown();
+    ASSERT_TRUE(comes(*text, "a.png", 20));
+    const MarkdownPicture picture = *text->find("a.png");
+    ASSERT_TRUE(test::waitFor([&] { return !text->image(picture, {20, 10}).isNull(); }));
+    FakesScope fakes;
+    FakeClock clock;
+    for (const auto& [wait, isKept] : {std::pair(20s, true), std::pair(120s, false)}) {
+        text.reset();
+        clock.advance(wait);
+        text = shown();
+        EXPECT_EQ(!text->image(picture, {20, 10}).isNull(), isKept);
+    }
 }
 
 TEST(MarkdownPictures, PastedOnesLieBesideTheDocument) {
