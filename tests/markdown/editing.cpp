@@ -97,6 +97,7 @@ TEST_F(MarkdownEditing, KeysKnowListsTablesAndMarks) {
         {u"1. a\n   - b\n   - ‸", u"↩", u"1. a\n   - b\n2. ‸"},
         {u"> - a‸", u"↩", u"> - a\n> - ‸"},
         {u"- ‸", u"⇧↩", u"- \n- ‸"},
+        {u"- a‸", u"↩ ⌫ ⇧↩ \"b", u"- a\n\n  b‸"},
         {u"word‸", u"↩", u"word\n‸"},
         {u"## ‸Head", u"↩", u"\n## ‸Head"},
         // Marks go by Backspace, one after another.
@@ -366,6 +367,11 @@ TEST_F(MarkdownEditing, PastedPicturesAndAddressesBecomeMarkdown) {
     EXPECT_TRUE(test::waitFor([&] { return text().contains("(assets/image-"); }));
     const QString file = text().section("](", 2).section(u')', 0, 0);
     EXPECT_TRUE(QFile::exists(folder.path() + u'/' + file)) << file.toStdString();
+
+    clipboard([](QMimeData& data) { data.setText("a\r\n\r\nb"); });
+    edit(u"- ```\n  ‸\n  ```"_qs);
+    press("⌘V");
+    EXPECT_EQ(marked(), u"- ```\n  a\n\n  b‸\n  ```"_qs);
 
     clipboard([](QMimeData& data) { data.setHtml("<b>rich</b>"), data.setText("plain"); });
     edit(u"‸"_qs);

@@ -253,6 +253,10 @@ MarkdownStep lineBreak(const MarkdownDocument& document, const QString& text, co
     }
     if (document.prefixes(index).empty()) return insertion(caret, u"\n"_qs);
     if (caret == line.range.to && mayBecomeBlock(reader.words({line.contentStart, line.range.to}))) return insertion(caret, furtherStart(reader, index));
+    if (keepsGoing && line.kind == Kind::blank && document.prefixes(index).back().kind != Prefix::Kind::item) {
+        const int bare = line.range.from + int(withoutEndBlanks(reader.words(line.range)).size());         // no blanks stay on an empty line
+        return MarkdownStep::replacing({bare, caret}, u'\n' + reader.continuation(index));
+    }
     if (line.contentStart < line.range.to || keepsGoing) return insertion(caret, u'\n' + reader.continuation(index));
     return endContainer(reader, index);
 }

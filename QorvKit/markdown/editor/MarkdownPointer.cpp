@@ -205,7 +205,8 @@ bool MarkdownTextView::pasteOwn() {
 }
 
 // A line that was copied without a selection goes in above the caret's, which stays on its text.
-bool MarkdownTextView::bringIn(const QString& text) {
+bool MarkdownTextView::bringIn(const QString& pasted) {
+    const QString text = QString(pasted).replace("\r\n", "\n");            // other systems' programs copy them
     keepOffTable(text);
     const auto& document = page.document();
     const QString& all = page.text();
