@@ -178,6 +178,9 @@ TEST_F(MarkdownEditing, KeysKnowListsTablesAndMarks) {
         {u"- [ ] a‸\n- [ ] b", u"⌦", u"- [ ] a‸b"},
         {u"> a‸\n> ## b", u"⌦", u"> a‸b"},
         {u"a\n‸\n## b", u"⌦", u"a\n‸## b"},
+        {u"| a |\n|---|\n\n‸b", u"⌫", u"| a |\n|---|\n\n‸b"},
+        {u"| a |\n|---|\n‸\nb", u"⌫ ⌦", u"| a |\n|---|\n‸\nb"},
+        {u"| a |\n|---|\n\n‸\nb", u"⌫ ⌫", u"| a |\n|---|\n‸\nb"},
         // Table cells.
         {u"|a‸|b|\n|-|-|\n|c|d|", u"⇥", u"|a|b‸|\n|-|-|\n|c|d|"},
         {u"|a|b‸|\n|-|-|\n|c|d|", u"⇥", u"|a|b|\n|-|-|\n|c‸|d|"},

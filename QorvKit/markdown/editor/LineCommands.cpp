@@ -40,6 +40,13 @@ class Reader {
     int prefixEnd(int index) const { return firstShown(document, text, index); }
     bool isEmpty(int index) const { return line(index).contentStart >= line(index).range.to; }
 
+    // The blank line without which the text below would be a row of the table above.
+    bool endsTable(int index) const {
+        if (index < 1 || size_t(index) + 1 >= document.lines.size() || line(index).kind != Kind::blank) return false;
+        const Kind above = line(index - 1).kind;
+        return (above == Kind::tableRow || above == Kind::tableDelimiter) && line(index + 1).kind == Kind::paragraph;
+    }
+
     int listLevel(int index) const { return int(std::ranges::count_if(document.prefixes(index), isList)); }
 
     // The line on which the item of a level begins that a later line belongs to or follows.
@@ -278,6 +285,7 @@ std::optional<MarkdownStep> closeFence(const MarkdownDocument& document, const Q
 std::optional<MarkdownStep> deleteMarker(const MarkdownDocument& document, const QString& text, int caret) {
     const Reader reader(document, text);
     const int index = document.lineIndex(caret), start = reader.line(index).range.from;
+    if (caret == start && (reader.endsTable(index) || reader.endsTable(index - 1))) return MarkdownStep::moving(caret);
     if (caret != reader.prefixEnd(index) || caret == start) return {};
     const auto prefixes = document.prefixes(index);
     if (prefixes.empty()) return MarkdownStep::replacing({start, caret}, {});
@@ -296,6 +304,7 @@ std::optional<MarkdownStep> joinNext(const MarkdownDocument& document, const QSt
     const int index = document.lineIndex(caret);
     const Range line = reader.line(index).range;
     if (caret != line.to || size_t(index) + 1 == document.lines.size()) return {};
+    if (reader.endsTable(index)) return MarkdownStep::moving(caret);
     const int next = reader.line(index + 1).range.from;
     if (!reader.isEmpty(index)) return MarkdownStep::replacing({caret, firstLetter(document, text, index + 1)}, {});
     const int at = line.from + firstShown(document, text, index + 1) - next;

@@ -16,7 +16,8 @@ MarkdownStep lineBreak(const MarkdownDocument& document, const QString& text, co
 std::optional<MarkdownStep> closeFence(const MarkdownDocument& document, const QString& text, int caret, const QString& typed);
 // Backspace behind the marks of a line. An item without them goes on with the one above it.
 std::optional<MarkdownStep> deleteMarker(const MarkdownDocument& document, const QString& text, int caret);
-// Delete at the end of a line: the next one comes without its marks. A line without words goes by itself.
+// Delete at the end of a line: the next one comes without its marks. A line without words goes by itself. For both: an answer
+// without any piece keeps text from becoming a row of the table above it.
 std::optional<MarkdownStep> joinNext(const MarkdownDocument& document, const QString& text, int caret);
 
 // Items take along what belongs to them. An answer without any piece: there is nothing to indent below.
