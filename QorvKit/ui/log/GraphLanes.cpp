@@ -1,5 +1,6 @@
 #include "ui/log/GraphLanes.h"
 
+#include "platform/drawing/pixels.h"
 #include "platform/text/numbers.h"
 #include "themes/ChromeColors.h"
 
@@ -23,16 +24,89 @@ static bool isHead(const Commit& commit) {
     return std::ranges::any_of(commit.refs, [](const QString& ref) { return ref == "HEAD" || ref.startsWith("HEAD -> "); });
 }
 
+namespace {
+
+// All that the lines of a row depend on. Most rows of a history look like others.
+struct LinesKey {
+    struct Line {
+        Way span;
+        int from, to;
+        int layer;                                 // the lines of one are one path, later ones lie above
+        QRgb color;
+        bool operator==(const Line&) const = default;
+    };
+    QList<Line> lines;
+    QSizeF size;
+    double inset, scale;
+    double laneWidth = GraphLanes::laneWidth();
+    bool operator==(const LinesKey&) const = default;
+};
+
+size_t qHash(const LinesKey& key, size_t seed = 0) {
+    size_t hash = qHashMulti(seed, key.size.width(), key.size.height(), key.inset, key.scale, key.laneWidth);
+    for (const auto& [span, from, to, layer, color] : key.lines) hash = qHashMulti(hash, int(span), from, to, layer, color);
+    return hash;
+}
+
+QList<LinesKey::Line> linesOf(const GraphRow& row, const QList<QColor>& palette) {
+    QList<int> colors;
+    for (const auto& segment : row.segments) colors.append(segment.color);
+    std::ranges::sort(colors);
+    colors.erase(std::unique(colors.begin(), colors.end()), colors.end());
+    QList<LinesKey::Line> lines;
+    for (const auto& [span, from, to, color] : row.segments) {
+        lines.append({span, from, to, int(colors.indexOf(color)), palette[color % palette.size()].rgba()});
+    }
+    return lines;
+}
+
+void drawLines(QPainter& painter, const LinesKey& key) {
+    const double middle = rounded(key.size.height() / 2);
+    std::map<int, std::pair<QRgb, QPainterPath>> layers;
+    for (const auto& [span, from, to, layer, color] : key.lines) {
+        const QPointF begin(centerOf(from, key.inset), span == Way::outOfNode ? middle : 0);
+        const QPointF end(centerOf(span == Way::through ? from : to, key.inset), span == Way::intoNode ? middle : key.size.height());
+        const QPointF bend(0, (end.y() - begin.y()) * 0.6);
+        auto& [ink, path] = layers[layer];
+        ink = color;
+        path.moveTo(begin);
+        if (begin.x() == end.x()) path.lineTo(end);
+        else path.cubicTo(begin + bend, end - bend, end);
+    }
+    painter.setRenderHint(QPainter::Antialiasing);
+    painter.setClipRect(QRectF({}, key.size), Qt::IntersectClip);
+    for (const auto& [layer, drawn] : layers) {
+        painter.strokePath(drawn.second, QPen(QColor::fromRgba(drawn.first), 1.6, Qt::SolidLine, Qt::RoundCap));
+    }
+}
+
+// Strokes take longer than all else in a list of commits, and every step through it paints each row.
+void copyLines(QPainter& painter, LinesKey key) {
+    const auto grid = PixelGrid::below(painter);
+    if (!grid) {
+        painter.save();
+        drawLines(painter, key);
+        return painter.restore();
+    }
+    key.scale = grid->scale;
+    grid->copy(painter, grid->at(QPointF()), perThread<PictureCache<LinesKey, 4>>().find(key, [&] {
+        QImage picture = emptyPicture(QSize(int(std::ceil(key.size.width() * key.scale)), int(std::ceil(key.size.height() * key.scale))));
+        QPainter inside(&picture);
+        inside.scale(key.scale, key.scale);
+        drawLines(inside, key);
+        return picture;
+    }));
+}
+
+}  // namespace
+
 View GraphLanes::body() {
     auto& c = chrome();
-    const auto draw = [=, *this, palette = c.lanes, inside = fill.isValid() ? fill : c.window](QPainter& painter, QSizeF size) {
+    const auto draw = [=, *this, palette = c.lanes, lines = linesOf(row, c.lanes), inside = fill.isValid() ? fill : c.window](QPainter& painter, QSizeF size) {
         const double width = std::min(laneWidth() * lanes + 6 + inset, size.width());
+        copyLines(painter, {.lines = lines, .size = {width, size.height()}, .inset = inset, .scale = 1});
         painter.save();
         painter.setRenderHint(QPainter::Antialiasing);
-        painter.save();
-        painter.setClipRect(QRectF(0, 0, width, size.height()), Qt::IntersectClip);
-        drawLines(painter, size.height(), palette);
-        painter.restore();
         // Of a lane that is not shown at least the dot is, clear of the last line.
         const double middle = row.column < lanes ? centerOf(row.column, inset) : width - 2.5;
         drawDot(painter, {middle, rounded(size.height() / 2)}, palette[row.color % palette.size()], inside);
@@ -41,24 +115,6 @@ View GraphLanes::body() {
     View drawing = Drawing(draw);
     if (!menu) return drawing;
     return drawing.contextMenu([this](QPointF place) { return menu(refLabelsAt(place, chips)); });
-}
-
-// All lines of a colour are one path; later colours lie above earlier ones.
-void GraphLanes::drawLines(QPainter& painter, double height, const QList<QColor>& palette) const {
-    const double middle = rounded(height / 2);
-    std::map<int, QPainterPath> paths;
-    for (const auto& [span, from, to, color] : row.segments) {
-        const QPointF begin(centerOf(from, inset), span == Way::outOfNode ? middle : 0);
-        const QPointF end(centerOf(span == Way::through ? from : to, inset), span == Way::intoNode ? middle : height);
-        const QPointF bend(0, (end.y() - begin.y()) * 0.6);
-        QPainterPath& path = paths[color];
-        path.moveTo(begin);
-        if (begin.x() == end.x()) path.lineTo(end);
-        else path.cubicTo(begin + bend, end - bend, end);
-    }
-    for (const auto& [color, path] : paths) {
-        painter.strokePath(path, QPen(palette[color % palette.size()], 1.6, Qt::SolidLine, Qt::RoundCap));
-    }
 }
 
 void GraphLanes::drawDot(QPainter& painter, QPointF center, const QColor& color, const QColor& inside) const {

@@ -23,7 +23,6 @@ struct GraphLanes : Component {
     View body();
 
    private:
-    void drawLines(QPainter&, double height, const QList<QColor>& palette) const;
     void drawDot(QPainter&, QPointF center, const QColor& color, const QColor& inside) const;
 };
 
