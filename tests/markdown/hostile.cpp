@@ -4,7 +4,7 @@
 
 #include <gtest/gtest.h>
 
-#include <chrono>
+#include <ctime>
 
 namespace qorv {
 namespace {
@@ -55,16 +55,16 @@ QStringList hostileTexts() {
     return texts;
 }
 
+// In processor time: others may be busy, too.
 TEST(MarkdownHostileTexts, TakeNoLongerThanOthers) {
-    using Clock = std::chrono::steady_clock;
+    const auto milliseconds = [](std::clock_t from) { return 1000.0 * double(std::clock() - from) / CLOCKS_PER_SEC; };
     for (const QString& text : hostileTexts()) {
-        const auto begin = Clock::now();
+        const std::clock_t begin = std::clock();
         const MarkdownDocument document(text);
-        const auto parsed = Clock::now();
+        EXPECT_LT(milliseconds(begin), 500) << text.left(40).toStdString();
+        const std::clock_t parsed = std::clock();
         const auto page = markdownHtml(text, document);
-        const auto milliseconds = [](auto time) { return std::chrono::duration<double, std::milli>(time).count(); };
-        EXPECT_LT(milliseconds(parsed - begin), 500) << text.left(40).toStdString();
-        EXPECT_LT(milliseconds(Clock::now() - parsed), 2000) << text.left(40).toStdString();
+        EXPECT_LT(milliseconds(parsed), 2000) << text.left(40).toStdString();
         EXPECT_LT(page.size(), 60 * text.size()) << text.left(40).toStdString();
     }
 }
