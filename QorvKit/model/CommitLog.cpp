@@ -157,7 +157,7 @@ void CommitLog::clear() {
 }
 
 void CommitLog::keepSelection() {
-    if (selected.peek() && place(*selected.peek())) return;
+    if (selected.peek() && place(*selected.peek())) return loadBranches();   // which may have changed with the rows
     std::optional<QString> next = choose ? choose() : std::nullopt;
     if (!next && !commits.peek().isEmpty()) next = commits.peek().first().hash;
     selected.set(next);
@@ -237,6 +237,7 @@ QList<Commit> CommitLog::selectedCommits() const {
 // A held arrow key runs through dozens of commits: of those only the one where it stops is read.
 void CommitLog::loadDetails(std::function<void()> then) {
     readingDetails.cancel();
+    readingBranches.cancel();
     const std::optional<Commit> commit = selectedCommit();
     if (!commit) {
         details.set({});
@@ -252,11 +253,18 @@ void CommitLog::loadDetails(std::function<void()> then) {
         if (details.peek() && details.peek()->hash == next.hash) next.branches = details.peek()->branches;
         details.set(std::move(next));
         if (then) then();
-        if (!several.isEmpty()) co_return;
+        loadBranches();
+    });
+}
+
+// That hold the commit whose details are shown.
+void CommitLog::loadBranches() {
+    if (!details.peek() || details.peek()->combined) return readingBranches.cancel();
+    readingBranches.replace([=, this, hash = details.peek()->hash]() -> Task<> {
         co_await sleepFor(rest);                   // costs Git seconds where there are thousands of branches
-        const QStringList branches = co_await background([=, repo = repo] { return Git::refsContaining(commit->hash, repo); });
+        const QStringList branches = co_await background([=, repo = repo] { return Git::refsContaining(hash, repo); });
         details.modify([&](auto& shown) {
-            if (shown && shown->hash == commit->hash) shown->branches = branches;
+            if (shown && shown->hash == hash) shown->branches = branches;
         });
     });
 }

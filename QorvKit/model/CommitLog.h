@@ -87,6 +87,7 @@ class CommitLog {
     Task<> readAnew(std::shared_ptr<LogReader> from, int count);
     void replace(LogRows, CommitPlaces);
     void keepSelection();
+    void loadBranches();
     Task<CommitDetails> detailsOf(Commit) const;
     Task<CommitDetails> detailsOf(QList<Commit>) const;
 
@@ -109,7 +110,7 @@ class CommitLog {
     };
     std::optional<History> authorsOf;              // what they were read for
 
-    TaskSlot readingDetails;
+    TaskSlot readingDetails, readingBranches;
     double detailsAskedAt = -std::numeric_limits<double>::infinity();
 };
 

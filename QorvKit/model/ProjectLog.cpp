@@ -24,9 +24,21 @@ void Project::loadUnpushed() {
     });
 }
 
-// As far as it was loaded: whoever has scrolled down stays there.
+// As far as it was loaded: whoever has scrolled down stays there. Branches that were chosen may be gone; without any of them the
+// current one is shown.
 void Project::reloadStaleLog() {
-    if (log.isStale && tab.peek() == ProjectTab::log) log.refresh();
+    if (!log.isStale || tab.peek() != ProjectTab::log) return;
+    const QStringList chosen = log.query.peek().refs;
+    if (chosen.isEmpty() || log.query.peek().showsAllBranches()) return log.refresh();
+    log.isStale = false;
+    spawn(weak_from_this(), [this, chosen]() -> Task<> {
+        const auto there = co_await background([&, repo = url] { return quietly([&] { return std::optional(Git::existing(chosen, repo)); }); });
+        LogQuery query = log.query.peek();
+        if (query.refs != chosen) co_return;
+        if (!there || *there == chosen) co_return log.refresh();
+        query.refs = *there;
+        log.show(query);
+    });
 }
 
 void Project::toggleLogRef(const QString& fullName) {

@@ -1,5 +1,6 @@
 #include "model/CommitLog.h"
 #include "settings/HistorySettings.h"
+#include "store/branches/Branches.h"
 #include "store/graph/GitGraphModel.h"
 
 #include "store/graph/GraphPopup.h"
@@ -167,19 +168,55 @@ TEST_F(Graph, FollowsTheChosenBranches) {
     EXPECT_EQ(log().selectedCommit()->subject, "One");                   // where HEAD is
     EXPECT_TRUE(graph->list.peek().openFolders.contains("local:feature"));
 
-    graph->activate(row("ref:refs/heads/two"));
+    graph->select(row("ref:refs/heads/two"));
     ASSERT_TRUE(waitFor([&] { return subjects() == QStringList({"Two", "Base"}); }));
     graph->selectBranches({"ref:refs/heads/main", "ref:refs/heads/two", "section:local"});
     EXPECT_EQ(graph->scopeTitle(), "main, two");
-    graph->activate(row("section:local"));
+    graph->select(row("section:local"));
+    EXPECT_EQ(graph->scopeTitle(), "main, two");   // a heading has no history of its own
+    graph->fold(row("section:local"));
     EXPECT_TRUE(graph->list.peek().closedSections.contains("local"));
 
     // What happens in a terminal is seen here too.
-    graph->activate(row("scope:all"));
+    graph->select(row("scope:all"));
     ASSERT_TRUE(loaded());
     repository.commit("Three", "a", "4");
     store->selectedProject()->refresh();
     EXPECT_TRUE(waitFor([&] { return subjects().contains("Three"); }));
+}
+
+TEST_F(Graph, FollowsARenamedBranchAndLeavesADeletedOne) {
+    repository.commit("Base", "a", "1");
+    repository.git({"branch", "old"});
+    repository.git({"branch", "other"});
+    repository.commit("On main", "a", "2");
+    Project& project = shown();
+    project.tab.set(ProjectTab::log);
+    project.log.show({.refs = {"refs/heads/old"}});
+    graph->toggleFavorite(*graph->refs.peek()->find("refs/heads/old"));
+    graph->select(row("ref:refs/heads/old"));
+    ASSERT_TRUE(waitFor([&] { return subjects() == QStringList("Base") && !project.log.isLoading.peek(); }));
+
+    Branches::askRename(*store, project, *graph->refs.peek()->find("refs/heads/old"));
+    ASSERT_TRUE(waitFor([&] { return store->dialog.peek().has_value(); }));
+    store->answerDialog(true, "new");
+    ASSERT_TRUE(waitFor([&] { return graph->refs.peek()->find("refs/heads/new"); }));
+    EXPECT_EQ(graph->scope.peek(), QStringList("refs/heads/new"));
+    EXPECT_EQ(graph->selectedBranchID.peek(), "ref:refs/heads/new");
+    EXPECT_EQ(project.log.query.peek().refs, QStringList("refs/heads/new"));
+    EXPECT_TRUE(store->settings.history.branchFavorites.peek()[project.key].value("refs/heads/new"));
+    EXPECT_EQ(subjects(), QStringList("Base"));
+
+    graph->selectBranches({"ref:refs/heads/new", "ref:refs/heads/other"});
+    for (const char* name : {"new", "other"}) {
+        repository.git({"branch", "-D", name});
+        project.refresh();
+        ASSERT_TRUE(waitFor([&] { return !graph->refs.peek()->find("refs/heads/" + QString(name)); }));
+        const bool isLast = QString(name) == "other";
+        EXPECT_EQ(graph->scope.peek(), isLast ? LogQuery::allBranches() : QStringList("refs/heads/other"));
+    }
+    EXPECT_TRUE(waitFor([&] { return subjects() == QStringList({"On main", "Base"}); }));
+    EXPECT_TRUE(waitFor([&] { return project.log.query.peek().refs.isEmpty() && project.log.commits.peek().size() == 2; }));
 }
 
 TEST_F(Graph, CountsTheDistanceOfBranchesInSight) {
@@ -194,7 +231,7 @@ TEST_F(Graph, CountsTheDistanceOfBranchesInSight) {
     EXPECT_FALSE(graph->isUpdatable(*graph->refs.peek()->find("refs/heads/work")));
     EXPECT_EQ(graph->distance(old).behind, 0);     // not known yet
     EXPECT_TRUE(waitFor([&] { return graph->distance(old).behind == 1; }));
-    graph->activate(row("ref:refs/heads/old"));
+    graph->select(row("ref:refs/heads/old"));
     ASSERT_TRUE(graph->selectedBranchToUpdate());
     EXPECT_EQ(graph->selectedBranchToUpdate()->shortName, "old");
 

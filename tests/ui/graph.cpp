@@ -71,7 +71,14 @@ TEST_F(Graph, IsWorkedByKeyboard) {
     ASSERT_TRUE(waitFor([&] { return has("Mend 🐛 it") && has("old") && has("b"); }));
     press("⇥");                                    // to the branches
     ASSERT_TRUE(waitFor([&] { return focusedList(window.get()) == "branches"; }));
-    press("↓");                                    // past the heading
+    press("↓");
+    EXPECT_EQ(store->gitGraph->selectedBranchID.peek(), "section:local");
+    const auto isClosed = [&] { return store->gitGraph->list.peek().closedSections.contains("local"); };
+    press("←");
+    EXPECT_TRUE(isClosed());
+    press("↩");
+    EXPECT_FALSE(isClosed());
+    press("↓");
     EXPECT_EQ(store->gitGraph->selectedBranchID.peek(), "ref:refs/heads/main");
     press("↓");
     ASSERT_TRUE(waitFor([&] { return !has("Mend 🐛 it") && has("Begin"); }));

@@ -83,6 +83,13 @@ QList<GitRef> parseRefs(QByteArrayView output) {
     return refs;
 }
 
+QStringList existing(const QStringList& fullNames, const Location& repo) {
+    const QStringList there = namesIn(runData(QStringList{"for-each-ref", "--format=%(refname)", "--"} + fullNames, repo), '\n');
+    QStringList all = fullNames;
+    all.removeIf([&](const QString& name) { return !there.contains(name); });
+    return all;
+}
+
 QHash<QString, UpstreamDistance> upstreamDistances(const QStringList& branches, const Location& repo) {
     QHash<QString, UpstreamDistance> distances;
     if (branches.isEmpty()) return distances;

@@ -6,8 +6,10 @@
 #include "git/remotes/Upstream.h"
 #include "platform/tasks/quietly.h"
 #include "platform/text/language.h"
+#include "settings/HistorySettings.h"
 #include "store/AppStore.h"
 #include "store/TypedAhead.h"
+#include "store/graph/GitGraphModel.h"
 #include "store/sync/Activity.h"
 #include "store/sync/WayBack.h"
 #include "store/sync/Outgoing.h"
@@ -18,16 +20,33 @@ namespace {
 
 // ---------------------------------------------------------------------------------------------------- Renaming
 
+// Whatever was chosen by the old name is so by the new one: the histories that are shown, and the favourites.
+void followRename(AppStore& store, Project& project, const QString& from, const QString& to) {
+    const QString before = "refs/heads/" + from, now = "refs/heads/" + to;
+    store.settings.history.branchFavorites.modify([&](auto& all) {
+        auto& favorites = all[project.key];
+        if (favorites.contains(before)) favorites[now] = favorites.take(before);
+    });
+    if (store.gitGraph->projectID.peek() == project.id) store.gitGraph->followRename(before, now);
+    LogQuery query = project.log.query.peek();
+    const qsizetype place = query.refs.indexOf(before);
+    if (place < 0) return;
+    query.refs[place] = now;
+    project.log.query.set(query);                  // the refresh that follows reads it again
+}
+
 void rename(AppStore& store, Project& project, const QString& from, const QString& to) {
     const QString title = fill(say("Renaming %1…", "正在重命名 %1…"), from);
     Activity::run(store, project, title, Activity::Stop::refused, [=, &store, kept = project.shared_from_this()]() -> Task<> {
         const auto renamed = co_await Activity::attempt([=, repo = kept->url] { Git::renameBranch(from, to, repo); });
         if (!renamed) co_return store.showError(fill(say("Could not rename %1", "无法重命名 %1"), from), *renamed.problem);
+        followRename(store, *kept, from, to);
         const QString done = say("Renamed %1 to %2", "已将 %1 重命名为 %2");
         Activity::tellUndoable(store, *kept, fill(done, from, to), {
             .run = [=](const Location& repo) { Git::renameBranch(to, from, repo); },
             .done = fill(done, to, from),
             .failure = fill(say("Could not rename %1", "无法重命名 %1"), to),
+            .then = [=, &store] { followRename(store, *kept, to, from); },
         });
     });
 }

@@ -59,7 +59,12 @@ struct BranchRow {
     bool fullName = false;                         // not only the last part
 
     const GitRef* ref() const { return std::get_if<GitRef>(&content); }
-    bool canBeSelected() const { return ref() || std::holds_alternative<History>(content); }
+    bool hasHistory() const { return ref() || std::holds_alternative<History>(content); }
+    std::optional<bool> isOpen() const {           // of a heading or folder
+        if (const auto* heading = std::get_if<Heading>(&content)) return heading->isOpen;
+        if (const auto* folder = std::get_if<Folder>(&content)) return folder->isOpen;
+        return {};
+    }
     bool operator==(const BranchRow&) const = default;
 };
 

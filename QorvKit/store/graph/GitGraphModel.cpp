@@ -12,6 +12,12 @@
 
 namespace qorv {
 
+// Of "ref:refs/heads/main" and "recent:ref:refs/heads/main"; empty for all other rows.
+static QString refOfRow(const QString& id) {
+    const qsizetype name = id.indexOf("ref:");
+    return name < 0 ? QString() : id.sliced(name + 4);
+}
+
 std::shared_ptr<Project> GitGraphModel::project() const {
     const auto kept = store.lock();
     Project* found = kept && *projectID ? kept->project(**projectID) : nullptr;
@@ -21,6 +27,8 @@ std::shared_ptr<Project> GitGraphModel::project() const {
 void GitGraphModel::focusGraph() { graphFocusToken.set(FocusToken::next()); }
 
 void GitGraphModel::focusBranches() { branchFocusToken.set(FocusToken::next()); }
+
+void GitGraphModel::focusFiles() { filesFocusToken.set(FocusToken::next()); }
 
 void GitGraphModel::open(Project& project) {
     constexpr int page = 400, most = 1200;         // older ones are in the Log
@@ -77,6 +85,7 @@ void GitGraphModel::loadRefs() {
             background([repo] { return Git::checkedOutBranches(repo); }),
             background([repo] { return Git::parseRemoteList(quietly([&] { return Git::run({"remote", "-v"}, repo); })); }),
             background([repo] { return Git::recentCheckouts(200, repo); }));
+        leaveGoneBranches(all);
         auto sorted = co_await background([all = std::move(all)] { return std::make_shared<const SortedRefs>(all); });
         checkedOut = std::move(branches);
         remotes = std::move(addresses);
@@ -113,6 +122,7 @@ void GitGraphModel::projectDidRefresh(Project& project) {
             return before && *before == ref;
         });
         if (projectID.peek() != shown->id || (isSame && headCommit == shown->status.peek().headOID.value_or(QString()))) co_return;
+        leaveGoneBranches(all);
         forgetSearched();
         showCommits();
         shown->loadUnpushed();
@@ -153,8 +163,7 @@ bool GitGraphModel::isUpdatable(const GitRef& ref) const {
 
 const GitRef* GitGraphModel::selectedBranchToUpdate() const {
     if (selectedBranchIDs->size() > 1 || !*selectedBranchID) return nullptr;
-    const qsizetype name = (*selectedBranchID)->indexOf("ref:");
-    const GitRef* ref = name < 0 ? nullptr : (*refs)->find((*selectedBranchID)->sliced(name + 4));
+    const GitRef* ref = (*refs)->find(refOfRow(**selectedBranchID));
     return ref && isUpdatable(*ref) ? ref : nullptr;
 }
 
@@ -167,27 +176,59 @@ void GitGraphModel::toggleFavorite(const GitRef& ref) {
 
 // ---------------------------------------------------------------------------------------------------- Choosing a history
 
-void GitGraphModel::activate(const BranchRow& row) {
+// A name that no longer exists leaves what is shown; without any, that is all branches.
+void GitGraphModel::leaveGoneBranches(const QList<GitRef>& all) {
+    if (all.isEmpty() || scope.peek().isEmpty() || scope.peek() == LogQuery::allBranches()) return;
+    QSet<QString> names;
+    for (const GitRef& ref : all) names.insert(ref.name);
+    QStringList left = scope.peek();
+    left.removeIf([&](const QString& name) { return !names.contains(name); });
+    if (left == scope.peek()) return;
+    if (left.isEmpty()) return showScope(LogQuery::allBranches(), "scope:all");
+    QSet<QString> ids = selectedBranchIDs.peek();
+    ids.removeIf([&](const QString& id) { return !names.contains(refOfRow(id)); });
+    selectedBranchIDs.set(ids);
+    showScope(left, ids.contains(selectedBranchID.peek().value_or(QString())) ? *selectedBranchID.peek() : "ref:" + left.first());
+}
+
+void GitGraphModel::followRename(const QString& from, const QString& to) {
+    const auto renamed = [&](const QString& id) { return refOfRow(id) == from ? id.chopped(from.size()) + to : id; };
+    QStringList names = scope.peek();
+    std::ranges::replace(names, from, to);
+    QSet<QString> ids;
+    for (const QString& id : selectedBranchIDs.peek()) ids.insert(renamed(id));
+    scope.set(names);
+    selectedBranchIDs.set(ids);
+    if (selectedBranchID.peek()) selectedBranchID.set(renamed(*selectedBranchID.peek()));
+    if (list.peek().favorites.contains(from)) {
+        list.modify([&](BranchListState& state) { state.favorites[to] = state.favorites.take(from); });
+    }
+}
+
+void GitGraphModel::select(const BranchRow& row) {
+    if (const auto* history = std::get_if<BranchRow::History>(&row.content)) return showScope(history->refs, row.id);
+    if (row.ref()) return showScope({row.ref()->name}, row.id);
+    selectedBranchID.set(row.id);
+    selectedBranchIDs.set({row.id});
+}
+
+void GitGraphModel::fold(const BranchRow& row) {
     const auto toggle = [](QSet<QString>& keys, const QString& key) {
         if (!keys.remove(key)) keys.insert(key);
     };
-    if (const auto* section = std::get_if<BranchRow::Heading>(&row.content)) {
-        list.modify([&](BranchListState& state) { toggle(state.closedSections, section->key); });
-    } else if (const auto* folder = std::get_if<BranchRow::Folder>(&row.content)) {
-        if (!list.peek().filters()) list.modify([&](BranchListState& state) { toggle(state.openFolders, folder->key); });
-    } else if (const auto* history = std::get_if<BranchRow::History>(&row.content)) {
-        showScope(history->refs, row.id);
-    } else {
-        showScope({row.ref()->name}, row.id);
-    }
+    if (list.peek().filters()) return;
+    list.modify([&](BranchListState& state) {
+        if (const auto* section = std::get_if<BranchRow::Heading>(&row.content)) toggle(state.closedSections, section->key);
+        if (const auto* folder = std::get_if<BranchRow::Folder>(&row.content)) toggle(state.openFolders, folder->key);
+    });
 }
 
 void GitGraphModel::selectNext(int step) {
     QList<BranchRow> choices = rows.peek();
-    choices.removeIf([](const BranchRow& row) { return !row.canBeSelected(); });
+    choices.removeIf([](const BranchRow& row) { return !row.hasHistory(); });
     const auto now = std::ranges::find(choices, selectedBranchID.peek(), [](const BranchRow& row) { return std::optional(row.id); });
     const qsizetype next = now == choices.end() ? (step > 0 ? 0 : choices.size() - 1) : now - choices.begin() + step;
-    activate(choices[std::clamp<qsizetype>(next, 0, choices.size() - 1)]);
+    select(choices[std::clamp<qsizetype>(next, 0, choices.size() - 1)]);
 }
 
 void GitGraphModel::selectBranches(const QSet<QString>& ids) {

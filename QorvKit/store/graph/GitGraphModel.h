@@ -30,9 +30,10 @@ class GitGraphModel : public std::enable_shared_from_this<GitGraphModel> {
     void reset();                                  // what was read goes; what was chosen stays
     void projectDidRefresh(Project&);              // reads again what has changed in Git
 
-    Observed<FocusToken> graphFocusToken, branchFocusToken;
+    Observed<FocusToken> graphFocusToken, branchFocusToken, filesFocusToken;
     void focusGraph();
     void focusBranches();
+    void focusFiles();                             // of the commit whose details are shown
 
     // ---- Branches ----
 
@@ -45,10 +46,12 @@ class GitGraphModel : public std::enable_shared_from_this<GitGraphModel> {
     Observed<QSet<QString>> selectedBranchIDs;
     Derived<QList<BranchRow>> rows{[this] { return branchRows(**refs, recentCheckouts, list); }};
 
-    void activate(const BranchRow&);               // shows its history; opens or closes a folder or section
-    void selectNext(int step);                     // the row so many further down that can be selected
+    void select(const BranchRow&);                 // and shows its history, if it has one
+    void fold(const BranchRow&);                   // opens or closes a folder or section; all are open while the list is filtered
+    void selectNext(int step);                     // the history so many further down
     void selectBranches(const QSet<QString>& ids); // and shows their histories together
     void toggleFavorite(const GitRef&);
+    void followRename(const QString& from, const QString& to);     // full names: what was chosen stays chosen
     Git::UpstreamDistance distance(const GitRef&); // from its upstream; counted when it is first asked for
     bool isUpdatable(const GitRef&) const;         // from its upstream, without a checkout
     const GitRef* selectedBranchToUpdate() const;
@@ -72,6 +75,7 @@ class GitGraphModel : public std::enable_shared_from_this<GitGraphModel> {
     void findMatches();
     void forgetSearched();
     void loadRefs();
+    void leaveGoneBranches(const QList<GitRef>& all);
     void revealHead();
     void countDistances();
     std::optional<QString> commitToSelect() const;

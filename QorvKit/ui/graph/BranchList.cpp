@@ -19,7 +19,7 @@ View BranchList::body() {
                                   [&graph](const QString& text) { graph.list.modify([&](auto& list) { list.filter = text; }); });
     const auto select = [&graph](const std::optional<QString>& id) {
         for (const BranchRow& row : graph.rows.peek()) {
-            if (row.id == id) return graph.activate(BranchRow(row));
+            if (row.id == id) return graph.select(BranchRow(row));
         }
     };
     KeyboardList<BranchRow> list{
@@ -30,12 +30,11 @@ View BranchList::body() {
         .name = "branches",
         .rowHeight = 26,
         .onKey = [this](const InputEvent& event, const BranchRow* current) { return handleKey(event, current); },
-        .onClick = [&graph](const BranchRow& row) { if (!row.canBeSelected()) graph.activate(BranchRow(row)); },
+        .onClick = [&graph](const BranchRow& row) { graph.fold(BranchRow(row)); },
         .onDoubleClick = [this](const BranchRow& row) {
             const auto project = store->gitGraph->project();
             if (project && row.ref()) Checkout::checkOut(*store, *project, GitRef(*row.ref()));
         },
-        .canSelect = [](const BranchRow& row) { return row.canBeSelected(); },
         .menu = [this](const BranchRow& row) { return row.ref() ? GraphMenus::ofRef(*store, *row.ref()) : Menu(); },
         .content = [this](const BranchRow& row, bool, bool) { return this->row(row); },
     };
@@ -64,6 +63,11 @@ View BranchList::row(const BranchRow& row) const {
 
 bool BranchList::handleKey(const InputEvent& event, const BranchRow* current) const {
     if (event.key == Key::Tab && event.mods & Mod::Shift) return false;      // back to the field
+    const auto isOpen = current ? current->isOpen() : std::nullopt;
+    if (isOpen && (event.key == Key::Return || event.key == (*isOpen ? Key::Left : Key::Right))) {
+        store->gitGraph->fold(BranchRow(*current));
+        return true;
+    }
     switch (event.key) {
         case Key::Tab:
         case Key::Right: store->gitGraph->focusGraph(); return true;

@@ -71,19 +71,26 @@ View CommitDetailsPane::facts(const Commit& commit, const CommitDetails* details
     }).font(pt(11)).color(chrome().textTertiary);
 }
 
-View CommitDetailsPane::files(const Commit& commit, const CommitDetails* details) const {
+View CommitDetailsPane::files(const Commit& commit, const CommitDetails* details) {
     View count = details ? Text(QString::number(details->files.size())).font(pt(10.5)) : nothing;
     View head = HStack({.spacing = 6}, {Text(say("Changed files", "改动的文件")).font(pt(10.5), Semibold), count, Spacer()})
         .color(chrome().textTertiary).padding(12, 0).frame({.height = len(26)});
     if (!details) return VStack({.spacing = 0}, {head, Busy{.isBusy = true}.expand()}).expand();
     const auto rows = ChangeTree::fileRows(details->files, "g", 0, true, {});
+    const auto open = [this, hash = commit.hash](const ChangeRow& row) { GraphPopup::showInLog(*store, hash, *row.file()); };
     KeyboardList<ChangeRow> list{
         .rows = rows,
-        .selection = {[] { return std::optional<QString>(); }, [this, rows, hash = commit.hash](const std::optional<QString>& id) {
-            const auto row = std::ranges::find(rows, id, [](const ChangeRow& row) { return std::optional(row.id); });
-            if (row != rows.end() && row->file()) GraphPopup::showInLog(*store, hash, *row->file());
-        }},
+        .selection = selectedFile,
+        .focusToken = store->gitGraph->filesFocusToken,
         .name = "graphfiles",
+        .title = say("Files of the commit", "提交的文件"),
+        .onKey = [this, open](const InputEvent& event, const ChangeRow* current) {
+            if (event.key == Key::Left) return store->gitGraph->focusGraph(), true;
+            if (event.key != Key::Return || !current) return false;
+            open(*current);
+            return true;
+        },
+        .onClick = open,
         .content = [](const ChangeRow& row, bool, bool) {
             return View(ChangeRowView{.row = row, .showDirectory = true}).toolTip(say("Show the diff in the Log", "在「历史」中查看差异"));
         },

@@ -13,13 +13,14 @@ struct CommitDetails;
 
 struct CommitDetailsPane : Component {
     Provided<AppStore> store = {};
+    State<std::optional<QString>> selectedFile = {};
 
     View body();
 
    private:
     View message(const Commit&, const CommitDetails*) const;
     View facts(const Commit&, const CommitDetails*) const;
-    View files(const Commit&, const CommitDetails*) const;
+    View files(const Commit&, const CommitDetails*);
 };
 
 }  // namespace qorv

@@ -98,6 +98,9 @@ bool CommitGraphList::handleKey(const InputEvent& event, const CommitLog& log, s
         case Key::Return:
             if (row) GraphPopup::showInLog(*store, log.commits.peek().value(*row).hash);
             return true;
+        case Key::Right:
+            store->gitGraph->focusFiles();
+            return true;
         case Key::Tab:
         case Key::Left: store->gitGraph->focusBranches(); return true;
         default: return false;
