@@ -47,12 +47,14 @@ Folder folderTree(const Files& files) {
     return root;
 }
 
-constexpr int sectionCount = 3;
-const QString sectionKeys[sectionCount] = {"staged", "changes", "unversioned"};
+// What has to be decided stands first: a merge may bring thousands of files that need nobody.
+constexpr int sectionCount = 4;
+const QString sectionKeys[sectionCount] = {"conflicts", "staged", "changes", "unversioned"};
 
 int sectionOf(const FileChange& change) {
-    if (change.stage == FileChange::Stage::staged) return 0;
-    return change.kind == FileChange::Kind::untracked ? 2 : 1;
+    if (change.kind == FileChange::Kind::conflicted) return 0;
+    if (change.stage == FileChange::Stage::staged) return 1;
+    return change.kind == FileChange::Kind::untracked ? 3 : 2;
 }
 
 void appendFiles(Files files, int depth, QList<ChangeRow>& rows) {
@@ -111,6 +113,7 @@ QList<ChangeRow> rows(const QList<FileChange>& all, bool flat, const QSet<QStrin
     // The titles stay the same whatever the filter hides.
     bool isSplit = std::ranges::any_of(all, [](const FileChange& change) { return change.stage.has_value(); });
     const QString titles[sectionCount] = {
+        say("Conflicts", "冲突"),
         say("Staged", "已暂存"),
         isSplit ? say("Unstaged", "未暂存") : say("Changes", "变更"),
         say("Unversioned Files", "未跟踪文件"),

@@ -21,10 +21,10 @@ static void appendMember(const Member& member, const QList<FileChange>& changes,
     bool isSplit = std::ranges::any_of(changes, [](const FileChange& change) { return change.stage.has_value(); });
     QSet<QString> collapsed = member.collapsed;
     if (!isSplit) collapsed.remove(RowIds::section("changes"));
-    int deeper = isSplit ? 1 : 0;
+    int deeper = 1;
     for (ChangeRow& row : ChangeTree::rows(changes, flat, collapsed, {}, true)) {
-        if (!isSplit && row.id == RowIds::section("changes")) continue;
-        if (row.id == RowIds::section("unversioned")) deeper = 1;
+        if (RowIds::isSection(row.id)) deeper = isSplit || row.id != RowIds::section("changes") ? 1 : 0;
+        if (deeper == 0 && RowIds::isSection(row.id)) continue;
         row.id.prepend(prefix);
         row.depth += deeper;
         rows.append(std::move(row));

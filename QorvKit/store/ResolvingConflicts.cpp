@@ -6,6 +6,7 @@
 #include "platform/text/language.h"
 #include "remote/HostFiles.h"
 #include "store/AppStore.h"
+#include "store/rewriting/Conflicts.h"
 
 namespace qorv {
 
@@ -49,41 +50,13 @@ void AppStore::markResolved(const QString& path, Project& project) {
 }
 
 void AppStore::takeSide(ConflictSide side, const QString& path, Project& project) {
-    bool ours = side == ConflictSide::ours;
-    const QString title = ours ? say("Keep HEAD’s version of %1?", "保留 HEAD 版本的 %1？")
-                               : say("Take the incoming version of %1?", "采用传入版本的 %1？");
     // Where one side has deleted the file, its version is none.
     const auto reason = isShown(path, project.url) ? viewer->conflict.peek().problem : std::nullopt;
-    presentDialog({
-        .style = DialogRequest::Style::caution,
-        .symbol = "arrow.triangle.merge",
-        .title = fill(title, shownPath(lastName(path))),
-        .message = (reason ? fill(say("%1. ", "%1。"), *reason) : QString()) +
-                   say("The other side’s changes to this file are dropped, and so are edits made to it during the merge.",
-                       "另一边对这个文件的改动会被丢弃，合并过程中对它的编辑也会丢弃。"),
-        .confirmTitle = ours ? say("Keep HEAD’s", "保留 HEAD 的") : say("Take Incoming", "采用传入的"),
-        .cancelTitle = say("Cancel", "取消"),
-        .onConfirm = [=, this, kept = project.shared_from_this()] { settleConflict(path, *kept, side); },
-    });
+    Conflicts::takeSide(*this, side, {path}, project, reason);
 }
 
 void AppStore::settleConflict(const QString& path, Project& project, std::optional<ConflictSide> side) {
-    spawn(shared_from_this(), [this, path, side, kept = project.shared_from_this()]() -> Task<> {
-        const QString name = shownPath(lastName(path));
-        const auto alone = co_await RepositoryWork::enter({kept->url});
-        try {
-            co_await background([path, side, repo = kept->url] {
-                side ? Git::takeSide(*side, path, repo) : Git::markResolved({path}, repo);
-            });
-        } catch (const Error& error) {
-            const QString title = side ? fill(say("Could not resolve %1", "无法解决 %1"), name)
-                                       : say("Could not mark it as resolved", "无法标记为已解决");
-            co_return showError(title, error);
-        }
-        kept->refresh();
-        if (side) updateViewer();
-        showToast(fill(side ? say("Resolved %1", "已解决 %1") : say("Marked %1 as resolved", "已将 %1 标记为已解决"), name));
-    });
+    Conflicts::settle(*this, {path}, project, side);
 }
 
 }  // namespace qorv

@@ -3,6 +3,7 @@
 
 #include "view/text.h"
 
+#include "platform/text/shown.h"
 #include "platform/text/text.h"
 #include "view/tree.h"
 
@@ -213,7 +214,7 @@ class TextNode : public Node {
         static const QString interface = qorv::font(13).family;
         content.shaping.ligatures = content.font.family == interface;      // never in code
         for (auto& run : runs) {
-            QString text = *style.upperCase ? upper(run.text) : run.text;
+            const QString text = withoutTurns(*style.upperCase ? upper(run.text) : run.text);
             Span span{.at = content.text.size(), .length = text.size(), .colour = run.color, .background = run.background,
                       .underline = run.underline, .strike = run.strike};
             Font own = content.font;

@@ -44,14 +44,14 @@ TEST_F(Conflicts, AreSettledByTakingASide) {
     for (const Location& location : {here, host.location(repo.path())}) {
         EXPECT_EQ(repo.status({"merge", "side"}), 1);
         EXPECT_TRUE(Git::hasConflictMarkers(repo.read(odd)));
-        Git::takeSide(ConflictSide::theirs, odd, location);
+        Git::takeSide(ConflictSide::theirs, {odd}, location);
         EXPECT_EQ(repo.read(odd), "theirs\n");
-        Git::takeSide(ConflictSide::theirs, "deleted there", location);
-        Git::takeSide(ConflictSide::theirs, "deleted here", location);
+        Git::takeSide(ConflictSide::theirs, {"deleted there"}, location);
+        Git::takeSide(ConflictSide::theirs, {"deleted here"}, location);
         EXPECT_EQ(repo.changes(), "M  \"-a [b].txt\"\nA  \"deleted here\"\nD  \"deleted there\"");
 
         repo.write(odd, "edited since\n");
-        EXPECT_EQ(refusal([&] { Git::takeSide(ConflictSide::ours, odd, location); }), "“-a [b].txt” is no longer in conflict.");
+        EXPECT_EQ(refusal([&] { Git::takeSide(ConflictSide::ours, {odd}, location); }), "“-a [b].txt” is no longer in conflict.");
         EXPECT_EQ(repo.read(odd), "edited since\n");
         repo.write(odd, "theirs\n");
         Git::abortOperation(RepoOperation::merge, location);
@@ -61,7 +61,7 @@ TEST_F(Conflicts, AreSettledByTakingASide) {
     EXPECT_EQ(repo.status({"merge", "side"}), 1);
     repo.write("a b.txt", "changed\n");
     repo.write(odd, "both\n");
-    Git::takeSide(ConflictSide::ours, "deleted here", here);
+    Git::takeSide(ConflictSide::ours, {"deleted here"}, here);
     Git::markResolved({odd, "deleted there"}, here);
     EXPECT_EQ(repo.changes(), "M  \"-a [b].txt\"\n M \"a b.txt\"");
     Git::continueOperation(RepoOperation::merge, here);
@@ -268,9 +268,9 @@ TEST_F(Conflicts, SayWhatIsTheMatterWithoutMarkers) {
     EXPECT_EQ(Git::conflict("text", here).texts.markerLength, 9);
     EXPECT_TRUE(Git::hasConflictMarkers(repo.read("text"), 9));
 
-    Git::takeSide(ConflictSide::theirs, "part", here);
+    Git::takeSide(ConflictSide::theirs, {"part"}, here);
     EXPECT_EQ(repo.git({"rev-parse", ":part"}), two);
-    Git::takeSide(ConflictSide::ours, "picture", here);
+    Git::takeSide(ConflictSide::ours, {"picture"}, here);
     EXPECT_EQ(repo.git({"rev-parse", ":picture"}), repo.git({"rev-parse", "HEAD:picture"}));
     repo.git({"merge", "--abort"});
     repo.remove("part");

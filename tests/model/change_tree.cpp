@@ -64,6 +64,12 @@ TEST(ChangeTree, ShowsSections) {
     EXPECT_THAT(ids(ChangeTree::rows(split, true, {}, "", true)),
                 ElementsAre("g:staged", "f:\1src/b.c", "g:changes", "f:src/b.c", "g:unversioned", "f:n"));
     EXPECT_EQ(RowIds::filePath("f:\1src/b.c"), "src/b.c");
+
+    const QList<FileChange> merge = {{.path = "a"}, {.path = "z", .kind = Kind::conflicted}};
+    EXPECT_THAT(shown(ChangeTree::rows(merge, true, {}, "", true)), ElementsAre("Conflicts (1)", "  z", "Changes (1)", "  a"));
+    EXPECT_THAT(paths(ChangeTree::changesForRows({"g:conflicts"}, merge)), ElementsAre("z"));
+    const GroupChangeTree::Member member{.id = QUuid::createUuid(), .title = "app", .branch = "main", .changes = merge};
+    EXPECT_THAT(shown(GroupChangeTree::rows({member}, true, {}, "")), ElementsAre("app@main: 2", "  Conflicts (1)", "    z", "  a"));
 }
 
 TEST(ChangeTree, KeepsOnlyWhatTheFilterFinds) {

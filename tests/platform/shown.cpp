@@ -17,6 +17,7 @@ TEST(ShownTexts, HideNothingAndTurnNothing) {
     for (const auto& [text, shown] : cases) {
         EXPECT_EQ(shownLine(text.toUtf8()), shown);
         EXPECT_EQ(shownText(text), shown);
+        EXPECT_EQ(withoutTurns(text).contains(QChar(0xfffd)), shown.contains(QChar(0xfffd)));
     }
     EXPECT_EQ(shownText(u"a\r\n\tb\n"), "a\n\tb\n");
 }

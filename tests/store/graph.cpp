@@ -63,6 +63,8 @@ TEST(BranchRows, StandInFoldersWithTheImportantOnesOnTop) {
 
     refs[2].isHead = false;
     state.filter = "nothing like it";
+    EXPECT_EQ(rows(), QStringList("[All branches]"));      // on a new branch without commits
+    state.isDetached = true;
     EXPECT_EQ(rows(), (QStringList{"[All branches]", "[HEAD (detached)]"}));
     EXPECT_EQ(drawn(branchRows({}, {"main"}, {})), QStringList("[All branches]"));
 }

@@ -1,5 +1,5 @@
 #include "changes_fixture.h"
-#include "git/conflicts/Conflicts.h"
+#include "store/rewriting/Conflicts.h"
 
 using namespace qorv;
 using namespace qorv::test;
@@ -33,4 +33,29 @@ TEST_F(ResolvingConflicts, AsksBeforeAFileWithMarkersCountsAsResolved) {
     store->answerDialog(true);
     EXPECT_TRUE(waitFor([&] { return toast() == "Marked file.txt as resolved"; }));
     EXPECT_EQ(status(), "M  file.txt");
+}
+
+// One question for as many as are selected.
+TEST_F(ResolvingConflicts, SettlesSeveralFilesAtOnce) {
+    repository.git({"merge", "--abort"});
+    repository.write("other.txt", "base\n");
+    repository.commit("Base of another");
+    repository.git({"branch", "-f", "side"});
+    for (const char* side : {"side", "main"}) {
+        repository.git({"switch", "--quiet", side});
+        repository.write("file.txt", QByteArray("more of ") + side);
+        repository.write("other.txt", QByteArray("other of ") + side);
+        repository.commit(side);
+    }
+    repository.status({"merge", "side"});
+    Conflicts::markResolved(*store, {"file.txt", "other.txt"}, *project);
+    ASSERT_TRUE(waitFor([&] { return dialog() == "Are 2 files resolved?"; }));
+    EXPECT_TRUE(store->dialog.peek()->message.startsWith("2 of them still have conflict markers."));
+    store->answerDialog(false);
+    Conflicts::takeSide(*store, ConflictSide::theirs, {"file.txt", "other.txt"}, *project);
+    EXPECT_EQ(dialog(), "Take the incoming version of 2 files?");
+    store->answerDialog(true);
+    EXPECT_TRUE(waitFor([&] { return toast() == "Resolved 2 files"; }));
+    EXPECT_EQ(status(), "M  file.txt\nM  other.txt");
+    EXPECT_EQ(repository.read("other.txt"), "other of side");
 }

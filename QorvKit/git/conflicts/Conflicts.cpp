@@ -9,6 +9,7 @@
 #include "git/comparing/SideBytes.h"
 #include "platform/files/paths.h"
 #include "platform/tasks/parallel.h"
+#include "platform/tasks/quietly.h"
 #include "platform/tasks/stop.h"
 #include "platform/text/language.h"
 #include "platform/text/text.h"
@@ -53,9 +54,9 @@ std::optional<QString> kindOf(const QString& ours, const QString& theirs) {
 
 }  // namespace
 
-ConflictSides conflictSides(const QString& path, const Location& repo) {
+static ConflictSides sidesOf(const std::optional<QString>& entries) {
     ConflictSides sides;
-    for (const QString& entry : WorkingTree::indexState({path}, repo).value(path).value_or(QString()).split(' ', Qt::SkipEmptyParts)) {
+    for (const QString& entry : entries.value_or(QString()).split(' ', Qt::SkipEmptyParts)) {
         const QString stage = entry.section(',', 2);
         const QString version = entry.section(',', 0, 1);
         if (stage == "1") sides.base = version;
@@ -65,23 +66,43 @@ ConflictSides conflictSides(const QString& path, const Location& repo) {
     return sides;
 }
 
-void takeSide(ConflictSide side, const QString& path, const Location& repo) {
+ConflictSides conflictSides(const QString& path, const Location& repo) {
+    return sidesOf(WorkingTree::indexState({path}, repo).value(path));
+}
+
+void takeSide(ConflictSide side, const QStringList& paths, const Location& repo) {
     const bool isOurs = side == ConflictSide::ours;
-    const ConflictSides sides = conflictSides(path, repo);
-    if (!sides.base && !sides.ours && !sides.theirs)
-        throw WorkingTree::Failure{{fill(say("“%1” is no longer in conflict.", "“%1”已经没有冲突了。"), shownPath(path))}};
+    WorkingTree::IndexEntryMap submodules;
+    QStringList taken, deleted;
+    const auto entries = WorkingTree::indexState(paths, repo);
+    for (const QString& path : paths) {
+        const ConflictSides sides = sidesOf(entries.value(path));
+        if (sides == ConflictSides()) continue;
+        const auto& version = isOurs ? sides.ours : sides.theirs;
+        // What is committed of a submodule is a name only. Its folder is the user's to update or to delete.
+        const auto& any = version ? version : sides.ours ? sides.ours : sides.theirs;
+        if (any && any->startsWith(submodule)) submodules.insert(path, version);
+        else (version ? taken : deleted).append(path);
+    }
+    if (submodules.isEmpty() && taken.isEmpty() && deleted.isEmpty())
+        throw WorkingTree::Failure{{fill(say("“%1” is no longer in conflict.", "“%1”已经没有冲突了。"), shownPath(paths.first()))}};
 
     const Shield shield;
-    const auto& taken = isOurs ? sides.ours : sides.theirs;
-    // What is committed of a submodule is a name only. Its folder is the user's to update or to delete.
-    if (const auto& any = taken ? taken : sides.ours ? sides.ours : sides.theirs; any && any->startsWith(submodule))
-        return WorkingTree::writeIndexEntries({{path, taken}}, repo);
-    if (!taken) {
-        runData({literalPathspecs, "rm", "--quiet", "--", path}, repo);
-        return;
-    }
-    runData({literalPathspecs, "checkout", isOurs ? "--ours" : "--theirs", "--", path}, repo);
-    markResolved({path}, repo);
+    const auto run = [&](QStringList command, const QStringList& files) {
+        if (files.isEmpty()) return;
+        QByteArray names;
+        for (const QString& file : files) names += pathToBytes(file) + '\0';
+        runData(QStringList(literalPathspecs) + command + QStringList{"--pathspec-from-file=-", "--pathspec-file-nul"}, repo, {.input = names});
+    };
+    if (!submodules.isEmpty()) WorkingTree::writeIndexEntries(submodules, repo);
+    run({"rm", "--quiet"}, deleted);
+    run({"checkout", isOurs ? "--ours" : "--theirs"}, taken);
+    if (!taken.isEmpty()) markResolved(taken, repo);
+}
+
+int countWithMarkers(const QStringList& paths, const Location& repo) {
+    const QStringList search = {literalPathspecs, "grep", "--files-with-matches", "-z", "-I", "-E", "-e", "^(<{7}|>{7})( |$)", "--"};
+    return quietly([&] { return int(namesIn(runData(search + paths, repo, {.okStatuses = {0, 1}}), '\0').size()); });
 }
 
 void markResolved(const QStringList& paths, const Location& repo) { WorkingTree::addToIndex(paths, repo); }

@@ -24,8 +24,8 @@ struct ConflictSides {
 };
 ConflictSides conflictSides(const QString& path, const Location& repo);
 
-// Throws away what the file holds; a side without the file deletes it. Refuses when it is no longer in conflict.
-void takeSide(ConflictSide side, const QString& path, const Location& repo);
+// Throws away what the files hold; a side without a file deletes it. Refuses when none is in conflict any more.
+void takeSide(ConflictSide side, const QStringList& paths, const Location& repo);
 void markResolved(const QStringList& paths, const Location& repo);
 
 // One file in conflict, for whoever has to decide it.
@@ -35,6 +35,7 @@ struct Conflict {
 };
 Conflict conflict(const QString& path, const Location& repo);            // never fails
 bool hasConflictMarkers(QByteArrayView bytes, int markerLength = 7);
+int countWithMarkers(const QStringList& paths, const Location& repo);    // in one go, for the usual length; 0 when Git fails
 
 }  // namespace Git
 }  // namespace qorv

@@ -2,16 +2,29 @@
 
 #include "platform/text/text.h"
 
+#include <algorithm>
+
 namespace qorv {
 
 static constexpr qsizetype longestLine = 1000, longestText = 100'000;
+
+static bool turnsText(QChar sign) {
+    const char16_t unit = sign.unicode();
+    return (unit >= 0x202A && unit <= 0x202E) || (unit >= 0x2066 && unit <= 0x2069);
+}
+
+QString withoutTurns(const QString& text) {
+    if (std::ranges::none_of(text, turnsText)) return text;
+    QString shown = text;
+    std::ranges::replace_if(shown, turnsText, QChar(QChar::ReplacementCharacter));
+    return shown;
+}
 
 QChar shownSign(QChar sign) {
     const char16_t unit = sign.unicode();
     if (unit < 0x20) return QChar(0x2400 + unit);
     if (unit == 0x7F) return QChar(0x2421);
-    const bool turnsText = (unit >= 0x202A && unit <= 0x202E) || (unit >= 0x2066 && unit <= 0x2069);
-    return turnsText || (unit > 0x7F && isControl(unit)) ? QChar(QChar::ReplacementCharacter) : sign;
+    return turnsText(sign) || (unit > 0x7F && isControl(unit)) ? QChar(QChar::ReplacementCharacter) : sign;
 }
 
 static void appendLine(QStringView line, QString& text) {

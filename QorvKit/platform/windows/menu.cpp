@@ -2,6 +2,8 @@
 
 #include "platform/input/input.h"
 #include "platform/tasks/mainthread.h"
+#include "platform/text/shown.h"
+#include "platform/text/text.h"
 #include "platform/windows/focus.h"
 #include "platform/windows/style.h"
 #include "platform/windows/window.h"
@@ -17,8 +19,12 @@ namespace qorv {
 
 namespace {
 
-// Qt takes "&" for a mnemonic and a tab for the column of keys.
-QString literal(QString text) {
+// Qt takes "&" for a mnemonic and a tab for the column of keys, and makes a menu as wide as its longest title: a branch may have
+// thousands of letters.
+QString literal(const QString& title) {
+    constexpr qsizetype most = 160;
+    QString text = withoutTurns(title);
+    if (text.size() > most) text = firstCharacters(text, most / 2) + u'…' + lastCharacters(text, most / 2);
     for (QChar& c : text) {
         if (c == u'\t' || c == u'\n' || c == u'\r') c = u' ';
     }

@@ -146,7 +146,7 @@ QList<BranchRow> branchRows(const SortedRefs& refs, const QStringList& recentChe
     QList<BranchRow> rows;
     rows.append({.id = "scope:all",
                  .content = BranchRow::History{LogQuery::allBranches(), say("All branches", "全部分支"), "point.3.connected.trianglepath.dotted"}});
-    if (!refs.isEmpty() && !refs.head()) {
+    if (state.isDetached) {
         rows.append({.id = "scope:head", .content = BranchRow::History{{}, say("HEAD (detached)", "HEAD（游离）"), "smallcircle.filled.circle"}});
     }
     addRecent(rows, refs, recentCheckouts, state);

@@ -73,6 +73,7 @@ struct BranchListState {
     QSet<QString> closedSections = {"tags"};
     QSet<QString> openFolders = {"remote:origin"};
     QMap<QString, bool> favorites = {};            // by full name: set or cleared by the user
+    bool isDetached = false;                       // HEAD is a commit, not a branch: one without commits is no ref yet
 
     bool isFavorite(const GitRef&) const;          // main and master are, unless the user says otherwise
     bool filters() const;

@@ -79,7 +79,7 @@ void GitGraphModel::reset() {
 void GitGraphModel::loadRefs() {
     const auto shown = project();
     if (!shown) return;
-    readingRefs.replace(weak_from_this(), [this, repo = shown->url, head = shown->status.peek().headOID.value_or(QString())]() -> Task<> {
+    readingRefs.replace(weak_from_this(), [this, repo = shown->url, head = shown->status.peek().headOID, branch = shown->status.peek().branch]() -> Task<> {
         auto [all, branches, addresses, recent] = co_await together(
             background([repo] { return quietly([&] { return Git::refs(repo); }); }),
             background([repo] { return Git::checkedOutBranches(repo); }),
@@ -89,8 +89,9 @@ void GitGraphModel::loadRefs() {
         auto sorted = co_await background([all = std::move(all)] { return std::make_shared<const SortedRefs>(all); });
         checkedOut = std::move(branches);
         remotes = std::move(addresses);
-        headCommit = head;
+        headCommit = head.value_or(QString());
         countedBranches.clear();                   // the old numbers stay until there are new ones
+        list.modify([&](BranchListState& state) { state.isDetached = head && !branch; });
         refs.set(std::move(sorted));
         recentCheckouts.set(std::move(recent));
         revealHead();

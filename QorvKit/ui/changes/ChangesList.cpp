@@ -9,6 +9,7 @@
 #include "settings/WindowLayout.h"
 #include "store/AppStore.h"
 #include "store/committing/CommitProblems.h"
+#include "store/rewriting/Conflicts.h"
 #include "ui/changes/ChangedFiles.h"
 #include "ui/changes/CommitPanel.h"
 #include "ui/changes/OperationBanner.h"
@@ -74,9 +75,14 @@ bool ChangesList::handleKey(const InputEvent& event) const {
 
 Menu ChangesList::actions(const ChangeRow& row) const {
     const auto* change = row.file();
-    if (change && change->kind == FileChange::Kind::conflicted) return conflictItems(change->path);
     AppStore& owner = *store;
     const auto chosen = owner.actionChanges(row, *project);
+    QStringList conflicts;
+    for (const FileChange& file : chosen) {
+        if (file.kind == FileChange::Kind::conflicted) conflicts.append(file.path);
+    }
+    const bool isOnConflict = change && change->kind == FileChange::Kind::conflicted;
+    if (!conflicts.isEmpty() && (isOnConflict || conflicts.size() == chosen.size())) return conflictItems(conflicts);
     Menu menu{MenuItem::separator()};
     const auto add = [&](const QList<FileChange>& changes, const QString& one, const QString& several, auto action) {
         if (changes.isEmpty()) return;
@@ -90,16 +96,19 @@ Menu ChangesList::actions(const ChangeRow& row) const {
     return menu;
 }
 
-Menu ChangesList::conflictItems(const QString& path) const {
+// For all that are selected, after one question.
+Menu ChangesList::conflictItems(const QStringList& paths) const {
     AppStore& owner = *store;
     const auto item = [&](const QString& title, auto run) {
         return MenuItem{.title = title, .run = run};
     };
     const auto take = [&](ConflictSide side, const QString& title) {
-        return item(title, [=, &owner, project = project] { owner.takeSide(side, path, *project); });
+        return item(title, [=, &owner, project = project] {
+            paths.size() == 1 ? owner.takeSide(side, paths.first(), *project) : Conflicts::takeSide(owner, side, paths, *project);
+        });
     };
     return {
-        item(say("Mark as Resolved", "标记为已解决"), [=, &owner, project = project] { owner.markResolved(path, *project); }),
+        item(say("Mark as Resolved", "标记为已解决"), [=, &owner, project = project] { Conflicts::markResolved(owner, paths, *project); }),
         MenuItem::separator(),
         take(ConflictSide::ours, say("Keep HEAD’s Version", "保留 HEAD 的版本")),
         take(ConflictSide::theirs, say("Take Incoming Version", "采用传入的版本")),

@@ -25,7 +25,7 @@ struct ChangesList : Component {
     void compare(const ChangeRow&) const;
     bool handleKey(const InputEvent&) const;
     Menu actions(const ChangeRow&) const;
-    Menu conflictItems(const QString& path) const;
+    Menu conflictItems(const QStringList& paths) const;
     View emptyState() const;
 };
 

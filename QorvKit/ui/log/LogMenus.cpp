@@ -3,6 +3,7 @@
 #include "model/CommitLog.h"
 #include "model/Project.h"
 #include "platform/text/language.h"
+#include "platform/text/shown.h"
 #include "platform/text/text.h"
 
 namespace qorv {
@@ -13,7 +14,7 @@ static MenuItem note(const QString& text) {
     return {.title = text, .enabled = [] { return false; }};
 }
 
-QString shownName(const LogAuthor& author) { return author.name.isEmpty() ? author.email : author.name; }
+QString shownName(const LogAuthor& author) { return shownLine((author.name.isEmpty() ? author.email : author.name).toUtf8()); }
 
 static QString nameAndAddress(const LogAuthor& author) {
     return author.name.isEmpty() || author.email.isEmpty() ? shownName(author) : author.name + " <" + author.email + '>';
