@@ -1,5 +1,6 @@
 #include "git/Git.h"
 
+#include "git/AwayServer.h"
 #include "git/Command.h"
 #include "platform/tasks/parallel.h"
 #include "platform/tasks/stop.h"
@@ -64,7 +65,9 @@ QByteArray runData(const QStringList& arguments, const Location& folder, const R
     const process::Output result = host ? runOnHost(arguments, folder, *host, options) : runHere(arguments, folder, options);
     if (result.timedOut) throw Failure{{.text = say("The server does not answer.", "服务器没有响应。"), .code = 128}};
     if (result.exit.signal == 0 && options.okStatuses.contains(result.exit.status)) return result.out;
-    throw failure(result);
+    const Failure problem = failure(result);
+    noteFailure(problem.text, folder);
+    throw problem;
 }
 
 QString run(const QStringList& arguments, const Location& folder, const RunOptions& options) {

@@ -1,8 +1,11 @@
 #include "git/history/Changes.h"
 #include "git/status/RepoStatus.h"
 
+#include "git/AwayServer.h"
 #include "git/Git.h"
+#include "git/Revisions.h"
 #include "git/branches/History.h"
+#include "git/comparing/SideBytes.h"
 #include "support/repository.h"
 
 #include <fcntl.h>
@@ -110,6 +113,35 @@ TEST(Changes, AreStillListedWhenOneFileIsDamaged) {
     EXPECT_THROW(Git::diffChanges({"nowhere"}, {}, repo.location()), Git::Failure);
     EXPECT_THROW(Git::diffChanges({"--output=" + repo.path("written")}, {}, repo.location()), Git::Failure);
     EXPECT_FALSE(repo.has("written"));
+}
+
+// Its first failure is the last one that anybody waits for.
+TEST(Changes, OfAPartialCloneAreNamedWithoutItsServer) {
+    const Repository server;
+    server.commit("First", "a.txt", "1\n");
+    server.git({"mv", "a.txt", "b.txt"});
+    const QString moved = server.commit("Second", "c.txt", "2\n");
+    server.git({"config", "uploadpack.allowFilter", "true"});
+    const Repository clone;
+    const QString address = "file://" + server.path();
+    clone.git({"remote", "add", "origin", address});
+    clone.git({"fetch", "--quiet", "--filter=blob:none", "origin", "main"});
+    clone.git({"config", "remote.origin.url", address + "-away"});
+
+    const auto commit = Git::commit(moved, clone.location());
+    ASSERT_TRUE(commit);
+    for (int attempt = 0; attempt < 2; attempt++) {
+        const Git::CommitContents contents = Git::contentsOf(*commit, clone.location());
+        EXPECT_EQ(contents.message, "Second");
+        ASSERT_EQ(contents.files.size(), 2);
+        EXPECT_EQ(contents.files[0].oldPath, "a.txt");
+        EXPECT_EQ(contents.files[1].path, "c.txt");
+        EXPECT_EQ(contents.files[1].additions, std::nullopt);
+    }
+    EXPECT_TRUE(Git::isServerAway(clone.location()));
+    EXPECT_TRUE(readBlob(moved, "c.txt", clone.location(), 1000).problem.contains("server"));
+    EXPECT_EQ(readBlob(moved, "nowhere", clone.location(), 1000).state, SideBytes::State::absent);
+    EXPECT_FALSE(Git::isServerAway(server.location()));
 }
 
 }  // namespace

@@ -1,5 +1,6 @@
 #include "git/comparing/SideBytes.h"
 
+#include "git/AwayServer.h"
 #include "git/Command.h"
 #include "git/Fields.h"
 #include "git/Files.h"
@@ -8,6 +9,7 @@
 #include "platform/files/paths.h"
 #include "platform/tasks/parallel.h"
 #include "platform/tasks/quietly.h"
+#include "platform/text/language.h"
 #include "platform/text/numbers.h"
 #include "platform/text/text.h"
 #include "remote/SSHLocation.h"
@@ -119,6 +121,11 @@ SideBytes readBlob(const QString& revision, const QString& path, const Location&
     try {
         Git::checkRevisions({revision});
         const QString name = revision + ':' + path;
+        if (Git::isServerAway(repo) && Git::isOnServerOnly(name, repo)) {
+            return {.state = State::failed,
+                    .problem = say("Its contents lie on the server of this partial clone, which cannot be reached.",
+                                   "文件内容只在这个部分克隆的服务器上，现在无法连接到它。")};
+        }
         if (repo.isRemote() && !name.contains('\n')) return blobIn(SSHSession::runGitScript(scriptForBlob(name, repo, limit), *repo.sshTarget()), limit);
         // One run does for nearly every file, and opening a change waits for it.
         if (!repo.isRemote()) {
@@ -135,7 +142,7 @@ SideBytes readBlob(const QString& revision, const QString& path, const Location&
 
 std::pair<SideBytes, SideBytes> readBlobs(const BlobPlace& left, const BlobPlace& right, const Location& repo, qint64 limit) {
     const QString names = left.name() + '\n' + right.name() + '\n';
-    const bool isAskedInLines = names.count('\n') == 2;
+    const bool isAskedInLines = names.count('\n') == 2 && !Git::isServerAway(repo);
     if (repo.isRemote() && isAskedInLines) {
         try {
             Git::checkRevisions({left.revision, right.revision});

@@ -1,5 +1,6 @@
 #include "git/history/Changes.h"
 
+#include "git/AwayServer.h"
 #include "git/Fields.h"
 #include "git/Git.h"
 #include "git/comparing/DiffAlgorithm.h"
@@ -148,13 +149,28 @@ QList<QList<FileChange>> changesOfEach(const QList<Commit>& commits, const Locat
     return all;
 }
 
+// Without contents there are no counts, and only files that were moved as they are count as renamed.
+static CommitContents namesOf(const Commit& commit, const Location& repo) {
+    const QStringList options = {"log", "-1", "-m", "--first-parent", "-z", "--format=%B", "--raw", "-M100%"};
+    const QByteArray output = runData(options + QStringList{commit.hash, "--"}, repo);
+    const auto parts = fields(output, '\0', 2);
+    QByteArrayView listed = parts.back();
+    if (listed.startsWith('\n')) listed = listed.sliced(1);
+    size_t at = 0;
+    CommitContents contents{trimmedText(parts.front()), readChanges(records(listed), at)};
+    sortByPath(contents.files);
+    return contents;
+}
+
 CommitContents contentsOf(const Commit& commit, const Location& repo) {
+    if (isServerAway(repo)) return namesOf(commit, repo);
     try {
         const QStringList formats = {"-z", "--format=%B", "--raw", "--numstat", "-M", "--diff-algorithm=" + diffAlgorithm(0)};
         const QByteArray output = runData(QStringList{"log", "-1", "-m", "--first-parent"} + formats + QStringList{commit.hash, "--"}, repo);
         const auto parts = fields(output, '\0', 2);
         return {trimmedText(parts.front()), parseListed(parts.back())};
     } catch (const Failure&) {                     // a damaged file costs only the counts
+        if (isServerAway(repo)) return namesOf(commit, repo);
         return {message(commit.hash, repo), changesOf(commit, repo)};
     }
 }
