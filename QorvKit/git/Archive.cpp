@@ -22,13 +22,13 @@ void archive(const QString& revision, const QString& outputFile, const Location&
 
 QString archiveFormat(const QString& fileName) {
     const QString name = lower(fileName);
-    if (name.endsWith(".tar.gz") || name.endsWith(".tgz")) return "tar.gz";
+    if (name.endsWith(".gz") || name.endsWith(".tgz")) return "tar.gz";
     return name.endsWith(".tar") ? "tar" : "zip";
 }
 
 QString archivePrefix(const QString& fileName) {
     QString name = fileName;
-    for (const char* ending : {".tar.gz", ".tgz", ".tar", ".zip"}) {
+    for (const char* ending : {".tar.gz", ".gz", ".tgz", ".tar", ".zip"}) {
         if (!name.endsWith(QLatin1String(ending), Qt::CaseInsensitive)) continue;
         name.chop(qstrlen(ending));
         break;

@@ -299,7 +299,7 @@ constexpr Row table[] = {
     command("term.new", Group::terminal, {"New Terminal Tab", "新建终端标签"}, "plus.rectangle", "⌘T",
         [](AppStore& store) { store.terminals->newTab(); }),
     command("term.newHome", Group::terminal, {"New Terminal Tab in Home Folder", "在主目录新建终端标签"}, "house", "",
-        [](AppStore& store) { store.terminals->open({}, Location::folder(homeFolder()), {}, true); }),
+        [](AppStore& store) { store.terminals->open({}, Location::folder(homeFolder()), {}, true); }, hasProject),
     command("term.maximize", Group::terminal, {"Maximize Terminal", "最大化终端"}, "arrow.up.left.and.arrow.down.right", "⇧⌘'",
         [](AppStore& store) { store.terminals->toggleMaximize(); }),
     command("term.nextTab", Group::terminal, {"Next Terminal Tab", "下一个终端标签"}, "chevron.down", "⌃⇥",

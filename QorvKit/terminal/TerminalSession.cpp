@@ -102,13 +102,15 @@ void TerminalSession::run(const Program& next) {
     if (!unsent.isEmpty()) pty->send(std::exchange(unsent, {}));
 }
 
-// A shell that ends closes its tab. What could not even begin is left to be read.
+// A shell that ends closes its tab. What could not even begin is left to be read: a mistyped option, an error in a start file.
 void TerminalSession::programEnded(process::Exit how) {
     over = true;
     bool isOurs = command || directory.isRemote();
     bool lost = directory.isRemote() && !command && how.status == 255;
-    bool missing = isOurs && how.status == 127 && seconds() - startedAt < 2;
-    if (!lost && !missing) {
+    const bool endedAtOnce = seconds() - startedAt < 2;
+    bool missing = isOurs && how.status == 127 && endedAtOnce;
+    const bool failed = how.status != 0 && how.signal == 0 && endedAtOnce && !isUsed;
+    if (!lost && !missing && !failed) {
         const auto tell = ended;                   // which may destroy us
         return tell();
     }

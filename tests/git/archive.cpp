@@ -18,7 +18,7 @@ TEST(Archive, IsNamedAfterItsFile) {
     const Case cases[] = {
         {"project-main.zip", "zip", "project-main"}, {"Project-1.2.TAR.GZ", "tar.gz", "Project-1.2"},
         {"release.tgz", "tar.gz", "release"},        {"snapshot.tar", "tar", "snapshot"},
-        {"notes.gz", "zip", "notes.gz"},             {".zip", "zip", "archive"},
+        {"notes.gz", "tar.gz", "notes"},              {".zip", "zip", "archive"},
         {"...zip", "zip", "archive"},
     };
     for (const Case& each : cases) {

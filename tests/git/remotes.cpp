@@ -21,8 +21,11 @@ TEST(Remotes, AreListedWithTheirAddresses) {
     repo.git({"config", "--add", "remote.origin.url", "two"});
     repo.git({"config", "remote.origin.pushURL", "one"});
     repo.git({"config", "remote.push.pushurl", "only"});
-    EXPECT_THAT(Git::remotes(here), testing::ElementsAre(Git::GitRemote{"origin", "one"}, Git::GitRemote{"Team.a", "-odd"},
+    EXPECT_THAT(Git::remotes(here), testing::ElementsAre(Git::GitRemote{"origin", "one", {}, {"two"}}, Git::GitRemote{"Team.a", "-odd"},
                                                          Git::GitRemote{"push", "", "only"}));
+    Git::setRemoteURL("origin", "https://x.org/a+b.git", here);
+    Git::setRemoteURL("origin", "three", here);
+    EXPECT_EQ(Git::remotes(here)[0], (Git::GitRemote{"origin", "three", "one", {"two"}}));
     Git::setRemoteURL("push", "new", here);
     Git::setRemoteURL("Team.a", "new", here);
     Git::renameRemote("Team.a", "b", here);

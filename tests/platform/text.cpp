@@ -154,6 +154,7 @@ TEST(Shell, QuotesAndRefusesControlCharacters) {
 TEST(Passwords, AreMaskedWhereverAnAddressStands) {
     EXPECT_EQ(maskPassword("no 'https://me:p@ss:w@host:80/a:b@c' or ssh://me@host:22/x"),
               u"no 'https://me:•••@host:80/a:b@c' or ssh://me@host:22/x"_qs);
+    EXPECT_EQ(maskPassword("https://ghx_0123456789abcdefABCDEF@host/a"), u"https://•••@host/a"_qs);
 }
 
 TEST(Percent, RefusesBadEscapes) {

@@ -212,6 +212,16 @@ TEST_F(Terminals, StayWhenNothingCouldBegin) {
     settings.terminals.terminalShell.set({});
 }
 
+TEST_F(Terminals, StayWhenTheirShellFailsAtOnce) {
+    Project& project = select(folder);
+    settings.terminals.terminalShell.set("/bin/false");
+    auto& tab = *terminals->open(project.id, project.url);
+    tab.setSize({});
+    EXPECT_TRUE(waitFor([&] { return shown(tab.emulator).contains("false has ended with an error."); })) << shown(tab.emulator).toStdString();
+    EXPECT_EQ(terminals->sessions.peek().size(), 1);
+    settings.terminals.terminalShell.set({});
+}
+
 // Whatever reads the line that logs us in, and whatever the folder is called.
 TEST_F(Terminals, LogInToHosts) {
     setUsesChinese(false);

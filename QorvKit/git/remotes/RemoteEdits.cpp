@@ -9,6 +9,7 @@
 #include "platform/text/language.h"
 #include "platform/text/text.h"
 
+#include <QRegularExpression>
 #include <QSet>
 
 namespace qorv::Git {
@@ -61,9 +62,12 @@ void addRemote(const QString& name, const QString& url, const Location& repo) { 
 
 void setRemoteURL(const QString& name, const QString& url, const Location& repo) {
     const QString key = "remote." + name + ".url";
-    const bool hasURL = !dropLineEnd(run({"config", "--get", key}, repo, {.okStatuses = {0, 1}})).isEmpty();
-    if (hasURL)
-        runData({"remote", "set-url", "--", name, url}, repo);
+    const QString shown = run({"config", "--get-all", "--null", key}, repo, {.okStatuses = {0, 1}}).section(QChar(u'\0'), 0, 0);
+    // Of several addresses the first is shown, and meant.
+    static const QRegularExpression special(R"(([][\\.{}()*+?^$|]))");
+    const QString pattern = '^' + QString(shown).replace(special, R"(\\1)") + '$';
+    if (!shown.isEmpty())
+        runData({"remote", "set-url", "--", name, url, pattern}, repo);
     else
         runData({"config", "--local", "--", key, url}, repo);          // it only had one to push to
 }

@@ -32,14 +32,16 @@ QList<GitRemote> remotes(const Location& repo) {
     if (names.isEmpty()) return {};
     std::ranges::stable_partition(names, [](const QString& name) { return name == "origin"; });
     QMap<QString, QString> urls, pushURLs;
+    QMap<QString, QStringList> others;
     for (const ConfigEntry& entry : configEntries("remote", "", repo)) {
         if (!entry.value || (entry.variable != "url" && entry.variable != "pushurl")) continue;
         QMap<QString, QString>& addresses = entry.variable == "url" ? urls : pushURLs;
         if (!addresses.contains(entry.subsection)) addresses.insert(entry.subsection, *entry.value);
+        else if (entry.variable == "url") others[entry.subsection].append(*entry.value);
     }
     QList<GitRemote> all;
     for (const QString& name : names) {
-        GitRemote remote{.name = name, .url = urls.value(name)};
+        GitRemote remote{.name = name, .url = urls.value(name), .others = others.value(name)};
         const auto push = pushURLs.find(name);
         if (push != pushURLs.end() && *push != remote.url) remote.pushURL = *push;
         all.append(remote);

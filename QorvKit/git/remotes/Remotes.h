@@ -16,6 +16,7 @@ namespace qorv::Git {
 struct GitRemote {
     QString name, url;                             // the address to fetch from; empty when it has none
     std::optional<QString> pushURL = {};           // only when it is another one
+    QStringList others = {};                       // further addresses, to which is pushed as well
     bool operator==(const GitRemote&) const = default;
 };
 QList<GitRemote> remotes(const Location& repo);    // "origin" first

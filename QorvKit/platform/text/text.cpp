@@ -143,7 +143,9 @@ QString quoteShell(QStringView text) { return u'\'' + text.toString().replace(u'
 
 QString maskPassword(const QString& text) {
     static const QRegularExpression password(u"(://[^/\\s:@]*:)[^/\\s]*@"_qs);
-    return QString(text).replace(password, u"\\1•••@"_qs);
+    // A name that stands alone may be a token: those are long, names of people are not.
+    static const QRegularExpression token(u"://[^/\\s:@]{20,}@"_qs);
+    return QString(text).replace(password, u"\\1•••@"_qs).replace(token, u"://•••@"_qs);
 }
 
 bool canBeTyped(QStringView text) {

@@ -208,6 +208,7 @@ Item heading(const Place& place) {
 
 Item line(const GitRemote& remote) {
     QString address = remote.url.isEmpty() ? say("no URL", "没有地址") : maskPassword(remote.url);
+    for (const QString& other : remote.others) address += " + " + maskPassword(other);
     if (remote.pushURL) address += say(" · pushes to ", " · 推送到 ") + maskPassword(*remote.pushURL);
     return {.title = remote.name,
             .detail = address,

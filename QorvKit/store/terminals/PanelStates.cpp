@@ -138,9 +138,11 @@ void TerminalManager::animateMaximize(bool target) {
 bool TerminalManager::showsTabList(bool sidebarVisible) const {
     if (sessions->isEmpty()) return false;
     if (!sidebarVisible || isMaximized) return true;
+    // One tab for each project needs no list; a second one does, and so does one of the home folder, which hides them.
     QSet<QUuid> seen;
+    const bool hasHome = std::ranges::any_of(*sessions, [](const Session& tab) { return !tab->projectID; });
     return std::ranges::any_of(*sessions, [&](const Session& tab) {
-        return tab->projectID && std::exchange(seen, seen + QSet{*tab->projectID}).contains(*tab->projectID);
+        return tab->projectID && (hasHome || std::exchange(seen, seen + QSet{*tab->projectID}).contains(*tab->projectID));
     });
 }
 
