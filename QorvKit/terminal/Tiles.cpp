@@ -2,6 +2,9 @@
 
 #include "platform/drawing/pixels.h"
 #include "platform/text/numbers.h"
+#include "platform/text/text.h"
+
+#include <unicode/uchar.h>
 
 #include <algorithm>
 #include <cmath>
@@ -15,6 +18,25 @@ constexpr qsizetype most = 32 << 20;               // bytes
 Font styled(Font font, int style) {
     if (style & Tiles::Bold) font.weight = Weight::Bold;
     font.italic = style & Tiles::Italic;
+    return font;
+}
+
+// The chosen font where it has the sign. Programs colour ticks, crosses and arrows, so others come from fonts for text; coloured
+// pictures are only for what is one by itself or asks to be. The interface's own font has letters in the place of private signs.
+Font withSign(const QString& text, Font font) {
+    const std::u32string signs = scalars(text);
+    if (signs.empty() || signs[0] < 0x80) return font;
+    const bool isPicture = u_hasBinaryProperty(UChar32(signs[0]), UCHAR_EMOJI_PRESENTATION) || text.contains(QChar(0xFE0F));
+    if (!isPicture && covers(font, signs[0])) return font;
+    static const QStringList pictures = {"Noto Color Emoji"};
+    static const QStringList others = {"JetBrains Mono", "DejaVu Sans Mono", "Symbols Nerd Font Mono", "Noto Sans Symbols", "Noto Sans Symbols2",
+                                       "Noto Sans Math", "DejaVu Sans", "D050000L"};
+    for (const QString& family : isPicture ? pictures : others) {
+        const auto found = fontForFamily(family, font.size);
+        if (!found || !covers(*found, signs[0])) continue;
+        font.family = family;
+        break;
+    }
     return font;
 }
 
@@ -112,7 +134,7 @@ Tile Tiles::draw(const QString& character, int columns, int style) const {
     const double raised = heightOfLine(character);
     const QString text = raised == 0 ? character : QStringLiteral("─");
     const Shaping shaping{.ligatures = false};
-    Font face = styled(font, style);
+    Font face = withSign(text, styled(font, style));
     const QSizeF room(size.width() * columns / ratio, size.height() / ratio);
     TextLine drawn(text, face, {}, shaping);
     // Signs of a foreign font may be far wider than their columns.

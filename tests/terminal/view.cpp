@@ -5,6 +5,7 @@
 #include "platform/windows/window.h"
 #include "support/application.h"
 #include "terminal/TerminalView.h"
+#include "terminal/Tiles.h"
 #include "terminal/shown.h"
 
 #include <gtest/gtest.h>
@@ -51,6 +52,17 @@ struct View : testing::Test {
 };
 
 }  // namespace
+
+// A green tick is green, and only what is a picture by itself or asks to be one has colours of its own.
+TEST_F(View, DrawsSignsInTheColourOfTheText) {
+    Tiles tiles(font(13, Weight::Regular, Design::Mono), 2);
+    const bool hasTextFont = fontForFamily("DejaVu Sans Mono", 13).has_value();
+    const std::tuple<const char*, int, Tile::Kind> cases[] = {
+        {"\u2714", 1, hasTextFont ? Tile::Mask : Tile::Picture}, {"\u2764\ufe0f", 2, Tile::Picture}, {"\u26a1", 2, Tile::Picture},
+        {"\u2192", 1, Tile::Mask}, {"\ue0b0", 1, Tile::Mask}, {"a", 1, Tile::Mask},
+    };
+    for (const auto& [text, columns, kind] : cases) EXPECT_EQ(tiles.tile(QString::fromUtf8(text), columns, Tiles::Plain).kind, kind) << text;
+}
 
 TEST_F(View, GivesEveryKeyToTheProgram) {
     start();
