@@ -207,7 +207,7 @@ TEST_F(Graph, FollowsARenamedBranchAndLeavesADeletedOne) {
     EXPECT_EQ(graph->selectedBranchID.peek(), "ref:refs/heads/new");
     EXPECT_EQ(project.log.query.peek().refs, QStringList("refs/heads/new"));
     EXPECT_TRUE(store->settings.history.branchFavorites.peek()[project.key].value("refs/heads/new"));
-    EXPECT_EQ(subjects(), QStringList("Base"));
+    EXPECT_TRUE(waitFor([&] { return subjects() == QStringList("Base"); }));
 
     graph->selectBranches({"ref:refs/heads/new", "ref:refs/heads/other"});
     for (const char* name : {"new", "other"}) {

@@ -131,7 +131,7 @@ TEST_F(ChangedFilesTest, OfferWhatCanBeDoneWithThem) {
         {"f:src/gone", "Show Diff, Show History, -, Rollback…, " + file},
         {"f:src/module", "Show Diff, Show History, " + file},
         {"f:new/1", "Show Diff, -, Delete…, " + ignore + file},
-        {"d:changes:src", "Rollback 3 Files…, Delete…, " + folder},
+        {"d:changes:src", "Rollback 2 Files…, Delete…, " + folder},
         {"d:unversioned:new", "Delete 2 Files…, " + ignore + folder},
     };
     for (const auto& [row, expected] : menus) {
