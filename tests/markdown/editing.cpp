@@ -163,6 +163,9 @@ TEST_F(MarkdownEditing, KeysKnowListsTablesAndMarks) {
         {u"- a\n- ‸", u"⇥ \"b", u"- a\n  - b‸"},
         {u"| a |\n|---|\n| ‸b |\n| c |", u"⇧↓ ⌘X \"x", u"| a |\n|---|\n| x‸c |"},
         {u"| a |\n|---|\n| ‸b |\n| c |\n| d |", u"⇧↓ ⌘X ↓ ⌫ \"x", u"| a |\n|---|\n| c |\n| x‸d |"},
+        {u"> ‸a\n> b\n> c", u"⇧↓ ⌘X ↓ ↖ ⌘V", u"> b\n> a\n> ‸c"},
+        {u"‸```\na\n```\n- b", u"⇧↓ ⇧↓ ⇧↓ ⌘X ⌘↘ ⌘V", u"- b\n  ```\n  a\n  ```‸"},
+        {u"‸a\n- b\n- c", u"⇧↓ ⌘X ↓ ↖ ⌘V", u"- b\na\n- ‸c"},
         // Code in items keeps their indentation, and only there.
         {u"1. a:‸", u"↩ ⌫ \"```sh ↩ \"make ↩ \"``` ↩ ↩ \"b", u"1. a:\n   ```sh\n   make\n   ```\n2. b‸"},
         {u"- [ ] a‸", u"↩ ⌫ ⌫ \"b", u"- [ ] a\n  b‸"},

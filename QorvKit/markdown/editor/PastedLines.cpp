@@ -16,6 +16,11 @@ using Prefix = MarkdownDocument::Prefix;
 
 bool isCode(const MarkdownDocument& document, int line) { return document.lines[size_t(line)].kind == Kind::code; }
 
+bool isInQuote(const MarkdownDocument& document, int line) {
+    const auto prefixes = document.prefixes(line);
+    return !prefixes.empty() && prefixes.back().kind == Prefix::Kind::quote;
+}
+
 // Where the marks of an item or a heading begin. None: the line is ordinary text.
 std::optional<int> marksOf(const MarkdownDocument& document, QStringView text, int index) {
     const auto& line = document.lines[size_t(index)];
@@ -74,6 +79,40 @@ QString moved(const QString& pasted, qsizetype indentation, const QString& start
     return result;
 }
 
+struct Coming {
+    Coming(const QString& pasted, bool goesToQuote) : text(pasted) {
+        const MarkdownDocument document(pasted);
+        const Kind kind = document.lines.front().kind;
+        const bool isQuote = isInQuote(document, 0);
+        isFromQuoteToQuote = isQuote && goesToQuote;
+        marks = isFromQuoteToQuote ? document.prefixes(0).back().range.from : marksOf(document, pasted, 0);
+        isBlock = marks || isQuote || kind == Kind::fenceOpen || kind == Kind::tableHeader;
+        indentation = kind == Kind::code ? 0 : marks.value_or(firstShown(document, pasted, 0));
+    }
+    const QString& text;
+    std::optional<int> marks;                      // of the item, heading or quote that it begins with
+    bool isBlock = false, isFromQuoteToQuote = false;
+    int indentation = 0;
+};
+
+// Below a line when they come in behind its words, above it in front of them; a line without words gives way. Items and headings
+// stand beside the place's own, all else belongs to its item.
+MarkdownStep amongLines(const MarkdownDocument& document, QStringView text, const Range& place, const Coming& coming, bool isStart, bool hasRest) {
+    const int index = document.lineIndex(place.from);
+    const auto marks = coming.isFromQuoteToQuote ? std::optional(document.prefixes(index).back().range.from) : marksOf(document, text, index);
+    const bool isBeside = marks && (coming.marks || (isStart && hasRest));
+    const int at = isBeside ? *marks : document.prefixEnd(index);
+    const QString start = furtherLine(document, text, index, at);
+    const QString lines = moved(coming.text.endsWith(u'\n') ? coming.text.chopped(1) : coming.text, coming.indentation, start);
+    if (!isStart) return MarkdownStep::replacing(place, u'\n' + start + lines);
+    if (!hasRest) return MarkdownStep::replacing({isBeside ? at : place.from, place.to}, lines);
+    const QString above = lines + u'\n' + start;
+    const int caret = place.from + int(above.size());
+    std::vector<MarkdownStep::Piece> pieces{{{at, at}, above}};
+    if (!place.isEmpty()) pieces.push_back({place, {}});
+    return {std::move(pieces), {caret, caret}};
+}
+
 }  // namespace
 
 QString copiedLines(const MarkdownDocument& document, QStringView text, const Range& range) {
@@ -97,22 +136,15 @@ MarkdownStep pastedLines(const MarkdownDocument& document, QStringView text, con
     const bool isAboveFence = line.kind == Kind::fenceClose && place.from == line.range.from;
     if (line.kind == Kind::code || isAboveFence) return intoCode(document, text, place, pasted);
 
-    const MarkdownDocument coming(pasted);
-    const auto marks = marksOf(document, text, index), comingMarks = marksOf(coming, pasted, 0);
-    const auto rest = text.sliced(place.to, document.lines[size_t(document.lineIndex(place.to))].range.to - place.to);
-    const bool hasRest = !trimBlanks(rest).isEmpty(), isAtEnd = !hasRest && !isAtStart(document, text, place.from);
-    if (!comingMarks || (!isAtEnd && !marks) || (isAtEnd && !isWhole)) return MarkdownStep::replacing(place, pasted);
-    if (place.from == line.range.from) return MarkdownStep::replacing(place, isWhole || !hasRest ? pasted : pasted + u'\n');        // as after cutting lines
-
-    const QString start = furtherLine(document, text, index, marks.value_or(document.prefixEnd(index)));
-    const QString lines = moved(isWhole ? pasted.chopped(1) : pasted, *comingMarks, start);
-    if (isAtEnd) return MarkdownStep::replacing(place, u'\n' + start + lines);
-    if (!hasRest) return MarkdownStep::replacing({*marks, place.to}, lines);         // a line without words gives way
-    const QString above = lines + u'\n' + start;
-    const int caret = place.from + int(above.size());
-    std::vector<MarkdownStep::Piece> pieces{{{*marks, *marks}, above}};
-    if (!place.isEmpty()) pieces.push_back({place, {}});
-    return {std::move(pieces), {caret, caret}};
+    const Coming coming(pasted, isInQuote(document, index));
+    const int end = document.lines[size_t(document.lineIndex(place.to))].range.to;
+    const bool hasRest = !trimBlanks(text.sliced(place.to, end - place.to)).isEmpty(), isStart = isAtStart(document, text, place.from);
+    if (place.from == line.range.from) {           // as after cutting lines: these come in as they are
+        const bool lacksEnd = hasRest && coming.marks && !isWhole;
+        return MarkdownStep::replacing(place, lacksEnd ? pasted + u'\n' : pasted);
+    }
+    const bool areLines = !isStart ? coming.isBlock && !hasRest && pasted.contains(u'\n') : hasRest ? coming.marks || isWhole : coming.isBlock;
+    return areLines ? amongLines(document, text, place, coming, isStart, hasRest) : MarkdownStep::replacing(place, pasted);
 }
 
 std::optional<MarkdownStep> pastedRows(const MarkdownDocument& document, QStringView text, int caret, const QString& pasted) {
