@@ -143,6 +143,7 @@ void AppStore::rollBack(const QList<ProjectChanges>& groups) {
     change({.steps = steps,
             .failureTitle = say("Rollback failed", "回滚失败"),
             .summary = fill(say("Rolled back %1 files in %2 repositories", "已回滚 %2 个仓库里的 %1 个文件"), total, int(steps.size())),
+            .throwsWorkAway = true,
             .then = [forget] {
                 for (const Action& each : forget) each();
             }});
@@ -172,7 +173,7 @@ void AppStore::rollBackHunk(int index) {
         if (record) return {*record, summary};
         return {{}, say("The file changed on disk · reloaded, nothing rolled back", "文件已在磁盘上变化 · 已重新加载，未做回滚")};
     };
-    applyAlone(std::move(*alone), {.steps = {{project->shared_from_this(), run}}, .failureTitle = say("Rollback failed", "回滚失败")});
+    applyAlone(std::move(*alone), {.steps = {{project->shared_from_this(), run}}, .failureTitle = say("Rollback failed", "回滚失败"), .throwsWorkAway = true});
 }
 
 // For the time when another file is shown, which ends the undo of the text.
@@ -181,7 +182,11 @@ static void keepWayBack(AppStore& store, UndoItem item, const DiffRequest& reque
     if (!before || !after) return;                 // such a text cannot be saved
     spawn(store.shared_from_this(), [=, &store]() mutable -> Task<> {
         try {
-            const auto record = co_await background([=] { return WorkingTree::recordOfEdit(request.path, request.root, *before, *after); });
+            const auto record = co_await background([=, name = item.summary] {
+                const auto record = WorkingTree::recordOfEdit(request.path, request.root, *before, *after);
+                if (record) record->label(name);
+                return record;
+            });
             if (!record) co_return;
             item.parts.first().record = *record;
             store.pushUndo(item);

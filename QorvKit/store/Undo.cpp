@@ -27,11 +27,11 @@ QList<Location> repositoriesOf(const UndoableChange& change) {
     return all;
 }
 
-void discard(const UndoItem& item) {
-    for (const auto& part : item.parts) {
-        if (!part.record.directory && part.record.moreDirectories.isEmpty()) continue;
-        spawn([record = part.record]() -> Task<> { co_await background([record] { record.discard(); }, Lane::Quiet); });
-    }
+bool hasCopies(const UndoItem::Part& part) { return part.record.directory || !part.record.moreDirectories.isEmpty(); }
+
+void letGo(const UndoItem::Part& part, void (Record::*go)() const) {
+    if (!hasCopies(part)) return;
+    spawn([record = part.record, go]() -> Task<> { co_await background([record, go] { (record.*go)(); }, Lane::Quiet); });
 }
 
 // False: the item has not touched the file.
@@ -62,7 +62,7 @@ struct Undone {
         if (outcome.rest) {
             rest.parts.append({*outcome.rest, part.projectID, part.choices});
         } else {
-            discard({.parts = {part}, .summary = {}});
+            letGo(part, &Record::discard);
         }
     }
 };
@@ -121,7 +121,11 @@ Task<bool> AppStore::apply(UndoableChange what) {
         std::optional<Error> problem;
         const CommitChoices choices = step.project->choices();
         try {
-            const auto done = co_await background(step.run);
+            const auto done = co_await background([run = step.run, isWork = what.throwsWorkAway] {
+                const auto done = run();
+                if (isWork && done.record) done.record->label(done.summary);
+                return done;
+            });
             problem = done.error;
             lastSummary = done.summary;
             if (done.record) {
@@ -154,24 +158,27 @@ Task<bool> AppStore::apply(UndoableChange what) {
 
 void AppStore::pushUndo(UndoItem item) {
     constexpr int most = 20;
-    const auto isAlike = [hasFiles = !item.parts.isEmpty()](const UndoItem& other) { return other.parts.isEmpty() != hasFiles; };
+    const auto isAlike = [keeps = std::ranges::any_of(item.parts, hasCopies)](const UndoItem& other) {
+        return std::ranges::any_of(other.parts, hasCopies) == keeps;
+    };
     undoStack.append(std::move(item));
-    // A deleted branch must not push out the only copy of a file.
+    // A tick or a deleted branch must not push out the only copy of a file.
     if (std::ranges::count_if(undoStack, isAlike) <= most) return;
     const auto oldest = std::ranges::find_if(undoStack, isAlike);
-    discard(*oldest);
+    for (const auto& part : oldest->parts) letGo(part, &Record::retire);
     undoStack.erase(oldest);
 }
 
-// The index that they would put back has been committed.
+// The index that they would put back has been committed. What an item did to other repositories can still be undone.
 void AppStore::dropStagingUndo(const Project& project) {
-    undoStack.removeIf([&](const UndoItem& item) {
-        const bool isStaging = std::ranges::any_of(item.parts, [&](const auto& part) {
-            return part.projectID == project.id && isOfIndexOnly(part.record);
-        });
-        if (isStaging) discard(item);
-        return isStaging;
-    });
+    const auto isCommitted = [&](const UndoItem::Part& part) { return part.projectID == project.id && isOfIndexOnly(part.record); };
+    QList<UndoItem> left;
+    for (UndoItem item : std::as_const(undoStack)) {
+        for (const auto& part : std::as_const(item.parts))
+            if (isCommitted(part)) letGo(part, &Record::discard);
+        if (item.parts.removeIf(isCommitted) == 0 || !item.parts.isEmpty()) left.append(item);
+    }
+    undoStack = left;
 }
 
 // ---------------------------------------------------------------------------------------------------- Undoing
@@ -261,7 +268,11 @@ Task<> AppStore::restoreAnyway(UndoItem rest) {
     Undone undone{.rest = {.parts = {}, .summary = rest.summary}};
     for (const auto& part : rest.parts) {
         try {
-            const auto forced = co_await background([record = part.record] { return WorkingTree::undoAnyway(record); });
+            const auto forced = co_await background([record = part.record, name = replaced.summary] {
+                const auto forced = WorkingTree::undoAnyway(record);
+                forced.replaced.label(name);
+                return forced;
+            });
             undone.add(part, forced.outcome);
             replaced.parts.append({forced.replaced, part.projectID, part.choices});
             noteRestored(part, forced.outcome);

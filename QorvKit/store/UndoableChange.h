@@ -31,6 +31,7 @@ struct UndoableChange {
     QList<Step> steps;
     QString failureTitle;
     QString summary = {};                          // of several steps together
+    bool throwsWorkAway = false;                   // in the end the trash has what was there before
     bool isQuiet = false;                          // the list shows that it was done: no message
     Action then = {};                              // when all of it was done
 };

@@ -1,5 +1,6 @@
 #include "platform/files/files.h"
 #include "platform/files/paths.h"
+#include "platform/files/thrownaway.h"
 #include "platform/files/trash.h"
 
 #include "support/disks.h"
@@ -36,6 +37,31 @@ TEST_F(TrashTest, TakesAnythingAndGivesItBack) {
     }
     EXPECT_TRUE(files::isEmptyFolder(home.path("share/Trash/info")));
     EXPECT_EQ(folder.read(latin), "x");
+}
+
+// What was thrown away can be undone for a while. Then the trash has it, as one entry that says where it comes from.
+TEST_F(TrashTest, TakesCopiesThatNobodyHasBroughtBack) {
+    setenv("XDG_CACHE_HOME", pathToBytes(home.path("cache")).constData(), 1);
+    const QString labelled = newFolderForCopies(), plain = newFolderForCopies();
+    for (const QString& copies : {labelled, plain}) {
+        files::makeFolders(join(copies, "1"));
+        files::createFile(join(copies, "1/main.c"), "an hour of work");
+    }
+    labelCopies(labelled, folder.path("Rolled back 2 files"), {{"1/main.c", "source/main.c"}, {"1/undone", "undone"}});
+    removeProcessTemporaryFolder();
+    EXPECT_EQ(home.read("share/Trash/files/Rolled back 2 files/source/main.c"), "an hour of work");
+    EXPECT_TRUE(home.read("share/Trash/info/Rolled back 2 files.trashinfo").contains("/Rolled%20back%202%20files\n"));
+    EXPECT_EQ(files::list(home.path("share/Trash/files"))->size(), 1u);
+    EXPECT_FALSE(files::exists(plain));
+
+    const QString crashed = home.path("cache/qorvel/work/999999999-dead/copies/one");
+    EXPECT_TRUE(labelled.startsWith(home.path("cache/qorvel/work/"))) << labelled.toStdString();
+    files::makeFolders(join(crashed, "1"));
+    files::createFile(join(crashed, "1/a"), "x");
+    labelCopies(crashed, folder.path("Rolled back a"), {{"1/a", "a"}});
+    sweepTemporaryFolders();
+    EXPECT_EQ(home.read("share/Trash/files/Rolled back a/a"), "x");
+    unsetenv("XDG_CACHE_HOME");
 }
 
 TEST_F(TrashTest, KeepsItemsOfOneNameApart) {

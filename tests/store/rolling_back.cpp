@@ -208,6 +208,24 @@ TEST_F(UndoStack, IsReachedFromTheMessageThatTellsOfAChange) {
     EXPECT_EQ(repository.git({"status", "--porcelain"}), " M a\nM  b");
 }
 
+// "Ctrl+Z brings them back" is said before a roll-back.
+TEST_F(UndoStack, KeepsCopiesWhateverElseIsUndone) {
+    open({{"a", "1\n"}, {"b", "1\n"}}, {{"a", "two hours of work\n"}, {"b", "2\n"}}, true);
+    store->rollBack({{project, {change("a")}}});
+    settle();
+    for (int i = 0; i < 25; i++) store->pushUndo({.parts = {}, .summary = QString::number(i)});
+    for (int i = 0; i < 11; i++) {
+        for (const bool stage : {true, false}) {
+            store->stageFiles({{project, {change("b")}}}, stage);
+            settle();
+        }
+    }
+    ASSERT_EQ(store->undoStack.first().summary, "Rolled back a");
+    store->undoStack = {store->undoStack.first()};
+    undo();
+    EXPECT_EQ(repository.read("a"), "two hours of work\n");
+}
+
 TEST_F(UndoStack, KeepsTwenty) {
     open({{"a", "1\n"}}, {});
     for (int i = 0; i < 21; i++) store->pushUndo({.parts = {}, .summary = QString::number(i)});

@@ -2,7 +2,9 @@
 
 #include "git/WorkingTree.h"
 #include "platform/files/files.h"
+#include "platform/files/thrownaway.h"
 #include "platform/files/paths.h"
+#include "platform/tasks/quietly.h"
 #include "platform/tasks/stop.h"
 #include "platform/tasks/tasks.h"
 #include "platform/text/language.h"
@@ -134,7 +136,7 @@ QStringList runOnHost(const QString& script, qsizetype count, const Location& re
 
 Location makeUndoFolder(const Location& repo) {
     const auto host = repo.sshTarget();
-    if (!host) return Location::folder(newLocalFolder());
+    if (!host) return Location::folder(newFolderForCopies());
     const QString path = runOnHost(undoFolderScript, 1, repo).first();
     if (!isUndoFolder(path)) {
         throw Failure{{fill(say("No folder for the copies could be made on %1.", "无法在 %1 上创建存放副本的文件夹。"), host->address())}};
@@ -208,6 +210,27 @@ QList<std::optional<Stamp>> stamps(const QStringList& paths, const Location& rep
     for (qsizetype i = 0; i < paths.size(); i += mostTogether) script += "qv_stamps" + shellWords(paths.mid(i, mostTogether)) + '\n';
     for (const QString& line : runOnHost(script, paths.size(), repo)) all.append(stampIn(line));
     return all;
+}
+
+void Record::label(const QString& name) const {
+    if (root.isRemote()) return;                   // no trash there
+    const QString place = join(files().path(), QString(name).replace('/', '-'));
+    QList<Location> folders = moreDirectories;
+    if (directory) folders.prepend(*directory);
+    for (const Location& folder : folders) {
+        QList<ThrownAway> copies;
+        for (const Entry& entry : entries)
+            if (entry.backup && isInside(entry.backup->path(), folder.path())) copies.append({relativePath(entry.backup->path(), folder.path()), entry.path});
+        if (!copies.isEmpty()) quietly([&] { labelCopies(folder.path(), place, copies); });
+    }
+}
+
+void Record::retire() const {
+    if (root.isRemote()) return;                   // swept after a week
+    const Shield shield;
+    QList<Location> folders = moreDirectories;
+    if (directory) folders.prepend(*directory);
+    for (const Location& folder : folders) quietly([&] { putCopiesInTrash(folder.path()); });
 }
 
 void Record::discard() const {

@@ -1,6 +1,7 @@
 // The private working folder of this process.
 
 #include "platform/files/files-inside.h"
+#include "platform/files/thrownaway.h"
 
 #include <QRandomGenerator>
 
@@ -88,6 +89,7 @@ QString newLocalFolder() {
 void removeProcessTemporaryFolder() {
     const std::lock_guard guard(folderLock);
     for (const QString& folder : std::exchange(foldersOfProcess, {})) {
+        if (!putAllCopiesInTrash(folder)) continue;
         try {
             files::removeItem(folder);
         } catch (const Error&) {
@@ -105,7 +107,8 @@ QStringList files::foldersOfDeadProcesses() {
 void sweepTemporaryFolders() {
     const qint64 sevenDaysAgo = (qint64(std::time(nullptr)) - 7 * 24 * 3600) * 1'000'000'000;
     for (const QString& folder : files::foldersOfDeadProcesses()) {
-        const auto found = files::info(folder);
+        const auto found = files::info(folder);        // first: what goes to the trash changes its time
+        putAllCopiesInTrash(folder);
         if (!found || found->mtime > sevenDaysAgo) continue;
         try {
             files::removeItem(folder);

@@ -86,12 +86,12 @@ QString notePath(const QString& trashFolder, const QString& name) {
 }
 
 // Writing the note is what takes a name: others may be at work in the same trash.
-QString takeName(const QString& item, const Trash& trash) {
+QString takeName(const QString& item, const QString& place, const Trash& trash) {
     for (int attempt = 1;; attempt++) {
         const QString name = nameInTrash(lastName(item), attempt);
         if (files::info(itemPath(trash.folder, name))) continue;
         try {
-            files::createFile(notePath(trash.folder, name), noteOn(item, trash), 0600);
+            files::createFile(notePath(trash.folder, name), noteOn(place, trash), 0600);
             return name;
         } catch (const Error& problem) {
             if (problem.code != EEXIST) throw;
@@ -109,14 +109,14 @@ struct Arrival {
 
 }  // namespace
 
-QString putInTrash(const QString& path) {
+QString putInTrash(const QString& path, const QString& place) {
     if (!files::info(path)) throw notTrashed(path, ENOENT);
     const QString folder = realPath(parentPath(path).isEmpty() ? u"."_qs : parentPath(path));
     const QString item = join(folder, lastName(path));
     const Trash trash = trashFor(folder);
     if (item == trash.folder || isInside(trash.folder, item) || isInside(item, trash.folder)) throw notTrashed(path, EINVAL);
     try {
-        const QString name = takeName(item, trash);
+        const QString name = takeName(item, place.isEmpty() ? item : place, trash);
         const Arrival arrival{itemPath(trash.folder, name), notePath(trash.folder, name)};
         files::moveItem(item, arrival.item);
         return arrival.item;

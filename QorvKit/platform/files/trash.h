@@ -10,7 +10,8 @@
 namespace qorv {
 
 // Moves a file, folder or link into the trash and returns where it landed. A refusal throws: nothing is ever deleted for good.
-QString putInTrash(const QString& path);
+// The trash says that it comes from there, or from `place`.
+QString putInTrash(const QString& path, const QString& place = {});
 // Moves it back without replacing anything, and forgets it in the trash. Throws when something has its old name.
 void takeBack(const QString& where, const QString& to);
 
