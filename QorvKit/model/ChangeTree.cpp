@@ -248,7 +248,12 @@ QHash<QString, Inclusion> inclusions(const QList<FileChange>& changes,
         return false;
     };
     std::optional<std::pair<QStringView, Inclusion>> lasts[sectionCount];
+    QList<FileChange> apart;
     for (const FileChange& change : changes) {
+        if (isApart(change)) {
+            apart.append(change);
+            continue;
+        }
         const std::pair now(folderOf(change.path), inclusionOf(change));
         auto& last = lasts[sectionOf(change)];
         if (last == now) continue;                 // as the file beside it
@@ -261,7 +266,24 @@ QHash<QString, Inclusion> inclusions(const QList<FileChange>& changes,
         }
         if (!isKnown) add(RowIds::section(section), inclusion);
     }
+    // Where there is nothing else, a row still says how they are.
+    const QHash<QString, Inclusion> known = rows;
+    for (const FileChange& change : apart) {
+        const QString& section = sectionKeys[sectionOf(change)];
+        QStringList ids{RowIds::section(section)};
+        for (QStringView folder = folderOf(change.path); !folder.isEmpty(); folder = folderOf(folder)) ids.append(RowIds::folder(section, folder));
+        for (const QString& id : ids)
+            if (!known.contains(id)) add(id, inclusionOf(change));
+    }
     return rows;
+}
+
+bool isApart(const FileChange& change) { return change.isBehind || change.isOnlyInside; }
+
+QList<FileChange> meantTogether(const QList<FileChange>& changes) {
+    QList<FileChange> meant = changes;
+    if (changes.size() > 1) meant.removeIf(isApart);
+    return meant.isEmpty() ? changes : meant;
 }
 
 }  // namespace qorv::ChangeTree

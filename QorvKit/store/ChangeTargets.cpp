@@ -86,13 +86,13 @@ static void tickOrUntick(const QList<FileChange>& changes, bool areAllOn, Projec
 }
 
 void AppStore::toggleIncluded(Project& project) {
-    const auto changes = selectedChanges(project);
+    const auto changes = ChangeTree::meantTogether(selectedChanges(project));
     const bool areAllOn = std::ranges::all_of(changes, [&](const auto& change) { return project.inclusion(change) == Inclusion::on; });
     tickOrUntick(changes, areAllOn, project, *this);
 }
 
 void AppStore::toggleIncluded(const ChangeRow& row, Project& project) {
-    const auto changes = row.file() ? QList{*row.file()} : changesIn({row.id}, project);
+    const auto changes = row.file() ? QList{*row.file()} : ChangeTree::meantTogether(changesIn({row.id}, project));
     tickOrUntick(changes, project.inclusion(row) == Inclusion::on, project, *this);
 }
 

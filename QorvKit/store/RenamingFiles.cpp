@@ -69,9 +69,10 @@ void AppStore::rename(const QString& from, const QString& to, bool isDirectory, 
     // Not every caller has a text field that asks this. Whether the path is taken, the disk knows best.
     if (const auto problem = WorkingTree::validateName(to, from, [](const QString&) { return false; })) return showError(failureTitle, {*problem});
 
-    const QString destination = folder.isEmpty() ? project.name.peek() : shownPath(folder);
+    const QString former = shownPath(lastName(from));
+    const QString destination = former != name ? shownPath(to) : folder.isEmpty() ? project.name.peek() : shownPath(folder);
     const QString summary = staysInFolder ? fill(say("Renamed to %1", "已重命名为 %1"), name)
-                                          : fill(say("Moved %1 to %2", "已把 %1 移到 %2"), name, destination);
+                                          : fill(say("Moved %1 to %2", "已把 %1 移到 %2"), former, destination);
     const auto run = [=, repo = project.url]() -> UndoableChange::Done { return {WorkingTree::move(from, to, repo), summary}; };
     change({.steps = {{project.shared_from_this(), run}},
             .failureTitle = failureTitle,

@@ -139,7 +139,7 @@ TEST_F(ChangingFiles, RenamesWithTheTreeAndTheViewer) {
 
     store->rename("src", "lib/new", true, *project);
     settle();
-    EXPECT_EQ(toast(), "Moved new to lib");
+    EXPECT_EQ(toast(), "Moved src to lib/new");
     EXPECT_EQ(project->treeExpanded.peek(), (QSet<QString>{"lib", "lib/new", "lib/new/sub"}));
     EXPECT_EQ(project->treeSelectedID.peek(), "d:lib/new");
     EXPECT_EQ(project->browsedPath.peek(), "lib/new/sub/a.txt");

@@ -9,6 +9,7 @@
 #include "git/comparing/LineDiff.h"
 #include "git/comparing/SideBytes.h"
 #include "git/comparing/SideText.h"
+#include "git/status/Submodules.h"
 #include "platform/files/paths.h"
 #include "platform/tasks/parallel.h"
 #include "platform/tasks/quietly.h"
@@ -236,14 +237,18 @@ std::optional<QString> submoduleChange(const DiffRequest& request) {
         return {};
     }
     QStringList commits;
+    QString recorded;
     bool isDirty = false;
     for (const QString& line : output.split('\n')) {
         if (!line.mid(1).startsWith("Subproject commit ")) continue;
         isDirty |= line.endsWith("-dirty");
+        if (line.startsWith('-')) recorded = line.section(' ', 2);
         commits.append(line.section(' ', 2).first(7));
     }
     if (commits.isEmpty()) return {};
     commits.removeDuplicates();
+    if (commits.size() == 2 && request.comparesLocalChange() && Git::isSubmoduleBehind(request.path, recorded, request.root))
+        return commits.join(" → ") + say(" · behind the recorded commit: “git submodule update” brings it forward", " · 落后于所记录的提交：“git submodule update”可以更新它");
     return commits.join(" → ") + (isDirty ? say(" · with uncommitted changes", " · 其中有未提交的修改") : QString());
 }
 

@@ -4,6 +4,7 @@
 #include "git/Fields.h"
 #include "git/history/Log.h"
 #include "git/remotes/NetworkPrograms.h"
+#include "git/status/Submodules.h"
 #include "platform/files/paths.h"
 #include "platform/tasks/parallel.h"
 #include "platform/tasks/stop.h"
@@ -196,15 +197,18 @@ static void addUnlisted(RepoStatus& status, const QList<FileChange>& withoutRena
     sortByPath(status.changes);
 }
 
-// Its folder stays as it was when a pull or checkout brings another commit of it. A commit of that would take the new one back.
-static bool isBehind(const FileChange& change, const Location& repo) {
-    if (!change.isSubmodule || change.isOnlyInside || change.worktreeState != u'M' || !change.indexHash) return false;
+bool isSubmoduleBehind(const QString& path, const QString& recorded, const Location& repo) {
     try {
-        const auto counts = aheadBehind("HEAD", *change.indexHash, repo.child(change.path));
+        const auto counts = aheadBehind("HEAD", recorded, repo.child(path));
         return counts && counts->first == 0 && counts->second > 0;
     } catch (const Failure&) {                     // it has not even fetched that commit
         return true;
     }
+}
+
+static bool isBehind(const FileChange& change, const Location& repo) {
+    const bool hasMoved = change.isSubmodule && !change.isOnlyInside && change.worktreeState == u'M' && change.indexHash;
+    return hasMoved && isSubmoduleBehind(change.path, *change.indexHash, repo);
 }
 
 // As it is staged.

@@ -12,6 +12,7 @@ namespace {
 
 struct Person {
     QString name, email;
+    bool hasOthers = false;                        // the user has another address for each folder, which a general one would override
 };
 
 Person known(const Location& repo) {
@@ -20,12 +21,14 @@ Person known(const Location& repo) {
         if (entry.variable == u"name") person.name = entry.value.value_or(QString());
         if (entry.variable == u"email") person.email = entry.value.value_or(QString());
     }
+    person.hasOthers = !Git::configEntries("includeif", {}, repo).isEmpty();
     return person;
 }
 
 void keep(const Person& person, const Location& repo) {
-    Git::run({"config", "--global", "user.name", person.name}, repo);
-    Git::run({"config", "--global", "user.email", person.email}, repo);
+    const QString scope = person.hasOthers ? "--local" : "--global";
+    Git::run({"config", scope, "user.name", person.name}, repo);
+    Git::run({"config", scope, "user.email", person.email}, repo);
 }
 
 // Git leaves these out of what it writes.
@@ -41,8 +44,8 @@ bool isMissing(const Error& error) { return error.text.contains(u"Please tell me
 void ask(AppStore& store, const Location& repo, Action again) {
     spawn(store.shared_from_this(), [&store, repo, again]() -> Task<> {
         const Person now = co_await background([repo] { return quietly([&] { return known(repo); }); });
-        const auto save = [&store, repo, again](const DialogRequest::Answer& answer) {
-            spawn(store.shared_from_this(), [&store, repo, again, person = Person{answer.text, answer.secondText}]() -> Task<> {
+        const auto save = [&store, repo, again, now](const DialogRequest::Answer& answer) {
+            spawn(store.shared_from_this(), [&store, repo, again, person = Person{answer.text, answer.secondText, now.hasOthers}]() -> Task<> {
                 std::optional<Error> failure;
                 try {
                     co_await background([person, repo] { keep(person, repo); });
@@ -56,8 +59,12 @@ void ask(AppStore& store, const Location& repo, Action again) {
         store.presentDialog({
             .symbol = "person",
             .title = say("Who are you?", "你是谁？"),
-            .message = say("Git writes a name and an e-mail address into every commit. Both are kept in your Git settings, for all repositories.",
-                           "Git 会在每个提交里写上名字和邮箱。它们保存在你的 Git 设置里，对所有仓库有效。"),
+            .message = now.hasOthers
+                ? say("Git writes a name and an e-mail address into every commit. Both are kept for this repository alone, since your Git settings "
+                      "have others for some folders.",
+                      "Git 会在每个提交里写上名字和邮箱。你的 Git 设置为某些文件夹指定了别的身份，所以这里填的只对这个仓库有效。")
+                : say("Git writes a name and an e-mail address into every commit. Both are kept in your Git settings, for all repositories.",
+                      "Git 会在每个提交里写上名字和邮箱。它们保存在你的 Git 设置里，对所有仓库有效。"),
             .confirmTitle = again ? say("Save and Commit", "保存并提交") : say("Save", "保存"),
             .cancelTitle = say("Cancel", "取消"),
             .input = DialogRequest::Input{.placeholder = "Ada Example", .text = now.name, .label = say("Name", "名字"),

@@ -175,7 +175,8 @@ void expandAll(AppStore& store) {
 
 // ---------------------------------------------------------------------------------------------------- Actions
 
-void toggleInclusion(const QList<ProjectChanges>& all, AppStore& store) {
+void toggleInclusion(QList<ProjectChanges> all, AppStore& store) {
+    for (auto& group : all) group.changes = ChangeTree::meantTogether(group.changes);
     const bool isAllIn = std::ranges::all_of(all, [](const ProjectChanges& group) {
         return std::ranges::all_of(group.changes, [&](const FileChange& change) { return group.project->inclusion(change) == Inclusion::on; });
     });

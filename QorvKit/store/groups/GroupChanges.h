@@ -36,7 +36,7 @@ void expandAll(AppStore&);
 
 // ---- Actions ----
 
-void toggleInclusion(const QList<ProjectChanges>&, AppStore&);           // ticks all, or unticks them when all are ticked
+void toggleInclusion(QList<ProjectChanges>, AppStore&);           // ticks all, or unticks them when all are ticked
 void confirmRollBack(const QList<ProjectChanges>&, AppStore&);
 void confirmDeleteNewFiles(const QList<ProjectChanges>&, AppStore&);
 
