@@ -16,6 +16,7 @@
 #include "model/ChangeTree.h"
 #include "model/CommitChoices.h"
 #include "model/Comparison.h"
+#include "model/MessageBox.h"
 #include "model/Fuzzy.h"
 #include "model/RepositoryWatch.h"
 #include "model/RepositoryWork.h"
@@ -142,24 +143,15 @@ class Project : public std::enable_shared_from_this<Project> {
 
     // ---- Writing the commit ----
 
-    struct AmendDraft {
-        QString before;                            // the message before amending was turned on
-        QString filled;                            // the one that it put there
-        QString hash = {};                         // of the commit that has it
-        bool operator==(const AmendDraft&) const = default;
-    };
-    Observed<QString> commitMessage;
+    Observed<QString> commitMessage;               // as it stands in the box
+    MessageBox messageBox{commitMessage};
     Observed<std::optional<WorkingTree::CommitResult>> lastCommit;
     // What was asked for with `lastCommit`, for when it is taken back.
     struct Committed {
         CommitChoices choices;
-        std::optional<AmendDraft> amended;
+        std::optional<MessageBox::Purpose> amended;
     };
     Committed committed;
-    Observed<bool> amend = false;
-    Observed<QStringList> amendPushedTo;           // remote branches that hold the commit to be amended
-    std::optional<AmendDraft> amendDraft;
-    std::optional<QString> prefilledMessage;       // the merge message that a refresh has put into `commitMessage`
 
     // ---- File tree ----
 
@@ -246,7 +238,7 @@ class Project : public std::enable_shared_from_this<Project> {
     void endWork();
     void leaveOutIgnored();
     void freshenIndex();
-    Task<> prefillMergeMessage(std::optional<RepoOperation> now);
+    Task<> followPurpose(const RepoStatus& now);
     void markLogStale();
     Task<> watchGitFolders();
     void watchAgain(bool wasAway);
@@ -323,6 +315,7 @@ class Project : public std::enable_shared_from_this<Project> {
     bool hasBegunToRead = false;                   // the refresh that runs
     int timesStillBefore = 0;                      // it began
     Listening movedListener;
+    bool heardOfGit = false;                       // the same of what Git keeps, such as refs
     bool heardOfFiles = false;                     // since the last one began
     bool isSeenByRefresh = false;                  // something that was heard of, by the one that runs: unless it fails
     TaskSlot findingIgnored, freshening;

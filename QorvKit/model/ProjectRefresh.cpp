@@ -3,6 +3,7 @@
 
 #include "git/Files.h"
 #include "git/Repositories.h"
+#include "git/history/LastCommit.h"
 #include "git/status/StaleIndex.h"
 #include "model/CommitLog.h"
 #include "model/FileTreeIndex.h"
@@ -110,7 +111,7 @@ Task<RepoStatus> Project::readStatus() {
 }
 
 Task<> Project::takeIn(RepoStatus next) {
-    co_await prefillMergeMessage(next.operation);
+    co_await followPurpose(next);
 
     const int before = timesChanged;
     const auto head = [this] { return std::pair(status.peek().headOID, status.peek().branch); };
@@ -252,21 +253,25 @@ void Project::leaveOutIgnored() {
     });
 }
 
-// The message that Git proposes for a merge goes into an empty box, and goes away with the merge unless the user has changed it.
-Task<> Project::prefillMergeMessage(std::optional<RepoOperation> operation) {
-    if (operation != RepoOperation::merge) {
-        if (prefilledMessage && commitMessage.peek() == *prefilledMessage) commitMessage.set({});
-        prefilledMessage.reset();
-        co_return;
+// A merge that begins takes the message box, and leaves it with its end. An amended commit keeps it for as long as it is the last one.
+Task<> Project::followPurpose(const RepoStatus& now) {
+    const bool isMerging = now.operation == RepoOperation::merge, hasNews = std::exchange(heardOfGit, false);
+    const auto purpose = messageBox.purpose.peek();
+    if (purpose && (purpose->isMerge ? !isMerging : now.operation.has_value())) messageBox.end();
+    if (isMerging && !messageBox.purpose.peek()) {
+        co_await findGitDirectory();
+        if (!gitDirectory) co_return;
+        const auto message = co_await background([directory = *gitDirectory] { return Git::mergeMessage(directory); });
+        if (message && !messageBox.purpose.peek()) messageBox.begin({.isMerge = true, .message = *message});
     }
-    const auto isWanted = [this] { return trim(commitMessage.peek()).isEmpty(); };
-    if (status.peek().operation == RepoOperation::merge || !isWanted()) co_return;
-    co_await findGitDirectory();
-    if (!gitDirectory) co_return;
-    const auto message = co_await background([directory = *gitDirectory] { return Git::mergeMessage(directory); });
-    if (!message || !isWanted()) co_return;
-    commitMessage.set(*message);
-    prefilledMessage = message;
+    const RepoStatus& last = status.peek();
+    const bool mayBePushed = hasNews || now.ahead != last.ahead || now.upstream != last.upstream;
+    if (!messageBox.amends() || (now.headOID == purpose->hash && !mayBePushed)) co_return;
+    const auto commit = co_await background([repo = url] { return Git::lastCommit(repo); });
+    if (messageBox.purpose.peek() != purpose) co_return;
+    // Rebased or amended elsewhere, it is still the same work.
+    if (commit.hash != purpose->hash && commit.message != purpose->message) co_return messageBox.end();
+    messageBox.purpose.set(MessageBox::Purpose{.message = commit.message, .hash = commit.hash, .pushedTo = commit.pushedTo});
 }
 
 void Project::markLogStale() {
@@ -319,6 +324,7 @@ void Project::heardChange(bool gitStateChanged, double until) {
     if (!watch) return;                            // told before the watching stopped
     fileIndexStale = heardOfFiles = true;
     if (gitStateChanged) markLogStale();
+    heardOfGit |= gitStateChanged;
     if (!watch->complete() || (gitWatch && !gitWatch->complete())) startPolling();
     // A commit's own writes are told while the refresh after it runs, which began when they were done.
     if (isRefreshing.peek() && until < refreshBegan) {

@@ -75,6 +75,7 @@ void AppStore::selectionChanged(const std::optional<QUuid>& before) {
 
 void AppStore::start() {
     checkGit();
+    keepGroupDrafts(*this);
     single ? openSingleRepository() : restoreProjects();
     if (window) terminals->follow(*window);
     terminals->restoreSavedTabs();
@@ -162,7 +163,7 @@ void AppStore::attach(const std::shared_ptr<Project>& project) {
     project->onTrack = weakly(shared_from_this(), [this, changed = project.get()](bool add, const QList<FileChange>& changes) {
         setTracked(add, changes, *changed);
     });
-    keepDraft(project);
+    keepDraft(project, !single);
     projects.modify([&](auto& all) { all.append(project); });
 }
 

@@ -299,7 +299,6 @@ class AppStore : public std::enable_shared_from_this<AppStore> {
     // ---- Amending.cpp: the next commit takes the place of the last one ----
 
     void setAmend(bool on, Project* = nullptr);    // none: the selected one
-    static void endAmending(Project&);             // the message stays
 
     // ---- RollingBack.cpp ----
 

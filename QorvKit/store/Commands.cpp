@@ -246,7 +246,7 @@ constexpr Row table[] = {
     command("git.commitPush", Group::git, {"Commit and Push…", "提交并推送…"}, "arrow.up.circle", "⌥⌘K",
         Pushing::commitAndPush),
     command("git.amend", Group::git, {"Amend Last Commit", "修改上次提交 (Amend)"}, "pencil.circle", "",
-        forProject([](AppStore& store, Project& project) { store.setAmend(!project.amend.peek(), &project); })),
+        forProject([](AppStore& store, Project& project) { store.setAmend(!project.messageBox.amends(), &project); })),
     command("git.stagingArea", Group::git, {"Use the Staging Area (On/Off)", "使用暂存区（开 / 关）"}, "tray.2", "",
         [](AppStore& store) { store.setUsesStagingArea(!store.settings.changes.useStagingArea.peek()); }),
     command("git.generateMessage", Group::git, {"Generate Commit Message with AI", "用 AI 生成提交说明"}, "sparkles", "",

@@ -258,7 +258,14 @@ TEST(Refresh, OffersTheMessageOfAMerge) {
     project->commitMessage.set("Mine");
     repo.status({"merge", "side"});
     EXPECT_TRUE(refreshed(*project));
-    EXPECT_EQ(project->commitMessage.peek(), "Mine");
+    EXPECT_TRUE(project->commitMessage.peek().startsWith("Merge branch 'side'"));
+    project->commitMessage.set("Merge it, carefully");
+    repo.git({"merge", "--abort"});
+    EXPECT_TRUE(refreshed(*project));
+    EXPECT_EQ(project->commitMessage.peek(), "Mine");          // it was for the next commit
+    repo.status({"merge", "side"});
+    EXPECT_TRUE(refreshed(*project));
+    EXPECT_EQ(project->commitMessage.peek(), "Merge it, carefully");
 }
 
 TEST(Refresh, PollsHostsLessOftenInTheBackground) {

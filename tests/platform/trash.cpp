@@ -48,14 +48,14 @@ TEST_F(TrashTest, TakesCopiesThatNobodyHasBroughtBack) {
         files::createFile(join(copies, "1/main.c"), "an hour of work");
     }
     labelCopies(labelled, folder.path("Rolled back 2 files"), {{"1/main.c", "source/main.c"}, {"1/undone", "undone"}});
+    const QString processes = parentPath(processTemporaryFolder());
     removeProcessTemporaryFolder();
     EXPECT_EQ(home.read("share/Trash/files/Rolled back 2 files/source/main.c"), "an hour of work");
     EXPECT_TRUE(home.read("share/Trash/info/Rolled back 2 files.trashinfo").contains("/Rolled%20back%202%20files\n"));
     EXPECT_EQ(files::list(home.path("share/Trash/files"))->size(), 1u);
     EXPECT_FALSE(files::exists(plain));
 
-    const QString crashed = home.path("cache/qorvel/work/999999999-dead/copies/one");
-    EXPECT_TRUE(labelled.startsWith(home.path("cache/qorvel/work/"))) << labelled.toStdString();
+    const QString crashed = join(processes, "999999999-dead/copies/one");
     files::makeFolders(join(crashed, "1"));
     files::createFile(join(crashed, "1/a"), "x");
     labelCopies(crashed, folder.path("Rolled back a"), {{"1/a", "a"}});

@@ -130,8 +130,18 @@ TEST_F(Commits, AskWhoMakesThem) {
     store->answerDialog(true, "Grace Example", "grace@example.org");
     EXPECT_TRUE(waitFor([&] { return toast().startsWith("Committed 1 file"); }));
     settle();
-    qputenv("GIT_CONFIG_GLOBAL", usual);
     EXPECT_EQ(repository.git({"log", "-1", "--format=%an %ae %s"}), "Grace Example grace@example.org Second");
+
+    // A general address would override those that the user has for some folders.
+    home.write("config", "[includeIf \"gitdir:/company/\"]\n\tpath = work\n[user]\n\tuseConfigOnly = true\n");
+    repository.write("a", "3\n");
+    refresh(*project);
+    commit("Third");
+    store->answerDialog(true, "Grace Example", "grace@home.example");
+    EXPECT_TRUE(waitFor([&] { return repository.git({"log", "-1", "--format=%ae %s"}) == "grace@home.example Third"; }));
+    settle();
+    EXPECT_FALSE(home.read("config").contains("grace"));
+    qputenv("GIT_CONFIG_GLOBAL", usual);
 }
 
 TEST_F(Commits, WaitForTextThatCouldNotBeSaved) {
@@ -232,15 +242,54 @@ TEST_F(Commits, AmendsTheCommitWhoseMessageWasShown) {
     commit("Better");
     EXPECT_EQ(repository.head(), theirs);
     EXPECT_TRUE(toast().startsWith("There is a newer commit")) << toast().toStdString();
-    EXPECT_TRUE(project->amend.peek());
+    EXPECT_TRUE(project->messageBox.amends());
     EXPECT_EQ(project->commitMessage.peek(), "From a terminal");
 
     commit("From the box");
     EXPECT_EQ(committed(), "From the box a");
     EXPECT_EQ(repository.git({"rev-list", "--count", "HEAD"}), "2");
-    EXPECT_FALSE(project->amend.peek());
+    EXPECT_FALSE(project->messageBox.amends());
     pressToastButton();
     EXPECT_EQ(repository.head(), theirs);
+}
+
+// Whatever ends the amending, the draft for the next commit comes back, and what was made of the old message is there at the next tick.
+TEST_F(Commits, KeepsEachMessageWhereItBelongs) {
+    open({{"a", "1\n"}}, {{"a", "2\n"}});
+    const auto amend = [&](bool on) {
+        store->setAmend(on);
+        settle();
+        return project->commitMessage.peek();
+    };
+    project->commitMessage.set("Draft");
+    EXPECT_EQ(amend(true), "First");
+    project->commitMessage.set("First, reworded");
+    EXPECT_EQ(amend(false), "Draft");
+    EXPECT_EQ(amend(true), "First, reworded");
+
+    commit("First, better");
+    EXPECT_EQ(project->commitMessage.peek(), "Draft");
+    pressToastButton();
+    EXPECT_TRUE(project->messageBox.amends());
+    EXPECT_EQ(project->commitMessage.peek(), "First, better");
+    EXPECT_EQ(amend(false), "Draft");
+
+    commit("Second");
+    amend(true);
+    Committing::undoLast(*store);
+    settle();
+    EXPECT_FALSE(project->messageBox.amends());
+    EXPECT_EQ(project->commitMessage.peek(), "Second");
+
+    project->commitMessage.set("Draft");
+    amend(true);
+    repository.git({"commit", "--quiet", "--amend", "--no-edit", "--date=2000-01-01T00:00:00"});
+    refresh(*project);
+    EXPECT_EQ(project->messageBox.purpose.peek()->hash, repository.head());    // the same work
+    repository.git({"commit", "--quiet", "--allow-empty", "--message=Elsewhere"});
+    refresh(*project);
+    EXPECT_FALSE(project->messageBox.amends());
+    EXPECT_EQ(project->commitMessage.peek(), "Draft");
 }
 
 TEST_F(Commits, AmendsNothingWithoutACommit) {
@@ -248,7 +297,7 @@ TEST_F(Commits, AmendsNothingWithoutACommit) {
     store->setAmend(true);
     settle();
     EXPECT_EQ(toast(), "There is no commit to amend yet");
-    EXPECT_FALSE(project->amend.peek());
+    EXPECT_FALSE(project->messageBox.amends());
 }
 
 TEST_F(Commits, ConcludesAMerge) {
@@ -280,7 +329,7 @@ TEST_F(Commits, KeepsTheChoicesOfACommitThatIsTakenBack) {
     settle();
     commit("The first line");
     pressToastButton();
-    EXPECT_TRUE(project->amend.peek());
+    EXPECT_TRUE(project->messageBox.amends());
     EXPECT_EQ(project->commitMessage.peek(), "The first line");
 }
 
@@ -305,7 +354,17 @@ TEST_F(Commits, KeepTheNewCommitOfASubmodule) {
     repository.commit("Second of the part");
     repository.git({"-C", "part", "checkout", "--quiet", first});
     open({}, {{"new", "1\n"}});
+    repository.git({"add", "new"});
+    refresh(*project);
     EXPECT_FALSE(project->isIncluded(change("part")));
+    EXPECT_EQ(project->nextCommit->folders.value("g:changes"), Inclusion::on);
+    project->selectedChangeIDs.set({"g:changes"});
+    for (const bool isIn : {false, true, false}) { // the box of all others leaves it alone
+        store->toggleIncluded(*project);
+        EXPECT_EQ(project->isIncluded(change("new")), isIn);
+        EXPECT_FALSE(project->isIncluded(change("part")));
+    }
+    settle();
 
     repository.git({"-C", "part", "commit", "--quiet", "--allow-empty", "--message=Mine"});
     refresh(*project);
@@ -357,6 +416,16 @@ TEST_F(Commits, KeepsAMessageForTheNextStart) {
     const auto again = std::make_shared<Project>(repository.location());
     AppStore::make()->attach(again);
     EXPECT_EQ(again->commitMessage.peek(), "Half of");
+    project->commitMessage.set("Reworded");
+    const auto third = std::make_shared<Project>(repository.location());
+    AppStore::make()->attach(third);
+    EXPECT_EQ(third->commitMessage.peek(), "Half of");
+    EXPECT_EQ(third->messageBox.written().reworded.values(), QStringList("Reworded"));
+    const auto ownWindow = std::make_shared<Project>(repository.location());
+    AppStore::make(SingleRepository{.folder = repository.location(), .roots = {repository.location()}, .inRepository = true})->attach(ownWindow);
+    EXPECT_EQ(ownWindow->commitMessage.peek(), "");            // it may be about something else
+    ownWindow->commitMessage.set("Other");
+    EXPECT_EQ(project->commitMessage.peek(), "Reworded");
     store->setAmend(false);
     commit("Half of it");
     const auto last = std::make_shared<Project>(repository.location());

@@ -91,3 +91,26 @@ TEST_F(Hooks, BringEverythingBackWhenTheCommitIsStopped) {
     EXPECT_EQ(repository.git({"rev-list", "--count", "HEAD"}), "1");
     EXPECT_FALSE(repository.has(".git/index.lock"));
 }
+
+// One that formats a file and adds it takes the whole file. That is Git's way, but somebody had left out a line of it.
+TEST_F(Hooks, AreToldOfWhenTheyCommitMore) {
+    open({{"a", "1\n2\n3\n"}}, {{"a", "one\n2\npassword\n"}});
+    project->excludedLines.set({{"a", {{true, 2, "3"}, {false, 2, "password"}}}});
+    addHook("pre-commit", "git add a\n");
+    commit("One line");
+    EXPECT_TRUE(waitFor([&] { return toast() == "A hook has also committed what you had left out of a"; })) << toast().toStdString();
+    pressToastButton();
+    EXPECT_EQ(repository.git({"rev-list", "--count", "HEAD"}), "1");
+}
+
+// A plain script is ended like in a terminal, and leaves everything in the stash.
+TEST_F(Hooks, AreToldOfWhenTheyBringNothingBack) {
+    open({{"a", "1\n"}, {"b", "1\n"}}, {{"a", "2\n"}, {"b", "2\n"}});
+    project->setIncluded(false, {change("b")});
+    addHook("pre-commit", "git stash --quiet --keep-index; touch .git/waiting; sleep 60; git stash pop\n");
+    beginCommit();
+    project->work->stopCommit();
+    settle();
+    EXPECT_TRUE(waitFor([&] { return dialog() == "Changes of b have vanished"; })) << dialog().toStdString();
+    EXPECT_EQ(repository.git({"show", "stash@{0}:b"}), "2");
+}

@@ -58,7 +58,7 @@ TEST_F(CommitPanels, SaysWhatTheNextCommitTakes) {
     for (const auto& [status, amend, text, button] : cases) {
         project->usesStagingArea.set(status.isSplit);
         project->status.set(status);
-        project->amend.set(amend);
+        project->messageBox.purpose.set(amend ? std::optional(MessageBox::Purpose{.message = "First"}) : std::nullopt);
         project->excludedLines.set({{"a", {{false, 1, "x"}}}});
         EXPECT_TRUE(has(text)) << text.toStdString();
         EXPECT_TRUE(has(button)) << button.toStdString();
@@ -84,6 +84,8 @@ TEST_F(CommitPanels, CommitsFromTheKeyboard) {
     ASSERT_TRUE(test::waitFor([&] { return !project->work->isCommitting.peek(); }));
     EXPECT_EQ(repository.git({"log", "-1", "--format=%B"}).trimmed(), "Second\nline你");
     EXPECT_TRUE(test::waitFor([&] { return editor().toPlainText().isEmpty(); }));
+    editor().undo();                               // nothing that stood there is out of reach
+    EXPECT_EQ(project->commitMessage.peek(), "Second\nline你");
 }
 
 }  // namespace

@@ -114,7 +114,7 @@ void refuseConflicts(const QList<FileChange>& changes) {
 
 CommitResult commitStaged(const QString& message, bool amend, const Location& repo) {
     const Draft next = draft(message, amend, head(repo));
-    const qsizetype count = Git::runData({"diff", "--cached", "--name-only", "-z", "--no-renames"}, repo).count('\0');
+    const qsizetype count = Git::runData({"diff", "--cached", "--name-only", "-z", "--find-renames"}, repo).count('\0');
     if (count == 0 && !amend) throw Failure{{say("Stage the files to commit first.", "先暂存要提交的文件。")}};
     return commitIndex(next, count, repo);
 }

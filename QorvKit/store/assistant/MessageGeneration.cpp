@@ -68,8 +68,8 @@ QList<Source> sourcesOf(const AppStore& store, const Target& target) {
         QList<Project*> members = store.projectsInGroup(group->folder);
         members.removeIf([](const Project* member) { return member->includedChanges().isEmpty(); });
         for (const auto* member : members) sources.append(sourceOf(*member, members.size() > 1 ? member->keySuffix(group->folder) : QString(), false));
-    } else if (const auto* project = store.selectedProject(); project && (project->amend.peek() || !project->includedChanges().isEmpty())) {
-        sources.append(sourceOf(*project, {}, project->amend.peek()));
+    } else if (const auto* project = store.selectedProject(); project && (project->messageBox.amends() || !project->includedChanges().isEmpty())) {
+        sources.append(sourceOf(*project, {}, project->messageBox.amends()));
     }
     return sources;
 }

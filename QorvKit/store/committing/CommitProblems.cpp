@@ -10,10 +10,10 @@
 namespace qorv {
 
 bool canHaveCommit(const Project& project) {
-    return project.amend || project.status->operation == RepoOperation::merge || !project.allChanges().isEmpty();
+    return project.messageBox.amends() || project.status->operation == RepoOperation::merge || !project.allChanges().isEmpty();
 }
 
-bool amends(const Project& project) { return project.amend && !project.status->operation; }
+bool amends(const Project& project) { return project.messageBox.amends() && !project.status->operation; }
 
 std::optional<QString> operationInTheWay(const Project& project) {
     const auto& operation = project.status->operation;
@@ -38,12 +38,23 @@ QString nothingPicked(const Project& project) {
 }
 
 std::optional<QString> nothingToCommit(const Project& project) {
-    if (project.status->operation || project.amend) return {};
+    if (project.status->operation || project.messageBox.amends()) return {};
     const auto included = project.includedChanges();
     if (!std::ranges::all_of(included, &FileChange::isOnlyInside)) return {};
     if (!included.isEmpty() && !project.isStaging())
         return fill(say("%1 has changes of its own · Commit them there first", "%1 内部有改动 · 请先在其中提交"), lastName(included.first().path));
     return nothingPicked(project);
+}
+
+// Git's own words speak of a wrong passphrase, or of nothing at all, where nobody was asked.
+std::optional<QString> adviceOnSigning(const Error& error) {
+    if (error.text.contains("gpg failed to sign") && !error.text.contains("No secret key"))
+        return say("GPG could not ask for your passphrase. Install a pinentry program with a window, such as pinentry-gnome3 or pinentry-qt, then try again.",
+                   "GPG 无法询问你的密码。请安装带窗口的 pinentry 程序，例如 pinentry-gnome3 或 pinentry-qt，然后再试。");
+    if (error.text.contains("incorrect passphrase supplied"))
+        return say("The SSH key that signs your commits is locked, and nobody was asked for its passphrase. Add it to the agent (ssh-add), then try again.",
+                   "用来签名提交的 SSH 密钥已锁定，而且没有询问密码。请把它加入 agent（ssh-add），然后再试。");
+    return {};
 }
 
 std::optional<QString> missingMessage(const Project& project) {

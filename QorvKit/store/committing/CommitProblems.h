@@ -2,6 +2,8 @@
 
 #pragma once
 
+#include "platform/tasks/error.h"
+
 #include <QString>
 
 #include <optional>
@@ -13,6 +15,7 @@ class Project;
 std::optional<QString> operationInTheWay(const Project&);
 std::optional<QString> nothingToCommit(const Project&);
 QString nothingPicked(const Project&);             // where no file is ticked or staged
+std::optional<QString> adviceOnSigning(const Error&);        // what to do about a signature that failed
 std::optional<QString> missingMessage(const Project&);
 std::optional<QString> unreadable(const Project&);     // the last refresh failed: nobody knows what has changed
 

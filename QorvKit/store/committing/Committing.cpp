@@ -13,6 +13,7 @@
 #include "store/AppStore.h"
 #include "store/committing/CommitProblems.h"
 #include "store/committing/Identity.h"
+#include "store/committing/LeftOut.h"
 #include "store/groups/GroupCommit.h"
 
 namespace qorv::Committing {
@@ -36,11 +37,6 @@ QString report(const CommitResult& commit, int inPart) {
 void refreshAfterCommit(Project& project) {
     project.fileIndexStale = project.treeForceReload = project.log.isStale = true;
     project.refresh();
-}
-
-// What the user has typed while the commit was made stays.
-void replaceMessage(const QString& committed, const QString& next, Project& project) {
-    if (project.commitMessage.peek() == committed) project.commitMessage.set(next);
 }
 
 // Another program kept the index locked after Git had made the commit.
@@ -76,19 +72,10 @@ void undo(AppStore& store, Project& project, const CommitResult& commit) {
             failure = error;
         }
         if (failure) co_return store.showError(say("Could not undo the commit", "无法撤销提交"), *failure);
-        if (trim(kept->commitMessage.peek()).isEmpty()) kept->commitMessage.set(commit.message);
+        if (trim(kept->commitMessage.peek()).isEmpty()) kept->commitMessage.set(kept->messageBox.reworded(commit.hash).value_or(commit.message));
         store.showToast(commit.amended ? fill(say("Amend undone · %1 is back; what it added is staged", "已撤销修改 · %1 已恢复，新加入的改动在暂存区"), commit.amended->left(7))
                                        : say("Commit undone · the changes are back in the list", "已撤销提交 · 改动已放回列表"));
     });
-}
-
-void reportCommit(AppStore& store, const std::shared_ptr<Project>& project, const Made& made) {
-    const CommitResult& commit = made.commit;
-    const QString title = commit.amended ? say("Undo Amend", "撤销修改") : say("Undo Commit", "撤销提交");
-    store.showToast(report(commit, made.inPart),
-                    ToastAction{.title = title,
-                                .handler = [&store, project, commit] { undo(store, *project, commit); },
-                                .undoesCommit = true});
 }
 
 // Runs an engine's function that makes a commit, until it ends or somebody stops it. Whatever becomes of the window meanwhile, the
@@ -119,7 +106,7 @@ Task<Made> makeMerge(AppStore& store, std::shared_ptr<Project> project, QString 
     project->lastCommit.set({});                   // a merge is not taken back from here
     store.dropStagingUndo(*project);
     project->excludedLines.set({});
-    replaceMessage(message, {}, *project);
+    project->messageBox.committed(message, commit.hash);
     refreshAfterCommit(*project);
     co_return Made{commit};
 }
@@ -130,7 +117,7 @@ Task<Made> makeMerge(AppStore& store, std::shared_ptr<Project> project, QString 
 struct Order {
     std::shared_ptr<Project> project;
     QString message;
-    std::optional<Project::AmendDraft> amended;
+    std::optional<MessageBox::Purpose> amended;
     std::function<void(Project&)> then;
 };
 
@@ -174,12 +161,12 @@ Task<> makeAndReport(AppStore& store, const Order& order) {
     if (isMerge)
         store.showToast(fill(say("Merge committed · %1", "合并已提交 · %1"), made.commit.hash.left(7)));
     else
-        reportCommit(store, order.project, made);
+        store.showToast(report(made.commit, made.inPart), undoButton(store, order.project, made.commit));
 }
 
 void reportFailure(AppStore& store, const Order& order, const QString& title, const Error& failure) {
     order.project->refresh();
-    if (!Identity::isMissing(failure)) return store.showError(title, failure);
+    if (!Identity::isMissing(failure)) return store.showError(title, failure, adviceOnSigning(failure));
     Identity::ask(store, order.project->url, [&store, project = order.project, then = order.then] {
         if (project.get() == store.selectedProject()) commit(store, then);
     });
@@ -249,13 +236,19 @@ bool lacksTypedText(AppStore& store, Project& project) {
     return true;
 }
 
+ToastAction undoButton(AppStore& store, std::shared_ptr<Project> project, const CommitResult& commit) {
+    return {.title = commit.amended ? say("Undo Amend", "撤销修改") : say("Undo Commit", "撤销提交"),
+            .handler = [&store, project, commit] { undo(store, *project, commit); },
+            .undoesCommit = true};
+}
+
 QString filesText(int count) { return counted(count, say("1 file", "1 个文件"), say("%1 files", "%1 个文件")); }
 
 void commit(AppStore& store, std::function<void(Project&)> then) {
     if (store.activeGroup()) return GroupCommit::commit(store);
     auto* project = store.selectedProject();
     if (!project || project->work->isCommitting.peek() || !canBegin(store, *project)) return;
-    const Order order{project->shared_from_this(), project->commitMessage.peek(), amends(*project) ? project->amendDraft : std::nullopt, then};
+    const Order order{project->shared_from_this(), project->commitMessage.peek(), amends(*project) ? project->messageBox.purpose.peek() : std::nullopt, then};
     spawn(store.shared_from_this(), [&store, order, committing = project->work->beginCommit()]() -> Task<> {
         const auto alone = co_await RepositoryWork::enter({order.project->url});         // nothing may be staged or taken back while Git commits
         co_await carryOut(store, order);
@@ -268,8 +261,16 @@ void undoLast(AppStore& store) {
     undo(store, *project, *project->lastCommit.peek());
 }
 
-Task<Made> make(AppStore& store, std::shared_ptr<Project> project, QString message, std::optional<Project::AmendDraft> amended) {
-    if (project->status.peek().operation) co_return co_await makeMerge(store, project, message);
+Task<Made> make(AppStore& store, std::shared_ptr<Project> project, QString message, std::optional<MessageBox::Purpose> amended) {
+    std::optional<CommitResult> made;
+    const auto ended = guard(store.shared_from_this(), [&store, &made, project, leftOut = LeftOut::files(*project)] {
+        LeftOut::look(store, project, leftOut, made);
+    });
+    if (project->status.peek().operation) {
+        const Made merge = co_await makeMerge(store, project, message);
+        made = merge.commit;
+        co_return merge;
+    }
     const bool isStaging = project->isStaging();
     const Included files = included(*project);
     const Project::Committed wish{.choices = project->choices(), .amended = amended};
@@ -278,12 +279,13 @@ Task<Made> make(AppStore& store, std::shared_ptr<Project> project, QString messa
         if (files.inPart.isEmpty()) return WorkingTree::commitFiles(files.all, message, amend, repo);
         return WorkingTree::commitPartial(files.whole, files.inPart, message, amend, repo);
     });
+    made = commit;
     project->lastCommit.set(commit);
     project->committed = wish;
     store.dropStagingUndo(*project);
     if (!isStaging) project->forgetChoices(files.all);
-    if (amended) AppStore::endAmending(*project);
-    replaceMessage(message, amended ? amended->before : QString(), *project);
+    if (project->messageBox.amends() && !amended) project->messageBox.end();     // one of a group, after which the amended one is not the last
+    else project->messageBox.committed(message, commit.hash);
     refreshAfterCommit(*project);
     if (!commit.outdated.isEmpty()) reportOutdatedIndex(store, commit.outdated, *project);
     co_return Made{commit, isStaging ? 0 : int(files.inPart.size())};
@@ -295,17 +297,20 @@ Task<> takeBack(std::shared_ptr<Project> project, WorkingTree::CommitResult comm
         if (project->lastCommit.peek() == commit) project->lastCommit.set({});
     };
     try {
+        const auto still = project->work->keepStill();
         co_await background([commit, repo = project->url] { WorkingTree::undoCommit(commit, repo); });
     } catch (const WorkingTree::Failure&) {        // refused for good; after any other failure it may be tried again
         forget();
         throw;
     }
     forget();
-    refreshAfterCommit(*project);
     if (wish.amended) {
-        project->amendDraft = wish.amended;
-        project->amend.set(true);
+        project->messageBox.reword(wish.amended->name(), commit.message);
+        project->messageBox.begin(*wish.amended);
+    } else if (project->messageBox.amends()) {
+        project->messageBox.end();
     }
+    refreshAfterCommit(*project);
     co_await project->upToDate();                  // only then the list has the files again
     project->restoreChoices(wish.choices, wish.choices.leftOut.keys() + wish.choices.ticks.keys());
 }

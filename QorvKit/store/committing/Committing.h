@@ -7,6 +7,7 @@
 #include "git/committing/Committing.h"
 #include "model/Project.h"
 #include "platform/tasks/task.h"
+#include "store/ToastAction.h"
 
 #include <functional>
 
@@ -43,8 +44,10 @@ struct Made {
     WorkingTree::CommitResult commit;
     int inPart = 0;                                // files of which lines were left out
 };
-Task<Made> make(AppStore&, std::shared_ptr<Project>, QString message, std::optional<Project::AmendDraft> amended = {});
+Task<Made> make(AppStore&, std::shared_ptr<Project>, QString message, std::optional<MessageBox::Purpose> amended = {});
 Task<> takeBack(std::shared_ptr<Project>, WorkingTree::CommitResult);
+
+ToastAction undoButton(AppStore&, std::shared_ptr<Project>, const WorkingTree::CommitResult&);     // "Undo Commit"
 
 QString filesText(int count);                      // "3 files"
 

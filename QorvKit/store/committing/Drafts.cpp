@@ -1,8 +1,8 @@
 #include "store/committing/Drafts.h"
 
-#include "model/Project.h"
 #include "platform/files/prefs.h"
 #include "platform/text/text.h"
+#include "store/AppStore.h"
 
 #include <QJsonObject>
 
@@ -10,29 +10,55 @@ namespace qorv {
 
 namespace {
 
-const QString preference = "commitMessages";
+const QString preference = "commitMessages", ofGroups = "groupCommitMessages";
 
-// What the user has written. The message of the last commit, or the one that Git proposes for a merge, is there again by itself.
-QString written(const Project& project) {
-    const QString& message = project.commitMessage.peek();
-    if (project.amendDraft && message == project.amendDraft->filled) return project.amendDraft->before;
-    return project.prefilledMessage == message ? QString() : message;
+QString startOf(bool isInMainWindow) { return isInMainWindow ? QString() : "window:"; }
+
+// Most have a draft alone, which is simply a text.
+QJsonValue asValue(const MessageBox::Written& written) {
+    QJsonObject reworded;
+    for (const auto& [commit, message] : written.reworded.asKeyValueRange()) reworded[commit] = message;
+    if (reworded.isEmpty()) return written.draft;
+    return QJsonObject{{"draft", written.draft}, {"reworded", reworded}};
+}
+
+MessageBox::Written fromValue(const QJsonValue& value) {
+    if (!value.isObject()) return {value.toString(), {}};
+    MessageBox::Written written{value["draft"].toString(), {}};
+    const QJsonObject reworded = value["reworded"].toObject();
+    for (auto message = reworded.begin(); message != reworded.end(); ++message) written.reworded[message.key()] = message.value().toString();
+    return written;
+}
+
+void put(const QString& dictionary, const QString& key, const QJsonValue& value) {
+    QJsonObject all = preferences().dictionary(dictionary).value_or(QJsonObject());
+    if (all[key] == value) return;
+    if (value.isString() && trim(value.toString()).isEmpty()) {
+        if (!all.contains(key)) return;
+        all.remove(key);
+    } else {
+        all[key] = value;
+    }
+    preferences().set(dictionary, all);
 }
 
 }  // namespace
 
-void keepDraft(const std::shared_ptr<Project>& project) {
-    const QJsonObject kept = preferences().dictionary(preference).value_or(QJsonObject());
-    project->commitMessage.set(kept[project->key].toString());
-    project->commitMessage.didSet([shown = project.get()](const QString&) {
-        QJsonObject all = preferences().dictionary(preference).value_or(QJsonObject());
-        const QString text = written(*shown);
-        if (all[shown->key].toString() == text) return;
-        if (trim(text).isEmpty())
-            all.remove(shown->key);
-        else
-            all[shown->key] = text;
-        preferences().set(preference, all);
+void keepDraft(const std::shared_ptr<Project>& project, bool isInMainWindow) {
+    const QString key = startOf(isInMainWindow) + project->key;
+    project->messageBox.restore(fromValue(preferences().dictionary(preference).value_or(QJsonObject())[key]));
+    project->commitMessage.didSet([shown = project.get(), key](const QString&) { put(preference, key, asValue(shown->messageBox.written())); });
+}
+
+void keepGroupDrafts(AppStore& store) {
+    const QString start = startOf(!store.single);
+    const QJsonObject kept = preferences().dictionary(ofGroups).value_or(QJsonObject());
+    QMap<QString, QString> messages;
+    for (auto message = kept.begin(); message != kept.end(); ++message)
+        if (message.key().startsWith(start)) messages[message.key().sliced(start.size())] = message.value().toString();
+    store.groupMessages.set(messages);
+    store.groupMessages.didSet([&store, start](const auto&) {
+        for (const auto& [folder, message] : store.groupMessages.peek().asKeyValueRange()) put(ofGroups, start + folder, message);
     });
 }
 

@@ -1,4 +1,5 @@
-// Commit messages that are being written outlive the program, each with its repository.
+// Commit messages that are being written outlive the program, each with its repository or group. A folder's own window has its texts apart
+// from those of the main window, which may be about something else.
 
 #pragma once
 
@@ -6,8 +7,11 @@
 
 namespace qorv {
 
+class AppStore;
 class Project;
 
-void keepDraft(const std::shared_ptr<Project>&);   // from now on; what was kept before comes back
+// From now on; what was kept before comes back.
+void keepDraft(const std::shared_ptr<Project>&, bool isInMainWindow);
+void keepGroupDrafts(AppStore&);
 
 }  // namespace qorv

@@ -13,6 +13,7 @@
 #include <QTextOption>
 
 #include <algorithm>
+#include <utility>
 
 namespace qorv {
 
@@ -32,13 +33,13 @@ class Editor : public QPlainTextEdit {
     }
 
     void update(const CommitMessageEditor& now) {
-        field = now;
+        const bool isSameOwner = std::exchange(field, now).owner == now.owner;
         const QString wanted = field.text;
         if (!composing) {
             // Only when it differs: putting it back would lose the caret and what can be undone.
             if (toPlainText() != wanted) {
                 wrapFor(wanted);
-                setPlainText(wanted);
+                isSameOwner ? replaceText(wanted) : setPlainText(wanted);
             }
             if (const QFont fresh = widgetFont(qorv::font(pt(12.5))); font() != fresh) setFont(fresh);
         }
@@ -82,6 +83,14 @@ class Editor : public QPlainTextEdit {
         if (hasLongLine) setWordWrapMode(QTextOption::WrapAnywhere);
     }
 
+    // As one edit.
+    void replaceText(const QString& text) {
+        QTextCursor all(document());
+        all.select(QTextCursor::Document);
+        all.insertText(text);
+        moveCursor(QTextCursor::End);
+    }
+
     void tell() {
         if (!composing && !signalsBlocked() && toPlainText() != field.text.get()) field.text.set(toPlainText());
     }
@@ -95,7 +104,7 @@ class Editor : public QPlainTextEdit {
         });
     }
 
-    CommitMessageEditor field{.text = {}, .placeholder = {}, .focusToken = {}, .onSubmit = {}, .onCancel = {}};
+    CommitMessageEditor field{.text = {}, .owner = {}, .placeholder = {}, .focusToken = {}, .onSubmit = {}, .onCancel = {}};
     FocusWishes wishes;
     bool composing = false;
 };

@@ -99,7 +99,7 @@ View CommitButton::body() {
     const QString title = isMerge ? say("Commit Merge", "提交合并") : amends(*project) ? say("Amend Commit", "修改提交") : say("Commit", "提交");
     const auto& next = *project->nextCommit;
     auto problem = next.hasConflict || project->status->operation ? operationInTheWay(*project) : std::nullopt;
-    if (!problem && next.isEmpty && !isMerge && !project->amend) problem = next.files == 0 ? nothingPicked(*project) : nothingToCommit(*project);
+    if (!problem && next.isEmpty && !isMerge && !project->messageBox.amends()) problem = next.files == 0 ? nothingPicked(*project) : nothingToCommit(*project);
     if (!problem) problem = missingMessage(*project);
     const bool canCommit = !problem && !project->work->isCommitting;
     View face = HStack({.spacing = 6}, {
@@ -153,9 +153,9 @@ View CommitPanel::composer() {
 }
 
 View CommitPanel::warning() const {
-    if (!amends(*project) || project->amendPushedTo->isEmpty()) return nothing;
+    if (!amends(*project) || project->messageBox.purpose->pushedTo.isEmpty()) return nothing;
     const QString text = fill(say("%1 is already on %2 · it can then only be pushed by force", "%1 已推送到 %2 · 修改后只能强制推送"),
-                              project->status->headOID.value_or(QString()).left(7), project->amendPushedTo->first());
+                              project->status->headOID.value_or(QString()).left(7), project->messageBox.purpose->pushedTo.first());
     return HStack({.spacing = 5}, {Symbol("exclamationmark.triangle.fill", pt(11)), Text(text).font(pt(11)).lines(3)}).color(chrome().warning);
 }
 
@@ -163,6 +163,7 @@ View CommitPanel::messageBox() {
     auto& c = chrome();
     const CommitMessageEditor editor{
         .text = project->commitMessage,
+        .owner = project->key,
         .placeholder = say("Commit message", "提交说明"),
         .focusToken = store->commitFocusToken,
         .onSubmit = [this] { Committing::commit(*store); },
@@ -194,13 +195,13 @@ View CommitPanel::buttons() const {
 
 View CommitPanel::amendSwitch() const {
     const auto& status = *project->status;
-    if (status.operation || (status.isInitial && !project->amend)) return nothing;
+    if (status.operation || (status.isInitial && !project->messageBox.amends())) return nothing;
     return CheckBox{
         .title = say("Amend", "修改上次提交"),
-        .isOn = project->amend,
+        .isOn = project->messageBox.amends(),
         .size = 11.5,
         .color = chrome().textSecondary,
-        .action = [this] { store->setAmend(!project->amend.peek(), project.get()); },
+        .action = [this] { store->setAmend(!project->messageBox.amends(), project.get()); },
     }.rigid().padding({.left = 4}).toolTip(say("Replace the last commit with this one: its changes plus the ticked files, with this message",
                                                "用这次提交替换上一次提交：保留它的改动，加上勾选的文件，并使用这里的提交说明"));
 }

@@ -120,6 +120,7 @@ View GroupCommitPanel::messageBox() {
                                    [this](const QString& text) { store->groupMessages.modify([&](auto& all) { all[folder] = text; }); });
     const CommitMessageEditor editor{
         .text = message,
+        .owner = folder,
         .placeholder = say("Commit message, for every repository", "提交说明，各仓库共用"),
         .focusToken = store->commitFocusToken,
         .onSubmit = [this] { GroupCommit::commit(*store); },

@@ -1,0 +1,65 @@
+#include "model/MessageBox.h"
+
+#include "platform/text/text.h"
+
+#include <utility>
+
+namespace qorv {
+
+// Whoever follows the text finds all the rest as it will be: it is written last.
+
+void MessageBox::begin(const Purpose& next) {
+    if (purpose.peek()) end();
+    draft = text.peek();
+    purpose.set(next);
+    text.set(reworded(next.name()).value_or(next.message));
+}
+
+void MessageBox::end() {
+    if (!purpose.peek()) return;
+    if (isReworded()) reword(purpose.peek()->name(), text.peek());
+    purpose.set({});
+    text.set(std::exchange(draft, {}));
+}
+
+void MessageBox::committed(const QString& message, const QString& hash) {
+    const bool isTypedOn = text.peek() != message;
+    if (!purpose.peek()) {
+        if (!isTypedOn) text.set({});
+        return;
+    }
+    if (isTypedOn) reword(hash, text.peek());
+    purpose.set({});
+    text.set(std::exchange(draft, {}));
+}
+
+std::optional<QString> MessageBox::reworded(const QString& name) {
+    const auto found = rewordings.constFind(name);
+    if (found == rewordings.cend()) return {};
+    const QString message = *found;
+    rewordings.remove(name);
+    return message;
+}
+
+void MessageBox::reword(const QString& name, const QString& message) {
+    constexpr qsizetype most = 50;
+    if (rewordings.size() >= most) rewordings.erase(rewordings.begin());
+    rewordings[name] = message;
+}
+
+bool MessageBox::isReworded() const {
+    return purpose.peek() && text.peek() != purpose.peek()->message && !trim(text.peek()).isEmpty();
+}
+
+MessageBox::Written MessageBox::written() const {
+    Written all{purpose.peek() ? draft : text.peek(), rewordings};
+    if (isReworded()) all.reworded[purpose.peek()->name()] = text.peek();
+    return all;
+}
+
+void MessageBox::restore(const Written& before) {
+    rewordings = before.reworded;
+    text.set(before.draft);
+}
+
+}  // namespace qorv
