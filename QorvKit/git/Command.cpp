@@ -185,7 +185,7 @@ process::Spawn localCommand(const QStringList& arguments, const QString& folder,
     for (const auto& [name, value] : ownVariables(arguments, Location::folder(folder), run)) environment[name] = value;
 
     const std::optional<QString> proxy = currentProxy();
-    QList<Setting> settings = ownSettings(command, true, run.startsByItself);
+    QList<Setting> settings = ownSettings(command, true, run.startsByItself) + run.settings;
     if (proxy) settings.append({"http.proxy", *proxy});
     environment = withSettings(settings, std::move(environment));
     QStringList options = leadingOptions();

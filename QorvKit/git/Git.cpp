@@ -18,7 +18,8 @@ namespace {
 // The network and the configured programs are those of the host, so no proxy and no search path of ours go there.
 SSHSession::GitCommand commandForHost(const QStringList& arguments, const Location& folder, const RunOptions& options) {
     const QString command = subcommand(arguments).value_or(QString());
-    return {leadingOptions() + arguments, withSettings(ownSettings(command, false, options.startsByItself), ownVariables(arguments, folder, options))};
+    const auto settings = ownSettings(command, false, options.startsByItself) + options.settings;
+    return {leadingOptions() + arguments, withSettings(settings, ownVariables(arguments, folder, options))};
 }
 
 process::Output outputOf(const SSHReply& reply) { return {.exit = {.status = reply.status}, .out = reply.output, .err = reply.error}; }

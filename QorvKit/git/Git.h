@@ -28,6 +28,7 @@ struct RunOptions {
     std::set<int> okStatuses = {0};
     Environment environment = {};                  // wins over everything but the proxy
     std::optional<QByteArray> input = {};
+    QList<std::pair<QString, QString>> settings = {};            // over those of the user; other people of the machine do not see them
     // Nobody has asked for it: nothing that the repository names is run, no question is asked, and a server that says nothing for some
     // minutes is given up.
     bool startsByItself = false;

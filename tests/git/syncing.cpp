@@ -195,13 +195,13 @@ TEST_F(Syncing, PushesExactlyWhatWasSaid) {
 
     const test::Host host;
     const Location there = host.location(mine.path());
-    Git::push("work", "origin", "team/work", true, there);
+    Git::push("work", {"origin", "refs/heads/team/work"}, true, there);
     EXPECT_EQ(atRemote("team/work"), hash);
     EXPECT_EQ(atRemote("main"), main);
     EXPECT_EQ(mine.git({"rev-parse", "--abbrev-ref", "work@{upstream}"}), "origin/team/work");
 
     theyCommit("theirs");
-    const QString rejected = refusal([&] { Git::push("work", "origin", "main", false, here); });
+    const QString rejected = refusal([&] { Git::push("work", {"origin", "refs/heads/main"}, false, here); });
     EXPECT_TRUE(Git::isRejectedPush(rejected)) << qPrintable(rejected);
     EXPECT_FALSE(Git::isRejectedPush("! [remote rejected] main -> main (hook declined)"));
 }
@@ -211,25 +211,29 @@ TEST_F(Syncing, ForcesOnlyWhatTheUserHasSeen) {
     const Location there = host.location(mine.path());
     mine.git({"switch", "--quiet", "-c", "work"});
     const QString seen = mine.commit("1", "work", "1\n");
-    EXPECT_EQ(refusal([&] { Git::forcePush("work", seen, there); }), "work follows no remote branch.");
-    Git::push("work", "origin", "feature", true, there);
+    const Git::PushTarget feature{"origin", "refs/heads/feature"};
+    Git::push("work", feature, true, there);
     mine.git({"commit", "--quiet", "--amend", "--message=2"});
-    Git::forcePush("work", seen, there);
+    Git::forcePush("work", feature, seen, there);
     EXPECT_EQ(atRemote("feature"), mine.head());
-    Git::forcePush("work", mine.head(), there, seen);        // and back
+    Git::forcePush("work", feature, mine.head(), there, seen);        // and back
     EXPECT_EQ(atRemote("feature"), seen);
-    Git::forcePush("work", seen, there);
+    Git::forcePush("work", feature, seen, there);
 
     theirs.git({"fetch", "--quiet", "origin"});
     theirs.git({"reset", "--quiet", "--hard", "origin/feature"});
     const QString newer = theyCommit("newer", "feature");
-    EXPECT_TRUE(refusal([&] { Git::forcePush("work", mine.head(), there); }).contains("stale info"));
+    EXPECT_TRUE(refusal([&] { Git::forcePush("work", feature, mine.head(), there); }).contains("stale info"));
     EXPECT_EQ(atRemote("feature"), newer);
 
-    mine.git({"branch", "--set-upstream-to=origin/main"});
-    EXPECT_EQ(refusal([&] { Git::forcePush("work", seen, here); }), "Qorvel never force-pushes main.");
-    mine.git({"branch", "--set-upstream-to=origin/feature", "main"});
-    EXPECT_EQ(refusal([&] { Git::forcePush("main", newer, here); }), "Qorvel never force-pushes feature.");
+    // "trunk" is what a clone of this server begins with.
+    mine.git({"update-ref", "refs/remotes/origin/trunk", "HEAD"});
+    mine.git({"symbolic-ref", "refs/remotes/origin/HEAD", "refs/remotes/origin/trunk"});
+    for (const char* name : {"main", "trunk"}) {
+        const QString expected = fill("Qorvel never force-pushes %1.", name);
+        EXPECT_EQ(refusal([&] { Git::forcePush("work", {"origin", fill("refs/heads/%1", name)}, seen, here); }), expected);
+        EXPECT_EQ(refusal([&] { Git::forcePush(name, feature, newer, here); }), expected);
+    }
 }
 
 }  // namespace

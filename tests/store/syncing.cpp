@@ -295,7 +295,8 @@ TEST_F(Syncing, PushesBranchesThatAreNotCheckedOut) {
     refresh(*project);
     Pushing::pushBranch(*store, *project, ref("side"));
     settle();
-    EXPECT_EQ(dialog(), "Push 1 commit of side to origin/elsewhere?");
+    EXPECT_EQ(dialog(), "Push side to which branch?");       // Git would not push it there by itself
+    store->pickDialogChoice(1);
     confirm();
     EXPECT_EQ(toast(), "Pushed side to origin/elsewhere");
     EXPECT_EQ(onServer("elsewhere"), repository.git({"rev-parse", "side"}));
@@ -324,6 +325,41 @@ TEST_F(Syncing, SaysWhatAnEmptyRepositoryCannotDo) {
     EXPECT_EQ(dialog(), "Push trunk to origin?") << toast().toStdString();
 }
 
+// What is pushed goes to the fork, and what is new comes from upstream all the same.
+TEST_F(Syncing, GoesWhereGitWouldPushIt) {
+    openPushed();
+    const test::Repository fork({"--bare"});
+    repository.git({"remote", "add", "fork", fork.path()});
+    repository.git({"config", "remote.pushDefault", "fork"});
+    repository.git({"switch", "--quiet", "-c", "work", "--track", "origin/main"});
+    commit("b");
+    push(false);
+    EXPECT_EQ(dialog(), "Push work to fork?");
+    EXPECT_EQ(message(), "fork/work does not exist yet: it is created. work goes on following origin/main.");
+    const QString main = onServer("main");
+    confirm();
+    EXPECT_EQ(toast(), "Pushed 2 commits to fork/work");
+    EXPECT_EQ(project->status.peek().upstream, "origin/main");
+
+    repository.git({"commit", "--quiet", "--amend", "--message=anew"});
+    refresh(*project);
+    push();
+    EXPECT_EQ(dialog(), "work and fork/work have both moved on");
+    EXPECT_EQ(store->dialog.peek()->confirmTitle, "Merge fork/work");      // a pull would bring others
+    takeAlternate();
+    confirm();
+    EXPECT_EQ(toast(), "Force-pushed work to fork/work");
+    EXPECT_EQ(fork.git({"rev-parse", "work"}), repository.head());
+    EXPECT_EQ(onServer("main"), main);
+
+    repository.git({"config", "remote.fork.push", "HEAD:refs/for/main"});
+    commit("c");
+    push();
+    EXPECT_EQ(dialog(), "Push 1 commit to refs/for/main on fork?");
+    confirm();
+    EXPECT_EQ(fork.git({"rev-parse", "refs/for/main"}), repository.head());
+}
+
 TEST_F(Syncing, AsksWhichRemoteTakesANewBranch) {
     open({{"a", "1\n"}}, {});
     push();
@@ -332,8 +368,6 @@ TEST_F(Syncing, AsksWhichRemoteTakesANewBranch) {
     repository.git({"remote", "add", "theirs", "/nowhere"});
     push();
     EXPECT_EQ(dialog(), "Push main to which remote?");
-    confirm();
-    EXPECT_EQ(dialog(), "Push main to mine?");
     confirm();
     EXPECT_EQ(toast(), "Pushed 1 commit to mine/main");
 }

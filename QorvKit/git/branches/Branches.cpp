@@ -1,6 +1,7 @@
 #include "git/branches/Branches.h"
 
 #include "git/Git.h"
+#include "platform/files/paths.h"
 #include "platform/tasks/quietly.h"
 #include "platform/tasks/stop.h"
 #include "platform/text/language.h"
@@ -23,9 +24,13 @@ bool isBelow(const QString& name, const QString& other) {
 
 }  // namespace
 
-const QSet<QString>& protectedBranches() {
-    static const QSet<QString> names = {"main", "master"};
-    return names;
+bool hasProtectedName(const QString& branch) { return branch == "main" || branch == "master"; }
+
+bool isProtected(const RemoteBranch& place, const Location& repo) {
+    if (hasProtectedName(place.branch)) return true;
+    const QString head = fill("refs/remotes/%1/HEAD", place.remote);
+    const QByteArray common = quietly([&] { return runData({"symbolic-ref", "--quiet", head}, repo, {.okStatuses = {0, 1}}); });
+    return dropLineEnd(pathFromBytes(common)) == fill("refs/remotes/%1/%2", place.remote, place.branch);
 }
 
 std::optional<QString> validateBranchName(const QString& typed, const QSet<QString>& existing) {

@@ -3,6 +3,7 @@
 #pragma once
 
 #include "git/Configuration.h"
+#include "git/remotes/Upstream.h"
 #include "platform/files/location.h"
 
 #include <QSet>
@@ -12,7 +13,9 @@
 
 namespace qorv::Git {
 
-const QSet<QString>& protectedBranches();          // are never force-pushed and never deleted on a remote
+// "main", "master" and the common branch of a remote are never force-pushed and never deleted there.
+bool isProtected(const RemoteBranch& place, const Location& repo);
+bool hasProtectedName(const QString& branch);                // all that is known without asking
 
 // The problem with a name that the user types; none: fine.
 std::optional<QString> validateBranchName(const QString& name, const QSet<QString>& existing);

@@ -4,11 +4,13 @@
 #include "git/Git.h"
 #include "git/Revisions.h"
 #include "git/branches/Branches.h"
+#include "git/branches/GitRef.h"
 #include "git/branches/History.h"
 #include "git/history/Changes.h"
 #include "git/history/Log.h"
-#include "git/remotes/Remotes.h"
 #include "platform/tasks/parallel.h"
+
+#include <algorithm>
 
 namespace qorv::Git {
 
@@ -32,8 +34,10 @@ QString latest(const QStringList& boundaries, const Location& repo) {
     return QString::fromLatin1(records(output, '\n').front());
 }
 
+// Without a target: with all remotes.
 void compareWithRemote(PushPlan& plan, const Location& repo) {
-    const QStringList range = {plan.head(), "--not", "--remotes=" + plan.target->remote};
+    const bool isNamed = plan.target && std::ranges::find(plan.remotes, plan.target->remote, &GitRemote::name) != plan.remotes.end();
+    const QStringList range = {plan.head(), "--not", isNamed ? "--remotes=" + plan.target->remote : QString("--remotes")};
     auto [hashes, commits] = inParallel([&] { return runData(QStringList{"rev-list", "--boundary"} + range + QStringList("--"), repo); },
                                         [&] { return logOrThrow(range, PushPlan::mostCommits, repo); });
     QStringList boundaries;
@@ -44,27 +48,56 @@ void compareWithRemote(PushPlan& plan, const Location& repo) {
     plan.commits = commits;
 }
 
-void chooseRemote(PushPlan& plan, const std::optional<QString>& wanted, const Location& repo) {
-    for (const GitRemote& remote : remotes(repo)) plan.remotes.append(remote.name);
-    const auto remote = wanted ? wanted : defaultRemote(plan.remotes);
-    plan.target = remote ? std::optional(RemoteBranch{*remote, plan.branch}) : std::nullopt;
-    plan.setsUpstream = true;
+// What the branch follows. An upstream that is gone is as good as none.
+struct Followed {
+    QString name;                                  // "origin/main", or "main" of this repository
+    std::optional<PushTarget> place = {};          // on another repository
+};
+
+std::optional<Followed> followed(const QString& branch, const Location& repo) {
+    const auto [place, tracking] = inParallel([&] { return upstream(branch, repo); }, [&] { return trackingRef(branch, repo); });
+    if (!tracking || !resolveCommit(*tracking, repo)) return {};
+    return Followed{shortRefName(*tracking), place ? std::optional(PushTarget::ofBranch(*place)) : std::nullopt};
+}
+
+std::optional<QString> remoteFor(const PushPlan& plan, const PushWish& wish, const Location& repo) {
+    if (wish.target) return wish.target->remote;
+    if (wish.remote) return wish.remote;
+    if (const auto configured = configuredPushRemote(plan.branch, repo)) return configured;
+    return plan.remotes.size() == 1 ? std::optional(plan.remotes.first().name) : std::nullopt;
+}
+
+// The name that the branch has here is where people expect it, unless Git knows better.
+void setTarget(PushPlan& plan, const QString& remote, const PushWish& wish, const std::optional<Followed>& upstream, const Location& repo) {
+    const PushTarget ownName{remote, plan.head()};
+    const auto usual = wish.target ? std::nullopt : usualTarget(plan.branch, remote, repo);
+    plan.target = wish.target ? *wish.target : usual.value_or(ownName);
+    plan.isUsual = usual.has_value();
+    if (!upstream) return;
+    plan.isUpstream = upstream->place == plan.target;
+    if (!wish.follows) plan.follows = upstream->name;
+    const bool isElsewhere = upstream->place && upstream->place->remote == remote && upstream->place != ownName;
+    if (isElsewhere && !usual && !wish.target) plan.whereItBegan = upstream->place;
+}
+
+// Only the branch's own place on the remote. Who is offered to replace "develop" by "topic" has misread the question.
+bool canBeForced(const PushPlan& plan, const Location& repo) {
+    if (!plan.seen || plan.setsUpstream()) return false;
+    const QString name = plan.target->branch();
+    const bool isOwn = name == plan.branch || name.endsWith('/' + plan.branch);
+    return isOwn && !isProtected({plan.target->remote, name}, repo) && !isProtected({plan.target->remote, plan.branch}, repo);
 }
 
 }  // namespace
 
-bool PushPlan::goesToAnothersBranch() const {
-    return !setsUpstream && target->branch != branch && protectedBranches().contains(target->branch);
-}
-
-PushPlan pushPlan(const QString& branch, const std::optional<QString>& remote, const Location& repo) {
-    const auto [target, tracking] = inParallel([&] { return upstream(branch, repo); }, [&] { return trackingRef(branch, repo); });
-    PushPlan plan{.branch = branch, .target = target};
-    if (target && tracking && !remote) plan.seen = resolveCommit(*tracking, repo);
-    if (!plan.seen) {                              // an upstream that is gone is as good as none
-        chooseRemote(plan, remote, repo);
-        if (!plan.target) return plan;
-        plan.seen = resolveCommit("refs/remotes/" + plan.targetName(), repo);
+PushPlan pushPlan(const QString& branch, const PushWish& wish, const Location& repo) {
+    const auto [all, upstream] = inParallel([&] { return remotes(repo); }, [&] { return followed(branch, repo); });
+    PushPlan plan{.branch = branch, .remotes = all};
+    if (const auto remote = remoteFor(plan, wish, repo)) {
+        setTarget(plan, *remote, wish, upstream, repo);
+        const auto tracking = plan.target->isBranch() ? trackingRef(RemoteBranch{*remote, plan.target->branch()}, repo) : std::nullopt;
+        if (tracking) plan.seen = resolveCommit(*tracking, repo);
+        plan.canForce = canBeForced(plan, repo);
     }
     plan.seen ? compareWithUpstream(plan, repo) : compareWithRemote(plan, repo);
     return plan;

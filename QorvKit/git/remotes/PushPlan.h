@@ -3,7 +3,8 @@
 #pragma once
 
 #include "git/history/Commit.h"
-#include "git/remotes/Upstream.h"
+#include "git/remotes/PushTarget.h"
+#include "git/remotes/Remotes.h"
 #include "git/status/FileChange.h"
 
 namespace qorv::Git {
@@ -12,9 +13,16 @@ struct PushPlan {
     static constexpr int mostCommits = 50, mostIncoming = 5;
 
     QString branch;                                // the local one
-    std::optional<RemoteBranch> target = {};       // none: the branch follows none, and there is not one remote to choose
-    bool setsUpstream = false;                     // the branch follows it from now on
-    QStringList remotes = {};                      // looked up only without an upstream
+    std::optional<PushTarget> target = {};         // none: there are several remotes or none, and nobody has said which to take
+    bool isUsual = false;                          // `git push` goes there, too; else nothing is sent without a question
+    QList<GitRemote> remotes = {};
+    std::optional<QString> follows = {};           // "upstream/main": what the branch goes on following; none: from now on the target
+    bool isUpstream = false;                       // the target is what the branch follows
+    // "topic" follows "origin/develop", where it began, and Git would not push it there without being told. The target is a branch of its
+    // own name.
+    std::optional<PushTarget> whereItBegan = {};
+    bool canForce = false;
+
     std::optional<QString> seen = {};              // the commit at which the target was last seen; none: it is new
     std::optional<QString> base = {};              // the latest commit of the branch that the remote has; none: they share none
 
@@ -23,15 +31,21 @@ struct PushPlan {
     int incoming = 0;
     QList<Commit> incomingCommits = {};
 
-    // "feature" follows "origin/main", as Git arranges it for a branch that began there. Hardly anybody wants to push that way.
-    bool goesToAnothersBranch() const;
-    QString targetName() const { return target->remote + '/' + target->branch; }
+    bool isNew() const { return !seen && target->isBranch(); }
+    bool setsUpstream() const { return !follows && target->isBranch(); }
+    QString targetName() const { return target->name(); }
     QString head() const { return "refs/heads/" + branch; }
 };
 
-// Throws when it cannot find out: an empty answer would say that all is pushed. `remote` gets a branch of the same name, whatever the
-// local one follows; none: it goes where it has gone so far.
-PushPlan pushPlan(const QString& branch, const std::optional<QString>& remote, const Location& repo);
+// Where the user wants to push, when it was asked.
+struct PushWish {
+    std::optional<QString> remote = {};            // where Git's own rules lead there
+    std::optional<PushTarget> target = {};
+    bool follows = false;                          // the branch follows the target from now on, whatever it has followed before
+};
+
+// Throws when it cannot find out: an empty answer would say that all is pushed.
+PushPlan pushPlan(const QString& branch, const PushWish& wish, const Location& repo);
 
 QList<FileChange> changedFiles(const PushPlan& plan, const Location& repo);
 

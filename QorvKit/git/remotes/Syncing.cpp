@@ -41,9 +41,14 @@ void fetchUpstream(const QString& branch, const Location& repo) {
     fetchFrom(upstreamOrThrow(branch, repo).remote, repo);
 }
 
-void followRemoteBranch(const QString& branch, const RemoteBranch& target, const Location& repo) {
-    fetchFrom(target.remote, repo);
-    runData({"branch", "--quiet", "--set-upstream-to=" + target.remote + '/' + target.branch, "--", branch}, repo);
+QString fetchBranch(const RemoteBranch& place, const Location& repo) {
+    fetchFrom(place.remote, repo);
+    if (const auto tracking = trackingRef(place, repo)) return *tracking;
+    throw WorkingTree::Failure{{fill(say("%1 is not fetched from %2.", "没有从 %2 获取 %1。"), place.branch, place.remote)}};
+}
+
+void followRemoteBranch(const QString& branch, const RemoteBranch& place, const Location& repo) {
+    runData({"branch", "--quiet", "--set-upstream-to=" + fetchBranch(place, repo), "--", branch}, repo);
 }
 
 // ---------------------------------------------------------------------------------------------------- Joining what was fetched
@@ -159,10 +164,10 @@ BranchUpdate updateBranch(const QString& name, const Location& repo) {
             .behind = counts->second};
 }
 
-void push(const QString& localBranch, const QString& remote, const QString& remoteBranch, bool setUpstream, const Location& repo) {
+void push(const QString& branch, const PushTarget& target, bool follows, const Location& repo) {
     QStringList command = {"push", "--quiet"};
-    if (setUpstream) command << "--set-upstream";
-    runData(command << "--" << remote << "refs/heads/" + localBranch + ":refs/heads/" + remoteBranch, repo);
+    if (follows) command << "--set-upstream";
+    runData(command << "--" << target.remote << "refs/heads/" + branch + ':' + target.ref, repo);
     rememberGoingToNetwork(repo);
 }
 
@@ -170,14 +175,13 @@ bool isRejectedPush(const QString& message) {
     return message.contains("[rejected]") && (message.contains("non-fast-forward") || message.contains("fetch first"));
 }
 
-void forcePush(const QString& branch, const QString& expecting, const Location& repo, const std::optional<QString>& commit) {
-    const auto target = upstream(branch, repo);
-    if (!target) throw followsNone(branch);
-    if (protectedBranches().contains(target->branch) || protectedBranches().contains(branch))
-        throw WorkingTree::Failure{{fill(say("Qorvel never force-pushes %1.", "Qorvel 不会强制推送 %1。"), target->branch)}};
-    const QString ref = "refs/heads/" + target->branch;
+void forcePush(const QString& branch, const PushTarget& target, const QString& expecting, const Location& repo,
+               const std::optional<QString>& commit) {
+    for (const QString& name : {target.branch(), branch})
+        if (!target.isBranch() || isProtected({target.remote, name}, repo))
+            throw WorkingTree::Failure{{fill(say("Qorvel never force-pushes %1.", "Qorvel 不会强制推送 %1。"), name)}};
     const QString source = commit.value_or("refs/heads/" + branch);
-    runData({"push", "--quiet", "--force-with-lease=" + ref + ':' + expecting, "--", target->remote, source + ':' + ref}, repo);
+    runData({"push", "--quiet", "--force-with-lease=" + target.ref + ':' + expecting, "--", target.remote, source + ':' + target.ref}, repo);
     rememberGoingToNetwork(repo);
 }
 

@@ -3,7 +3,7 @@
 #pragma once
 
 #include "git/branches/MergeWork.h"
-#include "git/remotes/Upstream.h"
+#include "git/remotes/PushTarget.h"
 #include "platform/files/location.h"
 
 #include <QString>
@@ -20,8 +20,10 @@ namespace Git {
 // Everything that a pull has to wait for, so that it can still be called off.
 void fetchUpstream(const QString& branch, const Location& repo);
 
-// Fetches a remote branch that the local one does not follow yet, and lets it follow from now on.
-void followRemoteBranch(const QString& branch, const RemoteBranch& target, const Location& repo);
+// Fetches the branches of a remote, and answers with the full name that one of them has here.
+QString fetchBranch(const RemoteBranch& place, const Location& repo);
+// The same, and lets a local branch follow it from now on.
+void followRemoteBranch(const QString& branch, const RemoteBranch& place, const Location& repo);
 
 struct Joined {
     std::optional<int> commits;                    // that came in; none: the branch had no commit before
@@ -44,13 +46,14 @@ struct BranchUpdate {
 // Brings a branch that is not checked out forward to its upstream. One with commits of its own stays as it is.
 BranchUpdate updateBranch(const QString& name, const Location& repo);
 
-// Never replaces commits of the remote branch.
-void push(const QString& localBranch, const QString& remote, const QString& remoteBranch, bool setUpstream, const Location& repo);
+// Never replaces commits of the remote branch. `follows`: the local one follows it from now on.
+void push(const QString& branch, const PushTarget& target, bool follows, const Location& repo);
 bool isRejectedPush(const QString& message);       // the remote has commits that the branch lacks
 
-// Replaces the upstream of a branch, by the branch or by another commit, provided that it is still where it is expected.
-// Refuses protected branches.
-void forcePush(const QString& branch, const QString& expecting, const Location& repo, const std::optional<QString>& commit = {});
+// Puts a branch, or another commit, in the place of a remote branch, provided that this is still where it is expected. Refuses protected
+// branches.
+void forcePush(const QString& branch, const PushTarget& target, const QString& expecting, const Location& repo,
+               const std::optional<QString>& commit = {});
 
 }  // namespace Git
 }  // namespace qorv

@@ -44,6 +44,28 @@ std::optional<QString> trackingRef(const QString& branch, const Location& repo) 
     return ref.isEmpty() ? std::nullopt : std::optional(ref);
 }
 
+// What stands for the star of a pattern; empty for a pattern without one that is the name itself.
+static std::optional<QString> starOf(const QString& pattern, const QString& name) {
+    const qsizetype star = pattern.indexOf('*');
+    if (star < 0) return pattern == name ? std::optional<QString>("") : std::nullopt;
+    const QString before = pattern.first(star), after = pattern.sliced(star + 1);
+    if (name.size() < pattern.size() - 1 || !name.startsWith(before) || !name.endsWith(after)) return {};
+    return name.sliced(star, name.size() - pattern.size() + 1);
+}
+
+std::optional<QString> trackingRef(const RemoteBranch& place, const Location& repo) {
+    const QString name = "refs/heads/" + place.branch;
+    std::optional<QString> found;
+    for (const ConfigEntry& entry : configEntries("remote", "", repo)) {
+        if (entry.subsection != place.remote || entry.variable != "fetch" || !entry.value) continue;
+        if (entry.value->startsWith('^') && starOf(entry.value->sliced(1), name)) return {};
+        const QString rule = entry.value->startsWith('+') ? entry.value->sliced(1) : *entry.value;
+        const QString target = rule.section(':', 1);
+        if (const auto star = starOf(rule.section(':', 0, 0), name); star && !found && !target.isEmpty()) found = QString(target).replace('*', *star);
+    }
+    return found;
+}
+
 std::optional<RemoteBranch> splitRemoteBranch(const QString& shortName, const QStringList& remotes) {
     QString longest;
     for (const QString& remote : remotes)

@@ -28,6 +28,9 @@ std::optional<RemoteBranch> upstream(const QString& branch, const Location& repo
 // "refs/remotes/origin/main": where the upstream of a branch stood at the last fetch. It may be gone.
 std::optional<QString> trackingRef(const QString& branch, const Location& repo);
 
+// The same for any branch of a remote, by the rules of `remote.*.fetch`. None: it is not fetched.
+std::optional<QString> trackingRef(const RemoteBranch& place, const Location& repo);
+
 // "origin/feature/x" in its two halves. Both may hold slashes.
 std::optional<RemoteBranch> splitRemoteBranch(const QString& shortName, const QStringList& remotes);
 

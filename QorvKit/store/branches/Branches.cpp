@@ -176,11 +176,12 @@ void remove(AppStore& store, Project& project, const GitRef& branch) {
 
 void confirmRemoveFromRemote(AppStore& store, Project& project, const GitRef& ref) {
     spawn(store.weak_from_this(), [=, &store, kept = project.shared_from_this()]() -> Task<> {
-        const auto place = co_await background([=, repo = kept->url] { return Git::splitRemoteBranch(ref.shortName, Git::remoteNames(repo)); });
+        const auto [place, isProtected] = co_await background([=, repo = kept->url] {
+            const auto found = Git::splitRemoteBranch(ref.shortName, Git::remoteNames(repo));
+            return std::pair(found, found && Git::isProtected(*found, repo));
+        });
         if (!place) co_return;
-        if (Git::protectedBranches().contains(place->branch)) {
-            co_return store.showToast(fill(say("Qorvel doesn't delete %1", "Qorvel 不会删除 %1"), ref.shortName));
-        }
+        if (isProtected) co_return store.showToast(fill(say("Qorvel doesn't delete %1", "Qorvel 不会删除 %1"), ref.shortName));
         const RemoteBranch branch{ref.shortName, *place, ref.target};
         store.presentDialog({
             .style = DialogRequest::Style::destructive,

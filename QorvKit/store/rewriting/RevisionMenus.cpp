@@ -1,15 +1,14 @@
 #include "store/rewriting/RevisionMenus.h"
 
 #include "git/branches/Branches.h"
-#include "git/remotes/Hosting.h"
 #include "git/remotes/Upstream.h"
 #include "model/CommitLog.h"
-#include "platform/desktop/desktop.h"
 #include "platform/text/language.h"
 #include "store/AppStore.h"
 #include "store/assistant/Review.h"
 #include "store/branches/Branches.h"
 #include "store/branches/Checkout.h"
+#include "store/branches/PullRequests.h"
 #include "store/branches/Tags.h"
 #include "store/export/Archives.h"
 #include "store/rewriting/Dropping.h"
@@ -73,21 +72,9 @@ class Items {
     Menu menu;
 };
 
-std::optional<QUrl> pullRequestAddress(const GitRef& ref, const QMap<QString, QString>& remotes) {
-    std::optional<QString> name;
-    if (ref.kind == GitRef::Kind::remote) name = ref.shortName;
-    if (ref.kind == GitRef::Kind::local && !ref.upstreamGone) name = ref.upstream;
-    const auto place = name ? Git::splitRemoteBranch(*name, remotes.keys()) : std::nullopt;
-    if (!place || place->branch == "HEAD") return {};
-    return Git::pullRequestURL(remotes.value(place->remote), place->branch);
-}
-
 void addPullRequest(Items& items, const GitRef& ref, const QMap<QString, QString>& remotes) {
-    const auto address = pullRequestAddress(ref, remotes);
-    if (!address) return;
-    items.add(say("Create Pull Request…", "创建拉取请求…"), true, [text = address->toString(QUrl::FullyEncoded)](AppStore& store, Project&) {
-        if (!openAddress(text)) store.copyToPasteboard(text);
-    });
+    if (!PullRequests::canOpen(ref, remotes)) return;
+    items.add(say("Create Pull Request…", "创建拉取请求…"), true, [=](AppStore& store, Project& project) { PullRequests::open(store, project, ref, remotes); });
 }
 
 void addJoining(Items& items, const GitRef& ref, const RepoStatus& status) {
@@ -112,7 +99,7 @@ void addLocalBranch(Items& items, const GitRef& ref, const QMap<QString, QString
 void addRemoteBranch(Items& items, const GitRef& ref, const QMap<QString, QString>& remotes) {
     addPullRequest(items, ref, remotes);
     const auto place = Git::splitRemoteBranch(ref.shortName, remotes.keys());
-    const bool canDelete = place && !Git::protectedBranches().contains(place->branch) && place->branch != "HEAD";
+    const bool canDelete = place && !Git::hasProtectedName(place->branch) && place->branch != "HEAD";
     items.add(fill(say("Delete from %1…", "从 %1 删除…"), place ? place->remote : "origin"), canDelete,
               [ref](AppStore& store, Project& project) { Branches::confirmRemoveFromRemote(store, project, ref); });
     items.separate();

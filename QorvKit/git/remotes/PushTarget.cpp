@@ -1,0 +1,75 @@
+#include "git/remotes/PushTarget.h"
+
+#include "git/Configuration.h"
+#include "git/Fields.h"
+#include "git/Git.h"
+#include "platform/files/paths.h"
+#include "platform/text/language.h"
+#include "platform/text/text.h"
+#include "remote/SSHLocation.h"
+#include "remote/Scratch.h"
+
+namespace qorv::Git {
+
+namespace {
+
+QStringList addressesOf(const QString& remote, const Location& repo) {
+    QStringList addresses;
+    for (const ConfigEntry& entry : configEntries("remote", "", repo)) {
+        const bool isAddress = entry.variable == "url" || entry.variable == "pushurl";
+        if (entry.subsection == remote && isAddress && entry.value) addresses.append(*entry.value);
+    }
+    return addresses.isEmpty() ? QStringList(remote) : addresses;
+}
+
+// The lines of `push --porcelain`: "=", a tab, "refs/heads/main:refs/heads/main", a tab, a remark.
+std::optional<QString> destinationOf(const QString& branch, QByteArrayView output) {
+    for (const QByteArrayView line : records(output, '\n')) {
+        const auto parts = fields(line, '\t');
+        if (parts.size() < 2) continue;
+        const auto [source, destination] = [&] {
+            const QString pair = pathFromBytes(parts[1]);
+            return std::pair(pair.section(':', 0, 0), pair.section(':', 1));
+        }();
+        if ((source == "HEAD" || source == "refs/heads/" + branch) && !destination.isEmpty()) return destination;
+    }
+    return {};
+}
+
+}  // namespace
+
+QString PushTarget::name() const {
+    const QString shown = maskPassword(remote);
+    return isBranch() ? shown + '/' + branch() : fill(say("%1 on %2", "%2 上的 %1"), ref, shown);
+}
+
+std::optional<QString> configuredPushRemote(const QString& branch, const Location& repo) {
+    const QByteArray answer = runData({"for-each-ref", "--format=%(push:remotename)", "refs/heads/" + branch}, repo);
+    const QString remote = dropLineEnd(pathFromBytes(answer));
+    return isRevision(remote) && remote != "." ? std::optional(remote) : std::nullopt;
+}
+
+std::optional<PushTarget> usualTarget(const QString& branch, const QString& remote, const Location& repo) {
+    // A work tree of its own, in which the branch is checked out, whoever switches the real one meanwhile.
+    const QStringList folders = pathFromBytes(runData({"rev-parse", "--git-dir", "--git-common-dir"}, repo)).split('\n');
+    const auto inRepository = [&](const QString& path) { return path.startsWith('/') ? path : join(hostPath(repo), path); };
+    const QString common = inRepository(folders.value(1));
+    const ScratchFolder scratch(repo);
+    scratch.folder.write("HEAD", "ref: refs/heads/" + pathToBytes(branch) + '\n');
+    scratch.folder.write("commondir", pathToBytes(common) + '\n');
+    const Location own = repo.isRemote() ? repo.sshTarget()->location(inRepository(folders.first())) : Location::folder(inRepository(folders.first()));
+    scratch.folder.copy(own.child("config.worktree"), "config.worktree");
+
+    // Each address leads back to the repository itself, so no server is asked, and nothing but the rules matters.
+    RunOptions options{.okStatuses = {0, 1, 128}, .environment = {{"GIT_DIR", hostPath(scratch.folder.url)}, {"GIT_ALLOW_PROTOCOL", "file"}}};
+    options.settings = {{"push.pushOption", ""}};
+    for (const QString& address : addressesOf(remote, repo))
+        options.settings += {{"url." + common + ".insteadOf", address}, {"url." + common + ".pushInsteadOf", address}};
+    const QByteArray told = runData({"push", "--dry-run", "--porcelain", "--no-verify", "--no-signed", "--no-recurse-submodules", "--no-follow-tags",
+                                     "--receive-pack=git-receive-pack", "--", remote},
+                                    repo, options);
+    const auto ref = destinationOf(branch, told);
+    return ref ? std::optional(PushTarget{remote, *ref}) : std::nullopt;
+}
+
+}  // namespace qorv::Git
