@@ -9,6 +9,7 @@
 #include "platform/text/language.h"
 #include "platform/windows/start.h"
 #include "settings/Settings.h"
+#include "store/sync/Logins.h"
 
 #include <QMessageBox>
 #include <QSet>
@@ -82,6 +83,7 @@ int run(int argc, char** argv) {
     startLoginPathProbe();
     Settings::shared();                            // before the first text: it knows the language
     auto application = startPlatform(argc, argv);
+    Logins::listen();
     auto delegate = std::make_shared<AppDelegate>();
     delegate->launch(request);
     onStartRequest([&](const StartRequest& later) { delegate->open(later); });

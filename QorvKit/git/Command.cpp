@@ -1,9 +1,11 @@
 #include "git/Command.h"
 
 #include "git/remotes/NetworkPrograms.h"
+#include "platform/files/files.h"
 #include "platform/files/paths.h"
 #include "platform/text/numbers.h"
 #include "platform/text/text.h"
+#include "remote/PasswordRelay.h"
 #include "remote/ProxyRelay.h"
 
 #include <mutex>
@@ -67,9 +69,9 @@ QString usersFileMonitor() {
     return setting.isEmpty() ? "false" : setting;
 }
 
-bool hasOwnSSHCommand(const QString& folder, const Environment& environment) {
+bool isConfigured(const char* setting, const QString& folder, const Environment& environment) {
     const process::Output output = process::run({.program = executablePath(),
-                                                 .args = {"config", "--get", "core.sshCommand"},
+                                                 .args = {"config", "--get", setting},
                                                  .folder = folder,
                                                  .environment = environment});
     return output.exit == process::Exit() && !output.out.trimmed().isEmpty();
@@ -79,8 +81,24 @@ bool hasOwnSSHCommand(const QString& folder, const Environment& environment) {
 QStringList sshThroughProxy(const QString& proxy, const QStringList& arguments, const QString& folder,
                             const Environment& environment) {
     if (!isNetworkCommand(arguments) || environment.contains("GIT_SSH_COMMAND") || environment.contains("GIT_SSH")) return {};
-    if (!ProxyRelay::parseAddress(proxy) || hasOwnSSHCommand(folder, environment)) return {};
+    if (!ProxyRelay::parseAddress(proxy) || isConfigured("core.sshCommand", folder, environment)) return {};
     return {"-c", "core.sshCommand=" + ProxyRelay::proxyCommand(programPath())};
+}
+
+// Lets Git and `ssh` ask this program for passwords. Who has another one for that is asked by it, as in a terminal.
+// What starts by itself gets only answers that are known.
+QList<Setting> askHere(const QStringList& arguments, const QString& folder, bool startsByItself, Environment& environment) {
+    const bool isOnNetwork = isNetworkCommand(arguments);
+    if (!isOnNetwork && !startsHooks(subcommand(arguments).value_or(QString()))) return {};
+    const auto isSet = [&](const char* name) { return environment.contains(name) && !environment.at(name).isEmpty(); };
+    const bool asksByItself = isSet("SSH_ASKPASS");
+    const Environment own = PasswordRelay::variables(startsByItself ? QString() : folder);
+    if (own.empty()) return {};
+    for (const auto& [name, value] : own) environment[name] = value;
+    if (!asksByItself && !files::exists("/usr/bin/ssh-askpass"))
+        for (const auto& [name, value] : PasswordRelay::variablesForSSH()) environment[name] = value;      // for signing keys, too
+    const bool isAsked = isOnNetwork && !asksByItself && !isSet("GIT_ASKPASS") && !isConfigured("core.askPass", folder, environment);
+    return isAsked ? PasswordRelay::settings() : QList<Setting>();
 }
 
 }  // namespace
@@ -182,10 +200,11 @@ process::Spawn localCommand(const QStringList& arguments, const QString& folder,
     environment.erase("LANGUAGE");
     // Else these send every commit by itself. Others may start hooks, whose own Git must answer at once.
     if (command == "log" || command == "rev-list") environment["GIT_FLUSH"] = "0";
+    const QList<Setting> questions = askHere(arguments, folder, run.startsByItself, environment);
     for (const auto& [name, value] : ownVariables(arguments, Location::folder(folder), run)) environment[name] = value;
 
     const std::optional<QString> proxy = currentProxy();
-    QList<Setting> settings = ownSettings(command, true, run.startsByItself) + run.settings;
+    QList<Setting> settings = ownSettings(command, true, run.startsByItself) + run.settings + questions;
     if (proxy) settings.append({"http.proxy", *proxy});
     environment = withSettings(settings, std::move(environment));
     QStringList options = leadingOptions();

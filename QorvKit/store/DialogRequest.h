@@ -69,13 +69,14 @@ struct DialogRequest {
         std::function<std::optional<QString>(const QString&)> problem = {};
         // Of the second field: what it shows for the first one's text until the user types into it.
         std::function<QString(const QString&)> follows = {};
+        bool isHidden = false;                     // a password: shown as dots, and answered as it was typed
         std::optional<QString> pickParent = {};    // the text is a path: offers to choose its folder, with this message
 
         // The problem with a text as the user has left it.
         std::optional<QString> problemWith(const QString& text) const;
     };
     struct Answer {
-        QString text;                              // both texts are trimmed; empty without such a field
+        QString text;                              // both texts are trimmed, unless hidden; empty without such a field
         int choice = 0;
         bool option = false;
         QString secondText;

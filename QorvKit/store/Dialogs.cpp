@@ -43,9 +43,11 @@ void AppStore::answerDialog(bool confirm, const std::optional<QString>& text, co
     QString other = second ? secondText.value_or(second->text) : QString();
     if ((input && input->problemWith(first)) || (second && second->problemWith(other))) return;
 
-    first = trimBlanks(first).toString();
+    const auto answered = [](const auto& field, const QString& typed) { return field && field->isHidden ? typed : trimBlanks(typed).toString(); };
+    first = answered(input, first);
+    other = answered(second, other);
     auto request = takeDialog();
-    request.onConfirm({first, request.choice, request.option && request.option->isOn, trimBlanks(other).toString()});
+    request.onConfirm({first, request.choice, request.option && request.option->isOn, other});
 }
 
 void AppStore::takeDialogAlternate() {

@@ -194,3 +194,33 @@ parted() {
     commit app theirs
     git -C app switch --quiet main
 }
+
+# "app" with a remote that asks as `ssh` does: for a new host, for a passphrase until it is right, and for a login in a hook.
+guarded() {
+    git init --quiet --bare server.git
+    git init --quiet app
+    echo one >app/one.txt
+    commit app "First commit"
+    git -C app remote add origin "box:$folder/server.git"
+    cat >ssh <<'END'
+#!/bin/sh
+cd "$(dirname "$0")" || exit
+host="The authenticity of host 'box' can't be established.
+ED25519 key fingerprint is SHA256:abcdef.
+Are you sure you want to continue connecting (yes/no/[fingerprint])? "
+if [ ! -e known ]; then
+    [ "$("$SSH_ASKPASS" "$host")" = yes ] || exit 255
+    touch known
+fi
+until [ "$secret" = "open sesame" ]; do secret=$("$SSH_ASKPASS" "Enter passphrase for key 'key': ") || exit 255; done
+while [ "$1" != box ]; do shift; done
+eval "$2"
+END
+    cat >app/.git/hooks/pre-push <<'END'
+#!/bin/sh
+login=$(printf 'protocol=https\nhost=example.org\n\n' | git credential fill) || exit 1
+case $login in *"password=secret"*) printf '%s\n\n' "$login" | git credential approve ;; *) exit 1 ;; esac
+END
+    chmod +x ssh app/.git/hooks/pre-push
+    git -C app config core.sshCommand "$folder/ssh"
+}

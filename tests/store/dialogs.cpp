@@ -98,6 +98,10 @@ TEST_F(Dialogs, KeepWhatCannotBeAccepted) {
     store->toggleDialogOption();
     store->answerDialog(true, "x", " /tmp/x ");
     EXPECT_EQ(both, "x|/tmp/x|2|1");
+    request.secondInput = DialogRequest::Input{.placeholder = "password", .isHidden = true};
+    store->presentDialog(request);
+    store->answerDialog(true, "x", " a blank at the end ");
+    EXPECT_EQ(both, "x| a blank at the end |0|0");
 }
 
 TEST_F(Dialogs, ShowErrorsWithWhatGitSaid) {

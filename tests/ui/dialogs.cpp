@@ -165,6 +165,21 @@ TEST_F(Dialogs, PutTheNameIntoAChosenFolder) {
     EXPECT_EQ(told, QStringList("/src"));
 }
 
+// Who chooses the folder first still gets the name of what is typed then.
+TEST_F(Dialogs, FollowANameIntoAChosenFolder) {
+    begin();
+    qorv::fakes().openPanel = [](const OpenPanel&) { return QStringList{"/tmp/w"}; };
+    present({.symbol = "folder", .title = "Where", .input = DialogRequest::Input{.placeholder = "name"},
+             .secondInput = DialogRequest::Input{.placeholder = "folder", .problem = refusesSpaces,
+                                                 .follows = [](const QString& name) { return name.isEmpty() ? name : "~/" + name; },
+                                                 .pickParent = "Choose"}});
+    click("Choose…");
+    EXPECT_TRUE(test::waitFor([&] { return fields()[1]->text() == "/tmp/w/"; }));
+    giveFocus(fields()[0]);
+    robot::type(window.get(), "side");
+    EXPECT_EQ(fields()[1]->text(), "/tmp/w/side");
+}
+
 TEST_F(Dialogs, OfferChoicesToTheArrowKeys) {
     begin();
     int chosen = -1;

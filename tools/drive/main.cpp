@@ -12,6 +12,7 @@
 #include "platform/tasks/background.h"
 #include "platform/testing/fakes.h"
 #include "platform/text/json.h"
+#include "remote/PasswordRelay.h"
 #include "remote/ProxyRelay.h"
 
 #include <QJsonArray>
@@ -155,7 +156,9 @@ int runApplication(Options options) {
 int main(int argc, char** argv) {
     QStringList arguments;
     for (int i = 0; i < argc; i++) arguments.append(pathFromBytes(argv[i]));
-    if (const auto status = ProxyRelay::main(arguments)) return *status;       // `ssh` starts this program, too
+    // Git and `ssh` start this program, too.
+    if (const auto status = ProxyRelay::main(arguments)) return *status;
+    if (const auto status = PasswordRelay::main(arguments)) return *status;
     try {
         endProgram(runApplication(optionsOf(argc, argv)));
     } catch (const Error& error) {

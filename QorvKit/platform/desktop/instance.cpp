@@ -1,5 +1,6 @@
 #include "platform/desktop/instance.h"
 
+#include "platform/desktop/localsocket.h"
 #include "platform/files/paths.h"
 #include "platform/processes/descriptor.h"
 #include "platform/processes/eventthread.h"
@@ -20,7 +21,6 @@
 #include <sys/eventfd.h>
 #include <sys/file.h>
 #include <sys/socket.h>
-#include <sys/un.h>
 
 namespace qorv {
 
@@ -70,39 +70,14 @@ QString launcherToken() {
     return decode(token.isEmpty() ? qgetenv("DESKTOP_STARTUP_ID") : token);
 }
 
-// The address of the socket in our private folder, which is reached through its descriptor: a socket's path holds only 107 bytes.
-class Address {
-   public:
-    Address() : folder(open(pathToBytes(runtimeFolder()).constData(), O_PATH | O_DIRECTORY | O_CLOEXEC)) {
-        value.sun_family = AF_UNIX;
-        snprintf(value.sun_path, sizeof value.sun_path, "/proc/self/fd/%d/start", folder.get());
-    }
-    const char* path() const { return value.sun_path; }
-    const sockaddr* get() const { return reinterpret_cast<const sockaddr*>(&value); }
-    socklen_t size() const { return sizeof value; }
+LocalAddress doorAddress() { return {runtimeFolder(), "start"}; }
 
-   private:
-    Descriptor folder;
-    sockaddr_un value{};
-};
-
-bool isOurUser(const Descriptor& socket) {
-    ucred peer{};
-    socklen_t size = sizeof peer;
-    return getsockopt(socket.get(), SOL_SOCKET, SO_PEERCRED, &peer, &size) == 0 && peer.uid == getuid();
-}
-
-void openDoor() {
-    Address address;
-    unlink(address.path());                        // of a process that has died: only who holds the lock gets here
-    Descriptor waiting(socket(AF_UNIX, SOCK_STREAM | SOCK_CLOEXEC | SOCK_NONBLOCK, 0));
-    bool open = bind(waiting.get(), address.get(), address.size()) == 0 && listen(waiting.get(), 64) == 0;
-    if (open) door = waiting.release();
-}
+// Only who holds the lock gets here: whoever was there has died.
+void openDoor() { door = listenAt(doorAddress()).release(); }
 
 // False: nobody is there, or it ended before it had taken the request. Throws when it lives on another display.
 bool handOver(const QByteArray& message, Clock::duration limit) {
-    Address address;
+    const LocalAddress address = doorAddress();
     Descriptor running(socket(AF_UNIX, SOCK_STREAM | SOCK_CLOEXEC, 0));
     auto microseconds = std::max<long long>(1, std::chrono::duration_cast<std::chrono::microseconds>(limit).count());
     timeval time{.tv_sec = microseconds / 1'000'000, .tv_usec = microseconds % 1'000'000};

@@ -4,6 +4,7 @@
 #include "model/ViewerModel.h"
 #include "platform/text/language.h"
 #include "store/AppStore.h"
+#include "store/sync/Logins.h"
 
 #include <algorithm>
 
@@ -17,6 +18,7 @@ bool run(AppStore& store, Project& project, const QString& title, Stop stop, std
     const auto owner = store.shared_from_this();
     return project.work->run(title, stop == Stop::offered, owner, [&store, kept = project.shared_from_this(), body = std::move(body)]() -> Task<> {
         const auto ended = guard(store.shared_from_this(), [&store, kept] { refresh(store, *kept); });
+        const Logins::Window asks(store, kept->url);
         co_await body();
     });
 }
@@ -47,7 +49,11 @@ std::optional<QString> advice(const Error& error) {
     const auto says = [&](std::initializer_list<const char*> words) {
         return std::ranges::any_of(words, [&](const char* word) { return error.text.contains(QLatin1StringView(word)); });
     };
-    if (says({"terminal prompts disabled", "could not read Username", "could not read Password", "Authentication failed"})) {
+    if (says({"Authentication failed"})) {
+        return say("The server did not take this name and password. Many want an access token in place of the password.",
+                   "服务器没有接受这个用户名和密码。很多服务器要用访问令牌代替密码。");
+    }
+    if (says({"terminal prompts disabled", "could not read Username", "could not read Password"})) {
         return say("Git could not ask for a password here. Run the same command once in a terminal, so that your credential helper remembers it.",
                    "Git 在这里无法询问密码。请在终端里运行一次同样的命令，让凭据助手记住它。");
     }

@@ -29,6 +29,7 @@ class Line : public QLineEdit {
         if (!composing && text() != wanted) setText(wanted);       // what an input method composes is its own
         if (!composing && font() != widgetFont(field.font)) setFont(widgetFont(field.font));
         setPlaceholderText(field.placeholder);
+        setEchoMode(field.isHidden ? QLineEdit::Password : QLineEdit::Normal);
         const QString name = field.name.isEmpty() ? field.placeholder : field.name;
         if (accessibleName() != name) setAccessibleName(name);         // readers are told of it each time
         colorText(*this);

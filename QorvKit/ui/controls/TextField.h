@@ -21,6 +21,7 @@ struct TextField : Component {
     std::function<bool(const InputEvent&)> onKey = {};             // before the field's own; true: used
     std::function<void(bool)> onFocusChange = {};
     QString name = {};                             // for assistive tools; empty: the placeholder
+    bool isHidden = false;                         // a password
 
     View body();
 };

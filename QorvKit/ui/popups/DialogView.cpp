@@ -101,7 +101,8 @@ View DialogView::input(const DialogRequest::Input& input, Field which) {
     Binding<QString> typed([this, isFirst] { return isFirst ? *text : *secondText; },
                            [this, isFirst](const QString& now) { isFirst ? type(now) : typeSecond(now); });
     QString current = typed;
-    auto problem = trimBlanks(current).isEmpty() ? std::nullopt : input.problemWith(current);
+    const bool waitsForFirst = !isFirst && input.follows && !secondEdited && trimBlanks(*text).isEmpty();
+    auto problem = waitsForFirst || trimBlanks(current).isEmpty() ? std::nullopt : input.problemWith(current);
     QColor border = problem ? faded(c.removed, 0.8) : *focusedField == which ? faded(c.accent, 0.7) : QColor(Qt::transparent);
 
     TextField field{
@@ -117,6 +118,7 @@ View DialogView::input(const DialogRequest::Input& input, Field which) {
             else if (*focusedField == which) focusedField = std::nullopt;
         },
         .name = input.label.value_or(input.placeholder),
+        .isHidden = input.isHidden,
     };
     DialogButton choose{
         .title = say("Choose…", "选择…"),
@@ -160,7 +162,8 @@ View DialogView::buttons() {
 void DialogView::begin() {
     if (!request.input) return;
     text = request.input->text;
-    firstToken = FocusToken::next();
+    const bool isNameKnown = !text->isEmpty() && request.secondInput && request.secondInput->isHidden;
+    (isNameKnown ? secondToken : firstToken) = FocusToken::next();
     if (!request.secondInput) return;
     QString own = request.secondInput->text;
     if (own.isEmpty()) type(text);
@@ -169,14 +172,19 @@ void DialogView::begin() {
 
 void DialogView::type(const QString& now) {
     text = now;
-    auto& second = request.secondInput;
-    if (second && second->follows && !secondEdited) secondText = second->follows(trimBlanks(now).toString());
+    if (request.secondInput && request.secondInput->follows && !secondEdited) secondText = followed();
+}
+
+// What the second field has for the first one's text, in the folder that was chosen for it.
+QString DialogView::followed() const {
+    const QString proposed = request.secondInput->follows(trimBlanks(*text).toString());
+    if (chosenParent->isEmpty()) return proposed;
+    return proposed.isEmpty() ? *chosenParent + '/' : join(*chosenParent, lastName(proposed));
 }
 
 void DialogView::typeSecond(const QString& now) {
     secondText = now;
-    auto& follows = request.secondInput->follows;
-    if (follows && now != follows(trimBlanks(*text).toString())) secondEdited = true;
+    if (request.secondInput->follows && now != followed()) secondEdited = true;
 }
 
 bool DialogView::accepts() const { return !hasProblem(request.input, text) && !hasProblem(request.secondInput, secondText); }
@@ -194,6 +202,11 @@ void DialogView::chooseFolder(const QString& message, Field which) {
     OpenPanel panel{.title = message, .button = say("Choose", "选择"), .folders = true, .start = path.isEmpty() ? path : parentPath(path)};
     openPanel(panel, store->window, alive([this, &typed, path](const QStringList& chosen) {
         if (chosen.isEmpty()) return;
+        if (&typed == &secondText && request.secondInput->follows && !secondEdited) {
+            chosenParent = chosen[0];
+            secondText = followed();
+            return;
+        }
         typed = typed->isEmpty() ? chosen[0] : join(chosen[0], lastName(path));
         secondEdited = true;
     }));

@@ -18,6 +18,7 @@ struct DialogView : Component {
     Provided<AppStore> store = {};
     State<QString> text = {}, secondText = {};
     State<bool> secondEdited = false;              // it no longer follows the first
+    State<QString> chosenParent = {};              // the folder for what follows; empty: as proposed
     State<std::optional<Field>> focusedField = {};
     State<FocusToken> firstToken = {}, secondToken = {};
     view::Alive alive = {};
@@ -34,6 +35,7 @@ struct DialogView : Component {
     void begin();
     void type(const QString&);
     void typeSecond(const QString&);
+    QString followed() const;
     void submit(Field);
     void chooseFolder(const QString& message, Field);
     bool accepts() const;                          // both texts: the dialog can be confirmed
