@@ -441,6 +441,26 @@ TEST_F(HeadMoves, ReplayCommitsAndTakeThatBack) {
     EXPECT_EQ(Git::revert({e}, here).branch, std::nullopt);
 }
 
+TEST_F(HeadMoves, TakeBackTheBranchesThatARebaseHasTakenAlong) {
+    repo.commit("base", "base", "1\n");
+    repo.git({"branch", "onto"});
+    const QString first = repo.commit("first", "a", "1\n");
+    repo.git({"branch", "first"});
+    repo.git({"branch", "moved"});
+    const QString second = repo.commit("second", "b", "1\n");
+    repo.git({"switch", "--quiet", "onto"});
+    const QString onto = repo.commit("onto", "c", "1\n");
+    repo.git({"switch", "--quiet", "main"});
+    repo.git({"config", "rebase.updateRefs", "true"});
+    const HeadMove move = Git::rebase("onto", false, here);
+    EXPECT_EQ(repo.git({"rev-parse", "first"}), repo.git({"rev-parse", "main~"}));
+    repo.git({"branch", "--quiet", "--force", "moved", "onto"});       // since then
+    Git::undo(move, here);
+    EXPECT_EQ(repo.head(), second);
+    EXPECT_EQ(repo.git({"rev-parse", "first"}), first);
+    EXPECT_EQ(repo.git({"rev-parse", "moved"}), onto);
+}
+
 TEST_F(HeadMoves, PickOnlyWhatIsMissingInTheOrderOfDescent) {
     const QString base = repo.commit("base", "a", "1\n");
     repo.git({"switch", "--quiet", "-c", "side"});

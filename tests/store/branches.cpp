@@ -135,6 +135,28 @@ TEST_F(BranchActions, MakeAndRemoveWorktrees) {
     EXPECT_EQ(store->projects.peek().size(), 1);
 }
 
+TEST_F(BranchActions, MakeWorktreesOfBranchesThatOnlyARemoteHas) {
+    openPushed();
+    const QString review = theyPush("b", "b\n", "review");
+    repository.git({"fetch", "--quiet"});
+    const test::Folder place;
+    run(Worktrees::askNew);
+    store->answerDialog(true, "review", place.path("review"));
+    settle();
+    EXPECT_EQ(repository.git({"rev-parse", "review"}), review);
+    EXPECT_EQ(repository.git({"rev-parse", "--abbrev-ref", "review@{upstream}"}), "origin/review");
+
+    repository.git({"worktree", "remove", place.path("review")});
+    repository.git({"branch", "--quiet", "-D", "review"});
+    repository.git({"remote", "add", "fork", shared.path()});
+    repository.git({"fetch", "--quiet", "fork"});
+    run(Worktrees::askNew);
+    EXPECT_EQ(store->dialog.peek()->input->problemWith("review"), "There are several: type fork/review or origin/review");
+    store->answerDialog(true, "fork/review", place.path("review"));
+    settle();
+    EXPECT_EQ(repository.git({"rev-parse", "--abbrev-ref", "review@{upstream}"}), "fork/review");
+}
+
 TEST_F(BranchActions, AskBeforeCommitsGoWithTheirWorktree) {
     openPushed();
     const test::Folder place;

@@ -4,7 +4,10 @@
 
 #include "git/Git.h"
 #include "store/rewriting/Merging.h"
+#include "store/branches/Worktrees.h"
 #include "store/syncing_fixture.h"
+
+#include <sys/stat.h>
 
 namespace qorv {
 namespace {
@@ -51,6 +54,32 @@ TEST_F(CheckingOut, CarriesLocalChangesAlong) {
     confirm();
     EXPECT_EQ(dialog(), "Checked out main · some of your changes clash with it");
     EXPECT_TRUE(repository.git({"stash", "list"}).contains("Qorvel: before checking out main"));
+}
+
+// Git ends with the status of a hook that runs when all is done.
+TEST_F(CheckingOut, TellsWhatHasWorkedFromAHookThatFails) {
+    openPushed();
+    repository.git({"branch", "side"});
+    repository.write(".git/hooks/post-checkout", "#!/bin/sh\necho 'yarn: command not found' >&2\nexit 127\n");
+    chmod(qPrintable(repository.path(".git/hooks/post-checkout")), 0755);
+    checkOut("side");
+    EXPECT_EQ(toast(), "Checked out side · a hook failed");
+    pressToastButton();
+    EXPECT_EQ(store->dialog.peek()->output, "yarn: command not found");
+    store->answerDialog(true);
+
+    const test::Folder place;
+    Worktrees::askNew(*store, *project);
+    settle();
+    store->answerDialog(true, "other", place.path("other"));
+    settle();
+    EXPECT_EQ(toast(), "Created worktree other · a hook failed");
+    EXPECT_TRUE(place.has("other/a"));
+
+    checkOut("other");
+    EXPECT_EQ(dialog(), "other is checked out in another worktree");
+    confirm();
+    EXPECT_EQ(store->selectedProject()->url.path(), place.path("other"));
 }
 
 TEST_F(CheckingOut, MakesALocalBranchOfARemoteOneOnce) {

@@ -100,6 +100,44 @@ TEST_F(Syncing, TellsWhenLocalChangesClashThoughGitIsContent) {
     EXPECT_NE(repository.git({"stash", "list"}), "");
 }
 
+TEST_F(Syncing, TellsWhyAPullHasStoppedWithoutConflicts) {
+    openPushed();
+    theyPush("b");
+    commit("c");
+    repository.write(".git/hooks/commit-msg", "#!/bin/sh\necho 'a message begins with its ticket'\nexit 1\n");
+    chmod(qPrintable(repository.path(".git/hooks/commit-msg")), 0755);
+    pull();
+    confirm();                                     // merge
+    EXPECT_EQ(dialog(), "The pull has stopped");
+    EXPECT_TRUE(store->dialog.peek()->output->contains("a message begins with its ticket"));
+    EXPECT_TRUE(message().startsWith("Commit Merge below the list"));
+}
+
+// It fetches one branch, and Git names no upstream for the others.
+TEST_F(Syncing, PullsAndPushesAllBranchesOfANarrowClone) {
+    openPushed();
+    repository.git({"config", "remote.origin.fetch", "+refs/heads/main:refs/remotes/origin/main"});
+    repository.git({"switch", "--quiet", "-c", "feature"});
+    commit("b");
+    repository.git({"push", "--quiet", "--set-upstream", "origin", "feature"});      // as in a terminal
+    theirs.git({"pull", "--quiet", "origin", "feature"});
+    theyPush("c", "c\n", "feature");
+    refresh(*project);
+    pull();
+    EXPECT_EQ(toast(), "Pulled 1 commit from origin/feature");
+    commit("d");
+    push(false);
+    EXPECT_EQ(toast(), "Pushed 1 commit to origin/feature");
+
+    repository.git({"switch", "--quiet", "-c", "other"});
+    refresh(*project);
+    push();
+    confirm();
+    EXPECT_EQ(project->status.peek().upstream, "origin/other");
+    shared.git({"branch", "-D", "feature", "other"});
+    EXPECT_EQ(repository.status({"fetch", "--prune"}), 0);     // a rule for the very name would fail from now on
+}
+
 TEST_F(Syncing, StopsAPullOnlyWhileItFetches) {
     openPushed();
     theyPush("b");

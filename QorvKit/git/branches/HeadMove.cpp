@@ -9,6 +9,7 @@
 #include "git/branches/UnknownFiles.h"
 #include "git/committing/AnnouncedFiles.h"
 #include "git/committing/IndexEntries.h"
+#include "platform/tasks/quietly.h"
 #include "platform/tasks/stop.h"
 #include "platform/text/language.h"
 #include "platform/text/text.h"
@@ -78,6 +79,9 @@ void undo(const HeadMove& move, const Location& repo) {
     std::optional<AnnouncedAside> aside;
     if (move.mode == ResetMode::hard) aside.emplace(repo);
     resetTo(move.before, move.mode == ResetMode::hard ? ResetMode::keep : move.mode, move.snapshot, repo);
+    // One that has moved on since stays where it is.
+    for (const HeadMove::Other& other : move.others)
+        quietly([&] { runData({"update-ref", "refs/heads/" + other.branch, other.before, other.after}, repo); });
     if (!move.index.isEmpty()) {
         WorkingTree::writeIndexEntries(move.index, repo);
         WorkingTree::refreshIndex(repo);

@@ -22,6 +22,11 @@ struct HeadMove {
     ResetMode mode = ResetMode::keep;
     std::optional<QString> snapshot = {};          // a stash with the files that a hard reset has thrown away; in no list
     WorkingTree::IndexEntryMap index = {};         // what a mixed reset has changed in the index
+    struct Other {
+        QString branch, before, after;
+        bool operator==(const Other&) const = default;
+    };
+    QList<Other> others = {};                      // branches that a rebase has taken along, as `rebase.updateRefs` wants it
     bool operator==(const HeadMove&) const = default;
 };
 

@@ -7,18 +7,40 @@
 #include "git/branches/History.h"
 #include "git/branches/UnknownFiles.h"
 #include "git/committing/AnnouncedFiles.h"
+#include "platform/files/paths.h"
 #include "platform/text/language.h"
 
+#include <QMap>
 #include <QSet>
 
 namespace qorv::Git {
 
 namespace {
 
+using Tips = QMap<QString, QString>;               // of the local branches
+
+Tips tips(const Location& repo) {
+    Tips all;
+    const QByteArray output = runData({"for-each-ref", "--format=%(objectname) %(refname:lstrip=2)", "refs/heads"}, repo);
+    for (const QByteArrayView line : records(output, '\n')) {
+        const QString text = pathFromBytes(line);
+        all.insert(text.section(' ', 1), text.section(' ', 0, 0));
+    }
+    return all;
+}
+
+bool takesBranchesAlong(const Location& repo) {
+    return runData({"config", "--type=bool", "--get", "rebase.updateRefs"}, repo, {.okStatuses = {0, 1}}) == "true\n";
+}
+
 HeadMove runRebase(const QString& onto, const QStringList& arguments, bool autostash, const Location& repo) {
     const Autostash changes("rebase", autostash, repo);
+    const Tips before = takesBranchesAlong(repo) ? tips(repo) : Tips();
     HeadMove move;
     rebaseWhole(onto, [&] { move = moveHead(QStringList("rebase") + changes.options() + arguments, repo); }, repo);
+    const Tips after = before.isEmpty() ? Tips() : tips(repo);
+    for (const auto& [branch, tip] : after.asKeyValueRange())
+        if (branch != move.branch && before.contains(branch) && before[branch] != tip) move.others.append({branch, before[branch], tip});
     return move;
 }
 

@@ -9,36 +9,46 @@ namespace qorv::Git {
 
 namespace {
 
-void switchTo(const QString& target, const QStringList& arguments, const Location& repo) {
+// The branch, or else the commit.
+QByteArray placeOfHead(const Location& repo) { return runData({"rev-parse", "--symbolic-full-name", "HEAD", "HEAD"}, repo, {.okStatuses = {0, 128}}); }
+
+HookFailure switchTo(const QString& target, const QStringList& arguments, const Location& repo) {
     QStringList command = {"switch", "--quiet", "--no-overwrite-ignore"};
     if (wouldLoseWorkInSubmodules(repo)) command << "--no-recurse-submodules";
     const Shield shield;                           // half of a checkout is neither branch
-    switchWhole(target, [&] { runData(command + arguments, repo); }, repo);
+    const QByteArray before = placeOfHead(repo);
+    try {
+        switchWhole(target, [&] { runData(command + arguments, repo); }, repo);
+    } catch (const Failure& failure) {
+        if (placeOfHead(repo) == before) throw;    // HEAD goes last
+        return failure.text;
+    }
+    return {};
 }
 
 }  // namespace
 
-void switchBranch(const QString& name, const Location& repo) {
+HookFailure switchBranch(const QString& name, const Location& repo) {
     checkRevisions({name});
-    switchTo("refs/heads/" + name, {"--no-guess", name}, repo);
+    return switchTo("refs/heads/" + name, {"--no-guess", name}, repo);
 }
 
-void switchToTrackingBranch(const QString& remoteBranch, const QString& name, const Location& repo) {
+HookFailure switchToTrackingBranch(const QString& remoteBranch, const QString& name, const Location& repo) {
     checkRevisions({name});
     const QString target = "refs/remotes/" + remoteBranch;
-    switchTo(target, {"-c", name, "--track", target}, repo);
+    return switchTo(target, {"-c", name, "--track", target}, repo);
 }
 
-void switchToNewBranch(const QString& name, const std::optional<QString>& start, const Location& repo) {
+HookFailure switchToNewBranch(const QString& name, const std::optional<QString>& start, const Location& repo) {
     QStringList arguments = {"--no-track", "-c", name};
     if (start) arguments << *start;
     checkRevisions(arguments.sliced(2));
-    switchTo(start.value_or("HEAD"), arguments, repo);
+    return switchTo(start.value_or("HEAD"), arguments, repo);
 }
 
-void detachHead(const QString& revision, const Location& repo) {
+HookFailure detachHead(const QString& revision, const Location& repo) {
     checkRevisions({revision});
-    switchTo(revision, {"--detach", revision}, repo);
+    return switchTo(revision, {"--detach", revision}, repo);
 }
 
 }  // namespace qorv::Git

@@ -2,6 +2,7 @@
 
 #pragma once
 
+#include "git/branches/HookFailure.h"
 #include "platform/files/location.h"
 
 #include <QString>
@@ -10,9 +11,9 @@
 
 namespace qorv::Git {
 
-void switchBranch(const QString& name, const Location& repo);                        // a local one that exists
-void switchToTrackingBranch(const QString& remoteBranch, const QString& name, const Location& repo);     // "origin/main"
-void switchToNewBranch(const QString& name, const std::optional<QString>& start, const Location& repo);  // follows no other
-void detachHead(const QString& revision, const Location& repo);
+HookFailure switchBranch(const QString& name, const Location& repo);                        // a local one that exists
+HookFailure switchToTrackingBranch(const QString& remoteBranch, const QString& name, const Location& repo);     // "origin/main"
+HookFailure switchToNewBranch(const QString& name, const std::optional<QString>& start, const Location& repo);  // follows no other
+HookFailure detachHead(const QString& revision, const Location& repo);
 
 }  // namespace qorv::Git

@@ -1,9 +1,12 @@
 #include "git/branches/Worktrees.h"
 
 #include "git/Git.h"
+#include "platform/files/files.h"
 #include "platform/files/paths.h"
 #include "platform/tasks/quietly.h"
 #include "platform/tasks/stop.h"
+
+#include <algorithm>
 
 namespace qorv::Git {
 
@@ -28,13 +31,24 @@ QSet<QString> checkedOutBranches(const Location& repo) {
     return branches;
 }
 
-void addWorktree(const QString& path, const QString& branch, bool newBranch, const Location& repo) {
+HookFailure addWorktree(const QString& path, const QString& branch, bool newBranch, const Location& repo, const std::optional<QString>& tracking) {
     checkRevisions({branch});
+    QStringList command = {"worktree", "add"};
+    if (newBranch) command += {"-b", branch};
+    if (tracking) command << "--track";
+    command += {"--", path};
+    if (tracking) command << "refs/remotes/" + *tracking;
+    if (!newBranch) command << branch;
     const Shield shield;                           // half of one is neither there nor gone
-    if (newBranch)
-        runData({"worktree", "add", "-b", branch, "--", path}, repo);
-    else
-        runData({"worktree", "add", "--", path, branch}, repo);
+    try {
+        runData(command, repo);
+    } catch (const Failure& failure) {
+        // Git takes a half-made one away again.
+        const auto isIt = [&](const Worktree& worktree) { return realPath(worktree.path) == realPath(path); };
+        if (files::isEmptyFolder(path) || !files::exists(path) || std::ranges::none_of(worktrees(repo), isIt)) throw;
+        return failure.text;
+    }
+    return {};
 }
 
 }  // namespace qorv::Git

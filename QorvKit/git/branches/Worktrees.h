@@ -2,6 +2,7 @@
 
 #pragma once
 
+#include "git/branches/HookFailure.h"
 #include "platform/files/location.h"
 
 #include <QList>
@@ -23,6 +24,8 @@ struct Worktree {
 QList<Worktree> parseWorktrees(const QString& output);                       // `worktree list --porcelain`; the main one first
 QSet<QString> checkedOutBranches(const Location& repo);                      // full names, in all worktrees; empty on failure
 QList<Worktree> worktrees(const Location& repo);
-void addWorktree(const QString& path, const QString& branch, bool newBranch, const Location& repo);
+
+// Checks a branch out in a new folder. Where there is none of that name it is made: from HEAD, or to follow "origin/review".
+HookFailure addWorktree(const QString& path, const QString& branch, bool newBranch, const Location& repo, const std::optional<QString>& tracking = {});
 
 }  // namespace qorv::Git

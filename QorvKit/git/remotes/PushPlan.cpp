@@ -52,12 +52,14 @@ void compareWithRemote(PushPlan& plan, const Location& repo) {
 struct Followed {
     QString name;                                  // "origin/main", or "main" of this repository
     std::optional<PushTarget> place = {};          // on another repository
+    bool isFetched = true;
 };
 
 std::optional<Followed> followed(const QString& branch, const Location& repo) {
     const auto [place, tracking] = inParallel([&] { return upstream(branch, repo); }, [&] { return trackingRef(branch, repo); });
-    if (!tracking || !resolveCommit(*tracking, repo)) return {};
-    return Followed{shortRefName(*tracking), place ? std::optional(PushTarget::ofBranch(*place)) : std::nullopt};
+    const auto target = place ? std::optional(PushTarget::ofBranch(*place)) : std::nullopt;
+    if (!tracking) return target ? std::optional(Followed{target->name(), target, false}) : std::nullopt;
+    return resolveCommit(*tracking, repo) ? std::optional(Followed{shortRefName(*tracking), target}) : std::nullopt;
 }
 
 std::optional<QString> remoteFor(const PushPlan& plan, const PushWish& wish, const Location& repo) {
@@ -92,7 +94,7 @@ bool canBeForced(const PushPlan& plan, const Location& repo) {
 
 PushPlan pushPlan(const QString& branch, const PushWish& wish, const Location& repo) {
     const auto [all, upstream] = inParallel([&] { return remotes(repo); }, [&] { return followed(branch, repo); });
-    PushPlan plan{.branch = branch, .remotes = all};
+    PushPlan plan{.branch = branch, .remotes = all, .needsFetch = upstream && !upstream->isFetched};
     if (const auto remote = remoteFor(plan, wish, repo)) {
         setTarget(plan, *remote, wish, upstream, repo);
         const auto tracking = plan.target->isBranch() ? trackingRef(RemoteBranch{*remote, plan.target->branch()}, repo) : std::nullopt;

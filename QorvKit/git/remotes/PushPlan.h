@@ -22,6 +22,7 @@ struct PushPlan {
     // own name.
     std::optional<PushTarget> whereItBegan = {};
     bool canForce = false;
+    bool needsFetch = false;                       // nobody has ever fetched what the branch follows; `fetchUpstream` does
 
     std::optional<QString> seen = {};              // the commit at which the target was last seen; none: it is new
     std::optional<QString> base = {};              // the latest commit of the branch that the remote has; none: they share none

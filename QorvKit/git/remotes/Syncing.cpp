@@ -38,10 +38,12 @@ TrackedRef upstreamOrThrow(const QString& branch, const Location& repo) {
 }  // namespace
 
 void fetchUpstream(const QString& branch, const Location& repo) {
+    if (const auto place = upstream(branch, repo)) fetchAlso(*place, repo);
     fetchFrom(upstreamOrThrow(branch, repo).remote, repo);
 }
 
 QString fetchBranch(const RemoteBranch& place, const Location& repo) {
+    fetchAlso(place, repo);
     fetchFrom(place.remote, repo);
     if (const auto tracking = trackingRef(place, repo)) return *tracking;
     throw WorkingTree::Failure{{fill(say("%1 is not fetched from %2.", "没有从 %2 获取 %1。"), place.branch, place.remote)}};
@@ -166,7 +168,10 @@ BranchUpdate updateBranch(const QString& name, const Location& repo) {
 
 void push(const QString& branch, const PushTarget& target, bool follows, const Location& repo) {
     QStringList command = {"push", "--quiet"};
-    if (follows) command << "--set-upstream";
+    if (follows) {
+        fetchAlso({target.remote, target.branch()}, repo);
+        command << "--set-upstream";
+    }
     runData(command << "--" << target.remote << "refs/heads/" + branch + ':' + target.ref, repo);
     rememberGoingToNetwork(repo);
 }

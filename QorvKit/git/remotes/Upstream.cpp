@@ -2,6 +2,7 @@
 
 #include "git/Configuration.h"
 #include "git/Git.h"
+#include "git/remotes/Remotes.h"
 #include "platform/files/paths.h"
 #include "platform/tasks/quietly.h"
 #include "platform/text/text.h"
@@ -64,6 +65,16 @@ std::optional<QString> trackingRef(const RemoteBranch& place, const Location& re
         if (const auto star = starOf(rule.section(':', 0, 0), name); star && !found && !target.isEmpty()) found = QString(target).replace('*', *star);
     }
     return found;
+}
+
+void fetchAlso(const RemoteBranch& place, const Location& repo) {
+    if (trackingRef(place, repo)) return;
+    const QStringList remotes = remoteNames(repo);
+    if (!remotes.contains(place.remote)) return;             // an address
+    // Once the branch is deleted there, every fetch would fail for a rule without a star. With this one hardly another branch comes along.
+    const QString pattern = place.branch.chopped(1) + '*' + place.branch.last(1);
+    const QString rule = fill("+refs/heads/%1:refs/remotes/%2/%1", pattern, place.remote);
+    runData({"config", "--local", "--add", "--", fill("remote.%1.fetch", place.remote), rule}, repo);
 }
 
 std::optional<RemoteBranch> splitRemoteBranch(const QString& shortName, const QStringList& remotes) {

@@ -31,6 +31,9 @@ std::optional<QString> trackingRef(const QString& branch, const Location& repo);
 // The same for any branch of a remote, by the rules of `remote.*.fetch`. None: it is not fetched.
 std::optional<QString> trackingRef(const RemoteBranch& place, const Location& repo);
 
+// A clone that was made with `--depth` or `--single-branch` fetches one branch only; from now on this one, too.
+void fetchAlso(const RemoteBranch& place, const Location& repo);
+
 // "origin/feature/x" in its two halves. Both may hold slashes.
 std::optional<RemoteBranch> splitRemoteBranch(const QString& shortName, const QStringList& remotes);
 

@@ -9,6 +9,7 @@
 #include "settings/HistorySettings.h"
 #include "store/AppStore.h"
 #include "store/TypedAhead.h"
+#include "store/branches/Worktrees.h"
 #include "store/graph/GitGraphModel.h"
 #include "store/sync/Activity.h"
 #include "store/sync/WayBack.h"
@@ -116,7 +117,7 @@ void removeLocal(AppStore& store, Project& project, const GitRef& branch, bool f
             if (lost) co_return confirmLoss(store, kept, branch, *lost);
             problem = lost.problem;
         }
-        store.showError(fill(say("Could not delete %1", "无法删除 %1"), name), *problem);
+        if (!Worktrees::offerToShow(store, name, *problem)) store.showError(fill(say("Could not delete %1", "无法删除 %1"), name), *problem);
     });
 }
 

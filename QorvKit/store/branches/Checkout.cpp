@@ -12,6 +12,7 @@
 #include "store/AppStore.h"
 #include "store/TypedAhead.h"
 #include "store/branches/FilesInTheWay.h"
+#include "store/branches/Worktrees.h"
 #include "store/sync/Activity.h"
 #include "store/sync/Outgoing.h"
 
@@ -28,13 +29,14 @@ QString done(const QString& name) { return fill(say("Checked out %1", "已检出
 struct LeftBehind {
     QString tip;                                   // where HEAD was
     Git::CommitRange made;                         // there, and now on no branch
+    Git::HookFailure hook;
 };
 
 LeftBehind takeStep(const Step& step, const Location& repo) {
     const QString tip = quietly([&] { return Git::currentBranch(repo) ? QString() : Git::headCommit(repo); });
-    step(repo);
-    if (tip.isEmpty()) return {};
-    return {tip, quietly([&] { return Git::isAncestor(tip, "HEAD", repo) ? Git::CommitRange() : Git::onNoBranch(tip, repo); })};
+    const Git::HookFailure hook = step(repo);
+    if (tip.isEmpty()) return {.hook = hook};
+    return {tip, quietly([&] { return Git::isAncestor(tip, "HEAD", repo) ? Git::CommitRange() : Git::onNoBranch(tip, repo); }), hook};
 }
 
 void offerToKeep(AppStore& store, Project& project, const LeftBehind& left) {
@@ -71,7 +73,7 @@ void reportClash(AppStore& store, const QString& title, const Error& clash) {
     });
 }
 
-void reportCarried(AppStore& store, const QString& name, const QString& aside, const Git::Carried& carried) {
+void reportCarried(AppStore& store, const QString& name, const QString& aside, const Git::Carried& carried, const Git::HookFailure& hook) {
     if (carried.refusal) {
         const QString kept = fill(say("Your changes could not be put back. They are in git's stash: “%1”.", "你的改动没能放回来，它们保存在 git 的 stash 里：“%1”。"), aside);
         return store.showError(failureTitle(name), *carried.refusal, carried.clash ? std::optional(kept) : std::nullopt);
@@ -79,7 +81,7 @@ void reportCarried(AppStore& store, const QString& name, const QString& aside, c
     if (carried.clash) {
         return reportClash(store, fill(say("Checked out %1 · some of your changes clash with it", "已检出 %1 · 部分本地改动与它冲突"), name), *carried.clash);
     }
-    store.showToast(fill(say("Checked out %1 · your changes came along", "已检出 %1 · 本地改动已带过来"), name));
+    tellDone(store, fill(say("Checked out %1 · your changes came along", "已检出 %1 · 本地改动已带过来"), name), hook);
 }
 
 void carryAlong(AppStore& store, Project& project, const QString& name, const Step& step) {
@@ -92,7 +94,7 @@ void carryAlong(AppStore& store, Project& project, const QString& name, const St
             return Git::carryChanges(aside, [&] { *left = takeStep(step, repo); }, repo);
         });
         if (!carried) co_return store.showError(say("Could not put your changes aside", "无法暂存你的改动"), *carried.problem);
-        reportCarried(store, name, aside, *carried);
+        reportCarried(store, name, aside, *carried, left->hook);
         if (!carried->clash) offerToKeep(store, *kept, *left);         // else the stash stands on them, and keeps them
     });
 }
@@ -119,7 +121,7 @@ void offerToCarry(AppStore& store, Project& project, const QString& name, const 
 
 void switchTo(AppStore& store, Project& project, const GitRef& branch) {
     if (branch.isHead) return store.showToast(fill(say("%1 is already checked out", "已经在 %1 上"), branch.shortName));
-    run(store, project, branch.shortName, [name = branch.shortName](const Location& repo) { Git::switchBranch(name, repo); });
+    run(store, project, branch.shortName, [name = branch.shortName](const Location& repo) { return Git::switchBranch(name, repo); });
 }
 
 struct LocalTwin {
@@ -142,7 +144,7 @@ void checkOutRemote(AppStore& store, Project& project, const QString& remoteBran
         if (!twin) co_return store.showError(failureTitle(remoteBranch), *twin.problem);
         if (!twin->branch) {
             co_return run(store, *kept, twin->name, [remoteBranch, name = twin->name](const Location& repo) {
-                Git::switchToTrackingBranch(remoteBranch, name, repo);
+                return Git::switchToTrackingBranch(remoteBranch, name, repo);
             });
         }
         if (twin->branch->upstream == remoteBranch) co_return switchTo(store, *kept, *twin->branch);
@@ -162,7 +164,7 @@ void checkOut(AppStore& store, Project& project, const GitRef& ref) {
 
 void confirmDetached(AppStore& store, Project& project, const QString& revision, const QString& name) {
     const auto detach = [&store, revision, name, kept = project.shared_from_this()] {
-        run(store, *kept, name, [revision](const Location& repo) { Git::detachHead(revision, repo); });
+        run(store, *kept, name, [revision](const Location& repo) { return Git::detachHead(revision, repo); });
     };
     store.presentDialog({
         .style = DialogRequest::Style::caution,
@@ -185,7 +187,7 @@ void askNewBranch(AppStore& store, Project& project, const NewBranch& wanted) {
         }
         const auto create = [&store, wanted, kept](const DialogRequest::Answer& answer) {
             run(store, *kept, answer.text, [wanted, name = answer.text](const Location& repo) {
-                wanted.tracking ? Git::switchToTrackingBranch(*wanted.tracking, name, repo) : Git::switchToNewBranch(name, wanted.start, repo);
+                return wanted.tracking ? Git::switchToTrackingBranch(*wanted.tracking, name, repo) : Git::switchToNewBranch(name, wanted.start, repo);
             });
         };
         store.presentDialog({
@@ -201,17 +203,24 @@ void askNewBranch(AppStore& store, Project& project, const NewBranch& wanted) {
     });
 }
 
+void tellDone(AppStore& store, const QString& message, const Git::HookFailure& hook) {
+    if (!hook) return store.showToast(message);
+    const auto show = [&store, said = *hook] { store.showError(say("A hook failed", "有个钩子失败了"), Error{.text = said, .isOutput = true}); };
+    store.showToast(fill(say("%1 · a hook failed", "%1 · 有个钩子失败了"), message), ToastAction{say("Show", "显示"), show});
+}
+
 void run(AppStore& store, Project& project, const QString& name, Step step) {
     if (!Activity::canChange(store, project)) return;
     const QString title = fill(say("Checking out %1…", "正在检出 %1…"), name);
     Activity::run(store, project, title, Activity::Stop::refused, [&store, name, step, kept = project.shared_from_this()]() -> Task<> {
         const auto switched = co_await Activity::change(*kept, [step, repo = kept->url] { return takeStep(step, repo); });
         if (switched) {
-            store.showToast(done(name));
+            tellDone(store, done(name), switched->hook);
             co_return offerToKeep(store, *kept, *switched);
         }
         const auto again = [&store, name, step, kept] { run(store, *kept, name, step); };
         if (FilesInTheWay::offerToDelete(store, *kept, failureTitle(name), *switched.problem, again)) co_return;
+        if (Worktrees::offerToShow(store, name, *switched.problem)) co_return;
         const QString& said = switched.problem->text;
         const QStringList blocking = Git::overwrittenFiles(said);
         // Only what Git tracks can be put aside.

@@ -4,6 +4,7 @@
 #pragma once
 
 #include "git/branches/GitRef.h"
+#include "git/branches/HookFailure.h"
 
 #include <functional>
 
@@ -28,8 +29,11 @@ struct NewBranch {
 void askNewBranch(AppStore&, Project&, const NewBranch& = {});
 
 // The frame of them all. The engine function may run twice: once refused, once after the changes are put aside.
-using Step = std::function<void(const Location& repo)>;
+using Step = std::function<Git::HookFailure(const Location& repo)>;
 void run(AppStore&, Project&, const QString& name, Step);
+
+// What has worked is told as such, with the words of a hook that failed behind a button.
+void tellDone(AppStore&, const QString& message, const Git::HookFailure&);
 
 }  // namespace Checkout
 }  // namespace qorv

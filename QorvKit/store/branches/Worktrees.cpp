@@ -4,6 +4,8 @@
 #include "git/branches/GitRef.h"
 #include "git/branches/RemovingWorktrees.h"
 #include "git/branches/Worktrees.h"
+#include "git/remotes/Remotes.h"
+#include "git/remotes/Upstream.h"
 #include "model/ViewerModel.h"
 #include "platform/files/files.h"
 #include "platform/files/paths.h"
@@ -13,8 +15,12 @@
 #include "remote/SSHLocation.h"
 #include "store/AppStore.h"
 #include "store/TypedAhead.h"
+#include "store/branches/Checkout.h"
+#include "store/graph/GraphPopup.h"
 #include "store/sync/Activity.h"
 #include "store/sync/Outgoing.h"
+
+#include <QRegularExpression>
 
 namespace qorv::Worktrees {
 
@@ -23,14 +29,17 @@ namespace {
 struct Known {
     QSet<QString> branches;
     QMap<QString, QString> places;                 // of those that are checked out
+    QMap<QString, QStringList> onRemotes;          // "review": "origin/review"
 };
 
 Known known(const Location& repo) {
-    const auto [refs, worktrees] = inParallel([&] { return quietly([&] { return Git::refs(repo); }); },
-                                              [&] { return quietly([&] { return Git::worktrees(repo); }); });
+    const auto [refs, worktrees, remotes] = inParallel([&] { return quietly([&] { return Git::refs(repo); }); },
+                                                       [&] { return quietly([&] { return Git::worktrees(repo); }); }, [&] { return Git::remoteNames(repo); });
     Known found;
     for (const GitRef& ref : refs) {
         if (ref.kind == GitRef::Kind::local) found.branches.insert(ref.shortName);
+        const auto place = ref.kind == GitRef::Kind::remote ? Git::splitRemoteBranch(ref.shortName, remotes) : std::nullopt;
+        if (place && place->branch != "HEAD") found.onRemotes[place->branch].append(ref.shortName);
     }
     for (const Git::Worktree& worktree : worktrees) {
         if (worktree.branch) found.places[shortRefName(*worktree.branch)] = worktree.path;
@@ -38,12 +47,32 @@ Known known(const Location& repo) {
     return found;
 }
 
-std::optional<QString> branchProblem(const QString& typed, const Known& known) {
+struct Chosen {
+    QString branch;
+    bool isNew = true;
+    std::optional<QString> tracking = {};          // the branch of a remote that it begins at, and follows
+};
+
+// "review" means that of the server, unless there is one here. So does "origin/review", which tells it from that of a fork.
+Chosen chosen(const QString& typed, const Known& known) {
     const QString name = trimBlanks(typed).toString();
-    if (known.places.contains(name)) {
-        return fill(say("“%1” is checked out in %2", "“%1” 已在 %2 检出"), name, displayLocation(Location::folder(known.places[name])));
+    if (known.branches.contains(name)) return {name, false};
+    for (const auto& [branch, places] : known.onRemotes.asKeyValueRange()) {
+        if (places.contains(name) && !known.branches.contains(branch)) return {branch, true, name};
+        if (branch == name && places.size() == 1) return {branch, true, places.first()};
     }
-    return known.branches.contains(name) ? std::nullopt : Git::validateBranchName(name, known.branches);
+    return {name};
+}
+
+std::optional<QString> branchProblem(const QString& typed, const Known& known) {
+    const Chosen wanted = chosen(typed, known);
+    if (known.places.contains(wanted.branch)) {
+        return fill(say("“%1” is checked out in %2", "“%1” 已在 %2 检出"), wanted.branch, displayLocation(Location::folder(known.places[wanted.branch])));
+    }
+    if (!wanted.isNew) return {};
+    const QStringList places = known.onRemotes.value(wanted.branch);
+    if (!wanted.tracking && !places.isEmpty()) return fill(say("There are several: type %1", "有好几个，请输入 %1"), places.join(say(" or ", " 或 ")));
+    return Git::validateBranchName(wanted.branch, known.branches);
 }
 
 std::optional<QString> folderProblem(const QString& typed) {
@@ -67,14 +96,22 @@ Project& mainRepository(AppStore& store, Project& project) {
     return main ? *main : project;
 }
 
-void create(AppStore& store, Project& project, const QString& branch, const QString& folder, bool isNew) {
-    const QString title = fill(say("Creating worktree %1…", "正在新建 worktree %1…"), branch);
+// The refresh of a main worktree finds the new one. That may not be in the list, or not exist, as beside a bare repository.
+void showNew(AppStore& store, Project& project, const QString& folder) {
+    Project& main = mainRepository(store, project);
+    const bool isLinked = main.gitDirectory && main.gitDirectory->path().contains("/worktrees/");
+    if (isLinked) return store.addFolders({Location::folder(folder)});
+    store.awaitedSelection = folder;
+    Activity::refresh(store, main);
+}
+
+void create(AppStore& store, Project& project, const Chosen& wanted, const QString& folder) {
+    const QString title = fill(say("Creating worktree %1…", "正在新建 worktree %1…"), wanted.branch);
     Activity::run(store, project, title, Activity::Stop::refused, [=, &store, kept = project.shared_from_this()]() -> Task<> {
-        const auto created = co_await Activity::attempt([=, repo = kept->url] { Git::addWorktree(folder, branch, isNew, repo); });
+        const auto created = co_await Activity::attempt([=, repo = kept->url] { return Git::addWorktree(folder, wanted.branch, wanted.isNew, repo, wanted.tracking); });
         if (!created) co_return store.showError(say("Could not create the worktree", "无法新建 worktree"), *created.problem);
-        store.awaitedSelection = folder;           // the refresh of the main repository finds it
-        Activity::refresh(store, mainRepository(store, *kept));
-        store.showToast(fill(say("Created worktree %1", "已新建 worktree %1"), shownPath(lastName(folder))));
+        showNew(store, *kept, folder);
+        Checkout::tellDone(store, fill(say("Created worktree %1", "已新建 worktree %1"), shownPath(lastName(folder))), *created);
     });
 }
 
@@ -165,8 +202,8 @@ void askNew(AppStore& store, Project& project) {
     spawn(store.weak_from_this(), [&store, kept = project.shared_from_this(), typed = typedAhead(store)]() -> Task<> {
         const auto found = co_await background([repo = kept->url] { return known(repo); });
         const QString parent = parentPath(mainRepository(store, *kept).url.path());
-        const QString message = say("A new name makes the branch from %1; a local branch already there is checked out as it is.",
-                                    "输入新的分支名会从 %1 新建分支；输入已有的本地分支会直接检出它。");
+        const QString message = say("A new name makes the branch from %1. One that is already here or on a remote is checked out as it is.",
+                                    "输入新的分支名会从 %1 新建分支；本地或远程已有的分支会直接检出。");
         store.presentDialog({
             .symbol = "square.on.square",
             .title = say("New Worktree", "新建 worktree"),
@@ -179,14 +216,35 @@ void askNew(AppStore& store, Project& project) {
             .secondInput = DialogRequest::Input{.placeholder = say("Folder", "文件夹"),
                                                 .label = say("Folder", "位置"),
                                                 .problem = folderProblem,
-                                                .follows = [parent](const QString& branch) { return proposedFolder(branch, parent); },
+                                                .follows = [parent, found](const QString& branch) { return proposedFolder(chosen(branch, found).branch, parent); },
                                                 .pickParent = say("Choose the folder the worktree goes in", "选择 worktree 放在哪个文件夹里")},
             .onConfirm = [=, &store](const DialogRequest::Answer& answer) {
-                create(store, *kept, answer.text, expandHome(answer.secondText), !found.branches.contains(answer.text));
+                create(store, *kept, chosen(answer.text, found), expandHome(answer.secondText));
             },
             .width = 520,
         });
     });
+}
+
+bool offerToShow(AppStore& store, const QString& branch, const Error& problem) {
+    static const QRegularExpression place("(?:checked out|used by worktree) at '(.*)'");
+    const auto found = place.match(problem.text);
+    if (!found.hasMatch()) return false;
+    const Location folder = Location::folder(found.captured(1));
+    store.presentDialog({
+        .symbol = "square.on.square",
+        .title = fill(say("%1 is checked out in another worktree", "%1 已在另一个 worktree 中检出"), branch),
+        .message = fill(say("It is in %1. A branch can be checked out in one place only.", "它在 %1。一个分支只能在一处检出。"), displayLocation(folder)),
+        .confirmTitle = say("Show Worktree", "显示 worktree"),
+        .cancelTitle = say("Cancel", "取消"),
+        .onConfirm = [&store, folder] {
+            GraphPopup::close(store);
+            const auto& all = store.projects.peek();
+            const auto listed = std::ranges::find(all, folder.projectKey(), &Project::key);
+            listed != all.end() ? store.select(**listed) : store.addFolders({folder});
+        },
+    });
+    return true;
 }
 
 void remove(AppStore& store, Project& worktree) {

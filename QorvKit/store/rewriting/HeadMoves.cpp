@@ -62,8 +62,10 @@ void reportHalt(AppStore& store, const Failed& failed, const Halt& halt) {
                                             afterConflicts(failed.operation));
     }
     if (!halt.isEmptyCommit || failed.operation == RepoOperation::merge) {
-        return store.showError(failed.title, failed.problem,
-                               say("Continue above the list to try again, or Abort to go back to the start.", "点列表上方的“继续”再试一次，或“中止”回到开始之前。"));
+        const QString next = failed.operation == RepoOperation::merge
+            ? say("Commit Merge below the list tries again, Abort above it goes back to the start.", "点列表下方的“提交合并”再试一次，或上方的“中止”回到开始之前。")
+            : say("Continue above the list to try again, or Abort to go back to the start.", "点列表上方的“继续”再试一次，或“中止”回到开始之前。");
+        return store.showError(failed.title, failed.problem, next);
     }
     store.presentDialog({
         .style = DialogRequest::Style::caution,

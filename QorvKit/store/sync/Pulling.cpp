@@ -1,11 +1,14 @@
 #include "store/sync/Pulling.h"
 
+#include "git/Revisions.h"
 #include "git/branches/LocalChanges.h"
+#include "git/remotes/Upstream.h"
 #include "git/status/RepoOperation.h"
 #include "platform/text/language.h"
 #include "store/AppStore.h"
 #include "store/branches/FilesInTheWay.h"
 #include "store/branches/Checkout.h"
+#include "store/rewriting/HeadMoves.h"
 #include "store/rewriting/Merging.h"
 #include "store/rewriting/Operations.h"
 #include "store/sync/Activity.h"
@@ -67,11 +70,34 @@ Task<> reportProblem(AppStore& store, std::shared_ptr<Project> project, Pull pul
     const bool isBlocked = Git::isBlockedByLocalChanges(problem.text) && !Git::areUnknownFilesInTheWay(problem.text);
     if (isBlocked && !pulled.autostash) co_return offerToStash(store, *project, pulled, problem);
     const auto directory = project->gitDirectory.value_or(project->url.child(".git"));
-    const bool hasStopped = co_await background([directory] { return Git::currentOperation(directory).has_value(); });
-    if (hasStopped) co_return Operations::showConflictHelp(store, say("The pull stopped at conflicts", "拉取在冲突处停下了"));
+    // At conflicts, or since a hook or a locked signing key has refused the commit.
+    if (const auto stopped = co_await background([directory] { return Git::currentOperation(directory); })) {
+        HeadMoves::Failed failed{*stopped, problem};
+        failed.stoppedTitle = say("The pull stopped at conflicts", "拉取在冲突处停下了");
+        failed.title = say("The pull has stopped", "拉取中途停下了");
+        co_return co_await HeadMoves::report(store, project, failed);
+    }
     const auto again = [&store, project, pulled] { pull(store, *project, pulled.strategy, pulled.autostash); };
     if (FilesInTheWay::offerToDelete(store, *project, say("Pull failed", "拉取失败"), problem, again)) co_return;
     store.showError(say("Pull failed", "拉取失败"), problem, Activity::advice(problem));
+}
+
+// Git names no upstream that it has never fetched, as after a push from a clone of one branch alone.
+void findUpstream(AppStore& store, Project& project, const QString& branch, const Action& then) {
+    Activity::run(store, project, say("Fetching…", "正在获取…"), Activity::Stop::offered, [=, &store, kept = project.shared_from_this()]() -> Task<> {
+        const auto isFound = co_await Activity::attempt([=, repo = kept->url] {
+            if (!Git::upstream(branch, repo)) return false;
+            Git::fetchUpstream(branch, repo);
+            const auto tracking = Git::trackingRef(branch, repo);
+            return tracking && Git::resolveCommit(*tracking, repo);
+        });
+        if (!isFound) co_return store.showError(say("Pull failed", "拉取失败"), *isFound.problem, Activity::advice(*isFound.problem));
+        if (!*isFound) co_return store.showToast(fill(say("%1 follows no remote branch · push it first", "%1 没有跟踪的远程分支 · 请先推送"), branch));
+        spawn(store.weak_from_this(), [=]() -> Task<> {      // once this is over, and the status knows of it
+            co_await kept->upToDate();
+            then();
+        });
+    });
 }
 
 void report(AppStore& store, Project& project, const Pull& pulled, const Git::Joined& joined) {
@@ -93,9 +119,7 @@ void pull(AppStore& store, Project& project, PullStrategy strategy, bool autosta
     if (!status.branch) {
         return store.showToast(say("No branch is checked out (detached HEAD) · nothing to pull into", "当前不在任何分支上（游离 HEAD）· 无法拉取"));
     }
-    if (!status.upstream) {
-        return store.showToast(fill(say("%1 follows no remote branch · push it first", "%1 没有跟踪的远程分支 · 请先推送"), *status.branch));
-    }
+    if (!status.upstream) return findUpstream(store, project, *status.branch, [=, &store, kept = project.shared_from_this()] { pull(store, *kept, strategy, autostash); });
     if (!Activity::canChange(store, project)) return;
     const Pull wanted{*status.branch, *status.upstream, strategy, autostash};
     Activity::run(store, project, say("Pulling…", "正在拉取…"), Activity::Stop::offered, [&store, wanted, kept = project.shared_from_this()]() -> Task<> {

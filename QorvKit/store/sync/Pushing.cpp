@@ -25,6 +25,7 @@ struct Wish {
     bool confirm = true;
     Git::PushWish place = {};                      // that the user has picked
     std::optional<Git::PushTarget> agreed = {};    // needs no further question
+    bool hasFetched = false;
 };
 
 // "Push 3 commits to origin/main?"
@@ -188,10 +189,20 @@ Task<> proceed(AppStore& store, std::shared_ptr<Project> project, PushPlan plan,
     ask(store, *project, plan, wish, files);
 }
 
+void fetchFirst(AppStore& store, Project& project, Wish wish) {
+    wish.hasFetched = true;
+    Activity::run(store, project, say("Fetching…", "正在获取…"), Activity::Stop::offered, [&store, wish, kept = project.shared_from_this()]() -> Task<> {
+        const auto fetched = co_await Activity::attempt([wish, repo = kept->url] { Git::fetchUpstream(wish.branch, repo); });
+        if (!fetched) co_return store.showError(say("Push failed", "推送失败"), *fetched.problem, Activity::advice(*fetched.problem));
+        begin(store, *kept, wish);
+    });
+}
+
 void begin(AppStore& store, Project& project, const Wish& wish) {
     spawn(store.weak_from_this(), [&store, wish, kept = project.shared_from_this()]() -> Task<> {
         const auto plan = co_await Activity::attempt([wish, repo = kept->url] { return Git::pushPlan(wish.branch, wish.place, repo); });
         if (!plan) co_return store.showError(say("Push failed", "推送失败"), *plan.problem);
+        if (plan->needsFetch && !wish.hasFetched) co_return fetchFirst(store, *kept, wish);
         if (!plan->target) co_return chooseRemote(store, *kept, *plan, wish);
         if (plan->whereItBegan) co_return askWhere(store, *kept, *plan, wish);
         co_await proceed(store, kept, *plan, wish);
