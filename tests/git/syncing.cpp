@@ -173,6 +173,31 @@ TEST_F(Syncing, BringsOtherBranchesForward) {
     EXPECT_THROW(Git::updateBranch("main", here), Git::Failure);             // Git does not move what is checked out
 }
 
+// Git would leave the commit behind, where no list has it.
+TEST_F(Syncing, UpdatesSubmodulesButThoseWithCommitsOnNoBranch) {
+    const test::Repository core;
+    core.commit("old");
+    for (const char* name : {"loose", "other"}) mine.git({"submodule", "--quiet", "add", core.path(), name});
+    mine.commit("submodules");
+    mine.git({"push", "--quiet"});
+    theirs.git({"pull", "--quiet", "origin", "main"});
+    const QString next = core.commit("next");
+    for (const char* name : {"loose", "other"}) {
+        theirs.git({"update-index", "--cacheinfo", fill("160000,%1,%2", next, name)});
+        mine.git({"-C", name, "fetch", "--quiet"});
+    }
+    theirs.git({"commit", "--quiet", "--message=next"});
+    theirs.git({"push", "--quiet", "origin", "main"});
+    mine.git({"config", "submodule.recurse", "true"});
+    mine.git({"-C", "loose", "switch", "--quiet", "--detach"});
+    mine.git({"-C", "loose", "commit", "--quiet", "--allow-empty", "--message=mine"});
+
+    Git::fetchUpstream("main", here);
+    Git::joinUpstream("main", PullStrategy::configured, false, here);
+    EXPECT_EQ(mine.git({"-C", "other", "log", "-1", "--format=%s"}), "next");
+    EXPECT_EQ(mine.git({"-C", "loose", "log", "-1", "--format=%s"}), "mine");
+}
+
 TEST_F(Syncing, ForgetsBranchesThatAreGoneButNoTags) {
     mine.git({"config", "fetch.pruneTags", "true"});
     mine.git({"tag", "mine"});

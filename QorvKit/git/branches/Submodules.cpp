@@ -11,22 +11,33 @@ namespace qorv::Git {
 
 namespace {
 
+bool hasLooseCommits(const Location& submodule) { return onNoBranch("HEAD", submodule).count > 0; }
+
 // Not one that cannot tell.
 bool isIdle(const Location& submodule) {
     return quietly([&] {
-        return runData({"status", "--porcelain", "--ignore-submodules=none"}, submodule).isEmpty() && onNoBranch("HEAD", submodule).count == 0;
+        return runData({"status", "--porcelain", "--ignore-submodules=none"}, submodule).isEmpty() && !hasLooseCommits(submodule);
     });
+}
+
+QStringList changedSubmodules(const Location& repo) {
+    QStringList paths;
+    for (const auto& [path, entry] : WorkingTree::indexEntries(WorkingTree::unstagedChanges(repo).values(), repo).asKeyValueRange())
+        if (entry && entry->startsWith("160000,")) paths.append(path);
+    return paths;
 }
 
 }  // namespace
 
 bool wouldLoseWorkInSubmodules(const Location& repo) {
     if (runData({"config", "--type=bool", "--get", "submodule.recurse"}, repo, {.okStatuses = {0, 1}}) != "true\n") return false;
-    const WorkingTree::IndexEntryMap changed = WorkingTree::indexEntries(WorkingTree::unstagedChanges(repo).values(), repo);
-    return std::ranges::any_of(changed.asKeyValueRange(), [&](const auto& file) {
-        const auto& [path, entry] = file;
-        return entry && entry->startsWith("160000,") && !isIdle(repo.child(path));
-    });
+    return std::ranges::any_of(changedSubmodules(repo), [&](const QString& path) { return !isIdle(repo.child(path)); });
+}
+
+QStringList submodulesWithLooseCommits(const Location& repo) {
+    QStringList paths = changedSubmodules(repo);
+    paths.removeIf([&](const QString& path) { return !quietly([&] { return hasLooseCommits(repo.child(path)); }); });
+    return paths;
 }
 
 }  // namespace qorv::Git

@@ -10,6 +10,7 @@
 #include "git/branches/HalfCheckout.h"
 #include "git/branches/History.h"
 #include "git/branches/Merging.h"
+#include "git/branches/Submodules.h"
 #include "git/branches/UnknownFiles.h"
 #include "git/history/Log.h"
 #include "git/remotes/Fetching.h"
@@ -97,8 +98,10 @@ QStringList joiningCommand(PullStrategy strategy, const PullSettings& settings) 
 }
 
 void updateSubmodules(const Location& repo) {
+    QStringList command = {"submodule", "--quiet", "update", "--recursive", "--no-fetch", "--"};
+    for (const QString& path : submodulesWithLooseCommits(repo)) command << ":(exclude,literal)" + path;
     try {
-        runData({"submodule", "--quiet", "update", "--recursive", "--no-fetch"}, repo);
+        runData(command, repo);
     } catch (Failure& failure) {
         failure.text.prepend(say("The commits were pulled, but the submodules could not be updated.\n", "提交已经拉取，但子模块没能更新。\n"));
         throw;
