@@ -104,60 +104,60 @@ void Emulator::repeat(int count) {
 void Emulator::control(uchar byte) {
     lastCharacter = 0;
     switch (byte) {
-        case 0x07:
+        case 0x07:  // BEL
             return bell();
-        case 0x08:
+        case 0x08:  // BS
             return rows.moveLeft(1);
-        case 0x09:
+        case 0x09:  // HT
             return rows.tab(1);
-        case 0x0A:
-        case 0x0B:
-        case 0x0C:
+        case 0x0A:  // LF
+        case 0x0B:  // VT
+        case 0x0C:  // FF
             if (mode.newLine) rows.carriageReturn();
             return rows.lineFeed();
-        case 0x0D:
+        case 0x0D:  // CR
             return rows.carriageReturn();
-        case 0x0E:
+        case 0x0E:  // SO
             rows.pen().set = 1;
             return;
-        case 0x0F:
+        case 0x0F:  // SI
             rows.pen().set = 0;
             return;
     }
 }
 
-void Emulator::escape(char middle, char last) {
+void Emulator::escape(char intermediate, char finalByte) {
     lastCharacter = 0;
-    if (middle >= '(' && middle <= '+') {
-        if (last == '0' || last == 'A' || last == 'B') rows.pen().sets[middle - '('] = last;
+    if (intermediate >= '(' && intermediate <= '+') {  // SCS
+        if (finalByte == '0' || finalByte == 'A' || finalByte == 'B') rows.pen().sets[intermediate - '('] = finalByte;
         return;
     }
-    if (middle == '#' && last == '8') rows.fill('E');
-    if (middle != 0) return;
-    switch (last) {
-        case '7':
+    if (intermediate == '#' && finalByte == '8') rows.fill('E');  // DECALN
+    if (intermediate != 0) return;
+    switch (finalByte) {
+        case '7':  // DECSC
             return rows.save();
-        case '8':
+        case '8':  // DECRC
             return rows.restore();
-        case 'D':
+        case 'D':  // IND
             return rows.lineFeed();
-        case 'E':
+        case 'E':  // NEL
             rows.carriageReturn();
             return rows.lineFeed();
-        case 'H':
+        case 'H':  // HTS
             return rows.setTab();
-        case 'M':
+        case 'M':  // RI
             return rows.reverseLineFeed();
-        case 'c':
+        case 'c':  // RIS
             return reset();
-        case 'l':
+        case 'l':  // memory lock
             return rows.lockRowsAbove(true);
-        case 'm':
+        case 'm':  // memory unlock
             return rows.lockRowsAbove(false);
-        case 'n':
+        case 'n':  // LS2
             rows.pen().set = 2;
             return;
-        case 'o':
+        case 'o':  // LS3
             rows.pen().set = 3;
             return;
     }

@@ -21,18 +21,18 @@ enum class CursorShape { Block, Underline, Bar };
 
 // What programs switch on and off.
 struct Modes {
-    bool cursorKeys = false;                       // arrows as ESC O
-    bool cursorShown = true;
+    bool cursorKeys = false;                       // DECCKM: arrows as ESC O
+    bool cursorShown = true;                       // DECTCEM
     CursorShape cursorShape = CursorShape::Block;
-    bool inverse = false;                          // the whole screen
-    bool newLine = false;                          // a line feed also returns, and Return sends both
+    bool inverse = false;                          // DECSCNM: the whole screen
+    bool newLine = false;                          // LNM: a line feed also returns, and Return sends both
     MouseReports mouse = MouseReports::None;
-    bool longMouse = false;                        // reports without the old limit of 223 columns
+    bool longMouse = false;                        // SGR mouse: reports without the old limit of 223 columns
     bool wheelKeys = true;                         // on the alternate screen the wheel types arrow keys
     bool focusReports = false;
-    bool pasteMarks = false;
-    bool moreKeys = false;                         // codes for combinations that have none, such as Ctrl+Return
-    bool heldBack = false;                         // a frame is being drawn: show it when it is complete
+    bool pasteMarks = false;                       // bracketed paste
+    bool moreKeys = false;                         // modifyOtherKeys: codes for combinations that have none, such as Ctrl+Return
+    bool heldBack = false;                         // synchronized output: a frame is being drawn, show it when it is complete
     bool widthChanges = false;                     // lets `ESC[?3h` clear the screen
 };
 
@@ -70,25 +70,25 @@ class Emulator : Parser::Reader {
     void text(QByteArrayView ascii) override;
     void character(char32_t) override;
     void control(uchar) override;
-    void escape(char middle, char last) override;
-    void sequence(const Sequence&) override;
-    void command(QByteArrayView, bool endedByBell) override;
-    void request(const Sequence&, QByteArrayView) override;
+    void escape(char intermediate, char finalByte) override;
+    void csi(const Sequence&) override;
+    void osc(QByteArrayView, bool endedByBell) override;
+    void dcs(const Sequence&, QByteArrayView) override;
 
-    void privateSequence(const Sequence&);
-    void setLook(const Sequence&);
+    void privateCsi(const Sequence&);
+    void setLook(const Sequence&);                 // SGR
     QByteArray describeLook() const;               // the parameters that would make it
     void setMode(int number, bool on);
     void setPrivateMode(int number, bool on);
     std::optional<bool> modeState(int number) const;
     std::optional<bool> privateModeState(int number) const;
     void showAlternate(bool, bool andCursor);
-    void reportMode(const Sequence&);
-    void reportStatus(const Sequence&);
-    void changeTitles(const Sequence&);
-    void repeat(int count);
-    void softReset();
-    void reset();
+    void reportMode(const Sequence&);              // DECRQM
+    void reportStatus(const Sequence&);            // DSR
+    void changeTitles(const Sequence&);            // XTWINOPS
+    void repeat(int count);                        // REP
+    void softReset();                              // DECSTR
+    void reset();                                  // RIS
 
     void setTitle(const QString&);
     void setPaletteColours(QByteArrayView, const QByteArray& end);

@@ -1,4 +1,4 @@
-// What programs say in whole texts: titles, colours, links, the clipboard, and questions about us.
+// What programs say in whole texts (OSC, DCS): titles, colours, links, the clipboard, and questions about us.
 
 #include "platform/text/text.h"
 #include "terminal/Emulator.h"
@@ -36,7 +36,7 @@ std::optional<QRgb> colourFrom(QByteArrayView text) {
 
 }  // namespace
 
-void Emulator::command(QByteArrayView whole, bool endedByBell) {
+void Emulator::osc(QByteArrayView whole, bool endedByBell) {
     qsizetype semicolon = whole.indexOf(';');
     bool isNumber = false;
     int number = whole.first(semicolon < 0 ? whole.size() : semicolon).toByteArray().toInt(&isNumber);
@@ -45,22 +45,22 @@ void Emulator::command(QByteArrayView whole, bool endedByBell) {
     const QByteArray end = endedByBell ? "\a" : "\x1b\\";
     switch (number) {
         case 0:
-        case 2:
+        case 2:  // title
             return setTitle(decode(rest));
-        case 4:
+        case 4:  // a colour of the palette
             return setPaletteColours(rest, end);
-        case 8:
+        case 8:  // link
             return setLink(rest);
         case 10:
         case 11:
-        case 12:
+        case 12:  // foreground, background, cursor
             return setSpecialColours(number, rest, end);
-        case 52:
+        case 52:  // clipboard
             return copyFrom(rest);
         case shellNumberSequence:
             if (const qint64 shell = rest.toByteArray().toLongLong(&isNumber); isNumber && shell > 0) shellNumber(shell);
             return;
-        case 104:
+        case 104:  // back to the palette
             if (rest.isEmpty()) {
                 std::erase_if(colours, [](auto& colour) { return colour.first < 256; });
                 recoloured = rows.now();
@@ -182,11 +182,11 @@ void Emulator::forgetColour(int number) {
     recoloured = rows.now();
 }
 
-// Requests: vim and others ask what we can do. An unknown one is refused without repeating it.
+// Requests (XTGETTCAP, DECRQSS): vim and others ask what we can do. An unknown one is refused without repeating it.
 
-void Emulator::request(const Sequence& head, QByteArrayView what) {
-    if (head.middle == '+' && head.last == 'q') return answer("\x1bP0+r\x1b\\");
-    if (head.middle != '$' || head.last != 'q') return;
+void Emulator::dcs(const Sequence& head, QByteArrayView what) {
+    if (head.intermediate == '+' && head.finalByte == 'q') return answer("\x1bP0+r\x1b\\");
+    if (head.intermediate != '$' || head.finalByte != 'q') return;
     QByteArray state;
     if (what == "m") state = describeLook();
     if (what == "r") state = QByteArray::number(rows.topMargin() + 1) + ';' + QByteArray::number(rows.bottomMargin() + 1);

@@ -1,4 +1,4 @@
-// Control sequences: ESC [ … and a last letter.
+// Control sequences (CSI): ESC [ … and a final byte.
 
 #include "terminal/Emulator.h"
 
@@ -10,7 +10,9 @@ namespace {
 
 constexpr qsizetype mostTitles = 10;
 
-constexpr int named(char prefix, char middle, char last) { return prefix << 16 | middle << 8 | last; }
+constexpr int named(char privateMarker, char intermediate, char finalByte) {
+    return privateMarker << 16 | intermediate << 8 | finalByte;
+}
 
 QByteArray number(int value) { return QByteArray::number(value); }
 
@@ -35,126 +37,126 @@ ReadColour readColour(const Sequence& sequence, int i) {
 
 }  // namespace
 
-void Emulator::sequence(const Sequence& given) {
-    if (given.last != 'b') lastCharacter = 0;
-    if (given.prefix != 0 || given.middle != 0) return privateSequence(given);
+void Emulator::csi(const Sequence& given) {
+    if (given.finalByte != 'b') lastCharacter = 0;
+    if (given.privateMarker != 0 || given.intermediate != 0) return privateCsi(given);
     const int count = given.number();
-    switch (given.last) {
-        case '@':
+    switch (given.finalByte) {
+        case '@':  // ICH
             return rows.insertCharacters(count);
-        case 'A':
+        case 'A':  // CUU
             return rows.moveUp(count);
-        case 'B':
-        case 'e':
+        case 'B':  // CUD
+        case 'e':  // VPR
             return rows.moveDown(count);
-        case 'C':
-        case 'a':
+        case 'C':  // CUF
+        case 'a':  // HPR
             return rows.moveRight(count);
-        case 'D':
+        case 'D':  // CUB
             return rows.moveLeft(count);
-        case 'E':
+        case 'E':  // CNL
             rows.moveDown(count);
             return rows.carriageReturn();
-        case 'F':
+        case 'F':  // CPL
             rows.moveUp(count);
             return rows.carriageReturn();
-        case 'G':
-        case '`':
+        case 'G':  // CHA
+        case '`':  // HPA
             return rows.moveToColumn(count - 1);
-        case 'H':
-        case 'f':
+        case 'H':  // CUP
+        case 'f':  // HVP
             return rows.moveTo(count - 1, given.number(1) - 1);
-        case 'I':
+        case 'I':  // CHT
             return rows.tab(count);
-        case 'J':
+        case 'J':  // ED
             if (given.value(0) == 3) return rows.eraseHistory();
             if (given.value(0) < 3) rows.eraseScreen(Screen::Extent(given.value(0)));
             return;
-        case 'K':
+        case 'K':  // EL
             if (given.value(0) < 3) rows.eraseLine(Screen::Extent(given.value(0)));
             return;
-        case 'L':
+        case 'L':  // IL
             return rows.insertLines(count);
-        case 'M':
+        case 'M':  // DL
             return rows.deleteLines(count);
-        case 'P':
+        case 'P':  // DCH
             return rows.deleteCharacters(count);
-        case 'S':
+        case 'S':  // SU
             return rows.scrollUp(count);
-        case 'T':
+        case 'T':  // SD
             return rows.scrollDown(count);
-        case 'X':
+        case 'X':  // ECH
             return rows.eraseCharacters(count);
-        case 'Z':
+        case 'Z':  // CBT
             return rows.tab(-count);
-        case 'b':
+        case 'b':  // REP
             return repeat(count);
-        case 'c':
+        case 'c':  // DA
             if (given.value(0) == 0) answer("\x1b[?62;22c");
             return;
-        case 'd':
+        case 'd':  // VPA
             return rows.moveToRow(count - 1);
-        case 'g':
+        case 'g':  // TBC
             if (given.value(0) == 0) rows.clearTab();
             if (given.value(0) == 3) rows.clearTabs();
             return;
-        case 'h':
-        case 'l':
-            for (int i = 0; i < given.count; i++) setMode(given.value(i), given.last == 'h');
+        case 'h':  // SM
+        case 'l':  // RM
+            for (int i = 0; i < given.count; i++) setMode(given.value(i), given.finalByte == 'h');
             return;
-        case 'm':
+        case 'm':  // SGR
             return setLook(given);
-        case 'n':
+        case 'n':  // DSR
             return reportStatus(given);
-        case 'r':
+        case 'r':  // DECSTBM
             return rows.setRows(count - 1, given.value(1) == 0 ? rows.rows() - 1 : given.value(1) - 1);
-        case 's':
+        case 's':  // SCOSC, or DECSLRM
             if (!rows.hasColumnMargins) return rows.save();
             return rows.setColumns(count - 1, given.value(1) == 0 ? rows.columns() - 1 : given.value(1) - 1);
-        case 't':
+        case 't':  // XTWINOPS
             return changeTitles(given);
-        case 'u':
+        case 'u':  // SCORC
             return rows.restore();
     }
 }
 
-void Emulator::privateSequence(const Sequence& given) {
-    switch (named(given.prefix, given.middle, given.last)) {
-        case named('?', 0, 'h'):
-        case named('?', 0, 'l'):
-            for (int i = 0; i < given.count; i++) setPrivateMode(given.value(i), given.last == 'h');
+void Emulator::privateCsi(const Sequence& given) {
+    switch (named(given.privateMarker, given.intermediate, given.finalByte)) {
+        case named('?', 0, 'h'):  // DECSET
+        case named('?', 0, 'l'):  // DECRST
+            for (int i = 0; i < given.count; i++) setPrivateMode(given.value(i), given.finalByte == 'h');
             return;
-        case named('?', 0, 'J'):
+        case named('?', 0, 'J'):  // DECSED
             if (given.value(0) < 3) rows.eraseScreen(Screen::Extent(given.value(0)), true);
             return;
-        case named('?', 0, 'K'):
+        case named('?', 0, 'K'):  // DECSEL
             if (given.value(0) < 3) rows.eraseLine(Screen::Extent(given.value(0)), true);
             return;
-        case named('?', 0, 'n'):
+        case named('?', 0, 'n'):  // DSR
             return reportStatus(given);
-        case named('>', 0, 'c'):
+        case named('>', 0, 'c'):  // secondary DA
             if (given.value(0) == 0) answer("\x1b[>1;379;0c");
             return;
-        case named('>', 0, 'm'):
+        case named('>', 0, 'm'):  // XTMODKEYS
             if (given.value(0) == 4 || !given.has(0)) mode.moreKeys = given.value(1) > 0;
             return;
-        case named('?', '$', 'p'):
-        case named(0, '$', 'p'):
+        case named('?', '$', 'p'):  // DECRQM
+        case named(0, '$', 'p'):  // DECRQM, ANSI modes
             return reportMode(given);
-        case named(0, '!', 'p'):
+        case named(0, '!', 'p'):  // DECSTR
             return softReset();
-        case named(0, ' ', 'q'):
+        case named(0, ' ', 'q'):  // DECSCUSR
             if (given.value(0) <= 6) mode.cursorShape = CursorShape(std::max(0, given.value(0) - 1) / 2);
             return;
-        case named(0, '"', 'q'):
+        case named(0, '"', 'q'):  // DECSCA
             if (given.value(0) == 1)
                 rows.pen().look.marks |= Mark::Protected;
             else
                 rows.pen().look.marks &= ~quint32(Mark::Protected);
             return rows.penChanged();
-        case named(0, '\'', '}'):
+        case named(0, '\'', '}'):  // DECIC
             return rows.insertColumns(given.number());
-        case named(0, '\'', '~'):
+        case named(0, '\'', '~'):  // DECDC
             return rows.deleteColumns(given.number());
     }
 }
@@ -277,8 +279,8 @@ QByteArray Emulator::describeLook() const {
 // Modes
 
 void Emulator::setMode(int number, bool on) {
-    if (number == 4) rows.inserts = on;
-    if (number == 20) mode.newLine = on;
+    if (number == 4) rows.inserts = on;  // IRM
+    if (number == 20) mode.newLine = on;  // LNM
 }
 
 std::optional<bool> Emulator::modeState(int number) const {
@@ -290,39 +292,39 @@ std::optional<bool> Emulator::modeState(int number) const {
 void Emulator::setPrivateMode(int number, bool on) {
     auto mouse = [&](MouseReports reports) { mode.mouse = on ? reports : MouseReports::None; };
     switch (number) {
-        case 1:
+        case 1:  // DECCKM
             mode.cursorKeys = on;
             return;
-        case 3:
+        case 3:  // DECCOLM
             // Widths do not change, but programs rely on the empty screen. Without leave nothing happens: resetting a terminal
             // sends this too.
             if (!mode.widthChanges) return;
             rows.resetMargins();
             rows.moveTo(0, 0);
             return rows.eraseScreen(Screen::Extent::All);
-        case 5:
+        case 5:  // DECSCNM
             mode.inverse = on;
             recoloured = rows.now();
             return;
-        case 6:
+        case 6:  // DECOM
             rows.pen().fromMargins = on;
             return rows.moveTo(0, 0);
-        case 7:
+        case 7:  // DECAWM
             rows.wraps = on;
             return;
-        case 25:
+        case 25:  // DECTCEM
             mode.cursorShown = on;
             return;
-        case 40:
+        case 40:  // DECCOLM allowed
             mode.widthChanges = on;
             return;
-        case 45:
+        case 45:  // reverse wraparound
             rows.wrapsBack = on;
             return;
         case 47:
         case 1047:
             return showAlternate(on, false);
-        case 69:
+        case 69:  // DECLRMM
             rows.hasColumnMargins = on;
             if (!on) rows.resetColumnMargins();
             return;
@@ -335,20 +337,20 @@ void Emulator::setPrivateMode(int number, bool on) {
         case 1004:
             mode.focusReports = on;
             return;
-        case 1006:
+        case 1006:  // SGR mouse
             mode.longMouse = on;
             return;
-        case 1007:
+        case 1007:  // alternate scroll
             mode.wheelKeys = on;
             return;
         case 1048:
             return on ? rows.save() : rows.restore();
         case 1049:
             return showAlternate(on, true);
-        case 2004:
+        case 2004:  // bracketed paste
             mode.pasteMarks = on;
             return;
-        case 2026:
+        case 2026:  // synchronized output
             mode.heldBack = on;
             return;
     }
@@ -409,7 +411,7 @@ void Emulator::showAlternate(bool on, bool andCursor) {
 // Answers
 
 void Emulator::reportMode(const Sequence& given) {
-    bool isPrivate = given.prefix == '?';
+    bool isPrivate = given.privateMarker == '?';
     auto state = isPrivate ? privateModeState(given.value(0)) : modeState(given.value(0));
     answer(QByteArray(isPrivate ? "\x1b[?" : "\x1b[") + number(given.value(0)) + ';' +
            (!state   ? '0'
@@ -419,7 +421,7 @@ void Emulator::reportMode(const Sequence& given) {
 }
 
 void Emulator::reportStatus(const Sequence& given) {
-    bool isPrivate = given.prefix == '?';
+    bool isPrivate = given.privateMarker == '?';
     if (given.value(0) == 5 && !isPrivate) answer("\x1b[0n");
     if (given.value(0) != 6) return;
     const TextCursor& cursor = rows.cursor();

@@ -63,10 +63,10 @@ const uchar* Parser::ground(const uchar* at, const uchar* end, Reader& reader) {
     }
     if (*at == 0x1B) {
         if (end - at > 2 && at[1] == '[') {
-            if (const uchar* next = sequence(at + 2, end, reader)) return next;
+            if (const uchar* next = wholeCsi(at + 2, end, reader)) return next;
         }
         state = State::Escape;
-        middle = 0;
+        intermediate = 0;
         return at + 1;
     }
     if (*at < 0x20) reader.control(*at);
@@ -101,8 +101,8 @@ const uchar* Parser::finishCharacter(const uchar* at, const uchar* end, Reader& 
     return at;
 }
 
-// The common case, a sequence that lies whole in what has come: digits and semicolons, then its last byte. Nothing otherwise.
-const uchar* Parser::sequence(const uchar* at, const uchar* end, Reader& reader) {
+// The common case, a sequence that lies whole in what has come: digits and semicolons, then its final byte. Nothing otherwise.
+const uchar* Parser::wholeCsi(const uchar* at, const uchar* end, Reader& reader) {
     Sequence whole;
     whole.count = 1;
     quint32 value = 0;
@@ -117,8 +117,8 @@ const uchar* Parser::sequence(const uchar* at, const uchar* end, Reader& reader)
         whole.values[whole.count - 1] = quint16(value);
         whole.given |= quint32(given) << (whole.count - 1);
         if (*at != ';') {
-            whole.last = char(*at);
-            reader.sequence(whole);
+            whole.finalByte = char(*at);
+            reader.csi(whole);
             return at + 1;
         }
         if (whole.count++ == Sequence::most) return nullptr;
@@ -131,28 +131,28 @@ const uchar* Parser::sequence(const uchar* at, const uchar* end, Reader& reader)
 void Parser::take(uchar byte, Reader& reader) {
     if (state == State::TextEnd) {
         bool finished = byte == '\\';
-        // Another sequence may begin where a text was broken off; only commands count then.
-        if (textState == State::CommandText && !isTooLong) reader.command(collected, false);
-        if (textState == State::RequestText && !isTooLong && finished) reader.request(current, collected);
+        // Another sequence may begin where a text was broken off; only an OSC counts then.
+        if (textState == State::OscText && !isTooLong) reader.osc(collected, false);
+        if (textState == State::DcsText && !isTooLong && finished) reader.dcs(current, collected);
         state = finished ? State::Ground : State::Escape;
-        middle = 0;
+        intermediate = 0;
         if (finished) return;
     }
     if (byte == 0x18 || byte == 0x1A) {
         state = State::Ground;
         return;
     }
-    bool inText = state == State::CommandText || state == State::RequestText || state == State::Skipped;
+    bool inText = state == State::OscText || state == State::DcsText || state == State::Skipped;
     if (byte == 0x1B) {
         textState = state;
         state = inText ? State::TextEnd : State::Escape;
-        middle = 0;
+        intermediate = 0;
         return;
     }
     if (inText) return takeText(byte, reader);
     if (byte >= 0x7F) return;
     if (byte < 0x20) return reader.control(byte);
-    if (state == State::Escape || state == State::EscapeMiddle)
+    if (state == State::Escape || state == State::EscapeIntermediate)
         takeEscape(byte, reader);
     else
         takeSequence(byte, reader);
@@ -160,8 +160,8 @@ void Parser::take(uchar byte, Reader& reader) {
 
 void Parser::takeEscape(uchar byte, Reader& reader) {
     if (byte < 0x30) {
-        middle = state == State::Escape ? char(byte) : char(0x7F);  // no sequence with two is known
-        state = State::EscapeMiddle;
+        intermediate = state == State::Escape ? char(byte) : char(0x7F);  // no sequence with two is known
+        state = State::EscapeIntermediate;
         return;
     }
     if (state == State::Escape) {
@@ -171,7 +171,7 @@ void Parser::takeEscape(uchar byte, Reader& reader) {
             case 'P':
                 return begin(State::Parameters, true);
             case ']':
-                return begin(State::CommandText, false);
+                return begin(State::OscText, false);
             case 'X':
             case '^':
             case '_':
@@ -179,12 +179,12 @@ void Parser::takeEscape(uchar byte, Reader& reader) {
         }
     }
     state = State::Ground;
-    reader.escape(middle, char(byte));
+    reader.escape(intermediate, char(byte));
 }
 
-void Parser::begin(State next, bool request) {
+void Parser::begin(State next, bool dcs) {
     state = next;
-    isRequest = request;
+    isDcs = dcs;
     isTooLong = false;
     collected.clear();
     current = {};
@@ -193,37 +193,37 @@ void Parser::begin(State next, bool request) {
 
 void Parser::takeSequence(uchar byte, Reader& reader) {
     if (byte >= 0x40) return run(reader, char(byte));
-    if (state == State::SequenceIgnored) return;
+    if (state == State::Ignored) return;
     if (byte < 0x30) {
-        current.middle = state == State::Parameters ? char(byte) : char(0x7F);
-        state = State::SequenceMiddle;
+        current.intermediate = state == State::Parameters ? char(byte) : char(0x7F);
+        state = State::Intermediate;
         return;
     }
-    if (state == State::SequenceMiddle) {
-        state = State::SequenceIgnored;
+    if (state == State::Intermediate) {
+        state = State::Ignored;
     } else if (byte <= '9') {
         addDigit(current, byte);
     } else if (byte <= ';') {
         addParameter(current, byte == ':');
-    } else if (current.count == 1 && !current.given && !current.prefix) {
-        current.prefix = char(byte);
+    } else if (current.count == 1 && !current.given && !current.privateMarker) {
+        current.privateMarker = char(byte);
     } else {
-        state = State::SequenceIgnored;
+        state = State::Ignored;
     }
 }
 
-void Parser::run(Reader& reader, char last) {
-    bool ignored = state == State::SequenceIgnored;
-    current.last = last;
+void Parser::run(Reader& reader, char finalByte) {
+    bool ignored = state == State::Ignored;
+    current.finalByte = finalByte;
     current.count = std::min(current.count, Sequence::most);
-    state = !isRequest ? State::Ground : ignored ? State::Skipped : State::RequestText;
-    if (!isRequest && !ignored) reader.sequence(current);
+    state = !isDcs ? State::Ground : ignored ? State::Skipped : State::DcsText;
+    if (!isDcs && !ignored) reader.csi(current);
 }
 
 void Parser::takeText(uchar byte, Reader& reader) {
-    if (state == State::CommandText && byte == 0x07) {
+    if (state == State::OscText && byte == 0x07) {
         state = State::Ground;
-        if (!isTooLong) reader.command(collected, true);
+        if (!isTooLong) reader.osc(collected, true);
         return;
     }
     if (state == State::Skipped || isTooLong) return;

@@ -1,4 +1,4 @@
-// Cuts what a program prints into texts, controls and sequences. What they mean is its reader's business.
+// Cuts what a program prints into texts, controls and escape sequences (CSI, OSC, DCS). What they mean is its reader's business.
 
 #pragma once
 
@@ -9,11 +9,11 @@
 
 namespace qorv {
 
-// A control sequence such as ESC [ ? 1 ; 2 h.
+// A control sequence (CSI) such as ESC [ ? 1 ; 2 h, or the head of a DCS.
 struct Sequence {
     static constexpr int most = 32;                // further parameters are dropped
 
-    char prefix = 0, middle = 0, last = 0;
+    char privateMarker = 0, intermediate = 0, finalByte = 0;
     int count = 0;                                 // at least 1 once it is complete
     std::array<quint16, most> values;
     quint32 given = 0, joined = 0;                 // bits: the parameter is not empty; a colon stands before it
@@ -30,10 +30,10 @@ class Parser {
         virtual void text(QByteArrayView ascii) = 0;                         // 20 to 7E only
         virtual void character(char32_t) = 0;                                // from U+00A0 on
         virtual void control(uchar) = 0;                                     // 00 to 1F
-        virtual void escape(char middle, char last) = 0;
-        virtual void sequence(const Sequence&) = 0;                          // ESC [
-        virtual void command(QByteArrayView, bool endedByBell) = 0;          // ESC ]
-        virtual void request(const Sequence&, QByteArrayView) = 0;           // ESC P
+        virtual void escape(char intermediate, char finalByte) = 0;
+        virtual void csi(const Sequence&) = 0;                               // ESC [
+        virtual void osc(QByteArrayView, bool endedByBell) = 0;              // ESC ]
+        virtual void dcs(const Sequence&, QByteArrayView) = 0;               // ESC P
 
        protected:
         ~Reader() = default;
@@ -44,26 +44,26 @@ class Parser {
 
    private:
     enum class State {
-        Ground, Escape, EscapeMiddle,
-        Parameters, SequenceMiddle, SequenceIgnored,                         // of ESC [ and of ESC P
-        CommandText, RequestText, Skipped, TextEnd,
+        Ground, Escape, EscapeIntermediate,
+        Parameters, Intermediate, Ignored,                                   // of CSI and DCS
+        OscText, DcsText, Skipped, TextEnd,
     };
 
     const uchar* ground(const uchar* at, const uchar* end, Reader&);
-    const uchar* sequence(const uchar* at, const uchar* end, Reader&);
+    const uchar* wholeCsi(const uchar* at, const uchar* end, Reader&);
     const uchar* finishCharacter(const uchar* at, const uchar* end, Reader&);
     void take(uchar, Reader&);
     void takeEscape(uchar, Reader&);
     void takeSequence(uchar, Reader&);
     void takeText(uchar, Reader&);
-    void begin(State, bool request);
-    void run(Reader&, char last);
+    void begin(State, bool dcs);
+    void run(Reader&, char finalByte);
 
     State state = State::Ground;
     State textState = State::Ground;               // the one whose text may just have ended
     Sequence current;
-    bool isRequest = false, isTooLong = false;
-    char middle = 0;
+    bool isDcs = false, isTooLong = false;
+    char intermediate = 0;
     QByteArray collected;
     std::array<uchar, 4> piece;                    // the beginning of a character whose rest has not come yet
     int pieceLength = 0;

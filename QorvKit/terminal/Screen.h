@@ -15,8 +15,8 @@ namespace qorv {
 
 struct TextCursor {
     int row = 0, column = 0;
-    bool atEdge = false;                           // on the last column, which is written: the next character begins a new line
-    bool fromMargins = false;                      // places count from the margins and stay inside them
+    bool atEdge = false;                           // pending wrap: the last column is written, the next character begins a new line
+    bool fromMargins = false;                      // DECOM: places count from the margins and stay inside them
     Look look;
     std::array<char, 4> sets = {'B', 'B', 'B', 'B'};                         // character sets, and the one in use
     int set = 0;
@@ -68,7 +68,7 @@ class Screen {
     void forgetSaved() { saved[onAlternate] = {}; }
 
     // Text at the cursor.
-    bool wraps = true, inserts = false, wrapsBack = false;
+    bool wraps = true, inserts = false, wrapsBack = false;                   // DECAWM, IRM, reverse wraparound
     void write(QByteArrayView ascii);              // printable characters only
     void write(char32_t);
 
@@ -88,10 +88,10 @@ class Screen {
     void scrollDown(int count);
     void fill(char32_t);
 
-    bool hasColumnMargins = false;                 // only then they can be set
+    bool hasColumnMargins = false;                 // DECLRMM: only then they can be set
     // Margins hold cursor movement and scrolling; setting them moves the cursor home.
-    void setRows(int top, int bottom);
-    void setColumns(int left, int right);
+    void setRows(int top, int bottom);             // DECSTBM
+    void setColumns(int left, int right);          // DECSLRM
     void lockRowsAbove(bool);                      // the cursor's row becomes the top margin
     void resetMargins();
     void resetColumnMargins();

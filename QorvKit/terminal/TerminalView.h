@@ -87,7 +87,8 @@ class TerminalView : public QWidget, public KeyView {
     double paintedAt = 0;
     Timer frame, heldBack, blink;
     bool blinkedOff = false, losesKeyboard = false;
-    QString composition, toldText;
+    QString composition;                           // preedit text of an input method
+    QString toldText;
 
     enum class Gesture { None, Selecting, Reporting, FollowedLink, Scrolling } gesture = Gesture::None;
     Gesture letGo();                               // what was being done

@@ -1,5 +1,6 @@
-// A commit of some files, made from an index of its own. The repository's index is locked meanwhile, as `git commit` does it: when
-// the commit is there, it knows the new versions, and what was staged of other files still is.
+// A commit of some files, made from a temporary index (GIT_INDEX_FILE). The repository's index is locked
+// meanwhile, as `git commit` does it: when the commit is there, that index knows the new versions, and what was staged of other
+// files still is.
 //
 // One script does all of it, since it must end well without us: Git reads the commit's index once more after the hooks, and one that
 // is gone by then counts as empty, so that the commit would delete every file.

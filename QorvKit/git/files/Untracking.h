@@ -1,4 +1,4 @@
-// Making Git forget files that stay on disk, and hiding files from it.
+// Making Git forget files that stay on disk (`git rm --cached`), and hiding files from it.
 
 #pragma once
 

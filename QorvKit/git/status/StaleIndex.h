@@ -1,6 +1,7 @@
-// In a fresh clone or a copied folder the index does not know the times of the files, and each status reads all of them again.
+// In a fresh clone or a copied folder the index's stat data fits no file, and each status reads all of them again.
 //
-// A copy learns them, which may take seconds, and is put in place in a moment: the user's own Git fails at any lock that it meets.
+// A copy of the index learns it, which may take seconds, and is put in place in a moment: the user's own Git fails at any lock
+// that it meets.
 
 #pragma once
 
