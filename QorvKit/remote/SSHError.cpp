@@ -17,10 +17,17 @@ QString message(SSHError::Kind kind, const SSHTarget& target, const QString& det
                             "无法登录 %1：Qorvel 使用你的 SSH 密钥和 agent 登录（不支持密码）。%2"),
                         address, detail);
         case SSHError::Kind::hostKey: {
+            // Logging in by hand would not help then: `ssh` refuses.
+            if (lower(detail).contains("has changed")) {
+                return fill(say("The key of %1 has changed: it was set up anew, or somebody else answers in its place. Ask its administrator "
+                                "before you connect. %2",
+                                "%1 的密钥变了：它可能重新安装过，也可能有人在冒充它。请先向管理员确认，再连接。%2"),
+                            address, detail);
+            }
             const bool usual = target.port.value_or(22) == 22;
             const SSHTarget login{target.user, target.host, usual ? std::nullopt : target.port};
-            return fill(say("%1 is not a known host yet, or its key changed. Connect once in a terminal (ssh %2) and check its key. %3",
-                            "%1 还不是已知主机，或者它的密钥变了。请先在终端里连一次（ssh %2），确认它的密钥。%3"),
+            return fill(say("%1 is not a known host yet. Connect once in a terminal (ssh %2) and check its key. %3",
+                            "%1 还不是已知主机。请先在终端里连一次（ssh %2），确认它的密钥。%3"),
                         address, login.sshArguments().join(' '), detail);
         }
         case SSHError::Kind::network:

@@ -58,6 +58,7 @@ class TerminalSession {
     // Whether something runs that closing the tab would end. Of a login on a host its shell's number has to be asked about there.
     enum class Running { no, yes, hostKnows };
     Running running();
+    QString folderInFront() const { return pty ? pty->folderInFront() : QString(); }         // of this computer
     std::optional<qint64> shellOnHost() const { return shellThere; }
     void terminate();
     bool hasEnded() const { return over; }

@@ -4,6 +4,7 @@
 #include "store/search/FindInPathModel.h"
 #include "store/search/Search.h"
 #include "store/store_fixture.h"
+#include "support/sshd.h"
 
 using namespace qorv;
 using namespace qorv::test;
@@ -34,6 +35,21 @@ struct FindInFiles : StoreTest {
         return found();
     }
 };
+
+TEST_F(FindInFiles, WaitsForNoSilentHost) {
+    const Host host({.shell = "exec sleep 60"});
+    Project& far = add(host.location("/nowhere").projectKey());
+    store->projects.modify([&](auto& all) { all.move(all.size() - 1, 0); });
+    finder.setAllProjects(true);
+    finder.query.set("nothing");
+    finder.search();
+    EXPECT_TRUE(waitFor([&] { return finder.hits.peek().size() == 1; }));
+    EXPECT_TRUE(finder.isSearching.peek());
+    host.refuseLogins();
+    host.cutConnections();
+    EXPECT_TRUE(waitFor([&] { return !finder.isSearching.peek(); }));
+    EXPECT_EQ(finder.unsearched.peek(), QStringList(far.name.peek()));
+}
 
 TEST_F(FindInFiles, FindsWhatIsMeant) {
     const struct {

@@ -1,5 +1,6 @@
 #include "canvas/CodeScrollContainer.h"
 #include "model/ViewerModel.h"
+#include "platform/files/paths.h"
 #include "platform/input/clipboard.h"
 #include "platform/text/language.h"
 #include "platform/windows/window.h"
@@ -74,6 +75,21 @@ TEST_F(ViewedFile, IsTypedAsOneWord) {
     store->insertPathIntoTerminal();
     EXPECT_EQ(typedInto(tab), "");
     EXPECT_TRUE(store->toast.peek());
+}
+
+// The shell may have gone to another folder.
+TEST_F(ViewedFile, IsNamedAsTheShellFindsIt) {
+    show("src/main.c");
+    const QString root = realPath(store->selectedProject()->url.path());
+    auto& tab = *store->terminals->open(store->selectedProject()->id, store->selectedProject()->url, TerminalStart{"cd src; exec cat", {}});
+    tab.setSize({});
+    EXPECT_TRUE(waitFor([&] { return tab.folderInFront() == root + "/src"; }));
+    store->insertPathIntoTerminal();
+    EXPECT_EQ(typedInto(tab), "main.c ");
+    store->terminals->insertPath("src/-rf", *store->selectedProject());
+    EXPECT_EQ(typedInto(tab), "./-rf ");
+    store->terminals->insertPath("a.txt", *store->selectedProject());
+    EXPECT_EQ(typedInto(tab), root + "/a.txt ");
 }
 
 TEST_F(ViewedFile, HasAMenuOfItsOwn) {

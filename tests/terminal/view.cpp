@@ -116,10 +116,19 @@ TEST_F(View, TypesDroppedFilesButNoControlCharacters) {
 
 TEST_F(View, ScrollsWhatIsThereToScroll) {
     start("\\033[H");
-    for (int i = 0; i < 100; i++) session->emulator.feed("line\r\n");
+    for (int i = 0; i < 100; i++) session->emulator.feed(QByteArray::number(i) + "\r\n");
     robot::scroll(&window, cell(3, 3), {0, 2});
     EXPECT_TRUE(session->scrolledTo.has_value());
     session->emulator.feed("more\r\n");            // the view stays with its text
+    const auto topLine = [&] {
+        const Screen& screen = session->emulator.screen();
+        QString text;
+        for (const Cell& cell : screen.row(screen.rowOf(session->scrolledTo.value_or(0))).cells) text += screen.text(cell);
+        return text;
+    };
+    const QString before = topLine();
+    window.resize(window.width() / 2, window.height() - 60);
+    EXPECT_TRUE(session->scrolledTo && topLine() == before) << "another size keeps it, too";
     const auto place = session->scrolledTo;
     robot::type(&window, "x");
     EXPECT_TRUE(place && !session->scrolledTo);

@@ -8,6 +8,7 @@
 #include "platform/files/paths.h"
 #include "platform/tasks/parallel.h"
 #include "platform/tasks/stop.h"
+#include "platform/text/language.h"
 #include "platform/text/text.h"
 #include "remote/SSHLocation.h"
 #include "remote/SSHSession.h"
@@ -119,6 +120,9 @@ RepoStatus statusOnHost(const QStringList& command, const Location& repo) {
     const SSHReply reply = SSHSession::runGitScript(script, *repo.sshTarget());
     checkStop();
     const qsizetype middle = reply.output.lastIndexOf('\0'), end = middle > 0 ? reply.output.lastIndexOf('\0', middle - 1) : -1;
+    if (reply.error.contains("option `porcelain'"))
+        throw Failure{{.text = fill(say("Git on %1 is too old. Version 2.11 or a later one is needed.", "%1 上的 Git 太旧，需要 2.11 或更新的版本。"),
+                                    repo.sshTarget()->address()), .code = reply.status}};
     if (reply.status != 0) throw failure({.exit = {.status = reply.status}, .out = reply.output.first(qMax<qsizetype>(end, 0)), .err = reply.error});
     RepoStatus status = parseStatus(QByteArrayView(reply.output).first(qMax<qsizetype>(end, 0)));
     hearOfHost(QByteArrayView(reply.output).sliced(end + 1, qMax<qsizetype>(middle - end - 1, 0)), repo);

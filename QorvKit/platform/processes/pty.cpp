@@ -274,6 +274,12 @@ QString Pty::companionProgram() const {
     return companion ? programName(companion) : QString();
 }
 
+QString Pty::folderInFront() const {
+    const pid_t group = tcgetpgrp(inside->master.get());
+    const pid_t program = group > 0 ? livingMember(group, inside->shell) : inside->shell;
+    return files::linkTarget("/proc/" + QString::number(program) + "/cwd").value_or(QString());
+}
+
 void Pty::hangUp() {
     ioThread().post([inside = inside] { inside->hangUp(); });
 }

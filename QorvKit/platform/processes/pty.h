@@ -31,6 +31,7 @@ class Pty {
     QString startedProgram() const;                // its name now: a script may have become another
     QString foregroundProgram() const;             // empty while the started program itself is in front
     QString companionProgram() const;              // one that a script runs, beside itself in front; empty: none
+    QString folderInFront() const;                 // where the program in front works; empty when nobody knows
     void hangUp();                                 // as if the terminal were unplugged; whoever ignores that lives on
 
    private:

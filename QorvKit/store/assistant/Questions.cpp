@@ -23,9 +23,10 @@ void askForAICommand(AppStore& store, Action then) {
         .symbol = "sparkles",
         .title = say("AI command", "AI 命令"),
         .message = say("A command that reads a prompt on its input and prints the answer, such as claude -p or codex exec -. It runs in the "
-                       "repository, with your shell's PATH; Qorvel itself stores no keys and sends nothing anywhere.",
+                       "repository, with your shell's PATH; Qorvel itself stores no keys and sends nothing anywhere.\n\n"
+                       "Such tools may obey settings that lie in the folder: use them only where you trust what is in it.",
                        "一条从标准输入读取提示词、输出回答的命令，例如 claude -p 或 codex exec -。它在仓库目录中运行，使用你的 shell 的 "
-                       "PATH；Qorvel 本身不保存任何密钥，也不向任何地方发送数据。"),
+                       "PATH；Qorvel 本身不保存任何密钥，也不向任何地方发送数据。\n\n这类工具可能会听从文件夹里自带的设置：只在你信任其内容的地方使用。"),
         .confirmTitle = goesOn ? say("Continue", "继续") : say("Save", "保存"),
         .cancelTitle = say("Cancel", "取消"),
         .input = DialogRequest::Input{.placeholder = "claude -p", .text = store.settings.tools.aiCommand.peek().value_or("")},

@@ -123,6 +123,8 @@ void FindInPathModel::search() {
     selected.set(0);
     isTruncated.set(false);
     errorText.set({});
+    problem.reset();
+    unsearched.set({});
     isSearching.set(false);
     generation.set(generation.peek() + 1);
     if (store.expired() || !canSearch()) return clearPreview();
@@ -151,7 +153,22 @@ Task<> FindInPathModel::searchIn(Projects projects, QString text, GrepOptions op
         co_await Committing::areEditsSaved(*kept);
         isViewerSaved = true;
     }
-    std::optional<Error> problem;                  // one repository that fails keeps nobody from searching the others
+    QMap<QString, Projects> machines;              // a host may not answer for a long time: nobody waits for it
+    for (const auto& project : projects) machines[project->url.isRemote() ? project->url.sshTarget()->address() : QString()].append(project);
+    std::vector<Task<>> searches;
+    for (const auto& some : machines) searches.push_back(searchOnMachine(some, text, options));
+    co_await together(std::move(searches));
+    tell();
+    const bool foundAny = !hits.peek().isEmpty();
+    isSearching.set(false);
+    isTruncated.set(hits.peek().size() >= mostHits || (problem && foundAny));
+    const bool opens = std::exchange(returnWaits, false);
+    if (foundAny) co_return opens ? openSelected() : void();
+    clearPreview();
+    if (problem) errorText.set(messageOf(*problem));
+}
+
+Task<> FindInPathModel::searchOnMachine(Projects projects, QString text, GrepOptions options) {
     for (const auto& project : projects) {
         tell();
         const int left = int(mostHits - hits.peek().size());
@@ -166,22 +183,15 @@ Task<> FindInPathModel::searchIn(Projects projects, QString text, GrepOptions op
         };
         try {
             co_await background([&, repo = project->url] { Git::grep(text, options, repo, left, tell); });
-        } catch (const Error& error) {
+        } catch (const Error& error) {             // one repository that fails keeps nobody from searching the others
             if (!problem) problem = error;
+            unsearched.modify([&](auto& names) { names.append(project->name.peek()); });
         }
     }
-    tell();
-    const bool foundAny = !hits.peek().isEmpty();
-    isSearching.set(false);
-    isTruncated.set(hits.peek().size() >= mostHits || (problem && foundAny));
-    const bool opens = std::exchange(returnWaits, false);
-    if (foundAny) co_return opens ? openSelected() : void();
-    clearPreview();
-    if (problem) errorText.set(messageOf(*problem));
 }
 
 void FindInPathModel::append(const QList<Hit>& batch) {
-    untold += batch;
+    untold += batch.first(std::clamp(mostHits - hits.peek().size() - untold.size(), qsizetype(0), batch.size()));
     if (hits.peek().isEmpty()) tell();
     else if (!telling.running()) telling = after(50ms, [this] { tell(); });
 }

@@ -4,6 +4,7 @@
 #pragma once
 
 #include "git/Grep.h"
+#include "platform/tasks/error.h"
 #include "platform/tasks/observe.h"
 #include "platform/tasks/taskslot.h"
 #include "platform/tasks/timers.h"
@@ -49,6 +50,7 @@ class FindInPathModel : public std::enable_shared_from_this<FindInPathModel> {
     Observed<bool> isSearching = false;
     Observed<bool> isTruncated = false;            // there may be more
     Observed<std::optional<QString>> errorText;    // why there are none
+    Observed<QStringList> unsearched;              // projects that could not be searched, or not to their end
 
     Observed<std::shared_ptr<DiffDocument>> previewDocument;
     Observed<QString> previewPath;
@@ -71,6 +73,7 @@ class FindInPathModel : public std::enable_shared_from_this<FindInPathModel> {
    private:
     using Projects = QList<std::shared_ptr<Project>>;
     Task<> searchIn(Projects, QString text, GrepOptions);
+    Task<> searchOnMachine(Projects, QString text, GrepOptions);         // one after the other
     void append(const QList<Hit>&);
     void tell();                                   // what was appended
     bool findAgain(int from);
@@ -83,6 +86,7 @@ class FindInPathModel : public std::enable_shared_from_this<FindInPathModel> {
     Timer delayed, telling;
     TaskSlot searching, loading, marking;
     std::optional<Pattern> matcher;                // of the last search
+    std::optional<Error> problem;                  // its first one
     QSet<QString> files;                           // those with hits
     QList<Hit> untold;                             // the popup is built anew some 20 times a second, however fast they come
     std::optional<Hit> lastChosen;                 // in the search before; to be selected again unless the user moves

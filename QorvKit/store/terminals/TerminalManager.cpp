@@ -2,6 +2,7 @@
 
 #include "platform/desktop/desktop.h"
 #include "platform/desktop/edition.h"
+#include "platform/files/paths.h"
 #include "platform/text/language.h"
 #include "platform/text/shellword.h"
 #include "platform/text/text.h"
@@ -269,9 +270,22 @@ void TerminalManager::send(const QString& text, Project& project) {
     giveKeyboard(*tab);
 }
 
+// As the program in front of a tab finds the file: somebody may have gone to another folder. None: the tab is still to be opened.
+static QString pathFrom(const TerminalSession* tab, const QString& path, const Project& project) {
+    if (project.url.isRemote()) return hostPath(project.url.child(path));
+    const QString root = realPath(project.url.path()), full = join(root, path);
+    QString folder = tab ? tab->folderInFront() : QString();
+    if (folder.isEmpty()) folder = root;           // where it will begin
+    if (!folder.endsWith('/')) folder += '/';
+    if (folder == u"/" || !full.startsWith(folder)) return full;
+    const QString below = full.sliced(folder.size());
+    return below.startsWith('-') ? "./" + below : below;       // or it would be an option
+}
+
 void TerminalManager::insertPath(const QString& path, Project& project, const QString& lines) {
+    restorePendingTabs(project);
     // Quotes do not help: a terminal takes control characters for keys, so a cloned repository could run a command.
-    if (canBeTyped(path)) return send(shellWord(path) + lines + ' ', project);
+    if (canBeTyped(path)) return send(shellWord(pathFrom(preferredSession(project), path, project)) + lines + ' ', project);
     if (const auto window = store.lock()) refuseName(*window);
 }
 

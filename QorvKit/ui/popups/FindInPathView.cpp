@@ -33,9 +33,12 @@ static QString summary(const FindInPathModel& finder) {
     if (finder.hits->isEmpty()) return {};
     const QString count = QString::number(finder.hits->size()) + (finder.isTruncated ? "+" : "");
     const int files = finder.fileCount.get();
-    return fill(count == "1" ? say("1 match in 1 file", "%2 个文件中有 %1 处匹配")
+    const QString matches = fill(count == "1" ? say("1 match in 1 file", "%2 个文件中有 %1 处匹配")
                 : files == 1 ? say("%1 matches in 1 file", "%2 个文件中有 %1 处匹配")
                              : say("%1 matches in %2 files", "%2 个文件中有 %1 处匹配"), count, files);
+    const QStringList& missing = *finder.unsearched;
+    const QString rest = missing.isEmpty() ? QString() : fill(say(" · %1 could not be searched", " · 无法搜索 %1"), missing.join(say(", ", "、")));
+    return matches + rest;
 }
 
 View FindInPathView::body() {
