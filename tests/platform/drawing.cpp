@@ -37,23 +37,24 @@ TEST(Symbols, EveryListedOneHasADrawing) {
         for (const QString& entry : QString(line).split(' ', Qt::SkipEmptyParts)) {
             const QString name = entry.section('=', 0, 0);
             const QImage image = symbolImage(name, 16, Weight::Semibold, Qt::black);
-            EXPECT_TRUE(hasSymbol(name) && !isEmpty(image) && image != unknown) << name.toStdString();
+            EXPECT_TRUE(!isEmpty(image) && image != unknown) << name.toStdString();
             drawn++;
         }
     }
     EXPECT_GT(drawn, 100);
-    EXPECT_FALSE(hasSymbol("no.such.symbol"));
     EXPECT_FALSE(isEmpty(unknown));
 }
 
 TEST(Symbols, TheCodeNamesOnlyKnownOnes) {
+    test::application();
+    const QImage unknown = symbolImage("no.such.symbol", 16, Weight::Regular, Qt::black);
     static const QRegularExpression use(R"re(\b(?:Symbol|drawSymbol|symbolImage)\((?:[^"();]*,\s*)?"([^"]+)")re");
     QDirIterator files(QORV_SOURCE_FOLDER "/QorvKit", {"*.cpp", "*.h"}, QDir::Files, QDirIterator::Subdirectories);
     while (files.hasNext()) {
         const QString path = files.next();
         for (auto uses = use.globalMatch(source(path)); uses.hasNext();) {
             const QString name = uses.next().captured(1);
-            EXPECT_TRUE(hasSymbol(name)) << name.toStdString() << " in " << path.toStdString();
+            EXPECT_NE(symbolImage(name, 16, Weight::Regular, Qt::black), unknown) << name.toStdString() << " in " << path.toStdString();
         }
     }
 }

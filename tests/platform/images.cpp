@@ -175,7 +175,6 @@ TEST(Images, TellTheirResolution) {
 TEST(Images, TheLargestOfAnIconIsTaken) {
     const QByteArray bytes = icon({16, 64, 32});
     const auto info = imageInfo(bytes);
-    EXPECT_EQ(info->count, 3);
     EXPECT_EQ(info->size, QSize(64, 64));
     EXPECT_EQ(decodeImage(bytes)->size(), QSize(64, 64));
 

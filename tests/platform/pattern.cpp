@@ -7,21 +7,13 @@ namespace {
 
 TEST(Pattern, FindsWordsAndGroups) {
     const Pattern word = Pattern::make("ber|x(y)?", {.ignoreCase = true, .wholeWords = true});
-    EXPECT_EQ(word.all(u"über Ber x").size(), 2u);                     // "ü" is a letter
-    EXPECT_EQ(word.first(u"über Ber x")->front(), (TextRange{5, 3}));
+    EXPECT_EQ(word.first(u"über Ber x")->front(), (TextRange{5, 3}));  // "ü" is a letter
     const Pattern literal = Pattern::make("a.(", {.literal = true});
     EXPECT_EQ(literal.first(u"a.( a.(", 1)->front(), (TextRange{4, 3}));
     EXPECT_EQ(Pattern::make("(a)|(b)").first(u"b"), (Pattern::Match{{0, 1}, {-1, 0}, {0, 1}}));
 }
 
-TEST(Pattern, TellsWhereAnExpressionIsWrong) {
-    try {
-        Pattern::make("ab(", {.wholeWords = true});
-        FAIL();
-    } catch (const PatternError& problem) {
-        EXPECT_EQ(problem.at, 3);
-    }
-}
+TEST(Pattern, RefusesWhatIsNoExpression) { EXPECT_THROW(Pattern::make("ab(", {.wholeWords = true}), PatternError); }
 
 // A line on which backtracking never ends must not hold up a search, while a long text may take its many steps.
 TEST(Pattern, GivesUpOnLinesButNotOnTexts) {

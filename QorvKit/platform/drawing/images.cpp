@@ -117,7 +117,6 @@ std::optional<ImageInfo> imageInfo(const QByteArray& bytes) {
     }
     Reader file(bytes, info.format);
     if (!file.reader.canRead()) return {};
-    info.count = std::max(1, file.reader.imageCount());
     info.size = file.moveToLargest();
     if (file.reader.transformation() & QImageIOHandler::TransformationRotate90) info.size.transpose();
     info.resolution = imageResolution(bytes).value_or(info.resolution);

@@ -21,7 +21,6 @@ bool canDecode(ImageFormat);                       // Heic, Avif and Pdf are kno
 
 struct ImageInfo {
     ImageFormat format = ImageFormat::Unknown;
-    int count = 1;                                 // images in the file
     QSize size = {};                               // of the largest, in pixels as shown; empty when we cannot read the format
     double resolution = 72;                        // dots per inch; 143 and more means "drawn for ratio 2"
 };

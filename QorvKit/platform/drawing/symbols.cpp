@@ -94,8 +94,6 @@ QImage symbolImage(const QString& name, double size, Weight weight, const QColor
     return image;
 }
 
-bool hasSymbol(const QString& name) { return !embedded("symbols/" + name + ".svg").isEmpty(); }
-
 QImage applicationIcon(int pixels) { return drawOwnSvg(embedded("qorvel.svg"), {pixels, pixels}); }
 
 QIcon applicationIcon() {

@@ -17,7 +17,6 @@ namespace qorv {
 void drawSymbol(QPainter&, const QRectF& box, const QString& name, Weight, const QColor&);
 // For menus and drags; the picture carries its pixel ratio.
 QImage symbolImage(const QString& name, double size, Weight, const QColor&, double ratio = 1);
-bool hasSymbol(const QString& name);
 
 QImage applicationIcon(int pixels);
 QIcon applicationIcon();                           // in the sizes that desktops ask for

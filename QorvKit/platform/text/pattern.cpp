@@ -25,10 +25,8 @@ Pattern Pattern::make(const QString& expression, PatternOptions options) {
     if (options.ignoreCase) flags |= QRegularExpression::CaseInsensitiveOption;
     const QString inner = options.literal ? QRegularExpression::escape(expression) : expression;
     QRegularExpression compiled(before + inner + after, flags);
-    if (!compiled.isValid()) {
-        const qsizetype at = std::clamp<qsizetype>(compiled.patternErrorOffset() - before.size(), 0, expression.size());
-        throw PatternError{{say("This is no valid expression: ", "表达式无效：") + compiled.errorString()}, at};
-    }
+    if (!compiled.isValid())
+        throw PatternError{{say("This is no valid expression: ", "表达式无效：") + compiled.errorString()}};
     compiled.optimize();
     return Pattern(std::move(compiled));
 }
@@ -37,12 +35,6 @@ std::optional<Pattern::Match> Pattern::first(QStringView text, qsizetype from) c
     const QRegularExpressionMatch match = expression.match(text, from);
     if (!match.hasMatch()) return {};
     return groupsOf(match);
-}
-
-std::vector<Pattern::Match> Pattern::all(QStringView text) const {
-    std::vector<Match> matches;
-    for (auto found = expression.globalMatch(text); found.hasNext();) matches.push_back(groupsOf(found.next()));
-    return matches;
 }
 
 }  // namespace qorv

@@ -19,9 +19,7 @@ struct PatternOptions {
     bool wholeText = false;                        // an expression of our own, run over long texts: it may take its time
 };
 
-struct PatternError : Error {
-    qsizetype at = 0;                              // where in the expression
-};
+struct PatternError : Error {};
 
 class Pattern {
    public:
@@ -32,7 +30,6 @@ class Pattern {
 
     // An expression such as (a+)+$ gives up on a line after a moment, which counts as no match.
     std::optional<Match> first(QStringView text, qsizetype from = 0) const;
-    std::vector<Match> all(QStringView text) const;
 
    private:
     explicit Pattern(QRegularExpression compiled) : expression(std::move(compiled)) {}

@@ -8,13 +8,10 @@
 
 namespace qorv {
 
-class AppStore;
-
 struct SettingsView : Component {
     enum class Section { general, themes, fonts, viewer, git };
     static inline Section lastSection = Section::general;      // in any window; the next opening begins there
 
-    Provided<AppStore> store = {};
     State<Section> section = lastSection;
     State<QSet<Section>> visited = QSet{lastSection};          // they stay as the user has left them
 
