@@ -27,6 +27,12 @@ QChar shownSign(QChar sign) {
     return turnsText(sign) || (unit > 0x7F && isControl(unit)) ? QChar(QChar::ReplacementCharacter) : sign;
 }
 
+// Nearly every line is shown as it is, and a history has hundreds of thousands.
+static bool isPlain(QChar sign) {
+    const char16_t unit = sign.unicode();
+    return (unit >= 0x20 && unit < 0x7F) || (unit >= 0xA0 && unit != 0x2028 && unit != 0x2029 && !turnsText(sign));
+}
+
 static void appendLine(QStringView line, QString& text) {
     const bool isCut = line.size() > longestLine;
     if (isCut) {
@@ -39,8 +45,10 @@ static void appendLine(QStringView line, QString& text) {
 
 QString shownLine(QByteArrayView utf8) {
     constexpr qsizetype longestSign = 4;
+    const QString whole = decode(utf8.first(qMin(utf8.size(), longestSign * (longestLine + 1))));
+    if (whole.size() <= longestLine && std::ranges::all_of(whole, isPlain)) return whole;
     QString line;
-    appendLine(decode(utf8.first(qMin(utf8.size(), longestSign * (longestLine + 1)))), line);
+    appendLine(whole, line);
     return line;
 }
 
