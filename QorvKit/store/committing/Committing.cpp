@@ -15,6 +15,7 @@
 #include "store/committing/Identity.h"
 #include "store/committing/LeftOut.h"
 #include "store/groups/GroupCommit.h"
+#include "store/sync/Logins.h"
 
 namespace qorv::Committing {
 
@@ -262,6 +263,7 @@ void undoLast(AppStore& store) {
 }
 
 Task<Made> make(AppStore& store, std::shared_ptr<Project> project, QString message, std::optional<MessageBox::Purpose> amended) {
+    const Logins::Window asks(store, project->url);          // the passphrase of a signing key
     std::optional<CommitResult> made;
     const auto ended = guard(store.shared_from_this(), [&store, &made, project, leftOut = LeftOut::files(*project)] {
         LeftOut::look(store, project, leftOut, made);
