@@ -49,8 +49,10 @@ QString consequence(const Plan& plan) {
         default: lines << fill(say("%2 commits leave %1:", "有 %2 个提交将离开 %1："), plan.label, plan.leavingCount);
     }
     if (const int pushed = plan.leavingCount - plan.unpushed; pushed > 0) {
-        lines << fill(say("%2 of them are already on the remote: %1 will be behind it, and only a force push could take them off there.",
-                          "其中 %2 个已经推送到远程：%1 会落后于远程，只有强制推送才能把它们从远程去掉。"), plan.label, pushed);
+        lines << (pushed == 1 ? fill(say("1 of them is already on the remote: %1 will be behind it, and only a force push could take it off there.",
+                                         "其中 1 个已经推送到远程：%1 会落后于远程，只有强制推送才能把它从远程去掉。"), plan.label)
+                              : fill(say("%2 of them are already on the remote: %1 will be behind it, and only a force push could take them off there.",
+                                         "其中 %2 个已经推送到远程：%1 会落后于远程，只有强制推送才能把它们从远程去掉。"), plan.label, pushed));
     }
     return lines.join('\n');
 }
