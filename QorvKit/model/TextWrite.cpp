@@ -1,20 +1,28 @@
 #include "model/TextWrite.h"
 
 #include "git/comparing/SideText.h"
+#include "model/HalfWritten.h"
 #include "platform/files/paths.h"
 #include "platform/tasks/mainthread.h"
 #include "platform/tasks/stop.h"
+
+#include <thread>
 
 namespace qorv {
 
 TextWrite::TextWrite(const EditorSession& session)
     : version(session.version), limit(std::max(mostEditedBytes, qint64(session.disk.bytes.size()))), isOnHost(session.root.isRemote()),
-      path(isOnHost ? QString() : join(session.root.path(), session.path)), fingerprint(session.disk.fingerprint),
-      format(session.format), crlf(session.crlf), lines(session.lines()) {}
+      path(isOnHost ? QString() : join(session.root.path(), session.path)), known(session.disk.bytes),
+      fingerprint(session.disk.fingerprint), format(session.format), crlf(session.crlf), lines(session.lines()) {}
 
 const TextWrite::Outcome& TextWrite::outcome() {
     std::call_once(once, [this] { carryOut(); });
     return result;
+}
+
+bool TextWrite::hasMetHalfAText() {
+    outcome();
+    return isHalfAText;
 }
 
 void TextWrite::carryOut() {
@@ -23,8 +31,19 @@ void TextWrite::carryOut() {
     result.canBeEncoded = bytes.has_value();
     if (!bytes) return;
     result.digest = FileDigest::of(*bytes, isOnHost);
-    if (!isOnHost && result.digest.fingerprint != fingerprint)         // else typed and taken back
-        result.file = files::writeInPlace(path, *bytes, QString::fromLatin1(fingerprint.toHex()), limit, files::Links::Refuse);
+    if (!isOnHost && result.digest.fingerprint != fingerprint) writeFile(*bytes);      // else typed and taken back
+}
+
+// Other programs need a moment between emptying a file and writing it. The main thread may be waiting too, so it is a short one.
+void TextWrite::writeFile(const QByteArray& bytes) {
+    using namespace std::chrono_literals;
+    for (int looks = 0; looks < 10; ++looks) {
+        if (looks > 0) std::this_thread::sleep_for(4ms);
+        result.file = files::writeInPlace(path, bytes, QString::fromLatin1(fingerprint.toHex()), limit, files::Links::Refuse);
+        isHalfAText = result.file->state == files::InPlace::Changed && result.file->info.size <= limit &&
+                      isHalfWritten(result.file->onDisk, known, result.file->info);
+        if (!isHalfAText) return;
+    }
 }
 
 // Lets go of the lines: the next key would have to copy a hundred thousand of them.

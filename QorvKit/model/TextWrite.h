@@ -21,22 +21,25 @@ class TextWrite {
     explicit TextWrite(const EditorSession&);      // main thread
 
     const Outcome& outcome();                      // from any thread; nothing stops it
+    bool hasMetHalfAText();                        // the same; another program was about to write the file, and takes its time
 
     const int version;                             // of the text
     const qint64 limit;                            // a larger file is not looked into
 
    private:
     void carryOut();
+    void writeFile(const QByteArray& bytes);
     std::optional<QByteArray> encode();
 
     const bool isOnHost;
     const QString path;                            // of a file on this computer
-    const QByteArray fingerprint;                  // of what it holds
+    const QByteArray known, fingerprint;           // what it holds
     const TextFormat format;
     const std::optional<QList<bool>> crlf;
     QStringList lines;
     std::once_flag once;
     Outcome result;
+    bool isHalfAText = false;
 };
 
 }  // namespace qorv

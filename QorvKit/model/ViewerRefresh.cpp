@@ -4,6 +4,7 @@
 #include "editing/KeptSelection.h"
 #include "git/comparing/SideBytes.h"
 #include "git/comparing/SideText.h"
+#include "model/HalfWritten.h"
 #include "model/RepositoryWork.h"
 #include "markdown/editor/MarkdownView.h"
 #include "model/ViewerModel.h"
@@ -15,8 +16,23 @@
 #include "remote/LostAnswers.h"
 
 #include <algorithm>
+#include <thread>
 
 namespace qorv {
+
+namespace {
+
+// Waits until another program has written all of its text. One that never stops is taken as it is.
+SideBytes readWhole(const Location& file, const QByteArray& known, qint64 limit) {
+    for (int looks = 1;; ++looks) {
+        SideBytes found = readWorkingFile(file, LinkContents::None, limit);
+        const auto info = file.isRemote() || found.state != SideBytes::State::read ? std::nullopt : files::info(file.path());
+        if (!info || looks == 50 || !isHalfWritten(found.bytes, known, *info)) return found;
+        std::this_thread::sleep_for(std::chrono::milliseconds(20));
+    }
+}
+
+}  // namespace
 
 void ViewerModel::setBaseStamp(const std::optional<QString>& stamp) { baseStamp.set(stamp); }
 
@@ -43,9 +59,9 @@ void ViewerModel::lookAtFile() {
 
     const Location file = request->root.child(request->path);
     const qint64 limit = std::max(mostEditedBytes, qint64(editor->disk.bytes.size()));
-    spawn(weak_from_this(), [=, this, session = editor, known = editor->disk.fingerprint, sent = editor->remoteWritesSent]() -> Task<> {
+    spawn(weak_from_this(), [=, this, session = editor, known = editor->disk.fingerprint, bytes = editor->disk.bytes, sent = editor->remoteWritesSent]() -> Task<> {
         const auto [onDisk, fingerprint] = co_await background([=] {
-            const SideBytes found = readWorkingFile(file, LinkContents::None, limit);
+            const SideBytes found = readWhole(file, bytes, limit);
             return std::pair(found, sha256Digest(found.bytes));
         });
         if (session != editor || isLoading || mustWait(*session)) co_return;

@@ -143,7 +143,8 @@ ViewerModel::Written ViewerModel::finishLocally(TextWrite& write) {
             if (onFileWritten) onFileWritten(editor->root);
             return Written::Yes;
         case files::InPlace::Changed:
-            if (editor->marked || mustWait(*editor)) {     // not in the middle of a word; the next save finds it too
+            // Not in the middle of a word, be it the other program's; the next save finds it too.
+            if (editor->marked || mustWait(*editor) || write.hasMetHalfAText()) {
                 saveSoon();
                 return Written::No;
             }

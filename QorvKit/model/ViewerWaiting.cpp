@@ -45,7 +45,7 @@ void ViewerModel::saveLeft(const std::shared_ptr<EditorSession>& session) {
         if (canBeEncoded && (!file || isWritten)) session->markSaved(digest, write.version);
         if (isWritten && onFileWritten) onFileWritten(session->root);
         const bool isChanged = file && file->state == files::InPlace::Changed && file->info.size <= write.limit;
-        if (!isChanged || !joinLeft(*session, file->onDisk)) break;
+        if (!isChanged || write.hasMetHalfAText() || !joinLeft(*session, file->onDisk)) break;
     }
     keep(session, true);
 }

@@ -132,6 +132,46 @@ TEST_F(Saving, JoinsWhatAnotherProgramWritesInOtherLines) {
     }
 }
 
+// It has emptied the file, or written the first part of its text.
+TEST_F(Saving, TakesNothingForDeletedThatAnotherProgramIsStillWriting) {
+    repo.commit("first", "a.txt", "one\ntwo\nthree\n");
+    show(change("a.txt"));
+    QByteArray typed;
+    for (const char* half : {"", "one\ntw"}) {
+        SCOPED_TRACE(half);
+        const auto writeLater = [&](std::chrono::milliseconds pause, const char* last) {
+            return std::jthread([=, this, text = typed + "one\ntwo\n" + last] {
+                std::this_thread::sleep_for(pause);
+                repo.write("a.txt", text);
+            });
+        };
+        const auto type = [&] {
+            this->type("my ", 0);
+            repo.write("a.txt", half);
+        };
+        type();
+        {
+            const auto program = writeLater(10ms, "THREE\n");
+            test::waitFor([&] { return viewer->saveEdits(); });
+        }
+        typed += "my ";
+        EXPECT_EQ(repo.read("a.txt"), typed + "one\ntwo\nTHREE\n");
+
+        type();                                    // one that takes its time
+        EXPECT_FALSE(viewer->saveEdits());
+        EXPECT_EQ(text().toUtf8(), "my " + typed + "one\ntwo\nTHREE");
+        {
+            const auto program = writeLater(100ms, "three\n");
+            viewer->refresh({});
+            settle();
+        }
+        EXPECT_TRUE(viewer->saveEdits());
+        typed += "my ";
+        EXPECT_EQ(repo.read("a.txt"), typed + "one\ntwo\nthree\n");
+    }
+    EXPECT_EQ(toasts, QStringList());
+}
+
 TEST_F(Saving, KeepsTextsThatCannotBeSaved) {
     repo.commit("first", "a.txt", "one\n");
     repo.commit("second", "b.txt", "b\n");

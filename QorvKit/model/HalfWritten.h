@@ -1,0 +1,13 @@
+// Most programs empty a file before they write it anew, and write a long text piece by piece. Whoever reads in between would take
+// what is still to come for deleted.
+
+#pragma once
+
+#include "platform/files/files.h"
+
+namespace qorv {
+
+// `known` is what the file held before. A file that nobody has touched for a second is as it was meant.
+bool isHalfWritten(const QByteArray& found, const QByteArray& known, const files::FileInfo& info);
+
+}  // namespace qorv
