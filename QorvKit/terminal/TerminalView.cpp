@@ -149,6 +149,8 @@ void TerminalView::refresh() {
         update(place.translated(textArea().topLeft()).toAlignedRect().adjusted(-1, -1, 1, 1));
     }
     toldText = tellAssistiveTools(*this, toldText);
+    const QRect cursor = inputMethodQuery(Qt::ImCursorRectangle).toRect();
+    if (std::exchange(toldCursor, cursor) != cursor) updateMicroFocus();
     if (painter.hasBlinking() == blink.running()) return;
     blinkedOff = false;
     blink = painter.hasBlinking() ? every(500ms, 50ms, [this] {

@@ -89,6 +89,7 @@ class TerminalView : public QWidget, public KeyView {
     bool blinkedOff = false, losesKeyboard = false;
     QString composition;                           // preedit text of an input method
     QString toldText;
+    QRect toldCursor;                              // where input methods show what they offer
 
     enum class Gesture { None, Selecting, Reporting, FollowedLink, Scrolling } gesture = Gesture::None;
     Gesture letGo();                               // what was being done
