@@ -2,6 +2,7 @@
 
 #include "canvas/WrapLayout.h"
 
+#include "platform/text/shown.h"
 #include "platform/text/text.h"
 #include "platform/text/utf8limit.h"
 
@@ -181,7 +182,11 @@ qsizetype WrapLayout::shownLength(const QString& line) {
 
 QString WrapLayout::shownText(const QString& line) {
     const qsizetype length = shownLength(line);
-    return length == line.size() ? line : line.first(length) + u" …"_qs;
+    QString text = length == line.size() ? line : line.first(length) + u" …"_qs;
+    // What turns the text or takes no room would make code read as other code. One sign for each, so that columns stay.
+    const auto isHidden = [](QChar c) { return c.unicode() >= 0x200B && (c == QChar(0x200B) || shownSign(c) != c); };
+    if (std::any_of(text.cbegin(), text.cend(), isHidden)) std::ranges::replace_if(text, isHidden, QChar(QChar::ReplacementCharacter));
+    return text;
 }
 
 std::optional<WrapLayout::Breaks> WrapLayout::breaksWithoutMeasuring(const QString& line, double width, double charWidth) {

@@ -9,6 +9,7 @@ namespace qorv::Highlighter {
 namespace {
 
 using Mode = State::Mode;
+using RawStrings = LanguageSpec::RawStrings;
 
 class CodeScanner {
    public:
@@ -18,6 +19,8 @@ class CodeScanner {
         if (state.mode == Mode::hereDocument) return takeHereDocument();
         if (state.mode == Mode::string)
             takeUntil(endOfString(0, state.delimiter, state.triple), TokenKind::string, state);
+        else if (state.mode == Mode::rawString)
+            takeUntil(endOfRawString(0, state.word), TokenKind::string, state);
         else if (state.mode == Mode::blockComment)
             takeUntil(line.behind(language.comments.close, 0), TokenKind::comment, state);
         else
@@ -57,10 +60,10 @@ class CodeScanner {
             takeWord();
         } else if (c == '\\' && language.shellWords) {
             line.at = std::min(line.at + 2, line.size);
-        } else if (isLineComment()) {
-            line.takeRest(TokenKind::comment);
         } else if (const auto& open = language.comments.open; !open.empty() && line.has(open, line.at)) {
             takeUntil(line.behind(language.comments.close, line.at + int(open.size())), TokenKind::comment, {Mode::blockComment});
+        } else if (isLineComment()) {
+            line.takeRest(TokenKind::comment);
         } else if (c < 0x80 && language.quotes.contains(char(c))) {
             takeString(uchar(c));
         } else if (isDigit(c) || (c == '.' && isDigit(next))) {
@@ -73,21 +76,99 @@ class CodeScanner {
 
     bool isLineComment() const {
         const char16_t before = line.at > 0 ? line[line.at - 1] : ' ';
+        if (language.bareAddresses && (before == ':' || before == '(')) return false;
         if (language.shellWords && !isSpace(before) && before != ';' && before != '(' && before != ')' && before != '&' && before != '|') return false;
         return std::ranges::any_of(language.comments.line, [&](std::string_view marker) { return line.has(marker, line.at); });
     }
 
     std::optional<int> endOfString(int from, uchar quote, bool triple) const {
-        const bool isRaw = language.rawQuotes.contains(char(quote));
+        const bool isRaw = language.rawQuotes.contains(char(quote)), isTemplate = language.templates && quote == '`';
         for (int place = from; place < line.size; ++place) {
             if (line[place] == '\\' && !isRaw)
                 ++place;
+            else if (isTemplate && line[place] == '$' && line[place + 1] == '{')
+                place = endOfInsert(place + 2).value_or(place + 1);
             else if (line[place] == quote && !triple)
                 return place + 1;
             else if (line[place] == quote && line[place + 1] == quote && line[place + 2] == quote)
                 return place + 3;
         }
         return {};
+    }
+
+    // The brace that ends ${…}, whose own strings end nothing. None: it goes on in the next line, and the quotes in it count as
+    // others do, since those there will.
+    std::optional<int> endOfInsert(int from) const {
+        for (int place = from, depth = 1; place < line.size; ++place) {
+            if (line[place] == '{') ++depth;
+            if (line[place] == '}' && --depth == 0) return place;
+        }
+        return {};
+    }
+
+    // R"x(…)x" ends by its own word, r##"…"## by as many signs.
+    std::optional<int> endOfRawString(int from, uint word) const {
+        for (int place = from; place < line.size; ++place) {
+            if (language.rawStrings == RawStrings::Rust) {
+                const int end = place + 1 + int(word);
+                if (line[place] == '"' && end <= line.size && line.skip(place + 1, [](char16_t c) { return c == '#'; }) >= end) return end;
+            } else if (line[place] == ')') {
+                const int quote = line.skip(place + 1, [](char16_t c) { return c != '"' && c != ')'; });
+                if (line[quote] == '"' && hashOf(line.slice(place + 1, quote)) == word) return quote + 1;
+            }
+        }
+        return {};
+    }
+
+    // Behind the letters that may announce one.
+    bool takeRawString(int end) {
+        const int start = line.at;
+        const char16_t last = line[end - 1];
+        if (language.rawStrings == RawStrings::None || end - start > 3 || (last != 'R' && last != 'r') || (line[end] != '"' && line[end] != '#')) return false;
+        State open{Mode::rawString};
+        int text = end;
+        if (language.rawStrings == RawStrings::Rust) {
+            const int quote = line.skip(end, [](char16_t c) { return c == '#'; });
+            if (last != 'r' || line[quote] != '"') return false;
+            open.word = uint(quote - end);
+            text = quote + 1;
+        } else {
+            const int bracket = line.skip(end + 1, [](char16_t c) { return c != '(' && c != '"'; });
+            if (last != 'R' || line[end] != '"' || line[bracket] != '(') return false;
+            open.word = hashOf(line.slice(end + 1, bracket));
+            text = bracket + 1;
+        }
+        takeUntil(endOfRawString(text, open.word), TokenKind::string, open);
+        typeBefore = false;
+        return true;
+    }
+
+    // Where /a[/]b/ ends, if it is no division: behind a value it is one.
+    std::optional<int> endOfPattern() const {
+        int before = line.at;
+        while (before > 0 && isSpace(line[before - 1])) --before;
+        if (before > 0 && endsValue(before)) return {};
+        bool isInBrackets = false;
+        for (int place = line.at + 1; place < line.size; ++place) {
+            const char16_t c = line[place];
+            if (c == '\\') ++place;
+            else if (c == '[') isInBrackets = true;
+            else if (c == ']') isInBrackets = false;
+            else if (c == '/' && !isInBrackets) return line.skip(place + 1, isWord);
+        }
+        return {};
+    }
+
+    bool endsValue(int end) const {
+        static const WordSet operators = "return typeof case in delete void throw new else do await yield instanceof";
+        const char16_t last = line[end - 1];
+        if (isWord(last) || last == '$') {
+            int start = end - 1;
+            while (start > 0 && isWord(line[start - 1])) --start;
+            return !operators.contains(line.slice(start, end));
+        }
+        if (last == '+' || last == '-') return end > 1 && line[end - 2] == last;
+        return QStringView(u")]}\"'`<").contains(QChar(last));            // "</" ends a tag
     }
 
     void takeString(uchar quote) {
@@ -115,7 +196,8 @@ class CodeScanner {
         int end = line.at + 1;
         while (end < line.size) {
             const char16_t c = line[end];
-            if (c == '.' && isDigit(line[end + 1]))
+            const bool isParted = c == '\'' && language.rawStrings == RawStrings::Cpp && isWord(line[end + 1]);        // 1'000
+            if ((c == '.' && isDigit(line[end + 1])) || isParted)
                 end += 2;
             else if (c < 0x80 && isWord(c))
                 ++end;
@@ -129,6 +211,7 @@ class CodeScanner {
 
     void takeWord() {
         const int end = line.skip(line.at, isWord);
+        if (takeRawString(end)) return;
         QStringView word = line.slice(line.at, end);
         const QString folded = language.caseInsensitive ? lower(word) : QString();
         if (language.caseInsensitive) word = folded;
@@ -147,7 +230,8 @@ class CodeScanner {
 
     void takeName(int end) {
         const char16_t next = line[line.skip(end, isSpace)];
-        if (awaitsName && (next == '.' || next == '<')) {          // the type that a function is declared for
+        const bool isType = next == '.' || (next == '<' && line[behindBrackets(line.skip(end, isSpace))] == '.');
+        if (awaitsName && isType) {                // that a function is declared for
             line.at = end;
             typeBefore = false;
             return;
@@ -157,6 +241,15 @@ class CodeScanner {
         line.take(isDeclared ? TokenKind::function : other, end);
         awaitsName = false;
         typeBefore = true;
+    }
+
+    // Of <A<B>>.
+    int behindBrackets(int from) const {
+        for (int place = from, depth = 0; place < line.size; ++place) {
+            if (line[place] == '<') ++depth;
+            if (line[place] == '>' && --depth == 0) return place + 1;
+        }
+        return line.size;
     }
 
     static bool isConstant(QStringView name) {
@@ -172,7 +265,11 @@ class CodeScanner {
 
     void takeSign(char16_t c, char16_t next) {
         const int start = line.at;
-        if (c == '#' && language.preprocessor && !started) {
+        const auto pattern = c == '/' && language.patterns ? endOfPattern() : std::nullopt;
+        if (pattern) {
+            line.take(TokenKind::string, *pattern);
+            typeBefore = false;
+        } else if (c == '#' && language.preprocessor && !started) {
             line.take(TokenKind::annotation, line.skip(line.skip(start + 1, isSpace), isWord));
         } else if (c == '$' && language.dollarVars && next == '{') {
             line.take(TokenKind::constant, line.behind("}", start + 2).value_or(line.size));
@@ -194,7 +291,7 @@ class CodeScanner {
         }
         if (c == '&' || c == '*') return;          // may stand between a type and the name
         if (awaitsName && c == '<') {
-            line.at = line.behind(">", next).value_or(line.size);
+            line.at = behindBrackets(next - 1);
         } else if (awaitsName && c == '(' && language.goReceivers) {
             line.at = line.behind(")", next).value_or(line.size);
         } else {

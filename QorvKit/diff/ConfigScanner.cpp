@@ -79,7 +79,8 @@ void scanYaml(LineScan& line) {
 void scanKeyValue(LineScan& line) {
     line.at = line.skip(0, isSpace);
     const char16_t c = line[line.at];
-    if (c == '!' || c == '#' || c == ';') return line.takeRest(TokenKind::comment);
+    const bool isNote = c == '!' && isSpace(line[line.at + 1]);            // "!name" is a rule of .gitignore
+    if (isNote || c == '#' || c == ';') return line.takeRest(TokenKind::comment);
     if (c == '[') {
         line.take(TokenKind::tag, line.behind("]", line.at).value_or(line.size));
         return scanValues(line);

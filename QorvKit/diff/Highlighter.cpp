@@ -20,6 +20,7 @@ constexpr qsizetype longestLine = 4000;            // in UTF-8; what is longer w
 QList<SyntaxSpan> highlightLine(const QString& line, const LanguageSpec& spec, State& state) {
     if (line.isEmpty() || spec.family == Family::plain || isLongerInUTF8(line, longestLine)) return {};
     LineScan scan(line);
+    if (scan.has("#!/", 0) && state == State()) return {{0, scan.size, TokenKind::comment}};
     switch (spec.family) {
         case Family::cLike: scanCode(scan, spec, state); break;
         case Family::markup: scanMarkup(scan, state); break;

@@ -23,11 +23,13 @@ struct SyntaxSpan {
 namespace Highlighter {
 
 struct State {
-    enum class Mode : uchar { normal, blockComment, string, markupComment, markupTag, markupString, cdata, fence, hereDocument };
+    enum class Mode : uchar {
+        normal, blockComment, string, rawString, markupComment, markupTag, markupString, cdata, script, fence, hereDocument
+    };
     Mode mode = Mode::normal;
-    uchar delimiter = 0;                           // the quote of the open string
+    uchar delimiter = 0;                           // the quote of the open string, the sign of the open fence
     bool triple = false;                           // which three of them opened
-    uint word = 0;                                 // the hash of the line that ends a here-document
+    uint word = 0;                                 // what ends it: a word by its hash, or so many signs
     bool operator==(const State&) const = default;
 };
 

@@ -46,7 +46,8 @@ std::span<const LanguageSpec> languages() {
                      "infer instanceof interface is keyof let module namespace never new null number object of package "
                      "private protected public readonly require return satisfies set static string super switch symbol this "
                      "throw true try type typeof undefined unique unknown var void while with yield",
-         .defKeywords = "function", .comments = slashes, .quotes = "\"'`", .multilineQuotes = "`", .annotations = true},
+         .defKeywords = "function", .comments = slashes, .quotes = "\"'`", .multilineQuotes = "`", .annotations = true,
+         .patterns = true, .templates = true},
         {.name = "Python", .extensions = "py pyi pyw bzl bazel", .fileNames = "BUILD WORKSPACE",
          .keywords = "False None True and as assert async await break case class continue def del elif else except finally "
                      "for from global if import in is lambda match nonlocal not or pass raise return self try while with "
@@ -63,7 +64,8 @@ std::span<const LanguageSpec> languages() {
                      "mod move mut pub ref return self Self static struct super trait true type unsafe use where while union "
                      "macro_rules",
          .typeKeywords = "bool char f32 f64 i8 i16 i32 i64 i128 isize str u8 u16 u32 u64 u128 usize",
-         .defKeywords = "fn", .comments = slashes, .lifetimes = true},
+         .defKeywords = "fn", .comments = slashes, .multilineQuotes = "\"", .lifetimes = true,
+         .rawStrings = LanguageSpec::RawStrings::Rust},
         {.name = "C/C++", .extensions = "c h cc cpp cxx hpp hh hxx m mm inl metal glsl vert frag",
          .keywords = "alignas alignof and asm break case catch class co_await co_return co_yield concept const const_cast "
                      "consteval constexpr constinit continue decltype default delete do dynamic_cast else enum explicit "
@@ -73,7 +75,8 @@ std::span<const LanguageSpec> languages() {
                      "typename union using virtual volatile while NULL nil self super id instancetype YES NO",
          .typeKeywords = "auto bool char char8_t char16_t char32_t double float int long short signed unsigned void wchar_t "
                          "size_t BOOL",
-         .comments = slashes, .annotations = true, .preprocessor = true, .declByShape = true},
+         .comments = slashes, .annotations = true, .preprocessor = true, .declByShape = true,
+         .rawStrings = LanguageSpec::RawStrings::Cpp},
         {.name = "C#", .extensions = "cs",
          .keywords = "abstract as async await base break case catch checked class const continue default delegate do else "
                      "enum event explicit extern false finally fixed for foreach get goto if implicit in interface internal "
@@ -125,11 +128,11 @@ std::span<const LanguageSpec> languages() {
          .comments = {{"--"}, "/*", "*/"}, .caseInsensitive = true},
         {.name = "CSS", .extensions = "css scss less sass",
          .keywords = "important inherit initial unset none auto",
-         .comments = slashes, .annotations = true},
+         .comments = slashes, .annotations = true, .bareAddresses = true},
         {.name = "Lua", .extensions = "lua",
          .keywords = "and break do else elseif end false for function goto if in local nil not or repeat return then true "
                      "until while",
-         .defKeywords = "function", .comments = {{"--"}}},
+         .defKeywords = "function", .comments = {{"--"}, "--[[", "]]"}},
         {.name = "Protobuf", .extensions = "proto",
          .keywords = "syntax package import option message enum service rpc returns repeated optional required oneof map "
                      "reserved extend extensions stream true false public weak",

@@ -58,6 +58,10 @@ struct LanguageSpec {
     bool declByShape = false;                      // "type name(" declares a function
     bool lifetimes = false;                        // an apostrophe need not open a string
     bool goReceivers = false;                      // "func (r T) name"
+    bool patterns = false;                         // /a+b/ is a value
+    bool templates = false;                        // strings in backticks hold ${code}
+    bool bareAddresses = false;                    // url(https://…)
+    enum class RawStrings : uchar { None, Cpp, Rust } rawStrings = RawStrings::None;       // R"x(…)x", r#"…"#
 };
 
 }  // namespace qorv

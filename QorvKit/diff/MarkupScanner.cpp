@@ -21,6 +21,7 @@ class MarkupScanner {
             switch (state.mode) {
                 case Mode::markupComment: takeUntil(line.behind("-->", line.at), TokenKind::comment, Mode::normal); break;
                 case Mode::cdata: takeData(); break;
+                case Mode::script: takeScript(); break;
                 case Mode::markupTag: takeInTag(); break;
                 case Mode::markupString:
                     takeUntil(endOfValue(line.at, state.delimiter), TokenKind::string, Mode::markupTag);
@@ -32,7 +33,7 @@ class MarkupScanner {
 
    private:
     void takeUntil(std::optional<int> end, TokenKind kind, Mode next) {
-        if (end) state = {next};
+        if (end) state = {.mode = next, .word = state.word};
         line.take(kind, end.value_or(line.size));
     }
 
@@ -56,9 +57,21 @@ class MarkupScanner {
             state = {Mode::cdata};
         } else {
             const char16_t next = line[start + 1];
-            const int name = next == '!' || next == '/' || next == '?' ? start + 2 : start + 1;
-            line.take(TokenKind::tag, line.skip(name, isName));
-            state = {Mode::markupTag};
+            const bool isMarked = next == '!' || next == '/' || next == '?';
+            if (!isMarked && !isLetter(next)) return void(++line.at);              // a < b
+            const int name = isMarked ? start + 2 : start + 1, end = line.skip(name, isName);
+            const bool isScript = !isMarked && line.slice(name, end).compare(u"script", Qt::CaseInsensitive) == 0;
+            line.take(TokenKind::tag, end);
+            state = {.mode = Mode::markupTag, .word = isScript};
+        }
+    }
+
+    // Whatever stands there, it is no markup.
+    void takeScript() {
+        while (!line.atEnd()) {
+            if (line.has("</", line.at) && line.slice(line.at + 2, std::min(line.at + 8, line.size)).compare(u"script", Qt::CaseInsensitive) == 0)
+                return void(state = {});
+            ++line.at;
         }
     }
 
@@ -78,11 +91,11 @@ class MarkupScanner {
         const char16_t c = line[line.at];
         if (c == '"' || c == '\'') {
             const std::optional<int> end = endOfValue(line.at + 1, uchar(c));
-            if (!end) state = {Mode::markupString, uchar(c)};
+            if (!end) state = {.mode = Mode::markupString, .delimiter = uchar(c), .word = state.word};
             line.take(TokenKind::string, end.value_or(line.size));
         } else if (c == '>' || line.has("/>", line.at) || line.has("?>", line.at)) {
             line.take(TokenKind::tag, line.at + (c == '>' ? 1 : 2));
-            state = {};
+            state = {c == '>' && state.word ? Mode::script : Mode::normal};
         } else if (isName(c)) {
             takeAttribute();
         } else {

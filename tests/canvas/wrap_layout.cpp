@@ -78,6 +78,8 @@ TEST(WrapLayout, WrapsOnlyTheBeginningOfVeryLongLines) {
     ASSERT_TRUE(breaks);
     EXPECT_EQ(breaks->size(), 30);
     EXPECT_EQ(WrapLayout::shownText(line), line.first(3000) + " …");
+    // Nothing turns or hides code; Persian and emoji keep their joiners.
+    EXPECT_EQ(WrapLayout::shownText(u"/*\u202E } \u2066if\u2069\u200B \u200C\u200D*/"_qs), u"/*\uFFFD } \uFFFDif\uFFFD\uFFFD \u200C\u200D*/"_qs);
 }
 
 DiffDocument document(const QStringList& left, const QStringList& right, const QList<Hunk>& hunks) {

@@ -46,10 +46,10 @@ TEST(LanguageSpec, IsFoundByNameThenExtension) {
 TEST(Highlighter, TellsDeclaredNamesFromCalls) {
     check({
         {"a.kt", "fun go() = run(1)", "key‹fun› fun‹go› num‹1›"},
-        {"a.kt", "fun List<A<B>>.go()", "key‹fun›"},                       // the skipped "<…>" ends at the first ">"
+        {"a.kt", "fun List<A<B>>.go()", "key‹fun› fun‹go›"},
         {"a.kt", "fun Text.Part.go()", "key‹fun› fun‹go›"},
         {"a.ts", "function of<T>(x)", "key‹function› key‹of›"},
-        {"a.rs", "fn id<T>() {}", "key‹fn›"},
+        {"a.rs", "fn id<T>() {}", "key‹fn› fun‹id›"},
         {"a.go", "func (s *Stack) Push(x int) {", "key‹func› fun‹Push› key‹int›"},
         {"a.py", "class Tree(Base):", "key‹class› fun‹Tree›"},
         {"a.java", "static List<int[]> of(int n) { return of(1); }",
@@ -73,6 +73,12 @@ TEST(Highlighter, KnowsWhatIsSpecialToALanguage) {
         {"a.c", "0x1F 1_000 1.5 .5 10px 1e+5 1é", "num‹0x1F› num‹1_000› num‹1.5› num‹.5› num‹10px› num‹1e› num‹5› num‹1›"},
         {"a.c", "/* 你好 😀 */ \"é\" int", "com‹/* 你好 😀 */› str‹\"é\"› key‹int›"},
         {"a.txt", "int a", ""},
+        {"a.cpp", "1'000'000 + 'a'", "num‹1'000'000› str‹'a'›"},
+        {"a.js", "a.replace(/[/'\\]]\\/\"/g, b) / 2 // c", "str‹/[/'\\]]\\/\"/g› num‹2› com‹// c›"},
+        {"a.js", "return /'/; a / b / '1'; i++ / 2 / 3; <b>'</b>", "key‹return› str‹/'/› str‹'1'› num‹2› num‹3› str‹'</b>›"},
+        {"a.css", "url(https://a.b) // c", "com‹// c›"},
+        {"a.lua", "--[[ a\nb ]] if -- c", "com‹--[[ a› / com‹b ]]› key‹if› com‹-- c›"},
+        {"a.js", "#!/usr/bin/env node '", "com‹#!/usr/bin/env node '›"},
     });
 }
 
@@ -85,6 +91,10 @@ TEST(Highlighter, CarriesWhatIsOpenToTheNextLine) {
         {"a.sh", "echo it\\'s $# a#b 'c\\' if # d", "key‹echo› str‹'c\\'› key‹if› com‹# d›"},
         {"a.sh", "cat <<-'END' | if\nit's\n\tEND\nif 1<<2", "str‹'END'› key‹if› / str‹it's› /  / key‹if› num‹1› num‹2›"},
         {"a.go", "a := `b\\` + \"c\\\"\"", "str‹`b\\`› str‹\"c\\\"\"›"},
+        {"a.js", "`a ${b ? `'` : {}} if` if", "str‹`a ${b ? `'` : {}} if`› key‹if›"},
+        {"a.js", "`${a(() => `\nb`)}` if", "str‹`${a(() => `› / str‹`)}`› key‹if›"},
+        {"a.cpp", "auto s = R\"x(a)\"\n\" )x\" int", "key‹auto› str‹R\"x(a)\"› / str‹\" )x\"› key‹int›"},
+        {"a.rs", "r#\"a\"\n\\\"# if \"a\nif\" if", "str‹r#\"a\"› / str‹\\\"#› key‹if› str‹\"a› / str‹if\"› key‹if›"},
         {"a.sh", "\"a\nif\" if `a\nif", "str‹\"a› / str‹if\"› key‹if› str‹`a› / key‹if›"},
     });
 }
@@ -96,7 +106,9 @@ TEST(Highlighter, ReadsMarkup) {
         {"a.xml", "&amp; & x; &abcdefghijk; &abcdefghijkl;", "con‹&amp;› con‹&abcdefghijk;›"},
         {"a.xml", "a<!-- <b>\n--><b>", "com‹<!-- <b>› / com‹-->› tag‹<b› tag‹>›"},
         {"a.xml", "<![CDATA[ <b>\n]]>]]>", "tag‹<![CDATA[› / tag‹]]>›"},
-        {"a.xml", "1 < b", "tag‹<› att‹b›"},
+        {"a.xml", "1 < b", ""},
+        {"a.html", "<script\nsrc='a'>if (a <b) '\n<!-- </p>\n</SCRIPT><b>",
+         "tag‹<script› / att‹src› str‹'a'› tag‹>› /  / tag‹</SCRIPT› tag‹>› tag‹<b› tag‹>›"},
     });
 }
 
@@ -104,7 +116,9 @@ TEST(Highlighter, ReadsMarkdown) {
     check({
         {"a.md", "#a\n > b\n- **c** *d*\n1. `e\n1) f", "key‹#a› / com‹> b› / key‹-› con‹**c**› / key‹1.› str‹`e› / "},
         {"a.md", "[a](b) [c]() [d] **e `f`", "fun‹b› str‹`f`›"},
-        {"a.md", "  ```js\n# a\n\n~~~\n# b", "str‹  ```js› / str‹# a› /  / str‹~~~› / key‹# b›"},
+        {"a.md", "  ````js\n# a\n\n~~~\n```\n````x\n`````\n# b",
+         "str‹  ````js› / str‹# a› /  / str‹~~~› / str‹```› / str‹````x› / str‹`````› / key‹# b›"},
+        {"a.md", "```a``` b\n1. - ~~~ `\n# a\n~~~\n# b", "str‹``› str‹`a`› str‹``› / str‹1. - ~~~ `› / str‹# a› / str‹~~~› / key‹# b›"},
     });
 }
 
@@ -114,7 +128,7 @@ TEST(Highlighter, ReadsConfiguration) {
          "key‹name› com‹# note› / key‹key› / com‹# c› / str‹\"q\"› num‹1› / key‹a:b› ann‹&x-1› ann‹*x› key‹on›"},
         {"a.yml", "a: yes On FALSE TRUE1 1.5e3 -42 0x10 a1.2 0x1F - '\\'' \"b",
          "key‹a› key‹yes› key‹On› key‹FALSE› num‹1.5e3› num‹-42› num‹0x10› str‹'\\''› str‹\"b›"},
-        {"a.ini", "[core] # a\n  name = value\n!a\n;b\n*.o\nx:1", "tag‹[core]› com‹# a› / key‹name› / com‹!a› / com‹;b› /  / key‹x› num‹1›"},
+        {"a.ini", "[core] # a\n  name = value\n!a\n! a\n;b\n*.o\nx:1", "tag‹[core]› com‹# a› / key‹name› /  / com‹! a› / com‹;b› /  / key‹x› num‹1›"},
     });
 }
 
