@@ -106,9 +106,13 @@ std::optional<LinePosition> CodeCanvasView::editorLocationAt(QPointF point) {
 
 void CodeCanvasView::mousePressEvent(QMouseEvent* event) {
     if (event->button() == Qt::MiddleButton) {
-        press(event->position(), 1, {});
-        release(event->position());
-        return pasteSelection();
+        const QPointF point = event->position();
+        if (const auto strip = connectorFrame(); buttonAt(buttons, point) || foldAt(point) || (strip && strip->contains(point))) return;
+        press(point, 1, {});
+        const bool isInText = gesture == Gesture::selecting;
+        release(point);
+        if (isInText && editorSelection()) pasteSelection();
+        return;
     }
     if (event->button() != Qt::LeftButton) return;
     const auto* input = currentEvent();
@@ -149,6 +153,7 @@ void CodeCanvasView::press(QPointF point, int clicks, Mods mods) {
     }
     if (point.x() >= width() - rulerWidth) {
         gesture = Gesture::ruler;
+        heldAt = heldInThumb(point.y());
         return drag(point);
     }
     if (const auto* button = buttonAt(buttons, point)) {
@@ -206,7 +211,7 @@ void CodeCanvasView::drag(QPointF point) {
     switch (gesture) {
         case Gesture::none:
         case Gesture::button: return;
-        case Gesture::ruler: return scrollFromRuler(point.y());
+        case Gesture::ruler: return scrollFromRuler(point.y() - heldAt);
         case Gesture::sideways: {
             const auto bar = sidewaysBarGeometry();
             if (!bar || !container) return;
@@ -311,10 +316,30 @@ void CodeCanvasView::setHoveredAnnotation(std::optional<int> line) {
     delegate->hoverAnnotation(&*entry, {paneFrame(Side::right).left() + blameWidth(), screenY(*line)});
 }
 
+// The commands of the menu are about what was clicked, not about a caret out of sight.
+void CodeCanvasView::selectForMenu(QPointF point) {
+    const auto strip = connectorFrame();
+    const double left = paneFrame(Side::right).left();
+    const bool isInBlame = point.x() >= left && point.x() < left + blameWidth();
+    if (!rowBelow(point) || buttonAt(buttons, point) || foldAt(point) || isInBlame || (strip && strip->contains(point))) return;
+    const Side pane = paneAt(point);
+    const auto at = textPositionAt(pane, point);
+    if (!at) return;
+    if (selection && selection->pane == pane && selection->anchor != selection->head) {
+        const auto [start, end] = std::minmax(selection->anchor, selection->head);
+        if (start <= *at && *at <= end) return;
+    }
+    commitMarkedText();
+    setSelection(TextSelection{pane, *at, *at});
+    const bool isOld = isSideBySide() && pane == Side::left;   // a place there keeps "Cut" out of the menu
+    if (!isOld) settleClick();
+}
+
 // The key that opens menus means the caret's change, else the highlighted one, wherever the pointer is.
 void CodeCanvasView::contextMenuEvent(QContextMenuEvent* event) {
     const bool isFromKey = event->reason() == QContextMenuEvent::Keyboard, hasCaret = editorSelection().has_value();
     const QPointF point = isFromKey && hasCaret ? caretRect().center() : event->pos();
+    if (!isFromKey) selectForMenu(point);
     contextHunk = isFromKey && !hasCaret ? std::nullopt : hunkAt(point);
     if (isFromKey && !contextHunk) contextHunk = focusedHunk;
     contextEditorLocation = editorLocationAt(point);

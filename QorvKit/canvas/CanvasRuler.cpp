@@ -14,6 +14,12 @@ namespace qorv {
 // Short documents stand there at their own size.
 double CodeCanvasView::rulerScale() { return std::min(height() / (scrollRowCount() + 3), codeFont.lineHeight); }
 
+// Where the thumb is held, from its middle; beside it nothing is.
+double CodeCanvasView::heldInThumb(double y) {
+    const double scale = rulerScale() / codeFont.lineHeight, middle = (scrollOrigin.y() + height() / 2.0) * scale;
+    return std::abs(y - middle) <= std::max(height() * scale / 2, 8.0) ? y - middle : 0;
+}
+
 void CodeCanvasView::scrollFromRuler(double y) {
     if (!container) return;
     container->scrollToY(y / std::max(rulerScale(), 0.0001) * codeFont.lineHeight - height() / 2.0, false);

@@ -37,16 +37,11 @@ std::optional<SourceLine> CodeCanvasView::lineInView() {
 
 LinePosition CodeCanvasView::editorLocation() {
     if (!isText()) return {1, 1};
-    const auto source = selection ? sourceLine(selection->pane, selection->head.row) : std::nullopt;
-    if (source && source->side == Side::right) return {source->line + 1, selection->head.column + 1};
+    const TextPosition start = selection ? std::min(selection->anchor, selection->head) : TextPosition();
+    const auto source = selection ? sourceLine(selection->pane, start.row) : std::nullopt;
+    if (source && source->side == Side::right) return {source->line + 1, start.column + 1};
     const auto shown = source ? source : lineInView();
     return shown ? LinePosition{document->rightLine(shown->line, shown->side == Side::right) + 1, 1} : LinePosition{1, 1};
-}
-
-int CodeCanvasView::anchorLine() {
-    const auto source = selection ? sourceLine(selection->pane, std::min(selection->anchor, selection->head).row) : std::nullopt;
-    const auto shown = source ? source : lineInView();
-    return shown ? shown->line + 1 : 1;
 }
 
 std::optional<QString> CodeCanvasView::selectedText() const {
@@ -88,7 +83,9 @@ std::optional<std::pair<int, int>> CodeCanvasView::selectedLineRange() const {
     if (!selection || selection->anchor == selection->head) return {};
     const auto [start, end] = std::minmax(selection->anchor, selection->head);
     const auto span = spanOf({start.row, end.row + 1});
-    return span ? std::optional(std::pair(span->first + 1, span->last + 1)) : std::nullopt;
+    if (!span) return {};
+    const auto now = [&](int line) { return document->rightLine(line, span->side == Side::right) + 1; };
+    return std::pair(now(span->first), now(span->last));
 }
 
 std::optional<CodeCanvasView::LineSpan> CodeCanvasView::selectedLineSpan() const {

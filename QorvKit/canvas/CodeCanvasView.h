@@ -209,8 +209,8 @@ class CodeCanvasView : public QWidget, public TextEditor {
     };
 
     LinePosition editorPosition(int row, int column) const;                // the place in the edited text that a row stands for
-    LinePosition editorLocation();                 // of the caret, else of what is in view; counts from 1
-    int anchorLine();                              // the line to keep in view; counts from 1
+    // Where the caret stands or the selection begins, else what is in view: in the right text, counted from 1.
+    LinePosition editorLocation();
     std::pair<int, double> topVisibleLine();       // and which part of it has gone
     std::optional<QString> selectedText() const override;
     std::optional<std::pair<int, int>> selectedLineRange() const;          // counts from 1
@@ -290,6 +290,8 @@ class CodeCanvasView : public QWidget, public TextEditor {
     void drag(QPointF point);
     void release(QPointF point);
     void settleClick();
+    void selectForMenu(QPointF point);
+    double heldInThumb(double y);
     bool readingKey(const InputEvent& event);      // while there is no caret to move
     std::optional<int> rowBelow(QPointF point);    // of the pane there
 

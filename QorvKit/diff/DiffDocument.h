@@ -41,6 +41,7 @@ class DiffDocument {
     };
     struct Message {
         QString title, detail;
+        bool isFailure = false;                    // later it may be otherwise
     };
     using Content = std::variant<Text, Image, Message>;
 

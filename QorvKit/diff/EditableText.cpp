@@ -1,5 +1,6 @@
 #include "diff/EditableText.h"
 
+#include "diff/WordRuns.h"
 #include "diff/splice.h"
 #include "platform/text/text.h"
 
@@ -321,28 +322,15 @@ int EditableText::displayColumn(const QString& line, int column) {
     return result;
 }
 
-namespace {
-
-enum class WordClass { blank, word, other };
-
-WordClass classOf(QChar c) {
-    char16_t unit = c.unicode();
-    if (unit == ' ' || unit == '\t') return WordClass::blank;
-    bool isWord = unit >= 0x80 || unit == '_' || (unit >= '0' && unit <= '9') || (unit >= 'A' && unit <= 'Z') || (unit >= 'a' && unit <= 'z');
-    return isWord ? WordClass::word : WordClass::other;
-}
-
-}  // namespace
-
 int wordBoundary(const QString& line, int from, bool forward) {
-    int length = int(line.size()), at = std::clamp(from, 0, length);
-    int step = forward ? 1 : -1;
-    auto ended = [&] { return forward ? at >= length : at <= 0; };
-    auto next = [&] { return classOf(line[forward ? at : at - 1]); };
-    while (!ended() && next() == WordClass::blank) at += step;
+    const int length = int(line.size()), step = forward ? 1 : -1;
+    int at = std::clamp(from, 0, length);
+    const auto ended = [&] { return forward ? at >= length : at <= 0; };
+    const auto next = [&] { return forward ? at : at - 1; };
+    while (!ended() && wordClassOf(line[next()]) == WordClass::Blank) at += step;
     if (ended()) return at;
-    for (WordClass run = next(); !ended() && next() == run;) at += step;
-    return at;
+    const Range word = wordRunAt(line, next());
+    return forward ? word.to : word.from;
 }
 
 QString leadingIndentation(const QString& line) {

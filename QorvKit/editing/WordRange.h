@@ -8,7 +8,7 @@
 
 namespace qorv {
 
-// Letters, digits, "_" and everything beyond ASCII around a column belong together; any other character stands alone.
+// The word around a column; a blank or sign stands alone.
 std::pair<int, int> wordRange(const QString& text, int at);
 
 }  // namespace qorv

@@ -6,6 +6,7 @@
 #include "model/ViewerModel.h"
 #include "platform/tasks/tasks.h"
 #include "platform/text/language.h"
+#include "platform/text/text.h"
 
 namespace qorv {
 
@@ -79,11 +80,12 @@ void ViewerModel::annotate(Report report) {
     if (!canvas.annotations && annotationColumns) canvas.setAnnotations(emptyColumn(*annotationColumns, lineCount));
     isBlaming.set(true);
     blameTask.replace(weak_from_this(), [=, this, blamed = *document, edits = canvas.editCount]() -> Task<> {
-        const auto column = co_await background([=]() -> std::shared_ptr<const LineAnnotations> {
+        using Column = std::shared_ptr<const LineAnnotations>;
+        const auto [column, problem] = co_await background([=]() -> std::pair<Column, QString> {
             try {
-                return std::make_shared<LineAnnotations>(Git::blame(asked.target.path, asked.target.revision, asked.root), lineCount);
-            } catch (const Error&) {
-                return {};
+                return {std::make_shared<LineAnnotations>(Git::blame(asked.target.path, asked.target.revision, asked.root), lineCount), {}};
+            } catch (const Error& error) {
+                return {nullptr, error.text};
             }
         });
         if (blamed != *document || !container) co_return;   // the next document asks for itself
@@ -94,7 +96,9 @@ void ViewerModel::annotate(Report report) {
             lastBlame = {asked, column};
         }
         container->canvas->setAnnotations(column);
-        if (!column && report == Report::Yes) toast(say("Could not annotate this file", "无法追溯这个文件"));
+        if (column || report == Report::No) co_return;
+        annotating.set(false);
+        toast(fill(say("Could not annotate this file: %1", "无法追溯这个文件：%1"), problem.section('\n', 0, 0)));
     });
 }
 

@@ -75,6 +75,13 @@ void ViewerModel::applyConflictChoice(int block, ConflictChoice choice) {
     saveEdits();
 }
 
+std::optional<int> ViewerModel::conflictAt(int line) const {
+    if (!editor || !container || !showsConflicts()) return {};
+    const QList<ConflictBlock> blocks = ConflictBlock::parse(editor->lines(), conflict.peek().texts);
+    const auto found = std::ranges::find_if(blocks, [line](const ConflictBlock& block) { return block.start <= line && line <= block.end; });
+    return found == blocks.end() ? std::nullopt : std::optional(int(found - blocks.begin()));
+}
+
 void ViewerModel::refreshConflicts() {
     const bool hasText = showsConflicts() && *document && document->isText();
     const QList<ConflictBlock> blocks = hasText ? ConflictBlock::parse(document->right->lines, conflict.peek().texts) : QList<ConflictBlock>();

@@ -64,10 +64,14 @@ void ViewerModel::display(const DiffRequest& next, std::optional<int> line, bool
     // conflict, which comes and goes with a bar of its own.
     const bool isEdited = !isLoading && hasUnsavedEdits(next.root, next.path);
     const bool isSettled = *request && request->showsConflict() && isFile(next);         // and no longer a change
+    // Taken back to the last letter: the list no longer has it, and there is nothing to compare.
+    const bool isAsBefore = isEdited && isFile(next) && !isFile(**request) && editsMatchBase();
+    if (isAsBefore) return open(next, line, true);
     const bool comesIntoConflict = isEdited && next.showsConflict() && isFile(**request) && !editor->isDirty();
     if (!isEdited || isSettled || comesIntoConflict) return open(next, line, keepPosition && !comesIntoConflict);
     if (!isFile(**request)) {
         if (comparesSameTexts(**request, next)) {
+            std::tie(document->leftTitle, document->rightTitle) = next.titles();       // "Result" is no longer one
             request.set(next);
             shown.set(next);
             updateRevertButtons();
@@ -103,7 +107,9 @@ void ViewerModel::open(const DiffRequest& next, std::optional<int> line, bool ke
             if (isLarge) loaded.document = freedOnWorker(loaded.document);
             if (next.showsConflict()) loaded.conflict = Git::conflict(next.path, next.root);
             // What was loaded without all of its answers is not known to be current.
-            if (host && SSHConnection::connection(*host).failures() != failures) loaded.stamp = "unknown";
+            const auto* message = std::get_if<DiffDocument::Message>(&loaded.document->content);
+            const bool hasFailed = message && message->isFailure;
+            if (host && (hasFailed || SSHConnection::connection(*host).failures() != failures)) loaded.stamp = "unknown";
             loaded.document->loadMilliseconds = (seconds() - start) * 1000;
             return loaded;
         });
@@ -238,6 +244,13 @@ void ViewerModel::revealLine(int line) {
 void ViewerModel::goToLine(int line) {
     if (!container || !*document || !document->isText()) return;
     if (line >= 0 && line < document->right->lineCount()) showLine(line, 0.08);
+}
+
+LinePosition ViewerModel::placeLookedAt() const {
+    if (!container || !*document || !document->isText()) return {1, 1};
+    if (showsSource() || !markdownView) return container->canvas->editorLocation();
+    const auto [row, column] = markdownView->text->placeLookedAt();
+    return {row + 1, column + 1};
 }
 
 void ViewerModel::showLine(int line, double fraction) {

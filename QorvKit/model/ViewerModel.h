@@ -82,6 +82,7 @@ class ViewerModel final : public CodeCanvasDelegate, public std::enable_shared_f
     bool isBeingEdited() const;                    // whoever types now types into the shown file
     void revealLine(int line);                     // counts from 1, as people say it
     void goToLine(int line);                       // counts from 0, as in an outline
+    LinePosition placeLookedAt() const;            // in the file as it is now, by the view in sight; counts from 1
 
     // ---- Changes of the document (ViewerSteps.cpp) ----
 
@@ -183,6 +184,7 @@ class ViewerModel final : public CodeCanvasDelegate, public std::enable_shared_f
     Observed<Git::Conflict, Always> conflict;      // of the shown file
 
     bool showsConflicts() const;                   // the file of the working tree that Git could not merge
+    std::optional<int> conflictAt(int line) const; // which one it is part of; counts from 0
     bool revertHunkInText(int hunk);               // and saves; false: not possible here, or not saved
     bool editsMatchBase() const;                   // saved, and the same as the other side of the comparison
     void undoLastEdit();                           // and saves

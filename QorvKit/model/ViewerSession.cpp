@@ -4,6 +4,7 @@
 #include "canvas/CodeScrollContainer.h"
 #include "diff/InlineDiff.h"
 #include "git/comparing/LineDiff.h"
+#include "git/comparing/UnseenChange.h"
 #include "markdown/editor/MarkdownView.h"
 #include "model/ViewerModel.h"
 #include "platform/files/paths.h"
@@ -59,7 +60,7 @@ struct EditedText {
         if (!hunks) return {};
         if (hunks->isEmpty()) return Comparison{{}, Git::identityNote(*bytes == *base, ignoreWhitespace)};
         InlineDiff::annotateHunks(*hunks, left, lines, ignoreWhitespace);
-        return Comparison{*hunks, {}};
+        return Comparison{*hunks, unseenChange(*base, *bytes, *hunks, left, lines)};
     }
 };
 

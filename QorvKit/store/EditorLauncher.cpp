@@ -32,8 +32,8 @@ void keepEditor(const ExternalEditor& editor) {
 LinePosition placeIn(const AppStore& store, const Location& root, const QString& path) {
     const ViewerModel& viewer = *store.viewer;
     const auto& shown = viewer.request.peek();
-    const bool isShown = viewer.container && shown && shown->root == root && shown->path == path;
-    return isShown ? viewer.container->canvas->editorLocation() : LinePosition{1, 1};
+    const bool isShown = shown && shown->root == root && shown->path == path;
+    return isShown ? viewer.placeLookedAt() : LinePosition{1, 1};
 }
 
 QString openTitle(const QString& in, const QString& without) {

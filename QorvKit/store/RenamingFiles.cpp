@@ -4,6 +4,7 @@
 #include "git/files/Moving.h"
 #include "model/FileTreeIndex.h"
 #include "model/RowIds.h"
+#include "model/ViewerModel.h"
 #include "platform/files/paths.h"
 #include "platform/text/language.h"
 #include "store/AppStore.h"
@@ -76,7 +77,8 @@ void AppStore::rename(const QString& from, const QString& to, bool isDirectory, 
     const auto run = [=, repo = project.url]() -> UndoableChange::Done { return {WorkingTree::move(from, to, repo), summary}; };
     change({.steps = {{project.shared_from_this(), run}},
             .failureTitle = failureTitle,
-            .then = [=, this, kept = project.shared_from_this()] { followRename(from, to, isDirectory, *kept); }});
+            .then = [=, this, kept = project.shared_from_this()] { followRename(from, to, isDirectory, *kept); },
+            .thenBack = [=, this, kept = project.shared_from_this()] { followRename(to, from, isDirectory, *kept); }});
 }
 
 // The tree and the viewer go along.
@@ -87,9 +89,11 @@ void AppStore::followRename(const QString& from, const QString& to, bool isDirec
     project.treeExpanded.set(expanded);
     project.treeSelectedID.set(isDirectory ? RowIds::folder(to) : RowIds::file(to));
     project.treeRevealToken.set(project.treeRevealToken.peek() + 1);
-    if (const auto& browsed = project.browsedPath.peek(); browsed && followed(*browsed, from, to) != *browsed) {
-        showFile(followed(*browsed, from, to), project);
-    }
+    // Also a change that the list has selected: it is about to lose it.
+    const auto& shown = viewer->request.peek();
+    const bool isOfDisk = shown && shown->root == project.url && !std::holds_alternative<DiffRequest::Commit>(shown->source);
+    const auto before = project.browsedPath.peek() ? project.browsedPath.peek() : isOfDisk ? std::optional(shown->path) : std::nullopt;
+    if (before && followed(*before, from, to) != *before) showFile(followed(*before, from, to), project);
 }
 
 }  // namespace qorv

@@ -114,7 +114,7 @@ void AppStore::applyAlone(RepositoryWork::Hold alone, UndoableChange what) {
 
 // For those who are inside `RepositoryWork::enter`. A step that fails does not stop the next ones. False: not everything was done.
 Task<bool> AppStore::apply(UndoableChange what) {
-    UndoItem item;
+    UndoItem item{.parts = {}, .thenBack = what.thenBack};
     QString lastSummary;
     std::optional<Error> failure;
     for (const auto& step : what.steps) {
@@ -248,6 +248,7 @@ Task<> AppStore::takeBack(UndoItem item) {
         noteRestored(part, outcome);
     }
     if (undone.failed > 0) co_return keepForLater(undone.rest, undone.error);
+    if (undone.restored > 0 && item.thenBack) item.thenBack();
     if (undone.stale == 0) co_return showToast(fill(say("Undone · %1", "已撤销 · %1"), item.summary));
 
     const QString message = undone.restored == 0

@@ -21,6 +21,7 @@ struct UndoItem {
     };
     QList<Part> parts;
     QString summary;                               // "Rolled back main.c"
+    std::function<void()> thenBack = {};           // after the parts are as they were
     std::function<bool()> takeBack = {};           // false: not now, and the user knows why
     std::optional<Location> repository = {};       // in which that runs Git
     bool endsWithMessage = false;                  // can be taken back only while its toast is there

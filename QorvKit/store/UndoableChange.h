@@ -34,6 +34,7 @@ struct UndoableChange {
     bool throwsWorkAway = false;                   // in the end the trash has what was there before
     bool isQuiet = false;                          // the list shows that it was done: no message
     Action then = {};                              // when all of it was done
+    Action thenBack = {};                          // when it was taken back
 };
 
 }  // namespace qorv

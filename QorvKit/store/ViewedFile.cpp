@@ -1,3 +1,4 @@
+#include "canvas/CanvasButton.h"
 #include "canvas/CodeScrollContainer.h"
 #include "canvas/SelectedText.h"
 #include "model/RememberedChanges.h"
@@ -10,6 +11,10 @@
 #include "store/EditorLauncher.h"
 #include "store/search/FindInPathModel.h"
 #include "store/terminals/TerminalManager.h"
+#include "view/access.h"
+
+#include <algorithm>
+#include <iterator>
 
 namespace qorv {
 
@@ -25,6 +30,31 @@ static Menu editItems(CodeCanvasView& canvas) {
     Menu items{item(say("Cut", "剪切"), StandardEdit::Cut), copy};
     if (hasText()) items.push_back(item(say("Paste", "粘贴"), StandardEdit::Paste));
     return items;
+}
+
+// One side of the conflict around a line, as its painted buttons choose it.
+static Menu conflictItems(AppStore& store, int line) {
+    const auto block = store.viewer->conflictAt(line);
+    if (!block) return {};
+    Menu items;
+    for (const auto choice : {ConflictChoice::ours, ConflictChoice::theirs, ConflictChoice::both}) {
+        items.push_back({.title = titleOf(choice), .run = [&store, line, choice] {
+                             const auto now = store.viewer->conflictAt(line);
+                             if (!now) return;
+                             store.viewer->applyConflictChoice(*now, choice);
+                             view::announce(store.window, Git::conflictsText(store.viewer->conflictCount.peek()));
+                         }});
+    }
+    items.push_back(MenuItem::separator());
+    return items;
+}
+
+static void copyShownPath(AppStore& store, std::optional<int> line) {
+    const auto& shown = store.viewer->request.peek();
+    if (!shown) return;
+    const QString text = line ? shown->path + ':' + QString::number(*line) : shown->path;
+    copyText(text);
+    store.showToast(fill(say("Copied %1", "已复制 %1"), shownPath(text)));
 }
 
 // For the local change that is shown, if it is one.
@@ -56,11 +86,12 @@ std::optional<Menu> AppStore::viewerContextMenu() {
     if (!shown) return {};
     auto* canvas = viewer->canvas();
 
-    Menu menu = canvas ? editItems(*canvas) : Menu();
+    const auto place = canvas ? canvas->contextEditorLocation.value_or(viewer->placeLookedAt()) : LinePosition{1, 1};
+    Menu menu = conflictItems(*this, place.line - 1);
+    if (canvas) std::ranges::move(editItems(*canvas), std::back_inserter(menu));
     menu.push_back(MenuItem::separator());
     if (auto* project = selectedProject()) addChangeItems(menu, *project);
     if (edition() != Edition::appStore && !shown->root.isRemote()) {
-        auto place = canvas ? canvas->contextEditorLocation.value_or(canvas->editorLocation()) : LinePosition{1, 1};
         menu.push_back({.title = EditorLauncher::openInTitle(), .run = [this, file = *shown, place] {
             EditorLauncher::openFile(*this, file.root, file.path, place.line, place.column);
         }});
@@ -72,19 +103,14 @@ std::optional<Menu> AppStore::viewerContextMenu() {
     menu.push_back({.title = say("Show in File Manager", "在文件管理器中显示"), .run = [this] { revealInFileManager(); }});
     menu.push_back(MenuItem::separator());
     menu.push_back({.title = say("Copy Path", "复制路径"), .run = [this] { copyPath(false); }});
-    menu.push_back({.title = say("Copy Path with Line Number", "复制路径和行号"), .run = [this] { copyPath(true); }});
+    menu.push_back({.title = say("Copy Path with Line Number", "复制路径和行号"), .run = [this, line = place.line] { copyShownPath(*this, line); }});
     return menu;
 }
 
 // ---------------------------------------------------------------------------------------------------- Actions
 
 void AppStore::copyPath(bool withLine) {
-    const auto& shown = viewer->request.peek();
-    if (!shown) return;
-    QString text = shown->path;
-    if (auto* canvas = viewer->canvas(); canvas && withLine) text += ':' + QString::number(canvas->anchorLine());
-    copyText(text);
-    showToast(fill(say("Copied %1", "已复制 %1"), shownPath(text)));
+    copyShownPath(*this, withLine ? std::optional(viewer->placeLookedAt().line) : std::nullopt);
 }
 
 void AppStore::locateInTree() {

@@ -322,17 +322,17 @@ TEST_F(CanvasEditing, TellsWhichLinesAreSelected) {
     struct Case {
         CanvasMode mode;
         TextSelection selection;
-        std::optional<std::pair<int, int>> range;  // counts from 1
+        std::optional<std::pair<int, int>> range;  // in the text as it is now, from 1
         std::tuple<Side, int, int> span;
         int rows;
     };
     const auto left = Side::left, right = Side::right;
     using Mode = CanvasMode;
     for (const auto& [mode, selection, range, span, rows] : {
-             Case{Mode::sideBySide, {left, {3, 0}, {1, 2}}, std::pair(2, 4), {left, 1, 2}, 2},
+             Case{Mode::sideBySide, {left, {3, 0}, {1, 2}}, std::pair(2, 3), {left, 1, 2}, 2},
              Case{Mode::sideBySide, {right, {0, 1}, {2, 0}}, std::pair(1, 3), {right, 0, 1}, 2},
              Case{Mode::sideBySide, {right, {1, 1}, {1, 1}}, std::nullopt, {right, 1, 1}, 1},
-             Case{Mode::unified, {right, {1, 0}, {2, 1}}, std::pair(2, 3), {left, 1, 2}, 2},
+             Case{Mode::unified, {right, {1, 0}, {2, 1}}, std::pair(2, 2), {left, 1, 2}, 2},
              Case{Mode::unified, {right, {1, 0}, {3, 1}}, std::pair(2, 2), {right, 1, 1}, 3},
          }) {
         show({" one", "-old", "-gone", "+new", " two"}, mode);

@@ -213,7 +213,7 @@ TEST(WordRange, TakesWhatADoubleClickMeans) {
         int at, from, to;
     };
     for (const auto& [text, at, from, to] : {Case{u"", 3, 0, 0}, {u"foo_bar(x)", 2, 0, 7}, {u"foo_bar(x)", 7, 7, 8}, {u"foo_bar(x)", 99, 9, 10},
-                                             {u"a 漢字é b", 3, 2, 5}}) {
+                                             {u"a 漢字é b", 3, 2, 4}, {u"a 今天天气 b", 2, 2, 4}}) {
         EXPECT_EQ(wordRange(QString::fromUtf16(text), at), std::pair(from, to)) << QString::fromUtf16(text).toStdString() << at;
     }
 }

@@ -121,6 +121,25 @@ TEST(EditableText, MovesByWords) {
     EXPECT_EQ(wordBoundary("foo.bar", 3, true), 4);
     EXPECT_EQ(wordBoundary("  ", 2, false), 0);
     EXPECT_EQ(wordBoundary("", 0, true), 0);
+
+    // From word to word, in languages that put no blanks between them as well.
+    const std::pair<const char*, const char*> texts[] = {
+        {"今天天气很好，我们去公园散步吧。", "今天|天气|很好|，|我们|去|公园|散步|吧|。"},
+        {"名字name変数 = 1", "名字|name|変数| =| 1"},
+        {"übergrößenträger.naïve_x", "übergrößenträger|.|naïve_x"},
+        {"don't a.b", "don|'|t| a|.|b"},
+    };
+    for (const auto& [text, expected] : texts) {
+        const QString line = text;
+        QStringList words;
+        for (int at = 0; at < line.size();) {
+            const int next = wordBoundary(line, at, true);
+            words.append(line.mid(at, next - at));
+            EXPECT_EQ(wordBoundary(line, next, false), next - int(words.last().trimmed().size())) << text << next;
+            at = next;
+        }
+        EXPECT_EQ(words.join('|'), QString(expected));
+    }
     EXPECT_EQ(leadingIndentation("\t  x "), "\t  ");
     EXPECT_EQ(EditableText::displayColumn("\tx", 2), 5);
 }

@@ -32,6 +32,16 @@ TEST(Blame, LeavesUncommittedLinesEmpty) {
     }
 }
 
+// As with `git config --global blame.ignoreRevsFile`, in all repositories but the one that has it.
+TEST(Blame, DoesWithoutAListThatIsMissingHere) {
+    const Repository repo;
+    repo.git({"config", "blame.ignoreRevsFile", "tools/ignored-revs"});
+    const QString first = repo.commit("first", "src/a.txt", "one\ntwo\n");
+    repo.write("src/a.txt", "new\ntwo\n");
+    EXPECT_THAT(Git::blame("src/a.txt", {}, repo.location()).lines, testing::ElementsAre(-1, 0));
+    EXPECT_THAT(Git::blame("src/a.txt", first, repo.location()).lines, testing::ElementsAre(0, 0));
+}
+
 TEST(Blame, CountsTheLinesOfTheFileItself) {
     const Repository repo;
     repo.write(".gitattributes", "*.doc diff=words\n");

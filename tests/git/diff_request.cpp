@@ -254,6 +254,20 @@ TEST_F(Loading, ShowsTheContentsOfLargeFiles) {
     EXPECT_EQ(title("data.csv", commit, Kind::added), "Lies on the server only: 6 bytes");
 }
 
+TEST_F(Loading, TellsWhatHasChangedInEqualLines) {
+    const std::tuple<QByteArray, QByteArray, const char*> cases[] = {
+        {"a\r\nb\r\n", "a\nb\n", "Line endings: CR LF → LF"},
+        {"a\nb", "a\nb\n", "Line feed added at the end"},
+        {"a\n", "\xEF\xBB\xBF" "a", "Byte-order mark added · No line feed at the end any more"},
+        {"a\r\nb\r\n", "a\nc\n", ""},
+    };
+    for (const auto& [before, after, note] : cases) {
+        repo.commit("before", "a.txt", before);
+        repo.write("a.txt", after);
+        EXPECT_EQ(load("a.txt", worktree, Kind::modified)->note.value_or(""), QString(note));
+    }
+}
+
 TEST_F(Loading, TellsWhyAFileCannotBeEdited) {
     repo.write("fine", QByteArray(6000, 'x'));
     repo.write("long", QByteArray(6001, 'x'));

@@ -141,7 +141,7 @@ TEST_F(Edits, AreNotBlamedAgainAsAComparison) {
     EXPECT_EQ(blame(), QList<int>({0, -1, 0}));
 
     viewer->close();
-    repo.git({"config", "blame.ignoreRevsFile", "missing"});   // from now on Git blames nobody
+    repo.git({"config", "blame.ignoreRevsFile", "/missing"});   // from now on Git blames nobody
     show(change("a"));
     EXPECT_EQ(viewer->hunkCount, 1);
     EXPECT_EQ(blame(), QList<int>({0, -1, 0}));

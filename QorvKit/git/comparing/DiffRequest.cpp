@@ -10,6 +10,7 @@
 #include "git/comparing/SideBytes.h"
 #include "git/comparing/SideText.h"
 #include "git/status/Submodules.h"
+#include "git/comparing/UnseenChange.h"
 #include "platform/files/paths.h"
 #include "platform/tasks/parallel.h"
 #include "platform/tasks/quietly.h"
@@ -45,12 +46,18 @@ Document message(const QString& title, const QString& detail) {
     return std::make_shared<DiffDocument>(DiffDocument::Message{title, detail});
 }
 
+// The reason names the host, if it is one.
+Document failed(const QString& title, const DiffRequest& request, const QString& reason) {
+    const QString detail = reason.isEmpty() ? request.path : request.path + "\n\n" + reason;
+    return std::make_shared<DiffDocument>(DiffDocument::Message{title, detail, true});
+}
+
 // MARK: A file alone
 
 Document loadFile(const DiffRequest& request) {
     const Location file = request.root.child(request.path);
     SideBytes side = readWorkingFile(file, LinkContents::Target, limitFor(request.path));
-    if (side.state == SideBytes::State::failed) return message(say("The file could not be read", "无法读取文件"), request.path);
+    if (side.state == SideBytes::State::failed) return failed(say("The file could not be read", "无法读取文件"), request, side.problem);
     if (!side.exists()) return message(say("File not found", "文件不存在"), request.path);
     bool tooLarge = side.state == SideBytes::State::tooLarge;
     if (isPicture(request.path) && !tooLarge) {
@@ -158,7 +165,7 @@ QString sizes(const SideBytes& left, const SideBytes& right) {
 }
 
 Document failed(const DiffRequest& request, const QString& reason = {}) {
-    return message(say("Could not compute diff", "无法计算差异"), reason.isEmpty() ? request.path : request.path + "\n\n" + reason);
+    return failed(say("Could not compute diff", "无法计算差异"), request, reason);
 }
 
 // What would be on the disk had Git stored the file and written it again. None: the same as now.
@@ -224,6 +231,8 @@ Document compareTexts(const DiffRequest& request, std::optional<QByteArray> left
     document->editing = editing;
     if (left && right && document->hunks.isEmpty())
         document->note = sameBytes ? sameBytesNote(request) : Git::identityNote(false, request.ignoreWhitespace);
+    else if (left && right)
+        document->note = unseenChange(*left, *right, document->hunks, leftText->lines, rightText->lines);
     return document;
 }
 
@@ -381,20 +390,25 @@ bool DiffRequest::comparesLocalChange() const {
 
 bool DiffRequest::showsConflict() const { return kind == FileChange::Kind::conflicted && std::holds_alternative<Worktree>(source); }
 
-std::shared_ptr<DiffDocument> DiffRequest::load() const {
+static std::optional<Comparison> describe(const DiffRequest& request) {
     return std::visit(
-        [this](const auto& from) -> Document {
-            if constexpr (std::is_same_v<decltype(from), const File&>) {
-                return loadFile(*this);
-            } else {
-                const Comparison comparison = describe(*this, from);
-                Document document = compare(*this, comparison);
-                document->leftTitle = comparison.leftTitle;
-                document->rightTitle = comparison.rightTitle;
-                return document;
-            }
+        [&](const auto& from) -> std::optional<Comparison> {
+            if constexpr (std::is_same_v<decltype(from), const DiffRequest::File&>) return {};
+            else return describe(request, from);
         },
-        source);
+        request.source);
+}
+
+std::pair<QString, QString> DiffRequest::titles() const {
+    const auto comparison = describe(*this);
+    return comparison ? std::pair(comparison->leftTitle, comparison->rightTitle) : std::pair<QString, QString>();
+}
+
+std::shared_ptr<DiffDocument> DiffRequest::load() const {
+    const auto comparison = describe(*this);
+    Document document = comparison ? compare(*this, *comparison) : loadFile(*this);
+    std::tie(document->leftTitle, document->rightTitle) = titles();
+    return document;
 }
 
 }  // namespace qorv

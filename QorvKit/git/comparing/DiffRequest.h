@@ -45,6 +45,7 @@ struct DiffRequest {
     bool showsConflict() const;                    // the file of the working tree that Git could not merge
 
     // Reads everything afresh. Never fails: whatever is wrong becomes a message in the document. Blocks.
+    std::pair<QString, QString> titles() const;    // of both sides
     std::shared_ptr<DiffDocument> load() const;
 
     bool operator==(const DiffRequest&) const = default;

@@ -130,6 +130,11 @@ Conflict conflict(const QString& path, const Location& repo) {
     return found;
 }
 
+QString conflictsText(int count) {
+    if (count == 0) return say("No conflicts left", "冲突已全部处理");
+    return counted(count, say("1 conflict", "1 处冲突"), say("%1 conflicts", "%1 处冲突"));
+}
+
 bool hasConflictMarkers(QByteArrayView bytes, int markerLength) {
     const QByteArray begin(markerLength, '<'), end(markerLength, '>');
     for (qsizetype line = 0; line + markerLength < bytes.size();) {

@@ -34,6 +34,7 @@ struct Conflict {
     ConflictTexts texts = {};
 };
 Conflict conflict(const QString& path, const Location& repo);            // never fails
+QString conflictsText(int count);                  // "2 conflicts"
 bool hasConflictMarkers(QByteArrayView bytes, int markerLength = 7);
 int countWithMarkers(const QStringList& paths, const Location& repo);    // in one go, for the usual length; 0 when Git fails
 

@@ -1,9 +1,16 @@
 #include "git/history/Blame.h"
 
 #include "git/Git.h"
+#include "git/Repositories.h"
+#include "platform/files/files.h"
+#include "platform/files/paths.h"
+#include "platform/tasks/quietly.h"
+#include "platform/text/language.h"
 #include "platform/text/shown.h"
 
 #include <QHash>
+#include <QScopeGuard>
+#include <QUuid>
 
 #include <algorithm>
 
@@ -90,6 +97,33 @@ class Reader {
 
 }  // namespace
 
+// Who has named a list of uninteresting commits for all repositories can blame nothing where that file is missing, and Git opens
+// every list that it was ever told of. So it runs where there is one, an empty one.
+static QByteArray blameBesideList(const QString& list, QStringList arguments, const std::optional<QString>& revision, const QString& path,
+                                  const Location& repo) {
+    const auto directory = gitDirectory(repo);
+    if (!directory) throw Failure{{say("Git does not say where it keeps this repository.", "Git 没有说明这个仓库存放在哪里。")}};
+    const QString folder = join(processTemporaryFolder(), "blame-" + QUuid::createUuid().toString(QUuid::WithoutBraces));
+    const QScopeGuard gone([&] { quietly([&] { files::removeItem(folder); return 0; }); });
+    files::makeFolders(parentPath(join(folder, list)), 0700);
+    files::writeAtomic(join(folder, list), QByteArray(), 0600);
+    if (!revision) arguments.insert(1, "--contents=" + join(repo.path(), path));
+    return runData(QStringList{"--git-dir=" + directory->path(), "--work-tree=" + folder} + arguments + QStringList{"--", path}, Location::folder(folder));
+}
+
+static QByteArray blameOutput(const QStringList& arguments, const std::optional<QString>& revision, const QString& path, const Location& repo) {
+    try {
+        return runData(arguments + QStringList{"--", path}, repo);
+    } catch (const Failure& failure) {
+        static const QString complaint = "could not open object name list: ";
+        const qsizetype at = failure.text.indexOf(complaint);
+        if (at < 0 || repo.isRemote()) throw;
+        const QString list = failure.text.sliced(at + complaint.size()).section('\n', 0, 0).trimmed();
+        if (list.isEmpty() || list.startsWith('/') || list.split('/').contains("..")) throw;
+        return blameBesideList(list, arguments, revision, path, repo);
+    }
+}
+
 Blame blame(const QString& path, const std::optional<QString>& revision, const Location& repo) {
     // A filter of the user that turns the file into other text would make the commits stand beside the wrong lines.
     QStringList arguments = {"blame", "--porcelain", "--no-textconv"};
@@ -97,7 +131,7 @@ Blame blame(const QString& path, const std::optional<QString>& revision, const L
         checkRevisions({*revision});
         arguments.append(*revision);
     }
-    return parseBlame(runData(arguments + QStringList{"--", path}, repo));
+    return parseBlame(blameOutput(arguments, revision, path, repo));
 }
 
 Blame parseBlame(QByteArrayView output) {

@@ -70,9 +70,13 @@ std::optional<MarkdownTextView::Bar> MarkdownTextView::barAt(QPointF point) cons
 
 void MarkdownTextView::mousePressEvent(QMouseEvent* event) {
     if (event->button() == Qt::MiddleButton) {
-        press(event->position(), 1, {});
+        const QPointF point = event->position();
+        if (taskAt(point) || (!editor && linkAt(point))) return;
+        press(point, 1, {});
+        const bool isInText = gesture == Gesture::selecting;
         settleClick();
-        return pasteSelection();
+        if (isInText) pasteSelection();
+        return;
     }
     if (event->button() != Qt::LeftButton) return;
     const auto* input = currentEvent();

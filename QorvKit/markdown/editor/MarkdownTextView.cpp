@@ -151,6 +151,11 @@ void MarkdownTextView::bringBack(const KeptLine& kept, int now) {
     if (wanted != scrollOrigin.y()) pane.scrollToY(wanted, false);
 }
 
+TextPosition MarkdownTextView::placeLookedAt() const {
+    if (const auto chosen = selected()) return std::min(chosen->anchor, chosen->head);
+    return {topVisibleLine().first, 0};
+}
+
 void MarkdownTextView::setLook(const MarkdownTheme& theme, const MarkdownMetrics& metrics) {
     keepInPlace([&] {
         page.setLook(theme, metrics);

@@ -58,6 +58,7 @@ class MarkdownTextView : public QWidget, public TextEditor {
 
     // Places are exchanged by lines: the one at the upper edge, and which part of it has gone.
     std::pair<int, double> topVisibleLine() const;
+    TextPosition placeLookedAt() const;            // of the caret or the selection, else the top line in sight
     void scrollToLine(int line, double fraction);
     void revealLine(int line);                     // scrolls only when it is out of sight
     int caretLine() const;                         // of the selection's start; the top line when it is out of sight

@@ -164,7 +164,7 @@ class InputFilter : public QObject {
         input.momentum = event->phase() == Qt::ScrollMomentum;
         if (input.mods == Mod::Command) {
             input.type = InputEvent::Pinch;
-            input.pinch = input.precise ? much / 200 : much / 10;
+            input.pinch = input.precise ? much / 200 : much / 5;         // a notch is a step
         }
         return pointer(window, event, top, input);
     }

@@ -12,11 +12,6 @@ namespace qorv {
 
 using namespace view;
 
-static QString conflicts(int count) {
-    if (count == 0) return say("No conflicts left", "冲突已全部处理");
-    return counted(count, say("1 conflict", "1 处冲突"), say("%1 conflicts", "%1 处冲突"));
-}
-
 View ConflictBar::body() {
     auto& c = chrome();
     const int count = store->viewer->conflictCount;
@@ -29,7 +24,7 @@ View ConflictBar::body() {
     auto row = [&](const View& label, const View& picker) {
         return HStack({.spacing = 10}, {
             Symbol(isSettled ? "checkmark.circle.fill" : "exclamationmark.triangle.fill", pt(12), Semibold).color(tint),
-            Text(problem.value_or(conflicts(count))).font(pt(12), Semibold).color(c.textPrimary).rigid(),
+            Text(problem.value_or(Git::conflictsText(count))).font(pt(12), Semibold).color(c.textPrimary).rigid(),
             problem ? nothing : label,
             problem ? nothing : picker,
             Spacer(8),

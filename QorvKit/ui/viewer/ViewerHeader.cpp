@@ -124,7 +124,7 @@ View ViewerHeader::buttons(Room room) {
         compares && showsCode && room <= Room::NoCounter ? layoutButtons() : nothing,
         compares ? separator() : nothing,
         showsText && showsCode ? textButtons(document->isPlainFile) : nothing,
-        more ? findButton() : nothing,
+        more && document && document->isText() ? findButton() : nothing,
         more ? separator() : nothing,
     }).rigid();
 }

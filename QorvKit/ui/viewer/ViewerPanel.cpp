@@ -20,11 +20,12 @@ namespace qorv {
 using namespace view;
 
 // Over the code, which goes on taking the pointer.
-static View noteCapsule(const QString& text) {
+// Above the text, or below it where marked lines begin at the top.
+static View noteCapsule(const QString& text, bool isBelow) {
     auto& c = chrome();
     View capsule = Text(text).font(pt(11.5), Medium).color(c.textSecondary).padding(12, 5).background(c.elevated, Shape::Capsule)
         .shadow({.color = QColor(0, 0, 0, 51), .blur = 6, .offset = {0, 2}});
-    return VStack({.spacing = 0}, {Gap(0, 10), Floating(capsule).clickThrough(), Spacer()});
+    return VStack({.spacing = 0}, {isBelow ? View(Spacer()) : Gap(0, 10), Floating(capsule).clickThrough(), isBelow ? View(Gap(0, 24)) : Spacer()});
 }
 
 View ViewerPanel::body() {
@@ -106,7 +107,7 @@ View ViewerPanel::cover() {
     if (auto* message = std::get_if<DiffDocument::Message>(&document->content)) {
         return covering(EmptyListState("doc.questionmark", message->title, message->detail));
     }
-    return document->note ? noteCapsule(*document->note) : nothing;
+    return document->note ? noteCapsule(*document->note, !document->hunks.isEmpty()) : nothing;
 }
 
 View ViewerPanel::annotation() {

@@ -1,0 +1,18 @@
+// Lines that are marked as changed and read the same: what else has changed in the file.
+
+#pragma once
+
+#include "diff/Hunk.h"
+
+#include <QByteArray>
+#include <QStringList>
+
+#include <optional>
+
+namespace qorv {
+
+// "Line endings: CR LF → LF". None: some of the marked lines differ as text, so that everybody sees why.
+std::optional<QString> unseenChange(const QByteArray& left, const QByteArray& right, const QList<Hunk>& hunks, const QStringList& leftLines,
+                                    const QStringList& rightLines);
+
+}  // namespace qorv
