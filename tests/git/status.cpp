@@ -151,6 +151,25 @@ TEST(Status, OfRepositoriesWithoutACommitCountsAgainstNothing) {
     }
 }
 
+// The branch of a contributor follows that of the project, and is pushed to a fork.
+TEST(Status, CountsWhatIsStillToBePushedToAFork) {
+    const Repository project({"--bare"}), fork({"--bare"}), repo;
+    repo.commit("First");
+    repo.git({"remote", "add", "origin", project.path()});
+    repo.git({"remote", "add", "fork", fork.path()});
+    repo.git({"push", "--quiet", "--set-upstream", "origin", "main"});
+    repo.git({"config", "remote.pushDefault", "fork"});
+    RepoStatus status;
+    const auto toPush = [&] { return (status = Git::status({}, false, repo.location(), status)).ahead; };
+    EXPECT_EQ(toPush(), 0);
+    repo.commit("Second");
+    EXPECT_EQ(toPush(), 1);
+    repo.git({"push", "--quiet", "fork", "main"});
+    EXPECT_EQ(toPush(), 0);
+    repo.commit("Third");
+    EXPECT_EQ(toPush(), 1);
+}
+
 TEST(Status, NamesTheOperationInProgress) {
     const Repository repo;
     const Location gitDirectory = repo.location().child(".git");

@@ -4,6 +4,7 @@
 #include "git/Fields.h"
 #include "git/history/Log.h"
 #include "git/remotes/NetworkPrograms.h"
+#include "git/remotes/PushTarget.h"
 #include "git/status/Submodules.h"
 #include "platform/files/paths.h"
 #include "platform/tasks/parallel.h"
@@ -234,9 +235,22 @@ static RepoStatus statusHere(const QStringList& command, const Location& repo, c
     return status;
 }
 
+// Git counts against the upstream. Whoever pushes to a fork would have the same commits to push for ever.
+static int stillToPush(const RepoStatus& status, const Location& repo) {
+    try {
+        const auto remote = status.branch ? configuredPushRemote(*status.branch, repo) : std::nullopt;
+        if (!remote || !status.upstream || status.upstream->startsWith(*remote + '/')) return status.ahead;
+        const auto counts = aheadBehind("HEAD", "refs/remotes/" + *remote + '/' + *status.branch, repo);
+        return counts ? counts->first : status.ahead;
+    } catch (const Failure&) {                     // nothing has been pushed there yet
+        return status.ahead;
+    }
+}
+
 RepoStatus status(const std::optional<Location>& gitDirectory, bool split, const Location& repo, const RepoStatus& last) {
     const QStringList command = {"status", "--porcelain=v2", "--branch", "-z", "--untracked-files=all"};
     RepoStatus status = repo.isRemote() ? statusOnHost(command, repo) : statusHere(command, repo, last);
+    if (!repo.isRemote() && status.ahead > 0) status.ahead = stillToPush(status, repo);
     if (!repo.isRemote()) status.operation = gitDirectory ? currentOperation(*gitDirectory) : std::nullopt;
     if (status.output != 0 && status.output == last.output && last.isSplit == split && last.operation == status.operation) return status;
 
