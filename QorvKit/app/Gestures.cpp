@@ -12,9 +12,10 @@ Gestures::Gestures(std::function<AppStore*(Window*)> storeOf)
 
 bool Gestures::hear(const InputEvent& event) {
     AppStore* store = storeOf(event.window);
+    // Who writes with an input method switches it by Shift, also in the middle of a sentence.
     if (isDoubleShift(event)) {
-        const auto everywhere = store ? buildCommand("nav.everywhere", *store) : std::nullopt;
-        if (everywhere && everywhere->action) everywhere->action();
+        const auto command = store && !hasComposed() ? store->commandForKeys(*parseShortcut("⇧⇧")) : std::nullopt;
+        if (command && command->enabled) command->run();
         return false;
     }
     bool closes = event.type == InputEvent::KeyDown && event.key == Key::Escape && store && store->popup.peek();

@@ -25,9 +25,11 @@ struct AppCommand {
     Group group = Group::file;
     QString key;                                   // with `modifiers` its shortcut, as in a `Chord`
     Mods modifiers;
+    std::optional<Chord> otherKeys;                // heard too, unless the user chose others or another command has them
     std::optional<QString> shortcutLabel;          // keys that somebody else listens for: only shown, never changed
     bool separatorBefore = false;
     std::function<bool()> isEnabled;               // none: always
+    std::function<bool()> isOn;                    // what it switches; none: it is no switch
     Action action;                                 // none: still to be built, so the command is to be shown nowhere
 
     static QString groupTitle(Group);

@@ -7,6 +7,8 @@
 #include "remote/SSHConnection.h"
 #include "settings/ChangesSettings.h"
 #include "settings/LookSettings.h"
+#include "settings/ProjectSettings.h"
+#include "settings/ViewerSettings.h"
 #include "settings/WindowLayout.h"
 #include "store/AppCommand.h"
 #include "store/AppStore.h"
@@ -44,6 +46,7 @@ bool showsMarkdown(const AppStore* store) { return store && store->viewer->markd
 bool showsFile(const AppStore* store) { return store && store->viewer->request; }
 bool showsTabs(const AppStore* store) { return store && store->showsProjectTabs(); }
 bool hasProject(const AppStore* store) { return store && store->selectedProject(); }
+bool canUndo(const AppStore* store) { return store && store->nextUndo(); }
 
 // ---------------------------------------------------------------------------------------------------- Longer actions
 
@@ -104,6 +107,8 @@ struct Row {
     const char* keys;                              // in the notation of the keymap
     bool (*isEnabled)(const AppStore*) = nullptr;
     void (*run)(AppStore&) = nullptr;
+    bool (*isOn)(const Settings&) = nullptr;
+    const char* otherKeys = "";
     bool isSeparated = false;
     bool isHeardElsewhere = false;
     bool isDirectOnly = false;
@@ -111,6 +116,16 @@ struct Row {
     constexpr Row separated() const { return with(&Row::isSeparated); }              // by a line above it
     constexpr Row heardElsewhere() const { return with(&Row::isHeardElsewhere); }    // its keys are only shown
     constexpr Row directOnly() const { return with(&Row::isDirectOnly); }            // what an app store does not allow
+    constexpr Row switches(bool (*test)(const Settings&)) const {        // what is on gets a tick
+        Row row = *this;
+        row.isOn = test;
+        return row;
+    }
+    constexpr Row alsoBy(const char* other) const {                      // keys that some desktops keep for themselves
+        Row row = *this;
+        row.otherKeys = other;
+        return row;
+    }
 
    private:
     constexpr Row with(bool Row::*property) const {
@@ -160,8 +175,8 @@ constexpr Row table[] = {
         [](AppStore& store) { store.showListTab(ProjectTab::changes); }),
     command("view.log", Group::view, {"Git Log", "提交历史"}, "clock.arrow.circlepath", "⌘9",
         [](AppStore& store) { store.showListTab(ProjectTab::log); }),
-    command("view.terminal", Group::view, {"Terminal", "终端"}, "terminal", "⌥F12",
-        [](AppStore& store) { store.terminals->toggle(); }).directOnly(),
+    command("view.terminal", Group::view, {"Terminal", "终端"}, "terminal", "⇧F12",
+        [](AppStore& store) { store.terminals->toggle(); }).alsoBy("⌥F12").directOnly(),
     command("view.viewer", Group::view, {"Diff (Show/Hide)", "diff（显示 / 隐藏）"}, "doc.text.magnifyingglass", "",
         [](AppStore& store) { store.toggleViewer(); }),
     command("view.maximize", Group::view, {"Diff Only", "只看 diff"}, "arrow.up.left.and.arrow.down.right", "⇧⌘F12",
@@ -183,11 +198,14 @@ constexpr Row table[] = {
     command("view.unified", Group::view, {"Toggle Side-by-Side / Unified", "切换 并排 / 合并 视图"}, "rectangle.split.2x1", "⌥⌘V",
         [](AppStore& store) { store.viewer->toggleUnified(); }).separated(),
     command("view.whitespace", Group::view, {"Ignore Whitespace", "忽略空白差异"}, "space", "⌥⌘W",
-        [](AppStore& store) { store.viewer->toggleIgnoreWhitespace(); }),
+        [](AppStore& store) { store.viewer->toggleIgnoreWhitespace(); })
+        .switches([](const Settings& settings) { return settings.viewer.ignoreWhitespace.get(); }),
     command("view.fold", Group::view, {"Collapse Unchanged Lines", "折叠未变更的行"}, "arrow.down.and.line.horizontal.and.arrow.up", "",
-        [](AppStore& store) { store.viewer->toggleFoldUnchanged(); }),
+        [](AppStore& store) { store.viewer->toggleFoldUnchanged(); })
+        .switches([](const Settings& settings) { return settings.viewer.foldUnchanged.get(); }),
     command("view.wrap", Group::view, {"Soft-Wrap Lines", "自动换行"}, "arrow.turn.down.left", "",
-        [](AppStore& store) { store.viewer->toggleWrapLines(); }),
+        [](AppStore& store) { store.viewer->toggleWrapLines(); })
+        .switches([](const Settings& settings) { return settings.viewer.wrapLines.get(); }),
     command("view.markdown", Group::view, {"Switch Markdown View: Rendered / Side by Side / Source",
         "切换 Markdown 视图：渲染 / 并排 / 源码"}, "doc.richtext", "⇧⌘M",
         stepMarkdownMode, showsMarkdown),
@@ -204,7 +222,7 @@ constexpr Row table[] = {
     command("view.theme", Group::view, {"Switch Light / Dark Theme", "切换 浅色 / 深色 主题"}, "circle.lefthalf.filled", "",
         switchAppearance),
     command("nav.everywhere", Group::navigate, {"Search Everywhere", "随处搜索"}, "magnifyingglass", "⇧⇧",
-        [](AppStore& store) { Search::toggleQuickOpen(store, Scope::all); }).heardElsewhere(),
+        [](AppStore& store) { Search::toggleQuickOpen(store, Scope::all); }),
     command("nav.file", Group::navigate, {"Go to File…", "查找文件…"}, "doc.text.magnifyingglass", "⇧⌘O",
         [](AppStore& store) { Search::toggleQuickOpen(store, Scope::files); }),
     command("nav.findInPath", Group::navigate, {"Find in Files…", "在文件中查找…"}, "text.magnifyingglass", "⇧⌘F",
@@ -215,8 +233,8 @@ constexpr Row table[] = {
         [](AppStore& store) { Search::toggleQuickOpen(store, Scope::recent); }),
     command("nav.line", Group::navigate, {"Go to Line…", "跳转到行…"}, "arrow.right.to.line", "⌘L",
         goToLine),
-    command("nav.outline", Group::navigate, {"Markdown Outline…", "Markdown 大纲…"}, "list.bullet.indent", "⌘F12",
-        [](AppStore& store) { store.showPopup(Popup::outline); }, showsMarkdown),
+    command("nav.outline", Group::navigate, {"Markdown Outline…", "Markdown 大纲…"}, "list.bullet.indent", "⇧⌘L",
+        [](AppStore& store) { store.showPopup(Popup::outline); }, showsMarkdown).alsoBy("⌘F12"),
     command("nav.nextDiff", Group::navigate, {"Next Difference", "下一处差异"}, "arrow.down", "F7",
         [](AppStore& store) { store.viewer->stepDifference(1); }).separated(),
     command("nav.prevDiff", Group::navigate, {"Previous Difference", "上一处差异"}, "arrow.up", "⇧F7",
@@ -225,20 +243,21 @@ constexpr Row table[] = {
         [](AppStore& store) { store.stepFile(1); }),
     command("nav.prevFile", Group::navigate, {"Compare Previous File", "上一个文件"}, "arrow.left.doc.on.clipboard", "⇧⌘[",
         [](AppStore& store) { store.stepFile(-1); }),
-    command("nav.locate", Group::navigate, {"Select Opened File in Tree", "在文件树中定位当前文件"}, "scope", "⌥F1",
-        [](AppStore& store) { store.locateInTree(); }),
+    command("nav.locate", Group::navigate, {"Select Opened File in Tree", "在文件树中定位当前文件"}, "scope", "⇧F1",
+        [](AppStore& store) { store.locateInTree(); }).alsoBy("⌥F1"),
     command("view.ignoredFiles", Group::view, {"Show Ignored Files in Tree", "在文件树中显示被忽略的文件"}, "eye", "",
-        [](AppStore& store) { store.toggleIgnoredFiles(); }),
+        [](AppStore& store) { store.toggleIgnoredFiles(); })
+        .switches([](const Settings& settings) { return settings.projects.showIgnoredFiles.get(); }),
     command("nav.showDiff", Group::navigate, {"Show Diff", "查看差异"}, "arrow.left.arrow.right", "⌘D",
         showDiff).separated(),
     command("nav.nextProject", Group::navigate, {"Next Project", "下一个项目"}, "chevron.down.square", "⌥⌘]",
         [](AppStore& store) { store.stepProject(1); }),
     command("nav.prevProject", Group::navigate, {"Previous Project", "上一个项目"}, "chevron.up.square", "⌥⌘[",
         [](AppStore& store) { store.stepProject(-1); }),
-    command("nav.nextTab", Group::navigate, {"Next Project Tab", "下一个项目标签"}, "chevron.right.square", "⌥⌘→",
-        [](AppStore& store) { store.switchTab(1); }, showsTabs),
-    command("nav.prevTab", Group::navigate, {"Previous Project Tab", "上一个项目标签"}, "chevron.left.square", "⌥⌘←",
-        [](AppStore& store) { store.switchTab(-1); }, showsTabs),
+    command("nav.nextTab", Group::navigate, {"Next Project Tab", "下一个项目标签"}, "chevron.right.square", "⌘⇟",
+        [](AppStore& store) { store.switchTab(1); }, showsTabs).alsoBy("⌥⌘→"),
+    command("nav.prevTab", Group::navigate, {"Previous Project Tab", "上一个项目标签"}, "chevron.left.square", "⌘⇞",
+        [](AppStore& store) { store.switchTab(-1); }, showsTabs).alsoBy("⌥⌘←"),
     command("help.keymap", Group::navigate, {"Keymap…", "快捷键…"}, "keyboard", "⌘/",
         [](AppStore& store) { store.showPopup(Popup::keymap); }).separated(),
     command("git.commit", Group::git, {"Commit…", "提交…"}, "checkmark.circle", "⌘K",
@@ -247,8 +266,9 @@ constexpr Row table[] = {
         Pushing::commitAndPush),
     command("git.amend", Group::git, {"Amend Last Commit", "修改上次提交 (Amend)"}, "pencil.circle", "",
         forProject([](AppStore& store, Project& project) { store.setAmend(!project.messageBox.amends(), &project); })),
-    command("git.stagingArea", Group::git, {"Use the Staging Area (On/Off)", "使用暂存区（开 / 关）"}, "tray.2", "",
-        [](AppStore& store) { store.setUsesStagingArea(!store.settings.changes.useStagingArea.peek()); }),
+    command("git.stagingArea", Group::git, {"Use the Staging Area", "使用暂存区"}, "tray.2", "",
+        [](AppStore& store) { store.setUsesStagingArea(!store.settings.changes.useStagingArea.peek()); })
+        .switches([](const Settings& settings) { return settings.changes.useStagingArea.get(); }),
     command("git.generateMessage", Group::git, {"Generate Commit Message with AI", "用 AI 生成提交说明"}, "sparkles", "",
         MessageGeneration::toggle).directOnly(),
     command("git.reviewHead", Group::git, {"Review Last Commit with AI", "用 AI 审查上次提交"}, "text.magnifyingglass", "",
@@ -267,9 +287,9 @@ constexpr Row table[] = {
         forProject([](AppStore& store, Project& project) { Checkout::askNewBranch(store, project); })),
     command("git.renameBranch", Group::git, {"Rename Current Branch…", "重命名当前分支…"}, "pencil", "",
         forProject([](AppStore& store, Project& project) { Branches::askRenameCurrent(store, project); })),
-    command("git.stash", Group::git, {"Stash Changes…", "Stash 改动…"}, "tray.and.arrow.down", "",
+    command("git.stash", Group::git, {"Stash Changes…", "贮藏改动…"}, "tray.and.arrow.down", "",
         forProject([](AppStore& store, Project& project) { Stashes::ask(store, project); })).separated(),
-    command("git.stashes", Group::git, {"Stashes…", "Stash 列表…"}, "tray.full", "",
+    command("git.stashes", Group::git, {"Stashes…", "贮藏列表…"}, "tray.full", "",
         forProject([](AppStore& store, Project&) { Search::toggleQuickOpen(store, Scope::stashes); })),
     command("git.continue", Group::git, {"Continue Merge / Rebase", "继续合并 / 变基"}, "play.circle", "",
         forProject([](AppStore& store, Project& project) { Operations::proceed(store, project); })).separated(),
@@ -295,7 +315,7 @@ constexpr Row table[] = {
     command("git.delete", Group::git, {"Delete New Files…", "删除新增的文件…"}, "trash", "⌫",
         [](AppStore& store) { store.deleteSelectedNewFiles(); }).heardElsewhere(),
     command("git.undo", Group::git, {"Undo Last Action", "撤销上一步操作"}, "arrow.uturn.forward", "⌘Z",
-        [](AppStore& store) { store.undo(); }).separated().heardElsewhere(),
+        [](AppStore& store) { store.undo(); }, canUndo).separated().heardElsewhere(),
     command("term.new", Group::terminal, {"New Terminal Tab", "新建终端标签"}, "plus.rectangle", "⌘T",
         [](AppStore& store) { store.terminals->newTab(); }),
     command("term.newHome", Group::terminal, {"New Terminal Tab in Home Folder", "在主目录新建终端标签"}, "house", "",
@@ -308,8 +328,8 @@ constexpr Row table[] = {
         [](AppStore& store) { store.terminals->cycleTab(-1); }).heardElsewhere(),
     command("term.focus", Group::terminal, {"Focus Terminal", "聚焦终端"}, "terminal", "",
         [](AppStore& store) { store.terminals->focus(); }),
-    command("term.insertPath", Group::terminal, {"Insert File Path into Terminal", "把当前文件路径插入终端"}, "text.insert", "⌥⌘T",
-        [](AppStore& store) { store.insertPathIntoTerminal(); }),
+    command("term.insertPath", Group::terminal, {"Insert File Path into Terminal", "把当前文件路径插入终端"}, "text.insert", "⌥⌘P",
+        [](AppStore& store) { store.insertPathIntoTerminal(); }).alsoBy("⌥⌘T"),
     command("term.clear", Group::terminal, {"Clear Terminal", "清空终端"}, "clear", "⌘K",
         [](AppStore& store) { store.terminals->clearFocused(); }).separated().heardElsewhere(),
     command("term.close", Group::terminal, {"Close Terminal Tab", "关闭终端标签"}, "xmark.rectangle", "",
@@ -338,7 +358,11 @@ AppCommand build(const Row& row, AppStore& store) {
         command.key = chord->key;
         command.modifiers = chord->mods;
     }
-    if (row.isEnabled) command.isEnabled = [weak, test = row.isEnabled] { return test(weak.lock().get()); };
+    const auto tested = [weak](bool (*test)(const AppStore*)) { return [weak, test] { return test(weak.lock().get()); }; };
+    if (row.isEnabled) command.isEnabled = tested(row.isEnabled);
+    else if (row.group == Group::git) command.isEnabled = tested(hasProject);
+    if (row.isOn) command.isOn = [settings = &store.settings, test = row.isOn] { return test(*settings); };
+    command.otherKeys = parseShortcut(QString::fromUtf8(row.otherKeys));
     if (row.run) {
         command.action = [weak, run = row.run] {
             if (auto kept = weak.lock()) run(*kept);

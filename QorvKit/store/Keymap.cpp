@@ -2,6 +2,7 @@
 
 #include "platform/files/files.h"
 #include "platform/text/language.h"
+#include "platform/text/text.h"
 #include "platform/windows/panels.h"
 #include "settings/ToolSettings.h"
 #include "store/AppStore.h"
@@ -42,6 +43,7 @@ Menu AppStore::commandMenu(AppCommand::Group group) {
         menu.push_back({.title = command.title,
                         .run = command.action,
                         .enabled = command.isEnabled,
+                        .checked = command.isOn && command.isOn(),
                         .keys = shownKeys(labelOf(command))});
     }
     return menu;
@@ -49,13 +51,14 @@ Menu AppStore::commandMenu(AppCommand::Group group) {
 
 // Imported keymaps may give the same keys to several commands: one that can run now comes first.
 std::optional<KeyCommand> AppStore::commandForKeys(const Chord& chord) {
-    std::optional<KeyCommand> found;
+    std::optional<KeyCommand> found, second;
     for (const auto& command : commands()) {
-        if (command.key.isEmpty() || keysOf(command) != chord) continue;
-        found = KeyCommand{!command.isEnabled || command.isEnabled(), command.action};
-        if (found->enabled) break;
+        const bool isFirst = !command.key.isEmpty() && keysOf(command) == chord;
+        if (!isFirst && (command.otherKeys != chord || settings.tools.shortcuts.peek().contains(command.id))) continue;
+        auto& place = isFirst ? found : second;
+        if (!place || !place->enabled) place = KeyCommand{!command.isEnabled || command.isEnabled(), command.action};
     }
-    return found;
+    return found ? found : second;
 }
 
 QString AppStore::shortcutLabel(const QString& commandID) {
@@ -150,7 +153,8 @@ void AppStore::importKeymap(const QString& file) {
         if (keymap.isEmpty() && !text->contains(keymapHeader))
             co_return showToast(say("This file holds no Qorvel shortcuts", "这个文件里没有 Qorvel 的快捷键"));
         settings.tools.shortcuts.set(keymap);
-        showToast(fill(say("Imported %1 shortcuts; the others are the defaults", "已导入 %1 个快捷键，其余为默认"), keymap.size()));
+        showToast(counted(keymap.size(), say("Imported 1 shortcut; the others are the defaults", "已导入 1 个快捷键，其余为默认"),
+                          say("Imported %1 shortcuts; the others are the defaults", "已导入 %1 个快捷键，其余为默认")));
     });
 }
 
@@ -171,7 +175,8 @@ void AppStore::exportKeymap(const QString& file) {
     spawn(shared_from_this(), [this, file, keymap = settings.tools.shortcuts.peek()]() -> Task<> {
         try {
             co_await background([file, text = keymapText(keymap).toUtf8()] { files::writeAtomic(file, text); });
-            showToast(fill(say("Exported %1 changed shortcuts", "已导出 %1 个改过的快捷键"), keymap.size()));
+            showToast(counted(keymap.size(), say("Exported 1 changed shortcut", "已导出 1 个改过的快捷键"),
+                              say("Exported %1 changed shortcuts", "已导出 %1 个改过的快捷键")));
         } catch (const Error& error) {
             showToast(fill(say("Couldn't write the file: %1", "无法写入文件：%1"), error.text));
         }

@@ -3,6 +3,7 @@
 
 #include "platform/testing/fakes.h"
 #include "platform/testing/robot.h"
+#include "platform/windows/dispatch.h"
 #include "platform/windows/focus.h"
 #include "platform/windows/window.h"
 #include "support/application.h"
@@ -108,6 +109,12 @@ TEST_F(Keys, ATerminalHasPlainCtrlAndGivesCtrlShift) {
         EXPECT_EQ(press(QString::fromUtf16(pressed)).value(0), QString::fromUtf16(command)) << QString::fromUtf16(pressed).toStdString();
         EXPECT_EQ(list->keys.isEmpty(), *command != 0) << QString::fromUtf16(pressed).toStdString();
     }
+    // Right of the "ä" on a German board, where the apostrophe needs Shift.
+    commands = {{u"⇧⌘'"_qs, true}};
+    ran.clear();
+    QKeyEvent apostrophe(QEvent::KeyPress, Qt::Key_Apostrophe, Qt::ControlModifier | Qt::ShiftModifier, 51, 0, 0);
+    EXPECT_TRUE(dispatchKey({.type = InputEvent::KeyDown, .window = window.get(), .base = "#", .mods = Mod::Command | Mod::Shift}, apostrophe));
+    EXPECT_EQ(ran, QStringList{u"⇧⌘'"_qs});
     press(u"⇧⌘C"_qs);
     EXPECT_TRUE(list->keys.isEmpty()) << "copying nothing must not interrupt the program";
 }
@@ -125,6 +132,16 @@ TEST_F(Keys, AreFoundOnBoardsThatHaveTheirSignsElsewhere) {
         auto chords = otherChords(press);
         if (const auto plain = chordOf(inputOf(press))) chords.push_back(*plain);
         EXPECT_TRUE(std::ranges::find(chords, Chord{means, Mod::Command | Mod::Shift}) != chords.end()) << place;
+    }
+    // A Russian board has "." where others have "/".
+    const QKeyEvent dot(QEvent::KeyPress, Qt::Key_Period, Qt::ControlModifier, 61, 0, 0);
+    const auto meansSlash = [&] {
+        const auto chords = otherChords(dot);
+        return std::ranges::find(chords, Chord{"/", Mod::Command}) != chords.end();
+    };
+    for (const auto& [letter, isRussian] : {std::pair(u"д"_qs, true), {u"l"_qs, false}}) {
+        inputOf(QKeyEvent(QEvent::KeyPress, letter.toUpper()[0].unicode(), {}, 46, 0, 0, letter));
+        EXPECT_EQ(meansSlash(), isRussian);
     }
 }
 

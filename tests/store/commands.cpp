@@ -178,10 +178,29 @@ TEST_F(Commands, TakeBothKeysOfAPair) {
     EXPECT_EQ(keymap(), (QMap<QString, QString>()));
 }
 
+// Some desktops keep Alt+F12 for themselves; where it gets through, it goes on working.
+TEST_F(Commands, HaveASecondDefaultUntilSomebodyChoosesKeys) {
+    const auto runs = [&](const char* keys) { return store->commandForKeys(*parseShortcut(QString::fromUtf8(keys))).has_value(); };
+    EXPECT_TRUE(runs("⇧F12"));
+    EXPECT_TRUE(runs("⌥F12"));
+    give("view.terminal", "⌘J");
+    EXPECT_FALSE(runs("⇧F12"));
+    EXPECT_FALSE(runs("⌥F12"));
+    give("view.flat", "⌥F12");
+    give("view.terminal", "⇧F12");
+    const bool before = store->settings.changes.flatList.peek();
+    store->commandForKeys(*parseShortcut("⌥F12"))->run();
+    EXPECT_NE(store->settings.changes.flatList.peek(), before);
+
+    EXPECT_TRUE(runs("⇧⇧"));
+    give("nav.everywhere", "");
+    EXPECT_FALSE(runs("⇧⇧"));
+}
+
 TEST_F(Commands, TellTheirKeys) {
     store->settings.tools.shortcuts.set({{"nav.everywhere", "⌘J"}, {"git.commit", "⌥⌘N"}, {"git.push", "no keys"}});
     const std::pair<const char*, const char*> labels[]{
-        {"nav.everywhere", "⇧⇧"}, {"git.commit", "⌥⌘N"}, {"git.push", ""}, {"view.terminal", "⌥F12"}, {"view.viewer", ""}, {"no.such", ""}};
+        {"nav.everywhere", "⌘J"}, {"git.commit", "⌥⌘N"}, {"git.push", ""}, {"view.terminal", "⇧F12"}, {"view.viewer", ""}, {"no.such", ""}};
     for (const auto& [id, label] : labels) EXPECT_EQ(store->shortcutLabel(id), label) << id;
     EXPECT_EQ(store->titleWithShortcut("Commit", "git.commit"), "Commit (Ctrl+Alt+N)");
     EXPECT_EQ(store->titleWithShortcut("Diff", "view.viewer"), "Diff");

@@ -69,7 +69,7 @@ Menu MarkdownTextView::contextMenu(std::optional<QPointF> point) {
         align(say("Align Right", "右对齐"), TableCommand::alignRight, alignment == Alignment::right);
         menu.push_back(MenuItem::separator());
     }
-    if (onOutline) menu.push_back({.title = say("Outline…", "大纲…"), .run = [this] { onOutline(); }, .keys = shownKeys(QString("⌘F12"))});
+    if (onOutline) menu.push_back({.title = say("Outline…", "大纲…"), .run = [this] { onOutline(); }, .keys = shownKeys(QString("⇧⌘L"))});
     if (onExport) {
         menu.push_back({.title = say("Export as HTML…", "导出为 HTML…"), .run = [this] { onExport(MarkdownExportFormat::html); }});
         menu.push_back({.title = say("Export as PDF…", "导出为 PDF…"), .run = [this] { onExport(MarkdownExportFormat::pdf); }});

@@ -6,6 +6,7 @@
 #include "platform/windows/window.h"
 
 #include <QApplication>
+#include <QInputMethod>
 #include <QInputMethodEvent>
 #include <QNativeGestureEvent>
 #include <QPointer>
@@ -57,7 +58,7 @@ class InputFilter : public QObject {
     using QObject::QObject;
 
     bool eventFilter(QObject* receiver, QEvent* event) override {
-        if (event->type() == QEvent::InputMethod) composing = !static_cast<QInputMethodEvent*>(event)->preeditString().isEmpty();
+        if (event->type() == QEvent::InputMethod) composition(static_cast<QInputMethodEvent&>(*event));
         if (!receiver->isWindowType()) return false;
         auto* window = static_cast<QWindow*>(receiver);
         if (isClickOrKey(event->type())) {
@@ -85,7 +86,7 @@ class InputFilter : public QObject {
     const InputEvent* current = nullptr;
     QPointer<Window> pointerWindow;
     QPointF pointerPos;
-    bool composing = false;
+    bool composing = false, composed = false;
     Signal<> pressLost;
 
    private:
@@ -102,6 +103,14 @@ class InputFilter : public QObject {
         auto all = QApplication::topLevelWidgets();
         auto found = std::ranges::find(all, window, &QWidget::windowHandle);
         return found == all.end() ? nullptr : *found;
+    }
+
+    // Qt's plugin for ibus keeps a text that was cancelled, and types it in when the keyboard leaves the field.
+    void composition(const QInputMethodEvent& event) {
+        const bool wasComposing = std::exchange(composing, !event.preeditString().isEmpty());
+        composed |= composing;
+        if (!wasComposing || composing || !event.commitString().isEmpty()) return;
+        QMetaObject::invokeMethod(this, [this] { if (!composing) QGuiApplication::inputMethod()->reset(); }, Qt::QueuedConnection);
     }
 
     bool ask(const InputEvent& input) {
@@ -221,7 +230,7 @@ InputFilter* filter() {
     if (!only && qApp) {
         only = new InputFilter(qApp);
         qApp->installEventFilter(only);
-        QObject::connect(qApp, &QGuiApplication::focusObjectChanged, only, [] { only->composing = false; });
+        QObject::connect(qApp, &QGuiApplication::focusObjectChanged, only, [] { only->composing = only->composed = false; });
     }
     return only;
 }
@@ -284,6 +293,11 @@ const InputEvent* currentEvent() {
 PointerPlace lastPointerPlace() {
     auto* events = filter();
     return events && events->pointerWindow ? PointerPlace{events->pointerWindow, events->pointerPos} : PointerPlace{};
+}
+
+bool hasComposed() {
+    auto* events = filter();
+    return events && events->composed;
 }
 
 bool isComposing() {

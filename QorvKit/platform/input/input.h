@@ -79,6 +79,7 @@ struct PointerPlace {
 PointerPlace lastPointerPlace();
 
 bool isComposing();                                // an input method has an open composition: all keys are its own
+bool hasComposed();                                // it had one since the keyboard came to the view that has it
 
 enum class Cursor { Arrow, Text, Hand, ResizeColumn, ResizeRow, Forbidden };
 void setCursor(QWidget* view, Cursor);

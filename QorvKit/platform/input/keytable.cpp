@@ -46,6 +46,9 @@ bool isCombination(const QKeyEvent& event) {
 
 bool isLatin(QChar c) { return c.script() == QChar::Script_Latin || c.script() == QChar::Script_Common; }
 
+// Of the letter typed last. Where it was none, signs too are looked for where a US board has them.
+bool hasLatinLetters = true;
+
 Key digitAt(quint32 scanCode, int qtKey) {
     int place = scanCode ? int(scanCode) - 10 : qtKey - Qt::Key_1;
     return place >= 0 && place < 9 ? Key(int(Key::Digit1) + place) : Key::None;
@@ -121,7 +124,7 @@ std::vector<Chord> otherChords(const QKeyEvent& event) {
     // By its place, where the layout has no digit there without Shift, and brackets only with AltGr.
     constexpr std::u16string_view byPlace = u"1234567890[]";
     const char16_t latin = latinAt(event.nativeScanCode());
-    if (byPlace.contains(latin) && !byPlace.contains(char16_t(event.key()))) chords.push_back({QString(QChar(latin)), modsOf(event.modifiers())});
+    if (latin && (!hasLatinLetters || (byPlace.contains(latin) && !byPlace.contains(char16_t(event.key()))))) chords.push_back({QString(QChar(latin)), modsOf(event.modifiers())});
     return chords;
 }
 
@@ -141,6 +144,7 @@ InputEvent inputOf(const QKeyEvent& event) {
     }
     if (input.key == Key::Space) input.base = QStringLiteral(" ");
     const char16_t latin = latinAt(event.nativeScanCode());
+    if (!isCombination(event) && input.text.size() == 1 && input.text[0].isLetter()) hasLatinLetters = isLatin(input.text[0]);
     const bool isAccent = event.key() >= Qt::Key_Dead_Grave && event.key() <= Qt::Key_Dead_Longsolidusoverlay;
     if (isAccent && isCombination(event) && latin) input.base = QString(QChar(latin));       // it waits for no letter then
     if (input.key != Key::None || event.key() <= 0 || event.key() > 0xffff) return input;

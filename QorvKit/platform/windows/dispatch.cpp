@@ -81,12 +81,16 @@ bool dispatchKey(const InputEvent& event, const QKeyEvent& press) {
             return perform(focused, *edit) || terminal;
         }
     }
-    if (terminal || !event.window) return false;
-    for (auto& chord : otherChords(press)) {
-        auto command = chord != *pressed && event.window->commands ? event.window->commands(chord) : std::nullopt;
-        if (command && command->enabled) return command->run(), true;
+    if (!event.window) return false;
+    for (auto& other : otherChords(press)) {
+        if (other == *pressed || !event.window->commands) continue;
+        for (auto& chord : terminal ? fromTerminal(other, event) : withFirst(other)) {
+            if (terminal && ours->claims(chord)) break;
+            const auto command = event.window->commands(chord);
+            if (command && command->enabled) return command->run(), true;
+        }
     }
-    return openMenu(*event.window, *pressed);
+    return !terminal && openMenu(*event.window, *pressed);
 }
 
 }  // namespace qorv
