@@ -26,12 +26,17 @@ bool isOwnRepository(const QString& folder) {
     return file.state == files::ReadState::Read && !decode(file.bytes).replace('\\', '/').contains("/worktrees/");
 }
 
-void scan(const QString& folder, int levels, QStringList& found) {
+std::vector<files::Entry> foldersIn(const QString& folder) {
     checkStop();
-    if (levels < 1) return;
     std::vector<files::Entry> entries = files::list(folder).value_or(std::vector<files::Entry>());
     std::erase_if(entries,
                   [](const files::Entry& entry) { return entry.kind != files::Kind::Folder || entry.name.startsWith('.'); });
+    return entries;
+}
+
+void scan(const QString& folder, int levels, QStringList& found) {
+    if (levels < 1) return;
+    std::vector<files::Entry> entries = foldersIn(folder);
     std::ranges::stable_sort(entries, [](const auto& a, const auto& b) { return compareNames(a.name, b.name) < 0; });
     for (const files::Entry& entry : entries) {
         const QString path = join(folder, entry.name);
@@ -134,6 +139,13 @@ QList<Location> repositoriesBelow(const Location& localFolder, int depth) {
     QList<Location> result;
     for (const QString& folder : found) result.append(Location::folder(folder));
     return result;
+}
+
+bool hasRepositoryAt(const Location& localFolder, int level) {
+    return std::ranges::any_of(foldersIn(localFolder.path()), [&](const files::Entry& entry) {
+        const QString path = join(localFolder.path(), entry.name);
+        return hasGitEntry(path) ? level == 1 : level > 1 && hasRepositoryAt(Location::folder(path), level - 1);
+    });
 }
 
 std::optional<RepositoryProblem> repositoryProblem(const Location& folder) {

@@ -22,6 +22,8 @@ QList<Location> discoverRepositories(const Location& folder, int depth);
 
 QList<Location> repositoriesBelow(const Location& localFolder, int depth);   // those found so, without what is nested in them
 
+bool hasRepositoryAt(const Location& localFolder, int level);            // so many levels down, outside of those above it
+
 struct RepositoryProblem {
     QString message;
     std::optional<QString> command = {};           // makes Git trust a repository of another user

@@ -9,6 +9,8 @@
 #include "settings/ProjectSettings.h"
 #include "store/AppStore.h"
 
+#include <algorithm>
+
 namespace qorv {
 
 namespace {
@@ -16,7 +18,7 @@ namespace {
 struct Found {
     QList<Location> repositories;                  // in which the place lies, or which lie in it
     std::optional<Git::RepositoryProblem> problem = {};                  // why there are none
-    std::optional<QString> group = {};             // the folder that holds them without being part of one
+    std::optional<Location> searched = {};         // the folder that is part of none, but may hold some
 };
 
 // Nothing: there is no such place.
@@ -24,13 +26,12 @@ std::optional<Found> look(const Location& place, int depth) {
     if (!files::exists(place.path())) return {};
     const bool isFolder = files::isFolder(place.path());
     const Location folder = isFolder ? place : Location::folder(parentPath(place.path()));
-    Found found{.repositories = Git::discoverRepositories(folder, depth)};
-    if (found.repositories.isEmpty()) {
-        found.problem = Git::repositoryProblem(folder);
-    } else if (isFolder && !Git::topLevel(folder)) {
-        found.group = folder.projectKey();
+    const bool isInside = Git::topLevel(folder).has_value();
+    // One that Git refuses to open is what was meant, not its submodules.
+    if (!isInside) {
+        if (const auto problem = Git::repositoryProblem(folder)) return Found{.repositories = {}, .problem = problem};
     }
-    return found;
+    return Found{.repositories = Git::discoverRepositories(folder, depth), .searched = isFolder && !isInside ? std::optional(folder) : std::nullopt};
 }
 
 QString nothingFound() { return say("No Git repository found there", "这里没有找到 Git 仓库"); }
@@ -39,17 +40,21 @@ QString nothingFound() { return say("No Git repository found there", "这里没�
 
 void AppStore::addFolders(const QList<Location>& places) {
     spawn(shared_from_this(), [this, places]() -> Task<> {
+        const int depth = settings.projects.scanDepth.peek();
         bool missed = false, isCut = false;
+        QList<Location> searched;
         std::optional<Git::RepositoryProblem> problem;
         std::shared_ptr<Project> first;
         for (const auto& place : places) {
-            const auto found = co_await background([place, depth = settings.projects.scanDepth.peek()] { return look(place, depth); });
+            const auto found = co_await background([place, depth] { return look(place, depth); });
             if (!found) continue;
             missed |= found->repositories.isEmpty();
             isCut |= found->repositories.size() == Git::mostRepositories;
             if (!problem) problem = found->problem;
-            if (found->group && !single && !projectGroups.peek().contains(*found->group))
-                projectGroups.modify([&](auto& groups) { groups.append(*found->group); });
+            if (found->searched) searched.append(*found->searched);
+            const QString group = found->searched && !found->repositories.isEmpty() ? found->searched->projectKey() : QString();
+            if (!group.isEmpty() && !single && !projectGroups.peek().contains(group))
+                projectGroups.modify([&](auto& groups) { groups.append(group); });
             for (const auto& repository : found->repositories) {
                 auto project = listedProject(repository);
                 if (project) {
@@ -62,18 +67,25 @@ void AppStore::addFolders(const QList<Location>& places) {
         }
 
         for (const auto& project : QList(projects.peek())) syncWorktrees(*project, true);
-        if (first) {
-            select(*first);
-            if (isCut) showToast(fill(say("%1 repositories were added, the most at once · add others by their own folders",
-                                             "已添加 %1 个仓库，一次最多这么多 · 其他仓库请用它们自己的文件夹添加"), int(Git::mostRepositories)));
+        if (first) select(*first);
+        saveProjects();
+        const bool hasDeeper = co_await background([searched, depth] {
+            return std::ranges::any_of(searched, [&](const Location& folder) { return Git::hasRepositoryAt(folder, depth + 1); });
+        });
+        if (isCut) {
+            showToast(fill(say("%1 repositories were added, the most at once · add others by their own folders",
+                               "已添加 %1 个仓库，一次最多这么多 · 其他仓库请用它们自己的文件夹添加"), int(Git::mostRepositories)));
         } else if (problem) {
             showRepositoryProblem(*problem);
-        } else if (missed && !gitMissing.peek()) {
+        } else if (hasDeeper) {
+            showToast(first ? say("There are more repositories in deeper folders", "更深的文件夹里还有仓库")
+                            : say("The repositories are in deeper folders than are searched", "仓库在更深的文件夹里，超出了搜索的层数"),
+                      ToastAction{say("Search Deeper…", "更改层数…"), weakly(shared_from_this(), [this] { showPopup(Popup::settings); })});
+        } else if (!first && missed && !gitMissing.peek()) {
             showToast(isSandboxed() ? say("No Git repository found there · choose the repository's own folder",
                                           "这里没有找到 Git 仓库 · 请选择仓库本身所在的文件夹")
                                     : nothingFound());
         }
-        saveProjects();
     });
 }
 

@@ -7,6 +7,7 @@ namespace qorv {
 
 std::optional<SingleRepository> SingleRepository::find(const Location& folder, int scanDepth) {
     if (auto top = Git::topLevel(folder)) return SingleRepository{.folder = folder, .roots = {*top}, .inRepository = true};
+    if (Git::repositoryProblem(folder)) return {};           // it is what was meant, not a submodule below it
     auto below = Git::repositoriesBelow(folder, scanDepth);
     if (below.isEmpty()) return {};
     return SingleRepository{.folder = folder, .roots = std::move(below)};

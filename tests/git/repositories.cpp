@@ -47,6 +47,8 @@ TEST(Repositories, BelowAnOrdinaryFolderAreFoundToADepth) {
     EXPECT_THAT(discovered(folder, "", 2), testing::ElementsAre("/b/two", "/one"));
     EXPECT_THAT(discovered(folder, "", 3), testing::ElementsAre("/b/c/four", "/b/two", "/one"));
     EXPECT_TRUE(discovered(folder, "missing").isEmpty());
+    EXPECT_TRUE(Git::hasRepositoryAt(folder.location(), 3));
+    EXPECT_FALSE(Git::hasRepositoryAt(folder.location(), 4));
 }
 
 TEST(Repositories, AreAtMostSixty) {

@@ -226,3 +226,20 @@ TEST_F(RemovedGroup, AsksBeforeItEndsPrograms) {
     store->answerDialog(true);
     EXPECT_THAT(keys(), ElementsAre());
 }
+
+TEST_F(Repositories, ThatGitRefusesAreNamedInsteadOfTheirSubmodules) {
+    make("outer");
+    make("outer/theme");
+    place.write("outer/.git/config", "nonsense [");
+    addAndSettle({"outer"});
+    EXPECT_TRUE(names().isEmpty());
+    EXPECT_TRUE(toast().startsWith("Git can't open this folder: ")) << toast().toStdString();
+}
+
+TEST_F(Repositories, DeeperThanFoldersAreSearchedAreMentioned) {
+    make("g/one");
+    make("g/a/b/two");
+    addAndSettle({"g"});
+    EXPECT_THAT(names(), ElementsAre("g/one"));
+    EXPECT_TRUE(waitFor([&] { return toast() == "There are more repositories in deeper folders"; }));
+}

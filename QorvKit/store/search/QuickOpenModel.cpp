@@ -89,11 +89,14 @@ QString QuickOpenModel::idOf(const Item& item) {
 }
 
 QuickOpenModel::Query QuickOpenModel::parse(const QString& typed) {
-    const QString text = trimBlanks(typed).toString();
-    const qsizetype colon = text.lastIndexOf(u':');
-    const auto line = colon < 0 ? std::nullopt : parseInt(QStringView(text).sliced(colon + 1));
-    if (!line || *line <= 0) return {text};
-    return {text.left(colon), int(std::min<qint64>(*line, std::numeric_limits<int>::max()))};
+    Query query{trimBlanks(typed).toString()};
+    for (int numbers = 0; numbers < 2; numbers++) {                      // compilers add a column
+        const qsizetype colon = query.text.lastIndexOf(u':');
+        const auto number = colon < 0 ? std::nullopt : parseInt(QStringView(query.text).sliced(colon + 1));
+        if (!number || *number <= 0) break;
+        query = {query.text.left(colon), int(std::min<qint64>(*number, std::numeric_limits<int>::max()))};
+    }
+    return query;
 }
 
 void QuickOpenModel::open(Scope next) {
@@ -158,7 +161,7 @@ void QuickOpenModel::rebuild() {
     const QList<Item> recent = recentFiles(*kept, *project, scope.peek() == Scope::recent);
     // The first of the recent files is the one that is shown already.
     const bool goesBack = scope.peek() == Scope::recent && recent.size() > 1;
-    show(recent, goesBack ? 1 : std::clamp<int>(selected.peek(), 0, std::max<int>(0, int(recent.size()) - 1)));
+    show(recent, goesBack ? 1 : 0);
 }
 
 void QuickOpenModel::show(QList<Item> next, int row) {
