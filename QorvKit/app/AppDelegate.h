@@ -47,7 +47,7 @@ class AppDelegate : public std::enable_shared_from_this<AppDelegate> {
 
    private:
     std::unique_ptr<AppWindow> makeWindow(std::shared_ptr<AppStore>, Window::Options);
-    void showFolder(SingleRepository);
+    AppStore& showFolder(SingleRepository);
     void showAbout();
     void neverBeInvisible();
     ProgramActions programActions();

@@ -11,25 +11,39 @@
 
 namespace qorv {
 
+// The one that the window was asked for, in place of the first change.
+static void showFile(const QString& file, AppStore& store) {
+    for (const auto& project : store.projects.peek()) {
+        const QString root = project->url.path() + '/';
+        if (file.startsWith(root)) return store.openFile(file.sliced(root.size()), *project);
+    }
+}
+
 void AppDelegate::openFolderWindow(const QString& folder, const std::shared_ptr<AppStore>& requester) {
     const QString path = standardPath(folder);
     if (opening.contains(path)) return;
     opening.insert(path);
     spawn(shared_from_this(), [this, path, requester = std::weak_ptr(requester)]() -> Task<> {
         const int depth = Settings::shared().projects.scanDepth.peek();
-        const auto place = Location::folder(co_await background([path] { return files::isFile(path) ? parentPath(path) : path; }));
+        const bool isFile = co_await background([path] { return files::isFile(path); });
+        const auto place = Location::folder(isFile ? parentPath(path) : path);
         auto found = co_await background([=] { return SingleRepository::find(place, depth); });
         opening.remove(path);
-        if (found) co_return showFolder(std::move(*found));
+        if (found) {
+            AppStore& store = showFolder(std::move(*found));
+            co_return isFile ? showFile(path, store) : void();
+        }
         auto asking = requester.lock();
         if (!asking || asking == main->store) showMainWindow();
         (asking ? *asking : mainStore()).reportNoRepository(place);
     });
 }
 
-void AppDelegate::showFolder(SingleRepository folder) {
+AppStore& AppDelegate::showFolder(SingleRepository folder) {
     for (const auto& open : folderWindows) {
-        if (open->store->single->path() == folder.path()) return open->window.bringForward();
+        if (open->store->single->path() != folder.path()) continue;
+        open->window.bringForward();
+        return *open->store;
     }
     Window::Options options{.title = lastName(folder.path())};
     for (auto* open : windows()) {                 // as large as the one that it stands beside
@@ -40,6 +54,7 @@ void AppDelegate::showFolder(SingleRepository folder) {
     auto& made = *folderWindows.back();
     made.store->start();
     made.window.bringForward();
+    return *made.store;
 }
 
 }  // namespace qorv

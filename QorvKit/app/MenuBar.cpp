@@ -2,6 +2,7 @@
 
 #include "model/ViewerModel.h"
 #include "platform/text/language.h"
+#include "platform/text/text.h"
 #include "platform/windows/focus.h"
 #include "store/AppStore.h"
 #include "store/terminals/TerminalManager.h"
@@ -42,7 +43,9 @@ FixedItem undoItem(AppStore& store) {
     if (typed || isInTerminal(store) || !done) {
         return {say("Undo", "撤销"), keys, [&store] { perform(focusedView(store.window), StandardEdit::Undo); }, [typed] { return typed; }};
     }
-    return {fill(say("Undo: %1", "撤销：%1"), done->summary), keys, [&store] { store.undo(); }};
+    constexpr int most = 60;                       // a name may be endless
+    const QString what = done->summary.size() > most ? firstCharacters(done->summary, most) + u'…' : done->summary;
+    return {fill(say("Undo: %1", "撤销：%1"), what), keys, [&store] { store.undo(); }};
 }
 
 FixedItem editItem(AppStore& store, const QString& title, const Chord& keys, StandardEdit edit) {
@@ -90,7 +93,7 @@ void close(AppStore& store) {
 FixedItems windowItems(AppStore& store, const ProgramActions& program) {
     return {
         {say("Minimize", "最小化"), {"m", Mod::Command}, [&store] { store.window->showMinimized(); }},
-        {say("Zoom", "缩放"), {}, [&store] { store.window->toggleZoom(); }},
+        {say("Maximize", "最大化"), {}, [&store] { store.window->toggleZoom(); }},
         {store.isFullScreen.peek() ? say("Exit Full Screen", "退出全屏") : say("Enter Full Screen", "进入全屏"),
          {"f", Mod::Control | Mod::Command},
          [&store] { store.window->setFullScreen(!store.isFullScreen.peek()); }},

@@ -7,6 +7,7 @@
 #include "platform/processes/environment.h"
 #include "platform/tasks/endwork.h"
 #include "platform/text/language.h"
+#include "platform/text/text.h"
 #include "platform/windows/start.h"
 #include "settings/Settings.h"
 #include "store/sync/Logins.h"
@@ -14,6 +15,7 @@
 #include <QMessageBox>
 #include <QSet>
 
+#include <algorithm>
 #include <cstdio>
 
 #include <malloc.h>
@@ -53,12 +55,20 @@ int reportSilence(const Error& error, int argc, char** argv) {
     return 1;
 }
 
-bool printsAndEnds(const QStringList& arguments) {
+// What can be answered without a window: the status to end with.
+std::optional<int> answer(const QStringList& arguments) {
     if (arguments.contains("--version")) {
         std::printf("Qorvel %s\n", QORV_VERSION);
-        return true;
+        return 0;
     }
-    if (!arguments.contains("--help") && !arguments.contains("-h")) return false;
+    // With one dash they are Qt's.
+    const auto unknown = std::ranges::find_if(arguments, [](const QString& argument) { return argument.startsWith("--") && argument != u"--help"; });
+    if (unknown != arguments.end()) {
+        const QString problem = fill(say("qorvel: there is no option %1 (see qorvel --help)\n", "qorvel：没有选项 %1（见 qorvel --help）\n"), *unknown);
+        std::fputs(qUtf8Printable(problem), stderr);
+        return 2;
+    }
+    if (!arguments.contains("--help") && !arguments.contains("-h")) return {};
     const QString help = say("qorvel              opens the main window with your repositories\n"
                              "qorvel FOLDER…      opens each folder in a window of its own\n"
                              "qorvel --version    prints the version\n",
@@ -66,14 +76,14 @@ bool printsAndEnds(const QStringList& arguments) {
                              "qorvel 文件夹…      每个文件夹各用一个窗口打开\n"
                              "qorvel --version    显示版本号\n");
     std::fputs(qUtf8Printable(help), stdout);
-    return true;
+    return 0;
 }
 
 }  // namespace
 
 int run(int argc, char** argv) {
     const StartRequest request{.arguments = ourArguments(argc, argv), .folder = files::linkTarget("/proc/self/cwd").value_or("/")};
-    if (printsAndEnds(request.arguments)) return 0;
+    if (const auto status = answer(request.arguments)) return *status;
     try {
         if (!claim(request)) return 0;
     } catch (const Error& error) {

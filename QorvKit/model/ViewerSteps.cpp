@@ -7,6 +7,7 @@
 #include "platform/text/language.h"
 #include "platform/text/text.h"
 #include "settings/ToolSettings.h"
+#include "view/access.h"
 
 namespace qorv {
 
@@ -47,8 +48,26 @@ std::optional<int> ViewerModel::nextChange(int direction) const {
     return {};
 }
 
+// What stood there and what stands there now, since a reader comes past the removed lines nowhere else.
+static QString toldChange(int index, const DiffDocument& document) {
+    static constexpr int most = 5;
+    const auto& hunk = document.hunks[index];
+    const auto part = [](const QString& what, const QStringList& lines, int start, int count) {
+        QStringList told = lines.mid(start, std::min(count, most));
+        if (told.isEmpty()) return QString();
+        if (count > most) told.append(fill(say("and %1 more lines", "还有 %1 行"), count - most));
+        return what + told.join('\n');
+    };
+    QStringList parts{fill(say("Change %1 of %2", "第 %1 处变更，共 %2 处"), index + 1, int(document.hunks.size())),
+                      part(say("removed: ", "删除："), document.left->lines, hunk.leftStart, hunk.leftCount),
+                      part(say("added: ", "新增："), document.right->lines, hunk.rightStart, hunk.rightCount)};
+    parts.removeAll(QString());
+    return parts.join(say(", ", "，"));
+}
+
 void ViewerModel::focusChange(int hunk) {
     setFocusedHunk(hunk);
+    view::announce(container, toldChange(hunk, **document));
     detachedFromFocus = false;
     placeCaretAtHunk(hunk);
     container->scrollToX(0);

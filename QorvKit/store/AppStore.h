@@ -356,6 +356,7 @@ class AppStore : public std::enable_shared_from_this<AppStore> {
 
     void showToast(const QString& message, std::optional<ToastAction> action = {});
     void dismissToast();
+    void holdToast(bool);                          // it stays while its button has the keyboard
     void takeToastAction();                        // the button of the message that is shown, if it has one
     void copyToPasteboard(const QString& text);    // and says so
     void showPopup(Popup);

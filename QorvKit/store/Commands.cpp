@@ -195,7 +195,7 @@ constexpr Row table[] = {
         [](AppStore& store) { store.applyLayout(Preset::listTop); }),
     command("view.layout.compact", Group::view, {"Layout: Compact", "布局：紧凑"}, "rectangle.3.group", "",
         [](AppStore& store) { store.applyLayout(Preset::compact); }),
-    command("view.unified", Group::view, {"Toggle Side-by-Side / Unified", "切换 并排 / 合并 视图"}, "rectangle.split.2x1", "⌥⌘V",
+    command("view.unified", Group::view, {"Toggle Side-by-Side / Unified", "切换 并排 / 统一 视图"}, "rectangle.split.2x1", "⌥⌘V",
         [](AppStore& store) { store.viewer->toggleUnified(); }).separated(),
     command("view.whitespace", Group::view, {"Ignore Whitespace", "忽略空白差异"}, "space", "⌥⌘W",
         [](AppStore& store) { store.viewer->toggleIgnoreWhitespace(); })

@@ -192,17 +192,6 @@ void editCustomCommand(AppStore& store, Action then) {
          }});
 }
 
-void chooseTreeOpenApp(AppStore& store) {
-    const OpenPanel panel{.title = say("Choose the app a double-click in the file tree opens files in", "选择双击文件树里的文件时用来打开它的应用"),
-                          .button = say("Choose", "选择"),
-                          .types = {"desktop"},
-                          .start = "/usr/share/applications"};
-    openPanel(panel, store.window, [](const QStringList& paths) {
-        if (paths.isEmpty()) return;
-        Settings::shared().projects.treeOpenApp.set(paths.first());
-    });
-}
-
 bool openWithTreeApp(AppStore& store, const Location& file) {
     const auto entry = Settings::shared().projects.treeOpenApp.peek();
     if (!entry || file.isRemote()) return false;

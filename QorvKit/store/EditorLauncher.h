@@ -30,7 +30,6 @@ void chooseEditor(AppStore&, Action then = {});
 void editCustomCommand(AppStore&, Action then = {});
 
 // The program that a double click in the file tree opens files with.
-void chooseTreeOpenApp(AppStore&);
 bool openWithTreeApp(AppStore&, const Location& file);                   // false: the caller shows the file itself
 
 }  // namespace EditorLauncher

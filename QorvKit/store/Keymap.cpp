@@ -99,7 +99,7 @@ void AppStore::setShortcut(const QString& commandID, const QString& key, Mods mo
     }
     settings.tools.shortcuts.set(keymap);
     if (displaced.isEmpty()) return;
-    showToast(fill(say("%1 no longer runs %2", "%1 不再用于「%2」"), shownKeys(chosen), displaced.join(say(", ", "、"))));
+    showToast(fill(say("%1 no longer runs %2", "%1 不再用于“%2”"), shownKeys(chosen), displaced.join(say(", ", "、"))));
 }
 
 // Another command may have its default keys by now, and gives them back.

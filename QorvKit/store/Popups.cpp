@@ -13,8 +13,10 @@ using namespace std::chrono_literals;
 
 // ---------------------------------------------------------------------------------------------------- Toasts
 
+constexpr auto longToast = 6000ms;                 // time to press its button
+
 void AppStore::showToast(const QString& message, std::optional<ToastAction> action) {
-    auto delay = action ? 6000ms : 2600ms;
+    auto delay = action ? longToast : 2600ms;
     toastAction.set(std::move(action));
     view::animate(regionMotion, [&] { toast.set(message); });
     toastTimer = after(delay, [this] { hideToast(0.25); });
@@ -26,6 +28,11 @@ void AppStore::showToast(const QString& message, std::optional<ToastAction> acti
 void AppStore::dismissToast() {
     toastTimer.stop();
     hideToast(0.2);
+}
+
+void AppStore::holdToast(bool holds) {
+    if (holds) toastTimer.stop();
+    else if (toast.peek()) toastTimer = after(longToast, [this] { hideToast(0.25); });
 }
 
 void AppStore::takeToastAction() {

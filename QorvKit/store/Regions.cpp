@@ -162,12 +162,17 @@ void AppStore::showListTab(ProjectTab tab) {
     hides ? hideRegion(Region::list) : focusList();
 }
 
-// In the order of the list; the last is followed by the first.
+// Through the lines of the sidebar that can be seen; the last is followed by the first.
 void AppStore::stepProject(int step) {
-    const auto all = projects.peek();
-    if (all.isEmpty()) return;
-    const auto current = selectedProject() ? indexOf(selectedProject()->id) : 0;
-    select(*all[(current + step + all.size()) % all.size()]);
+    const auto sections = splitSetAside(sidebarLines());
+    QList<Project*> shown;
+    for (const auto& line : setAsideFolded.peek() ? sections.main : sections.main + sections.aside) {
+        if (const auto* row = std::get_if<ProjectTree::Row>(&line)) shown.append(projects.peek()[row->index].get());
+    }
+    if (shown.isEmpty()) return;
+    const auto current = selectedProject() ? shown.indexOf(selectedProject()) : 0;
+    const auto next = current < 0 ? (step > 0 ? 0 : shown.size() - 1) : (current + step + shown.size()) % shown.size();
+    select(*shown[next]);
 }
 
 // ---------------------------------------------------------------------------------------------------- Layout

@@ -2,6 +2,7 @@
 #include "platform/text/language.h"
 #include "remote/SSHLocation.h"
 #include "store/AppStore.h"
+#include "store/ProjectNames.h"
 #include "store/terminals/RunningPrograms.h"
 #include "store/terminals/TerminalManager.h"
 #include "terminal/TerminalSession.h"
@@ -61,10 +62,11 @@ void AppStore::endingPrograms(const QList<Project*>& leaving, Action remove) {
 
 void AppStore::confirmRemove(Project& project) {
     endingPrograms({&project}, [this, kept = project.shared_from_this()] {
+        const QString name = shownName(*kept, *this);
         const RemovedProject removed{kept->url, indexOf(kept->id)};
         remove(*kept);
         tellUndoable({.parts = {},
-                      .summary = fill(say("Removed %1 from Qorvel", "已从 Qorvel 中移除 %1"), kept->name.peek()),
+                      .summary = fill(say("Removed %1 from Qorvel", "已从 Qorvel 中移除 %1"), name),
                       .takeBack = [this, removed] { return restoreRemovedProjects({removed}, removed.location); }});
     });
 }

@@ -10,6 +10,7 @@
 #include "platform/files/paths.h"
 #include "platform/text/language.h"
 #include "store/AppStore.h"
+#include "store/ProjectNames.h"
 #include "store/groups/GroupChanges.h"
 #include "store/terminals/TerminalManager.h"
 
@@ -114,7 +115,7 @@ void AppStore::confirmRollBack(const QList<FileChange>& chosen, Project& project
         .style = DialogRequest::Style::destructive,
         .symbol = "arrow.uturn.backward",
         .title = aboutFiles(changes, say("Roll back “%1”?", "回滚“%1”？"), say("Roll back %1 files?", "回滚 %1 个文件？")),
-        .message = consequence(changes, project, undoKeys()),
+        .message = whichProject(project, *this) + consequence(changes, project, undoKeys()),
         .items = items,
         .hiddenCount = hidden,
         .confirmTitle = say("Roll Back", "回滚"),

@@ -5,6 +5,7 @@
 #include "platform/files/paths.h"
 #include "platform/text/text.h"
 #include "store/AppStore.h"
+#include "store/ProjectNames.h"
 
 #include <map>
 
@@ -86,7 +87,8 @@ QSet<int> AppStore::projectIndices(const QString& query) const {
     QSet<int> matching;
     for (int i = 0; i < projects->size(); i++) {
         const Project& project = *projects->at(i);
-        QStringList texts{foldForSearch(*project.name)};
+        QStringList texts{foldForSearch(shownName(project, *this))};
+        if (const auto host = project.url.sshTarget()) texts.append(foldForSearch(host->address()));
         // The folders that it shares with what it stands under do not tell it from the others there.
         if (parents[i]) {
             const QString above = projects->at(*parents[i])->key + '/';

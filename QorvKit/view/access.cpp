@@ -23,11 +23,23 @@ struct ExpandedTrait : TraitOf<ExpandedTrait> {
     bool on;
 };
 struct ServingTrait : TraitOf<ServingTrait> {};
+struct WholeTrait : TraitOf<WholeTrait> {
+    explicit WholeTrait(QString name) : name(std::move(name)) {}
+    QString name;
+};
 struct HolderTrait : TraitOf<HolderTrait> {
     HolderTrait(Role role, QString name) : role(role), name(std::move(name)) {}
     Role role;
     QString name;
 };
+
+// True: a label speaks for all that is inside. An empty one on a text leaves it out.
+bool addText(const Element& e, QStringList& texts) {
+    const auto* label = e.node().trait<LabelTrait>();
+    const QString text = label ? label->name : e.node().text(e);
+    if (!text.isEmpty()) texts.append(text);
+    return label && !label->name.isEmpty();
+}
 
 // What a row shows without its buttons: a tick and an arrow are states of it, the rest stands in its menu.
 QString textOfRow(const Element& row) {
@@ -35,9 +47,7 @@ QString textOfRow(const Element& row) {
     eachVisible(row, [&](const Element& inner) {
         const bool isButton = isClickable(inner) && inner.size != row.size;        // else it is the row's own click
         if (isButton || inner.node().trait<CheckedTrait>() || inner.node().trait<ExpandedTrait>()) return false;
-        const QString label = labelOf(inner), text = label.isEmpty() ? inner.node().text(inner) : label;
-        if (!text.isEmpty()) texts.append(text);
-        return label.isEmpty();
+        return !addText(inner, texts);
     });
     return texts.join(' ');
 }
@@ -76,9 +86,7 @@ QString labelOf(const Element& e) {
 QString textInside(const Element& e) {
     QStringList texts;
     eachVisible(e, [&](const Element& inner) {
-        QString label = labelOf(inner), text = label.isEmpty() ? inner.node().text(inner) : label;
-        if (!text.isEmpty()) texts.append(text);
-        return label.isEmpty();
+        return !addText(inner, texts);
     });
     return texts.join(' ');
 }
@@ -121,6 +129,15 @@ std::vector<Spoken> spoken(Element& root) {
         return !one;
     });
     return list;
+}
+
+View partsOf(View control, const QString& name) { return with<WholeTrait>(std::move(control), name); }
+
+QString nameOfWhole(const Element& part) {
+    for (auto* e = &part; e; e = e->parent) {
+        if (const auto* whole = e->node().trait<WholeTrait>()) return whole->name;
+    }
+    return {};
 }
 
 View servingField(View row) { return with<ServingTrait>(std::move(row)); }

@@ -43,6 +43,10 @@ struct KeysOfPainted {
 View servingField(View selectedRow);
 Element* rowServingField(Element& root);
 
+// A control of several parts, each read out with the name of the whole: "Appearance: Dark".
+View partsOf(View control, const QString& name);
+QString nameOfWhole(const Element& part);          // empty: it stands for itself
+
 class Host;
 Element* focusedElement(const Host&);              // what such keys serve: a control, a selected row, a card; none: a real widget
 void offerToAssistiveTools();                      // every host from now on

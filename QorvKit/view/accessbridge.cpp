@@ -32,6 +32,14 @@ QString nameOf(const Spoken& now) {
     return now.name + (*now.expanded ? say(", expanded", "，已展开") : say(", collapsed", "，已折叠"));
 }
 
+// As a reader hears it who comes to it alone.
+std::optional<Spoken> heardAs(Element& element) {
+    auto now = spokenAs(element);
+    const QString whole = now ? nameOfWhole(element) : QString();
+    if (!whole.isEmpty()) now->name = whole + say(": ", "：") + now->name;
+    return now;
+}
+
 // The interfaces of spoken views, found again by the element that they are of. They go with it.
 class Interfaces {
    public:
@@ -122,7 +130,7 @@ class SpokenInterface : public QAccessibleInterface, public QAccessibleActionInt
     QStringList keyBindingsForAction(const QString&) const override { return {}; }
 
    private:
-    std::optional<Spoken> said() const { return isValid() && (*element)->isShown() ? spokenAs(**element) : std::nullopt; }
+    std::optional<Spoken> said() const { return isValid() && (*element)->isShown() ? heardAs(**element) : std::nullopt; }
     std::vector<Spoken> rows() const {
         auto now = said();
         return now && holdsOthers(now->role) ? spokenIn(**element) : std::vector<Spoken>();
@@ -293,7 +301,8 @@ class Notice : public QAccessibleInterface {       // asked for its text after i
 Element* chosenIn(Element& holder, bool orButton) {
     const auto inside = spokenIn(holder);
     auto found = std::ranges::find_if(inside, &Spoken::selected);
-    if (found == inside.end() && orButton) found = std::ranges::find(inside, Role::Button, &Spoken::role);
+    const auto isButton = [](const Spoken& one) { return one.role == Role::Button || one.role == Role::CheckBox; };
+    if (found == inside.end() && orButton) found = std::ranges::find_if(inside, isButton);
     return found != inside.end() ? found->element : nullptr;
 }
 
@@ -340,7 +349,7 @@ void tellAssistiveTools(Host& host) {
         if (wasHere || (keys && keys->hasFocus())) told = {.keys = keys};
         return;
     }
-    auto now = spokenAs(*followed);
+    auto now = heardAs(*followed);
     if (!now) return;
     const Told before = std::exchange(told, {keys, followed->handle(), *now});
     if (before.keys != keys && !dynamic_cast<KeysOfPainted*>(keys)) return;    // the field itself has just been told of

@@ -54,6 +54,7 @@ class Catcher : public QWidget, public KeyView, public KeysOfPainted {
         onSelectAll = now.onSelectAll;
         menuPlace = now.menuPlace;
         home = now.home;
+        isMessage = now.isMessage;
         setFocusPolicy(now.takesTab ? Qt::StrongFocus : Qt::ClickFocus);
         if (now.focus.widget) *now.focus.widget = this;
         // After the update: by then it has a place, and whoever had the keyboard may say so.
@@ -61,7 +62,7 @@ class Catcher : public QWidget, public KeyView, public KeysOfPainted {
     }
 
     Home home = Home::None;
-    bool isUnasked = false;
+    bool isUnasked = false, isMessage = false;
 
     bool canPerform(StandardEdit edit) const override { return edit == StandardEdit::SelectAll && onSelectAll; }
     void perform(StandardEdit edit) override {
@@ -130,6 +131,11 @@ std::optional<QString> focusedList(const Window* window) {
 Home homeOf(const QWidget& widget) {
     auto* catcher = dynamic_cast<const Catcher*>(&widget);
     return catcher ? catcher->home : Home::None;
+}
+
+bool isMessage(const QWidget& widget) {
+    auto* catcher = dynamic_cast<const Catcher*>(&widget);
+    return catcher && catcher->isMessage;
 }
 
 bool hasUnasked(const QWidget& widget) {

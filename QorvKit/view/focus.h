@@ -47,6 +47,7 @@ struct KeyCatcher : Component {
     Action onSelectAll = {};                       // none: the command goes on to who takes it
     bool takesTab = true;                          // else it gets the keyboard only by its token
     Home home = Home::None;
+    bool isMessage = false;                        // F6 stops at it, also from a card; it gives the keyboard back when it goes
     std::function<QPointF()> menuPlace = {};       // of the key that opens menus: from the upper left corner of the catcher
 
     View body();
@@ -57,6 +58,7 @@ std::optional<QString> focusedList(const Window*);
 
 // For the host alone.
 Home homeOf(const QWidget&);
+bool isMessage(const QWidget&);
 void takeUnasked(QWidget&);
 bool hasUnasked(const QWidget&);                   // and no key was pressed there yet
 

@@ -29,6 +29,12 @@ QString literalTip(const QString& text) {
     return QStringLiteral("<p style='white-space:%1'>").arg(isShort ? "pre" : "pre-wrap") + text.toHtmlEscaped() + "</p>";
 }
 
+// What comes from another program stays there: a file manager would delete what was "moved".
+void accept(QDropEvent& drop) {
+    if (!drop.source()) drop.setDropAction(Qt::CopyAction);
+    drop.source() ? drop.acceptProposedAction() : drop.accept();
+}
+
 }  // namespace
 
 Host::Host(const View& view, QWidget* parent) : QWidget(parent) {
@@ -91,6 +97,7 @@ void Host::turned() {
     if (!hand) return;                             // still being made
     hand->look();
     followCards();
+    leaveMessage();
     comeHome();
     tellAssistiveTools(*this);
 }
@@ -179,7 +186,7 @@ bool Host::pointerEvent(QEvent* event, Element* surface, QPointF origin) {
             QPointF place = at(drop.position());
             bool accepted = hand->dragOver(place, surface, drop.mimeData(), modsOf(drop.modifiers()));
             // Entering is always accepted: nobody would tell us of the moves that follow.
-            if (accepted || event->type() == QEvent::DragEnter) drop.acceptProposedAction();
+            if (accepted || event->type() == QEvent::DragEnter) accept(drop);
             else drop.ignore();
             return true;
         }
@@ -187,7 +194,7 @@ bool Host::pointerEvent(QEvent* event, Element* surface, QPointF origin) {
         case QEvent::Drop: {
             auto& drop = static_cast<QDropEvent&>(*event);
             QPointF place = at(drop.position());
-            if (hand->drop(place, surface, drop.mimeData(), modsOf(drop.modifiers()))) drop.acceptProposedAction();
+            if (hand->drop(place, surface, drop.mimeData(), modsOf(drop.modifiers()))) accept(drop);
             return true;
         }
         default: return false;
@@ -251,7 +258,8 @@ QWidget* stopIn(QWidget* widget) {
     return nullptr;
 }
 
-bool isListOrText(const QWidget* stop) { return !dynamic_cast<const KeysOfPainted*>(stop) || !stop->objectName().isEmpty(); }
+// A list, a text or a message: what F6 stops at.
+bool isPlace(const QWidget* stop) { return !dynamic_cast<const KeysOfPainted*>(stop) || !stop->objectName().isEmpty() || isMessage(*stop); }
 
 }  // namespace
 
@@ -269,11 +277,18 @@ std::vector<QWidget*> Host::stops(const Element& around) const {
 bool Host::focusNext(bool next, bool leaps) {
     auto* focused = window()->focusWidget();
     auto found = stops(cards.empty() || !*cards.back().element ? *views->root : **cards.back().element);
-    if (leaps) std::erase_if(found, [&](QWidget* stop) { return stop != focused && !isListOrText(stop); });
+    if (leaps) {
+        std::erase_if(found, [&](QWidget* stop) { return stop != focused && !isPlace(stop); });
+        for (auto& widget : stacking) {            // a card has none of its own
+            const bool isThere = widget && widget->isVisible() && isMessage(*widget);
+            if (isThere && std::ranges::find(found, widget.data()) == found.end()) found.push_back(widget);
+        }
+    }
     if (found.empty()) return true;
     auto now = std::ranges::find_if(found, [&](QWidget* stop) { return stop == focused || (focused && stop->isAncestorOf(focused)); });
     size_t count = found.size(), index = size_t(now - found.begin());
     size_t other = now == found.end() ? (next ? 0 : count - 1) : (index + (next ? 1 : count - 1)) % count;
+    if (isMessage(*found[other]) && found[other] != focused) beforeMessage = focused;
     found[other]->setFocus(next ? Qt::TabFocusReason : Qt::BacktabFocusReason);
     return true;
 }
@@ -294,6 +309,17 @@ void Host::followCards() {
     }
 }
 
+void Host::leaveMessage() {
+    if (!beforeMessage || !isForNobody()) return;
+    if (beforeMessage->isVisible()) giveFocus(beforeMessage);
+    beforeMessage.clear();
+}
+
+bool Host::isForNobody() const {
+    auto* focused = window()->focusWidget();
+    return !focused || focused == this || !focused->isVisible();
+}
+
 // Hidden regions, lists that went and windows that have just opened leave the keyboard with nobody.
 void Host::comeHome() {
     if (!cards.empty()) return;
@@ -301,9 +327,7 @@ void Host::comeHome() {
     for (auto& widget : stacking) {
         if (widget && widget->isVisible() && homeOf(*widget) > (home ? homeOf(*home) : Home::None)) home = widget;
     }
-    auto* focused = window()->focusWidget();
-    const bool nobodyHasIt = !focused || focused == this || !focused->isVisible();
-    if (home && (nobodyHasIt || (hasUnasked(*focused) && homeOf(*focused) < homeOf(*home)))) takeUnasked(*home);
+    if (home && (isForNobody() || (hasUnasked(*window()->focusWidget()) && homeOf(*window()->focusWidget()) < homeOf(*home)))) takeUnasked(*home);
 }
 
 void Host::resizeEvent(QResizeEvent*) {

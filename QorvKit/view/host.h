@@ -51,7 +51,9 @@ class Host : public QWidget, public Surroundings {
     bool focusNext(bool next, bool leaps);         // in the order of the tree and round again; a leap passes over buttons
     std::vector<QWidget*> stops(const Element& around) const;
     void followCards();
+    void leaveMessage();
     void comeHome();
+    bool isForNobody() const;                      // the keyboard
     using Widgets = std::vector<QPointer<QWidget>>;
     void arrange(Element&, QPointF origin, QRectF seen, bool shown, Widgets& order, Widgets& topmost);
     void stack(const Widgets& order);
@@ -70,6 +72,7 @@ class Host : public QWidget, public Surroundings {
     };
     std::vector<Card> cards;                           // the uppermost last
     std::vector<std::shared_ptr<Element*>> shownCards; // as arranged last
+    QPointer<QWidget> beforeMessage;                   // had the keyboard
 };
 
 }  // namespace qorv::view

@@ -92,7 +92,7 @@ TEST_F(Windows, KeepTheirFramesUnlessNoScreenShowsThem) {
         EXPECT_TRUE(waitFor([&] { return window->width() == 320; }));
     }
     EXPECT_EQ(shown(u"kept"_qs)->geometry(), QRect(40, 50, 320, 240));
-    for (const QRect& lost : {QRect(50000, 50, 320, 240), QRect(20, -400, 320, 240), QRect(0, 0, 9000, 9000)}) {
+    for (const QRect& lost : {QRect(50000, 50, 320, 240), QRect(20, -400, 320, 240), QRect(0, 0, 9000, 9000), QRect(200, 100, 9000, 300)}) {
         preferences().set(u"frame.kept"_qs, QJsonArray{lost.x(), lost.y(), lost.width(), lost.height()});
         EXPECT_TRUE(work.contains(make(u"kept"_qs)->geometry())) << lost.x();
     }

@@ -27,6 +27,7 @@ TEST(AICommand, AnswersAreCleaned) {
         {"```\nFix it", "Fix it"},
         {"Sure! Here it is:\n\n```\nFix it\n```\nShall I go on?", "Fix it"},
         {"Fix it\n\n```\nmake test\n```", "Fix it\n\n```\nmake test\n```"},
+        {"Show how to run the tests:\n\n```\n./test --fast\n```", "Show how to run the tests:\n\n```\n./test --fast\n```"},
         {"```\nUse ```x\n``` here", "Use ```x\n``` here"},
         {"\x1b[1mCommit message:\x1b[0m Fix it", "Fix it"},
         {"提交说明：修复", "修复"},

@@ -167,7 +167,7 @@ TEST_F(Commands, GiveTheirKeysToOthers) {
 
     setUsesChinese(true);
     give("git.push", "⌘K");
-    EXPECT_EQ(toast(), "Ctrl+K 不再用于「提交」");
+    EXPECT_EQ(toast(), "Ctrl+K 不再用于“提交”");
 }
 
 // Ctrl+Shift+"." also does what Super+Shift+"." would.

@@ -162,4 +162,12 @@ TEST_F(Regions, ProjectsAreSteppedThroughInARing) {
     EXPECT_EQ(selected(), "/a");
     store->stepProject(-1);
     EXPECT_EQ(selected(), "/c");
+
+    store->setAside("/b", true);                   // it stands below the line now, which may be folded
+    store->stepProject(1);
+    EXPECT_EQ(selected(), "/b");
+    store->select(*store->projects.peek().last());
+    store->toggleSetAsideFolded();
+    store->stepProject(1);
+    EXPECT_EQ(selected(), "/a");
 }

@@ -145,7 +145,7 @@ TEST_F(SidebarTest, FindsProjectsByKeyboard) {
     auto open = [&] { robot::click(window.get(), {192, 19}); };
     open();
     robot::type(window.get(), "  ");
-    EXPECT_TRUE(has("old") || has("app"));         // blanks search for nothing
+    EXPECT_TRUE(has("app · old"));                 // blanks search for nothing
     robot::type(window.get(), "vendor");
     EXPECT_TRUE(has("vendor/zlib"));               // though its parent is folded
     press("⌘A");

@@ -20,6 +20,8 @@ TEST_F(Speaking, NamesWhatCanBeClickedAndReadsTheRest) {
         Symbol("xmark", 10).label("Close").onClick([] {}).disabled(true),
         Text("a.txt").checked(std::nullopt).onClick([] {}),
         Text("row").selected(true),
+        partsOf(HStack({Text("Dark").selected(true)}), "Appearance"),
+        HStack({Text("A").label({}), Text("app")}).selected(false),      // a letter that is only a picture
         Text("hidden").hidden(),
         Gap(10).onClick([] {}).label({}),          // ground that can be dragged
     }), {200, 200});
@@ -29,6 +31,7 @@ TEST_F(Speaking, NamesWhatCanBeClickedAndReadsTheRest) {
     struct { const char* name; QAccessible::Role role; } expected[] = {
         {"Title", QAccessible::StaticText}, {"Commit ⌘K", QAccessible::Button}, {"Close", QAccessible::Button},
         {"a.txt", QAccessible::CheckBox}, {"row", QAccessible::ListItem},
+        {"Appearance: Dark", QAccessible::ListItem}, {"app", QAccessible::ListItem},
     };
     ASSERT_EQ(host->childCount(), std::size(expected));
     for (int i = 0; i < host->childCount(); i++) {

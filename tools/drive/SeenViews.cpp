@@ -207,7 +207,8 @@ bool isOwnWidget(const QWidget& widget, const QAccessibleInterface& spoken) {
 void readField(QWidget& widget, const QAccessibleInterface& spoken, QPointF origin, Texts& texts) {
     auto* line = qobject_cast<QLineEdit*>(&widget);
     QString name = spoken.text(QAccessible::Name);
-    if (name.isEmpty() && line) name = line->placeholderText();
+    // The first field of a dialog is called by the dialog's title, too.
+    if (line && (name.isEmpty() || name.endsWith(line->placeholderText()))) name = line->placeholderText();
     if (name.isEmpty() || isOwnWidget(widget, spoken) || dynamic_cast<TextEditor*>(&widget)) name = widget.objectName();
     Seen seen{.frame = QRectF(origin, widget.size()),
               .role = takesText(widget) ? "field" : "keys",

@@ -37,7 +37,8 @@ QRect centred(QSize size, const QRect& area) {
     return {frame.topLeft(), frame.size() - decoration};
 }
 
-// No larger than the screen that shows most of it, with its title bar where it can be grabbed; centred where no screen does.
+// No larger than the screen that shows most of it, with its title bar where it can be grabbed; centred where no screen does. One
+// that comes from a larger screen moves inside: nobody has put its end outside.
 QRect reachable(const QRect& frame) {
     const auto shown = [&](const QScreen* screen) {
         const QSize seen = (screen->availableGeometry() & frame).size();
@@ -49,8 +50,11 @@ QRect reachable(const QRect& frame) {
     constexpr int grip = 80;
     const QRect area = best->availableGeometry();
     const QSize size = fitting(frame.size(), area);
-    const int left = std::clamp(frame.left(), area.left() + grip - size.width(), area.right() + 1 - grip);
-    const int top = std::clamp(frame.top(), area.top(), area.bottom() + 1 - decoration.height());
+    const bool isTooLarge = size != frame.size();
+    const int aside = isTooLarge ? 0 : size.width() - grip, below = isTooLarge ? 0 : size.height();
+    const int right = area.right() + 1 - size.width(), bottom = area.bottom() + 1 - decoration.height() - size.height();
+    const int left = std::clamp(frame.left(), area.left() - aside, std::max(area.left(), right) + aside);
+    const int top = std::clamp(frame.top(), area.top(), std::max(area.top(), bottom + below));
     return {QPoint(left, top), size};
 }
 

@@ -46,13 +46,20 @@ Failure failureOf(const QString& command, const process::Output& ended) {
     return failure;
 }
 
+// "Here is the commit message:", not a summary that ends with a colon.
+bool isChatter(const QString& line) {
+    static const QRegularExpression words("^(sure|okay|certainly)\\b|\\bhere([’']s| is| are| it is)\\b|\\bcommit message\\b|提交(说明|信息)|如下|以下",
+                                          QRegularExpression::CaseInsensitiveOption | QRegularExpression::UseUnicodePropertiesOption);
+    return !line.contains('\n') && (line.endsWith(':') || line.endsWith(u'：')) && line.contains(words);
+}
+
 // Some tools put the answer in a fence, and talk before and behind it.
 QString withoutFence(const QString& answer) {
     const auto isFence = [](const QString& line) { return trimBlanks(line) == u"```"; };
     const QStringList lines = answer.split('\n');
     const auto first = std::ranges::find_if(lines, [](const QString& line) { return line.startsWith("```"); });
     const QString before = trim(QStringList(lines.begin(), first).join('\n')).toString();
-    const bool isIntroduced = before.isEmpty() || (!before.contains('\n') && (before.endsWith(':') || before.endsWith(u'：')));
+    const bool isIntroduced = before.isEmpty() || isChatter(before);
     if (first == lines.end() || !isIntroduced) return answer;
     auto last = lines.end();
     if (isFence(lines.last()))

@@ -9,6 +9,7 @@
 #include "platform/text/language.h"
 #include "settings/ViewerSettings.h"
 #include "store/AppStore.h"
+#include "store/ProjectNames.h"
 #include "store/committing/Committing.h"
 
 #include <algorithm>
@@ -286,7 +287,7 @@ void FindInPathModel::updatePreview() {
     const auto* project = kept->project(hit.projectID);
     if (!project) return;
     const bool namesProject = allProjects.peek() && kept->projects.peek().size() > 1;
-    previewPath.set(namesProject ? project->name.peek() + " › " + hit.path : hit.path);
+    previewPath.set(namesProject ? shownName(*project, *kept) + " › " + hit.path : hit.path);
 
     loading.cancel();                              // of another file, also when this one is there already
     const Shown wanted{hit.projectID, hit.path, generation.peek()};

@@ -173,7 +173,7 @@ View CommitPanel::messageBox() {
     View box = VStack({.spacing = 0}, {
         View(editor).expand().padding({.left = 4, .top = 5, .right = 4}),
         buttons().padding({.left = 6, .top = 4, .right = 6, .bottom = 6}),
-    }).background(c.chip, 8).border(editing ? faded(c.accent, 0.7) : QColor(Qt::transparent), 1.5, 8).onClick([this] { store->revealChanges(); });
+    }).background(c.chip, 8).border(editing ? faded(c.accent, 0.7) : QColor(Qt::transparent), 1.5, 8).onClick([this] { store->revealChanges(); }).label({});
     return across ? box.expand() : box.frame({.height = std::min(mostHeight(), store->settings.changes.commitBoxHeight.get())}).expandWidth();
 }
 

@@ -12,7 +12,7 @@ View CheckBox::body() {
     View box = isOn ? Symbol("checkmark", len(10), Bold).color(c.onAccent).frame({len(14), len(14)}).background(c.accent, 4)
                     : Fill(c.chip, 4).border(c.textTertiary, 1, 4).frame({len(14), len(14)});
     View face = HStack({.spacing = 7}, {box, Text(title).font(pt(size)).color(color.isValid() ? color : c.textPrimary)});
-    return PlainButton{.label = face, .name = title, .shape = 4, .action = action}.checked(isOn);
+    return PlainButton{.label = face, .name = title, .shape = 4, .isOn = isOn, .action = action};
 }
 
 }  // namespace qorv

@@ -32,7 +32,7 @@ struct SelectionFollower : Component {
 struct KeyboardRing : Component {
     std::function<bool()> isNeeded;
 
-    View body() { return isNeeded() ? Stroke(chrome().accent, 2, 6).padding(3).clickThrough() : nothing; }
+    View body() { return isNeeded() ? Stroke(faded(chrome().accent, 0.7), 1.5, 6).padding(3).clickThrough() : nothing; }
 };
 
 }  // namespace
@@ -44,7 +44,11 @@ View KeyboardRows::body() {
         .focusToken = focusToken,
         .name = name,
         .onKey = [this](const InputEvent& event) { return handleKey(event); },
-        .onFocusChange = [this](bool has) { hasKeyboard = has; },
+        .onFocusChange = [this](bool has) {
+            hasKeyboard = has;
+            keepsKeyboard = false;
+            *settling = has ? after(std::chrono::milliseconds(200), alive([this] { keepsKeyboard = true; })) : Timer();
+        },
         .onSelectAll = multiSelection ? Action([this] { selectAllRows(); }) : Action(),
         .home = home,
         .menuPlace = [this] { return menuPlace(); },
@@ -66,7 +70,7 @@ View KeyboardRows::body() {
                  .onScroll = onScroll})
         .dropTarget(dropTarget())
         .background(keys, Align::TopLeft)
-        .overlay(KeyboardRing{.isNeeded = [this] { return hasKeyboard && !current(); }})
+        .overlay(KeyboardRing{.isNeeded = [this] { return keepsKeyboard && !current(); }})
         .background(SelectionFollower{.selection = selection, .onAppear = find, .onMove = [this] { selectionChanged(); }})
         .list(title)
         // The rows to scroll to may come with the same turn.

@@ -19,6 +19,7 @@
 
 #include "git/history/GraphRow.h"
 #include "platform/input/input.h"
+#include "platform/tasks/timers.h"
 #include "ui/controls/PlainButton.h"
 #include "view/focus.h"
 #include "view/view.h"
@@ -73,7 +74,8 @@ struct KeyboardRows : Component {
     std::function<void(int, const QStringList&)> drop;
     std::function<View(int, bool selected, bool focused)> content;
 
-    State<bool> hasKeyboard = false;
+    State<bool> hasKeyboard = false, keepsKeyboard = false;              // at a start it may go on at once, to a list that is still being read
+    view::Own<Timer> settling = {};
     State<std::optional<QString>> outlined = {};   // the row that would receive what is dropped
     State<std::optional<QString>> anchor = {};     // the fixed end of a range
     view::Own<int> lastPlace = {};                 // of the current row

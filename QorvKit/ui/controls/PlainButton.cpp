@@ -15,11 +15,16 @@ View PlainButton::body() {
             if (!event.repeat) action();
             return true;
         },
-        .onFocusChange = [this](bool has) { hasKeyboard = has; },
+        .onFocusChange = [this](bool has) {
+            hasKeyboard = has;
+            if (onFocusChange) onFocusChange(has);
+        },
+        .isMessage = isMessage,
     };
     View ring = Stroke(chrome().accent, 2, shape.kind == Shape::Rounded ? Shape(shape.radius + 2) : shape).padding(-2).clickThrough();
     View button = label.onClick(action);
     if (!name.isEmpty()) button = std::move(button).label(name);       // an empty one would keep it from being told
+    if (isOn) button = std::move(button).checked(*isOn);
     return std::move(button).disabled(!isEnabled)
         .background(isEnabled && action && !owner ? View(keys) : nothing)
         .overlay(hasKeyboard ? ring : nothing);

@@ -15,7 +15,10 @@ struct PlainButton : Component {
     QString name = {};                             // for assistive tools; empty: the texts inside
     Shape shape = 6.0;                             // of the ring
     bool isEnabled = true;
+    std::optional<bool> isOn = {};                 // of a tick box or switch; none: it only acts
     Action action;
+    bool isMessage = false;                        // see KeyCatcher
+    std::function<void(bool)> onFocusChange = {};
     State<bool> hasKeyboard = false;
     view::Provided<KeyOwner, false> owner = {};
 

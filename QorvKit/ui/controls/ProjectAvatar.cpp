@@ -31,7 +31,7 @@ View ProjectAvatar::body() {
     if (icon) return Picture(*icon).frame({side, side}).clip(side * 0.22);
     QString letter = name.isEmpty() ? QStringLiteral("?") : upper(firstCharacters(name, 1));
     return Fill(avatarColors(name), size * 0.28).frame({side, side})
-        .overlay(Text(letter).font(pt(size * 0.5), Bold, Design::Rounded).color(Qt::white).lines(1));
+        .overlay(Text(letter).font(pt(size * 0.5), Bold, Design::Rounded).color(Qt::white).lines(1).label({}));
 }
 
 View ProjectTile(const QString& symbol, double size, double symbolSize) {

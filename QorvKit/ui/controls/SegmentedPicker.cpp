@@ -1,6 +1,7 @@
 #include "ui/controls/SegmentedPicker.h"
 
 #include "themes/ChromeColors.h"
+#include "view/access.h"
 #include "view/focus.h"
 
 namespace qorv {
@@ -16,7 +17,7 @@ View SegmentedPicker::body() {
     };
     Views segments;
     for (int i = 0; i < titles.size(); i++) segments.push_back(segment(i));
-    return HStack({.spacing = 1}, segments).padding(1.5).background(c.chip, 6.5).background(keys)
+    return partsOf(HStack({.spacing = 1}, segments), name).padding(1.5).background(c.chip, 6.5).background(keys)
         .overlay(hasKeyboard ? Stroke(c.accent, 2, 8.5).padding(-2).clickThrough() : nothing).list(name);
 }
 

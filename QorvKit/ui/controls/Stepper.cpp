@@ -2,6 +2,7 @@
 
 #include "themes/ChromeColors.h"
 #include "ui/controls/IconButton.h"
+#include "view/access.h"
 
 namespace qorv {
 
@@ -11,11 +12,12 @@ View Stepper::body() {
     const auto button = [this](const char* symbol, const QString& help, int by) {
         return IconButton{.symbol = symbol, .help = help, .size = 13, .action = [this, by] { step(by); }};
     };
-    return HStack({
+    // With the value in its name, a button tells what each step has made of it.
+    return partsOf(HStack({
         button("minus", less, -1),
         Text(value).font(pt(12.5), Regular, Design::Rounded).color(chrome().textPrimary).lines(1).frame({.width = len(44)}),
         button("plus", more, 1),
-    });
+    }), name.isEmpty() ? value : name + ' ' + value);
 }
 
 }  // namespace qorv

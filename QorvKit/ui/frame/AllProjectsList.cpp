@@ -4,6 +4,7 @@
 #include "platform/text/language.h"
 #include "platform/text/text.h"
 #include "store/AppStore.h"
+#include "store/ProjectNames.h"
 #include "themes/ChromeColors.h"
 #include "ui/controls/CountBadge.h"
 #include "ui/controls/PickList.h"
@@ -53,7 +54,7 @@ QList<AllProjectsList::Entry> AllProjectsList::entries() const {
         auto group = row.depth > 0 ? ProjectTree::deepestGroup(project->key, groups) : std::nullopt;
         QString title = row.parent ? project->keySuffix(all[*row.parent]->key)
                         : group    ? project->keySuffix(groups[*group])
-                                   : *project->name;
+                                   : shownName(*project, *store);
         return {.id = project->id.toString(), .project = project, .title = shownPath(title), .depth = row.depth};
     };
     auto sections = store->splitSetAside(lines);

@@ -4,6 +4,7 @@
 #include "platform/text/language.h"
 #include "remote/SSHLocation.h"
 #include "store/AppStore.h"
+#include "store/ProjectNames.h"
 #include "store/terminals/TerminalManager.h"
 #include "themes/ChromeColors.h"
 #include "ui/controls/PlainButton.h"
@@ -19,7 +20,7 @@ using namespace view;
 QString tabTitle(const TopTab& tab, const AppStore& store) {
     if (auto* group = std::get_if<TopTab::OfGroup>(&tab.kind)) return shownPath(lastName(group->path));
     auto* project = store.project(std::get<TopTab::OfProject>(tab.kind).id);
-    return project ? *project->name : QString();
+    return project ? shownName(*project, store) : QString();
 }
 
 Project* ProjectTabItem::project() const {

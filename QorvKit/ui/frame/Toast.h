@@ -16,6 +16,7 @@ struct Toast : Component {
 
    private:
     View message();
+    View button(const QString& title);
 };
 
 }  // namespace qorv

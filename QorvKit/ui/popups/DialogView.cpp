@@ -117,7 +117,8 @@ View DialogView::input(const DialogRequest::Input& input, Field which) {
             if (has) focusedField = which;
             else if (*focusedField == which) focusedField = std::nullopt;
         },
-        .name = input.label.value_or(input.placeholder),
+        // To a reader it stands alone: what the dialog asks would be heard nowhere.
+        .name = (isFirst ? request.title + say(", ", "，") : QString()) + input.label.value_or(input.placeholder),
         .isHidden = input.isHidden,
     };
     DialogButton choose{

@@ -5,6 +5,7 @@
 #include "platform/text/language.h"
 #include "platform/text/text.h"
 #include "store/AppStore.h"
+#include "store/ProjectNames.h"
 #include "themes/ChromeColors.h"
 #include "themes/CodeFont.h"
 #include "ui/controls/FileIcon.h"
@@ -25,7 +26,7 @@ static View optionToggle(const QString& label, const QString& help, bool isOn, A
     auto& c = chrome();
     View face = Text(label).font(codeTextFont(12, Semibold)).color(isOn ? c.accent : c.textSecondary)
         .frame({len(28), len(24)}).background(isOn ? c.selection : c.chip, 6);
-    return PlainButton{.label = face, .name = help, .action = std::move(action)}.toolTip(help).checked(isOn);
+    return PlainButton{.label = face, .name = help, .isOn = isOn, .action = std::move(action)}.toolTip(help);
 }
 
 static QString summary(const FindInPathModel& finder) {
@@ -124,7 +125,7 @@ View FindInPathView::hits() const {
         .content = [this, finder, namesProjects](int row, bool) {
             const auto& hit = finder->hits.peek()[row];
             const auto* project = namesProjects ? store->project(hit.projectID) : nullptr;
-            return FindHitRow(hit, project ? std::optional(*project->name) : std::nullopt);
+            return FindHitRow(hit, project ? std::optional(shownName(*project, *store)) : std::nullopt);
         },
         .onClick = [finder](int row, Click click) {
             finder->select(row);

@@ -29,14 +29,16 @@ struct Card {
     double width;                                  // at interface size 13
     std::optional<double> height = {};             // at every size; none: that of its content
     double top = 90;                               // from the upper edge of the window
+    double bottom = 24;                            // at least, to the lower one
 };
 
+// Each change of keys is told by a toast, which must not cover the buttons.
 const Card cards[] = {
     {.popup = Popup::quickOpen, .view = [] { return View(QuickOpenView{}); }, .width = 660},
     {.popup = Popup::findInPath, .view = [] { return View(FindInPathView{}); }, .width = 900, .height = 640, .top = 56},
     {.popup = Popup::goToLine, .view = [] { return View(GoToLineView{}); }, .width = 320},
     {.popup = Popup::outline, .view = [] { return View(OutlineView{}); }, .width = 480},
-    {.popup = Popup::keymap, .view = [] { return View(KeymapView{}); }, .width = 720},
+    {.popup = Popup::keymap, .view = [] { return View(KeymapView{}); }, .width = 720, .bottom = 72},
     {.popup = Popup::settings, .view = [] { return View(SettingsView{}); }, .width = 660},
 };
 
@@ -53,7 +55,7 @@ View PopupLayer::body() {
     return ZStack(Align::Top, {
         scrim(0.22, [this] { store->closePopup(true); }),
         // Never larger than the window: lists and previews in it give way.
-        popupCard(content, 14).padding({.left = 24, .top = card->top, .right = 24, .bottom = 24}).keepsTab(),
+        popupCard(content, 14).padding({.left = 24, .top = card->top, .right = 24, .bottom = card->bottom}).keepsTab(),
     }).onExit([this] { store->closePopup(true); });
 }
 

@@ -3,6 +3,7 @@
 #include "platform/text/language.h"
 #include "platform/text/text.h"
 #include "store/AppStore.h"
+#include "store/ProjectNames.h"
 #include "themes/ChromeColors.h"
 #include "ui/controls/ChangeMark.h"
 #include "ui/controls/FileIcon.h"
@@ -49,7 +50,7 @@ struct Row {
                              : Text(readable(highlightMatches(folder, file.positions, 0, c.textTertiary, 11.5)))
                                    .font(pt(11.5)).lines(1).elide(Qt::ElideLeft),
             Spacer(gap),
-            project ? lesser(project->name, 10.5) : nothing,
+            project ? lesser(shownName(*project, store), 10.5) : nothing,
             file.kind ? Text(changeLetter(*file.kind)).font(pt(10.5), Bold, Design::Rounded).color(color).rigid() : nothing,
         };
     }
@@ -98,7 +99,7 @@ struct Row {
         const QString files = counted(changes.count, say("1 file", "1 个文件"), say("%1 files", "%1 个文件"));
         return {
             icon("tray.and.arrow.down", chrome().accent),
-            title({{.text = say("Stash Local Changes…", "Stash 本地改动…"), .color = chrome().textPrimary}}),
+            title({{.text = say("Stash Local Changes…", "贮藏本地改动…"), .color = chrome().textPrimary}}),
             lesser(files, 11.5),
             Spacer(gap),
         };

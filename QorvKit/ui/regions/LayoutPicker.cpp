@@ -38,7 +38,7 @@ View SwitchChip::body() {
         icon.frame({len(18), len(13)}),
         Text(title).font(pt(12), isOn ? Semibold : Medium).color(isOn ? c.textPrimary : c.textSecondary).lines(1),
     }).padding(8, 0).frame({.height = len(26)}).background(isOn ? c.selection : hovering ? c.hover : QColor(Qt::transparent), 7);
-    return PlainButton{.label = face, .name = title, .shape = 7, .action = action}.onHover(hovering).toolTip(help).checked(isOn);
+    return PlainButton{.label = face, .name = title, .shape = 7, .isOn = isOn, .action = action}.onHover(hovering).toolTip(help);
 }
 
 struct PlanCard : Component {

@@ -35,7 +35,7 @@ static View familyRow(const QString& label, Observed<std::optional<QString>>& pr
 
 static View sizeRow(const QString& label, double size, std::function<void(int)> step, const QString& less = say("Smaller", "减小"),
                     const QString& more = say("Larger", "增大")) {
-    return settingsRow(label, Stepper{.value = fill("%1 pt", int(size)), .less = less, .more = more, .step = std::move(step)});
+    return settingsRow(label, Stepper{.value = fill("%1 pt", int(size)), .less = less, .more = more, .name = label, .step = std::move(step)});
 }
 
 View FontsSection::body() {

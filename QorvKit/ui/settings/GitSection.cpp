@@ -20,20 +20,29 @@ QString intervalTitle(int minutes) {
 
 QString meaningOf(Settings::AuthorAvatars avatars) {
     switch (avatars) {
-        case Settings::AuthorAvatars::off: return say("The Log and the Git graph show authors by name alone", "「历史」和 Git 树里只显示作者的名字");
+        case Settings::AuthorAvatars::off: return say("The Log and the Git graph show authors by name alone", "“历史”和 Git 树里只显示作者的名字");
         case Settings::AuthorAvatars::letters: return say("A letter in a circle before each author's name", "作者名字前显示首字母圆形头像");
         case Settings::AuthorAvatars::github: break;
     }
-    if (!AuthorPictures::shared().hasService())
-        return say("This build asks nobody for pictures: authors get initials", "这个构建不向任何服务请求头像，作者显示首字母");
     return say("For repositories on github.com, GitHub's picture of the commit email, no sign-in needed; others get initials",
                "托管在 github.com 的仓库按提交邮箱向 GitHub 取头像，不需要登录；其他仓库显示首字母");
+}
+
+// Where there is no service to ask, initials take its place. The preference stays, for a build that has one.
+View authorPictures(Settings& settings) {
+    using enum Settings::AuthorAvatars;
+    const bool hasService = AuthorPictures::shared().hasService();
+    const auto chosen = hasService || settings.history.authorAvatars != github ? settings.history.authorAvatars.get() : letters;
+    Choices<Settings::AuthorAvatars> choices{{Settings::title(off), off}, {Settings::title(letters), letters}};
+    if (hasService) choices.push_back({Settings::title(github), github});
+    return choiceRow<Settings::AuthorAvatars>(say("Author pictures", "作者头像"), chosen, choices,
+                                              [&settings](Settings::AuthorAvatars avatars) { settings.history.authorAvatars.set(avatars); },
+                                              helpText(meaningOf(chosen)));
 }
 
 }  // namespace
 
 View GitSection::body() {
-    using enum Settings::AuthorAvatars;
     auto& settings = store->settings;
     Menu intervals;
     for (int minutes : {0, 5, 10, 30, 60}) {
@@ -58,9 +67,7 @@ View GitSection::body() {
         menuRow(say("Fetch automatically", "自动获取"), intervals,
                 helpText(say("Fetches all projects so ↓ shows what to pull; never asks for a password",
                              "定时获取各项目的远程分支，有待拉取的提交时显示 ↓，不会弹出密码框"))),
-        choiceRow(say("Author pictures", "作者头像"), settings.history.authorAvatars,
-                  {{Settings::title(off), off}, {Settings::title(letters), letters}, {Settings::title(github), github}},
-                  helpText(meaningOf(settings.history.authorAvatars))),
+        authorPictures(settings),
     });
 }
 

@@ -28,7 +28,14 @@ static QStringList findAssistants() {
     return AICommand::suggestedCommands(path == environment.end() ? QString() : path->second);
 }
 
+static std::vector<Program> findPrograms() {
+    auto found = programs();
+    std::erase_if(found, [](const Program& program) { return program.types.isEmpty(); });
+    return found;
+}
+
 void Installed::look() {
+    lookFor(programs, findPrograms);
     lookFor(shells, Shell::availableShells);
     lookFor(codeFonts, monospacedFontFamilies);
     lookFor(editors, ExternalEditor::detect);

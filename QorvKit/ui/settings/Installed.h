@@ -3,6 +3,7 @@
 
 #pragma once
 
+#include "platform/processes/programs.h"
 #include "platform/tasks/observe.h"
 #include "settings/ExternalEditor.h"
 
@@ -16,6 +17,7 @@ struct Installed {
 
     Observed<QStringList> codeFonts;               // families
     Observed<QList<ExternalEditor>> editors;
+    Observed<std::vector<Program>> programs;       // of the desktop, those that open files
     Observed<QStringList> assistants;              // commands of the known AI tools
     Observed<QStringList> shells;
     Observed<bool> commandLineTool = false;

@@ -92,7 +92,10 @@ View TreeAppRow::body() {
     Menu menu{menuChoice({say("Show in Qorvel", "在 Qorvel 里查看"), std::nullopt}, app, choose), MenuItem::separator()};
     if (app) menu.push_back(menuChoice({fill(say("Open in %1", "用 %1 打开"), name.get()), app}, app, choose));
     menu.push_back(MenuItem::separator());
-    menu.push_back({.title = say("Choose App…", "选择应用…"), .run = [store = &*store] { EditorLauncher::chooseTreeOpenApp(*store); }});
+    Menu programs;
+    for (const auto& program : Installed::shared().programs.get())
+        programs.push_back(menuChoice({shownPath(program.name), std::optional(program.path)}, app, choose));
+    if (!programs.empty()) menu.push_back({.title = say("Choose App", "选择应用"), .items = std::move(programs)});
     return menuRow(say("Double-click in file tree", "双击文件树里的文件"), menu).task(app.value_or(QString()), [this] { return readName(); });
 }
 

@@ -20,7 +20,7 @@ View ViewerSection::body() {
     };
     return settingsRows({
         choiceRow(say("Default view", "默认视图"), settings.viewer.unified,
-                  {{say("Side-by-side", "并排"), false}, {say("Unified", "合并"), true}}),
+                  {{say("Side-by-side", "并排"), false}, {say("Unified", "统一"), true}}),
         settingsRow(say("Lines kept around changes when collapsed", "折叠时变更前后保留的行数"), context),
         choiceRow(say("Scroll bars", "滚动条"), settings.viewer.prominentScrollbars,
                   {{say("Standard", "标准"), false}, {say("Prominent", "醒目"), true}}),

@@ -113,6 +113,7 @@ View ProjectList::body() {
         .overlay(!query.isEmpty() && entries.isEmpty() ? none : nothing)
         .provide(&keyOwner).background(keys, Align::TopLeft).list(say("Projects", "项目"))
         .onAppear([this] { reveal(); })
+        .onChange(query, [this] { if (!query.isEmpty()) scroller.scrollTo(0); })         // to the first one found
         .onChange(revealToken, [this] { reveal(); })
         .onChange(*store->selectedProjectID, [this] { reveal(); });
 }

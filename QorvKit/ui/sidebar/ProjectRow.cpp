@@ -4,6 +4,7 @@
 #include "platform/text/language.h"
 #include "remote/SSHLocation.h"
 #include "store/AppStore.h"
+#include "store/ProjectNames.h"
 #include "store/branches/Worktrees.h"
 #include "themes/ChromeColors.h"
 #include "ui/controls/CountBadge.h"
@@ -21,12 +22,12 @@ bool ProjectRow::isCollapsed() const { return store->collapsedProjects->contains
 
 View ProjectRow::body() {
     int folded = store->hiddenChangeCount(*project);
-    QString title = folder ? project->keySuffix(*folder) : *project->name;
+    QString title = folder ? project->keySuffix(*folder) : shownName(*project, *store);
     return SidebarLine({
         isInTree ? disclosure() : nothing,
         picture(),
         VStack({.spacing = 1, .align = Align::Left}, {
-            Text(shownPath(title)).font(pt(13), Medium).color(chrome().textPrimary).lines(1),
+            Text(shownPath(title)).font(pt(13), Medium).color(chrome().textPrimary).lines(1).elide(folder ? Qt::ElideLeft : Qt::ElideRight),
             BranchLabel{.project = project},
         }).expandWidth(Align::Left),
         remoteMark(),

@@ -39,7 +39,7 @@ View TreeRowView::folder() const {
                     {.text = shownPath(row.name.sliced(start)), .color = row.isIgnored ? c.ignored : c.textPrimary}};
     View badge = Text(QString::number(row.changedBelow)).font(pt(10), Semibold, Design::Rounded).color(c.modified)
         .rigid().padding(5, 0.5).background(faded(c.modified, 0.14), Shape::Capsule)
-        .toolTip(fill(say("%1 changed files inside", "里面有 %1 个文件有变更"), row.changedBelow));
+        .toolTip(counted(row.changedBelow, say("1 changed file inside", "里面有 1 个文件有变更"), say("%1 changed files inside", "里面有 %1 个文件有变更")));
     return Group({
         Symbol("chevron.right", pt(8.5), Bold).color(c.textTertiary).rotated(row.isExpanded ? 90 : 0).frame({len(12), len(16)}).expanded(row.isExpanded),
         Text(name).font(pt(12.5), Medium).elide(Qt::ElideLeft),

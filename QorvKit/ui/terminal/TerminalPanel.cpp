@@ -5,6 +5,7 @@
 #include "platform/text/text.h"
 #include "settings/WindowLayout.h"
 #include "store/AppStore.h"
+#include "store/ProjectNames.h"
 #include "store/terminals/TerminalManager.h"
 #include "terminal/TerminalSession.h"
 #include "themes/ChromeColors.h"
@@ -136,7 +137,7 @@ View TerminalPanel::emptyState() const {
         KeyCaps(store->shortcutLabel("term.new"), 11),
     }).font(pt(12.5), Medium).color(c.textPrimary).padding(13, 7).background(c.selection, 8);
     return VStack({.spacing = 10}, {
-        Text(fill(say("No terminal open in %1", "%1 里还没有打开终端"), *project->name)).font(pt(12.5)).color(c.textTertiary)
+        Text(fill(say("No terminal open in %1", "%1 里还没有打开终端"), shownName(*project, *store))).font(pt(12.5)).color(c.textTertiary)
             .textAlign(Align::Center),
         PlainButton{
             .label = label,

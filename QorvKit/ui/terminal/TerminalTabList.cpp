@@ -4,6 +4,7 @@
 #include "platform/text/language.h"
 #include "remote/SSHLocation.h"
 #include "store/AppStore.h"
+#include "store/ProjectNames.h"
 #include "store/terminals/TerminalManager.h"
 #include "terminal/TerminalSession.h"
 #include "themes/ChromeColors.h"
@@ -32,7 +33,8 @@ QString TerminalTabRow::projectLabel() const {
     const auto* owner = project();
     if (!owner) return say("Home", "主目录");
     const bool isElsewhere = owner->key != session->directory.projectKey();
-    return isElsewhere ? *owner->name + " › " + shownPath(session->directory.name()) : *owner->name;
+    const QString name = shownName(*owner, *store);
+    return isElsewhere ? name + " › " + shownPath(session->directory.name()) : name;
 }
 
 View TerminalTabRow::icon() const {

@@ -7,6 +7,7 @@
 #include "settings/ViewerSettings.h"
 #include "settings/WindowLayout.h"
 #include "store/AppStore.h"
+#include "store/ProjectNames.h"
 #include "themes/ChromeColors.h"
 #include "ui/controls/CommandButton.h"
 #include "ui/controls/FileIcon.h"
@@ -72,7 +73,7 @@ View ViewerHeader::subject(Room room) {
     const auto& shown = *viewer.shown;
     if (!shown) {
         return HStack({.spacing = 8}, {
-            Text(project->name).font(pt(13), Medium).color(c.textSecondary).lines(1),
+            Text(shownName(*project, *store)).font(pt(13), Medium).color(c.textSecondary).lines(1),
             Busy{.isBusy = viewer.isLoading, .size = 11},
         });
     }
@@ -176,7 +177,7 @@ View ViewerHeader::layoutButtons() {
     return Group({
         separator(),
         button("rectangle.split.2x1", say("Side-by-Side", "并排视图"), false),
-        button("rectangle.grid.1x2", say("Unified", "合并视图"), true),
+        button("rectangle.grid.1x2", say("Unified", "统一视图"), true),
         CommandButton{.command = "view.whitespace", .isActive = store->settings.viewer.ignoreWhitespace, .size = 13},
     });
 }

@@ -1,0 +1,17 @@
+// What a project is called where nothing else tells which one is meant.
+
+#pragma once
+
+#include <QString>
+
+namespace qorv {
+
+class AppStore;
+class Project;
+
+// Its name. One of several with that name adds its host or, beside others of the same computer, the folder that differs:
+// "app · far", "app · work".
+QString shownName(const Project&, const AppStore&);
+QString whichProject(const Project&, const AppStore&);       // a paragraph for questions; empty where its name is the only one
+
+}  // namespace qorv
