@@ -133,7 +133,7 @@ void checkRevisions(const QStringList& revisions) {
     };
     for (const QString& revision : revisions)
         if (!isRevision(revision) && !isSelection(revision))
-            throw Failure{{.text = fill(say("“%1” is no revision.", "“%1”不是一个版本。"), revision), .code = 128}};
+            throw Failure{{.text = fill(say("“%1” is not a revision.", "“%1”不是一个版本。"), revision), .code = 128}};
 }
 
 bool isObjectName(QByteArrayView text) {

@@ -106,7 +106,7 @@ bool ViewerModel::adoptOutsideChange(const SideBytes& onDisk) {
             const auto session = editor;
             endEditing();                          // keeps the text for when the file can be edited again
             toast(say("The file was changed by another program and can no longer be edited here · your changes are kept",
-                      "文件被其他程序改成了无法在这里编辑的内容 · 你的修改已暂存"));
+                      "文件被其他程序改成了无法在这里编辑的内容 · 你的修改已保留"));
             if (!isShown(*session)) return false;
         }
         reload();

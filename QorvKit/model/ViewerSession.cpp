@@ -113,7 +113,7 @@ void ViewerModel::beginEditing(const std::optional<EditorSession::Selection>& se
     if (!session) {
         if (*readOnlyReason && keepsUnsavedText(request->root, request->path))
             toast(fill(say("Your unsaved changes to this file are still kept, but it cannot be edited now: %1",
-                           "这个文件没保存成功的修改还暂存着，但它现在不能编辑：%1"),
+                           "这个文件没保存成功的修改还保留着，但它现在不能编辑：%1"),
                        **readOnlyReason));
         return;
     }
@@ -194,7 +194,7 @@ void ViewerModel::keepUnsaved(const std::shared_ptr<EditorSession>& session, Edi
     unsavedTexts.append({key, name, std::move(unsaved), announce || session->isKnownUnsaved, session});
     if (announce && !std::exchange(session->isKnownUnsaved, true))
         toast(fill(say("Changes to %1 could not be saved · they are kept and come back when you open it again",
-                       "“%1”的修改没能保存，已暂存；再次打开它时会恢复"),
+                       "“%1”的修改没能保存，已保留；再次打开它时会恢复"),
                    name));
 }
 

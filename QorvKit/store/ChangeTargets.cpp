@@ -25,7 +25,7 @@ std::optional<QString> keptByOperation(const QList<FileChange>& changes, const P
     if (!operation || changes.isEmpty() || !std::ranges::all_of(changes, &FileChange::isOfOperation)) return {};
     if (std::ranges::any_of(changes, [](const FileChange& change) { return change.kind == Kind::conflicted; }))
         return say("Resolve the conflicts first", "请先解决冲突");
-    return fill(say("This came with the %1, so its commit always includes it", "这是 %1 带来的改动，它的提交一定会包含它"), gitCommand(*operation));
+    return fill(say("This came with the %1, so its commit always includes it", "这是%1带来的改动，它的提交一定会包含它"), operationName(*operation));
 }
 
 QString aboutFiles(const QList<FileChange>& files, const QString& one, const QString& several) {

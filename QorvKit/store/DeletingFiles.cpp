@@ -27,7 +27,7 @@ UndoableChange::Done outcome(const WorkingTree::Deleted& deleted, const QString&
     if (deleted.record.entries.isEmpty()) {
         if (deleted.error) throw *deleted.error;
         const QString problem = isRemote ? say("“%1” could not be deleted.", "无法删除“%1”。")
-                                         : say("“%1” could not be moved to the Trash.", "“%1”无法移到废纸篓。");
+                                         : say("“%1” could not be moved to the Trash.", "“%1”无法移到回收站。");
         throw WorkingTree::Failure{{fill(problem, shownPath(lastName(deleted.notDeleted.value(0, firstPath))))}};
     }
     QList<FileChange> files;
@@ -36,19 +36,19 @@ UndoableChange::Done outcome(const WorkingTree::Deleted& deleted, const QString&
 }
 
 QString deletionTitle(const QList<FileChange>& files, const Location& repo) {
-    if (!repo.isRemote()) return aboutFiles(files, say("Move “%1” to the Trash?", "把“%1”移到废纸篓？"), say("Move %1 files to the Trash?", "把 %1 个文件移到废纸篓？"));
+    if (!repo.isRemote()) return aboutFiles(files, say("Move “%1” to the Trash?", "把“%1”移到回收站？"), say("Move %1 files to the Trash?", "把 %1 个文件移到回收站？"));
     const QString host = repo.sshTarget()->address();
     if (files.size() == 1) return fill(say("Delete “%1” on %2?", "删除 %2 上的“%1”？"), shownPath(lastName(files.first().path)), host);
     return fill(say("Delete %1 files on %2?", "删除 %2 上的 %1 个文件？"), int(files.size()), host);
 }
 
-QString deletionButton(const Location& repo) { return repo.isRemote() ? say("Delete", "删除") : say("Move to Trash", "移到废纸篓"); }
+QString deletionButton(const Location& repo) { return repo.isRemote() ? say("Delete", "删除") : say("Move to Trash", "移到回收站"); }
 
 }  // namespace
 
 QString deletedSummary(const QList<FileChange>& files, bool isRemote) {
     return isRemote ? aboutFiles(files, say("Deleted %1", "已删除 %1"), say("Deleted %1 files", "已删除 %1 个文件"))
-                    : aboutFiles(files, say("Moved %1 to the Trash", "已把 %1 移到废纸篓"), say("Moved %1 files to the Trash", "已把 %1 个文件移到废纸篓"));
+                    : aboutFiles(files, say("Moved %1 to the Trash", "已把 %1 移到回收站"), say("Moved %1 files to the Trash", "已把 %1 个文件移到回收站"));
 }
 
 // ---------------------------------------------------------------------------------------------------- New files of the list
@@ -72,9 +72,9 @@ void AppStore::confirmDeleteNewFiles(const QList<FileChange>& chosen, Project& p
     const auto [items, hidden] = DialogRequest::fileItems(files, 6);
     const QString message = project.url.isRemote()
         ? say("New files only. There is no Trash over SSH: %1 brings them back while Qorvel stays open.",
-              "只会删除新增的文件。SSH 上没有废纸篓：Qorvel 退出之前，可以用 %1 恢复。")
+              "只会删除新增的文件。SSH 上没有回收站：Qorvel 退出之前，可以用 %1 恢复。")
         : say("New files only. They can be taken out of the Trash, or brought back with %1.",
-              "只会移动新增的文件。可以从废纸篓里找回，也可以用 %1 撤销。");
+              "只会移动新增的文件。可以从回收站里找回，也可以用 %1 撤销。");
     presentDialog({
         .style = DialogRequest::Style::destructive,
         .symbol = "trash",
@@ -104,7 +104,7 @@ void AppStore::deleteNewFiles(const QList<ProjectChanges>& groups) {
         }});
     }
     const QString summary = isRemote ? say("Deleted %1 files in %2 repositories", "已删除 %2 个仓库里的 %1 个文件")
-                                     : say("Moved %1 files in %2 repositories to the Trash", "已把 %2 个仓库里的 %1 个文件移到废纸篓");
+                                     : say("Moved %1 files in %2 repositories to the Trash", "已把 %2 个仓库里的 %1 个文件移到回收站");
     change({.steps = steps, .failureTitle = say("Could not delete", "删除失败"), .summary = fill(summary, total, int(steps.size()))});
 }
 
@@ -116,8 +116,8 @@ void AppStore::confirmDelete(const QString& path, bool isDirectory, Project& pro
     const QString contents = count == 0 ? QString()
         : counted(count, say("The file in it goes too. ", "里面的 1 个文件也会一起移走。"), say("The %1 files in it go too. ", "里面的 %1 个文件也会一起移走。"));
     const QString wayBack = project.url.isRemote()
-        ? say("There is no Trash over SSH: %1 brings it back while Qorvel stays open.", "SSH 上没有废纸篓：Qorvel 退出之前，可以用 %1 恢复。")
-        : say("It can be taken out of the Trash, or brought back with %1.", "可以从废纸篓里找回，也可以用 %1 撤销。");
+        ? say("There is no Trash over SSH: %1 brings it back while Qorvel stays open.", "SSH 上没有回收站：Qorvel 退出之前，可以用 %1 恢复。")
+        : say("It can be taken out of the Trash, or brought back with %1.", "可以从回收站里找回，也可以用 %1 撤销。");
     presentDialog({
         .style = DialogRequest::Style::destructive,
         .symbol = "trash",

@@ -81,7 +81,7 @@ void AppStore::showError(const QString& title, const Error& error, const std::op
     DialogRequest request{.style = DialogRequest::Style::caution,
                           .symbol = "exclamationmark.triangle",
                           .title = title,
-                          .confirmTitle = say("OK", "好")};
+                          .confirmTitle = say("OK", "确定")};
     if (error.isOutput) {
         request.output = error.text;
         request.width = 640;                       // lines of 80 letters

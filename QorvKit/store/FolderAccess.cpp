@@ -43,7 +43,7 @@ void ask(AppStore& store, const QString& suggested, const QString& message,
 void AppStore::grantAccess(Project& project) {
     const QString folder = project.url.path();
     const QString message =
-        fill(say("Qorvel needs access to “%1” to show its changes.", "Qorvel 需要访问「%1」才能显示其中的改动。"),
+        fill(say("Qorvel needs access to “%1” to show its changes.", "Qorvel 需要访问“%1”才能显示其中的改动。"),
              shownPath(lastName(folder)));
     ask(*this, folder, message, [this, name = project.name.peek(), folder](const QString& granted) {
         if (granted.isEmpty() || !covers(granted, folder)) showToast(fill(say("Still no access to %1", "仍然无法访问 %1"), name));

@@ -24,7 +24,7 @@ using Stage = FileChange::Stage;
 // What becomes of the files, with the keys that undo it.
 QString consequence(const QList<FileChange>& changes, const Project& project, const QString& keys) {
     if (const auto& operation = project.status.peek().operation)
-        return fill(say("Back to what the %1 made of it. %2 brings your edits back.", "恢复到 %1 得出的内容。可以用 %2 找回你的修改。"), gitCommand(*operation), keys);
+        return fill(say("Back to what the %1 made of it. %2 brings your edits back.", "恢复到%1得出的内容。可以用 %2 找回你的修改。"), operationName(*operation), keys);
     const auto isStaged = [](const FileChange& change) { return change.stage == Stage::staged; };
     QString text = changes.size() == 1
         ? say("Its local changes will be discarded. %1 brings them back.", "本地修改会被丢弃，可以用 %1 撤销。")

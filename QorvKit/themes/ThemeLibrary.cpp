@@ -32,7 +32,7 @@ FoundTheme readTheme(const QString& path) {
     switch (contents.state) {
         case files::ReadState::Read: break;
         case files::ReadState::Absent: throw unreadable(say("it doesn't exist.", "文件不存在。"));
-        case files::ReadState::NotRegular: throw unreadable(say("it is no ordinary file.", "它不是普通文件。"));
+        case files::ReadState::NotRegular: throw unreadable(say("it is not an ordinary file.", "它不是普通文件。"));
         case files::ReadState::TooLarge: throw unreadable(say("it is too large for a theme.", "它太大了，不可能是主题文件。"));
         case files::ReadState::Failed: throw Error{contents.problem};
     }

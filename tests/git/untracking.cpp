@@ -45,7 +45,7 @@ TEST(IgnoreFiles, AreNotWrittenThroughLinks) {
     EXPECT_EQ(symlink(qPrintable(home.path("profile")), qPrintable(repo.path(".gitignore"))), 0);
     for (const Location& location : {repo.location(), host.location(repo.path())}) {
         const QString text = refusal([&] { WorkingTree::appendPatterns({"/x"}, location.child(".gitignore"), location); });
-        EXPECT_EQ(text, "“.gitignore” is no ordinary file, or cannot be read.");
+        EXPECT_EQ(text, "“.gitignore” is not an ordinary file, or cannot be read.");
     }
     EXPECT_EQ(home.read("profile"), "safe");
 

@@ -82,7 +82,7 @@ std::vector<Opener> openers() {
         };
     };
     return {
-        {"plain", [](AppStore& store) { store.presentDialog({.symbol = "checkmark.circle", .title = say("All commits are pushed", "所有提交都已推送"), .confirmTitle = say("OK", "好")}); }},
+        {"plain", [](AppStore& store) { store.presentDialog({.symbol = "checkmark.circle", .title = say("All commits are pushed", "所有提交都已推送"), .confirmTitle = say("OK", "确定")}); }},
         {"names and folder", branchName},
         {"choices", ways},
         {"ten items", list(10, 0)},

@@ -104,7 +104,7 @@ static void keepingUntouchedWork(RepoOperation operation, const OwnWork& own, co
 
     const StashEntry aside{.hash = stashOfFiles(edited.keys(), repo), .message = fill("Changes beside a %1", gitCommand(operation))};
     storeStash(aside, repo);
-    const QString kept = fill(say("Some of your own changes clash with it. They are in git's stash: “%1”.", "你自己的部分改动与它冲突，它们保存在 git 的 stash 里：“%1”。"),
+    const QString kept = fill(say("Some of your own changes clash with it. They are in git's stash: “%1”.", "你自己的部分改动与它冲突，它们保存在贮藏里：“%1”。"),
                               aside.message);
     try {
         step();

@@ -71,7 +71,7 @@ QList<StashEntry> list(const Location& repo) {
 StashEntry locate(const StashEntry& entry, const Location& repo) {
     for (const StashEntry& listed : list(repo))
         if (listed.hash == entry.hash) return listed;
-    throw WorkingTree::Failure{{say("That stash is no longer in the list.", "这个 stash 已经不在列表里了。")}};
+    throw WorkingTree::Failure{{say("That stash is no longer in the list.", "这个贮藏已经不在列表里了。")}};
 }
 
 // They lie in a commit of their own, which holds nothing else.

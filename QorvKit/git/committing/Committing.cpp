@@ -98,7 +98,7 @@ Start start(const Location& repo) {
                                           repo);
     // Git refuses to commit a part while it merges, but cannot know that an index of ours is one.
     if (answers[1].exit == process::Exit() || answers[2].exit == process::Exit())
-        throw Failure{{say("A merge or cherry-pick is in progress. It can only be committed whole.", "正在进行合并或 cherry-pick，只能整个提交。")}};
+        throw Failure{{say("A merge or cherry-pick is in progress. It can only be committed whole.", "正在进行合并或拣选，只能整个提交。")}};
     if (answers[3].exit != process::Exit()) throw Git::failure(answers[3]);
     const QString last = decode(answers[0].out).trimmed();
     return {last.isEmpty() ? head(repo) : last, parseStaged(answers[3].out)};

@@ -40,7 +40,7 @@ std::optional<QString> bringBack(const Rest& rest, const Location& repo) {
     try {
         Git::runData({"apply", "--whitespace=nowarn", "-"}, repo, {.input = rest.patch});
     } catch (const Error&) {
-        return fill(say("Some of your own changes clash with it. They are in git's stash: “%1”.", "你自己的部分改动与它冲突，它们保存在 git 的 stash 里：“%1”。"),
+        return fill(say("Some of your own changes clash with it. They are in git's stash: “%1”.", "你自己的部分改动与它冲突，它们保存在贮藏里：“%1”。"),
                     rest.copy.message);
     }
     Git::dropStash(rest.copy, repo);

@@ -28,7 +28,7 @@ std::optional<QByteArray> readIgnoreFile(const Location& file) {
     const SideBytes contents = readWorkingFile(file, LinkContents::None, 16 << 20);
     if (contents.state == SideBytes::State::read) return contents.bytes;
     if (contents.state == SideBytes::State::absent && !HostFiles::attributes(file)) return {};
-    throw Failure{{fill(say("“%1” is no ordinary file, or cannot be read.", "“%1”不是普通文件，或者无法读取。"), file.name())}};
+    throw Failure{{fill(say("“%1” is not an ordinary file, or cannot be read.", "“%1”不是普通文件，或者无法读取。"), file.name())}};
 }
 
 Location folderOf(const Location& file) {

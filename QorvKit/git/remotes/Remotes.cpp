@@ -60,7 +60,7 @@ std::optional<QString> validateRemoteName(const QString& name, const QStringList
 
 std::optional<QString> validateRemoteURL(const QString& url) {
     if (url.isEmpty()) return say("Enter the address", "请填写地址");
-    if (std::ranges::any_of(url, [](QChar c) { return isLineBreak(c.unicode()); })) return say("An address is one line", "地址只能有一行");
+    if (std::ranges::any_of(url, [](QChar c) { return isLineBreak(c.unicode()); })) return say("An address must be a single line", "地址只能有一行");
     return {};
 }
 

@@ -26,6 +26,16 @@ QString gitCommand(RepoOperation operation) {
     return "revert";
 }
 
+QString operationName(RepoOperation operation) {
+    switch (operation) {
+        case RepoOperation::merge: return say("merge", "合并");
+        case RepoOperation::rebase: return say("rebase", "变基");
+        case RepoOperation::cherryPick: return say("cherry-pick", "拣选");
+        case RepoOperation::revert: break;
+    }
+    return say("revert", "还原");
+}
+
 QString progressTitle(RepoOperation operation) {
     switch (operation) {
         case RepoOperation::merge: return say("Merging", "正在合并");

@@ -15,6 +15,7 @@ namespace qorv {
 enum class RepoOperation { merge, rebase, cherryPick, revert };
 
 QString gitCommand(RepoOperation);                 // "cherry-pick"
+QString operationName(RepoOperation);              // the same for sentences: "Abort the cherry-pick?"
 QString progressTitle(RepoOperation);              // "Cherry-picking"
 
 namespace Git {

@@ -9,7 +9,7 @@ namespace qorv {
 namespace {
 
 Error notTrashed(const QString& path, int code = errno) {
-    return files::failure("“%1” could not be moved to the Trash: %2.", "无法将“%1”移到废纸篓：%2。", path, code);
+    return files::failure("“%1” could not be moved to the Trash: %2.", "无法将“%1”移到回收站：%2。", path, code);
 }
 
 // One of the trash folders of the system: `files` holds the items, `info` for each of them a note on where it came from.
@@ -63,7 +63,7 @@ Trash trashFor(const QString& folder) {
     if (const Trash trash{join(shared, user), mount}; sharedIsSafe && prepare(trash)) return trash;
     if (const Trash trash{join(mount, u".Trash-"_qs + user), mount}; prepare(trash)) return trash;
     if (homeWorks) return home;
-    throw Error{say("There is no Trash that could take it.", "没有可用的废纸篓。")};
+    throw Error{say("There is no Trash that could take it.", "没有可用的回收站。")};
 }
 
 QByteArray noteOn(const QString& path, const Trash& trash) {

@@ -26,7 +26,7 @@ Pattern Pattern::make(const QString& expression, PatternOptions options) {
     const QString inner = options.literal ? QRegularExpression::escape(expression) : expression;
     QRegularExpression compiled(before + inner + after, flags);
     if (!compiled.isValid())
-        throw PatternError{{say("This is no valid expression: ", "表达式无效：") + compiled.errorString()}};
+        throw PatternError{{say("This is not a valid expression: ", "表达式无效：") + compiled.errorString()}};
     compiled.optimize();
     return Pattern(std::move(compiled));
 }

@@ -59,7 +59,7 @@ void sayUnusable(QWidget* over, const QString& path) {
     auto* box = new QMessageBox(QMessageBox::Warning, {}, {}, QMessageBox::Ok, over);
     box->setAttribute(Qt::WA_DeleteOnClose);
     box->setTextFormat(Qt::PlainText);
-    box->setText(fill(say("“%1” cannot be opened from here. If its name holds characters that are no UTF-8, drag it into the window.",
+    box->setText(fill(say("“%1” cannot be opened from here. If its name holds characters that are not UTF-8, drag it into the window.",
                           "无法从这里打开“%1”。如果名称含有非 UTF-8 字符，请把它拖到窗口中。"),
                       shownPath(lastName(path))));
     box->open();

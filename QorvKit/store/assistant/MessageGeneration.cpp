@@ -192,7 +192,7 @@ std::optional<QString> hindrance(const AppStore& store, const Target& target) {
     const auto* project = store.selectedProject();
     const auto operation = std::holds_alternative<MessageGeneration::ForProject>(target) ? project->status->operation : std::nullopt;
     if (operation == RepoOperation::merge) return say("The merge has its message already", "合并已经有提交说明了");
-    if (operation) return fill(say("A %1 is in progress", "正在进行 %1"), gitCommand(*operation));
+    if (operation) return fill(say("A %1 is in progress", "正在进行%1"), operationName(*operation));
     return {};
 }
 

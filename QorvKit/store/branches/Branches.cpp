@@ -84,7 +84,7 @@ void removeLocal(AppStore& store, Project& project, const GitRef& branch, bool f
 
 void confirmLoss(AppStore& store, std::shared_ptr<Project> project, const GitRef& branch, const Git::CommitRange& lost) {
     const QString message = lost.count > 0
-        ? say("These commits are on no other branch. Delete it anyway? Undo in the toast brings it back.", "这些提交不在任何其他分支上。仍然删除？可以用提示里的“撤销”恢复。")
+        ? say("These commits are on no other branch. Delete it anyway? Undo brings it back.", "这些提交不在任何其他分支上。仍然删除？可以用“撤销”恢复。")
         : fill(say("Its commits are not in %1 yet. Delete it anyway?", "它的提交还不在 %1 里。仍然删除？"), branch.upstream.value_or(say("the current branch", "当前分支")));
     store.presentDialog({
         .style = DialogRequest::Style::destructive,

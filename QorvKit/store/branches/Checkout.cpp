@@ -47,7 +47,7 @@ void offerToKeep(AppStore& store, Project& project, const LeftBehind& left) {
         .style = DialogRequest::Style::caution,
         .symbol = "arrow.triangle.branch",
         .title = counted(count, say("1 commit is on no branch", "1 个提交不在任何分支上"), say("%1 commits are on no branch", "%1 个提交不在任何分支上")),
-        .message = fill(say("You have just left %1, where no branch was checked out. A new branch keeps what was committed there; without one, Git deletes it some day.",
+        .message = fill(say("You have just left %1, where no branch was checked out. A new branch keeps what was committed there; without one, Git will eventually delete it.",
                             "你刚离开 %1，那里没有检出分支。新建分支可以保留在那里做的提交，否则 Git 以后会删除它们。"), hash),
         .items = Outgoing::commitItems(commits),
         .hiddenCount = count - int(commits.size()),
@@ -67,15 +67,15 @@ void reportClash(AppStore& store, const QString& title, const Error& clash) {
         .symbol = "exclamationmark.triangle",
         .title = title,
         .message = say("The clashing files are marked as conflicts in the Changes list: resolve them there. Your changes also stay in git's stash (stash@{0}) until you drop it.",
-                       "冲突的文件已在变更列表中标出，请在那里解决。你的改动也仍保存在 git 的 stash（stash@{0}）里，直到你删除它。"),
+                       "冲突的文件已在变更列表中标出，请在那里解决。你的改动也仍保存在贮藏（stash@{0}）里，直到你删除它。"),
         .output = clash.text,
-        .confirmTitle = say("OK", "好"),
+        .confirmTitle = say("OK", "确定"),
     });
 }
 
 void reportCarried(AppStore& store, const QString& name, const QString& aside, const Git::Carried& carried, const Git::HookFailure& hook) {
     if (carried.refusal) {
-        const QString kept = fill(say("Your changes could not be put back. They are in git's stash: “%1”.", "你的改动没能放回来，它们保存在 git 的 stash 里：“%1”。"), aside);
+        const QString kept = fill(say("Your changes could not be put back. They are in git's stash: “%1”.", "你的改动没能放回来，它们保存在贮藏里：“%1”。"), aside);
         return store.showError(failureTitle(name), *carried.refusal, carried.clash ? std::optional(kept) : std::nullopt);
     }
     if (carried.clash) {
@@ -93,7 +93,7 @@ void carryAlong(AppStore& store, Project& project, const QString& name, const St
         const auto carried = co_await Activity::change(*kept, [left, aside, step, repo = kept->url] {
             return Git::carryChanges(aside, [&] { *left = takeStep(step, repo); }, repo);
         });
-        if (!carried) co_return store.showError(say("Could not put your changes aside", "无法暂存你的改动"), *carried.problem);
+        if (!carried) co_return store.showError(say("Could not put your changes aside", "无法把你的改动放到一边"), *carried.problem);
         reportCarried(store, name, aside, *carried, left->hook);
         if (!carried->clash) offerToKeep(store, *kept, *left);         // else the stash stands on them, and keeps them
     });

@@ -42,8 +42,8 @@ bool offerToDelete(AppStore& store, Project& project, const QString& title, cons
     const bool isRemote = project.url.isRemote();
     const QString message = say("Git does not track these files here, and would overwrite them.", "Git 在这里没有跟踪这些文件，会覆盖它们。") + ' ' +
         fill(isRemote ? say("Delete them and go on? There is no Trash over SSH: %1 brings them back while Qorvel stays open.",
-                            "要删除它们并继续吗？SSH 上没有废纸篓：Qorvel 退出之前，可以用 %1 恢复。")
-                      : say("Move them to the Trash and go on?", "要把它们移到废纸篓并继续吗？"),
+                            "要删除它们并继续吗？SSH 上没有回收站：Qorvel 退出之前，可以用 %1 恢复。")
+                      : say("Move them to the Trash and go on?", "要把它们移到回收站并继续吗？"),
              store.undoKeys());
     store.presentDialog({
         .style = DialogRequest::Style::caution,
@@ -52,7 +52,7 @@ bool offerToDelete(AppStore& store, Project& project, const QString& title, cons
         .message = message,
         .items = items,
         .hiddenCount = hidden,
-        .confirmTitle = isRemote ? say("Delete and Go On", "删除后继续") : say("Move to Trash and Go On", "移到废纸篓后继续"),
+        .confirmTitle = isRemote ? say("Delete and Go On", "删除后继续") : say("Move to Trash and Go On", "移到回收站后继续"),
         .cancelTitle = say("Cancel", "取消"),
         .onConfirm = [=, &store, again = std::move(again), kept = project.shared_from_this()] {
             removeAndGoOn(store, *kept, files, again);

@@ -162,7 +162,7 @@ void askChange(AppStore& store, const Place& place, const GitRemote& remote) {
     others.removeOne(remote.name);
     QStringList notes;
     if (const auto label = place.label()) notes << fill(say("In %1.", "在 %1 中。"), *label);
-    if (remote.pushURL) notes << fill(say("Pushes go to %1, set apart; that stays as it is.", "推送单独设置为 %1，不会改变。"), maskPassword(*remote.pushURL));
+    if (remote.pushURL) notes << fill(say("Pushes go to %1, which is set separately and stays.", "推送单独设置为 %1，不会改变。"), maskPassword(*remote.pushURL));
     DialogRequest request = form(store, place, remote, others);
     request.symbol = "pencil";
     request.title = fill(say("Edit remote “%1”", "编辑远程仓库“%1”"), remote.name);
@@ -178,8 +178,8 @@ void confirmRemoval(AppStore& store, const Place& place, const GitRemote& remote
     const auto label = place.label();
     const QString where = label ? fill(say("In %1. ", "在 %1 中。"), *label) : QString();
     const QString target = remote.url.isEmpty() ? say("The repository it names", "它指向的仓库") : maskPassword(remote.url);
-    const QString loss = say("This clone forgets it and its remote branches (%1/…), and branches that track it stop tracking. %2 is not touched. Undo in the toast brings it all back.",
-                             "这个仓库会忘掉它和它的远程分支（%1/…），跟踪它的分支不再跟踪。%2 不受影响。可以用提示里的“撤销”全部恢复。");
+    const QString loss = say("This clone forgets it and its remote branches (%1/…), and branches that track it stop tracking. %2 is not touched. Undo brings it all back.",
+                             "这个仓库会忘掉它和它的远程分支（%1/…），跟踪它的分支不再跟踪。%2 不受影响。可以用“撤销”全部恢复。");
     store.presentDialog({
         .style = DialogRequest::Style::destructive,
         .symbol = "minus.circle",
@@ -244,13 +244,13 @@ DialogRequest listOf(AppStore& store, const QList<Place>& places, const Scope& s
     request.onItemAction = [=, &store](int item, int action) { act(store, rows[item], action); };
     if (!isOne) {
         request.title = fill(say("Remotes of the repositories in “%1”", "“%1”中各仓库的远程仓库"), lastName(scope.group.value_or(QString())));
-        request.message = say("Where each fetches from and pushes to. A change here can be undone from its toast.", "各仓库从哪里获取、推送到哪里。这里的修改都可以用提示里的“撤销”恢复。");
+        request.message = say("Where each fetches from and pushes to. A change here can be undone.", "各仓库从哪里获取、推送到哪里。这里的修改都可以用“撤销”恢复。");
         return request;
     }
     const Place only = places.first();
     request.title = fill(say("Remotes of “%1”", "“%1”的远程仓库"), only.project->name.peek());
     request.message = only.remotes.isEmpty() ? say("It has none yet. Add one to push and pull.", "还没有远程仓库。添加一个，才能推送和拉取。")
-                                             : say("Where it fetches from and pushes to. A change here can be undone from its toast.", "从哪里获取、推送到哪里。这里的修改都可以用提示里的“撤销”恢复。");
+                                             : say("Where it fetches from and pushes to. A change here can be undone.", "从哪里获取、推送到哪里。这里的修改都可以用“撤销”恢复。");
     request.alternateTitle = say("Add Remote…", "添加远程仓库…");
     request.onAlternate = [=, &store] { askNew(store, only); };
     return request;

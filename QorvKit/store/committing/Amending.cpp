@@ -12,7 +12,7 @@ void AppStore::setAmend(bool on, Project* of) {
     if (on && activeGroup()) return showToast(say("Open the repository’s own list to amend its last commit", "请在仓库自己的列表里修改它的上次提交"));
     if (!on) return project->messageBox.end();
     if (const auto& operation = project->status.peek().operation) {
-        return showToast(fill(say("A %1 is in progress · finish it first", "正在进行 %1 · 请先完成它"), gitCommand(*operation)));
+        return showToast(fill(say("A %1 is in progress · finish it first", "正在进行%1 · 请先完成它"), operationName(*operation)));
     }
     spawn(shared_from_this(), [this, kept = project->shared_from_this()]() -> Task<> {
         // A commit of ours would be the last one by the time the message is there.

@@ -24,7 +24,7 @@ std::optional<QString> operationInTheWay(const Project& project) {
     };
     if (!operation) return std::ranges::any_of(project.allChanges(), isInTheWay) ? std::optional(conflicts) : std::nullopt;
     if (*operation == RepoOperation::merge) return project.status->conflictCount() == 0 ? std::nullopt : std::optional(conflicts);
-    return fill(say("A %1 is in progress · Continue it above the list", "正在进行 %1 · 请用列表上方的“继续”"), gitCommand(*operation));
+    return fill(say("A %1 is in progress · Continue it above the list", "正在进行%1 · 请用列表上方的“继续”"), operationName(*operation));
 }
 
 std::optional<QString> unreadable(const Project& project) {

@@ -33,8 +33,8 @@ void tellLost(AppStore& store, const QStringList& files) {
         .title = fill(say("Changes of %1 have vanished", "%1 的改动不见了"), named(files)),
         .message = say("They were to stay out of the commit. A hook had put them aside, and has not brought them back. Most hooks keep them in "
                        "git's stash; “pre-commit” keeps patches in ~/.cache/pre-commit.",
-                       "它们本不在这次提交里。某个钩子把它们移开了，却没有放回来。多数钩子会把它们留在 git 的 stash 里；“pre-commit”的补丁在 ~/.cache/pre-commit。"),
-        .confirmTitle = say("Stashes…", "Stash 列表…"),
+                       "它们本不在这次提交里。某个钩子把它们移开了，却没有放回来。多数钩子会把它们留在贮藏里；“pre-commit”的补丁在 ~/.cache/pre-commit。"),
+        .confirmTitle = say("Stashes…", "贮藏列表…"),
         .cancelTitle = say("Close", "关闭"),
         .onConfirm = [&store] { Search::toggleQuickOpen(store, QuickOpenModel::Scope::stashes); },
     });

@@ -329,7 +329,7 @@ QString GitGraphModel::summary() const {
     const QString title = scopeTitle();
     if (count == 0 && shown.isLoading) return title;
     if (!isSearching()) {
-        if (shown.isCapped) return fill(say("%1 · latest %2 commits · older ones in the Log", "%1 · 最近 %2 个提交 · 更早的在「历史」里"), title, count);
+        if (shown.isCapped) return fill(say("%1 · latest %2 commits · older ones in the Log", "%1 · 最近 %2 个提交 · 更早的在“历史”里"), title, count);
         const QString number = QString::number(count) + (shown.hasMore ? "+" : "");
         return fill(number == "1" ? say("%1 · %2 commit", "%1 · %2 个提交") : say("%1 · %2 commits", "%1 · %2 个提交"), title, number);
     }

@@ -209,16 +209,16 @@ void confirmDeleteNewFiles(const QList<ProjectChanges>& chosen, AppStore& store)
     // A host has no Trash, so none is promised when one of them lies there.
     const bool isRemote = std::ranges::any_of(all, [](const ProjectChanges& group) { return group.project->url.isRemote(); });
     const QString title = isRemote ? say("Delete %1 new files in %2 repositories?", "删除 %2 个仓库里的 %1 个新文件？")
-                                   : say("Move %1 new files in %2 repositories to the Trash?", "把 %2 个仓库里的 %1 个新文件移到废纸篓？");
+                                   : say("Move %1 new files in %2 repositories to the Trash?", "把 %2 个仓库里的 %1 个新文件移到回收站？");
     const QString message = isRemote ? say("New files only. There is no Trash over SSH: %1 brings them back while Qorvel stays open.",
-                                           "只会删除新增的文件。SSH 上没有废纸篓：Qorvel 退出之前，可以用 %1 恢复。")
+                                           "只会删除新增的文件。SSH 上没有回收站：Qorvel 退出之前，可以用 %1 恢复。")
                                      : say("New files only. They can be taken out of the Trash, or all brought back with %1.",
-                                           "只会移动新增的文件。可以从废纸篓里找回，也可以用 %1 一次全部撤销。");
+                                           "只会移动新增的文件。可以从回收站里找回，也可以用 %1 一次全部撤销。");
     confirm({.style = DialogRequest::Style::destructive,
              .symbol = "trash",
              .title = fill(title, countOf(all), int(all.size())),
              .message = fill(message, store.undoKeys()),
-             .confirmTitle = isRemote ? say("Delete", "删除") : say("Move to Trash", "移到废纸篓")},
+             .confirmTitle = isRemote ? say("Delete", "删除") : say("Move to Trash", "移到回收站")},
             all, &AppStore::deleteNewFiles, store);
 }
 

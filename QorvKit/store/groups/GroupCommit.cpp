@@ -37,7 +37,7 @@ struct Outcome {
 
 std::optional<QString> inTheWay(const Project& project) {
     if (const auto& operation = project.status.peek().operation)
-        return fill(say("A %1 is in progress. Finish it there first.", "正在进行 %1，请先在那里完成。"), gitCommand(*operation));
+        return fill(say("A %1 is in progress. Finish it there first.", "正在进行%1，请先在那里完成。"), operationName(*operation));
     return operationInTheWay(project);
 }
 
@@ -123,7 +123,7 @@ void reportProblems(AppStore& store, const QList<Problem>& problems, const QStri
         .title = fill(say("Commit failed in %1 repositories", "%1 个仓库提交失败"), int(problems.size())),
         .message = say("Their changes stay ticked, and the message stays in the box.", "它们的改动仍然勾选着，提交说明也还在。"),
         .items = items,
-        .confirmTitle = say("OK", "好"),
+        .confirmTitle = say("OK", "确定"),
         .cancelTitle = {},
     });
 }

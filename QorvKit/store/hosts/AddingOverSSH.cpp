@@ -74,7 +74,7 @@ void reportProblem(AppStore& store, const QString& message, const QString& outpu
         .title = say("Could not add the repository", "无法添加这个仓库"),
         .message = message,
         .output = output.isEmpty() ? std::nullopt : std::optional(output),
-        .confirmTitle = say("OK", "好"),
+        .confirmTitle = say("OK", "确定"),
     };
     if (unreached) {
         const QString command = loginCommand(*unreached);

@@ -74,7 +74,7 @@ void reportHalt(AppStore& store, const Failed& failed, const Halt& halt) {
         .message = say("Its changes are already in the branch. Skip it above the list to go on, or Abort to go back to the start.",
                        "它的改动分支里已经有了。点列表上方的“跳过”继续，或“中止”回到开始之前。"),
         .output = failed.problem.text,
-        .confirmTitle = say("OK", "好"),
+        .confirmTitle = say("OK", "确定"),
     });
 }
 
@@ -84,16 +84,16 @@ void reportBlocked(AppStore& store, const Failed& failed) {
     const QString title = say("Your local changes are in the way", "本地改动挡住了操作");
     if (!failed.withStash) {
         return store.showError(title, failed.problem,
-                               say("Commit them, or put them aside with Git ▸ Stash Changes…, then try again.", "请先提交它们，或用 Git ▸ Stash 改动… 暂存起来，再重试。"));
+                               say("Commit them, or put them aside with Git ▸ Stash Changes…, then try again.", "请先提交它们，或用 Git ▸ 贮藏改动… 贮藏起来，再重试。"));
     }
     store.presentDialog({
         .style = DialogRequest::Style::caution,
         .symbol = "tray.and.arrow.down",
         .title = title,
         .message = fill(say("Put them aside, %1, then put them back? Where they clash, the files show up as conflicts to resolve.",
-                            "先把它们放到一边，执行 %1，再放回来？有冲突的文件会显示为冲突，待你解决。"), gitCommand(failed.operation)),
+                            "先把它们放到一边，执行%1，再放回来？有冲突的文件会显示为冲突，待你解决。"), operationName(failed.operation)),
         .output = failed.problem.text,
-        .confirmTitle = say("Stash and Go On", "暂存后继续"),
+        .confirmTitle = say("Stash and Go On", "贮藏后继续"),
         .cancelTitle = say("Cancel", "取消"),
         .onConfirm = failed.withStash,
     });

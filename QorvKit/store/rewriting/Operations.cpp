@@ -18,7 +18,7 @@ void showConflictHelp(AppStore& store, const QString& title, const QString& next
         .symbol = "exclamationmark.triangle",
         .title = title,
         .message = next.isEmpty() ? help : help + "\n\n" + next,
-        .confirmTitle = say("OK", "好"),
+        .confirmTitle = say("OK", "确定"),
         .onConfirm = [&store] {
             if (store.popup.peek() == Popup::gitGraph) store.closePopup(false);
             store.endComparison();                 // which stands in place of that list
@@ -30,7 +30,7 @@ void showConflictHelp(AppStore& store, const QString& title, const QString& next
 void tellEnd(AppStore& store, const QString& message, const QStringList& unmerged) {
     if (unmerged.isEmpty()) return store.showToast(message);
     showConflictHelp(store, fill(say("%1 · your local changes clash with it", "%1 · 与本地改动冲突"), message),
-                     say("Your changes also stay in git's stash until you drop it.", "你的改动也仍保存在 git 的 stash 里，直到你删除它。"));
+                     say("Your changes also stay in git's stash until you drop it.", "你的改动也仍保存在贮藏里，直到你删除它。"));
 }
 
 struct Step {
@@ -46,7 +46,7 @@ static auto step(Project& project, std::function<std::optional<QString>(const Lo
 
 // `message` says that it went back; corrections of settled conflicts went with it.
 static void tellTurn(AppStore& store, const QString& message, const Step& step) {
-    const QString kept = step.kept ? fill(say(" · Your latest edits are in the stash “%1”", " · 你最近的修改保存在 stash “%1”里"), *step.kept) : QString();
+    const QString kept = step.kept ? fill(say(" · Your latest edits are in the stash “%1”", " · 你最近的修改保存在贮藏 “%1”里"), *step.kept) : QString();
     tellEnd(store, message + kept, step.unmerged);
 }
 
@@ -62,7 +62,7 @@ void proceed(AppStore& store, Project& project) {
         return Committing::commit(store);
     }
     if (!store.viewer->saveEdits() || Committing::lacksTypedText(store, project)) return;
-    const QString title = fill(say("Continuing the %1…", "正在继续 %1…"), gitCommand(*operation));
+    const QString title = fill(say("Continuing the %1…", "正在继续%1…"), operationName(*operation));
     Activity::run(store, project, title, Activity::Stop::refused, [&store, operation = *operation, kept = project.shared_from_this()]() -> Task<> {
         if (kept->isTicking()) co_await kept->upToDate();
         const auto files = kept->isStaging() ? Committing::Included() : Committing::included(*kept);
@@ -72,7 +72,7 @@ void proceed(AppStore& store, Project& project) {
         if (ended) co_return tellEnd(store, say("Done", "已完成"), ended->unmerged);
         HeadMoves::Failed failed{operation, *ended.problem};
         failed.stoppedTitle = say("Stopped at more conflicts", "又在冲突处停下了");
-        failed.title = fill(say("Could not continue the %1", "无法继续 %1"), gitCommand(operation));
+        failed.title = fill(say("Could not continue the %1", "无法继续%1"), operationName(operation));
         co_await HeadMoves::report(store, kept, failed);
     });
 }
@@ -83,7 +83,7 @@ static void skipNow(AppStore& store, Project& project, RepoOperation operation) 
     if (!store.viewer->saveEdits()) return;
     Activity::run(store, project, say("Skipping…", "正在跳过…"), Activity::Stop::refused, [&store, operation, kept = project.shared_from_this()]() -> Task<> {
         const auto skipped = co_await step(*kept, [operation](const Location& repo) { return Git::skip(operation, repo); });
-        if (skipped) co_return tellTurn(store, fill(say("Skipped · the %1 is done", "已跳过 · %1 已完成"), gitCommand(operation)), *skipped);
+        if (skipped) co_return tellTurn(store, fill(say("Skipped · the %1 is done", "已跳过 · %1已完成"), operationName(operation)), *skipped);
         co_await HeadMoves::report(store, kept, {operation, *skipped.problem});
     });
 }
@@ -97,7 +97,7 @@ void skip(AppStore& store, Project& project) {
         .symbol = "forward.end",
         .title = say("Skip this commit?", "跳过这个提交？"),
         .message = fill(say("Its changes are left out of the %1, and so are the conflict resolutions made for it. The %1 goes on with the next commit.",
-                            "它的改动不会进入这次 %1，为它解决的冲突也一并丢弃。之后从下一个提交继续。"), gitCommand(*operation)),
+                            "它的改动不会进入这次%1，为它解决的冲突也一并丢弃。之后从下一个提交继续。"), operationName(*operation)),
         .confirmTitle = say("Skip", "跳过"),
         .cancelTitle = say("Cancel", "取消"),
         .onConfirm = [&store, operation = *operation, kept = project.shared_from_this()] {
@@ -113,7 +113,7 @@ static void abort(AppStore& store, Project& project, RepoOperation operation) {
     Activity::run(store, project, say("Aborting…", "正在中止…"), Activity::Stop::refused, [&store, operation, kept = project.shared_from_this()]() -> Task<> {
         const auto aborted = co_await step(*kept, [operation](const Location& repo) { return Git::abortOperation(operation, repo); });
         if (aborted) co_return tellTurn(store, say("Aborted · back to where you were", "已中止 · 回到了开始之前"), *aborted);
-        store.showError(fill(say("Could not abort the %1", "无法中止 %1"), gitCommand(operation)), *aborted.problem);
+        store.showError(fill(say("Could not abort the %1", "无法中止%1"), operationName(operation)), *aborted.problem);
     });
 }
 
@@ -123,9 +123,9 @@ void confirmAbort(AppStore& store, Project& project) {
     store.presentDialog({
         .style = DialogRequest::Style::destructive,
         .symbol = "xmark.octagon",
-        .title = fill(say("Abort the %1?", "中止 %1？"), gitCommand(*operation)),
+        .title = fill(say("Abort the %1?", "中止%1？"), operationName(*operation)),
         .message = fill(say("The branch goes back to where it was before the %1 started, and what it brought in is dropped, conflict resolutions included.",
-                            "分支会回到 %1 开始之前的状态，它带来的改动（包括已解决的冲突）都会丢弃。"), gitCommand(*operation)),
+                            "分支会回到%1开始之前的状态，它带来的改动（包括已解决的冲突）都会丢弃。"), operationName(*operation)),
         .confirmTitle = say("Abort", "中止"),
         .cancelTitle = say("Cancel", "取消"),
         .onConfirm = [&store, operation = *operation, kept = project.shared_from_this()] { abort(store, *kept, operation); },

@@ -81,7 +81,7 @@ void reset(AppStore& store, Project& project, const QString& target, const QStri
         const QString title = fill(say("Could not reset %1", "无法重置 %1"), label);
         if (FilesInTheWay::offerToDelete(store, *kept, title, *move.problem, again)) co_return;
         const QString advice = say("Keep refuses when your local changes are in files those commits changed. Pick Mixed to keep both, or stash them first.",
-                                   "如果本地改动所在的文件也被那些提交改过，Keep 会拒绝。可以改用 Mixed 两者都保留，或先暂存本地改动。");
+                                   "如果本地改动所在的文件也被那些提交改过，Keep 会拒绝。可以改用 Mixed 两者都保留，或先贮藏本地改动。");
         store.showError(title, *move.problem, mode == ResetMode::keep ? std::optional(advice) : std::nullopt);
     });
 }

@@ -23,13 +23,13 @@ void endComparison(AppStore& store, Project& project, const StashEntry& entry) {
 
 void stash(AppStore& store, Project& project, const QString& message, bool includesNew) {
     if (!Activity::canChange(store, project)) return;
-    Activity::run(store, project, say("Stashing…", "正在暂存…"), Activity::Stop::refused, [=, &store, kept = project.shared_from_this()]() -> Task<> {
+    Activity::run(store, project, say("Stashing…", "正在贮藏…"), Activity::Stop::refused, [=, &store, kept = project.shared_from_this()]() -> Task<> {
         const auto stashed = co_await Activity::change(*kept, [=, repo = kept->url] { return Git::stash(message, includesNew, repo); });
-        if (!stashed) co_return store.showError(say("Could not stash", "无法暂存"), *stashed.problem);
-        if (!*stashed) co_return store.showToast(say("Nothing to stash · only new files changed", "没有可暂存的改动 · 只有新文件"));
+        if (!stashed) co_return store.showError(say("Could not stash", "无法贮藏"), *stashed.problem);
+        if (!*stashed) co_return store.showToast(say("Nothing to stash · only new files changed", "没有可贮藏的改动 · 只有新文件"));
         const StashEntry entry = **stashed;
         store.tellUndoable({.parts = {},
-                            .summary = fill(say("Stashed · %1", "已暂存 · %1"), entry.shortMessage()),
+                            .summary = fill(say("Stashed · %1", "已贮藏 · %1"), entry.shortMessage()),
                             .takeBack = [=, &store] { return apply(store, *kept, entry, true); },
                             .repository = kept->url});
     });
@@ -43,12 +43,12 @@ void askAbout(AppStore& store, Project& project) {
     const QString place = status.branch.value_or(status.headOID.value_or(QString()).left(7));
     DialogRequest request{
         .symbol = "tray.and.arrow.down",
-        .title = say("Stash local changes", "Stash 本地改动"),
+        .title = say("Stash local changes", "贮藏本地改动"),
         .message = fill(say("They are put aside, and the files go back to how %1 has them. Bring them back from the stash list (Git ▸ Stashes…).",
-                            "改动会被放到一边，文件回到 %1 中的样子。之后可以从 Stash 列表（Git ▸ Stash 列表…）恢复。"), place),
+                            "改动会被放到一边，文件回到 %1 中的样子。之后可以从贮藏列表（Git ▸ 贮藏列表…）恢复。"), place),
         .items = items,
         .hiddenCount = hidden,
-        .confirmTitle = say("Stash", "暂存 (Stash)"),
+        .confirmTitle = say("Stash", "贮藏"),
         .cancelTitle = say("Cancel", "取消"),
         .input = DialogRequest::Input{.placeholder = say("Message (optional)", "说明（可选）")},
         .onConfirm = [&store, kept = project.shared_from_this()](const DialogRequest::Answer& answer) {
@@ -63,14 +63,14 @@ void askAbout(AppStore& store, Project& project) {
 }
 
 void drop(AppStore& store, Project& project, const StashEntry& entry) {
-    Activity::run(store, project, say("Dropping the stash…", "正在删除 stash…"), Activity::Stop::refused, [=, &store, kept = project.shared_from_this()]() -> Task<> {
+    Activity::run(store, project, say("Dropping the stash…", "正在删除贮藏…"), Activity::Stop::refused, [=, &store, kept = project.shared_from_this()]() -> Task<> {
         const auto dropped = co_await Activity::attempt([=, repo = kept->url] { Git::dropStash(entry, repo); });
-        if (!dropped) co_return store.showError(say("Could not drop the stash", "无法删除 stash"), *dropped.problem);
+        if (!dropped) co_return store.showError(say("Could not drop the stash", "无法删除贮藏"), *dropped.problem);
         endComparison(store, *kept, entry);
         Activity::tellUndoable(store, *kept, fill(say("Dropped · %1", "已删除 · %1"), entry.shortMessage()), {
             .run = [entry](const Location& repo) { Git::storeStash(entry, repo); },
             .done = fill(say("Restored · %1", "已恢复 · %1"), entry.shortMessage()),
-            .failure = say("Could not restore the stash", "无法恢复 stash"),
+            .failure = say("Could not restore the stash", "无法恢复贮藏"),
         });
     });
 }
@@ -79,14 +79,14 @@ Task<> reportClash(AppStore& store, std::shared_ptr<Project> project, StashEntry
     const auto unmerged = co_await Activity::attempt([repo = project->url] { return Git::unmergedFiles(repo); });
     if (unmerged && !unmerged->isEmpty()) {
         endComparison(store, *project, entry);
-        co_return Operations::showConflictHelp(store, say("The stash clashes with your files", "这个 stash 与你的文件有冲突"),
-                                               say("The stash stays in the list until you drop it.", "这个 stash 会留在列表里，直到你删除它。"));
+        co_return Operations::showConflictHelp(store, say("The stash clashes with your files", "这个贮藏与你的文件有冲突"),
+                                               say("The stash stays in the list until you drop it.", "这个贮藏会留在列表里，直到你删除它。"));
     }
-    const QString title = say("Could not apply the stash", "无法应用 stash");
+    const QString title = say("Could not apply the stash", "无法应用贮藏");
     if (FilesInTheWay::offerToDelete(store, *project, title, problem, again)) co_return;
     if (Git::isBlockedByLocalChanges(problem.text)) {
-        co_return store.showError(say("Your local changes are in the way", "本地改动挡住了 stash"), problem,
-                                  say("Commit or stash them first, then apply this one.", "请先提交或暂存它们，再应用这个 stash。"));
+        co_return store.showError(say("Your local changes are in the way", "本地改动挡住了贮藏"), problem,
+                                  say("Commit or stash them first, then apply this one.", "请先提交或贮藏它们，再应用这个贮藏。"));
     }
     store.showError(title, problem);
 }
@@ -94,26 +94,26 @@ Task<> reportClash(AppStore& store, std::shared_ptr<Project> project, StashEntry
 }  // namespace
 
 void ask(AppStore& store, Project& project) {
-    if (project.status.peek().isInitial) return store.showToast(say("Make a first commit, then changes can be stashed", "先提交一次，之后才能暂存改动"));
+    if (project.status.peek().isInitial) return store.showToast(say("Make a first commit, then changes can be stashed", "先提交一次，之后才能贮藏改动"));
     if (!Activity::canChange(store, project)) return;
     if (!project.status.peek().changes.isEmpty()) return askAbout(store, project);
     // What was changed a moment ago may be missing in the status.
     project.refresh();
     spawn(store.weak_from_this(), [&store, kept = project.shared_from_this()]() -> Task<> {
         co_await kept->upToDate();
-        if (kept->status.peek().changes.isEmpty()) co_return store.showToast(say("No local changes to stash", "没有可暂存的本地改动"));
+        if (kept->status.peek().changes.isEmpty()) co_return store.showToast(say("No local changes to stash", "没有可贮藏的本地改动"));
         askAbout(store, *kept);
     });
 }
 
 bool apply(AppStore& store, Project& project, const StashEntry& entry, bool pop) {
     if (!Activity::canChange(store, project)) return false;
-    const QString title = pop ? say("Popping the stash…", "正在弹出 stash…") : say("Applying the stash…", "正在应用 stash…");
+    const QString title = pop ? say("Popping the stash…", "正在弹出贮藏…") : say("Applying the stash…", "正在应用贮藏…");
     return Activity::run(store, project, title, Activity::Stop::refused, [=, &store, kept = project.shared_from_this()]() -> Task<> {
         const auto applied = co_await Activity::change(*kept, [=, repo = kept->url] { Git::applyStash(entry, pop, repo); });
         if (!applied) co_return co_await reportClash(store, kept, entry, *applied.problem, [=, &store] { apply(store, *kept, entry, pop); });
         endComparison(store, *kept, entry);
-        const QString message = pop ? say("Popped · %1", "已弹出 · %1") : say("Applied · %1 stays in the stash list", "已应用 · %1 仍保留在 Stash 列表中");
+        const QString message = pop ? say("Popped · %1", "已弹出 · %1") : say("Applied · %1 stays in the stash list", "已应用 · %1 仍保留在贮藏列表中");
         store.showToast(fill(message, entry.shortMessage()));
     });
 }
@@ -123,7 +123,7 @@ void confirmDrop(AppStore& store, Project& project, const StashEntry& entry) {
         .style = DialogRequest::Style::destructive,
         .symbol = "trash",
         .title = fill(say("Drop “%1”?", "删除“%1”？"), entry.shortMessage()),
-        .message = say("It leaves the stash list, with its changes. Undo in the toast brings it back.", "它会连同改动一起从 Stash 列表中删除。可以用提示里的“撤销”恢复。"),
+        .message = say("It leaves the stash list, with its changes. Undo brings it back.", "它会连同改动一起从贮藏列表中删除。可以用“撤销”恢复。"),
         .confirmTitle = say("Drop", "删除"),
         .cancelTitle = say("Cancel", "取消"),
         .onConfirm = [=, &store, kept = project.shared_from_this()] { drop(store, *kept, entry); },

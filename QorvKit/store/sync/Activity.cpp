@@ -25,7 +25,7 @@ bool run(AppStore& store, Project& project, const QString& title, Stop stop, std
 
 std::optional<QString> inTheWay(const Project& project) {
     if (const auto& operation = project.status.peek().operation) {
-        return fill(say("Finish or abort the %1 first", "请先完成或中止当前的 %1"), gitCommand(*operation));
+        return fill(say("Finish or abort the %1 first", "请先完成或中止当前的%1"), operationName(*operation));
     }
     if (const auto& running = project.work->activity.peek()) return running->pleaseWait();
     if (project.work->isCommitting.peek()) return RepositoryWork::Activity{say("Committing…", "正在提交…")}.pleaseWait();

@@ -58,7 +58,7 @@ void offerToStash(AppStore& store, Project& project, const Pull& pulled, const E
         .message = fill(say("Put them aside, pull from %1, then put them back? Where they clash, the files show up as conflicts to resolve.",
                             "先把它们放到一边，从 %1 拉取，再放回来？有冲突的文件会显示为冲突，待你解决。"), pulled.upstream),
         .output = problem.text,
-        .confirmTitle = say("Stash, Pull, Put Back", "暂存后拉取再恢复"),
+        .confirmTitle = say("Stash, Pull, Put Back", "贮藏后拉取再恢复"),
         .cancelTitle = say("Cancel", "取消"),
         .onConfirm = [&store, strategy = pulled.strategy, kept = project.shared_from_this()] {
             pull(store, *kept, strategy, true);
@@ -104,7 +104,7 @@ void report(AppStore& store, Project& project, const Pull& pulled, const Git::Jo
     if (joined.isUndecided) return askHowToJoin(store, project, pulled, joined.lost);
     if (!joined.unmerged.isEmpty()) {
         return Operations::showConflictHelp(store, say("Pulled · your local changes clash with what came in", "已拉取 · 本地改动与拉下来的内容冲突"),
-                                            say("Your changes also stay in git's stash until you drop it.", "你的改动也仍保存在 git 的 stash 里，直到你删除它。"));
+                                            say("Your changes also stay in git's stash until you drop it.", "你的改动也仍保存在贮藏里，直到你删除它。"));
     }
     if (!joined.commits) return store.showToast(fill(say("Pulled from %1", "已从 %1 拉取"), pulled.upstream));
     if (*joined.commits == 0) return store.showToast(fill(say("Already up to date with %1", "已是最新，与 %1 一致"), pulled.upstream));

@@ -92,7 +92,7 @@ View CommitDetailsPane::files(const Commit& commit, const CommitDetails* details
         },
         .onClick = open,
         .content = [](const ChangeRow& row, bool, bool) {
-            return View(ChangeRowView{.row = row, .showDirectory = true}).toolTip(say("Show the diff in the Log", "在「历史」中查看差异"));
+            return View(ChangeRowView{.row = row, .showDirectory = true}).toolTip(say("Show the diff in the Log", "在“历史”中查看差异"));
         },
     };
     return VStack({.spacing = 0}, {head, View(list).expand()}).expand();

@@ -22,7 +22,7 @@ static QString promptFor(Scope scope) {
         case Scope::actions: return say("Find an action", "查找操作");
         case Scope::recent: return say("Recent files", "最近的文件");
         case Scope::branches: return say("Compare the working tree with a branch, tag or commit", "将工作区与分支、标签或提交比较");
-        case Scope::stashes: return say("Stashes", "Stash 列表");
+        case Scope::stashes: return say("Stashes", "贮藏列表");
     }
     return {};
 }
@@ -31,9 +31,9 @@ static QString emptyText(const QuickOpenModel& model) {
     const bool reads = model.isIndexing;
     if (*model.scope == Scope::branches)
         return reads ? say("Reading branches…", "正在读取分支…") : say("No branches · type a commit hash", "没有分支 · 可输入提交哈希");
-    if (reads) return *model.scope == Scope::stashes ? say("Reading stashes…", "正在读取 stash…") : say("Indexing files…", "正在索引文件…");
+    if (reads) return *model.scope == Scope::stashes ? say("Reading stashes…", "正在读取贮藏…") : say("Indexing files…", "正在索引文件…");
     if (!model.query->isEmpty()) return say("Nothing found", "没有找到");
-    return *model.scope == Scope::stashes ? say("No stashes", "没有 stash") : say("Type to search", "输入以搜索");
+    return *model.scope == Scope::stashes ? say("No stashes", "没有贮藏") : say("Type to search", "输入以搜索");
 }
 
 View QuickOpenView::body() {
