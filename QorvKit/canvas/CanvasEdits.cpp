@@ -100,8 +100,6 @@ void CodeCanvasView::movePage(int direction, bool extending) {
     moveVertically(rows, extending);
 }
 
-void CodeCanvasView::centreCaret() { container->scrollToRow(rowOfLine(editorSelection()->head.row, Side::right), true, 0.5); }
-
 ScrollPane* CodeCanvasView::scrollPane() const { return container; }
 
 void CodeCanvasView::leave() {

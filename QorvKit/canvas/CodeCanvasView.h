@@ -246,7 +246,6 @@ class CodeCanvasView : public QWidget, public TextEditor {
     std::optional<TextPosition> rowsAway(TextPosition from, int rows, double x) override;
     double xOf(TextPosition at) override;
     void movePage(int direction, bool extending) override;
-    void centreCaret() override;
     double rowHeight() const override { return codeFont.lineHeight; }
     ScrollPane* scrollPane() const override;
     bool hasSelectedText() const override { return selection && selection->anchor != selection->head; }

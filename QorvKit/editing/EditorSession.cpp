@@ -208,6 +208,16 @@ void EditorSession::push(Group group) {
     hasEdits = true;
 }
 
+void EditorSession::uniteLastSteps() {
+    if (undoStack.size() < 2) return;
+    const Group last = undoStack.takeLast();
+    Group& group = undoStack.last();
+    group.changes += last.changes;
+    group.kind = Kind::other;
+    group.selectionAfter = last.selectionAfter;
+    if (last.finalNewline) group.finalNewline = FinalNewline{group.finalNewline.value_or(*last.finalNewline).before, last.finalNewline->after};
+}
+
 bool EditorSession::canMerge(const Change& last, const Change& next, Kind kind) const {
     switch (kind) {
         case Kind::typing: return trimBlanks(next.removed).isEmpty() && next.from == last.insertedEnd && !next.inserted.contains(u'\n');

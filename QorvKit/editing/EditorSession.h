@@ -100,6 +100,7 @@ class EditorSession {
     QList<Outcome> replaceBatch(const QList<Edit>& edits, const Selection& selectionBefore, const Selection& selectionAfter);
 
     void push(Group group);                                                                // records a step of undo
+    void uniteLastSteps();                                                                 // two become one
     bool canMerge(const Change& last, const Change& next, Kind kind) const;
     std::pair<QList<Outcome>, Selection> undo();
     std::pair<QList<Outcome>, Selection> redo();

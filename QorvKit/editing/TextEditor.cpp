@@ -17,7 +17,7 @@ using Kind = EditorSession::Kind;
 
 constexpr auto caretRests = 1080ms, caretBeats = 530ms;            // solid after each move, then on and off
 
-bool changesText(Edit command) { return command <= Edit::Transpose; }
+bool changesText(Edit command) { return command <= Edit::DeleteLine; }
 
 }  // namespace
 
@@ -53,11 +53,10 @@ bool TextEditor::doCommand(Edit command, bool extend) {
     }
     if (const auto done = ownCommand(command, extend)) return *done;
     const QStringList& lines = editor->lines();
-    const TextPosition head = selected->head, lineStart{head.row, 0};
+    const TextPosition head = selected->head;
     const auto [from, to] = std::minmax(selected->anchor, selected->head);
     const bool hasRange = from != to && !extend;
     const auto move = [&](TextPosition target) { return moveCaret(settled(target, head), extend), true; };
-    const auto glide = [&](double y) { return scrollPane()->scrollToY(y, true), true; };
 
     switch (command) {
         case Edit::MoveLeft: return move(hasRange ? from : CaretSteps::before(lines, head));
@@ -76,29 +75,12 @@ bool TextEditor::doCommand(Edit command, bool extend) {
         case Edit::PageUp: return movePage(-1, extend), true;
         case Edit::PageDown: return movePage(1, extend), true;
 
-        case Edit::ScrollLineUp: return scrollPane()->scrollBy({0, -rowHeight()}), true;
-        case Edit::ScrollLineDown: return scrollPane()->scrollBy({0, rowHeight()}), true;
-        case Edit::ScrollToStart: return glide(0);
-        case Edit::ScrollToEnd: return glide(std::numeric_limits<double>::max());
-        case Edit::CentreSelection: return centreCaret(), true;
-
-        case Edit::SelectAll: return selectAllText(), true;
-        case Edit::SelectLine:
-        case Edit::SelectParagraph: {
-            const auto next = head.row + 1 < lines.size() ? TextPosition{head.row + 1, 0} : CaretSteps::lineEnd(lines, head);
-            return select(Selected{lineStart, next}), true;
-        }
         case Edit::Cancel: return from != to ? select(Selected{head, head}) : leave(), true;
 
         case Edit::DeleteBackward: return deleteTo(CaretSteps::indentBefore(lines, head, editor->indentUnit()));
         case Edit::DeleteForward: return deleteTo(CaretSteps::after(lines, head));
         case Edit::DeleteWordBackward: return deleteTo(CaretSteps::wordBefore(lines, head));
         case Edit::DeleteWordForward: return deleteTo(CaretSteps::wordAfter(lines, head));
-        case Edit::DeleteToLineStart: return deleteTo(head.column > 0 ? lineStart : CaretSteps::before(lines, head));
-        case Edit::DeleteToLineEnd: {
-            const auto end = CaretSteps::lineEnd(lines, head);
-            return deleteTo(head < end ? end : CaretSteps::after(lines, head));
-        }
         case Edit::DeleteLine: return deleteLines();
 
         case Edit::InsertNewline:
@@ -110,11 +92,6 @@ bool TextEditor::doCommand(Edit command, bool extend) {
             if (from != to) return shiftLines(false);
             return edit({head, head, TypingRules::tab(lines[head.row], head.column, editor->indentUnit())}, Kind::typing), true;
         case Edit::InsertBacktab: return shiftLines(true);
-        case Edit::Transpose: {
-            const auto exchanged = from == to ? TypingRules::transposition(lines, head) : std::nullopt;
-            if (exchanged) edit(*exchanged, Kind::other);
-            return exchanged.has_value();
-        }
     }
     return false;
 }

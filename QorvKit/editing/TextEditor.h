@@ -40,6 +40,8 @@ class TextEditor : public KeyView, public TextClient {
     virtual void selectAllText();
     void offerSelection() const;                   // these two: what the pointer has selected, for the middle button
     void pasteSelection();
+    void dragSelection();                          // elsewhere; a nested event loop runs meanwhile
+    void dropText(const QString& text, TextPosition at, bool copies);      // moves what comes out of this text itself
     void commitMarkedText();                       // before anything that must not see a composition
     virtual void revealCaret() = 0;                // scrolls it into sight
 
@@ -58,7 +60,6 @@ class TextEditor : public KeyView, public TextClient {
     virtual std::optional<TextPosition> rowsAway(TextPosition from, int rows, double x) = 0;       // shown rows, towards an x
     virtual double xOf(TextPosition at) = 0;
     virtual void movePage(int direction, bool extending) = 0;
-    virtual void centreCaret() = 0;
     virtual double rowHeight() const = 0;
     virtual ScrollPane* scrollPane() const = 0;
     virtual std::optional<QString> selectedText() const = 0;               // also of a text that is only read

@@ -88,14 +88,4 @@ Edit withoutLines(const QStringList& lines, const Range& rows) {
     return {start, CaretSteps::endOfText(lines), {}};
 }
 
-std::optional<Edit> transposition(const QStringList& lines, TextPosition at) {
-    const QString& line = lines[at.row];
-    if (line.isEmpty()) return {};
-    qsizetype middle = at.column > 0 ? at.column : characterEnd(line, 0);
-    if (middle >= line.size()) middle = characterStart(line, line.size() - 1);
-    if (middle == 0) return {};
-    const auto start = characterStart(line, middle - 1), end = characterEnd(line, middle);
-    return Edit{{at.row, int(start)}, {at.row, int(end)}, line.sliced(middle, end - middle) + line.sliced(start, middle - start)};
-}
-
 }  // namespace qorv::TypingRules

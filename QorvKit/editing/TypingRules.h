@@ -31,7 +31,5 @@ struct Shifted {
 Shifted shift(const QStringList& lines, const EditorSession::Selection& selection, const QString& indentUnit, bool outdent);
 
 EditorSession::Edit withoutLines(const QStringList& lines, const Range& rows);
-// Exchanges the characters around the caret, at the end of a line the last two.
-std::optional<EditorSession::Edit> transposition(const QStringList& lines, TextPosition at);
 
 }  // namespace qorv::TypingRules

@@ -10,6 +10,7 @@
 #include "support/random_text.h"
 
 #include <QAccessible>
+#include <QDragEnterEvent>
 #include <QFile>
 
 #include <gtest/gtest.h>
@@ -318,6 +319,35 @@ TEST_F(MarkdownEditing, ThePointerTicksTasksAndFollowsLinks) {
     view->show(session->document->right, nullptr, true);
     robot::click(window.get(), placeOf(2, 4));
     EXPECT_EQ(opened.size(), 2) << "in a text to be read it opens";
+}
+
+// Within the text it moves, as one step of undo; other programs give and get a copy.
+TEST_F(MarkdownEditing, SelectedTextIsDraggedAndDropped) {
+    const auto placeOf = [&](int column) { return QPointF(view->mapTo(window.get(), view->frameOf({0, column}).center().toPoint())); };
+    const auto carriedTo = [&](int column) {
+        edit("one ‹two‸ three");
+        robot::drag(window.get(), placeOf(5), placeOf(column));
+        return text();
+    };
+    EXPECT_EQ(carriedTo(0), "twoone  three");
+    EXPECT_EQ(carriedTo(13), "one  threetwo");
+    press("⌘Z");
+    EXPECT_EQ(marked(), u"one ‹two‸ three"_qs);
+    EXPECT_EQ(carriedTo(6), "one two three");
+
+    QMimeData strange;
+    strange.setText("new ");
+    QDragEnterEvent enter(view->frameOf({0, 4}).center().toPoint(), Qt::CopyAction | Qt::MoveAction, &strange, Qt::LeftButton, {});
+    QCoreApplication::sendEvent(view, &enter);
+    QDropEvent drop(view->frameOf({0, 4}).center(), Qt::CopyAction | Qt::MoveAction, &strange, Qt::LeftButton, {});
+    drop.setDropAction(Qt::MoveAction);
+    QCoreApplication::sendEvent(view, &drop);
+    EXPECT_EQ(text(), "one new two three");
+    EXPECT_EQ(drop.dropAction(), Qt::CopyAction);
+
+    edit("one ‹two‸ three");
+    robot::click(window.get(), placeOf(5));
+    EXPECT_EQ(session->selection->anchor, session->selection->head) << "a click only places the caret";
 }
 
 TEST_F(MarkdownEditing, AClickOnADiagramOpensItsSourceAndOneInTheMarginStaysInItsLine) {

@@ -98,11 +98,7 @@ std::optional<bool> MarkdownTextView::cellCommand(Edit command, bool extend) {
         case Edit::DeleteForward: return isAtEnd || deleteUpTo(CaretSteps::after(lines(), head));
         case Edit::DeleteWordBackward: return deleteUpTo(CaretSteps::wordBefore(lines(), head));
         case Edit::DeleteWordForward: return deleteUpTo(CaretSteps::wordAfter(lines(), head));
-        case Edit::DeleteToLineStart: return deleteUpTo(positionOf(cell.text.from));
-        case Edit::DeleteToLineEnd: return deleteUpTo(positionOf(cell.text.to));
         case Edit::DeleteLine: return run(TableCommand::deleteRow), true;
-        case Edit::SelectLine:
-        case Edit::SelectParagraph: return select(Selected{positionOf(cell.text.from), positionOf(cell.text.to)}), true;
         default: return {};
     }
 }

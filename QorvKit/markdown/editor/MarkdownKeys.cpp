@@ -373,8 +373,7 @@ std::optional<bool> MarkdownTextView::ownCommand(Edit command, bool extend) {
             return head.column > edge ? std::optional(deleteTo({head.row, edge + stop.column})) : std::nullopt;
         }
         case Edit::DeleteForward:
-        case Edit::DeleteWordForward:
-        case Edit::DeleteToLineEnd: return isCaret ? run(LineCommands::joinNext(document, page.text(), caret)) : std::nullopt;
+        case Edit::DeleteWordForward: return isCaret ? run(LineCommands::joinNext(document, page.text(), caret)) : std::nullopt;
         case Edit::MoveLeft:
         case Edit::MoveRight:
         case Edit::MoveWordLeft:

@@ -23,11 +23,17 @@ namespace {
 
 using namespace std::chrono_literals;
 
-constexpr double fastestDrag = 60;
+constexpr double fastestDrag = 60, leastDrag = 5;
 
 bool arePictures(const QStringList& files) {
     static const QStringList endings{"png", "jpg", "jpeg", "gif", "webp", "svg", "bmp", "tif", "tiff", "heic", "avif", "ico"};
     return !files.isEmpty() && std::ranges::all_of(files, [](const QString& file) { return endings.contains(file.section(u'.', -1).toLower()); });
+}
+
+// Else the other program would remove what it has given.
+void takeCopy(QDropEvent& event) {
+    event.setDropAction(Qt::CopyAction);
+    event.accept();
 }
 
 }  // namespace
@@ -91,6 +97,10 @@ void MarkdownTextView::mouseMoveEvent(QMouseEvent* event) {
 
 void MarkdownTextView::mouseReleaseEvent(QMouseEvent* event) {
     if (event->button() != Qt::LeftButton) return;
+    if (gesture == Gesture::carrying) {            // it was only clicked
+        selectRead({});
+        press(event->position(), 1, {});
+    }
     // In a text to be read a click follows a link, but a drag over it selects its words.
     const bool isClick = !editor && gesture == Gesture::selecting && !hasSelectedText();
     const auto link = isClick ? linkAt(event->position()) : std::nullopt;
@@ -119,12 +129,17 @@ void MarkdownTextView::press(QPointF point, int clicks, Mods mods) {
         return;
     }
 
-    commitMarkedText();
-    if (editor) editor->groupOpen = false;
-    goalX.reset();
     const auto before = selected();
     const auto hit = page.at(inColumn(point));
     const TextPosition at = pointed(hit.at);
+    if (clicks == 1 && mods == Mods() && before && std::min(before->anchor, before->head) < at && at < std::max(before->anchor, before->head)) {
+        gesture = Gesture::carrying;
+        liftedAt = point;
+        return giveFocus(this);
+    }
+    commitMarkedText();
+    if (editor) editor->groupOpen = false;
+    goalX.reset();
     gesture = Gesture::selecting;                  // nothing moves below the pointer while it is held
     giveFocus(this);
     beginEditing();
@@ -148,6 +163,11 @@ void MarkdownTextView::drag(QPointF point) {
         if (held && held->way == Qt::Vertical) pane.scrollToY((point.y() - heldAt) * held->scale, false);
         if (held && held->way == Qt::Horizontal) pane.scrollToX((point.x() - heldAt) * held->scale);
         return;
+    }
+    if (gesture == Gesture::carrying && (point - liftedAt).manhattanLength() >= leastDrag) {
+        gesture = Gesture::none;
+        held.reset();
+        return dragSelection();
     }
     if (gesture != Gesture::selecting || !selected()) return;
     const double beyond = point.y() < 0 ? point.y() : std::max(point.y() - height(), 0.0);
@@ -243,18 +263,21 @@ void MarkdownTextView::insertPictures(const QStringList& files, const std::optio
 }
 
 void MarkdownTextView::dragEnterEvent(QDragEnterEvent* event) {
-    if (editor && !page.boxes.images.source.folder.isEmpty() && arePictures(droppedFiles(event->mimeData()))) event->acceptProposedAction();
+    const bool takesPictures = !page.boxes.images.source.folder.isEmpty() && arePictures(droppedFiles(event->mimeData()));
+    if (editor && (takesPictures || event->mimeData()->hasText())) takeCopy(*event);
 }
 
-void MarkdownTextView::dragMoveEvent(QDragMoveEvent* event) { event->acceptProposedAction(); }
+void MarkdownTextView::dragMoveEvent(QDragMoveEvent* event) { takeCopy(*event); }
 
 void MarkdownTextView::dropEvent(QDropEvent* event) {
     const auto hit = page.at(inColumn(event->position()));
     const TextPosition at = pointed(hit.at);
     giveFocus(this);
+    takeCopy(*event);
     if (!editorSelection()) placeCaret(at.row, at.column);
-    insertPictures(droppedFiles(event->mimeData()), {}, page.offset(place(at)));
-    event->acceptProposedAction();
+    const QStringList files = droppedFiles(event->mimeData());
+    if (arePictures(files)) insertPictures(files, {}, page.offset(place(at)));
+    else dropText(event->mimeData()->text(), at, event->modifiers() & Qt::ControlModifier);
 }
 
 }  // namespace qorv

@@ -373,8 +373,6 @@ void MarkdownTextView::revealCaret() {
         pane.scrollBy({caret.left() - width() + leastBeside, 0});
 }
 
-void MarkdownTextView::centreCaret() { pane.scrollToY(caretInColumn().center().y() + above - height() / 2.0, true); }
-
 ScrollPane* MarkdownTextView::scrollPane() const { return &pane; }
 
 double MarkdownTextView::xOf(TextPosition at) { return page.caret(place(at), atRowEnd).left(); }

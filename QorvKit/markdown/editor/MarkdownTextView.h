@@ -97,7 +97,6 @@ class MarkdownTextView : public QWidget, public TextEditor {
     std::optional<TextPosition> rowsAway(TextPosition from, int rows, double x) override;
     double xOf(TextPosition at) override;
     void movePage(int direction, bool extending) override;
-    void centreCaret() override;
     double rowHeight() const override { return page.metrics().lineHeight; }
     ScrollPane* scrollPane() const override;
     bool hasSelectedText() const override;
@@ -192,11 +191,12 @@ class MarkdownTextView : public QWidget, public TextEditor {
 
     QString heldPipe;                              // typed behind the last cell of a row, perhaps with blanks
 
-    enum class Gesture { none, selecting, scrolling };
+    enum class Gesture { none, selecting, scrolling, carrying };         // the last: what is selected
     Gesture gesture = Gesture::none;
     std::optional<HeldPress> held;
     double heldAt = 0;
     LinePosition pressedCharacter;                 // by the first of several clicks
+    QPointF liftedAt;                              // where what is carried was pressed
     TextPosition pressedAt;                        // where the selection began that is being dragged
     Timer dragAgain;
     bool hasProminentBars = false;

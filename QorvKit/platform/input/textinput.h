@@ -18,11 +18,10 @@ namespace qorv {
 
 enum class Edit {
     InsertNewline, InsertLineBreak, InsertTab, InsertBacktab,
-    DeleteBackward, DeleteForward, DeleteWordBackward, DeleteWordForward, DeleteToLineStart, DeleteToLineEnd, DeleteLine, Transpose,
+    DeleteBackward, DeleteForward, DeleteWordBackward, DeleteWordForward, DeleteLine,
     MoveLeft, MoveRight, MoveUp, MoveDown, MoveWordLeft, MoveWordRight, MoveToLineStart, MoveToLineEnd,
     MoveToParagraphStart, MoveToParagraphEnd, MoveToStart, MoveToEnd, PageUp, PageDown,
-    ScrollLineUp, ScrollLineDown, ScrollToStart, ScrollToEnd, CentreSelection,
-    SelectAll, SelectLine, SelectParagraph, Cancel,
+    Cancel,
 };
 
 struct EditBinding {
