@@ -17,8 +17,8 @@ AppWindow::AppWindow(std::shared_ptr<AppStore> shown, Window::Options options, c
     window.setBackground(chrome().window);
     window.setContent(new view::Host(RootView{}.provide(store.get())));
     window.commands = [this, program](const Chord& keys) { return commandForKeys(keys, *store, program); };
-    window.fullScreen.didSet([this](bool) { store->isFullScreen.set(window.fullScreen.peek()); });
-    window.visible.didSet([this](bool) {
+    fullScreen = window.fullScreen.onWrite([this](bool) { store->isFullScreen.set(window.fullScreen.peek()); });
+    visible = window.visible.onWrite([this](bool) {
         store->updateActivity();
         fetching.setOn(window.visible.peek());
     });

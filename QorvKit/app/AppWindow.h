@@ -31,7 +31,7 @@ class AppWindow {
    private:
     BackgroundFetch fetching;
     MainMenu menu;
-    Listening scheme;
+    Listening scheme, fullScreen, visible;
 };
 
 }  // namespace qorv

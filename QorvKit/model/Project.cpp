@@ -20,27 +20,27 @@ Project::Project(const Location& location)
       ownedLog(std::make_unique<CommitLog>(url, 200)), log(*ownedLog) {
     // Whoever picks a file wants to see it, also the one that is picked already.
     for (auto* shown : {&selectedChangeID, &selectedCommitFileID, &compareSelectedID, &browsedPath}) {
-        shown->didSet([this, shown](const std::optional<QString>&) {
+        reactions.push_back(shown->onWrite([this, shown](const std::optional<QString>&) {
             if (shown == &browsedPath && watch) watch->leaveOut({});     // an ignored file is followed while it is shown
             if (shown->peek()) viewerClosed.set(false);
-        });
+        }));
     }
-    tab.didSet([this](ProjectTab old) {
+    reactions.push_back(tab.onWrite([this](ProjectTab old) {
         if (tab.peek() != old) viewerClosed.set(false);
-    });
-    treeExpanded.didSet([this](const auto&) { readOpenFolders(); });
-    filter.didSet([this](const auto&) { followChoices(); });
-    collapsed.didSet([this](const auto&) { followChoices(); });
+    }));
+    reactions.push_back(treeExpanded.onWrite([this](const auto&) { readOpenFolders(); }));
+    reactions.push_back(filter.onWrite([this](const auto&) { followChoices(); }));
+    reactions.push_back(collapsed.onWrite([this](const auto&) { followChoices(); }));
     log.onRead = [this] { loadUnpushed(); };
-    movedListener = RepositoryWork::moved().listen([this](const RepositoryWork& moved) {
+    reactions.push_back(RepositoryWork::moved().listen([this](const RepositoryWork& moved) {
         if (&moved == work.get()) refresh();
-    });
+    }));
     const auto inclusionChanged = [this](const auto&) {
         followTicks();
         if (onInclusionChanged) onInclusionChanged();
     };
-    commitOverrides.didSet(inclusionChanged);
-    excludedLines.didSet(inclusionChanged);
+    reactions.push_back(commitOverrides.onWrite(inclusionChanged));
+    reactions.push_back(excludedLines.onWrite(inclusionChanged));
 }
 
 Project::~Project() = default;

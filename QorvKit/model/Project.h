@@ -145,6 +145,7 @@ class Project : public std::enable_shared_from_this<Project> {
 
     Observed<QString> commitMessage;               // as it stands in the box
     MessageBox messageBox{commitMessage};
+    Listening keepingDraft;                        // see keepDraft
     Observed<std::optional<WorkingTree::CommitResult>> lastCommit;
     // What was asked for with `lastCommit`, for when it is taken back.
     struct Committed {
@@ -314,7 +315,7 @@ class Project : public std::enable_shared_from_this<Project> {
     bool refreshQueued = false, changedMeanwhile = false;      // while a refresh runs
     bool hasBegunToRead = false;                   // the refresh that runs
     int timesStillBefore = 0;                      // it began
-    Listening movedListener;
+    std::vector<Listening> reactions;
     bool heardOfGit = false;                       // the same of what Git keeps, such as refs
     bool heardOfFiles = false;                     // since the last one began
     bool isSeenByRefresh = false;                  // something that was heard of, by the one that runs: unless it fails

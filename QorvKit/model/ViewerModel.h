@@ -13,7 +13,7 @@
 #include "git/conflicts/Conflicts.h"
 #include "markdown/MarkdownMode.h"
 #include "markdown/PictureAddress.h"
-#include "model/KeysAhead.h"
+#include "platform/input/keysahead.h"
 #include "platform/tasks/observe.h"
 #include "platform/tasks/taskslot.h"
 #include "platform/tasks/timers.h"

@@ -97,28 +97,29 @@ class Loader {
 
 // Stores a field now and whenever it is written.
 template <class T>
-void keep(Observed<T>& field, std::function<void(const T&)> store) {
+Listening keep(Observed<T>& field, std::function<void(const T&)> store) {
     store(field.peek());
-    field.didSet([&field, store = std::move(store)](const T&) { store(field.peek()); });
+    return field.onWrite([&field, store = std::move(store)](const T&) { store(field.peek()); });
 }
 
 class Keeper {
    public:
-    explicit Keeper(Preferences& stored) : stored(stored) {}
+    Keeper(Preferences& stored, std::vector<Listening>& keeping) : stored(stored), keeping(keeping) {}
 
     template <class T>
     void operator()(const char* key, Observed<T>& field, Held = {}) const {
-        keep<T>(field, [&stored = stored, key](const T& value) {
+        keeping.push_back(keep<T>(field, [&stored = stored, key](const T& value) {
             if constexpr (std::is_enum_v<T>) {
                 stored.set(key, QLatin1String(wordsOf(value).stored));
             } else {
                 stored.set(key, value);
             }
-        });
+        }));
     }
 
    private:
     Preferences& stored;
+    std::vector<Listening>& keeping;
 };
 
 std::optional<QString> nonEmpty(std::optional<QString> text) { return text && !text->isEmpty() ? text : std::nullopt; }
@@ -321,6 +322,7 @@ struct Settings::Groups {
     ProjectSettings projects;
     TerminalSettings terminals;
     ToolSettings tools;
+    std::vector<Listening> keeping;                // of them all in the file
 };
 
 Settings::Settings(Preferences& stored)
@@ -345,22 +347,23 @@ Settings::Settings(Preferences& stored)
 Settings::~Settings() = default;
 
 void Settings::keepAll() {
-    const Keeper keeper(defaults);
+    std::vector<Listening>& keeping = groups->keeping;
+    const Keeper keeper(defaults, keeping);
     eachPreference(*this, keeper);
     keeper("lightColorScheme", look.lightScheme);
     keeper("darkColorScheme", look.darkScheme);
-    keep<WindowLayout::Preset>(regions.layout, [this](auto preset) { defaults.set("layout", WindowLayout::name(preset)); });
+    keeping.push_back(keep<WindowLayout::Preset>(regions.layout, [this](auto preset) { defaults.set("layout", WindowLayout::name(preset)); }));
     defaults.remove("terminalPlacement");
     defaults.remove("terminalUnderDiff");
-    keep<std::optional<ExternalEditor>>(tools.editor, [this](const auto& editor) {
+    keeping.push_back(keep<std::optional<ExternalEditor>>(tools.editor, [this](const auto& editor) {
         defaults.set("editorName", editor ? std::optional(editor->name) : std::nullopt);
         defaults.set("editorCommand", editor ? std::optional(editor->command) : std::nullopt);
-    });
-    keep<std::optional<QList<SavedTerminalTab>>>(terminals.terminalTabs, [this](const auto& tabs) {
+    }));
+    keeping.push_back(keep<std::optional<QList<SavedTerminalTab>>>(terminals.terminalTabs, [this](const auto& tabs) {
         if (tabs) defaults.set("terminalTabs", jsonOf(*tabs));       // none: leaves what cannot be read
-    });
-    const auto keepMap = [this]<class T>(const char* key, Observed<T>& map) {
-        keep<T>(map, [this, key](const T& value) { defaults.set(key, jsonOf(value)); });
+    }));
+    const auto keepMap = [&]<class T>(const char* key, Observed<T>& map) {
+        keeping.push_back(keep<T>(map, [this, key](const T& value) { defaults.set(key, jsonOf(value)); }));
     };
     keepMap("branchFavorites", history.branchFavorites);
     keepMap("shortcuts", tools.shortcuts);

@@ -48,12 +48,12 @@ AppStore::AppStore(std::optional<SingleRepository> single)
 
     // The next window begins with the regions that the user chose last, in whatever window.
     for (auto* visible : {&sidebarVisible, &listVisible, &viewerVisible}) {
-        visible->didSet([this](bool) { saveRegionVisibility(); });
+        reactions.push_back(visible->onWrite([this](bool) { saveRegionVisibility(); }));
     }
-    selectedProjectID.didSet([this](const auto& before) { selectionChanged(before); });
-    popup.didSet([this](const auto&) {
+    reactions.push_back(selectedProjectID.onWrite([this](const auto& before) { selectionChanged(before); }));
+    reactions.push_back(popup.onWrite([this](const auto&) {
         if (viewer->container) viewer->container->canvas->setCovered(popup.peek().has_value());
-    });
+    }));
 }
 
 AppStore::~AppStore() = default;
@@ -75,7 +75,7 @@ void AppStore::selectionChanged(const std::optional<QUuid>& before) {
 
 void AppStore::start() {
     checkGit();
-    keepGroupDrafts(*this);
+    reactions.push_back(keepGroupDrafts(*this));
     single ? openSingleRepository() : restoreProjects();
     if (window) terminals->follow(*window);
     terminals->restoreSavedTabs();

@@ -569,6 +569,7 @@ class AppStore : public std::enable_shared_from_this<AppStore> {
     void followSettings();
     void setTerminalShell(const QString& command);
 
+    std::vector<Listening> reactions;
     Reader followedSettings{[this] { followSettings(); }};
     TaskSlot goneFile;                             // looks whether the browsed file still exists
     Timer selectionTimer;

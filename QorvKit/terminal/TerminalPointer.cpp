@@ -42,7 +42,7 @@ TerminalView::Spot TerminalView::spotAt(QPointF point) const {
 }
 
 // Between two characters the nearer gap, in words and lines the cell.
-TextPlace TerminalView::placeAt(QPointF point) const {
+CellPosition TerminalView::placeAt(QPointF point) const {
     const QPointF inside = point - textArea().topLeft();
     const int row = toInt(std::floor(inside.y() / cell().height())) + top();
     if (row < top()) return {screen().number(top()), 0};

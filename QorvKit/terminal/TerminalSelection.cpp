@@ -11,7 +11,7 @@ namespace {
 
 using Columns = TerminalSelection::Columns;
 
-struct Places { TextPlace from, to; };
+struct Places { CellPosition from, to; };
 
 // Paths are one word, also before the colon of a line number.
 bool isInWord(const Screen& screen, const Cell& cell) {
@@ -22,7 +22,7 @@ bool isInWord(const Screen& screen, const Cell& cell) {
     return first > 127 ? !isWhite(first) && category(first) < QChar::Punctuation_Connector : std::isalnum(int(first)) || strchr("_-./~+@%#=?&", int(first));
 }
 
-Places wordAt(const Screen& screen, TextPlace at) {
+Places wordAt(const Screen& screen, CellPosition at) {
     const int width = screen.columns(), row = screen.rowOf(at.row), column = std::clamp(at.column, 0, width - 1);
     if (auto link = TerminalLinks::find(screen, row, column)) {
         auto &first = link->spans.first(), &last = link->spans.last();
@@ -47,7 +47,7 @@ Places wordAt(const Screen& screen, TextPlace at) {
     return {{screen.number(from.row), from.column}, {screen.number(to.row), to.column + 1}};
 }
 
-Places lineAt(const Screen& screen, TextPlace at) {
+Places lineAt(const Screen& screen, CellPosition at) {
     int first = screen.rowOf(at.row), last = first;
     while (first > -screen.history() && screen.row(first - 1).wraps) first--;
     while (last < screen.rows() - 1 && screen.row(last).wraps) last++;
@@ -56,8 +56,8 @@ Places lineAt(const Screen& screen, TextPlace at) {
 
 }  // namespace
 
-TerminalSelection TerminalSelection::between(const Screen& screen, TextPlace anchor, TextPlace head, Unit unit) {
-    auto around = [&](TextPlace place) -> Places {
+TerminalSelection TerminalSelection::between(const Screen& screen, CellPosition anchor, CellPosition head, Unit unit) {
+    auto around = [&](CellPosition place) -> Places {
         place.row = std::clamp(place.row, screen.number(-screen.history()), screen.number(screen.rows() - 1));
         if (unit == Unit::Character) return {place, place};
         return unit == Unit::Word ? wordAt(screen, place) : lineAt(screen, place);

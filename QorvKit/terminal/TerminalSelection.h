@@ -9,21 +9,21 @@
 
 namespace qorv {
 
-struct TextPlace {
+struct CellPosition {
     qint64 row = 0;                                // see Screen::number
     int column = 0;                                // an edge between cells
-    auto operator<=>(const TextPlace&) const = default;
+    auto operator<=>(const CellPosition&) const = default;
 };
 
 struct TerminalSelection {
     enum class Unit { Character, Word, Line };
 
-    TextPlace anchor, head;
+    CellPosition anchor, head;
     bool isBlock = false;                          // the same columns of each row
     bool operator==(const TerminalSelection&) const = default;
 
     // From the unit at one place to the unit at another, whichever comes first.
-    static TerminalSelection between(const Screen&, TextPlace anchor, TextPlace head, Unit);
+    static TerminalSelection between(const Screen&, CellPosition anchor, CellPosition head, Unit);
 
     struct Columns { int from = 0, to = 0; };
     std::optional<Columns> columnsIn(qint64 row, int width) const;       // what is selected there; `to` is exclusive

@@ -212,7 +212,7 @@ QString TerminalView::visibleText() const {
 }
 
 int TerminalView::cursorInText() const {
-    const TextPlace cursor{screen().number(screen().cursor().row), screen().cursor().column};
+    const CellPosition cursor{screen().number(screen().cursor().row), screen().cursor().column};
     return int(TerminalSelection{{screen().number(top()), 0}, cursor}.text(screen()).size());
 }
 

@@ -71,7 +71,7 @@ class TerminalView : public QWidget, public KeyView {
     // TerminalPointer.cpp
     struct Spot { int row, column; };              // inside the screen
     Spot spotAt(QPointF) const;
-    TextPlace placeAt(QPointF) const;
+    CellPosition placeAt(QPointF) const;
     void scrollTo(int top);
     bool report(PointerEvent::Kind, PointerEvent::Button, QPointF);
     void select(QPointF);
@@ -95,7 +95,7 @@ class TerminalView : public QWidget, public KeyView {
     Gesture letGo();                               // what was being done
     PointerEvent::Button pressed = PointerEvent::None;
     Spot reported{-1, -1};
-    TextPlace anchor;
+    CellPosition anchor;
     TerminalSelection::Unit unit = {};
     bool selectsBlock = false;
     QPointF pointer;

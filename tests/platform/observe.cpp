@@ -51,7 +51,9 @@ TEST(Observed, ReadsOfTheLastBuildCount) {
 TEST(Observed, ReactsToEveryWriteBeforeSetReturns) {
     Observed<int> size = 5;
     QList<int> olds;
-    size.didSet([&](int old) {
+    int saved = 0;
+    const auto saving = size.onWrite([&](int) { saved = size.peek(); });
+    const auto holding = size.onWrite([&](int old) {
         olds << old;
         size.set(std::min(size.peek(), 10));
     });
@@ -60,6 +62,7 @@ TEST(Observed, ReactsToEveryWriteBeforeSetReturns) {
     EXPECT_EQ(size.peek(), 10);
     size.modify([](int& n) { n++; });
     EXPECT_EQ(olds, (QList<int>{5, 5, 10}));
+    EXPECT_EQ(saved, 10);                          // who listened first hears what the second has made of it
 }
 
 TEST(Observed, ReadersAndFieldsMayGoWhileAWriteIsTold) {

@@ -40,8 +40,8 @@ struct Windows : testing::Test {
 TEST_F(Windows, TellWhetherTheyAreSeenAndInFront) {
     auto window = shown();
     QStringList told;
-    window->visible.didSet([&](bool) { told += u"visible"_qs; });
-    window->active.didSet([&](bool) { told += u"active"_qs; });
+    const auto visible = window->visible.onWrite([&](bool) { told += u"visible"_qs; });
+    const auto active = window->active.onWrite([&](bool) { told += u"active"_qs; });
     EXPECT_TRUE(window->active.peek());
     setAppActive(false);
     EXPECT_FALSE(window->active.peek());

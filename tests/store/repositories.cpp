@@ -33,12 +33,11 @@ struct Repositories : StoreTest {
         QList<Location> places;
         for (const auto& name : names) places.append(Location::folder(place.path(name)));
         bool saved = false;
-        store->projects.didSet([&](const auto&) { saved = true; });
+        const auto saving = store->projects.onWrite([&](const auto&) { saved = true; });
         store->toast.set({});
         store->addFolders(places);
         QCoreApplication::processEvents();
         settle();
-        store->projects.didSet({});
     }
     QStringList names() const {
         QStringList names;

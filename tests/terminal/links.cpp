@@ -46,7 +46,7 @@ TEST(TerminalSelection, TakesCharactersWordsAndLines) {
     terminal.feed("one ./two/three.cpp:12 四五\r\n  last  ");
     const Screen& screen = terminal.screen();
     struct {
-        TextPlace anchor, head;
+        CellPosition anchor, head;
         Unit unit;
         QString text;
     } cases[] = {

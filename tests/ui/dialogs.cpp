@@ -103,23 +103,19 @@ TEST_F(Dialogs, LeaveNoKeyToTheListsBelowLikeAnyPopup) {
 // Two are asked for one after the other, and each takes a moment to come.
 TEST_F(Dialogs, TakeWhatWasTypedForThemselves) {
     begin();
-    const auto ask = [this](const char* title) {
-        present({.symbol = "folder", .title = title, .input = DialogRequest::Input{.placeholder = title}});
+    const auto ask = [this](const char* title, std::shared_ptr<void>& typed) {
+        store->presentDialog({.symbol = "folder", .title = title, .confirmTitle = "OK", .input = DialogRequest::Input{.placeholder = title}});
+        typed.reset();
     };
     auto forFirst = typedAhead(*store);
     robot::type(window.get(), "one");
     auto forSecond = typedAhead(*store);
-    robot::type(window.get(), "two");
-    ask("First");
-    forFirst.reset();
+    robot::type(window.get(), "tw");
+    robot::compose({}, "o");                       // an input method
+    ask("First", forFirst);
     EXPECT_TRUE(test::waitFor([&] { return focusedText() == "one"; }));
-    ask("Second");
-    forSecond.reset();
+    ask("Second", forSecond);
     EXPECT_TRUE(test::waitFor([&] { return has("Second") && focusedText() == "two"; }));
-
-    const auto forNone = typedAhead(*store);       // the keeper ends by itself, and whoever awaits the dialog still holds it
-    ask("Third");
-    EXPECT_TRUE(has("Third"));
 }
 
 TEST_F(Dialogs, GoToTheFieldAtFault) {

@@ -14,6 +14,7 @@
 
 #include <QScopedValueRollback>
 
+#include <algorithm>
 #include <concepts>
 #include <functional>
 #include <memory>
@@ -73,6 +74,45 @@ class Source {
     mutable Subscription* subscribers = nullptr;
 };
 
+// Keeps a listener registered; may outlive the signal.
+class [[nodiscard]] Listening {
+   public:
+    Listening() = default;
+
+   private:
+    template <class... A>
+    friend class Signal;
+    explicit Listening(std::shared_ptr<void> listener) : listener(std::move(listener)) {}
+    std::shared_ptr<void> listener;
+};
+
+// A notification that anybody may hear: theme changed, keymap changed.
+template <class... A>
+class Signal {
+   public:
+    [[nodiscard]] Listening listen(std::function<void(A...)> fn) {
+        std::erase_if(listeners, [](auto& listener) { return listener.expired(); });
+        auto listener = std::make_shared<std::function<void(A...)>>(std::move(fn));
+        listeners.push_back(listener);
+        return Listening(listener);
+    }
+    bool isHeard() const {
+        return std::ranges::any_of(listeners, [](auto& listener) { return !listener.expired(); });
+    }
+    // Calls the listeners at once, in the order of their registration. One that is unregistered meanwhile is not called any
+    // more, one that is added meanwhile hears of the next post.
+    void post(A... values) {
+        Q_ASSERT(isMainThread());
+        auto now = listeners;
+        for (auto& listener : now) {
+            if (auto fn = listener.lock()) (*fn)(values...);
+        }
+    }
+
+   private:
+    std::vector<std::weak_ptr<std::function<void(A...)>>> listeners;
+};
+
 struct OnChange {};                                // a write is told when the value differs by its own ==, so a NaN always is
 struct Always {};                                  // every write is told
 
@@ -116,15 +156,22 @@ class Observed : Source {
     void modify(F change) {                        // in place: change(T&); always tells
         std::optional<T> old;
         if constexpr (std::copy_constructible<T>) {
-            if (hook) old = value;
+            if (written && written->isHeard()) old = value;
         }
         change(value);
         tell();
         if (old) react(*old);
     }
 
-    // `reaction` runs at once on every write, also of an equal value. What it writes to this field does not run it again.
-    void didSet(std::function<void(const T& old)> reaction) { hook = std::move(reaction); }
+    // `reaction` runs at once on every write, also of an equal value. What it writes to this field does not run it again, but others.
+    [[nodiscard]] Listening onWrite(std::function<void(const T& old)> reaction) {
+        if (!written) written = std::make_unique<Signal<const T&>>();
+        return written->listen([reaction = std::move(reaction), isReacting = false](const T& old) mutable {
+            if (isReacting) return;
+            QScopedValueRollback<bool> now(isReacting, true);
+            reaction(old);
+        });
+    }
 
    private:
     bool differs(const T& next) const {
@@ -135,14 +182,11 @@ class Observed : Source {
         }
     }
     void react(const T& old) {
-        if (!hook || reacting) return;
-        QScopedValueRollback<bool> now(reacting, true);
-        hook(old);
+        if (written) written->post(old);
     }
 
     T value;
-    std::function<void(const T&)> hook;
-    bool reacting = false;
+    std::unique_ptr<Signal<const T&>> written;     // made for the first who listens
 };
 
 // A computed value. What it reads counts for its own readers too.
@@ -178,42 +222,6 @@ class Derived : Source {
     mutable std::optional<T> value;
     mutable bool fresh = false;
     mutable Reader reader{[this] { becomeStale(); }};
-};
-
-// Keeps a listener registered; may outlive the signal.
-class [[nodiscard]] Listening {
-   public:
-    Listening() = default;
-
-   private:
-    template <class... A>
-    friend class Signal;
-    explicit Listening(std::shared_ptr<void> listener) : listener(std::move(listener)) {}
-    std::shared_ptr<void> listener;
-};
-
-// A notification that anybody may hear: theme changed, keymap changed.
-template <class... A>
-class Signal {
-   public:
-    [[nodiscard]] Listening listen(std::function<void(A...)> fn) {
-        std::erase_if(listeners, [](auto& listener) { return listener.expired(); });
-        auto listener = std::make_shared<std::function<void(A...)>>(std::move(fn));
-        listeners.push_back(listener);
-        return Listening(listener);
-    }
-    // Calls the listeners at once, in the order of their registration. One that is unregistered meanwhile is not called any
-    // more, one that is added meanwhile hears of the next post.
-    void post(A... values) {
-        Q_ASSERT(isMainThread());
-        auto now = listeners;
-        for (auto& listener : now) {
-            if (auto fn = listener.lock()) (*fn)(values...);
-        }
-    }
-
-   private:
-    std::vector<std::weak_ptr<std::function<void(A...)>>> listeners;
 };
 
 }  // namespace qorv

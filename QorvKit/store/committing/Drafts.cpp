@@ -47,17 +47,17 @@ void put(const QString& dictionary, const QString& key, const QJsonValue& value)
 void keepDraft(const std::shared_ptr<Project>& project, bool isInMainWindow) {
     const QString key = startOf(isInMainWindow) + project->key;
     project->messageBox.restore(fromValue(preferences().dictionary(preference).value_or(QJsonObject())[key]));
-    project->commitMessage.didSet([shown = project.get(), key](const QString&) { put(preference, key, asValue(shown->messageBox.written())); });
+    project->keepingDraft = project->commitMessage.onWrite([shown = project.get(), key](const QString&) { put(preference, key, asValue(shown->messageBox.written())); });
 }
 
-void keepGroupDrafts(AppStore& store) {
+Listening keepGroupDrafts(AppStore& store) {
     const QString start = startOf(!store.single);
     const QJsonObject kept = preferences().dictionary(ofGroups).value_or(QJsonObject());
     QMap<QString, QString> messages;
     for (auto message = kept.begin(); message != kept.end(); ++message)
         if (message.key().startsWith(start)) messages[message.key().sliced(start.size())] = message.value().toString();
     store.groupMessages.set(messages);
-    store.groupMessages.didSet([&store, start](const auto&) {
+    return store.groupMessages.onWrite([&store, start](const auto&) {
         for (const auto& [folder, message] : store.groupMessages.peek().asKeyValueRange()) put(ofGroups, start + folder, message);
     });
 }

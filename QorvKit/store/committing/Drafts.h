@@ -3,6 +3,8 @@
 
 #pragma once
 
+#include "platform/tasks/observe.h"
+
 #include <memory>
 
 namespace qorv {
@@ -12,6 +14,6 @@ class Project;
 
 // From now on; what was kept before comes back.
 void keepDraft(const std::shared_ptr<Project>&, bool isInMainWindow);
-void keepGroupDrafts(AppStore&);
+[[nodiscard]] Listening keepGroupDrafts(AppStore&);          // until it goes
 
 }  // namespace qorv

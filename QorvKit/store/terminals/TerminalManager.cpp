@@ -28,11 +28,11 @@ void refuseName(AppStore& store) {
 }  // namespace
 
 TerminalManager::TerminalManager() {
-    isVisible.didSet([this](bool before) { visibilityChanged(before); });
-    sessions.didSet([this](const auto&) {
+    reactions.push_back(isVisible.onWrite([this](bool before) { visibilityChanged(before); }));
+    reactions.push_back(sessions.onWrite([this](const auto&) {
         updatePolling();
         saveTabs();
-    });
+    }));
 }
 
 TerminalManager::~TerminalManager() = default;

@@ -121,6 +121,7 @@ class TerminalManager {
     bool savesTabs = false, isQuitting = false, isRestoring = false;
     Timer polling;
     Listening keyboard;
+    std::vector<Listening> reactions;
     std::shared_ptr<bool> alive = std::make_shared<bool>();
 };
 

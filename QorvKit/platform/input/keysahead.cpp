@@ -1,4 +1,4 @@
-#include "model/KeysAhead.h"
+#include "platform/input/keysahead.h"
 
 #include "platform/windows/focus.h"
 
@@ -6,34 +6,43 @@
 #include <QGuiApplication>
 #include <QInputMethodEvent>
 #include <QKeyEvent>
+#include <QScopedValueRollback>
 
 #include <utility>
 
 namespace qorv {
 
 void KeysAhead::keepFrom(QWidget& view) {
-    drop();
+    leave();
     source = &view;
     view.installEventFilter(this);
     QGuiApplication::inputMethod()->update(Qt::ImEnabled);
 }
 
 void KeysAhead::passOn(QWidget& view) {
-    const auto kept = std::exchange(events, {});
+    const auto kept = source ? std::exchange(events, {}) : decltype(events)();
     drop();
+    const QScopedValueRollback<bool> now(isPassingOn, true);
     const QPointer receiver(&view);
+    const QPointer focused = view.window()->focusWidget();
     for (const auto& event : kept) {
-        if (receiver) QCoreApplication::sendEvent(receiver, event.get());
+        if (!receiver || receiver->window()->focusWidget() != focused) return;         // a Return may have led elsewhere
+        QCoreApplication::sendEvent(receiver, event.get());
     }
 }
 
-void KeysAhead::drop() {
-    events.clear();
+void KeysAhead::leave() {
     if (source) source->removeEventFilter(this);
     source.clear();
 }
 
+void KeysAhead::drop() {
+    events.clear();
+    leave();
+}
+
 bool KeysAhead::eventFilter(QObject*, QEvent* event) {
+    if (isPassingOn && event->type() != QEvent::FocusOut) return false;                 // what another one has kept
     switch (event->type()) {
         case QEvent::KeyPress:
             if (static_cast<QKeyEvent*>(event)->key() == Qt::Key_Escape) return drop(), false;
@@ -54,7 +63,7 @@ bool KeysAhead::eventFilter(QObject*, QEvent* event) {
             return true;
         }
         case QEvent::FocusOut:
-            if (!isPassing(static_cast<QFocusEvent*>(event)->reason())) drop();
+            if (!isPassing(static_cast<QFocusEvent*>(event)->reason())) leave();
             return false;
         default: return false;
     }

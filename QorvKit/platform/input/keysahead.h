@@ -1,0 +1,31 @@
+// What somebody types, by keys or by an input method, into a text that is not there yet. It waits, in its order, until the text can
+// take it.
+
+#pragma once
+
+#include <QList>
+#include <QObject>
+#include <QPointer>
+#include <QWidget>
+
+#include <memory>
+#include <vector>
+
+namespace qorv {
+
+class KeysAhead : public QObject {
+   public:
+    void keepFrom(QWidget& view);                  // which has the keyboard, until that goes elsewhere; goes on with what was kept
+    void passOn(QWidget& view);                    // unless nobody waits any more; ends it, as Escape does
+    void drop();
+
+   private:
+    bool eventFilter(QObject*, QEvent*) override;
+    void leave();
+
+    QPointer<QWidget> source;
+    std::vector<std::unique_ptr<QEvent>> events;
+    static inline bool isPassingOn = false;
+};
+
+}  // namespace qorv
