@@ -187,6 +187,7 @@ class Project : public std::enable_shared_from_this<Project> {
     CommitLog& log;                                // model/CommitLog.h
     Observed<QSet<QString>> unpushed;              // hashes of commits that are on no remote
     Observed<bool> onGitHub = false;
+    QMap<QString, QString> remotes;                // addresses by name; read with the two above, whenever a history is
     Observed<std::optional<QString>> selectedCommitFileID;             // of the files that the selected commits changed
     Observed<QSet<QString>> commitCollapsed;
 

@@ -15,12 +15,13 @@ namespace qorv {
 
 void Project::loadUnpushed() {
     unpushedTask.replace(weak_from_this(), [this]() -> Task<> {
-        auto [hashes, isHosted] = co_await background([repo = url] {
+        auto [addresses, hashes] = co_await background([repo = url] {
             const auto remotes = Git::parseRemoteList(quietly([&] { return Git::run({"remote", "-v"}, repo); }));
-            return std::pair(Git::unpushedCommits(remotes, repo), hasGitHubRemote(remotes));
+            return std::pair(remotes, Git::unpushedCommits(remotes, repo));
         });
         unpushed.set(std::move(hashes));
-        onGitHub.set(isHosted);
+        onGitHub.set(hasGitHubRemote(addresses));
+        remotes = std::move(addresses);
     });
 }
 

@@ -3,7 +3,6 @@
 #include "git/Git.h"
 #include "git/branches/Worktrees.h"
 #include "git/history/Log.h"
-#include "git/remotes/Remotes.h"
 #include "platform/tasks/quietly.h"
 #include "platform/text/language.h"
 #include "settings/HistorySettings.h"
@@ -51,7 +50,6 @@ void GitGraphModel::open(Project& project) {
         recentCheckouts.set({});
         distances.set({});
         checkedOut.clear();
-        remotes.clear();
     }
     if (const auto kept = store.lock()) {
         list.modify([&](BranchListState& state) { state.favorites = kept->settings.history.branchFavorites.peek().value(project.key); });
@@ -80,15 +78,13 @@ void GitGraphModel::loadRefs() {
     const auto shown = project();
     if (!shown) return;
     readingRefs.replace(weak_from_this(), [this, repo = shown->url, head = shown->status.peek().headOID, branch = shown->status.peek().branch]() -> Task<> {
-        auto [all, branches, addresses, recent] = co_await together(
+        auto [all, branches, recent] = co_await together(
             background([repo] { return quietly([&] { return Git::refs(repo); }); }),
             background([repo] { return Git::checkedOutBranches(repo); }),
-            background([repo] { return Git::parseRemoteList(quietly([&] { return Git::run({"remote", "-v"}, repo); })); }),
             background([repo] { return Git::recentCheckouts(200, repo); }));
         leaveGoneBranches(all);
         auto sorted = co_await background([all = std::move(all)] { return std::make_shared<const SortedRefs>(all); });
         checkedOut = std::move(branches);
-        remotes = std::move(addresses);
         headCommit = head.value_or(QString());
         countedBranches.clear();                   // the old numbers stay until there are new ones
         list.modify([&](BranchListState& state) { state.isDetached = head && !branch; });

@@ -40,7 +40,6 @@ class GitGraphModel : public std::enable_shared_from_this<GitGraphModel> {
     Observed<std::shared_ptr<const SortedRefs>, Always> refs = std::make_shared<const SortedRefs>();
     Observed<QStringList> recentCheckouts;
     QSet<QString> checkedOut;                      // full names, in all worktrees
-    QMap<QString, QString> remotes;                // addresses by name
     Observed<BranchListState> list;
     Observed<std::optional<QString>> selectedBranchID = std::optional<QString>("scope:all");
     Observed<QSet<QString>> selectedBranchIDs;

@@ -73,7 +73,7 @@ Menu ofRef(AppStore& store, const GitRef& ref) {
     }
     menu.push_back(item(store, say("Compare with Working Tree", "与工作区比较"),
                         [=](AppStore& store) { store.compare(ref.name, ref.shortName, false, *project); }));
-    append(menu, RevisionMenus::refItems(store, *project, ref, graph.remotes));
+    append(menu, RevisionMenus::refItems(store, *project, ref, project->remotes));
     menu.push_back(item(store, say("Export Archive…", "导出压缩包…"),
                         [=](AppStore& store) { Archives::askExport(store, *project, ref.name, ref.shortName); }));
     menu.push_back(item(store, say("Copy Name", "复制名称"), [=](AppStore& store) { store.copyToPasteboard(ref.shortName); }));
