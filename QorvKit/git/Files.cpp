@@ -35,13 +35,6 @@ QStringList treePaths(const Location& repo) {
     return paths;
 }
 
-QStringList ignoredFolders(const Location& repo) {
-    QStringList folders = namesIn(runData({"ls-files", "-z", "--others", "--ignored", "--exclude-standard", "--directory"}, repo));
-    folders.removeIf([](const QString& path) { return !path.endsWith('/'); });
-    for (QString& folder : folders) folder.chop(1);
-    return folders;
-}
-
 QStringList ignoredPaths(const Location& repo) {
     const QByteArray output = runData({"status", "--porcelain", "-z", "--ignored=matching", "--untracked-files=normal",
                                        "--no-renames", "--ignore-submodules=all"},

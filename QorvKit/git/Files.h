@@ -14,7 +14,6 @@ namespace qorv::Git {
 
 QStringList treePaths(const Location& repo);       // tracked, untracked, and those whose deletion is staged
 QStringList ignoredPaths(const Location& repo);    // a folder that is ignored as a whole ends in "/"
-QStringList ignoredFolders(const Location& repo);  // without the files in them, and none that holds a tracked one
 
 // The stored bytes, without conversion. The revision ":0" is the index.
 QByteArray blob(const QString& revision, const QString& path, const Location& repo);

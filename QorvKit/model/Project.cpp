@@ -21,14 +21,17 @@ Project::Project(const Location& location)
     // Whoever picks a file wants to see it, also the one that is picked already.
     for (auto* shown : {&selectedChangeID, &selectedCommitFileID, &compareSelectedID, &browsedPath}) {
         reactions.push_back(shown->onWrite([this, shown](const std::optional<QString>&) {
-            if (shown == &browsedPath && watch) watch->leaveOut({});     // an ignored file is followed while it is shown
+            if (shown == &browsedPath) followIgnored();
             if (shown->peek()) viewerClosed.set(false);
         }));
     }
     reactions.push_back(tab.onWrite([this](ProjectTab old) {
         if (tab.peek() != old) viewerClosed.set(false);
     }));
-    reactions.push_back(treeExpanded.onWrite([this](const auto&) { readOpenFolders(); }));
+    reactions.push_back(treeExpanded.onWrite([this](const auto&) {
+        readOpenFolders();
+        followIgnored();
+    }));
     reactions.push_back(filter.onWrite([this](const auto&) { followChoices(); }));
     reactions.push_back(collapsed.onWrite([this](const auto&) { followChoices(); }));
     log.onRead = [this] { loadUnpushed(); };

@@ -230,6 +230,7 @@ class Project : public std::enable_shared_from_this<Project> {
     std::function<void(bool stage, const QList<FileChange>&)> onStage;
     std::function<void(bool track, const QList<FileChange>&)> onTrack; // adds new files to Git, or takes them out
     std::function<bool()> isVisibleProvider = [] { return true; };     // whether the window can be seen
+    std::function<bool()> isLookedAt = [] { return true; };            // whether it is the selected one, or in the selected group
 
    private:
     Task<> reload();
@@ -238,7 +239,8 @@ class Project : public std::enable_shared_from_this<Project> {
     Task<> findGitDirectory();
     void countLines();
     void endWork();
-    void leaveOutIgnored();
+    void learnIgnored();
+    void followIgnored();
     void freshenIndex();
     Task<> followPurpose(const RepoStatus& now);
     void markLogStale();

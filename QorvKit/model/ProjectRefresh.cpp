@@ -90,6 +90,7 @@ Task<> Project::reload() {
     hasLoaded.set(true);
     isRefreshing.set(false);
     lastRefresh = seconds();
+    startWatching();
 
     reloadStaleLog();
     if (comparison.peek() && !comparison.peek()->other) loadComparison();
@@ -122,7 +123,7 @@ Task<> Project::takeIn(RepoStatus next) {
     }
     countLines();
     const bool isSame = timesChanged == before;
-    if (std::exchange(heardOfFiles, false) && isSame) leaveOutIgnored();
+    if (std::exchange(heardOfFiles, false) && (isSame || (watch && watch->isDoubtful()))) learnIgnored();
     if (!isSame && url.isRemote()) {               // nobody watches its folder
         fileIndexStale = true;
         if (head() != lastHead) markLogStale();
@@ -238,19 +239,40 @@ void Project::freshenIndex() {
     });
 }
 
-// The files that were written mean nothing to Git: perhaps a build has begun. The folder of the file that is shown stays watched.
-void Project::leaveOutIgnored() {
-    constexpr double pause = 10;                   // a text that is saved again and again looks the same as a build in a new folder
-    if (!watch || showsIgnored || (watch->leavesOut() && seconds() - askedForIgnored < pause)) return;
+static RepositoryWatch::Ignored ignoredBelow(const Location& repo) {
+    RepositoryWatch::Ignored ignored;
+    for (const QString& path : quietly([&] { return Git::ignoredPaths(repo); })) {
+        if (path.endsWith('/')) ignored.folders.insert(join(repo.path(), path.chopped(1)));
+        else ignored.files.insert(join(repo.path(), path));
+    }
+    return ignored;
+}
+
+// Begins to watch once it is known where not to: `node_modules` alone would take thousands of watches. Later the same for new folders;
+// and files that were written, but mean nothing to Git, may go on being written.
+void Project::learnIgnored() {
+    constexpr double pause = 10;                   // a text that is saved again and again looks the same as a build
+    const bool isNeeded = !watch || watch->isDoubtful();
+    if (!isNeeded && seconds() - askedForIgnored < pause) return;
     askedForIgnored = seconds();
-    findingIgnored.replace(weak_from_this(), [this]() -> Task<> {
-        QStringList folders = co_await background([repo = url] { return quietly([&] { return Git::ignoredFolders(repo); }); });
-        if (const auto& shown = browsedPath.peek()) {
-            folders.removeIf([&](const QString& folder) { return shown->startsWith(folder + '/'); });
-        }
-        for (QString& folder : folders) folder = join(url.path(), folder);
-        if (watch) watch->leaveOut(folders);
+    findingIgnored.queue(weak_from_this(), [this]() -> Task<> {
+        auto ignored = co_await background([repo = url] { return ignoredBelow(repo); });
+        if (showsIgnored) ignored.files.clear();   // the tree tells of them
+        if (!watch || !watch->leaveOut(ignored)) watch = std::make_unique<RepositoryWatch>(url.path(), ignored, teller());
+        if (gitFolders && !gitWatch) gitWatch = std::make_unique<RepositoryWatch>(*gitFolders, teller());
+        followIgnored();
     });
+}
+
+// What is shown of ignored folders is heard of as well.
+void Project::followIgnored() {
+    if (!watch) return;
+    QStringList paths;
+    if (const auto& file = browsedPath.peek()) paths.append(join(url.path(), *file));
+    if (showsIgnored) {
+        for (const QString& open : treeExpanded.peek()) paths.append(join(url.path(), open));
+    }
+    watch->follow(paths);
 }
 
 // A merge that begins takes the message box, and leaves it with its end. An amended commit keeps it for as long as it is the last one.
@@ -285,12 +307,11 @@ void Project::startWatching() {
         startPolling();
         return;
     }
-    if (watch || needsAccess.peek()) return;
-    watch = std::make_unique<RepositoryWatch>(url.path(), teller());
-    if (gitFolders) gitWatch = std::make_unique<RepositoryWatch>(*gitFolders, teller());
+    if (!watch && !needsAccess.peek() && hasLoaded.peek()) learnIgnored();         // the first status does not wait for it
 }
 
 void Project::stopWatching() {
+    findingIgnored.cancel();
     watch.reset();
     gitWatch.reset();
     pollTimer = {};
@@ -334,10 +355,24 @@ void Project::heardChange(bool gitStateChanged, double until) {
     }
 }
 
+// Where watches are missing, every `git status` counts: of all that nobody looks at, one is read every five seconds, in turn.
+static bool isItsTurn(const std::shared_ptr<Project>& project) {
+    static QList<std::weak_ptr<Project>> waiting;
+    static double last = 0;
+    waiting.removeIf([](const auto& other) { return other.expired(); });
+    const auto place = std::ranges::find_if(waiting, [&](const auto& other) { return other.lock() == project; });
+    if (place == waiting.end()) return waiting.append(project), false;
+    if (place != waiting.begin() || seconds() - last < 4.5) return false;
+    last = seconds();
+    waiting.append(waiting.takeFirst());
+    return true;
+}
+
 void Project::startPolling() {
     if (pollTimer.running()) return;
     pollTimer = every(5s, 1s, weakly(shared_from_this(), [this] {
         pollTicks++;
+        if (!url.isRemote() && !isLookedAt() && !isItsTurn(shared_from_this())) return;
         if (appActive() || pollTicks % 3 == 0) scheduleRefresh();
     }));
 }

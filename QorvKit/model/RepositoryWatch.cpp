@@ -4,27 +4,28 @@
 #include "platform/files/paths.h"
 #include "platform/text/text.h"
 
-#include <QSet>
-
+#include <algorithm>
 #include <mutex>
 
 namespace qorv {
 
 struct RepositoryWatch::LeftOut {
+    Ignored ignored;
+    bool hasNewFolders = false, isDoubtful = false;
     std::mutex lock;
-    QSet<QString> folders;                         // full paths
 
     bool holds(const QString& path) {
         std::lock_guard guard(lock);
-        if (folders.isEmpty()) return false;
+        if (ignored.files.contains(path)) return true;
+        if (ignored.folders.isEmpty()) return false;
         for (qsizetype end = path.size(); end > 0; end = path.lastIndexOf('/', end - 1)) {
-            if (folders.contains(path.first(end))) return true;
+            if (ignored.folders.contains(path.first(end))) return true;
         }
         return false;
     }
-    void set(const QSet<QString>& next) {
+    void doubt() {
         std::lock_guard guard(lock);
-        folders = next;
+        isDoubtful = true;
     }
 };
 
@@ -90,32 +91,58 @@ std::optional<RepositoryWatch::GitFolders> RepositoryWatch::gitFoldersElsewhere(
     return GitFolders{own, standardPath(path.startsWith('/') ? path : join(own, path))};
 }
 
-RepositoryWatch::RepositoryWatch(const QString& workingTree, Heard heard)
-    : leftOut(std::make_shared<LeftOut>()),
+RepositoryWatch::RepositoryWatch(const QString& workingTree, Ignored ignored, Heard hear)
+    : leftOut(std::make_shared<LeftOut>(std::move(ignored))), heard(std::move(hear)),
       watch({workingTree},
-            [workingTree](const QString& folder) {
-                const auto inside = inGitFolder(workingTree, folder);
-                return inside ? depthInGitFolder(*inside) : Depth::All;
+            [workingTree, leftOut = leftOut](const QString& folder) {
+                if (const auto inside = inGitFolder(workingTree, folder)) return depthInGitFolder(*inside);
+                if (folder.endsWith("/.git")) return Depth::All;
+                return leftOut->holds(folder) ? Depth::Skip : Depth::Now;
             },
-            teller(std::move(heard), [workingTree, leftOut = leftOut](const QString& path) {
-                if (leftOut->holds(path)) return Meaning::nothing;
+            [leftOut = leftOut, tell = teller(heard, [workingTree, leftOut = leftOut](const QString& path) {
                 const auto inside = inGitFolder(workingTree, path);
-                const Meaning meaning = inside                   ? meaningInGitFolder(*inside)
-                                        : path.endsWith("/.git") ? Meaning::nothing
-                                                                 : Meaning::file;
-                if (meaning == Meaning::gitState || path.endsWith("/.gitignore")) leftOut->set({});
+                const Meaning meaning = inside                                              ? meaningInGitFolder(*inside)
+                                        : path.endsWith("/.git") || leftOut->holds(path) ? Meaning::nothing
+                                                                                         : Meaning::file;
+                const bool namesIgnored = path.endsWith("/.gitignore") || (inside && *inside == u"info/exclude");
+                if (meaning == Meaning::gitState || namesIgnored) leftOut->doubt();
                 return meaning;
-            })) {}
+            })](const Changes& changes) {
+                if (!std::ranges::all_of(changes.newFolders, [&](const QString& folder) { return leftOut->holds(folder); })) {
+                    std::lock_guard guard(leftOut->lock);
+                    leftOut->hasNewFolders = true;
+                }
+                tell(changes);
+            }) {}
 
-void RepositoryWatch::leaveOut(const QStringList& folders) { leftOut->set({folders.begin(), folders.end()}); }
-
-bool RepositoryWatch::leavesOut() const {
+bool RepositoryWatch::isDoubtful() const {
     std::lock_guard guard(leftOut->lock);
-    return !leftOut->folders.isEmpty();
+    return leftOut->isDoubtful || leftOut->hasNewFolders;
 }
 
-RepositoryWatch::RepositoryWatch(const GitFolders& folders, Heard heard)
-    : leftOut(std::make_shared<LeftOut>()),
+bool RepositoryWatch::leaveOut(const Ignored& now) {
+    std::lock_guard guard(leftOut->lock);
+    leftOut->isDoubtful = false;
+    if (leftOut->hasNewFolders || leftOut->ignored.folders != now.folders) return false;
+    leftOut->ignored.files = now.files;
+    return true;
+}
+
+void RepositoryWatch::follow(const QStringList& shown) {
+    QStringList folders;
+    for (const QString& path : shown) {
+        const QString folder = files::isFolder(path) ? path : parentPath(path);
+        if (leftOut->holds(path) && files::isFolder(folder) && !folders.contains(folder)) folders.append(folder);
+    }
+    if (std::exchange(followedFolders, folders) == folders) return;
+    followed.reset();
+    if (folders.isEmpty()) return;
+    followed = std::make_unique<FolderWatch>(folders, [](const QString&) { return Depth::OnlyItself; },
+                                             teller(heard, [](const QString&) { return Meaning::file; }));
+}
+
+RepositoryWatch::RepositoryWatch(const GitFolders& folders, Heard hear)
+    : leftOut(std::make_shared<LeftOut>()), heard(std::move(hear)),
       watch(roots(folders),
             [folders](const QString& folder) {
                 if (folder == folders.own) return Depth::All;
@@ -123,7 +150,7 @@ RepositoryWatch::RepositoryWatch(const GitFolders& folders, Heard heard)
                 const auto inside = below(folders.own, folder);
                 return inside ? depthInGitFolder(*inside) : Depth::All;
             },
-            teller(std::move(heard), [folders](const QString& path) {
+            teller(heard, [folders](const QString& path) {
                 if (const auto own = below(folders.own, path)) return meaningInGitFolder(*own);
                 // What the other worktrees have checked out or staged is their own business.
                 const auto shared = below(folders.shared, path);

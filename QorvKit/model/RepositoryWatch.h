@@ -6,6 +6,8 @@
 #include "platform/files/location.h"
 #include "platform/files/watch.h"
 
+#include <QSet>
+
 #include <functional>
 #include <memory>
 #include <optional>
@@ -25,13 +27,19 @@ class RepositoryWatch {
     };
     static std::optional<GitFolders> gitFoldersElsewhere(const Location& repo, const Location& gitDirectory);  // blocks
 
-    RepositoryWatch(const QString& workingTree, Heard heard);
+    // Full paths. A build writes thousands of files that no status lists.
+    struct Ignored {
+        QSet<QString> folders;                     // as a whole
+        QSet<QString> files;
+    };
+    // Ignored folders are not entered. New ones neither, until it is known whether Git ignores them.
+    RepositoryWatch(const QString& workingTree, Ignored, Heard heard);
     RepositoryWatch(const GitFolders& folders, Heard heard);
 
-    // A build writes thousands of files that no status lists. What happens below these folders is not told any more, until Git's
-    // state or a file that names what is ignored changes: then they have to be found anew.
-    void leaveOut(const QStringList& folders);
-    bool leavesOut() const;
+    bool isDoubtful() const;                       // there are new folders, or perhaps other rules for what is ignored: ask Git
+    // What it says. False: a new watch has to take the place of this one, which costs little, since what both watch is shared.
+    bool leaveOut(const Ignored&);
+    void follow(const QStringList& shown);         // ignored files and folders to hear of all the same, these without what is below them
 
     void tellNow() { watch.tellNow(); }            // what is still being bundled
     bool complete() const { return watch.complete(); }                   // false: poll
@@ -40,7 +48,10 @@ class RepositoryWatch {
    private:
     struct LeftOut;
     std::shared_ptr<LeftOut> leftOut;              // before the watch, whose thread looks at it
+    Heard heard;
     FolderWatch watch;
+    QStringList followedFolders;
+    std::unique_ptr<FolderWatch> followed;
 };
 
 }  // namespace qorv

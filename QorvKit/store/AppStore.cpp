@@ -152,6 +152,11 @@ void AppStore::attach(const std::shared_ptr<Project>& project) {
         auto kept = store.lock();
         return !kept || !kept->window || kept->window->visible.peek();
     };
+    project->isLookedAt = [store = weak_from_this(), shown = project.get()] {
+        const auto kept = store.lock();
+        const auto group = kept ? kept->activeGroup() : std::nullopt;
+        return kept && (kept->selectedProject() == shown || (group && kept->projectsInGroup(*group).contains(shown)));
+    };
     project->showsIgnored = settings.projects.showIgnoredFiles.peek();
     project->usesStagingArea.set(settings.changes.useStagingArea.peek());
     project->onInclusionChanged = weakly(shared_from_this(), [this, changed = project.get()] {

@@ -42,8 +42,8 @@ struct Watched {
         project = projectOf(place == Location() ? repo.location() : place);
         project->onRefreshed = [this](Project&) { refreshes++; };
         pass(20ms);                                // what was made just now counts as changed
-        project->startWatching();
         EXPECT_TRUE(refreshed(*project));
+        if (!project->url.isRemote()) EXPECT_TRUE(waitFor([&] { return refreshes > 1 && !project->isRefreshing.peek(); }));     // once the watch stands
         refreshes = 0;
     }
     void rest() {                                  // until the next change is read without delay
@@ -77,27 +77,34 @@ TEST(Refresh, ReadsABurstOfWritesFewTimes) {
     EXPECT_LE(watched.refreshes, 3);
 }
 
-// A build writes into an ignored folder. One refresh finds that out; a change that counts is heard of as before.
+// A build writes into an ignored folder, which nobody watches; a change that counts is heard of as before.
 TEST(Refresh, RestsWhileABuildWrites) {
     Watched watched;
-    watched.repo.commit("Ignore", ".gitignore", "/build/\n");
+    watched.repo.commit("Ignore", ".gitignore", "/build/\n*.log\n");
     watched.repo.write("build/old.o", "1");
+    watched.repo.write("logs/x.log", "1");
     EXPECT_TRUE(watched.shows({}));
-    pass(2000ms);
+    pass(2500ms);
     watched.refreshes = 0;
-    put(watched.repo, "build/first.o", "1");
-    EXPECT_TRUE(waitFor([&] { return watched.refreshes == 1; }));
-    pass(300ms);
     for (int i = 0; i < 20; i++) {
         put(watched.repo, QString("build/%1.o").arg(i), "1");
+        put(watched.repo, "logs/x.log", QByteArray::number(i));
         pass(100ms);
     }
-    EXPECT_EQ(watched.refreshes, 1);
-    put(watched.repo, "new.txt", "2\n");
-    EXPECT_TRUE(watched.shows({"new.txt"}));
+    EXPECT_LE(watched.refreshes, 1);
+    put(watched.repo, "logs/readme.txt", "2\n");    // the folder has only held ignored files so far
+    EXPECT_TRUE(watched.shows({"logs/readme.txt"}));
+    put(watched.repo, "new/deep/file.txt", "2\n");
+    EXPECT_TRUE(watched.shows({"logs/readme.txt", "new/deep/file.txt"}));
+    pass(2500ms);
+    put(watched.repo, "new/deep/later.txt", "2\n");
+    EXPECT_TRUE(watched.shows({"logs/readme.txt", "new/deep/file.txt", "new/deep/later.txt"}));
 
-    watched.repo.write(".gitignore", "");
+    watched.repo.write(".gitignore", "*.log\n");
     EXPECT_TRUE(waitFor([&] { return watched.project->status.peek().changes.size() > 20; }));
+    pass(2500ms);
+    put(watched.repo, "build/seen.o", "1");
+    EXPECT_TRUE(waitFor([&] { return paths(watched.project->status.peek().changes).contains("build/seen.o"); }));
 }
 
 TEST(Refresh, HearsOfCommitsButNotOfLocksAndObjects) {
@@ -340,7 +347,12 @@ TEST(Refresh, CostsNothingWhileNothingHappens) {
     }
     const auto isRead = [](auto& project) { return project->hasLoaded.peek() && !project->errorMessage.peek(); };
     EXPECT_TRUE(waitFor([&] { return std::ranges::all_of(projects, isRead); }, 30s));
-    pass(1500ms);
+    const auto isBusy = [] {                       // one more status of each follows when its watch stands
+        const double before = processorTime();
+        pass(400ms);
+        return processorTime() - before > 0.004;
+    };
+    for (int tries = 0; tries < 50 && isBusy(); tries++) {}
     const double before = processorTime();
     pass(2s);
     EXPECT_LT(processorTime() - before, 0.02);

@@ -139,6 +139,25 @@ TEST_F(Watched, KeepsToThePlan) {
     EXPECT_FALSE(heard("git/lfs/x/2"));
 }
 
+TEST_F(Watched, TellsOfNewFoldersThatItDoesNotEnter) {
+    run("mkdir -p known/deep");
+    QStringList found;
+    FolderWatch careful({folder.path()}, [](const QString&) { return Depth::Now; }, [&](const Changes& changes) {
+        std::lock_guard lock(mutex);
+        for (const QString& path : changes.paths) seen.insert(path);
+        found += changes.newFolders;
+        news.notify_all();
+    });
+    EXPECT_TRUE(waitUntil([&] { return seen.contains(folder.path()); }));
+    std::this_thread::sleep_for(600ms);            // the first walk enters all that it finds
+    run("mkdir known/new");
+    EXPECT_TRUE(hears("known/new"));
+    run("touch known/new/unheard known/deep/heard");
+    EXPECT_TRUE(hears("known/deep/heard"));
+    EXPECT_FALSE(heard("known/new/unheard"));
+    EXPECT_EQ(found, QStringList(folder.path("known/new")));
+}
+
 TEST_F(Watched, SharesFoldersAmongWatches) {
     run("mkdir -p in/deep");
     FolderWatch other({folder.path("in")}, [](const QString&) { return Depth::All; }, [](Changes) {});
@@ -169,7 +188,8 @@ TEST_F(Watched, MayBeDroppedWhileItTells) {
     std::this_thread::sleep_for(300ms);
     std::unique_ptr<FolderWatch> own;
     std::atomic<bool> dropped = false;
-    own = std::make_unique<FolderWatch>(QStringList{folder.path()}, [](const QString&) { return Depth::All; }, [&](Changes) {
+    own = std::make_unique<FolderWatch>(QStringList{folder.path()}, [](const QString&) { return Depth::All; }, [&](const Changes& changes) {
+        if (!changes.paths.contains(folder.path("file"))) return;
         own = nullptr;
         dropped = true;
     });

@@ -12,6 +12,7 @@
 
 #include <atomic>
 #include <deque>
+#include <fstream>
 #include <unordered_map>
 
 #include <sys/inotify.h>
@@ -32,7 +33,10 @@ struct FolderWatch::Inside {
 
     // The rest belongs to the watcher's thread.
     std::map<QString, int> folders;                // the watch of each
+    int toVisit = 0;
+    bool stands = false;                           // all folders were visited once
     QSet<QString> changed;
+    QStringList newFolders;
     bool everything = false;
     double until = 0;                              // when the last of it was heard of
     bool waiting = false;                          // what has changed is told when the interval is over
@@ -45,6 +49,15 @@ using Owner = std::shared_ptr<FolderWatch::Inside>;
 constexpr auto interval = 250ms;
 constexpr uint32_t heardOf = IN_CREATE | IN_DELETE | IN_MOVED_FROM | IN_MOVED_TO | IN_MODIFY | IN_CLOSE_WRITE | IN_ATTRIB |
                              IN_MOVE_SELF | IN_EXCL_UNLINK | IN_ONLYDIR;
+
+// Editors and development servers of the same user need some, too.
+size_t mostWatches() {
+    bool isNumber = false;
+    if (const int asked = qEnvironmentVariableIntValue("QORV_MOST_WATCHES", &isNumber); isNumber) return asked;
+    size_t most = 8192;
+    std::ifstream("/proc/sys/fs/inotify/max_user_watches") >> most;       // in one piece, or the system tells only a part of it
+    return most / 2;
+}
 
 class Watcher {
    public:
@@ -67,7 +80,7 @@ class Watcher {
     struct Place {                                 // where a watched folder lies, for one owner
         Owner owner;
         QString path;
-        bool deep;
+        Depth depth;
     };
     struct Visit {                                 // a folder that is to be watched
         Owner owner;
@@ -86,6 +99,7 @@ class Watcher {
     // Folders are visited one at a time, the upper ones first, so that events are read in between and the deepest ones are left
     // out when watches run out.
     void visit(Visit next) {
+        next.owner->toVisit++;
         visits.push_back(std::move(next));
         if (visits.size() == 1) thread.post([this] { visitNext(); });
     }
@@ -94,6 +108,7 @@ class Watcher {
         Visit next = std::move(visits.front());
         enter(next);
         visits.pop_front();
+        if (--next.owner->toVisit == 0 && !std::exchange(next.owner->stands, true)) tell(next.owner, next.owner->roots.first());
         if (!visits.empty()) thread.post([this] { visitNext(); });
     }
 
@@ -107,17 +122,40 @@ class Watcher {
         bool isRoot = owner->roots.contains(path);
         int watch = inotify_add_watch(notify.get(), pathToBytes(path).constData(), heardOf | (isRoot ? 0 : IN_DONT_FOLLOW));
         if (watch < 0) {
-            if (isRoot || errno == ENOSPC || errno == ENOMEM) becomeIncomplete(owner);
+            const bool areOut = errno == ENOSPC || errno == ENOMEM;
+            if (isRoot || areOut) becomeIncomplete(owner);
+            if (areOut) giveBack();
             return;
         }
+        if (depth == Depth::Now && places.size() >= most && !places.contains(watch)) {
+            inotify_rm_watch(notify.get(), watch);
+            return becomeIncomplete(owner);
+        }
         owner->folders[path] = watch;
-        places[watch].push_back({owner, path, depth == Depth::All});
+        places[watch].push_back({owner, path, depth});
         if (!isNew && files::info(path).value_or(files::FileInfo()).mtime >= owner->since) tell(owner, path);
-        if (depth != Depth::All && !isNew) return;
+        const bool entersFolders = depth == Depth::All || depth == Depth::Now;
+        if (!entersFolders && !isNew) return;
         for (const files::Entry& entry : files::list(path).value_or(std::vector<files::Entry>())) {
             QString inner = join(path, entry.name);
             if (isNew) tell(owner, inner);
-            if (depth == Depth::All && entry.kind == files::Kind::Folder) visit({owner, inner, isNew});
+            if (entersFolders && entry.kind == files::Kind::Folder) visit({owner, inner, isNew});
+        }
+    }
+
+    // Others have taken the rest, or want it: from now on we stay below what we have, by a tenth of all.
+    void giveBack() {
+        most = places.size() - std::min(places.size(), ours / 5);
+        std::map<Owner, QStringList> spare;
+        for (const auto& [watch, here] : places) {
+            for (const Place& place : here) {
+                if (place.depth == Depth::Now && !place.owner->roots.contains(place.path)) spare[place.owner].append(place.path);
+            }
+        }
+        for (const auto& [owner, paths] : spare) {
+            if (places.size() <= most) return;
+            for (const QString& path : paths) release(owner, path);
+            becomeIncomplete(owner);
         }
     }
 
@@ -155,7 +193,9 @@ class Watcher {
             if (!(mask & IN_ISDIR)) continue;
             // A renamed folder is forgotten with all below it, and found anew under its new name, where it may replace another.
             if (mask & (IN_DELETE | IN_MOVED_FROM | IN_MOVED_TO)) remove(place.owner, path);
-            if (mask & (IN_CREATE | IN_MOVED_TO) && place.deep) visit({place.owner, path, true});
+            if (!(mask & (IN_CREATE | IN_MOVED_TO))) continue;
+            if (place.depth == Depth::All) visit({place.owner, path, true});
+            if (place.depth == Depth::Now) place.owner->newFolders.append(path);
         }
         if (mask & IN_IGNORED) places.erase(watch);
     }
@@ -182,6 +222,10 @@ class Watcher {
         for (auto inner = folders.lower_bound(below); inner != folders.end() && inner->first.startsWith(below);) {
             inner = release(owner, inner);
         }
+    }
+
+    void release(const Owner& owner, const QString& path) {
+        if (const auto folder = owner->folders.find(path); folder != owner->folders.end()) release(owner, folder);
     }
 
     void removeAll(const Owner& owner) {
@@ -240,7 +284,7 @@ class Watcher {
 
     void hand(const Owner& owner) {
         if (owner->changed.isEmpty() && !owner->everything) return;
-        Changes changes{owner->changed.values(), owner->everything, owner->until};
+        Changes changes{owner->changed.values(), owner->everything, owner->until, std::exchange(owner->newFolders, {})};
         owner->changed.clear();
         owner->everything = false;
         std::lock_guard lock(owner->calls);
@@ -251,6 +295,8 @@ class Watcher {
     Descriptor notify;
     std::unordered_map<int, std::vector<Place>> places;
     std::deque<Visit> visits;
+    const size_t ours = mostWatches();             // when nobody else needs them
+    size_t most = ours;
 };
 
 }  // namespace
