@@ -23,8 +23,10 @@
 #include <netinet/in.h>
 #include <sys/socket.h>
 
+#include <condition_variable>
 #include <deque>
 #include <fstream>
+#include <mutex>
 #include <thread>
 
 using namespace qorv;

@@ -110,7 +110,7 @@ LimitedText beginning(const QStringList& arguments, const Location& folder, cons
     return text;
 }
 
-QList<QStringList> batches(const QStringList& paths, qsizetype costOfEach) {
+QList<QStringList> batches(const QStringList& paths) {
     QList<QStringList> all;
     qsizetype cost = 0;
     for (const QString& path : paths) {
@@ -119,7 +119,7 @@ QList<QStringList> batches(const QStringList& paths, qsizetype costOfEach) {
             cost = 0;
         }
         all.last().append(path);
-        cost += utf8Length(path) + costOfEach;
+        cost += utf8Length(path) + 1;
     }
     return all;
 }

@@ -54,7 +54,7 @@ Failure failure(const process::Output& ended);     // for a status that the call
 inline const char literalPathspecs[] = "--literal-pathspecs";
 
 // Cuts a list so that no command line grows too long. An item that crosses the limit still belongs to its batch.
-QList<QStringList> batches(const QStringList& paths, qsizetype costOfEach = 1);
+QList<QStringList> batches(const QStringList& paths);
 
 // False for an empty text and for what Git would take for an option: a hostile history may offer "--output=/some/file".
 bool isRevision(const QString& text);

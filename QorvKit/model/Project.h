@@ -100,10 +100,10 @@ class Project : public std::enable_shared_from_this<Project> {
     Observed<QSet<QString>> selectedChangeIDs;     // all that are selected together
     Observed<QSet<QString>> collapsed;             // rows of the list
     Observed<QString> filter;                      // as typed
-    Observed<QString> listedFilter;                // these two are shown; thousands of files take a moment to follow
-    Observed<QSet<QString>> listedCollapsed;
+    Observed<QString> listedFilter;                // `filter` as the list shows it: thousands of files take a moment to follow
+    Observed<QSet<QString>> listedCollapsed;       // `collapsed`, likewise
     Observed<QHash<QString, bool>> commitOverrides;                    // by path: ticks that differ from the default
-    int tracking = 0;                              // ticks that Git is being told of: until it knows, refreshes forget none
+    int tracking = 0;                              // running calls that tell Git of new files: until they end, refreshes forget no tick
     Observed<QHash<QString, QSet<ChangeLine>>> excludedLines;          // by path, never empty
     Observed<ConflictBase> conflictBase = ConflictBase::head;
 
@@ -115,13 +115,13 @@ class Project : public std::enable_shared_from_this<Project> {
     Inclusion inclusion(const ChangeRow&) const;   // of a row in the list of local changes
     bool isAlwaysIncluded(const FileChange&) const;                    // whatever is ticked: a merge commit holds what was merged
     struct NextCommit {
-        int files = 0, inPart = 0;                 // those in part, too
+        int files = 0, inPart = 0;                 // `files` counts those in part, too
         int additions = 0, deletions = 0;
         bool hasConflict = false;                  // it would hold the marks of one
         bool isEmpty = true;                       // some submodules alone make none
         QHash<QString, Inclusion> folders;         // by row; sections too
     };
-    // What is shown of it. After a tick among thousands of files it follows a moment later.
+    // The next commit as the panels show it. After a tick among thousands of files it follows a moment later.
     Derived<NextCommit> nextCommit{[this] { return makeNextCommit(); }};
     void setIncluded(bool include, const QList<FileChange>&);          // ticks; with the staging area, stages
     bool isTicking() const { return ticking.running(); }               // thousands of files: until `upToDate` ends, all ticks are as before
@@ -163,7 +163,7 @@ class Project : public std::enable_shared_from_this<Project> {
     Observed<QList<Fuzzy::Ranked>> treeMatches;
     Observed<bool> isFilteringTree = false;        // `treeMatches` are still those of the filter before
     Observed<int> treeVersion = 0;                 // grows whenever the index changes
-    Observed<bool> isLoadingTree = false;          // the first one is being made
+    Observed<bool> isLoadingTree = false;          // the first index is being made
     Observed<int> treeRevealToken = 0;             // grows to ask the panel to scroll to the selected row
     Observed<std::optional<QString>> treeFlashID;
     std::shared_ptr<FileTreeIndex> treeIndex;
@@ -257,7 +257,7 @@ class Project : public std::enable_shared_from_this<Project> {
         ChangeListing listing;
     };
     PreparedListing prepared;
-    Observed<NextCommit, Always> preparedCommit;   // for the same files
+    Observed<NextCommit, Always> preparedCommit;   // for the files of `prepared`
     std::shared_ptr<const TreeChanges> preparedTree;                   // once the tree was shown
     Derived<std::shared_ptr<const TreeChanges>> treeChanges{[this] { return makeTreeChanges(); }};
     std::shared_ptr<const TreeChanges> makeTreeChanges();
@@ -266,10 +266,10 @@ class Project : public std::enable_shared_from_this<Project> {
     Job showLatest();
     Task<> showOnce();
     Job showing;
-    int timesAsked = 0;                            // to show the latest
-    std::optional<RepoStatus> unshown;             // the last one that was read, until it is shown
-    int timesChanged = 0;                          // `status`, by what was read or counted
-    bool hasNewCounts = false;                     // since the last one was shown
+    int timesAsked = 0;                            // calls of `showLatest`
+    std::optional<RepoStatus> unshown;             // the status that was read last, until it is shown
+    int timesChanged = 0;                          // changes of `status`, by what was read or counted
+    bool hasNewCounts = false;                     // since a status was last shown
 
     ChangeListing listing(const QList<FileChange>&, const QSet<QString>& closed) const;
 
@@ -281,7 +281,7 @@ class Project : public std::enable_shared_from_this<Project> {
         QList<FileChange> changes;
     };
     struct Ticked;
-    QList<Ticking> waitingTicks;                   // until a worker has made those before them
+    QList<Ticking> waitingTicks;                   // until a worker has made the ticks before them
     Job ticking;
     bool isCurrent(const Ticked&) const;
     void showTicked(Ticked&);

@@ -86,7 +86,7 @@ class AppStore : public std::enable_shared_from_this<AppStore> {
     Observed<std::optional<QUuid>> selectedProjectID;
     Observed<QStringList> projectGroups;           // folders whose repositories stand together under one line
     Observed<QSet<QString>> collapsedProjects;     // keys of projects and folders of groups
-    Observed<QStringList> setAsideProjects;        // the less used: the same two kinds
+    Observed<QStringList> setAsideProjects;        // the less used, by the same keys and folders
     Observed<bool> setAsideFolded = false;
     std::optional<QString> awaitedSelection;       // a folder to be selected as soon as a worktree is found there
     QHash<QString, TopTab::Pick> tabPicks;         // by the tab's key
@@ -222,9 +222,9 @@ class AppStore : public std::enable_shared_from_this<AppStore> {
     void updateViewer();                           // whenever anything selected has changed
     void select(Project&);
     void showTab(ProjectTab);
-    void followSelectedChange(Project&);           // each of these three after its list's selection has moved
-    void showCommitFileSelection(Project&);
-    void showTreeSelection(Project&);
+    void followSelectedChange(Project&);           // after the selection in the list of changes has moved
+    void showCommitFileSelection(Project&);        // after that among a commit's files has
+    void showTreeSelection(Project&);              // after that in the file tree has
     void dropBrowsedFile(Project&, bool reload);   // a commit was picked instead
     void loadCommitDetails(Project&);              // and shows the file that is selected in them
     void commitDetailsLoaded(Project&);
@@ -234,19 +234,19 @@ class AppStore : public std::enable_shared_from_this<AppStore> {
     void revealInFileManager();                    // the viewer's file
     void revealInFileManager(const QString& path);
 
-    // ---- ComparedFiles.cpp: the same while revisions are compared ----
+    // ---- ComparedFiles.cpp: what the viewer shows while revisions are compared ----
 
-    void showSelectedComparisonFile(Project&);     // after its list's selection has moved
+    void showSelectedComparisonFile(Project&);     // after the selection in the list of compared files has moved
 
     // ---- Comparisons.cpp ----
 
     void compare(const QString& target, const QString& title, bool forkPoint, Project&);   // with the working tree
     void compareCommits(const Commit& lower, const Commit& upper, Project&);
-    // The lower and the upper one, when exactly two are selected.
+    // The lower and the upper commit, when exactly two are selected.
     static std::optional<std::pair<Commit, Commit>> selectedPair(const QSet<QString>& selection, const QList<Commit>& list);
     void startComparison(const Comparison&, Project&);
     void endComparison(Project* = nullptr);        // none: of the selected one
-    void showComparisonCommits(bool otherSide, Project&);                // those that only one side has, in the log
+    void showComparisonCommits(bool otherSide, Project&);                // the commits that only one side has, in the log
     void clearLogRange(Project&);                  // back to the whole log
 
     // ---- History.cpp: of a file or some of its lines, in the log ----
@@ -270,11 +270,12 @@ class AppStore : public std::enable_shared_from_this<AppStore> {
     void toggleIncluded(Project&);                 // the selection, for the next commit
     void toggleIncluded(const ChangeRow&, Project&);                     // the row alone
 
-    QList<IgnoreTarget> ignoreTargets(const ChangeRow&, const Project&) const;         // the untracked among them, whole folders first
+    // The untracked files that an action applies to, whole folders first.
+    QList<IgnoreTarget> ignoreTargets(const ChangeRow&, const Project&) const;
 
     // ---- Undo.cpp: changes of files and of the index, and the ways back from all that can be undone ----
 
-    void change(UndoableChange);                   // as soon as no other one is under way
+    void change(UndoableChange);                   // as soon as no other change is under way
     void pushUndo(UndoItem);                       // the oldest of more than 20 is forgotten
     void tellUndoable(UndoItem);                   // pushes it, and says so with a button; see also `store/sync/WayBack.h`
     const UndoItem* nextUndo() const;              // what the key takes back now; none: nothing
@@ -389,8 +390,8 @@ class AppStore : public std::enable_shared_from_this<AppStore> {
     void toggleMaximize(Region);
     void ensureVisibleRegion();
     void focusFirstVisibleRegion();
-    void showFileTree();                           // or hides it, when it has the keyboard already
-    void showListTab(ProjectTab);                  // the same
+    void showFileTree();                           // or hides it, when the tree has the keyboard already
+    void showListTab(ProjectTab);                  // or hides the list, when that tab has the keyboard already
     void stepProject(int step);
     void applyLayout(WindowLayout::Preset);
     bool showsProjectTabs() const;                 // along the top of the window
@@ -448,7 +449,7 @@ class AppStore : public std::enable_shared_from_this<AppStore> {
     std::shared_ptr<Project> addProject(const Location&);                // and reads it
     void showRepositoryProblem(const Git::RepositoryProblem&);
 
-    // NestedRepositories.cpp. Both answer how many of them were new.
+    // NestedRepositories.cpp. Finding and adding answer how many repositories were new.
     Task<int> findNestedRepositories(std::shared_ptr<Project> outer);    // and adds them
     int addNestedRepositories(const QList<Location>& found, Project& outer);
 

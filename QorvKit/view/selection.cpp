@@ -110,8 +110,8 @@ struct Selectable : Component {
 
 }  // namespace
 
-View Component::selectable(this View self, bool on) {
-    return on && self ? View(Selectable{.content = std::move(self)}) : self;
+View Component::selectable(this View self) {
+    return self ? View(Selectable{.content = std::move(self)}) : self;
 }
 
 }  // namespace qorv::view

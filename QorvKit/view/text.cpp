@@ -298,8 +298,8 @@ View Component::letterSpacing(this View self, double points) {
     if (auto* style = styleOf(self)) style->letterSpacing = points;
     return self;
 }
-View Component::upperCase(this View self, bool on) {
-    if (auto* style = styleOf(self)) style->upperCase = on;
+View Component::upperCase(this View self) {
+    if (auto* style = styleOf(self)) style->upperCase = true;
     return self;
 }
 

@@ -235,8 +235,8 @@ struct Component {
     View textAlign(this View self, Align align);   // of several lines: Left, Center, Right
     View strike(this View self, bool on = true, const QColor& color = {});
     View letterSpacing(this View self, double points);
-    View upperCase(this View self, bool on = true);
-    View selectable(this View self, bool on = true);       // with the pointer, and copied with the usual key
+    View upperCase(this View self);
+    View selectable(this View self);               // with the pointer, and copied with the usual key
 
     // Pointer
     View onClick(this View self, Action fn);       // none: not clickable

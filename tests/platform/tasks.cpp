@@ -412,18 +412,6 @@ TEST(Gate, PassesOnAnEntryThatCameWithACancel) {
     EXPECT_FALSE(gate.busy());
 }
 
-TEST(Found, WorkersWaitForItAndOthersLook) {
-    Found<QString> path;
-    EXPECT_FALSE(path.peek());
-    EXPECT_FALSE(path.wait(5ms));
-    std::optional<QString> seen;
-    std::thread worker([&] { seen = path.wait(10s); });
-    path.set("/bin");
-    path.set("/usr/bin");
-    worker.join();
-    EXPECT_EQ(seen, "/bin");
-}
-
 // ---- With real child processes.
 
 QByteArray runShell(const QString& script) {

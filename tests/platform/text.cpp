@@ -67,8 +67,6 @@ TEST(Folding, IgnoresCaseAccentsAndWidth) {
     EXPECT_EQ(foldForSearch(u"Çafé ＡＢＣ ﬁn STRASSE straße ｶﾞ İ"), u"cafe abc fin strasse strasse カ i"_qs);
     const QString half(QChar(0xD801));                                 // must not spoil whole pairs that come later
     EXPECT_EQ(foldForSearch(half) + foldForSearch(u"𐐀"), half + u"𐐨"_qs);
-    EXPECT_TRUE(containsFolded(u"src/Größe中文.txt", u"GROSSE中"));
-    EXPECT_FALSE(containsFolded(u"abc", u"abd"));
 }
 
 TEST(Names, StandAsInAFileManager) {
@@ -135,8 +133,6 @@ TEST(Utf8Map, AnswersOnlyWhereACharacterBegins) {
     EXPECT_EQ(map.position(7), 4);
     EXPECT_EQ(map.position(8), 5);
     for (const int inside : {-1, 2, 4, 5, 6, 9}) EXPECT_FALSE(map.position(inside)) << inside;
-    EXPECT_EQ(map.offset(4), 7);
-    EXPECT_FALSE(map.offset(3));
     EXPECT_EQ(utf8Length(text), text.toUtf8().size());
     EXPECT_EQ(cutBytes(text, 6), u"aä"_qs);
 }

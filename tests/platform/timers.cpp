@@ -28,19 +28,6 @@ TEST(Timer, RunsUntilItsHandleGoesAlsoFromWithin) {
     EXPECT_FALSE(single.running());
 }
 
-TEST(Timer, RestartPutsOffTheCall) {
-    FakeClock clock;
-    int calls = 0;
-    Timer search = after(250ms, [&] { calls++; });
-    for (int key = 0; key < 5; key++) {
-        clock.advance(200ms);
-        search.restart();
-    }
-    EXPECT_EQ(calls, 0);
-    clock.advance(250ms);
-    EXPECT_EQ(calls, 1);
-}
-
 TEST(FakeClock, TimersComeDueInOrder) {
     FakeClock clock;
     double start = seconds(), asleep = awakeAndAsleep();

@@ -90,7 +90,7 @@ class TextLine {
 
     double x(qsizetype index) const;               // inside a character: its start
     qsizetype index(double x) const;               // the nearest edge of a character
-    bool runsBothWays() const;                     // some of it runs to the left, so places do not grow with the index
+    bool runsBothWays() const;                     // bidi: some of it runs to the left, so places do not grow with the index
     std::vector<Stretch> stretches(TextRange) const;   // what a range covers, from left to right: several parts in such a line
 
     void draw(QPainter&, QPointF baseline, const QColor&) const;

@@ -4,7 +4,6 @@
 #include "platform/tasks/stop.h"
 
 #include <QHashFunctions>
-#include <QMimeDatabase>
 #include <QRandomGenerator>
 
 #include <dirent.h>
@@ -163,10 +162,6 @@ QByteArray readHead(const QString& path, qint64 most) {
 QString stamp(const QString& path) {
     const auto found = target(path);
     return found ? QString::number(found->mtime) + u' ' + QString::number(found->size) : u"absent"_qs;
-}
-
-QString mediaType(const QString& name, QByteArrayView head) {
-    return QMimeDatabase().mimeTypeForFileNameAndData(name, QByteArray(head.data(), head.size())).name();
 }
 
 QString nameBeside(const QString& path) {

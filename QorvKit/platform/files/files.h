@@ -50,9 +50,9 @@ std::optional<FileInfo> info(const QString& path);                // the item it
 std::optional<FileInfo> target(const QString& path);              // links followed
 std::optional<std::vector<Entry>> list(const QString& folder);    // hidden ones too, links not followed, unsorted
 
-bool exists(const QString& path);                                 // these three follow links
-bool isFolder(const QString& path);
-bool isFile(const QString& path);
+bool exists(const QString& path);                                 // links followed
+bool isFolder(const QString& path);                               // links followed
+bool isFile(const QString& path);                                 // links followed
 bool isExecutableFile(const QString& path);
 bool isWritable(const QString& path);
 bool isEmptyFolder(const QString& path);                          // hidden entries count
@@ -86,8 +86,6 @@ void removeItem(const QString& path);                             // whole trees
 void removeEmptyFolders(const QStringList&);                      // errors are ignored
 void touch(const QString& path);                                  // failure is ignored
 void setTime(const QString& path, qint64 mtime);
-
-QString mediaType(const QString& name, QByteArrayView head);      // "image/png": by extension, unknown ones by content
 
 }  // namespace qorv::files
 

@@ -29,7 +29,6 @@ class Preferences {
     std::optional<QJsonArray> list(const QString& key) const;
     std::optional<QJsonObject> dictionary(const QString& key) const;
     bool flag(const QString& key) const { return boolean(key).value_or(false); }
-    bool has(const QString& key) const { return values.contains(key); }
 
     void set(const QString& key, const QJsonValue& value);
     template <class T>

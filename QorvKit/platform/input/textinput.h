@@ -31,7 +31,7 @@ struct EditBinding {
 };
 std::optional<EditBinding> editFor(const Chord&);  // the binding table
 
-// The editor. All ranges count in the caret's line, where a composition always lies.
+// The editor. All ranges count in the caret's line, where a composition (preedit text) always lies.
 struct TextClient {
     virtual ~TextClient() = default;
     virtual bool editing() const = 0;              // false: no input method, nothing is typed

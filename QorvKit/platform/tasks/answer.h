@@ -1,13 +1,8 @@
-// Three ways to wait for a value that comes once.
+// Waiting for a value that comes once.
 
 #pragma once
 
 #include "platform/tasks/job.h"
-#include "platform/tasks/stop.h"
-
-#include <chrono>
-#include <condition_variable>
-#include <mutex>
 
 namespace qorv {
 
@@ -127,34 +122,6 @@ class Shared {
     }
 
     std::shared_ptr<Work> work = std::make_shared<Work>();
-};
-
-// What is searched for once at start, by any thread: workers may wait for it, the main thread never does.
-template <class T>
-class Found {
-   public:
-    void set(T value) {                            // the first one counts
-        std::lock_guard lock(mutex);
-        if (!found) found = std::move(value);
-        arrived.notify_all();
-    }
-    std::optional<T> peek() const {
-        std::lock_guard lock(mutex);
-        return found;
-    }
-    std::optional<T> wait(std::chrono::milliseconds limit) const {       // ends early when the worker is to stop
-        auto end = std::chrono::steady_clock::now() + limit;
-        std::unique_lock lock(mutex);
-        while (!found && !stopRequested() && std::chrono::steady_clock::now() < end) {
-            arrived.wait_for(lock, std::min(limit, std::chrono::milliseconds(50)));
-        }
-        return found;
-    }
-
-   private:
-    mutable std::mutex mutex;
-    mutable std::condition_variable arrived;
-    std::optional<T> found;
 };
 
 }  // namespace qorv

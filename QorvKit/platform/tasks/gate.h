@@ -1,4 +1,4 @@
-// Lets one action in at a time.
+// A mutex for tasks: lets one action in at a time.
 
 #pragma once
 

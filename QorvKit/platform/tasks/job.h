@@ -3,7 +3,7 @@
 //     spawn(shared_from_this(), [this]() -> Task<> {
 //         loading.set(true);
 //         auto done = guardUncancelled(shared_from_this(), [this] { loading.set(false); });
-//         rows.set(co_await background([repo = repo] { return Git::log(repo); }));
+//         branch.set(co_await background([repo = url] { return Git::currentBranch(repo); }));
 //     });
 //
 // `spawn` returns before anything of the body runs; that begins on the next turn of the main loop, in the order of the calls.

@@ -1,6 +1,6 @@
 // The main thread runs coroutines on the event loop; engine functions run blocking on worker threads.
 //
-//     auto log = co_await background([=] { return Git::log(repo); });
+//     auto branch = co_await background([=] { return Git::currentBranch(repo); });
 
 #pragma once
 

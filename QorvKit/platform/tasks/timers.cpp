@@ -86,10 +86,6 @@ Timer::Timer(std::shared_ptr<Clockwork> started) : clockwork(std::move(started))
 
 Timer::~Timer() { stop(); }
 
-void Timer::restart() {
-    if (clockwork) clockwork->start();
-}
-
 void Timer::stop() {
     if (clockwork) clockwork->stop();
 }

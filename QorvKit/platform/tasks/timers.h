@@ -23,7 +23,6 @@ class [[nodiscard]] Timer {
     }
     ~Timer();
 
-    void restart();                                // from the beginning: "0.25 s after the last key"
     void stop();
     bool running() const;
 

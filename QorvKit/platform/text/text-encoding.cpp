@@ -164,13 +164,6 @@ std::optional<qsizetype> Utf8Map::position(qsizetype utf8Offset) const {
     return found - places.begin();
 }
 
-std::optional<qsizetype> Utf8Map::offset(qsizetype position) const {
-    if (position < 0 || position > length) return {};
-    if (places.empty()) return position;
-    const qsizetype place = places[size_t(position)];
-    return place % 2 ? std::nullopt : std::optional(place / 2);
-}
-
 std::optional<QByteArray> percentDecode(QStringView text) {
     const QByteArray bytes = pathToBytes(text);
     if (!bytes.contains('%')) return bytes;

@@ -137,7 +137,6 @@ QString foldForSearch(QStringView text) {
     return folded;
 }
 
-bool containsFolded(QStringView text, QStringView part) { return foldForSearch(text).contains(foldForSearch(part)); }
 
 QString quoteShell(QStringView text) { return u'\'' + text.toString().replace(u'\'', u"'\\''"_qs) + u'\''; }
 

@@ -52,12 +52,11 @@ QList<QByteArrayView> byteLines(QByteArrayView);   // cut after each line feed, 
 QString lower(QStringView);                        // Unicode defaults, no locale
 QString upper(QStringView);
 QString foldForSearch(QStringView);                // case, accents and width ignored; fold long lists once and keep the result
-bool containsFolded(QStringView text, QStringView part);
 
 int compareNames(QStringView a, QStringView b);    // as a file manager sorts: file2, File9, file10; ties by code units
-QByteArray nameKey(QStringView);                   // its sort key, for lists above a thousand entries
+QByteArray nameKey(QStringView);                   // its collation key, for lists above a thousand entries
 
-// User-perceived characters.
+// User-perceived characters (grapheme clusters).
 std::vector<TextRange> characters(QStringView);
 qsizetype countCharacters(QStringView);
 QString firstCharacters(QStringView, qsizetype count);
@@ -82,12 +81,11 @@ QString text(std::u32string_view);
 qsizetype utf8Length(QStringView);                 // without making a copy
 QString cutBytes(QStringView, qsizetype most);     // at most so many UTF-8 bytes, never inside a character
 
-// UTF-8 offsets to UTF-16 positions and back. An offset inside a character answers nothing.
+// UTF-8 offsets to UTF-16 positions. An offset inside a character answers nothing.
 class Utf8Map {
    public:
     explicit Utf8Map(QStringView text);
     std::optional<qsizetype> position(qsizetype utf8Offset) const;
-    std::optional<qsizetype> offset(qsizetype position) const;
 
    private:
     std::vector<qsizetype> places;                 // for each position twice its offset, odd inside a pair; empty for pure ASCII

@@ -223,9 +223,4 @@ void setActivationToken(const QString& token) { activationToken = token.toUtf8()
 
 double pixelRatio(const QWidget* view) { return view->devicePixelRatioF(); }
 
-QImage snapshot(QWidget* view) {
-    if (view->width() <= 1 && view->height() <= 1) return {};
-    return view->grab().toImage();
-}
-
 }  // namespace qorv

@@ -17,11 +17,6 @@
 
 namespace qorv {
 
-// Measures of the window's own header; frame and buttons come from the desktop.
-struct WindowChrome {
-    double headerHeight = 38, buttonInset = 0;
-};
-
 // Hosts one content widget, usually the host of a view tree, whose size it sets and never takes from it.
 // Closing never destroys it: its owner does, after `closed`.
 class Window : public QWidget {
@@ -84,6 +79,5 @@ Signal<>& appActivityChanged();                    // either of the two
 void setActivationToken(const QString&);
 
 double pixelRatio(const QWidget* view);            // Qt tells no change: compare at each paint and drop cached pictures
-QImage snapshot(QWidget* view);                    // none at 1 × 1 or less
 
 }  // namespace qorv

@@ -7,6 +7,8 @@
 #include "store/AppStore.h"
 #include "store/sync/Activity.h"
 
+#include <mutex>
+
 namespace qorv {
 
 using namespace std::chrono_literals;
