@@ -347,15 +347,14 @@ TEST(Refresh, CostsNothingWhileNothingHappens) {
     }
     const auto isRead = [](auto& project) { return project->hasLoaded.peek() && !project->errorMessage.peek(); };
     EXPECT_TRUE(waitFor([&] { return std::ranges::all_of(projects, isRead); }, 30s));
-    const auto isBusy = [] {                       // one more status of each follows when its watch stands
+    const auto spent = [] {
         const double before = processorTime();
-        pass(400ms);
-        return processorTime() - before > 0.004;
+        pass(3s);
+        return processorTime() - before;
     };
-    for (int tries = 0; tries < 50 && isBusy(); tries++) {}
-    const double before = processorTime();
-    pass(2s);
-    EXPECT_LT(processorTime() - before, 0.02);
+    double last = spent();                         // one more status of each follows when its watch stands
+    for (int tries = 0; tries < 8 && last >= 0.02; tries++) last = spent();
+    EXPECT_LT(last, 0.02);
 }
 
 }  // namespace

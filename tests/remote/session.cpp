@@ -242,7 +242,8 @@ TEST(SSHSession, RefusesAChangedHostKey) {
     host.changeHostKey();
     const SSHError refused = failureOf("true", host.target());
     EXPECT_EQ(refused.kind, Kind::hostKey);
-    EXPECT_TRUE(refused.text.contains(QString("(ssh -p %1 127.0.0.1)").arg(*host.target().port))) << refused.text.toStdString();
+    EXPECT_TRUE(refused.text.contains("has changed")) << refused.text.toStdString();
+    EXPECT_FALSE(refused.text.contains("(ssh ")) << "where logging in by hand is refused as well";
 }
 
 TEST(SSHSession, DoesNotRunACommandOnInputThatAFullDiskCutShort) {
