@@ -166,7 +166,7 @@ std::optional<RepositoryProblem> unsafeDirectoryHint(const QString& message, con
         first = trimBlanks(line);
         if (!first.isEmpty()) break;
     }
-    if (first.isEmpty() || first.contains(u"not a git repository")) return {};
+    if (first.isEmpty() || message.contains("not a git repository")) return {};       // maybe after a warning
     // Git blames a setting that the user has never made: it is ours.
     if (first.contains(u"safe.bareRepository"))
         return RepositoryProblem{say("This is a bare repository: it has no files to work on.", "这是裸仓库，没有可供操作的文件。")};

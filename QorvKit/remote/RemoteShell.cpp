@@ -47,7 +47,8 @@ process::Spawn sshCommand(const SSHTarget& target, const QString& command) {
     // What the user has set up for his own logins stays theirs: their ports, their command, and a connection that others may share.
     const QStringList options = {"-T", "-o", "BatchMode=yes", "-o", "ConnectTimeout=15", "-o", "ServerAliveInterval=10",
                                  "-o", "ServerAliveCountMax=3", "-o", "ClearAllForwardings=yes", "-o", "RemoteCommand=none",
-                                 "-o", "PermitLocalCommand=no", "-o", "ControlMaster=no"};
+                                 "-o", "PermitLocalCommand=no", "-o", "ControlMaster=no",
+                                 "-o", "LogLevel=ERROR"};            // else a banner stands before the reason of a failure
     return {.program = "/usr/bin/ssh",
             .args = sshConfigArguments() + options + target.sshArguments() + QStringList(command),
             .environment = processEnvironment()};

@@ -122,8 +122,14 @@ QList<Location> SSHSession::findRepositories(const Location& folder, int depth) 
     const auto target = folder.sshTarget();
     if (!target) return {};
     const QString base = hostPath(folder);
-    const QString command = fill("cd -- %1 || exit 1\nfind . -maxdepth %2 -name .git -prune -print 2>/dev/null",
-                                 quoteShell(base), depth + 1);
+    // Submodules and linked worktrees, whose ".git" is a file that leads elsewhere, come with the repository they belong to. Worktrees
+    // of a bare one have none to come with, and where there is nothing else, theirs lies outside of the folder.
+    const QString command = fill(R"sh(cd -- %1 || exit 1
+search() { find . -maxdepth %2 -name .git -prune \( -type d -o ! -exec grep -qE "$1" {} \; \) -print 2>/dev/null; }
+submodules='/\.git/modules/|/worktrees/[^/]+/modules/'
+found=$(search "$submodules|/\.git/worktrees/")
+[ -n "$found" ] || found=$(search "$submodules")
+printf '%s\n' "$found")sh", quoteShell(base), depth + 1);
     SSHReply reply;
     try {
         reply = run(command, *target);

@@ -45,8 +45,8 @@ QString gitCommand(const GitCommand&, const QString& folderPath);        // as p
 SSHReply runGitScript(const QString& script, const SSHTarget& target, const std::optional<QByteArray>& input = {});
 QList<SSHReply> runTogether(const QStringList& scripts, const SSHTarget& target);        // as `gitTogether` does
 
-// The repositories at most `depth` folders below a folder on a host, without the folder itself and hidden ones: the first 60,
-// sorted. Empty when anything fails.
+// The repositories at most `depth` folders below a folder on a host, without the folder itself, hidden ones, submodules and
+// linked worktrees: the first 60, sorted. Empty when anything fails.
 QList<Location> findRepositories(const Location& folder, int depth);
 
 }  // namespace SSHSession

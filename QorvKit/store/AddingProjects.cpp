@@ -1,4 +1,4 @@
-// Repositories come in by the folders that the user points at.
+#include "store/AddingProjects.h"
 
 #include "git/Repositories.h"
 #include "platform/desktop/edition.h"
@@ -73,14 +73,11 @@ void AppStore::addFolders(const QList<Location>& places) {
             return std::ranges::any_of(searched, [&](const Location& folder) { return Git::hasRepositoryAt(folder, depth + 1); });
         });
         if (isCut) {
-            showToast(fill(say("%1 repositories were added, the most at once · add others by their own folders",
-                               "已添加 %1 个仓库，一次最多这么多 · 其他仓库请用它们自己的文件夹添加"), int(Git::mostRepositories)));
+            AddingProjects::tellOfLimit(*this);
         } else if (problem) {
             showRepositoryProblem(*problem);
         } else if (hasDeeper) {
-            showToast(first ? say("There are more repositories in deeper folders", "更深的文件夹里还有仓库")
-                            : say("The repositories are in deeper folders than are searched", "仓库在更深的文件夹里，超出了搜索的层数"),
-                      ToastAction{say("Search Deeper…", "更改层数…"), weakly(shared_from_this(), [this] { showPopup(Popup::settings); })});
+            AddingProjects::tellOfDeeper(*this, first != nullptr);
         } else if (!first && missed && !gitMissing.peek()) {
             showToast(isSandboxed() ? say("No Git repository found there · choose the repository's own folder",
                                           "这里没有找到 Git 仓库 · 请选择仓库本身所在的文件夹")
@@ -132,6 +129,17 @@ void AppStore::chooseFolderForNewWindow() {
 }
 
 // ---------------------------------------------------------------------------------------------------- Reports
+
+void AddingProjects::tellOfLimit(AppStore& store) {
+    store.showToast(fill(say("%1 repositories were added, the most at once · add others by their own folders",
+                             "已添加 %1 个仓库，一次最多这么多 · 其他仓库请用它们自己的文件夹添加"), int(Git::mostRepositories)));
+}
+
+void AddingProjects::tellOfDeeper(AppStore& store, bool hasFound) {
+    store.showToast(hasFound ? say("There are more repositories in deeper folders", "更深的文件夹里还有仓库")
+                             : say("The repositories are in deeper folders than are searched", "仓库在更深的文件夹里，超出了搜索的层数"),
+                    ToastAction{say("Search Deeper…", "更改层数…"), weakly(store.shared_from_this(), [&store] { store.showPopup(Popup::settings); })});
+}
 
 void AppStore::reportNoRepository(const Location& folder) {
     if (gitMissing.peek()) return;                 // the window tells that, and what helps

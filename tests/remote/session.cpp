@@ -113,11 +113,12 @@ TEST(SSHSession, FailsOnceWhenTheConnectionIsCutAndThenConnectsAnew) {
 }
 
 TEST(SSHSession, TriesAWrongKeyOnlyOnceUntilTheUserAsks) {
-    const test::Host host;
+    const test::Host host({.banner = "Authorized use only.\n"});
     host.refuseLogins();
     const SSHError refused = failureOf("true", host.target());
     EXPECT_EQ(refused.kind, Kind::authentication);
     EXPECT_TRUE(refused.detail.contains("Permission denied (publickey)")) << refused.text.toStdString();
+    EXPECT_FALSE(refused.detail.contains("Authorized")) << refused.text.toStdString();
 
     host.acceptLogins();
     const auto start = Clock::now();
@@ -269,6 +270,31 @@ TEST(SSHSession, FindsRepositoriesBelowAFolder) {
     }
     EXPECT_EQ(found, (QStringList{pathFromBytes("\xFF"), "it's", "it's/libs/core"}));
     EXPECT_TRUE(SSHSession::findRepositories(host.location(folder.path("missing")), 3).isEmpty());
+}
+
+TEST(SSHSession, FindsWorktreesOnlyWithoutTheirRepository) {
+    const test::Host host;
+    const test::Folder folder;
+    const std::pair<const char*, const char*> files[] = {
+        {"all/app/.git/x", ""},
+        {"all/app/lib/.git", "gitdir: ../.git/modules/lib\n"},
+        {"all/linked/.git", "gitdir: /srv/app/.git/worktrees/linked\n"},
+        {"all/linked/lib/.git", "gitdir: /srv/app/.git/worktrees/linked/modules/lib\n"},
+        {"all/main/.git", "gitdir: /srv/bare.git/worktrees/main\n"},
+        {"all/main/lib/.git", "gitdir: /srv/bare.git/worktrees/main/modules/lib\n"},
+        {"all/modules/.git", "gitdir: /srv/modules/kept\n"},
+        {"linked/one/.git", "gitdir: /srv/app/.git/worktrees/one\n"},
+        {"linked/one/lib/.git", "gitdir: /srv/app/.git/worktrees/one/modules/lib\n"},
+    };
+    for (const auto& [name, text] : files) folder.write(name, text);
+    const auto found = [&](const QString& name) {
+        QStringList names;
+        for (const Location& place : SSHSession::findRepositories(host.location(folder.path(name)), 3))
+            names.append(relativePath(place.path(), folder.path(name)));
+        return names;
+    };
+    EXPECT_EQ(found("all"), (QStringList{"app", "main", "modules"}));
+    EXPECT_EQ(found("linked"), QStringList("one"));
 }
 
 }  // namespace

@@ -2,6 +2,7 @@
 
 #include "store/hosts/AddingOverSSH.h"
 
+#include "platform/files/files.h"
 #include "store/rewriting/Merging.h"
 #include "store/rewriting/Operations.h"
 #include "store/sync/Pulling.h"
@@ -51,6 +52,41 @@ TEST_F(AddingOverSSHTest, TellsWhatIsThere) {
     EXPECT_EQ(dialog(), "Could not add the repository");
     EXPECT_TRUE(store->dialog.peek()->alternateTitle->startsWith("Copy “ssh -p ")) << store->dialog.peek()->alternateTitle->toStdString();
     host.acceptLogins();
+}
+
+TEST_F(AddingOverSSHTest, SearchesBelowTheHomeFolderAndTellsWhatIsLeftOut) {
+    const auto addFromHome = [&](const QString& path) {
+        store->dismissToast();
+        AddingOverSSH::add(*store, {.target = host.target(), .path = path, .fromHome = true});
+        settle();
+    };
+    const auto make = [&](const QString& path) { repository.git({"init", "--quiet", host.home() + '/' + path}); };
+    make("code/one");
+    addFromHome("code");
+    EXPECT_EQ(toast(), "Added 1 repository in " + host.target().address() + ":~/code");
+    EXPECT_EQ(store->selectedProject()->url, host.location(host.home() + "/code/one"));
+
+    make("code/one/nested/down");                  // comes with "one"
+    addFromHome("code");
+    EXPECT_EQ(toast(), "Already in the list");
+    make("code/a/b/deep");
+    addFromHome("code");
+    EXPECT_EQ(toast(), "There are more repositories in deeper folders");
+    EXPECT_TRUE(store->toastAction.peek());
+    make("deep/a/b/two");
+    addFromHome("deep");
+    EXPECT_EQ(toast(), "The repositories are in deeper folders than are searched");
+    EXPECT_FALSE(store->dialog.peek());
+
+    for (int i = 0; i < 61; i++) files::makeFolders(fill("%1/many/%2/.git", host.home(), i));
+    addFromHome("many");
+    EXPECT_TRUE(toast().startsWith("60 repositories were added, the most at once")) << toast().toStdString();
+
+    make("broken");
+    make("broken/inside");
+    files::writeAtomic(host.home() + "/broken/.git/config", "nonsense [");
+    addFromHome("broken");
+    EXPECT_TRUE(message().startsWith("Git can't open ")) << message().toStdString();
 }
 
 // What has stopped is looked up there, not in a folder of the same path here.

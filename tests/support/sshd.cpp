@@ -46,6 +46,10 @@ process::Spawn Host::prepare(const HostOptions& options, const QString& port) co
                             "SetEnv HOME=%2/home GIT_CONFIG_GLOBAL=%3/tests/support/gitconfig GIT_CONFIG_NOSYSTEM=1 TMPDIR=%4\n",
                             port, place.path(), QORV_SOURCE_FOLDER, options.temporaryFolder);
     if (!options.shell.isEmpty()) settings += "ForceCommand " + options.shell + '\n';
+    if (!options.banner.isEmpty()) {
+        place.write("banner", options.banner);
+        settings += fill("Banner %1/banner\n", place.path());
+    }
     place.write("sshd_config", settings.toUtf8());
     return {.program = "/usr/sbin/sshd", .args = {"-D", "-e", "-f", place.path("sshd_config")}};
 }

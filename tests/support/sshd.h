@@ -10,6 +10,7 @@ namespace qorv::test {
 struct HostOptions {
     QString shell = {};                            // shell text that serves in place of /bin/sh; see `hostShells`
     QString temporaryFolder = "/tmp";              // where the host keeps its temporary files
+    QByteArray banner = {};                        // greets before a login
 };
 
 // Hosts are not all alike: their shells, their tools, and what a login prints before anybody asks.
@@ -30,6 +31,7 @@ class Host {
     Location location(const QString& path) const { return target().location(path); }
     QString settings() const { return place.path("ssh_config"); }        // for an `ssh` that the test starts
 
+    QString home() const { return place.path("home"); }
     void cutConnections() const;                   // as if somebody had pulled the plug
     void acceptLogins() const;                     // as at first
     void refuseLogins() const;                     // as if the client had a wrong key

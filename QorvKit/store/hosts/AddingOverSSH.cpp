@@ -1,11 +1,13 @@
 #include "store/hosts/AddingOverSSH.h"
 
 #include "git/Repositories.h"
+#include "platform/files/paths.h"
 #include "platform/files/prefs.h"
 #include "platform/text/language.h"
 #include "remote/SSHConnection.h"
 #include "remote/SSHSession.h"
 #include "settings/ProjectSettings.h"
+#include "store/AddingProjects.h"
 #include "store/AppStore.h"
 #include "store/sync/Activity.h"
 
@@ -19,44 +21,52 @@ constexpr char lastPlace[] = "lastSSHLocation";
 
 struct Found {
     QList<Location> repositories;
-    std::optional<Location> folder = {};           // that holds them, when it is no repository itself
+    std::optional<Location> folder = {};           // that was searched: it is no repository itself
     QString problem = {}, output = {};             // why there are none
 };
 
 enum Status { noFolder = 3, noEntry = 4, noCommand = 127, refused = 128 };
 
-Found whyNot(const SSHReply& reply, const SSHLocation& place) {
-    const auto problem = Git::unsafeDirectoryHint(reply.errorText(), place.target.location(place.path));
-    if (!problem) return {.repositories = {}, .problem = fill(say("No Git repository at %1.", "%1 没有 Git 仓库。"), place.displayText())};
-    return {.repositories = {},
-            .problem = fill(say("Git can't open %1: %2", "Git 无法打开 %1：%2"), place.displayText(), problem->message),
-            .output = problem->command.value_or(QString())};
-}
+QString nothingAt(const SSHLocation& place) { return fill(say("No Git repository at %1.", "%1 没有 Git 仓库。"), place.displayText()); }
 
 // Blocks; throws `SSHError`.
 Found look(const SSHLocation& place, int depth) {
     const QString folder = place.shellPath();
-    const QString script = fill("[ -d %1 ] || exit 3; cd -- %1 2>/dev/null || exit 4; git rev-parse --show-toplevel", folder);
+    // Outside of a repository the folder tells its own full name, on Windows the one with a drive.
+    const QString script = fill("[ -d %1 ] || exit 3; cd -- %1 2>/dev/null || exit 4\n"
+                                "git rev-parse --show-toplevel || { s=$?; pwd -W 2>/dev/null || pwd -P; exit $s; }", folder);
     const SSHReply reply = SSHSession::run(script, place.target);
-    const QString top = trimmedText(reply.output);
+    const QString top = dropLineEnd(pathFromBytes(reply.output));
+    const bool isNamed = top.startsWith('/') || hasDriveLetterPrefix(top);
     const auto failed = [](const QString& problem, const QString& output = {}) { return Found{.repositories = {}, .problem = problem, .output = output}; };
     switch (reply.status) {
         case 0:
-            if (top.startsWith('/') || hasDriveLetterPrefix(top)) return {{place.target.location(top)}};
+            if (isNamed) return {{place.target.location(top)}};
             break;
         case noFolder: return failed(fill(say("There is no folder %1.", "没有文件夹 %1。"), place.displayText()));
         case noEntry: return failed(fill(say("No permission to open the folder %1.", "没有权限打开文件夹 %1。"), place.displayText()));
         case noCommand:
             return failed(fill(say("git is not installed on %1, or not on the PATH.", "%1 上没有安装 git，或者它不在 PATH 里。"), place.target.address()), reply.errorText());
         case refused: {
-            if (place.fromHome) break;
-            const Location start = place.target.location(place.path);
-            if (const auto below = SSHSession::findRepositories(start, depth); !below.isEmpty()) return {below, start};
-            break;
+            if (!isNamed) break;
+            const Location start = place.target.location(top);
+            // One that Git refuses to open is what was meant, not what lies in it.
+            if (const auto problem = Git::unsafeDirectoryHint(reply.errorText(), start))
+                return failed(fill(say("Git can't open %1: %2", "Git 无法打开 %1：%2"), place.displayText(), problem->message), problem->command.value_or(QString()));
+            return {SSHSession::findRepositories(start, depth), start, nothingAt(place)};
         }
         default: break;
     }
-    return whyNot(reply, place);
+    return failed(nothingAt(place));
+}
+
+// Blocks. Further down than was searched, and outside of what was found.
+bool hasDeeper(const Found& found, int depth) {
+    return std::ranges::any_of(SSHSession::findRepositories(*found.folder, depth + 1), [&](const Location& deeper) {
+        return std::ranges::none_of(found.repositories, [key = deeper.projectKey() + '/'](const Location& listed) {
+            return key.startsWith(listed.projectKey() + '/');
+        });
+    });
 }
 
 // ---------------------------------------------------------------------------------------------------- Reports
@@ -134,13 +144,18 @@ void add(AppStore& store, const SSHLocation& place) {
     const auto tell = [&store, address = place.target.address()] { store.showToast(fill(say("Connecting to %1…", "正在连接 %1…"), address)); };
     tell();
     SSHConnection::connection(place.target).clearFailure();      // of an attempt that was made a moment ago
-    spawn(store.weak_from_this(), [=, &store]() -> Task<> {
+    spawn(store.weak_from_this(), [=, &store, depth = store.settings.projects.scanDepth.peek()]() -> Task<> {
         auto connecting = every(2s, 100ms, weakly(store.shared_from_this(), tell));      // a login may take its time
-        const auto found = co_await Activity::attempt([place, depth = store.settings.projects.scanDepth.peek()] { return look(place, depth); });
+        const auto found = co_await Activity::attempt([place, depth] { return look(place, depth); });
         connecting.stop();
         store.dismissToast();
         if (!found) co_return reportProblem(store, found.problem->text, {}, place.target);
-        found->repositories.isEmpty() ? reportProblem(store, found->problem, found->output) : addFound(store, place, *found);
+        const bool hasFound = !found->repositories.isEmpty();
+        if (hasFound) addFound(store, place, *found);
+        if (found->repositories.size() == Git::mostRepositories) co_return AddingProjects::tellOfLimit(store);
+        if (found->folder && co_await background([found = *found, depth] { return hasDeeper(found, depth); }))
+            co_return AddingProjects::tellOfDeeper(store, hasFound);
+        if (!hasFound) reportProblem(store, found->problem, found->output);
     });
 }
 
