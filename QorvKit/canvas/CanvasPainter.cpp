@@ -1,6 +1,7 @@
 #include "canvas/CanvasPainter.h"
 
 #include "platform/drawing/shapes.h"
+#include "platform/text/language.h"
 #include "platform/text/numbers.h"
 
 #include <QPaintEvent>
@@ -233,6 +234,11 @@ void CanvasPainter::paintText(const Row& row, QPointF origin) {
     const auto [side, number] = *row.source;
     const TextLine text = canvas.typesetLine(side, number);
     const int count = canvas.subrowCount(side, number);
+    const auto& lines = (side == Side::left ? canvas.document->left : canvas.document->right)->lines;
+    if (canvas.document->sideWithoutEnd == side && number == lines.size() - 1) {
+        const QPointF end = canvas.caretPoint(side, number, int(lines[number].size())) + QPointF(origin.x() + 2 * font.charWidth, row.top + font.baseline);
+        TextLine(say("No newline at end of file", "文件末尾没有换行符"), font.font).draw(painter, end, theme.gutterText);
+    }
     if (count == 1) return text.draw(painter, {origin.x(), row.top + font.baseline}, theme.text);
     for (int index = 0; index < count; index++) {
         const auto part = canvas.subrowOf(side, number, index, text);

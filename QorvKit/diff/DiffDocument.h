@@ -72,6 +72,7 @@ class DiffDocument {
     int virtualLineCount = 0;
     const LanguageSpec* language;
     Content content;
+    std::optional<Side> sideWithoutEnd;            // whose last line has no line feed, while the other side's has
     bool isPlainFile = false;                      // a single file on the right, no comparison
     QString leftTitle, rightTitle;
     std::optional<QString> note;                   // "Contents are identical"

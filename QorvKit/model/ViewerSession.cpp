@@ -34,6 +34,7 @@ std::optional<Kept> take(QList<Kept>& list, const QString& key) {
 struct Comparison {
     QList<Hunk> hunks;
     std::optional<QString> note;
+    std::optional<Side> withoutEnd = {};
 };
 
 // What is needed to compare an edited text, so that the rest can happen on a worker. That includes letting go of the lines: there
@@ -60,7 +61,7 @@ struct EditedText {
         if (!hunks) return {};
         if (hunks->isEmpty()) return Comparison{{}, Git::identityNote(*bytes == *base, ignoreWhitespace)};
         InlineDiff::annotateHunks(*hunks, left, lines, ignoreWhitespace);
-        return Comparison{*hunks, unseenChange(*base, *bytes, *hunks, left, lines)};
+        return Comparison{*hunks, unseenChange(*base, *bytes, *hunks, left, lines), sideWithoutEnd(*base, *bytes)};
     }
 };
 
@@ -80,7 +81,9 @@ void ViewerModel::compareAgain() {
                                                               editor->base, editor->ignoreWhitespace});
     diffTask.replace(weak_from_this(), [this, text, session = editor, version = editor->version]() -> Task<> {
         const auto comparison = co_await background([text] { return text->compare(); });
-        if (comparison && session == editor && version == session->version) applyHunks(comparison->hunks, comparison->note);
+        if (!comparison || session != editor || version != session->version) co_return;
+        document->sideWithoutEnd = comparison->withoutEnd;
+        applyHunks(comparison->hunks, comparison->note);
     });
 }
 

@@ -268,6 +268,16 @@ TEST_F(Loading, TellsWhatHasChangedInEqualLines) {
     }
 }
 
+TEST_F(Loading, TellsWhichSideEndsWithoutALineFeed) {
+    const std::tuple<QByteArray, QByteArray, std::optional<Side>> cases[] = {
+        {"a\nb", "a\nc\n", Side::left}, {"a\n", "b", Side::right}, {"a", "b", std::nullopt}, {"a\n", "b\n", std::nullopt}};
+    for (const auto& [before, after, side] : cases) {
+        repo.commit("before", "a.txt", before);
+        repo.write("a.txt", after);
+        EXPECT_EQ(load("a.txt", worktree, Kind::modified)->sideWithoutEnd, side);
+    }
+}
+
 TEST_F(Loading, TellsWhyAFileCannotBeEdited) {
     repo.write("fine", QByteArray(6000, 'x'));
     repo.write("long", QByteArray(6001, 'x'));

@@ -229,6 +229,7 @@ Document compareTexts(const DiffRequest& request, std::optional<QByteArray> left
     InlineDiff::annotateHunks(hunks, leftText->lines, rightText->lines, request.ignoreWhitespace);
     auto document = std::make_shared<DiffDocument>(leftText, rightText, hunks, language);
     document->editing = editing;
+    if (left && right) document->sideWithoutEnd = sideWithoutEnd(*left, *right);
     if (left && right && document->hunks.isEmpty())
         document->note = sameBytes ? sameBytesNote(request) : Git::identityNote(false, request.ignoreWhitespace);
     else if (left && right)

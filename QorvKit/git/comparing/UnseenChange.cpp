@@ -26,6 +26,12 @@ QString encodingOf(const TextFormat& format) {
 
 }  // namespace
 
+std::optional<Side> sideWithoutEnd(const QByteArray& left, const QByteArray& right) {
+    const auto hasEnd = [](const QByteArray& text) { return text.endsWith('\n') || (isUTF16(text) && text.endsWith(QByteArrayView("\n\0", 2))); };
+    if (left.isEmpty() || right.isEmpty() || hasEnd(left) == hasEnd(right)) return {};
+    return hasEnd(left) ? Side::right : Side::left;
+}
+
 std::optional<QString> unseenChange(const QByteArray& left, const QByteArray& right, const QList<Hunk>& hunks, const QStringList& leftLines,
                                     const QStringList& rightLines) {
     const bool areEqual = std::ranges::all_of(hunks, [&](const Hunk& hunk) {

@@ -15,4 +15,7 @@ namespace qorv {
 std::optional<QString> unseenChange(const QByteArray& left, const QByteArray& right, const QList<Hunk>& hunks, const QStringList& leftLines,
                                     const QStringList& rightLines);
 
+// The side whose last line has no line feed, while the other's has.
+std::optional<Side> sideWithoutEnd(const QByteArray& left, const QByteArray& right);
+
 }  // namespace qorv
