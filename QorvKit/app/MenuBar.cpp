@@ -37,7 +37,8 @@ bool isInTerminal(const AppStore& store) { return store.terminals->focusedID.pee
 
 // What was typed comes first: in a text field or the code editor, whoever has the keyboard. Only then what was done last.
 FixedItem undoItem(AppStore& store) {
-    const Chord keys{"z", Mod::Command};
+    // A terminal cannot undo, and a disabled item would pass the keys on: Ctrl+Z suspends the program.
+    const Chord keys = isInTerminal(store) ? Chord() : Chord{"z", Mod::Command};
     const bool typed = canPerform(focusedView(store.window), StandardEdit::Undo);
     const UndoItem* done = store.nextUndo();
     if (typed || isInTerminal(store) || !done) {
@@ -106,25 +107,26 @@ FixedItems windowItems(AppStore& store, const ProgramActions& program) {
 
 // ---------------------------------------------------------------------------------------------------- Menus
 
-void append(Menu& menu, const FixedItems& items) {
+void append(Menu& menu, const FixedItems& items, const AppStore& store) {
     for (const auto& item : items) {
+        const Chord keys = keysToPress(item.keys, store.window);
         menu.push_back({.title = item.title, .run = item.run, .enabled = item.enabled,
-                        .keys = item.keys.key.isEmpty() ? QString() : shownKeys(item.keys)});
+                        .keys = keys.key.isEmpty() ? QString() : shownKeys(keys)});
     }
 }
 
 Menu editMenu(AppStore& store) {
     Menu menu;
-    append(menu, {undoItem(store)});
-    append(menu, standardEditItems(store));
+    append(menu, {undoItem(store)}, store);
+    append(menu, standardEditItems(store), store);
     menu.push_back(MenuItem::separator());
-    append(menu, findItems(store));
+    append(menu, findItems(store), store);
     return menu;
 }
 
 Menu windowMenu(AppStore& store, const ProgramActions& program) {
     Menu menu;
-    append(menu, windowItems(store, program));
+    append(menu, windowItems(store, program), store);
     menu.push_back(MenuItem::separator());
     std::ranges::move(qorv::windowItems(), std::back_inserter(menu));
     return menu;
@@ -136,7 +138,7 @@ Menu menuBar(AppStore& store, const ProgramActions& program) {
     using Group = AppCommand::Group;
     const auto commands = [&](Group group) { return MenuItem{.title = AppCommand::groupTitle(group), .items = store.commandMenu(group)}; };
     Menu own;
-    append(own, programItems(store, program));
+    append(own, programItems(store, program), store);
     Menu bar = {
         {.title = "Qorvel", .items = own},
         commands(Group::file),

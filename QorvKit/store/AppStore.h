@@ -406,6 +406,7 @@ class AppStore : public std::enable_shared_from_this<AppStore> {
     std::optional<KeyCommand> commandForKeys(const Chord&);              // for `Window::commands`
     QString shortcutLabel(const QString& commandID);                     // in the notation of the keymap; empty: none
     QString titleWithShortcut(const QString& title, const QString& commandID);   // "Commit (Ctrl+K)"
+    QString titleWithShortcut(const QString& title, const Chord& fixedKeys);
     void setShortcut(const QString& commandID, const QString& key, Mods);        // ask `shortcutProblem` first; no key: none
     void resetShortcut(const QString& commandID);
     void resetAllShortcuts();

@@ -3,9 +3,11 @@
 #include "platform/files/files.h"
 #include "platform/text/language.h"
 #include "platform/text/text.h"
+#include "platform/windows/focus.h"
 #include "platform/windows/panels.h"
 #include "settings/ToolSettings.h"
 #include "store/AppStore.h"
+#include "store/terminals/TerminalManager.h"
 
 namespace qorv {
 
@@ -23,8 +25,15 @@ static AppCommand withOwnKeys(AppCommand command, const Keymap& keymap) {
     return command;
 }
 
-static QString labelOf(const AppCommand& command) {
-    return command.shortcutLabel.value_or(formatShortcut(command.key, command.modifiers));
+static QString labelOf(const AppCommand& command, const AppStore& store) {
+    store.terminals->focusedID.get();              // tips follow the keyboard
+    const bool isHeardElsewhere = command.shortcutLabel.has_value();
+    const Chord first = isHeardElsewhere ? parseShortcut(*command.shortcutLabel).value_or(Chord()) : keysOf(command);
+    Chord keys = keysToPress(first, store.window, isHeardElsewhere);
+    if (keys.key.isEmpty() && command.otherKeys && !store.settings.tools.shortcuts->contains(command.id)) {
+        keys = keysToPress(*command.otherKeys, store.window);
+    }
+    return formatShortcut(keys.key, keys.mods);
 }
 
 QList<AppCommand> AppStore::commands() {
@@ -44,7 +53,7 @@ Menu AppStore::commandMenu(AppCommand::Group group) {
                         .run = command.action,
                         .enabled = command.isEnabled,
                         .checked = command.isOn && command.isOn(),
-                        .keys = shownKeys(labelOf(command))});
+                        .keys = shownKeys(labelOf(command, *this))});
     }
     return menu;
 }
@@ -63,12 +72,18 @@ std::optional<KeyCommand> AppStore::commandForKeys(const Chord& chord) {
 
 QString AppStore::shortcutLabel(const QString& commandID) {
     const auto command = buildCommand(commandID, *this);
-    return command ? labelOf(withOwnKeys(*command, settings.tools.shortcuts)) : QString();
+    return command ? labelOf(withOwnKeys(*command, settings.tools.shortcuts), *this) : QString();
 }
 
 QString AppStore::titleWithShortcut(const QString& title, const QString& commandID) {
     const QString label = shortcutLabel(commandID);
     return label.isEmpty() ? title : title + " (" + shownKeys(label) + ')';
+}
+
+QString AppStore::titleWithShortcut(const QString& title, const Chord& fixedKeys) {
+    terminals->focusedID.get();
+    const Chord keys = keysToPress(fixedKeys, window);
+    return keys.key.isEmpty() ? title : title + " (" + shownKeys(keys) + ')';
 }
 
 // ---------------------------------------------------------------------------------------------------- Changing keys

@@ -119,6 +119,34 @@ TEST_F(Keys, ATerminalHasPlainCtrlAndGivesCtrlShift) {
     EXPECT_TRUE(list->keys.isEmpty()) << "copying nothing must not interrupt the program";
 }
 
+// Whatever a menu names there does what the menu says.
+TEST_F(Keys, AreNamedAsATerminalLeavesThem) {
+    list->claimed = u"⌘K"_qs;
+    for (const char16_t* keys : {u"⌘T", u"⇧⌘T", u"⇧⌘O", u"⇧⌘C", u"⇧⌘K", u"⌥⌘K", u"⌃⇥", u"⌃⇧⇥", u"⌘9", u"⌘⇟", u"⇧F12", u"⌘F12", u"⌥B", u"⌃⇧."}) {
+        commands[QString::fromUtf16(keys)] = true;
+    }
+    const auto named = [&](const QString& keys, bool heardByView = false) {
+        const Chord chord = keysToPress(*parseShortcut(keys), window.get(), heardByView);
+        return formatShortcut(chord.key, chord.mods);
+    };
+    for (const QString& keys : commands.keys()) EXPECT_EQ(named(keys), keys);
+    list->terminal = true;
+    QStringList unreachable;
+    for (const QString& keys : commands.keys()) {
+        const QString pressed = named(keys);
+        if (pressed.isEmpty()) unreachable += keys;
+        else EXPECT_EQ(press(pressed), QStringList{keys}) << qPrintable(pressed);
+    }
+    unreachable.sort();
+    QStringList expected{u"⇧⌘C"_qs, u"⇧⌘K"_qs, u"⇧⌘T"_qs, u"⌃⇧."_qs, u"⌥B"_qs};
+    expected.sort();
+    EXPECT_EQ(unreachable, expected);
+    EXPECT_EQ(named(u"⌘C"_qs), u"⇧⌘C"_qs);
+    EXPECT_EQ(named(u"⌘K"_qs), "") << "the view's own";
+    EXPECT_EQ(named(u"⌘K"_qs, true), u"⇧⌘K"_qs);
+    EXPECT_EQ(named(u"⇧⇧"_qs), u"⇧⇧"_qs);
+}
+
 // Places are those of X11; the keys beside the P type "ü" and "+" on a German board, "^" as an accent and "$" on a French one.
 TEST_F(Keys, AreFoundOnBoardsThatHaveTheirSignsElsewhere) {
     struct Case {

@@ -3,6 +3,7 @@
 #include "platform/testing/robot.h"
 #include "platform/text/language.h"
 #include "platform/windows/appearance.h"
+#include "platform/windows/focus.h"
 #include "platform/windows/panels.h"
 #include "platform/windows/window.h"
 #include "settings/ChangesSettings.h"
@@ -204,6 +205,32 @@ TEST_F(Commands, TellTheirKeys) {
     for (const auto& [id, label] : labels) EXPECT_EQ(store->shortcutLabel(id), label) << id;
     EXPECT_EQ(store->titleWithShortcut("Commit", "git.commit"), "Commit (Ctrl+Alt+N)");
     EXPECT_EQ(store->titleWithShortcut("Diff", "view.viewer"), "Diff");
+}
+
+// A terminal has Ctrl+key for its program, Ctrl+Shift+L stands for Ctrl+L there, and it clears itself.
+TEST_F(Commands, TellTheKeysThatATerminalLeavesThem) {
+    struct Terminal : QWidget, KeyView {
+        bool claims(const Chord& chord) const override { return chord == Chord{"k", Mod::Command}; }
+        bool isTerminal() const override { return true; }
+    };
+    Window window({});
+    window.commands = [&](const Chord& chord) { return store->commandForKeys(chord); };
+    store->window = &window;
+    auto* terminal = new Terminal;
+    terminal->setFocusPolicy(Qt::StrongFocus);
+    window.setContent(terminal);
+    window.bringForward();
+    giveFocus(terminal);
+    const std::pair<const char*, const char*> labels[]{{"term.new", "⇧⌘T"}, {"term.clear", "⇧⌘K"}, {"git.commit", ""}, {"git.undo", ""},
+        {"nav.line", "⇧⌘L"}, {"nav.outline", "⌘F12"}, {"nav.everywhere", "⇧⇧"}};
+    for (const auto& [id, label] : labels) EXPECT_EQ(store->shortcutLabel(id), label) << id;
+    EXPECT_EQ(store->titleWithShortcut("Settings", Chord{",", Mod::Command}), "Settings (Ctrl+Shift+,)");
+    give("nav.outline", "⇧⌘L");                    // back to the default: both keys again
+    EXPECT_EQ(store->shortcutLabel("nav.outline"), "⌘F12");
+    give("nav.outline", "⌥⌘L");
+    EXPECT_EQ(store->shortcutLabel("nav.outline"), "⌥⌘L");
+    clearFocus(&window);
+    EXPECT_EQ(store->shortcutLabel("term.new"), "⌘T");
 }
 
 TEST_F(Commands, GetTheirDefaultsBack) {

@@ -49,17 +49,41 @@ std::vector<Chord> withFirst(const Chord& pressed) {
 
 // While a terminal has the keyboard, plain Ctrl+key and Alt+key are its program's. Ctrl+Shift+key stands for Command+key, or
 // for Command+Shift+key when nothing has the former.
-std::vector<Chord> fromTerminal(const Chord& pressed, const InputEvent& event) {
+std::vector<Chord> fromTerminal(const Chord& pressed, Key key) {
     bool commandOrControl = pressed.mods & (Mod::Command | Mod::Control);
-    if (event.key >= Key::F1) return {pressed};
-    if (event.key == Key::Tab) return commandOrControl ? withFirst(pressed) : std::vector<Chord>();
+    if (key >= Key::F1) return {pressed};
+    if (key == Key::Tab) return commandOrControl ? withFirst(pressed) : std::vector<Chord>();
     if (pressed.mods == Mod::Command || !commandOrControl) return {};
     if (pressed.mods != (Mod::Command | Mod::Shift)) return {pressed};
-    bool byPlace = event.key >= Key::Digit1 && event.key <= Key::Digit9;
-    return {{byPlace ? keyCharacter(event.key) : pressed.key, Mod::Command}, pressed};
+    bool byPlace = key >= Key::Digit1 && key <= Key::Digit9;
+    return {{byPlace ? keyCharacter(key) : pressed.key, Mod::Command}, pressed};
+}
+
+Key keyOf(const QString& character) {
+    int key = int(Key::F35);
+    while (key > int(Key::None) && keyCharacter(Key(key)) != character) key--;
+    return Key(key);
 }
 
 }  // namespace
+
+Chord keysToPress(const Chord& wanted, const Window* window, bool heardByView) {
+    const auto* view = dynamic_cast<KeyView*>(focusedView(window));
+    const bool isDoubleShift = wanted.key == u"⇧";             // no key press, and heard everywhere
+    if (!view || !view->isTerminal() || wanted.key.isEmpty() || isDoubleShift) return wanted;
+    if (view->claims(wanted) != heardByView) return {};
+    const auto isTaken = [&](const Chord& chord) {
+        return view->claims(chord) || standardEdit(chord) || (window->commands && window->commands(chord));
+    };
+    const Chord plain = secondChord(wanted).value_or(wanted);
+    for (const Chord& pressed : {plain, Chord{plain.key, plain.mods | Mod::Shift}}) {
+        for (const Chord& chord : fromTerminal(pressed, keyOf(pressed.key))) {
+            if (chord == wanted) return pressed;
+            if (isTaken(chord)) break;
+        }
+    }
+    return {};
+}
 
 bool dispatchKey(const InputEvent& event, const QKeyEvent& press) {
     auto pressed = chordOf(event);
@@ -69,7 +93,7 @@ bool dispatchKey(const InputEvent& event, const QKeyEvent& press) {
     bool terminal = ours && ours->isTerminal();
     if (!terminal && claims(focused, *pressed, press)) return false;
 
-    for (auto& chord : terminal ? fromTerminal(*pressed, event) : withFirst(*pressed)) {
+    for (auto& chord : terminal ? fromTerminal(*pressed, event.key) : withFirst(*pressed)) {
         if (terminal && ours->claims(chord)) return false;
         auto command = event.window && event.window->commands ? event.window->commands(chord) : std::nullopt;
         if (command) {
@@ -84,7 +108,7 @@ bool dispatchKey(const InputEvent& event, const QKeyEvent& press) {
     if (!event.window) return false;
     for (auto& other : otherChords(press)) {
         if (other == *pressed || !event.window->commands) continue;
-        for (auto& chord : terminal ? fromTerminal(other, event) : withFirst(other)) {
+        for (auto& chord : terminal ? fromTerminal(other, event.key) : withFirst(other)) {
             if (terminal && ours->claims(chord)) break;
             const auto command = event.window->commands(chord);
             if (command && command->enabled) return command->run(), true;

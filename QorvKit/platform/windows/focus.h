@@ -2,6 +2,8 @@
 
 #pragma once
 
+#include "platform/input/keys.h"
+
 #include <QPointF>
 #include <QRectF>
 #include <QString>
@@ -22,6 +24,9 @@ double keyboardMovedByUser();
 void keyboardAccepted();                           // the user goes on with a view that has got it unasked: as good as moving it there
 bool focusInside(const QWidget* view);             // it or a view inside it has the keyboard
 QString focusName(const Window*);                  // the name of the nearest named view: "tree", "terminal" …
+// What runs the command of `wanted` now: a terminal with the keyboard leaves its window other keys, and for some commands none.
+// `heardByView`: the view itself listens for them.
+Chord keysToPress(const Chord& wanted, const Window*, bool heardByView = false);
 
 QWidget* viewAt(const Window*, QPointF point);     // views that take no clicks are passed over
 QRectF visibleRect(const QWidget* view);           // what its parents leave of it, in its own coordinates

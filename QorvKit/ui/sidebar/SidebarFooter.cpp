@@ -25,7 +25,7 @@ View SidebarFooter::body() {
         keymap && keymap->action
             ? button("keyboard", store->titleWithShortcut(say("Keymap", "快捷键"), "help.keymap"), Popup::keymap)
             : nothing,
-        button("gearshape", say("Settings", "设置") + " (" + shownKeys("⌘,") + ')', Popup::settings),
+        button("gearshape", store->titleWithShortcut(say("Settings", "设置"), Chord{",", Mod::Command}), Popup::settings),
     }).padding({.left = 14, .right = 8}).frame({.height = len(34)});
 }
 

@@ -208,7 +208,7 @@ View ViewerHeader::findButton() {
     bool open = store->viewer->findVisible;
     return IconButton{
         .symbol = "magnifyingglass",
-        .help = say("Find in File", "在文件中查找") + " (" + shownKeys("⌘F") + ')',
+        .help = store->titleWithShortcut(say("Find in File", "在文件中查找"), Chord{"f", Mod::Command}),
         .isActive = open,
         .size = 13,
         .action = [this, open] { open ? store->viewer->closeFindBar() : store->viewer->showFindBar(); },
