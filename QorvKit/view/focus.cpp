@@ -41,6 +41,30 @@ bool ListFocus::hasKeyboard() const {
 
 namespace {
 
+// Watches the views that have got the keyboard unasked. The first key or the loss of it ends that.
+class Unasked : public QObject {
+   public:
+    static constexpr const char* mark = "unasked";
+
+   protected:
+    bool eventFilter(QObject* view, QEvent* event) override {
+        const bool isKey = event->type() == QEvent::KeyPress;
+        const bool loses = event->type() == QEvent::FocusOut && !isPassing(static_cast<QFocusEvent*>(event)->reason());
+        if (!isKey && !loses) return false;
+        view->setProperty(mark, {});
+        view->removeEventFilter(this);
+        if (isKey) keyboardAccepted();
+        return false;
+    }
+};
+
+void setUnasked(QWidget& view, bool on) {
+    static Unasked watch;
+    view.removeEventFilter(&watch);
+    if (on) view.installEventFilter(&watch);
+    view.setProperty(Unasked::mark, on ? QVariant(true) : QVariant());
+}
+
 class Catcher : public QWidget, public KeyView, public KeysOfPainted {
    public:
     Catcher() {
@@ -62,7 +86,7 @@ class Catcher : public QWidget, public KeyView, public KeysOfPainted {
     }
 
     Home home = Home::None;
-    bool isUnasked = false, isMessage = false;
+    bool isMessage = false;
 
     bool canPerform(StandardEdit edit) const override { return edit == StandardEdit::SelectAll && onSelectAll; }
     void perform(StandardEdit edit) override {
@@ -71,13 +95,12 @@ class Catcher : public QWidget, public KeyView, public KeysOfPainted {
 
     void take() {
         giveFocus(this);
-        isUnasked = false;
+        setUnasked(*this, false);
     }
 
    protected:
     bool event(QEvent* event) override {
         // Here, since Qt would take Tab before `keyPressEvent`.
-        if (event->type() == QEvent::KeyPress && std::exchange(isUnasked, false)) keyboardAccepted();
         if (event->type() == QEvent::KeyPress && onKey) {
             auto& key = static_cast<QKeyEvent&>(*event);
             auto* real = currentEvent();
@@ -95,7 +118,6 @@ class Catcher : public QWidget, public KeyView, public KeysOfPainted {
 
    private:
     void tell(bool has, Qt::FocusReason reason) {
-        if (!has) isUnasked = false;
         if ((!has && isPassing(reason)) || std::exchange(hasKeyboard, has) == has || !onFocusChange) return;
         call(onFocusChange, has);
     }
@@ -125,7 +147,7 @@ View KeyCatcher::body() {
 
 std::optional<QString> focusedList(const Window* window) {
     auto* catcher = dynamic_cast<Catcher*>(focusedView(window));
-    return catcher && !catcher->isUnasked ? std::optional(catcher->objectName()) : std::nullopt;
+    return catcher && !hasUnasked(*catcher) ? std::optional(catcher->objectName()) : std::nullopt;
 }
 
 Home homeOf(const QWidget& widget) {
@@ -138,14 +160,11 @@ bool isMessage(const QWidget& widget) {
     return catcher && catcher->isMessage;
 }
 
-bool hasUnasked(const QWidget& widget) {
-    auto* catcher = dynamic_cast<const Catcher*>(&widget);
-    return catcher && catcher->isUnasked;
-}
+bool hasUnasked(const QWidget& view) { return view.property(Unasked::mark).toBool(); }
 
-void takeUnasked(QWidget& catcher) {
-    giveFocus(&catcher);
-    static_cast<Catcher&>(catcher).isUnasked = true;
+void takeUnasked(QWidget& view) {
+    giveFocus(&view);
+    setUnasked(view, true);
 }
 
 }  // namespace view

@@ -34,7 +34,7 @@ class ListFocusLink {
     std::shared_ptr<QPointer<QWidget>> widget;
 };
 
-// Who gets the keyboard when nobody has it: a spare one where no other can be seen, until one can.
+// Who gets the keyboard first when nobody has it: a spare one where no other can be seen, until one can.
 enum class Home { None, Spare, First };
 
 // Takes no room and paints nothing: put it behind what it serves, `.background(KeyCatcher{…})`.

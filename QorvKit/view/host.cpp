@@ -261,6 +261,13 @@ QWidget* stopIn(QWidget* widget) {
 // A list, a text or a message: what F6 stops at.
 bool isPlace(const QWidget* stop) { return !dynamic_cast<const KeysOfPainted*>(stop) || !stop->objectName().isEmpty() || isMessage(*stop); }
 
+// To get the keyboard unasked: the list that the window is for, else the files, else another list or a text that can be read. A
+// button or a field only where there is nothing else.
+int fitness(const QWidget& stop) {
+    const bool isOurPlace = isPlace(&stop) && !isMessage(stop) && dynamic_cast<const KeyView*>(&stop);
+    return homeOf(stop) != Home::None ? 1 + int(homeOf(stop)) : int(isOurPlace);
+}
+
 }  // namespace
 
 bool Host::focusNextPrevChild(bool next) { return focusNext(next, false); }
@@ -320,14 +327,18 @@ bool Host::isForNobody() const {
     return !focused || focused == this || !focused->isVisible();
 }
 
-// Hidden regions, lists that went and windows that have just opened leave the keyboard with nobody.
+// Hidden regions, lists that went and windows that have just opened leave the keyboard with nobody. Whoever has got it so gives it
+// up again when somebody better comes into sight.
 void Host::comeHome() {
-    if (!cards.empty()) return;
+    auto* now = window()->focusWidget();
+    const bool isFree = isForNobody();
+    if (!cards.empty() || (!isFree && !hasUnasked(*now))) return;
     QWidget* home = nullptr;
     for (auto& widget : stacking) {
-        if (widget && widget->isVisible() && homeOf(*widget) > (home ? homeOf(*home) : Home::None)) home = widget;
+        auto* stop = stopIn(widget);
+        if (stop && (!home || fitness(*stop) > fitness(*home))) home = stop;
     }
-    if (home && (isForNobody() || (hasUnasked(*window()->focusWidget()) && homeOf(*window()->focusWidget()) < homeOf(*home)))) takeUnasked(*home);
+    if (home && (isFree || fitness(*home) > fitness(*now))) takeUnasked(*home);
 }
 
 void Host::resizeEvent(QResizeEvent*) {
@@ -339,6 +350,7 @@ void Host::resizeEvent(QResizeEvent*) {
 // Else Qt gives the keyboard to the first field or list when the window comes to the front.
 void Host::showEvent(QShowEvent*) {
     if (!window()->focusWidget()) setFocus(Qt::OtherFocusReason);
+    comeHome();
 }
 
 void Host::hideEvent(QHideEvent*) { views->motions.finish(); }

@@ -62,6 +62,34 @@ TEST_F(Root, DividersStopAtTheirBounds) {
     EXPECT_EQ(width(), WindowLayout::maximum(SizeKey::sidebarWidth));
 }
 
+// Whatever is hidden, without changes and without any project: arrows and a reader begin at something that can be seen.
+TEST_F(Root, AlwaysHasSomebodyWithTheKeyboard) {
+    const test::Repository repository;
+    repository.commit("Begin", "file.txt", "text");
+    Probe probe(root(), {1360, 840});
+    probe.host().show();
+    probe.host().activateWindow();
+    const auto holder = [&] {
+        probe.settle();
+        auto* focused = probe.host().focusWidget();
+        return focused && focused != &probe.host() && focused->isVisible();
+    };
+    EXPECT_TRUE(holder()) << "without a project";
+    store->addFolders({repository.location()});
+    ASSERT_TRUE(test::waitFor([&] { return probe.has("Working tree clean"); }));
+    for (const auto preset : WindowLayout::presets) {
+        store->settings.regions.layout.set(preset);
+        for (int shown = 0; shown < 8; shown++) {
+            store->sidebarVisible.set(shown & 1);
+            store->listVisible.set(shown & 2);
+            store->viewerVisible.set(shown & 4);
+            EXPECT_TRUE(holder()) << WindowLayout::name(preset).toStdString() << shown;
+        }
+    }
+    store->remove(*store->selectedProject());
+    EXPECT_TRUE(holder()) << "after the last project has gone";
+}
+
 // The terminal leaves the viewer no more than its head, and that stands where the viewer begins.
 TEST_F(Root, KeepsTheHeadOfALowPanel) {
     const test::Repository repository;

@@ -161,7 +161,8 @@ TEST_F(Widgets, CatchKeysForPaintedLists) {
     const FocusToken newer = FocusToken::next();
     QStringList told;
     auto make = [&] {
-        auto probe = std::make_unique<Probe>(List{.token = &token, .told = &told}, QSizeF(100, 30));
+        const View home = Text("home").background(KeyCatcher{.name = "home", .home = Home::First});
+        auto probe = std::make_unique<Probe>(VStack({home, List{.token = &token, .told = &told}}), QSizeF(100, 60));
         probe->host().show();
         probe->host().activateWindow();
         test::waitFor([&] { return probe->host().isActiveWindow(); });

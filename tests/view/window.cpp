@@ -94,8 +94,6 @@ TEST_F(InWindow, ListsHaveTheKeyboardUntilAnotherFieldTakesIt) {
         }
     };
     show(Panel{.keys = &keys, .all = &all});
-    robot::press(window.get(), "x");
-    EXPECT_TRUE(keys.isEmpty());
     robot::click(window.get(), at("list"));
     for (auto key : {"x", "⇥", "⌘A", "↩"}) robot::press(window.get(), key);
     EXPECT_EQ(keys, QStringList({"X", "Tab", "Return"}));

@@ -89,7 +89,10 @@ View KeyboardRows::row(int index) {
         .background(Fill(ground, 6).padding(6, 0))
         .overlay(*outlined == key ? outline : nothing)
         .onClick([this, index](Click click) { clicked(index, click); })
-        .contextMenu([this, index] { return menu ? menu(index) : Menu(); })
+        .contextMenu([this, index] {
+            if (!focus.hasKeyboard()) focus.take();                    // as by a click, so that keys go on with what the menu did
+            return menu ? menu(index) : Menu();
+        })
         .dragsOut([this, index] { return dragged(index); })
         .onAppear([this, index] {
             if (index + rowsAhead >= count - 1 && onLastRowAppear) onLastRowAppear();

@@ -19,6 +19,7 @@ View PlainButton::body() {
             hasKeyboard = has;
             if (onFocusChange) onFocusChange(has);
         },
+        .home = isHome ? Home::Spare : Home::None,
         .isMessage = isMessage,
     };
     View ring = Stroke(chrome().accent, 2, shape.kind == Shape::Rounded ? Shape(shape.radius + 2) : shape).padding(-2).clickThrough();

@@ -18,6 +18,7 @@ struct PlainButton : Component {
     std::optional<bool> isOn = {};                 // of a tick box or switch; none: it only acts
     Action action;
     bool isMessage = false;                        // see KeyCatcher
+    bool isHome = false;                           // gets the keyboard when nobody has it
     std::function<void(bool)> onFocusChange = {};
     State<bool> hasKeyboard = false;
     view::Provided<KeyOwner, false> owner = {};

@@ -39,7 +39,7 @@ View noticeButton(const QString& title, const QString& symbol, bool isPrimary, A
     auto& c = chrome();
     View face = HStack({.spacing = 7}, {Symbol(symbol, pt(13), Medium), Text(title)}).font(pt(13), Medium).color(c.textPrimary)
         .padding(14, 8).background(isPrimary ? c.selection : c.chip, 9);
-    return PlainButton{.label = face, .shape = 9, .action = std::move(action)};
+    return PlainButton{.label = face, .shape = 9, .action = std::move(action), .isHome = isPrimary};
 }
 
 }  // namespace

@@ -31,7 +31,7 @@ View WelcomeView::body() {
             Text(say("Welcome to Qorvel", "欢迎使用 Qorvel")).font(pt(22), Semibold).color(c.textPrimary),
             Text(say("A light window on your Git repositories.", "轻便地查看和管理 Git 仓库。")).font(pt(13)).color(c.textSecondary),
         }),
-        PlainButton{.label = add, .shape = 9, .action = [this] { store->chooseProjectsToAdd(); }},
+        PlainButton{.label = add, .shape = 9, .action = [this] { store->chooseProjectsToAdd(); }, .isHome = true},
         Text(say("…or drop folders anywhere in this window", "…或者把文件夹拖进这个窗口")).font(pt(12)).color(c.textTertiary),
         overSSH && overSSH->action ? View(PlainButton{.label = another, .action = overSSH->action}) : nothing,
         isSandboxed() ? Text(say("Tip: choose the folder that holds all your repositories. Qorvel finds every one in it, and you "

@@ -111,7 +111,7 @@ View ProjectList::body() {
         .overlay(dropLine(), Align::TopLeft).clip()
         .onDrag([this](const Drag& drag) { return this->drag(drag); }, {.scrolls = true})
         .overlay(!query.isEmpty() && entries.isEmpty() ? none : nothing)
-        .provide(&keyOwner).background(keys, Align::TopLeft).list(say("Projects", "项目"))
+        .provide(&keyOwner).background(entries.empty() ? nothing : View(keys), Align::TopLeft).list(say("Projects", "项目"))
         .onAppear([this] { reveal(); })
         .onChange(query, [this] { if (!query.isEmpty()) scroller.scrollTo(0); })         // to the first one found
         .onChange(revealToken, [this] { reveal(); })

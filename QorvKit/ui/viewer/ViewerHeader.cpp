@@ -4,6 +4,7 @@
 #include "platform/input/keys.h"
 #include "platform/text/language.h"
 #include "platform/text/text.h"
+#include "platform/windows/window.h"
 #include "settings/ViewerSettings.h"
 #include "settings/WindowLayout.h"
 #include "store/AppStore.h"
@@ -32,6 +33,23 @@ View readOnlyBadge(const QString& reason, bool inWords) {
         .color(ink).padding(6, 2).background(faded(ink, 0.12), Shape::Capsule).rigid().toolTip(reason).label(reason);
 }
 
+// As over a terminal: pictures, and texts that are only read, have no caret to show where the keyboard is.
+struct KeyboardMark : Component {
+    std::shared_ptr<Project> project;
+    Provided<AppStore> store = {};
+    State<bool> isHere = false;
+    view::Own<Listening> keyboard = {};
+
+    View body() {
+        const bool isSeen = isHere && project->hasLoaded;          // a start may lead on to a list that is still being read
+        return Fill(isSeen ? chrome().accent : QColor(Qt::transparent)).frame({.height = 1.5}).clickThrough().onAppear([this] {
+            const auto look = [this](QWidget*) { isHere = store->viewer->isKeyboardInViewer(); };
+            look(nullptr);
+            if (store->window) *keyboard = store->window->focusChanged.listen(look);
+        });
+    }
+};
+
 QString differences(int count, std::optional<int> focused) {
     if (focused && count > 1) return fill(say("%1 of %2 differences", "第 %1 / %2 处差异"), *focused + 1, count);
     return counted(count, say("1 difference", "1 处差异"), say("%1 differences", "%1 处差异"));
@@ -52,7 +70,8 @@ View ViewerHeader::body() {
         carriesSwitches ? variant(Room::CloseOnly) : nothing,
     });
     return rows.expandWidth(Align::Left).padding({.left = 14, .right = 10}).frame({.height = *store->titlebarHeight})
-        .background(store->reachesWindowTop(region) ? View(WindowDragArea{}) : nothing);
+        .background(store->reachesWindowTop(region) ? View(WindowDragArea{}) : nothing)
+        .overlay(KeyboardMark{.project = project}, Align::Top);
 }
 
 View ViewerHeader::row(Room room) {
