@@ -73,9 +73,9 @@ void Emulator::recover() {
     mode.cursorKeys = kept.cursorKeys;
 }
 
-void Emulator::resize(int height, int width) {
+QList<CellPosition> Emulator::resize(int height, int width, const QList<CellPosition>& places) {
     rows.tick();
-    rows.resize(height, width);
+    return rows.resize(height, width, places);
 }
 
 // Text

@@ -44,7 +44,7 @@ class Emulator : Parser::Reader {
     void print(QStringView);                       // a note of ours, dim and on lines of its own; no sequences
     void clear();                                  // screen and scroll-back
     void recover();                                // from what a killed program left switched on
-    void resize(int rows, int columns);
+    QList<CellPosition> resize(int rows, int columns, const QList<CellPosition>& places = {});         // see Screen
 
     std::function<void(QByteArray)> answer = [](QByteArray) {};              // to the program
     std::function<void()> bell = [] {};

@@ -8,8 +8,10 @@
 #include "terminal/Cells.h"
 
 #include <QByteArrayView>
+#include <QList>
 
 #include <array>
+#include <compare>
 
 namespace qorv {
 
@@ -20,6 +22,13 @@ struct TextCursor {
     Look look;
     std::array<char, 4> sets = {'B', 'B', 'B', 'B'};                         // character sets, and the one in use
     int set = 0;
+};
+
+// A place in the text, which stays with it while it scrolls.
+struct CellPosition {
+    qint64 row = 0;                                // see Screen::number
+    int column = 0;                                // an edge between cells
+    auto operator<=>(const CellPosition&) const = default;
 };
 
 class Screen {
@@ -101,7 +110,8 @@ class Screen {
 
     bool isAlternate() const { return onAlternate; }
     void showAlternate(bool);                      // the one without scroll-back
-    void resize(int rows, int columns);            // at least 1 × 2; wraps the text of the main screen anew
+    // At least 1 × 2. Wraps the text of the main screen anew, and tells where places in it are then.
+    QList<CellPosition> resize(int rows, int columns, QList<CellPosition> places = {});
     void reset();                                  // as new, without scroll-back
 
    private:
@@ -131,7 +141,7 @@ class Screen {
     void scroll(int top, int bottom, int by);
     void resetTabs();
     void sweep();
-    void wrapAnew(int rows, int columns, TextCursor&);
+    QList<CellPosition> wrapAnew(int rows, int columns, TextCursor&, const QList<CellPosition>& places);
 
     int width, height, most;                       // `most` rows of scroll-back
     std::vector<Row> ring;                         // scroll-back and screen

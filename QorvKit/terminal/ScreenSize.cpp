@@ -22,12 +22,15 @@ void cut(std::vector<Row>& screen, int rows, int columns, int cursorRow) {
 
 // Lines without their old breaks go in, rows of the new width come out.
 struct Wrapping {
+    struct Place { int row = 0, column = 0; };
+
     int columns;
+    std::vector<Place> places;                     // where they were, and from their line's end on where they are now
     std::vector<Row> rows = {};
-    int top = 0, cursorRow = 0, cursorColumn = 0;  // where the screen's first row and the cursor are now
 
     std::vector<Cell> line = {};
-    qsizetype topAt = -1, cursorAt = -1;  // in the line, if they are
+    struct Here { size_t place; qsizetype at; };
+    std::vector<Here> here = {};                   // the places in this line
 
     void finish(quint32 rest) {
         while (!line.empty() && line.back() == Cell{0, rest}) line.pop_back();
@@ -35,10 +38,8 @@ struct Wrapping {
         for (qsizetype from = 0, to = -1; to < size; from = to) {
             to = std::min(from + columns, size);
             if (to < size && line[to].text & Cell::Tail) to--;
-            if (topAt >= from) top = int(rows.size());
-            if (cursorAt >= from) {
-                cursorRow = int(rows.size());
-                cursorColumn = int(cursorAt - from);
+            for (const Here& one : here) {
+                if (one.at >= from) places[one.place] = {int(rows.size()), int(one.at - from)};
             }
             Row& row = rows.emplace_back();
             row.rest = rest;
@@ -47,40 +48,49 @@ struct Wrapping {
         }
         if (size <= columns) rows.back().cells = std::move(line);
         line.clear();
-        topAt = cursorAt = -1;
+        here.clear();
     }
 };
 
+constexpr int endOfLine = 1 << 20;                 // a column behind all text
+
 }  // namespace
 
-void Screen::wrapAnew(int newRows, int newColumns, TextCursor& cursor) {
+QList<CellPosition> Screen::wrapAnew(int newRows, int newColumns, TextCursor& cursor, const QList<CellPosition>& followed) {
     int last = height - 1;
     while (last > cursor.row && row(last).cells.empty()) last--;
     bool wasFull = last == height - 1;
 
-    Wrapping text{newColumns};
+    std::vector<Wrapping::Place> places{{0, 0}, {cursor.row, cursor.column + cursor.atEdge}};
+    for (const auto& place : followed) {
+        const int y = std::clamp(rowOf(place.row), -kept, last);
+        const bool isAtEnd = rowOf(place.row) > last || (place.column >= width && !row(y).wraps);
+        places.push_back({y, isAtEnd ? endOfLine : place.column});
+    }
+
+    Wrapping text{newColumns, places};
     text.rows.reserve(kept + height);
     for (int y = -kept; y <= last; y++) {
         Row& part = row(y);
         qsizetype start = qsizetype(text.line.size()), free = width - qsizetype(part.cells.size());
-        if (y == 0) text.topAt = start;
-        if (y == cursor.row) text.cursorAt = start + cursor.column + cursor.atEdge;
         if (start == 0)
             text.line = std::move(part.cells);
         else
             text.line.insert(text.line.end(), part.cells.begin(), part.cells.end());
-        if (!part.wraps || y == last) {
-            text.finish(part.rest);
-            continue;
-        }
+        const bool goesOn = part.wraps && y < last;
         // One free cell before a wide character is no text: it had no room there.
-        bool hadNoRoom = free == 1 && row(y + 1).at(0).text & Cell::Wide;
-        if (!hadNoRoom) text.line.resize(text.line.size() + free, Cell{0, part.rest});
+        const bool hadNoRoom = goesOn && free == 1 && row(y + 1).at(0).text & Cell::Wide;
+        if (goesOn && !hadNoRoom) text.line.resize(text.line.size() + free, Cell{0, part.rest});
+        for (size_t i = 0; i < places.size(); i++) {
+            if (places[i].row == y) text.here.push_back({i, start + std::min(places[i].column, hadNoRoom ? width - 1 : endOfLine)});
+        }
+        if (!goesOn) text.finish(part.rest);
     }
+    const auto &top = text.places[0], &at = text.places[1];
 
     // A full screen stays full, another keeps its first row. The cursor is always to be seen.
     int total = int(text.rows.size());
-    int start = std::min(text.cursorRow, std::max(wasFull ? 0 : text.top, total - newRows));
+    int start = std::min(at.row, std::max(wasFull ? 0 : top.row, total - newRows));
     text.rows.resize(std::min(total, start + newRows));
 
     ring = std::vector<Row>(most + newRows);
@@ -88,20 +98,28 @@ void Screen::wrapAnew(int newRows, int newColumns, TextCursor& cursor) {
     kept = std::min(start, most);
     for (int y = -kept; start + y < int(text.rows.size()); y++) row(y) = std::move(text.rows[start + y]);
     for (Row& row : ring) row.changed = time;
-    cursor.row = text.cursorRow - start;
-    cursor.atEdge = text.cursorColumn == newColumns;
-    cursor.column = std::min(text.cursorColumn, newColumns - 1);
+    cursor.row = at.row - start;
+    cursor.atEdge = at.column == newColumns;
+    cursor.column = std::min(at.column, newColumns - 1);
+
+    QList<CellPosition> moved;
+    for (size_t i = 2; i < text.places.size(); i++) {
+        const auto [y, column] = text.places[i];
+        const bool isCutOff = y >= start + newRows;
+        moved.push_back({number(isCutOff ? newRows - 1 : y - start), isCutOff ? newColumns : std::min(column, newColumns)});
+    }
+    return moved;
 }
 
-void Screen::resize(int rows, int columns) {
+QList<CellPosition> Screen::resize(int rows, int columns, QList<CellPosition> places) {
     rows = std::max(1, rows);
     columns = std::max(2, columns);  // or a wide character would have no place
-    if (rows == height && columns == width) return;
+    if (rows == height && columns == width) return places;
 
     bool alternate = onAlternate;
     int cursorRow = alternate ? at.row : 0;
     if (alternate) showAlternate(false);
-    wrapAnew(rows, columns, alternate ? saved[0] : at);
+    places = wrapAnew(rows, columns, alternate ? saved[0] : at, places);
     cut(other, rows, columns, cursorRow);
     height = rows;
     width = columns;
@@ -116,6 +134,7 @@ void Screen::resize(int rows, int columns) {
     }
     resetMargins();
     resetTabs();
+    return places;
 }
 
 }  // namespace qorv

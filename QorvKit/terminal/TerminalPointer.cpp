@@ -86,7 +86,7 @@ void TerminalView::mousePressEvent(QMouseEvent* event) {
     unit = clicks >= 3 ? TerminalSelection::Unit::Line : clicks == 2 ? TerminalSelection::Unit::Word : TerminalSelection::Unit::Character;
     selectsBlock = mods & Mod::Option;
     const bool extends = mods & Mod::Shift && !session->selection.isEmpty();
-    if (!extends) anchor = placeAt(at);
+    anchor = extends ? session->selection.anchor : placeAt(at);
     gesture = Gesture::Selecting;
     select(at);
 }

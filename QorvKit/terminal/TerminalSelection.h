@@ -4,16 +4,9 @@
 
 #include "terminal/Screen.h"
 
-#include <compare>
 #include <optional>
 
 namespace qorv {
-
-struct CellPosition {
-    qint64 row = 0;                                // see Screen::number
-    int column = 0;                                // an edge between cells
-    auto operator<=>(const CellPosition&) const = default;
-};
 
 struct TerminalSelection {
     enum class Unit { Character, Word, Line };

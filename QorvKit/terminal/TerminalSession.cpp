@@ -43,8 +43,25 @@ TerminalSession::TerminalSession(std::optional<QUuid> project, Location director
 
 QString TerminalSession::subtitle() const { return *title == *processName ? QString() : *title; }
 
+// What is selected and the row scrolled to stay with their text. The alternate screen's program draws it anew, and a block whose
+// lines are wrapped elsewhere is none any more.
+void TerminalSession::resizeText(int rows, int columns) {
+    const Screen& screen = emulator.screen();
+    if (rows == screen.rows() && columns == screen.columns()) return;
+    if (screen.isAlternate() || !selection.isUnchangedSince(selectedAt, screen)) selection = {};
+    const QString block = selection.isBlock ? selection.text(screen) : QString();
+    const auto places = emulator.resize(rows, columns, {selection.anchor, selection.head, {scrolledTo.value_or(0), 0}});
+    if (scrolledTo) scrolledTo = places[2].row;
+    if (scrolledTo && screen.rowOf(*scrolledTo) >= 0) scrolledTo.reset();
+    if (selection.isEmpty()) return;
+    selection.anchor = places[0];
+    selection.head = places[1];
+    selectedAt = screen.now();
+    if (selection.isBlock && selection.text(screen) != block) selection = {};
+}
+
 void TerminalSession::setSize(PtySize next) {
-    emulator.resize(next.rows, next.columns);
+    resizeText(next.rows, next.columns);
     if (std::exchange(size, next) == next && started) return;
     if (!std::exchange(started, true)) {
         starting.replace([this] { return start(); });

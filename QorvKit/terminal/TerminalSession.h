@@ -69,6 +69,7 @@ class TerminalSession {
     Task<> start();
     void run(const Program&);
     void programEnded(process::Exit);
+    void resizeText(int rows, int columns);
     void note(const QString&);
     void ring();
 

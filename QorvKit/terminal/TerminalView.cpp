@@ -66,34 +66,13 @@ QRectF TerminalView::cellFrame(int row, int column) const {
     return {textArea().topLeft() + corner, cell()};
 }
 
-// Lines that end above the cursor's, from a row on. Their number stays when all rows are wrapped anew.
-static int linesToCursor(const Screen& screen, int from) {
-    int lines = 0;
-    for (int y = from; y < screen.cursor().row; y++) lines += !screen.row(y).wraps;
-    return lines;
-}
-
-static int rowAbove(const Screen& screen, int lines) {
-    int y = screen.cursor().row;
-    while (y > -screen.history() && (lines > 0 || screen.row(y - 1).wraps)) lines -= !screen.row(--y).wraps;
-    return y;
-}
-
 void TerminalView::fit() {
     const QSizeF area = textArea().size();
     if (ratio == 0 || area.width() <= leastSize.width() || area.height() <= leastSize.height()) return;
     const QSizeF pixels = area * ratio;
     const int columns = std::max(2, int(pixels.width()) / painter.cell().width());
     const int rows = std::max(1, int(pixels.height()) / painter.cell().height());
-    const bool isOther = rows != screen().rows() || columns != screen().columns();
-    const auto lines = isOther && top() < 0 ? std::optional(linesToCursor(screen(), top())) : std::nullopt;
-    if (isOther) {
-        session->selection = {};
-        session->scrolledTo.reset();
-    }
     session->setSize({rows, columns, int(pixels.width()), int(pixels.height())});
-    if (!lines) return;
-    if (const int row = rowAbove(screen(), *lines); row < 0) session->scrolledTo = screen().number(row);
 }
 
 void TerminalView::resizeEvent(QResizeEvent*) {

@@ -103,6 +103,41 @@ TEST_F(View, SelectsCopiesAndPastes) {
     EXPECT_EQ(opened, QStringList("https://a.de/b"));
 }
 
+// The words stay selected wherever another size puts them, also those that have scrolled off.
+TEST_F(View, KeepsWhatIsSelectedInAnotherSize) {
+    start("\\033[H");
+    for (int i = 0; i < 30; i++) session->emulator.feed("a rather long line with 中文 in it, which a narrow window wraps: number " + QByteArray::number(i) + "\r\n");
+    robot::scroll(&window, cell(3, 3), {0, 2});
+    const auto selected = [&] { return session->selection.text(session->emulator.screen()); };
+    for (const auto& [from, to] : {std::pair(cell(1, 23), cell(3, 64)), std::pair(cell(2, 68), cell(2, 55))}) {
+        robot::drag(&window, from, to);
+        const QString text = selected();
+        ASSERT_GT(text.size(), 10);
+        for (const QSize size : {QSize(260, 300), QSize(333, 120), QSize(900, 500), QSize(700, 300)}) {
+            window.resize(size);
+            EXPECT_EQ(selected(), text) << size.width();
+        }
+    }
+    robot::drag(&window, cell(1, 2), cell(3, 8), Mod::Option);
+    const QString block = selected();
+    window.resize(900, 300);
+    EXPECT_EQ(selected(), block);
+    window.resize(260, 300);
+    EXPECT_EQ(selected(), "") << "its lines have fallen apart";
+    window.resize(700, 300);
+
+    robot::click(&window, cell(2, 4), 3);
+    const QString line = selected();
+    window.resize(700, 300);
+    session->emulator.feed("more\r\n");
+    EXPECT_EQ(selected(), line);
+    session->emulator.feed("\x1b[?1049h\x1b[Hprogram");
+    robot::click(&window, cell(0, 2), 2);
+    EXPECT_EQ(selected(), "program");
+    window.resize(400, 300);
+    EXPECT_EQ(selected(), "") << "the program draws it anew";
+}
+
 TEST_F(View, TypesDroppedFilesButNoControlCharacters) {
     start();
     bool refused = false;
