@@ -46,12 +46,17 @@ std::optional<QString> ownRemoteCommand(const SSHTarget& host) {
     return {};
 }
 
+// `exec vim` keeps the number, but not the name. Whoever closes a tab waits for the answer, so it starts no programs where it can.
 QList<qint64> shellsAtPrompt(const QList<qint64>& shells, const SSHTarget& host) {
-    QString script = "for n in";
+    QString script = R"sh(names=" sh tmux screen ${SHELL##*/} "
+[ -r /etc/shells ] && while read -r s; do names="$names${s##*/} "; done </etc/shells
+for n in)sh";
     for (const qint64 shell : shells) script += ' ' + QString::number(shell);
     script += R"sh(; do
-  if s=$(cat "/proc/$n/stat" 2>/dev/null); then set -- ${s##*)}; g=$6; else g=$(ps -o tpgid= -p "$n" 2>/dev/null); fi
-  [ "$((g))" = "$n" ] && echo "$n"
+  if { read -r s <"/proc/$n/stat"; } 2>/dev/null; then p=${s#*(}; p=${p%)*}; set -- ${s##*)}; g=$6
+  else g=$(ps -o tpgid= -p "$n" 2>/dev/null); p=$(ps -o comm= -p "$n" 2>/dev/null); fi
+  p=${p##*/}; p=${p#-}; p=${p%%:*}
+  case $names in *" $p "*) [ "$((g))" = "$n" ] && echo "$n";; esac
 done; :)sh";
     QList<qint64> idle;
     for (const QString& line : decode(SSHSession::run(script, host).output).split('\n')) {

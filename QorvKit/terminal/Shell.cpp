@@ -41,6 +41,12 @@ QStringList availableShells() {
     return shells;
 }
 
+QStringList names() {
+    QStringList names{"sh", "tmux", "screen"};
+    for (const QString& shell : userShells()) names += lastName(shell);
+    return names;
+}
+
 Launch launch(const std::optional<QString>& setting) {
     auto words = setting ? ExternalEditor::splitWords(*setting) : std::nullopt;
     if (!words || words->isEmpty()) return {loginShell()};

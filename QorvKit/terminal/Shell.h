@@ -18,6 +18,8 @@ struct Launch {
 QString loginShell();                              // the account's, else what SHELL says, else bash or sh
 QStringList availableShells();                     // of /etc/shells, each once
 
+QStringList names();                               // of all shells here, and of what only shows programs that live on without it
+
 // `setting` is the preference: a program, perhaps with arguments. One that cannot be read means the login shell.
 Launch launch(const std::optional<QString>& setting);
 QString firstArgument(const Launch&);              // begins with "-" for a login shell

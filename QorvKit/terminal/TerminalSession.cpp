@@ -21,6 +21,7 @@ using namespace std::chrono_literals;
 struct TerminalSession::Program {
     process::Spawn spawn;
     QString firstArgument;
+    QStringList shells = Shell::names();
 };
 
 TerminalSession::TerminalSession(std::optional<QUuid> project, Location directory, std::optional<TerminalStart> command,
@@ -111,6 +112,7 @@ void TerminalSession::run(const Program& next) {
         return note(fill(say("Could not start %1.", "无法启动 %1。"), next.spawn.program) + '\n' + error.text);
     }
     startedAt = seconds();
+    shells = next.shells;
     pty->onOutput = [this](QByteArray bytes) {
         emulator.feed(bytes);
         if (view) view->outputCame();
@@ -155,17 +157,26 @@ void TerminalSession::type(QByteArray bytes) {
 
 void TerminalSession::clear() {
     // A killed program may have left the mouse or the other screen switched on.
-    if (pty && pty->foregroundProgram().isEmpty()) emulator.recover();
+    if (pty && programInFront().isEmpty()) emulator.recover();
     emulator.clear();
     scrolledTo.reset();
     if (view) view->outputCame();
     type("\f");
 }
 
-void TerminalSession::refreshForegroundProcess() {
-    if (!pty || over) return;
+// Other than the one we started. `exec vim` puts an editor into the place of the shell itself, `exec fish` only another shell.
+QString TerminalSession::programInFront() const {
     QString program = command ? pty->companionProgram() : QString();
     if (program.isEmpty()) program = pty->foregroundProgram();
+    if (!program.isEmpty()) return program;
+    program = pty->startedProgram();
+    const QString name = program.section(':', 0, 0);                     // "tmux: client"
+    return name == startedName || shells.contains(name) ? QString() : program;
+}
+
+void TerminalSession::refreshForegroundProcess() {
+    if (!pty || over) return;
+    QString program = programInFront();
     isBusy.set(!program.isEmpty());
     if (program.isEmpty()) program = pty->startedProgram();
     processName.set(program.isEmpty() ? startedName : program);

@@ -70,6 +70,7 @@ class TerminalSession {
     void run(const Program&);
     void programEnded(process::Exit);
     void resizeText(int rows, int columns);
+    QString programInFront() const;
     void note(const QString&);
     void ring();
 
@@ -80,6 +81,7 @@ class TerminalSession {
     PtySize size;
     QByteArray unsent;
     QString startedName;
+    QStringList shells;                            // names of programs that only wait for commands
     double startedAt = 0;
     bool started = false, over = false, resizing = false, isUsed = false;
     std::optional<qint64> shellThere;

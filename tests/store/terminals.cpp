@@ -1,5 +1,6 @@
 #include "model/ViewerModel.h"
 #include "platform/text/language.h"
+#include "remote/SSHSession.h"
 #include "settings/RegionSettings.h"
 #include "settings/TerminalSettings.h"
 #include "settings/WindowLayout.h"
@@ -95,6 +96,7 @@ TEST_F(Terminals, AskTheirHostWhetherSomethingRuns) {
         EXPECT_TRUE(waitFor([&] { return tab.shellOnHost() && !shown(tab.emulator).isEmpty(); }));
         return tab;
     };
+    SSHSession::run("true", host.target());        // whoever looks at the project is logged in
     const auto isGone = [&] { return waitFor([&] { return terminals->sessions.peek().isEmpty(); }); };
     terminals->closeSession(openFar());
     EXPECT_TRUE(terminals->sessions.peek().isEmpty()) << "nobody has typed anything";
@@ -184,6 +186,20 @@ TEST_F(Terminals, RunUntilTheirShellEnds) {
     EXPECT_FALSE(terminals->isVisible.peek());
 }
 
+// `exec` gives a program the shell's own number.
+TEST_F(Terminals, AskAboutAProgramInPlaceOfTheShell) {
+    Project& project = select(folder);
+    auto& tab = openShell(*store, project);
+    tab.type("exec sh -c 'echo $((40+2)); read line; exec sleep 100'\r");
+    EXPECT_TRUE(waitFor([&] { return shown(tab.emulator).contains("\n42"); }));
+    EXPECT_EQ(tab.running(), TerminalSession::Running::no) << "only another shell";
+    tab.type("\r");
+    EXPECT_TRUE(waitFor([&] { return tab.running() == TerminalSession::Running::yes; }));
+    EXPECT_EQ(tab.processName.peek(), "sleep");
+    terminals->closeSession(tab);
+    EXPECT_TRUE(store->dialog.peek().has_value());
+}
+
 TEST_F(Terminals, RunAGivenCommandBehindAnotherTab) {
     Project& project = select(folder);
     auto& tab = *terminals->open(project.id, project.url, TerminalStart{"echo $((6 * 7)); exec cat", {}});
@@ -237,7 +253,10 @@ TEST_F(Terminals, LogInToHosts) {
         const auto says = [&](const QString& text) { return waitFor([&] { return shown(tab.emulator).contains(text); }); };
         EXPECT_TRUE(says("file") && says("30 100") && says(program)) << shown(tab.emulator).toStdString();
         ASSERT_TRUE(tab.shellOnHost());
-        EXPECT_TRUE(waitFor([&] { return shellsAtPrompt({*tab.shellOnHost()}, *far.url.sshTarget()).size() == 1; }));
+        const auto atPrompt = [&] { return shellsAtPrompt({*tab.shellOnHost()}, *far.url.sshTarget()).size(); };
+        EXPECT_TRUE(waitFor([&] { return atPrompt() == 1; }));
+        tab.type("exec cat\r");                    // has the number of the shell
+        EXPECT_TRUE(waitFor([&] { return atPrompt() == 0; }));
         host.cutConnections();
         EXPECT_TRUE(says("ssh has ended")) << shown(tab.emulator).toStdString();
     }
