@@ -6,6 +6,7 @@
 #include "git/history/Changes.h"
 #include "git/remotes/NetworkPrograms.h"
 #include "git/status/RepoStatus.h"
+#include "platform/tasks/quietly.h"
 #include "refusal.h"
 #include "support/repository.h"
 #include "support/sshd.h"
@@ -115,6 +116,24 @@ TEST_F(Fetching, ReadsWithoutTheNetworkWhereTheUserHasNotGone) {
         EXPECT_EQ(old(repo), "1\n");
         EXPECT_TRUE(mine.has("ran"));
         mine.remove("ran");
+    }
+}
+
+// A status looks into submodules, and one without trees fetches them first.
+TEST_F(Fetching, FetchesNothingMissingInSubmodules) {
+    const test::Repository inside;
+    inside.commit("base", "a", "1\n");
+    inside.git({"config", "uploadpack.allowFilter", "true"});
+    mine.git({"-c", "protocol.file.allow=always", "submodule", "--quiet", "add", inside.path(), "inside"});
+    mine.commit("with a submodule");
+    mine.git({"-C", mine.path(), "config", "remote.origin.promisor", "true"});
+    mine.remove("inside");
+    mine.git({"clone", "--quiet", "--no-checkout", "--filter=tree:0", "file://" + inside.path(), mine.path("inside")});
+    mine.git({"-C", mine.path("inside"), "config", "remote.origin.uploadpack", "touch " + mine.path("ran") + "; git-upload-pack"});
+    const test::Host host;
+    for (const Location& location : {mine.location(), host.location(mine.path())}) {
+        for (int i = 0; i < 2; i++) quietly([&] { Git::status({}, false, location); });
+        EXPECT_FALSE(mine.has("ran"));
     }
 }
 

@@ -139,15 +139,18 @@ bool mayFetchMissing(const Location& repo) {
     thread_local bool isAsking = false;            // which takes commands that read, too
     if (isAsking) return false;
     const QString key = repo.projectKey();
-    const QByteArray configuration = repo.isRemote() ? QByteArray() : configurationOf(repo).toLower();
-    if (!repo.isRemote() && !configuration.contains("promisor") && !configuration.contains("include")) return false;
+    if (repo.isRemote()) {
+        std::lock_guard guard(known().lock);
+        return known().missing.value(key).may;
+    }
+    const QByteArray configuration = configurationOf(repo).toLower();
+    if (!configuration.contains("promisor") && !configuration.contains("include")) return false;
     const std::unique_lock one(questions);
     {
         std::lock_guard guard(known().lock);
         const auto answer = known().missing.constFind(key);
         if (answer != known().missing.cend() && answer->configuration == configuration) return answer->may;
     }
-    if (repo.isRemote()) return false;
     isAsking = true;
     const bool may = quietly([&] { return mayFetchByItself(repo); });
     isAsking = false;
@@ -160,10 +163,17 @@ QString questionForHost(const Location& repo) {
     return hostCommand(questionAboutOwnEntries(sections), repo) + " 2>/dev/null | tr '\\000' '\\001'";
 }
 
+// Reading goes into submodules as well. They are asked about only where something may be missing at all, and once.
 void hearOfHost(QByteArrayView answer, const Location& repo) {
-    const bool may = isKnown(programsIn(answer.toByteArray().replace('\1', '\0')), repo);
+    const QByteArray configuration = answer.toByteArray();
+    {
+        std::lock_guard guard(known().lock);
+        const auto before = known().missing.constFind(repo.projectKey());
+        if (before != known().missing.cend() && before->configuration == configuration) return;
+    }
+    const bool may = configuration.toLower().contains("promisor") && quietly([&] { return mayFetchByItself(repo); });
     std::lock_guard guard(known().lock);
-    known().missing[repo.projectKey()] = {{}, may};
+    known().missing[repo.projectKey()] = {configuration, may};
 }
 
 void setGoneToNetwork(const GoneToNetwork& gone, std::function<void(const GoneToNetwork&)> keep) {
