@@ -103,6 +103,20 @@ TEST_F(Hooks, AreToldOfWhenTheyCommitMore) {
     EXPECT_EQ(repository.git({"rev-list", "--count", "HEAD"}), "1");
 }
 
+// It knows its own lines, but not those of others.
+TEST_F(Hooks, AreToldOfWhenTheyCommitSomeMoreLines) {
+    open({{"a", "1\n2\n3\n4\n5\n"}}, {{"a", "one\n2\npassword\n4\nfive\n"}});
+    const QHash<QString, QSet<ChangeLine>> leftOut{{"a", {{true, 2, "3"}, {false, 2, "password"}, {true, 4, "5"}, {false, 4, "five"}}}};
+    project->excludedLines.set(leftOut);
+    commit("One line");
+    EXPECT_FALSE(toast().startsWith("A hook")) << toast().toStdString();
+
+    project->excludedLines.set({{"a", {{true, 2, "3"}, {false, 2, "password"}}}});
+    addHook("pre-commit", "printf 'one\\n2\\npassword\\n4\\n5\\n' >.git/new; git update-index --cacheinfo 100644,$(git hash-object -w .git/new),a\n");
+    commit("Last line");
+    EXPECT_TRUE(waitFor([&] { return toast() == "A hook has also committed some of what you had left out of a"; })) << toast().toStdString();
+}
+
 // A plain script is ended like in a terminal, and leaves everything in the stash.
 TEST_F(Hooks, AreToldOfWhenTheyBringNothingBack) {
     open({{"a", "1\n"}, {"b", "1\n"}}, {{"a", "2\n"}, {"b", "2\n"}});

@@ -265,7 +265,7 @@ void undoLast(AppStore& store) {
 Task<Made> make(AppStore& store, std::shared_ptr<Project> project, QString message, std::optional<MessageBox::Purpose> amended) {
     const Logins::Window asks(store, project->url);          // the passphrase of a signing key
     std::optional<CommitResult> made;
-    const auto ended = guard(store.shared_from_this(), [&store, &made, project, leftOut = LeftOut::files(*project)] {
+    const auto ended = guard(store.shared_from_this(), [&store, &made, project, leftOut = LeftOut::of(*project)] {
         LeftOut::look(store, project, leftOut, made);
     });
     if (project->status.peek().operation) {

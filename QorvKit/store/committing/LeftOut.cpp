@@ -22,6 +22,29 @@ QSet<QString> committedFiles(const QString& hash, const Location& repo) {
     return files;
 }
 
+// "+text" and "-text" of all changed lines.
+QSet<QString> changedLines(const QStringList& versions, const QString& path, const Location& repo) {
+    const QStringList command = versions + QStringList{"-p", "-U0", "--no-color", "--no-ext-diff", "--no-textconv", "--no-renames", "--", path};
+    QSet<QString> lines;
+    bool isHead = true;
+    for (const QString& line : Git::run(QStringList(Git::literalPathspecs) + command, repo).split('\n')) {
+        if (line.startsWith("@@")) isHead = false;
+        else if (!isHead) lines.insert(line.endsWith('\r') ? line.chopped(1) : line);
+    }
+    return lines;
+}
+
+// A line that was left out is either still a change, or somebody has committed it.
+bool isCommittedInPart(const QString& path, const QSet<ChangeLine>& leftOut, const QString& hash, const Location& repo) {
+    QSet<QString> gone;
+    for (const ChangeLine& line : leftOut) {
+        const bool isWord = std::ranges::any_of(line.text, [](QChar c) { return c.isLetterOrNumber(); });
+        if (isWord) gone.insert((line.removed ? '-' : '+') + line.text);     // brackets are everywhere
+    }
+    gone -= changedLines({"diff", "HEAD"}, path, repo);
+    return !gone.isEmpty() && gone.intersects(changedLines({"diff-tree", "--root", "--no-commit-id", hash}, path, repo));
+}
+
 QString named(const QStringList& files) {
     return files.size() == 1 ? shownPath(lastName(files.first())) : Committing::filesText(int(files.size()));
 }
@@ -42,33 +65,40 @@ void tellLost(AppStore& store, const QStringList& files) {
 
 }  // namespace
 
-QSet<QString> files(const Project& project) {
-    QSet<QString> paths;
+Changes of(const Project& project) {
+    Changes leftOut;
     const auto& inPart = project.excludedLines.peek();
     for (const FileChange& change : project.allChanges()) {
         const bool isNew = change.kind == FileChange::Kind::untracked, isWhole = project.isIncluded(change) && !inPart.contains(change.path);
-        if (!isNew && !isWhole && !change.isSubmodule) paths.insert(change.path);
+        if (!isNew && !isWhole && !change.isSubmodule) leftOut.files.insert(change.path);
+        if (project.isIncluded(change) && inPart.contains(change.path) && !project.isStaging()) leftOut.lines[change.path] = inPart[change.path];
     }
-    return paths;
+    return leftOut;
 }
 
-void look(AppStore& store, std::shared_ptr<Project> project, const QSet<QString>& leftOut, const std::optional<WorkingTree::CommitResult>& made) {
-    if (leftOut.isEmpty()) return;
+void look(AppStore& store, std::shared_ptr<Project> project, const Changes& leftOut, const std::optional<WorkingTree::CommitResult>& made) {
+    if (leftOut.files.isEmpty()) return;
     spawn(store.shared_from_this(), [&store, project, leftOut, made]() -> Task<> {
         co_await project->upToDate();
         if (project->errorMessage.peek()) co_return;
-        QSet<QString> gone = leftOut;
+        QSet<QString> gone = leftOut.files;
         for (const FileChange& change : project->status.peek().changes) gone.remove(change.path);
-        if (gone.isEmpty()) co_return;
         QSet<QString> committed;
-        if (made) {
-            committed = co_await background([hash = made->hash.isEmpty() ? "HEAD" : made->hash, repo = project->url] {
-                return quietly([&] { return committedFiles(hash, repo); });
+        QStringList inPart;
+        if (made && (!gone.isEmpty() || !leftOut.lines.isEmpty())) {
+            std::tie(committed, inPart) = co_await background([leftOut, gone, hash = made->hash.isEmpty() ? "HEAD" : made->hash, repo = project->url] {
+                QStringList files;
+                for (const auto& [path, lines] : leftOut.lines.asKeyValueRange())
+                    if (!gone.contains(path) && quietly([&] { return isCommittedInPart(path, lines, hash, repo); })) files.append(path);
+                return std::pair(gone.isEmpty() ? QSet<QString>() : quietly([&] { return committedFiles(hash, repo); }), files);
             });
         }
         const QStringList added = (QSet<QString>(gone) & committed).values(), lost = (gone - committed).values();
         if (!added.isEmpty()) {
             store.showToast(fill(say("A hook has also committed what you had left out of %1", "钩子把你在 %1 中排除的改动也提交了"), named(added)),
+                            Committing::undoButton(store, project, *made));
+        } else if (!inPart.isEmpty()) {
+            store.showToast(fill(say("A hook has also committed some of what you had left out of %1", "钩子把你在 %1 中排除的改动也提交了一部分"), named(inPart)),
                             Committing::undoButton(store, project, *made));
         }
         if (lost.isEmpty()) co_return;

@@ -3,8 +3,10 @@
 
 #pragma once
 
+#include "git/committing/ChangeLine.h"
 #include "git/committing/CommitResult.h"
 
+#include <QHash>
 #include <QSet>
 #include <QString>
 
@@ -18,8 +20,12 @@ class Project;
 
 namespace LeftOut {
 
-QSet<QString> files(const Project&);               // not ticked, or only in part. Without new ones, which come and go
-void look(AppStore&, std::shared_ptr<Project>, const QSet<QString>& leftOut, const std::optional<WorkingTree::CommitResult>& made);
+struct Changes {
+    QSet<QString> files = {};                      // not ticked, or only in part. Without new ones, which come and go
+    QHash<QString, QSet<ChangeLine>> lines = {};   // of those in part
+};
+Changes of(const Project&);
+void look(AppStore&, std::shared_ptr<Project>, const Changes& leftOut, const std::optional<WorkingTree::CommitResult>& made);
 
 }  // namespace LeftOut
 }  // namespace qorv
