@@ -6,6 +6,7 @@
 #include "platform/tasks/stop.h"
 #include "platform/text/language.h"
 #include "platform/text/text.h"
+#include "remote/FullDisk.h"
 #include "remote/SSHLocation.h"
 #include "remote/SSHSession.h"
 
@@ -68,6 +69,7 @@ QByteArray runData(const QStringList& arguments, const Location& folder, const R
     if (result.exit.signal == 0 && options.okStatuses.contains(result.exit.status)) return result.out;
     const Failure problem = failure(result);
     noteFailure(problem.text, folder);
+    if (const auto full = fullDiskIn(problem.text, folder)) throw Failure{{.text = *full, .code = problem.code}};
     throw problem;
 }
 

@@ -5,6 +5,7 @@
 #include "platform/text/language.h"
 #include "platform/text/numbers.h"
 #include "platform/text/text.h"
+#include "remote/FullDisk.h"
 
 #include <limits>
 #include <thread>
@@ -24,10 +25,11 @@ const QByteArray padding = "# padding: the first two characters of this line are
 
 // Runs once in each shell. It makes a private folder for the input (i), output (o) and errors (e) of the commands, takes over the
 // search path of the user's login shell, and finds out how this system decodes base64 ($__qv_b), tells times ($__qv_m) and
-// calls UTF-8 ($__qv_l), which hooks expect.
+// calls UTF-8 ($__qv_l), which hooks expect. After each command, one more file (f) tells whether its disk still has room.
 const QByteArray bootstrap = padding + R"sh(unset CDPATH LANGUAGE
 export LC_ALL=C GIT_OPTIONAL_LOCKS=0 GIT_TERMINAL_PROMPT=0 GIT_PAGER=cat GIT_EDITOR=true GIT_SEQUENCE_EDITOR=true GIT_MERGE_AUTOEDIT=no
 __qv_d=$(mktemp -d "${TMPDIR:-/tmp}/qorvel.XXXXXX" 2>/dev/null || mktemp -d) || exit 97
+: >"$__qv_d/f"
 trap 'rm -rf "$__qv_d"' EXIT
 trap 'exit 1' HUP INT TERM PIPE
 case ${OSTYPE-} in
@@ -39,9 +41,16 @@ esac
 if [ "$(printf eA== | base64 -d 2>/dev/null)" = x ]; then __qv_b='base64 -d'; else __qv_b='base64 -D'; fi
 for __qv_l in C.UTF-8 en_US.UTF-8 C; do [ "$(LC_ALL=$__qv_l locale charmap 2>/dev/null)" = UTF-8 ] && break; done
 if stat -c %Y / >/dev/null 2>&1; then __qv_m='stat -c %Y'; else __qv_m='stat -f %m'; fi
-__qv_end() { __qv_s=$?; set -- $(cd "$__qv_d" && wc -c o e); printf '\n@@QV %s %s %s\n' "$__qv_s" "$1" "$3"; cat "$__qv_d/o" "$__qv_d/e"; }
-printf '\n@@QV-READY\n'
+__qv_end() {
+  __qv_s=$?; { printf %4096s . >"$__qv_d/f"; } 2>/dev/null
+  set -- $(cd "$__qv_d" && wc -c o e f); : >"$__qv_d/f"
+  printf '\n@@QV %s %s %s %s\n' "$__qv_s" "$1" "$3" "$5"
+  cat "$__qv_d/o" "$__qv_d/e"
+}
+printf '\n@@QV-READY %s\n' "$__qv_d"
 )sh";
+
+const QByteArray ready = "@@QV-READY";
 
 process::Spawn sshCommand(const SSHTarget& target, const QString& command) {
     // What the user has set up for his own logins stays theirs: their ports, their command, and a connection that others may share.
@@ -84,7 +93,10 @@ RemoteShell::RemoteShell(const SSHTarget& target, const QString& program, std::c
     for (qsizetype chatter = 0; chatter < mostChatter;) {      // whatever the login shell prints comes first
         const auto line = readLine(deadline);
         if (!line) throw loginFailure(Clock::now() >= deadline);
-        if (*line == "@@QV-READY") return;
+        if (line->startsWith(ready)) {
+            folder = parentPath(trimmedText(line->sliced(ready.size())));
+            return;
+        }
         chatter += line->size() + 1;
         if (const QString said = trimmedText(*line); !said.isEmpty()) greeting.append(said);
     }
@@ -98,6 +110,7 @@ SSHError RemoteShell::loginFailure(bool late) {
         return SSHError(SSHError::Kind::network, target, say("The login did not finish.", "登录没有完成。") + ' ' + said);
     }
     if (exit.status == 255) return SSHError::classify(said.isEmpty() ? connectionClosed() : said, target);       // of `ssh` itself
+    if (const auto full = fullDiskIn(said, target.location("/tmp"))) return SSHError(SSHError::Kind::remote, target, *full);
     // Its own last words say why; a banner has only greeted.
     if (const QString last = trimmedText(pending); !last.isEmpty()) greeting.append(last);
     const QString words = greeting.isEmpty() ? said : greeting.mid(qMax(greeting.size() - 2, qsizetype(0))).join(' ');
@@ -118,6 +131,12 @@ SSHReply RemoteShell::exchange(const QByteArray& request, std::optional<std::chr
         throw SSHError::unanswered(late ? say("It took too long.", "等待时间过长。") : said.isEmpty() ? connectionClosed() : said, target);
     }
     usable = true;
+    // What it has printed may be cut short, and its reasons lost.
+    if ((reply->status != 0 && reply->leftNoRoom) || reply->status == inputCutShort) {
+        SSHError full(SSHError::Kind::remote, target, noRoomIn(folder));
+        full.wasAnswered = true;
+        throw full;
+    }
     return *reply;
 }
 
@@ -133,14 +152,15 @@ std::optional<SSHReply> RemoteShell::readReply(std::optional<Clock::time_point> 
 
     const QStringList pieces = decode(*line).split(' ', Qt::SkipEmptyParts);
     const auto number = [&](qsizetype at) { return parseInt(pieces.value(at)).value_or(-1); };
+    constexpr int enoughRoom = 4096;
     const auto status = parseInt(pieces.value(1));
     const bool isStatus = status && *status >= std::numeric_limits<int>::min() && *status <= std::numeric_limits<int>::max();
     const bool isSize = number(2) >= 0 && number(3) >= 0 && number(2) <= largestReply && number(3) <= largestReply;
-    if (pieces.size() != 4 || !isStatus || !isSize) refuse(decode(*line));
+    if (pieces.size() != 5 || !isStatus || !isSize) refuse(decode(*line));
     auto output = readBytes(number(2));
     auto error = output ? readBytes(number(3)) : std::nullopt;
     if (!error) return {};
-    return SSHReply{int(*status), std::move(*output), std::move(*error)};
+    return SSHReply{int(*status), std::move(*output), std::move(*error), number(4) < enoughRoom};
 }
 
 void RemoteShell::refuse(const QString& reply) {

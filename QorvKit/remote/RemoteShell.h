@@ -19,6 +19,8 @@ class RemoteShell {
     // Logs in, has the host run `program`, which must read POSIX shell commands, and makes it ready. Throws SSHError.
     RemoteShell(const SSHTarget& target, const QString& program, std::chrono::milliseconds limit);
 
+    static constexpr int inputCutShort = 98;       // the status of a request that finds so
+
     // See `requestText`; throws SSHError. `patience` begins when the request has been sent.
     SSHReply exchange(const QByteArray& request, std::optional<std::chrono::milliseconds> patience = {});
     bool isAlive() const { return usable && child.running(); }
@@ -39,6 +41,7 @@ class RemoteShell {
     SSHError loginFailure(bool late);
 
     SSHTarget target;
+    QString folder;                                // for temporary files there
     process::Child child;
     QByteArray pending;                            // received and not yet consumed
     QStringList greeting;                          // what came before the shell was ready

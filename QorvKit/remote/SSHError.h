@@ -23,6 +23,7 @@ struct SSHError : Error {
     SSHTarget target;
     QString detail;                                // the words of `ssh` or of the host; may be empty
     bool wasSent = false;
+    bool wasAnswered = false;                      // the request has failed there, and its reply lacks the reason
 };
 
 }  // namespace qorv

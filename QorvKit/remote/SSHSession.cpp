@@ -17,9 +17,7 @@ namespace {
 
 // A full disk there cuts the input short, and the command would make do with what has arrived.
 QString checkingInput(const QString& command, qsizetype size) {
-    const QString problem = say("The input did not arrive whole. Is the disk there full?", "输入没有完整到达。那里的磁盘满了吗？");
-    return fill(R"sh([ $(wc -c <"$__qv_d/i") -eq %1 ] || { printf '%s\n' %2 >&2; exit 98; })sh", size, quoteShell(problem)) +
-           '\n' + command;
+    return fill("[ $(wc -c <\"$__qv_d/i\") -eq %1 ] || exit %2\n", size, RemoteShell::inputCutShort) + command;
 }
 
 bool isVariableName(const QString& name) {

@@ -5,6 +5,7 @@
 #include "platform/tasks/background.h"
 #include "platform/tasks/quietly.h"
 #include "platform/text/text.h"
+#include "remote/FullDisk.h"
 #include "remote/SSHLocation.h"
 #include "remote/SSHSession.h"
 
@@ -14,7 +15,10 @@ namespace {
 
 SSHReply runOrThrow(const QString& command, const SSHTarget& target, const std::optional<QByteArray>& input = {}) {
     SSHReply reply = SSHSession::run(command, target, input);
-    if (reply.status != 0) throw SSHError(SSHError::Kind::remote, target, reply.errorText());
+    if (reply.status != 0) {
+        const QString said = reply.errorText();
+        throw SSHError(SSHError::Kind::remote, target, fullDiskIn(said, target.location("/tmp")).value_or(said));
+    }
     return reply;
 }
 

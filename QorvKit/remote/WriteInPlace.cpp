@@ -7,6 +7,7 @@
 #include "platform/text/hash.h"
 #include "platform/text/language.h"
 #include "platform/text/text.h"
+#include "remote/FullDisk.h"
 #include "remote/HostFiles.h"
 #include "remote/LostAnswers.h"
 #include "remote/SSHLocation.h"
@@ -115,7 +116,10 @@ WriteOutcome writeRemote(const QByteArray& bytes, const Location& location, cons
             case 3: return {.kind = Kind::gone};
             case 5: return isFolder();
             case 9: break;
-            default: return failed(withoutShell(reply.errorText()));
+            default: {
+                const QString said = reply.errorText();
+                return failed(fullDiskIn(said, location).value_or(withoutShell(said)));
+            }
         }
         // An earlier text of ours has arrived after all: this one follows it.
         if (LostAnswers::explains(location, reply.output)) {
@@ -124,6 +128,7 @@ WriteOutcome writeRemote(const QByteArray& bytes, const Location& location, cons
         }
         return {.kind = Kind::changed, .bytes = reply.output};
     } catch (const SSHError& problem) {
+        if (problem.wasAnswered) return failed(problem.text);
         LostAnswers::add(location, expected.bytes, bytes);
         WriteOutcome outcome = failed(problem.text);
         outcome.isUnanswered = true;

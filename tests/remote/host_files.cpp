@@ -91,7 +91,7 @@ TEST_P(EveryMachine, KeepsTheOldTextWhenTheDiskIsFull) {
     disk.fill();
     const WriteOutcome outcome = HostFiles::writeInPlace(QByteArray(300'000, 'n'), at(disk, "file"), holding(old));
     EXPECT_EQ(outcome.kind, Kind::failed);
-    EXPECT_FALSE(outcome.message.isEmpty());
+    EXPECT_TRUE(outcome.message.contains("disk is full")) << outcome.message.toStdString();
     EXPECT_TRUE(disk.read("file") == old);
     EXPECT_EQ(HostFiles::writeInPlace(QByteArray(50'000, 'n'), at(disk, "new"), Expected::absent()).kind, Kind::failed);
     EXPECT_FALSE(disk.has("new"));
@@ -208,6 +208,7 @@ TEST_P(EveryHost, HaveAnotherStampForOtherContents) {
         return HostFiles::stamp("a", place);
     };
     EXPECT_EQ(HostFiles::stamp("a", repo), "remote");
+    HostFiles::attributes(repo);                   // the first one logs in
     put("one");
     const QString here = stamp(folder.location()), there = stamp(repo);
     EXPECT_NE(stamp(repo), there);                 // its clock counts seconds: more may happen in this one

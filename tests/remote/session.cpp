@@ -21,9 +21,9 @@ using Clock = std::chrono::steady_clock;
 using namespace std::chrono_literals;
 using Kind = SSHError::Kind;
 
-SSHError failureOf(const QString& command, const SSHTarget& target) {
+SSHError failureOf(const QString& command, const SSHTarget& target, const std::optional<QByteArray>& input = {}) {
     try {
-        SSHSession::run(command, target);
+        SSHSession::run(command, target, input);
     } catch (const SSHError& error) {
         return error;
     }
@@ -247,14 +247,22 @@ TEST(SSHSession, RefusesAChangedHostKey) {
     EXPECT_FALSE(refused.text.contains("(ssh ")) << "where logging in by hand is refused as well";
 }
 
-TEST(SSHSession, DoesNotRunACommandOnInputThatAFullDiskCutShort) {
+// What commands print goes there first, and so do their reasons.
+TEST_P(Shells, TellThatTheDiskForTemporaryFilesIsFull) {
     if (!test::canMount()) GTEST_SKIP();
     const test::SmallDisk disk(200'000);
-    const test::Host host({.temporaryFolder = disk.path()});
-    const SSHReply reply = SSHSession::run("wc -c", host.target(), QByteArray(1'000'000, 'x'));
-    EXPECT_NE(reply.status, 0);
-    EXPECT_EQ(reply.output, "");
-    EXPECT_EQ(SSHSession::run("wc -c", host.target(), QByteArray(10, 'x')).output, "10\n");
+    const test::Host host({.shell = GetParam(), .temporaryFolder = disk.path()});
+    const QString reason = "The disk is full: no room is left in " + disk.path() + '.';
+    EXPECT_EQ(failureOf("wc -c", host.target(), QByteArray(1'000'000, 'x')).detail, reason);
+    EXPECT_EQ(SSHSession::run("wc -c", host.target(), QByteArray(10, 'x')).output.trimmed(), "10");
+    EXPECT_EQ(failureOf("head -c 1000000 /dev/zero", host.target()).detail, reason);
+    SSHSession::run("true", host.target());        // lets go of what it has held
+    disk.fill();
+    EXPECT_EQ(failureOf("cat /etc/passwd", host.target()).detail, reason);
+    EXPECT_EQ(failureOf("echo the reason >&2; exit 3", host.target()).detail, reason);
+    EXPECT_EQ(SSHSession::run("true", host.target()).status, 0);
+    disk.remove("filler");
+    EXPECT_EQ(SSHSession::run("exit 3", host.target()).status, 3);
 }
 
 TEST(SSHSession, FindsRepositoriesBelowAFolder) {

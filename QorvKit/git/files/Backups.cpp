@@ -10,6 +10,7 @@
 #include "platform/text/language.h"
 #include "platform/text/numbers.h"
 #include "platform/text/text.h"
+#include "remote/FullDisk.h"
 #include "remote/SSHLocation.h"
 #include "remote/SSHSession.h"
 
@@ -127,6 +128,7 @@ QStringList runOnHost(const QString& script, qsizetype count, const Location& re
     const SSHReply reply = SSHSession::run("cd -- " + quoteShell(hostPath(repo)) + " || exit 3\n" + script, host);
     if (reply.status != 0) {
         const QString said = reply.errorText();
+        if (const auto full = fullDiskIn(said, repo)) throw Failure{{*full}};
         throw Failure{{said.isEmpty() ? fill(say("The command failed on %1.", "命令在 %1 上失败了。"), host.address()) : said}};
     }
     const QStringList lines = pathFromBytes(reply.output).split('\n', Qt::SkipEmptyParts);
