@@ -45,7 +45,10 @@ class TextInterface : public QAccessibleWidget, public QAccessibleTextInterface 
         state.readOnly = !state.editable;
         return state;
     }
-    QString text(QAccessible::Text kind) const override { return kind == QAccessible::Name ? say("Text", "文本") : QString(); }
+    QString text(QAccessible::Text kind) const override {
+        const QString own = QAccessibleWidget::text(kind);
+        return own.isEmpty() && kind == QAccessible::Name ? say("Text", "文本") : own;
+    }
 
     QString text(int from, int to) const override {
         const TextPosition start = placeOf(lines(), from), end = placeOf(lines(), to);

@@ -272,6 +272,11 @@ void tellDifference(Host& host, const Spoken& before, const Spoken& now) {
 // Between Qt and the readers: of widgets that only have the keys of a painted view nothing is told, `tellAssistiveTools` does.
 void pass(QAccessibleEvent* event) {
     if (dynamic_cast<KeysOfPainted*>(event->object())) return;
+    // A caret that moves before its field is told to have the keyboard would pass for that news: readers then never name the field.
+    static QPointer<QObject> focused;
+    if (event->type() == QAccessible::Focus) focused = event->object();
+    const bool isOfCaret = event->type() == QAccessible::TextCaretMoved || event->type() == QAccessible::TextSelectionChanged;
+    if (isOfCaret && event->object() != focused) return;
     QAccessible::installUpdateHandler(nullptr);    // else it would call itself
     QAccessible::updateAccessibility(event);
     QAccessible::installUpdateHandler(pass);
@@ -298,6 +303,15 @@ class Notice : public QAccessibleInterface {       // asked for its text after i
     QString words;
 };
 
+// A row speaks for all that stands in it: readers know nothing of its parts, and say nothing of what they do not know.
+Element* spokenFor(Element* part) {
+    for (auto* around = part; around; around = around->parent) {
+        const auto own = spokenAs(*around);
+        if (own && !holdsOthers(own->role)) part = around;
+    }
+    return part;
+}
+
 Element* chosenIn(Element& holder, bool orButton) {
     const auto inside = spokenIn(holder);
     auto found = std::ranges::find_if(inside, &Spoken::selected);
@@ -317,11 +331,11 @@ Element* focusedElement(const Host& host) {
     const bool isNamed = !keys->objectName().isEmpty();
     // Keys without a name serve the button that they stand behind, not what it stands in: that may be clickable, too.
     if (const auto own = spokenAs(*at); !isNamed && (!own || holdsOthers(own->role))) {
-        if (Element* button = chosenIn(*at, true)) return button;
+        if (Element* button = chosenIn(*at, true)) return spokenFor(button);
     }
     std::optional<Spoken> around;                  // the next control or holder
     for (auto* e = at; e && !around; e = e->parent) around = spokenAs(*e);
-    if (around && !holdsOthers(around->role)) return around->element;
+    if (around && !holdsOthers(around->role)) return spokenFor(around->element);
     Element* chosen = isNamed ? chosenIn(around ? *around->element : *at, false) : nullptr;
     return chosen || !around ? chosen : around->element;
 }

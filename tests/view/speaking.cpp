@@ -60,7 +60,8 @@ TEST_F(Speaking, TellsWhatHasTheKeyboard) {
             HStack({Gap(5).onClick([] {}).expanded(true), Gap(5).checked(false), Text("two"), Text("2"), Text("more").onClick([] {})}).selected(true),
         }).background(ofList).list("Changes"),
         VStack({Text("none").selected(false)}).background(ofList).list("Log"),
-        HStack({Text("Amend"), Gap(5).onClick([] {}).label("Describe").background(keys)}).onClick([] {}),  // ground that gives the keyboard
+        HStack({Text("Amend"), Gap(5).onClick([] {}).label("Describe").background(keys)}).onClick([] {}).label({}),  // ground that gives the keyboard
+        VStack({Text("Fonts"), Gap(5)}).onClick([] {}).background(keys).selected(false),
     }), {200, 200});
 
     QStringList told;
@@ -71,7 +72,7 @@ TEST_F(Speaking, TellsWhatHasTheKeyboard) {
     }
     auto expected = [](const char* name, Role role) { return QString(name) + ' ' + QString::number(int(role)); };
     EXPECT_EQ(told, QStringList({expected("Commit", Role::Button), expected("Fetch", Role::CheckBox), expected("light", Role::Item),
-                                 expected("two 2", Role::CheckBox) + " open", expected("Log", Role::List), expected("Describe", Role::Button)}));
+                                 expected("two 2", Role::CheckBox) + " open", expected("Log", Role::List), expected("Describe", Role::Button), expected("Fonts", Role::Item)}));
 }
 
 // The keyboard stays in the field, and what the arrows reach is heard.

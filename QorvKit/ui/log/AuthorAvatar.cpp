@@ -18,7 +18,7 @@ View AuthorAvatar::body() {
 
     const QString letter = upper(firstCharacters(trimBlanks(name), 1));
     return Fill(avatarColors(name), Shape::Ellipse).frame(disc)
-        .overlay(Text(letter.isEmpty() ? "?" : letter).font(pt(size * 0.56), Bold, Design::Rounded).color(Qt::white).lines(1).rigid())
+        .overlay(Text(letter.isEmpty() ? "?" : letter).font(pt(size * 0.56), Bold, Design::Rounded).color(Qt::white).lines(1).label({}).rigid())
         .onAppear(request).onChange(github ? email : QString(), request);
 }
 

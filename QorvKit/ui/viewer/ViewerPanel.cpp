@@ -3,6 +3,8 @@
 #include "canvas/CodeScrollContainer.h"
 #include "markdown/editor/MarkdownView.h"
 #include "model/ViewerModel.h"
+#include "platform/files/paths.h"
+#include "platform/text/language.h"
 #include "settings/ViewerSettings.h"
 #include "store/AppStore.h"
 #include "themes/ChromeColors.h"
@@ -26,6 +28,11 @@ static View noteCapsule(const QString& text, bool isBelow) {
     View capsule = Text(text).font(pt(11.5), Medium).color(c.textSecondary).padding(12, 5).background(c.elevated, Shape::Capsule)
         .shadow({.color = QColor(0, 0, 0, 51), .blur = 6, .offset = {0, 2}});
     return VStack({.spacing = 0}, {isBelow ? View(Spacer()) : Gap(0, 10), Floating(capsule).clickThrough(), isBelow ? View(Gap(0, 24)) : Spacer()});
+}
+
+// Readers are told of a name each time that it is set.
+static void setHeardName(QWidget& text, const QString& name) {
+    if (text.accessibleName() != name) text.setAccessibleName(name);
 }
 
 View ViewerPanel::body() {
@@ -65,7 +72,7 @@ View ViewerPanel::markdown() {
         auto* view = new MarkdownView;
         Reader::apart([&] { store->viewer->attach(*view); });
         return view;
-    }).expand();
+    }, [this](MarkdownView& view) { setHeardName(*view.text, heardName()); }).expand();
 }
 
 View ViewerPanel::titles() {
@@ -85,7 +92,16 @@ View ViewerPanel::canvas() {
         auto* container = new CodeScrollContainer;
         Reader::apart([&] { store->viewer->attach(*container); });
         return container;
-    }).expand();
+    }, [this](CodeScrollContainer& container) { setHeardName(*container.canvas, heardName()); }).expand();
+}
+
+// What lies over the code is painted only, so its text goes with the code's name.
+QString ViewerPanel::heardName() const {
+    const auto& shown = *store->viewer->shown;
+    if (!shown) return say("No file is open", "没有打开文件");
+    const auto& document = *store->viewer->document;
+    const auto* message = document ? std::get_if<DiffDocument::Message>(&document->content) : nullptr;
+    return lastName(shown->path) + (message ? ". " + message->title + ". " + message->detail : QString());
 }
 
 // What lies over the code, or stands in its place.

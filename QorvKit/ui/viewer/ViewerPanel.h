@@ -24,6 +24,7 @@ struct ViewerPanel : Component {
     View canvas();
     View cover();
     View annotation();
+    QString heardName() const;                     // what a reader calls the text that has the keyboard
 };
 
 }  // namespace qorv
