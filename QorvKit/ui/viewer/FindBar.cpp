@@ -4,10 +4,12 @@
 #include "platform/input/input.h"
 #include "platform/input/keys.h"
 #include "platform/text/language.h"
+#include "platform/text/text.h"
 #include "store/AppStore.h"
 #include "themes/ChromeColors.h"
 #include "ui/controls/IconButton.h"
 #include "ui/controls/SearchBox.h"
+#include "view/access.h"
 
 namespace qorv {
 
@@ -49,7 +51,11 @@ View FindBar::counter() {
     if (viewer.findQuery->isEmpty()) return nothing;
     int count = viewer.findCount;
     QString text = count ? QString("%1/%2").arg(*viewer.findIndex).arg(count) : say("No results", "无结果");
-    return Text(text).font(pt(11), Regular, Design::Rounded).color(count ? c.textTertiary : c.removed).rigid();
+    const QString heard = count ? fill(say("Match %1 of %2", "第 %1 处，共 %2 处"), *viewer.findIndex, count) : text;
+    const auto tell = [this, heard] {              // not between two letters, which are read out themselves
+        *telling = after(std::chrono::milliseconds(600), alive([this, heard] { announce(store->window, heard); }));
+    };
+    return Text(text).font(pt(11), Regular, Design::Rounded).color(count ? c.textTertiary : c.removed).rigid().onAppear(tell).onChange(heard, tell);
 }
 
 }  // namespace qorv

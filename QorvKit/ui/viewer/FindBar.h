@@ -2,6 +2,7 @@
 
 #pragma once
 
+#include "platform/tasks/timers.h"
 #include "view/view.h"
 
 namespace qorv {
@@ -10,6 +11,9 @@ class AppStore;
 
 struct FindBar : Component {
     Provided<AppStore> store = {};
+
+    view::Own<Timer> telling = {};
+    view::Alive alive = {};
 
     View body();
 
