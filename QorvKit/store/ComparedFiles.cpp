@@ -33,8 +33,14 @@ static const FileChange* comparedFile(const Project& project) {
 }
 
 void AppStore::showComparisonSelection(const Comparison& comparison, Project& project) {
-    if (const auto id = project.compareSelectedID.peek()) {
-        if (!RowIds::isFile(*id)) return;         // a folder's row
+    const auto id = project.compareSelectedID.peek();
+    if (id && !RowIds::isFile(*id)) {
+        // Next to a folder's row stays what was shown before, unless that is of another project.
+        const auto& shown = viewer->request.peek();
+        const auto change = shown && shown->root == project.url ? project.compareChange(shown->path) : std::nullopt;
+        if (change) return showComparedFile(*change, comparison, project);
+        if (shown && viewer->hasUnsavedEdits(project.url, shown->path)) return;
+    } else if (id) {
         if (auto* change = comparedFile(project)) return showComparedFile(*change, comparison, project);
         if (viewer->hasUnsavedEdits(project.url, *RowIds::filePath(*id))) return viewer->refresh(comparison.base);
     }

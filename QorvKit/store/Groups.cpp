@@ -30,6 +30,7 @@ std::optional<QString> AppStore::activeGroup() const {
 void AppStore::openGroup(const QString& folder) {
     const auto members = projectsInGroup(folder);
     if (members.isEmpty()) return;
+    awaitedSelection.reset();
     if (selectedGroup.peek() != folder) {
         selectedGroup.set(folder);
         groupSelection.set({});

@@ -3,6 +3,7 @@
 #include "remote/SSHLocation.h"
 #include "store/AppStore.h"
 #include "store/ProjectNames.h"
+#include "store/SidebarPlaces.h"
 #include "store/terminals/RunningPrograms.h"
 #include "store/terminals/TerminalManager.h"
 #include "terminal/TerminalSession.h"
@@ -64,10 +65,14 @@ void AppStore::confirmRemove(Project& project) {
     endingPrograms({&project}, [this, kept = project.shared_from_this()] {
         const QString name = shownName(*kept, *this);
         const RemovedProject removed{kept->url, indexOf(kept->id)};
+        const SidebarPlaces places({kept->key}, *this);
         remove(*kept);
         tellUndoable({.parts = {},
                       .summary = fill(say("Removed %1 from Qorvel", "已从 Qorvel 中移除 %1"), name),
-                      .takeBack = [this, removed] { return restoreRemovedProjects({removed}, removed.location); }});
+                      .takeBack = [this, removed, places] {
+                          places.restore(*this);
+                          return restoreRemovedProjects({removed}, removed.location);
+                      }});
     });
 }
 

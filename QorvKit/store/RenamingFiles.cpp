@@ -7,6 +7,7 @@
 #include "model/ViewerModel.h"
 #include "platform/files/paths.h"
 #include "platform/text/language.h"
+#include "platform/text/text.h"
 #include "store/AppStore.h"
 
 namespace qorv {
@@ -57,8 +58,9 @@ void AppStore::askRename(const QString& path, bool isDirectory, Project& project
             .problem = [path, isTaken = takenIn(project)](const QString& typed) { return WorkingTree::validateName(typed, path, isTaken); },
         },
         .onConfirm = [=, this, kept = project.shared_from_this()](const DialogRequest::Answer& answer) {
+            const bool isSame = answer.text == trimBlanks(path);         // the dialog takes blanks off its ends
             const QString to = WorkingTree::normalizedPath(answer.text);
-            if (to != path) rename(path, to, isDirectory, *kept);
+            if (to != path && !isSame) rename(path, to, isDirectory, *kept);
         },
     });
 }
@@ -93,7 +95,10 @@ void AppStore::followRename(const QString& from, const QString& to, bool isDirec
     const auto& shown = viewer->request.peek();
     const bool isOfDisk = shown && shown->root == project.url && !std::holds_alternative<DiffRequest::Commit>(shown->source);
     const auto before = project.browsedPath.peek() ? project.browsedPath.peek() : isOfDisk ? std::optional(shown->path) : std::nullopt;
-    if (before && followed(*before, from, to) != *before) showFile(followed(*before, from, to), project);
+    const QString now = followed(before.value_or(QString()), from, to);
+    if (!before || now == *before) return;
+    if (&project == selectedProject()) showFile(now, project);
+    else project.browsedPath.set(now);             // for when it is selected again
 }
 
 }  // namespace qorv

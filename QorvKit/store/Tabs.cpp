@@ -4,6 +4,7 @@
 #include "platform/text/language.h"
 #include "platform/text/text.h"
 #include "store/AppStore.h"
+#include "store/SidebarPlaces.h"
 
 namespace qorv {
 
@@ -111,12 +112,15 @@ void AppStore::removeTab(const QString& key) {
 void AppStore::removeRepositories(const TopTab& tab) {
     QList<std::shared_ptr<Project>> leaving;       // worktrees that the window added by itself go with their repositories
     QList<RemovedProject> removed;
+    QStringList keys;
     for (int i = 0; i < projects->size(); i++) {
         const auto& project = projects->at(i);
         if (!tab.projects.contains(project.get()) || project->isDerived) continue;
         leaving.append(project);
         removed.append({project->url, i});
+        keys.append(project->key);
     }
+    const SidebarPlaces places(keys, *this);
     const Location shown = tab.projects.first()->url;
     const QString name = tab.projects.first()->name;
 
@@ -133,7 +137,10 @@ void AppStore::removeRepositories(const TopTab& tab) {
     const QString text = others == 0 ? say("Removed %1 from Qorvel", "已从 Qorvel 中移除 %1")
                          : others == 1 ? say("Removed %1 and the %2 repository in it from Qorvel", "已从 Qorvel 中移除 %1 和里面的 %2 个仓库")
                                        : say("Removed %1 and the %2 repositories in it from Qorvel", "已从 Qorvel 中移除 %1 和里面的 %2 个仓库");
-    tellUndoable({.parts = {}, .summary = fill(text, name, others), .takeBack = [this, removed, shown] { return restoreRemovedProjects(removed, shown); }});
+    tellUndoable({.parts = {}, .summary = fill(text, name, others), .takeBack = [this, removed, shown, places] {
+        places.restore(*this);
+        return restoreRemovedProjects(removed, shown);
+    }});
 }
 
 bool AppStore::restoreRemovedProjects(QList<RemovedProject> removed, const Location& selecting) {

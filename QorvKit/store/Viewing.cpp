@@ -208,10 +208,7 @@ void AppStore::selectListRow(const QString& path, Project& project) {
 void AppStore::select(Project& project) {
     revealInSidebar(project);
     selectedGroup.set({});
-    if (selectedProjectID.peek() != project.id) {
-        selectedProjectID.set(project.id);
-        saveProjects();
-    }
+    bringForward(project);
     updateDormancy();
     readSelected(project);
     updateViewer();
@@ -280,6 +277,7 @@ void AppStore::showTreeSelection(Project& project) {
 }
 
 void AppStore::bringForward(Project& project) {
+    awaitedSelection.reset();                      // whoever has chosen since is not to be led away
     if (selectedProjectID.peek() == project.id) return;
     selectedProjectID.set(project.id);
     saveProjects();

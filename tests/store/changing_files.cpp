@@ -122,7 +122,7 @@ TEST_F(ChangingFiles, StopsTrackingAndKeepsTheFiles) {
 // ---------------------------------------------------------------------------------------------------- Renaming
 
 TEST_F(ChangingFiles, RenamesWithTheTreeAndTheViewer) {
-    open({{"src/sub/a.txt", "1\n"}, {"src/b.tar.gz", "1\n"}}, {});
+    open({{"src/sub/a.txt", "1\n"}, {"src/b.tar.gz", "1\n"}, {"blank ", "1\n"}}, {});
     project->treeExpanded.set({"src", "src/sub"});
     store->openFile("src/sub/a.txt", *project);
     project->reloadTree();
@@ -134,6 +134,8 @@ TEST_F(ChangingFiles, RenamesWithTheTreeAndTheViewer) {
     EXPECT_FALSE(input.problemWith("src/other"));
     EXPECT_TRUE(input.problemWith("src/sub"));     // a folder of that name is there
     store->answerDialog(true, "./src/b.tar.gz/");  // the same as before
+    store->askRename("blank ", false, *project);
+    store->answerDialog(true);
     settle();
     EXPECT_TRUE(store->undoStack.isEmpty());
 
@@ -145,6 +147,21 @@ TEST_F(ChangingFiles, RenamesWithTheTreeAndTheViewer) {
     EXPECT_EQ(project->browsedPath.peek(), "lib/new/sub/a.txt");
     undo();
     EXPECT_EQ(status(), "");
+}
+
+TEST_F(ChangingFiles, UndoesARenamingInAProjectThatIsNotShown) {
+    open({{"a.txt", "1\n"}}, {});
+    store->openFile("a.txt", *project);
+    store->rename("a.txt", "b.txt", false, *project);
+    settle();
+    const Repository other;
+    other.write("new", "");
+    StoreTest::open(other);
+    undo();
+    EXPECT_TRUE(repository.has("a.txt"));
+    EXPECT_EQ(store->viewer->request.peek()->path, "new");
+    store->select(*project);
+    EXPECT_EQ(store->viewer->request.peek()->path, "a.txt");
 }
 
 TEST_F(ChangingFiles, RenamesOntoNothingThatExists) {

@@ -114,3 +114,15 @@ TEST_F(Comparing, ShowsTheSelectedFile) {
     store->updateViewer();
     EXPECT_EQ(store->viewer->request.peek()->path, "base");
 }
+
+TEST_F(Comparing, ShowsNoFileOfAnotherProject) {
+    store->compare("side", "side", true, *project);
+    ASSERT_TRUE(compares("side", "ours"));
+    project->compareSelectedID.set("g:changes");
+    const Repository other;
+    other.write("new", "");
+    open(other);
+    ASSERT_EQ(store->viewer->request.peek()->path, "new");
+    store->select(*project);
+    EXPECT_EQ(store->viewer->request.peek()->path, "ours");
+}

@@ -161,6 +161,18 @@ TEST_F(Worktrees, ComeAndGoWithGit) {
     EXPECT_TRUE(listsSoon({}));
 }
 
+// Each start waits for the worktree that was selected last.
+TEST_F(Worktrees, LeaveTheSelectionToWhoeverHasChosenSince) {
+    make("b");
+    addAndSettle({"b"});
+    open(repository);
+    store->awaitedSelection = place.path("one");
+    store->select(*store->projects.peek().first());
+    addWorktree("one");
+    EXPECT_TRUE(waitFor([&] { return store->projects.peek().size() == 3; }));
+    EXPECT_EQ(selected(), "b");
+}
+
 TEST_F(Worktrees, LeaveWithTheirRepositoryUnlessTheUserAddedThem) {
     addWorktree("own");
     addAndSettle({"own"});

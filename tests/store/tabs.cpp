@@ -86,5 +86,22 @@ TEST_F(Tabs, ComeBackAfterRemoval) {
     EXPECT_EQ(store->toast.peek(), "Removed a from Qorvel");
 }
 
+TEST_F(Tabs, ComeBackWhereTheyStood) {
+    addAll({"/g/a", "/b", "/c"});
+    const QStringList groups{"/g"}, aside{"/g", "/b"};
+    store->projectGroups.set(groups);
+    store->setAsideProjects.set(aside);
+    for (const QString key : {"/g/a", "/b"}) {
+        store->confirmRemove(projectAt(key));
+        EXPECT_EQ(store->setAsideProjects.peek().size(), 1);
+        store->takeToastAction();
+        EXPECT_EQ(store->projectGroups.peek(), groups);
+        EXPECT_EQ(store->setAsideProjects.peek().size(), 2);
+    }
+    store->removeTab("/b");
+    store->takeToastAction();
+    EXPECT_EQ(store->setAsideProjects.peek(), aside);
+}
+
 }  // namespace
 }  // namespace qorv
