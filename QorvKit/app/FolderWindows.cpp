@@ -11,6 +11,11 @@
 
 namespace qorv {
 
+// As its repository has it, which Git names without links.
+static std::optional<QString> fileAt(const QString& path) {
+    return files::isFile(path) ? std::optional(join(realPath(parentPath(path)), lastName(path))) : std::nullopt;
+}
+
 // The one that the window was asked for, in place of the first change.
 static void showFile(const QString& file, AppStore& store) {
     for (const auto& project : store.projects.peek()) {
@@ -25,13 +30,13 @@ void AppDelegate::openFolderWindow(const QString& folder, const std::shared_ptr<
     opening.insert(path);
     spawn(shared_from_this(), [this, path, requester = std::weak_ptr(requester)]() -> Task<> {
         const int depth = Settings::shared().projects.scanDepth.peek();
-        const bool isFile = co_await background([path] { return files::isFile(path); });
-        const auto place = Location::folder(isFile ? parentPath(path) : path);
+        const auto file = co_await background([path] { return fileAt(path); });
+        const auto place = Location::folder(file ? parentPath(path) : path);
         auto found = co_await background([=] { return SingleRepository::find(place, depth); });
         opening.remove(path);
         if (found) {
             AppStore& store = showFolder(std::move(*found));
-            co_return isFile ? showFile(path, store) : void();
+            co_return file ? showFile(*file, store) : void();
         }
         auto asking = requester.lock();
         if (!asking || asking == main->store) showMainWindow();

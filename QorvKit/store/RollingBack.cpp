@@ -58,10 +58,12 @@ QList<FileChange> AppStore::fileActionChanges(const Project& project) const {
         return change ? QList{*change} : QList<FileChange>();
     }
     if (focusedListID() == "tree") {
+        // The staged half of a file comes first, and takes the other along.
         const QString id = project.treeSelectedID.peek().value_or(QString());
-        QList<FileChange> changes = project.allChanges();
-        changes.removeIf([&](const FileChange& change) { return RowIds::file(change.path) != id; });
-        return changes;
+        const auto isSelected = [&](const FileChange& change) { return RowIds::file(change.path) == id; };
+        const auto& changes = project.allChanges();
+        const auto found = std::ranges::find_if(changes, isSelected);
+        return found == changes.end() ? QList<FileChange>() : QList{*found};
     }
     if (project.tab.peek() != ProjectTab::changes || project.comparison.peek()) return {};
     return selectedChanges(project);

@@ -1,6 +1,7 @@
 #include "support.h"
 
 #include "platform/files/paths.h"
+#include "settings/ChangesSettings.h"
 #include "settings/ProjectSettings.h"
 #include "store/terminals_fixture.h"
 #include "support/repository.h"
@@ -146,6 +147,20 @@ TEST_F(FileTreeTest, OffersWhatFitsEachFile) {
         EXPECT_EQ(offered, expected) << row;
     }
     store->settings.projects.showIgnoredFiles.set(false);
+}
+
+TEST_F(FileTreeTest, RollsBackWhatIsStaged) {
+    test::Repository repository;
+    repository.write("staged.txt", "1");
+    repository.commit("Files");
+    repository.write("staged.txt", "2");
+    repository.git({"add", "staged.txt"});
+    store->settings.changes.useStagingArea.set(true);
+    open(repository);
+    menu("staged.txt", "Rollback…");
+    store->answerDialog(true);
+    EXPECT_TRUE(test::waitFor([&] { return repository.git({"status", "--porcelain"}).isEmpty(); }));
+    store->settings.changes.useStagingArea.set(false);
 }
 
 TEST_F(FileTreeTest, AsksForNewNamesButNotOfDeletedFiles) {

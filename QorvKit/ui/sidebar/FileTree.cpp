@@ -247,9 +247,9 @@ Menu FileTree::fileItems(const TreeRow& row) {
             store->terminals->insertPath(row.path, *project);
         }));
     }
-    if (change && change->kind != FileChange::Kind::untracked && !change->isSubmodule) {
+    if (const auto thrownAway = changeToRollBack(row, *project)) {
         menu.push_back(MenuItem::separator());
-        menu.push_back(item(say("Rollback…", "回滚…"), row, [this](auto& row) { store->confirmRollBack({*row.change}, *project); }));
+        menu.push_back(item(say("Rollback…", "回滚…"), row, [this, thrownAway](auto&) { store->confirmRollBack({*thrownAway}, *project); }));
     }
     return menu;
 }

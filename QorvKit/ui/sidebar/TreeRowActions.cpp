@@ -31,6 +31,12 @@ std::optional<IgnoreTarget> ignoreTarget(const TreeRow& row, const Project& proj
     return IgnoreTarget{row.path, row.isDirectory};
 }
 
+std::optional<FileChange> changeToRollBack(const TreeRow& row, const Project& project) {
+    const auto& changes = project.allChanges();    // staged ones come first
+    const auto found = std::ranges::find(changes, row.path, &FileChange::path);
+    return found == changes.end() || rollable({*found}).isEmpty() ? std::nullopt : std::optional(*found);
+}
+
 bool canStopTracking(const TreeRow& row, const Project& project) {
     if (row.isIgnored || row.path == ".gitignore") return false;         // which would have to ignore itself
     const auto isTracked = [](std::optional<Kind> change) { return change != Kind::untracked && change != Kind::deleted; };
