@@ -164,6 +164,20 @@ TEST_F(ChangingFiles, UndoesARenamingInAProjectThatIsNotShown) {
     EXPECT_EQ(store->viewer->request.peek()->path, "a.txt");
 }
 
+TEST_F(ChangingFiles, LeavesOutOfTheCommitWhatIsRenamed) {
+    open({{"a", "1\n2\n3\n"}, {"b/c", "1\n"}}, {{"a", "1\n2\nthree\n"}, {"b/c", "2\n"}});
+    project->setIncluded(false, {change("b/c")});
+    project->restoreChoices({.ticks = {}, .leftOut = {{"a", {{false, 2, "three"}}}}}, {"a"});
+    store->rename("b", "d", true, *project);
+    settle();
+    store->rename("a", "e", false, *project);
+    settle();
+    EXPECT_EQ(project->inclusion(change("d/c")), Inclusion::off);
+    EXPECT_EQ(project->inclusion(change("e")), Inclusion::mixed);
+    undo();
+    EXPECT_EQ(project->inclusion(change("a")), Inclusion::mixed);
+}
+
 TEST_F(ChangingFiles, RenamesOntoNothingThatExists) {
     open({{"README.md", "1\n"}, {"readme.md", "2\n"}}, {});
     store->rename("README.md", "readme.md", false, *project);
