@@ -21,7 +21,7 @@ struct CanvasButton {
     ConflictChoice choice = ConflictChoice::ours;  // only of a conflict's
     QRectF frame = {};
 
-    // Of the square ones, in a text of such lines.
+    // Ticks and revert buttons are squares with this side.
     static double side(Kind kind, double lineHeight) {
         return kind == tick ? std::clamp(rounded(lineHeight - 4), 12.0, 15.0) : std::clamp(rounded(lineHeight - 2), 13.0, 18.0);
     }

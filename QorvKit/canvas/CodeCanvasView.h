@@ -147,7 +147,7 @@ class CodeCanvasView : public QWidget, public TextEditor {
     Extent gutterSpan(Side pane) const;              // within the pane; blame comes first, then the numbers
     double blameWidth() const;                     // 0 without blame
     double gutterWidth() const;                    // without blame
-    double numberColumnWidth() const;              // one of the two in one column
+    double numberColumnWidth() const;              // of one side's numbers: in one column there are two
     double wrapWidth(Side side) const;
     int lineNumberDigits() const;
     double pixelAligned(double length) const;
@@ -163,7 +163,7 @@ class CodeCanvasView : public QWidget, public TextEditor {
     std::pair<int, int> visibleRows(Side pane);    // first and last; the last is before the first when there are none
     int rowAtY(double y);                          // the canvas row at a height of the content
     int rowOfLine(int line, Side side) const;      // the canvas row that shows a line
-    int paneRowOfLine(int line, Side side) const;  // the same as a row of the pane that shows it
+    int paneRowOfLine(int line, Side side) const;  // the row of the pane that shows a line
 
     // Typeset lines (CanvasText.cpp)
 
@@ -253,7 +253,7 @@ class CodeCanvasView : public QWidget, public TextEditor {
     void leave() override;
     QRectF caretRect() const override;
 
-    void followEditor();                           // hears of its changes from now on
+    void followEditor();                           // hears of the editor's changes from now on
     void linesChanged(const Outcomes& outcomes);
     std::optional<Selected> selectedInEditor() const;                      // the part of the edited text that is selected
 
@@ -263,7 +263,7 @@ class CodeCanvasView : public QWidget, public TextEditor {
     void takeTheme();
     void rowsChanged();                            // the screen rows have to be laid out again
     std::optional<TextSelection> rowsOf(const std::optional<Selected>& selection) const;
-    double screenY(int rightLine);                 // the height at which it stands
+    double screenY(int rightLine);                 // the height at which the line stands
     Viewport viewportAt(QPointF origin);
     void scrollRightText(double distance);
     double leftWidth() const;                      // of the left pane

@@ -211,12 +211,6 @@ std::optional<int> WrapLayout::foldCovering(int line, Side side) const {
     return findFold(line, [index = slot(side)](const Fold& fold) { return fold.rows[index]; });
 }
 
-std::optional<int> WrapLayout::foldStartingAt(int line, Side side) const {
-    auto fold = foldCovering(line, side);
-    if (!fold || folds[*fold].rows[slot(side)].from != line) return {};
-    return fold;
-}
-
 // ---------------------------------------------------------------------------------------------------- Lines and rows
 
 int WrapLayout::topInSlot(size_t slot, int line) const { return tops[slot][std::clamp(line, 0, int(tops[slot].size()) - 1)]; }

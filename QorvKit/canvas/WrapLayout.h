@@ -50,17 +50,17 @@ class WrapLayout {
     static std::optional<Breaks> breaksWithoutMeasuring(const QString& line, double width, double charWidth);
 
     using Measure = std::function<QList<float>(const QString& text)>;      // gives caret positions
-    static Breaks measuredBreaks(const QString& line, double width, double charWidth, const Measure& measure);     // tells all others
+    static Breaks measuredBreaks(const QString& line, double width, double charWidth, const Measure& measure);     // where the quick way tells nothing
     // Wraps one line the cheapest way. Measured positions are kept, since both sides share most lines.
     Breaks wrapLine(const QString& line, double width, double charWidth, const Measure& measure);
 
-    // Upkeep. After each of the first three the rows have to be laid out when `needsLayout` says so.
+    // Upkeep. Call `layout` when `needsLayout` says so.
 
     using WrapNumbered = std::function<Breaks(int line)>;                  // kept, to be asked again for the lines in sight
-    using WrapAnywhere = std::function<std::optional<Breaks>(int line)>;   // asked first, by several threads at once; none: ask the other
+    using WrapAnywhere = std::function<std::optional<Breaks>(int line)>;   // asked first, by several threads at once; none: ask `WrapNumbered`
     void reset();                                  // another font, or wrapping turned on or off: forgets every break
-    void startDocument(const DiffDocument* document);          // the same, but what was measured for shared lines stays known
-    // Unless it is wrapped so already.
+    void startDocument(const DiffDocument* document);          // forgets the breaks, but not what was measured for shared lines
+    // Wraps the lines of a side, unless they are wrapped so already.
     void wrapSide(Side side, int lineCount, double width, const WrapNumbered& wrap, const WrapAnywhere& wrapAnywhere = {});
     void rewrapEdited(const LineEdit& edit, const WrapNumbered& wrap);                     // only the new lines of the right text
     void layout(const DiffDocument& document, CanvasMode mode, const QList<Fold>& folds);
@@ -74,7 +74,7 @@ class WrapLayout {
     int lineAtRow(int row, Side side) const;
     int rowCount(Side side) const;                 // all rows of a side
 
-    // These three ask for a line of the text of the given side in every mode.
+    // Rows of one line, which counts in the text of the given side in every mode.
     int subrowCount(int line, Side side) const;
     int subrowOfColumn(int column, int line, Side side) const;
     std::pair<int, int> columnsOfSubrow(int subrow, int line, Side side) const;            // the last one has no end: INT_MAX
@@ -87,7 +87,6 @@ class WrapLayout {
 
     std::optional<int> foldContainingLine(int rightLine) const;
     std::optional<int> foldCovering(int line, Side side) const;
-    std::optional<int> foldStartingAt(int line, Side side) const;
     const Range& hiddenRows(int fold, Side side) const { return folds[fold].rows[slot(side)]; }
 
     bool needsLayout = true;

@@ -12,13 +12,13 @@ namespace {
 
 struct Mark {
     QByteArray bytes;
-    TextFormat::Encoding encoding;
+    Encoding encoding;
 };
 
 const QList<Mark>& byteOrderMarks() {
-    static const QList<Mark> marks = {{"\xEF\xBB\xBF", TextFormat::Encoding::utf8},
-                                      {"\xFF\xFE", TextFormat::Encoding::utf16LittleEndian},
-                                      {"\xFE\xFF", TextFormat::Encoding::utf16BigEndian}};
+    static const QList<Mark> marks = {{"\xEF\xBB\xBF", Encoding::Utf8},
+                                      {"\xFF\xFE", Encoding::Utf16LE},
+                                      {"\xFE\xFF", Encoding::Utf16BE}};
     return marks;
 }
 
@@ -28,25 +28,15 @@ const Mark* markOf(const QByteArray& bytes) {
     return nullptr;
 }
 
-QByteArray markFor(TextFormat::Encoding encoding) {
+QByteArray markFor(Encoding encoding) {
     for (const Mark& mark : byteOrderMarks())
         if (mark.encoding == encoding) return mark.bytes;
     return {};
 }
 
-Encoding platformEncoding(TextFormat::Encoding encoding) {
-    switch (encoding) {
-        case TextFormat::Encoding::utf8: return Encoding::Utf8;
-        case TextFormat::Encoding::utf16LittleEndian: return Encoding::Utf16LE;
-        case TextFormat::Encoding::utf16BigEndian: return Encoding::Utf16BE;
-        case TextFormat::Encoding::gb18030: return Encoding::Gb18030;
-    }
-    return Encoding::Utf8;
-}
-
 struct Decoded {
     QString text;
-    TextFormat::Encoding encoding;
+    Encoding encoding;
     bool bom;
 };
 
@@ -67,13 +57,13 @@ bool readsLikeChinese(QByteArrayView bytes) {
 
 std::optional<Decoded> decodeStrictly(const QByteArray& bytes) {
     if (const Mark* mark = markOf(bytes)) {
-        auto text = decode(QByteArrayView(bytes).sliced(mark->bytes.size()), platformEncoding(mark->encoding));
+        auto text = decode(QByteArrayView(bytes).sliced(mark->bytes.size()), mark->encoding);
         if (!text) return {};
         return Decoded{std::move(*text), mark->encoding, true};
     }
-    if (auto text = decode(bytes, Encoding::Utf8)) return Decoded{std::move(*text), TextFormat::Encoding::utf8, false};
+    if (auto text = decode(bytes, Encoding::Utf8)) return Decoded{std::move(*text), Encoding::Utf8, false};
     if (!readsLikeChinese(bytes)) return {};
-    if (auto text = decode(bytes, Encoding::Gb18030)) return Decoded{std::move(*text), TextFormat::Encoding::gb18030, false};
+    if (auto text = decode(bytes, Encoding::Gb18030)) return Decoded{std::move(*text), Encoding::Gb18030, false};
     return {};
 }
 
@@ -162,7 +152,7 @@ std::optional<QByteArray> EditableText::encode(const QStringList& lines, const T
         else
             text += format.newline;
     }
-    auto bytes = qorv::encode(text, platformEncoding(format.encoding));
+    auto bytes = qorv::encode(text, format.encoding);
     if (bytes && format.bom) bytes->prepend(markFor(format.encoding));
     return bytes;
 }
@@ -170,7 +160,7 @@ std::optional<QByteArray> EditableText::encode(const QStringList& lines, const T
 QString EditableText::decodeString(const QByteArray& bytes) {
     if (auto decoded = decodeStrictly(bytes)) return decoded->text;
     const Mark* mark = markOf(bytes);
-    if (mark && mark->encoding == TextFormat::Encoding::utf8) return qorv::decode(QByteArrayView(bytes).sliced(mark->bytes.size()));
+    if (mark && mark->encoding == Encoding::Utf8) return qorv::decode(QByteArrayView(bytes).sliced(mark->bytes.size()));
     // A damaged text in UTF-8 still has more whole characters than broken ones.
     QString text = qorv::decode(bytes);
     const auto broken = text.count(QChar::ReplacementCharacter);

@@ -2,6 +2,8 @@
 
 #pragma once
 
+#include "platform/text/text.h"
+
 #include <QByteArrayView>
 #include <QString>
 
@@ -10,9 +12,7 @@
 namespace qorv {
 
 struct TextFormat {
-    enum class Encoding { utf8, utf16LittleEndian, utf16BigEndian, gb18030 };
-
-    Encoding encoding = Encoding::utf8;
+    Encoding encoding = Encoding::Utf8;
     bool bom = false;
     QString newline = QStringLiteral("\n");        // "\n" or "\r\n": the ending wherever no flag of a line says otherwise
     bool finalNewline = false;                     // the last line has an ending too

@@ -121,16 +121,6 @@ QString keyOf(const PictureAddress& address, const std::optional<PictureSource::
     }
 }
 
-// Whoever goes back to a text soon finds its pictures; after the last one nobody needs their memory.
-void textHasGone() {
-    auto& all = store();
-    if (--all.texts > 0) return;
-    all.forgetting = after(std::chrono::minutes(1), [&all] {
-        all.drawn.clear();
-        all.latest.clear();
-    });
-}
-
 }  // namespace
 
 MarkdownImages::MarkdownImages()
@@ -139,9 +129,15 @@ MarkdownImages::MarkdownImages()
       })) {
     store().texts++;
     store().forgetting.stop();
-    alive.reset(new char, [](char* token) {
-        delete token;
-        textHasGone();
+}
+
+// Whoever goes back to a text soon finds its pictures; after the last one nobody needs their memory.
+MarkdownImages::~MarkdownImages() {
+    auto& all = store();
+    if (--all.texts > 0) return;
+    all.forgetting = after(std::chrono::minutes(1), [&all] {
+        all.drawn.clear();
+        all.latest.clear();
     });
 }
 
@@ -174,10 +170,10 @@ void MarkdownImages::lookAgain() {
 void MarkdownImages::hear(const QString& key) {
     if (!asked.contains(key) || !isTold) return;
     isTold = false;
-    later(alive, [this] {
+    onMain(alive([this] {
         isTold = true;
         if (onArrival) onArrival();
-    });
+    }));
 }
 
 QImage MarkdownImages::image(const MarkdownPicture& picture, QSize pixels) {

@@ -28,6 +28,10 @@ class MarkdownImages {
     std::function<void()> onDrawable;              // decoded ones are there: paint again
 
     MarkdownImages();
+    ~MarkdownImages();
+    MarkdownImages(const MarkdownImages&) = delete;
+    MarkdownImages& operator=(const MarkdownImages&) = delete;
+
     std::optional<MarkdownPicture> find(const QString& address);
     void lookAgain();                              // files among those that were found may have changed since
     // About as many pixels as wanted; null while it is decoded. Meanwhile another size of it does.
@@ -41,7 +45,7 @@ class MarkdownImages {
 
     QHash<QString, PictureAddress> asked;          // by this text, by their keys
     bool isTold = true;
-    std::shared_ptr<char> alive = std::make_shared<char>();
+    Alive alive;
     Listening arrivals, drawables;
 };
 

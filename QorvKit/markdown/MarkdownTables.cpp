@@ -58,19 +58,6 @@ bool hasTable(const MarkdownDocument& document, int table) { return table >= 0 &
 
 }  // namespace
 
-std::optional<Cell> cellAt(int offset, QStringView text, const MarkdownDocument& document) {
-    if (offset < 0 || offset > text.size()) return {};
-    const auto& line = document.lines[document.lineIndex(offset)];
-    if (line.kind != Kind::tableHeader && line.kind != Kind::tableDelimiter && line.kind != Kind::tableRow) return {};
-    const auto& table = document.tables[line.index];
-    const auto cells = document.cells(table, line.row);
-    if (cells.empty()) return {};
-    const auto written = splitRow(text, {line.contentStart, line.range.to}).cells;
-    const auto found = std::ranges::find_if(written, [&](Range cell) { return cell.to >= offset; });
-    const int column = std::min(int(found - written.begin()), int(cells.size()) - 1);
-    return Cell{line.index, line.row, column, cells[column]};
-}
-
 QString cellText(QStringView typed, bool afterBackslash) {
     QString safe;
     bool isEscaped = afterBackslash;

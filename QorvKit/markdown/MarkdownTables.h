@@ -16,9 +16,6 @@ struct Edit {
     bool operator==(const Edit&) const = default;
 };
 
-struct Cell { int table = 0, row = 0, column = 0; Range range; };
-std::optional<Cell> cellAt(int offset, QStringView text, const MarkdownDocument&);         // on the delimiter row: of the header
-
 // Typed or pasted text as it can stand in a cell: one line, pipes escaped.
 QString cellText(QStringView typed, bool afterBackslash);
 // Typing behind the text of a cell that reaches from pipe to pipe: blanks that only fill the column give way, and one stays on

@@ -3,7 +3,6 @@
 #include "git/branches/ContainingBranches.h"
 #include "git/history/Changes.h"
 #include "git/history/Log.h"
-#include "model/freeelsewhere.h"
 #include "platform/tasks/quietly.h"
 #include "platform/text/shown.h"
 
@@ -28,7 +27,7 @@ CommitPlaces placesOf(const LogRows& rows) {
 CommitLog::CommitLog(const Location& repo, int page, std::optional<int> most)
     : repo(repo), page(page), most(most.value_or(std::numeric_limits<int>::max())) {}
 
-CommitLog::~CommitLog() { freeElsewhere(std::pair(commits.peek(), std::move(places)), commits.peek().size()); }
+CommitLog::~CommitLog() { freeOnWorker(std::pair(commits.peek(), std::move(places))); }
 
 // ---------------------------------------------------------------------------------------------------- Reading
 
@@ -127,8 +126,7 @@ Task<> CommitLog::readAnew(std::shared_ptr<LogReader> from, int count) {
 void CommitLog::replace(LogRows next, CommitPlaces itsPlaces) {
     std::swap(places, itsPlaces);
     commits.modify([&](LogRows& shown) { std::swap(shown, next); });
-    const int count = next.size();
-    freeElsewhere(std::pair(std::move(next), std::move(itsPlaces)), count);
+    freeOnWorker(std::pair(std::move(next), std::move(itsPlaces)));
 }
 
 void CommitLog::showRows(const LogRows& rows, bool isCut) {

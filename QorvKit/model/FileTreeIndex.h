@@ -4,7 +4,7 @@
 // Git does not look into folders that it ignores as a whole. They stay empty until somebody reads them from disk, on a worker,
 // since one may hold a hundred thousand files or lie on a disk that does not answer:
 //
-//     index.add(FileTreeIndex::read(index.unread(expanded), root));
+//     for (QStringList next; !(next = index->unread(expanded)).isEmpty();) index->add(FileTreeIndex::read(next, root));
 
 #pragma once
 

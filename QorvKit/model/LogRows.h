@@ -23,7 +23,7 @@ class LogRows {
     const QList<Page>& pages() const { return all; }
     bool operator==(const LogRows&) const;         // however they were read
 
-    // The same as a list of commits.
+    // The commits of the rows.
     const Commit& operator[](int place) const { return row(place).commit; }
     const Commit& first() const { return row(0).commit; }
     const Commit& last() const { return row(size() - 1).commit; }

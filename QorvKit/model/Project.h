@@ -101,7 +101,7 @@ class Project : public std::enable_shared_from_this<Project> {
     Observed<QSet<QString>> collapsed;             // rows of the list
     Observed<QString> filter;                      // as typed
     Observed<QString> listedFilter;                // `filter` as the list shows it: thousands of files take a moment to follow
-    Observed<QSet<QString>> listedCollapsed;       // `collapsed`, likewise
+    Observed<QSet<QString>> listedCollapsed;       // `collapsed` as the list shows it
     Observed<QHash<QString, bool>> commitOverrides;                    // by path: ticks that differ from the default
     int tracking = 0;                              // running calls that tell Git of new files: until they end, refreshes forget no tick
     Observed<QHash<QString, QSet<ChangeLine>>> excludedLines;          // by path, never empty
@@ -126,7 +126,7 @@ class Project : public std::enable_shared_from_this<Project> {
     void setIncluded(bool include, const QList<FileChange>&);          // ticks; with the staging area, stages
     bool isTicking() const { return ticking.running(); }               // thousands of files: until `upToDate` ends, all ticks are as before
     CommitChoices choices() const;
-    void restoreChoices(const CommitChoices&, const QStringList& paths);       // of these; they are listed again
+    void restoreChoices(const CommitChoices&, const QStringList& paths);       // of paths that are listed again
     void forgetChoices(const QList<FileChange>&);  // what changes in these files from now on is chosen anew
     bool isStaging() const;                        // the index decides what is committed, not the ticks
     QStringList existingFiles(const QList<FileChange>&) const;         // full paths; empty for remote repositories
@@ -187,7 +187,7 @@ class Project : public std::enable_shared_from_this<Project> {
     CommitLog& log;                                // model/CommitLog.h
     Observed<QSet<QString>> unpushed;              // hashes of commits that are on no remote
     Observed<bool> onGitHub = false;
-    QMap<QString, QString> remotes;                // addresses by name; read with the two above, whenever a history is
+    QMap<QString, QString> remotes;                // addresses by name; read whenever a history is, with `unpushed` and `onGitHub`
     Observed<std::optional<QString>> selectedCommitFileID;             // of the files that the selected commits changed
     Observed<QSet<QString>> commitCollapsed;
 
@@ -316,17 +316,17 @@ class Project : public std::enable_shared_from_this<Project> {
     TaskSlot counting;
     Git::KnownCounts lineCounts;
     bool refreshQueued = false, changedMeanwhile = false;      // while a refresh runs
-    bool hasBegunToRead = false;                   // the refresh that runs
-    int timesStillBefore = 0;                      // it began
+    bool hasBegunToRead = false;                   // the refresh that runs has begun to read
+    int timesStillBefore = 0;                      // how often the repository had been still when it began
     std::vector<Listening> reactions;
-    bool heardOfGit = false;                       // the same of what Git keeps, such as refs
-    bool heardOfFiles = false;                     // since the last one began
-    bool isSeenByRefresh = false;                  // something that was heard of, by the one that runs: unless it fails
+    bool heardOfGit = false;                       // what Git keeps, such as refs, has changed since the last refresh began
+    bool heardOfFiles = false;                     // files have changed since the last refresh began
+    bool isSeenByRefresh = false;                  // the refresh that runs sees all that was heard of, unless it fails
     TaskSlot findingIgnored, freshening;
     double askedForIgnored = 0;                    // in `seconds()`
     bool freshenedIndex = false;
     Timer scheduledRefresh;
-    double refreshBegan = 0, lastRefresh = 0;      // when it ended with all that follows from it, in `seconds()`
+    double refreshBegan = 0, lastRefresh = 0;      // in `seconds()`: `lastRefresh` is when one ended with all that follows from it
 
     TaskSlot treeTask;
     TaskSlot treeFilterTask;

@@ -5,7 +5,6 @@
 #include "model/FileTreeIndex.h"
 #include "model/Project.h"
 #include "model/RowIds.h"
-#include "model/freeelsewhere.h"
 #include "platform/files/paths.h"
 #include "platform/tasks/quietly.h"
 #include "platform/text/text.h"
@@ -83,8 +82,7 @@ Task<> Project::rebuildTree(QStringList files, QStringList ignored) {
     std::swap(treeIndex, made);
     std::swap(treeFiles, files);
     treeIgnored = ignored;
-    const qsizetype count = treeFiles.size();
-    freeElsewhere(std::pair(std::move(made), std::move(files)), count);
+    freeOnWorker(std::pair(std::move(made), std::move(files)));
     treeVersion.set(treeVersion.peek() + 1);
     if (!treeFilter.peek().isEmpty()) applyTreeFilter();
     readOpenFolders();
@@ -134,7 +132,7 @@ Task<std::optional<QStringList>> Project::listFiles() {
             if (earlier.running()) co_await earlier.ended();
             auto files = co_await background([repo = url] { return listed(Git::treePaths, repo); });
             if (files) {
-                freeElsewhere(std::exchange(fileIndex, files), files->size());
+                freeOnWorker(std::exchange(fileIndex, files));
             } else {
                 fileIndexStale = true;
             }

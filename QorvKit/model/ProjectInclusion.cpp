@@ -4,7 +4,6 @@
 #include "git/committing/PickedLines.h"
 #include "model/PickableChange.h"
 #include "model/ProjectTicks.h"
-#include "model/freeelsewhere.h"
 #include "settings/ChangesSettings.h"
 
 namespace qorv {
@@ -176,8 +175,7 @@ void Project::showTicked(Ticked& ticked) {
     if (!ticked.isNew) return;
     commitOverrides.modify([&](auto& overrides) { std::swap(overrides, ticked.overrides); });
     excludedLines.modify([&](auto& lines) { std::swap(lines, ticked.leftOut); });
-    const qsizetype files = ticked.overrides.size();
-    freeElsewhere(std::move(ticked.overrides), files);
+    freeOnWorker(std::move(ticked.overrides));
 }
 
 void Project::track(bool include, const QList<FileChange>& changes) const {

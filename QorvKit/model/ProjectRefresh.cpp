@@ -8,7 +8,6 @@
 #include "model/CommitLog.h"
 #include "model/FileTreeIndex.h"
 #include "model/ProjectTicks.h"
-#include "model/freeelsewhere.h"
 #include "platform/files/paths.h"
 #include "platform/tasks/quietly.h"
 #include "platform/tasks/parallel.h"
@@ -173,10 +172,9 @@ Task<> Project::showOnce() {
         return made;
     });
     const bool isOvertaken = asked != timesAsked || (!isRead && !status.peek().changes.isSharedWith(shown.changes));
-    const qsizetype files = std::max(made.status.changes.size(), shown.changes.size());
     if (isOvertaken) {
         if (isRead && !unshown) unshown = std::move(made.status);
-        co_return freeElsewhere(std::move(made), files);
+        co_return freeOnWorker(std::move(made));
     }
     hasNewCounts = false;
     std::swap(prepared, made.list);
@@ -188,7 +186,7 @@ Task<> Project::showOnce() {
         timesChanged++;
     }
     preparedCommit.modify([&](NextCommit& commit) { std::swap(commit, made.commit); });
-    freeElsewhere(std::move(made), files);
+    freeOnWorker(std::move(made));
 }
 
 // Until the rows are made, the list and all that is done in it keep to the choices before.
@@ -222,8 +220,7 @@ void Project::countLines() {
         });
         std::swap(lineCounts, known);
         hasNewCounts = true;
-        const qsizetype files = known.size();
-        freeElsewhere(std::move(known), files);
+        freeOnWorker(std::move(known));
         if (isNew) showLatest();
         endWork();
     });

@@ -32,14 +32,14 @@ class RepositoryWatch {
         QSet<QString> folders;                     // as a whole
         QSet<QString> files;
     };
-    // Ignored folders are not entered. New ones neither, until it is known whether Git ignores them.
+    // Ignored folders are not entered, nor are new folders until it is known whether Git ignores them.
     RepositoryWatch(const QString& workingTree, Ignored, Heard heard);
     RepositoryWatch(const GitFolders& folders, Heard heard);
 
     bool isDoubtful() const;                       // there are new folders, or perhaps other rules for what is ignored: ask Git
-    // What it says. False: a new watch has to take the place of this one, which costs little, since what both watch is shared.
+    // Takes what Git ignores now. False: a new watch has to take the place of this one, which costs little, since they share folders.
     bool leaveOut(const Ignored&);
-    void follow(const QStringList& shown);         // ignored files and folders to hear of all the same, these without what is below them
+    void follow(const QStringList& shown);         // ignored files and folders to hear of all the same; of a folder only what lies directly in it
 
     void tellNow() { watch.tellNow(); }            // what is still being bundled
     bool complete() const { return watch.complete(); }                   // false: poll

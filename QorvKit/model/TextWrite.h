@@ -21,7 +21,7 @@ class TextWrite {
     explicit TextWrite(const EditorSession&);      // main thread
 
     const Outcome& outcome();                      // from any thread; nothing stops it
-    bool hasMetHalfAText();                        // the same; another program was about to write the file, and takes its time
+    bool hasMetHalfAText();                        // carries it out too; another program was about to write the file, and takes its time
 
     const int version;                             // of the text
     const qint64 limit;                            // a larger file is not looked into

@@ -77,7 +77,7 @@ class ViewerModel final : public CodeCanvasDelegate, public std::enable_shared_f
     bool canRevertChanges() const;                 // single changes, in the working tree
 
     void focus();                                  // gives the viewer the keyboard, to edit
-    void focusToRead();                            // the same, but nothing is typed before the user begins to edit
+    void focusToRead();                            // gives it the keyboard; nothing is typed before the user begins to edit
     bool isKeyboardInViewer() const;
     bool isBeingEdited() const;                    // whoever types now types into the shown file
     void revealLine(int line);                     // counts from 1, as people say it
@@ -158,9 +158,8 @@ class ViewerModel final : public CodeCanvasDelegate, public std::enable_shared_f
     Observed<std::optional<QString>> readOnlyReason;
     Observed<int> diffRevision = 0;                // grows when the changes were compared anew after an edit
 
-    // Whoever quits waits for the first and warns of the others. Names of files.
-    QStringList remoteWritesOnTheirWay;
-    QStringList remoteWritesRefused;
+    QStringList remoteWritesOnTheirWay;            // names of files; whoever quits waits for them
+    QStringList remoteWritesRefused;               // names of files; whoever quits warns of them
     struct UnsavedText {                           // kept because it could not be saved
         QString key;                               // of the file
         QString name;
@@ -271,7 +270,7 @@ class ViewerModel final : public CodeCanvasDelegate, public std::enable_shared_f
     void alignPanes(std::pair<int, double> place); // to a line, and which part of it has gone
 
     // The shown file on disk
-    // Of the file and of the other side: while it stays the same, the document is current.
+    // While the signature of the file and of the other side stays the same, the document is current.
     static QString signatureOf(const QString& fileStamp, const std::optional<QString>& base);
     void lookAtFile();
     void compareWithDisk(const SideBytes& onDisk, const QByteArray& fingerprint, const QString& nowSignature);

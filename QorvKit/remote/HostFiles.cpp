@@ -1,6 +1,5 @@
 #include "remote/HostFiles.h"
 
-#include "platform/files/files.h"
 #include "platform/files/paths.h"
 #include "platform/text/numbers.h"
 #include "platform/text/text.h"
@@ -105,26 +104,16 @@ QMap<QString, int> lineCounts(QByteArrayView answer) {
     return counts;
 }
 
-Attributes::Kind kindOf(const QString& letter) {
-    if (letter == "f") return Attributes::Kind::file;
-    if (letter == "d") return Attributes::Kind::folder;
-    return letter == "l" ? Attributes::Kind::link : Attributes::Kind::other;
-}
-
-Attributes::Kind kindOf(files::Kind kind) {
-    switch (kind) {
-        case files::Kind::File: return Attributes::Kind::file;
-        case files::Kind::Folder: return Attributes::Kind::folder;
-        case files::Kind::Link: return Attributes::Kind::link;
-        case files::Kind::Other: break;
-    }
-    return Attributes::Kind::other;
+files::Kind kindOf(const QString& letter) {
+    if (letter == "f") return files::Kind::File;
+    if (letter == "d") return files::Kind::Folder;
+    return letter == "l" ? files::Kind::Link : files::Kind::Other;
 }
 
 std::optional<Attributes> localAttributes(const QString& path) {
     const auto found = files::info(path);
     if (!found) return {};
-    return Attributes{.kind = kindOf(found->kind),
+    return Attributes{.kind = found->kind,
                       .writable = files::isWritable(path),
                       .executable = files::isExecutableFile(path),
                       .size = found->size,

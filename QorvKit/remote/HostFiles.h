@@ -4,6 +4,7 @@
 
 #pragma once
 
+#include "platform/files/files.h"
 #include "platform/files/location.h"
 #include "platform/tasks/task.h"
 
@@ -50,8 +51,7 @@ struct WriteOutcome {
 };
 
 struct Attributes {
-    enum class Kind { file, folder, link, other };
-    Kind kind = Kind::other;
+    files::Kind kind = files::Kind::Other;
     bool writable = false, executable = false;
     qint64 size = 0;
     double modified = 0;                           // seconds since 1970; 0: unknown

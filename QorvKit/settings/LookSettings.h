@@ -2,6 +2,7 @@
 #pragma once
 
 #include "platform/tasks/observe.h"
+#include "platform/windows/appearance.h"
 #include "settings/Settings.h"
 
 #include <QString>
@@ -9,7 +10,7 @@
 namespace qorv {
 
 struct LookSettings {
-    Observed<Settings::Appearance> appearance = Settings::Appearance::dark;
+    Observed<Appearance> appearance = Appearance::Dark;
     Observed<QString> lightScheme, darkScheme;     // theme keys: choose with `ThemeLibrary::setScheme`
     Observed<Settings::Language> language = Settings::Language::system;  // choose with `Settings::setLanguage`
     Observed<double> uiFontSize = 13;              // 11 to 17

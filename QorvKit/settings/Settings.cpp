@@ -31,8 +31,8 @@ struct Words {
 template <class T>
 constexpr std::array<Words, 3> words{};            // of each case, in order
 template <>
-constexpr std::array<Words, 3> words<Settings::Appearance>{
-    {{"system", "System", "跟随系统"}, {"light", "Light", "浅色"}, {"dark", "Dark", "深色"}}};
+constexpr std::array<Words, 3> words<Appearance>{
+    {{"light", "Light", "浅色"}, {"dark", "Dark", "深色"}, {"system", "System", "跟随系统"}}};
 template <>
 constexpr std::array<Words, 3> words<Settings::Language>{
     {{"system", "System", "跟随系统"}, {"english", "English", "English"}, {"chinese", "简体中文", "简体中文"}}};
@@ -379,13 +379,7 @@ QMap<SizeKey, double> RegionSettings::sizes() const {
 
 void RegionSettings::setSize(double length, SizeKey key) { (this->*lengths[size_t(key)]).set(length); }
 
-void Settings::applyAppearance() const {
-    switch (*look.appearance) {
-        case Appearance::system: return setAppearance(qorv::Appearance::System);
-        case Appearance::light: return setAppearance(qorv::Appearance::Light);
-        case Appearance::dark: return setAppearance(qorv::Appearance::Dark);
-    }
-}
+void Settings::applyAppearance() const { setAppearance(*look.appearance); }
 
 void Settings::setLanguage(Language chosen) {
     look.language.set(chosen);

@@ -1,8 +1,7 @@
 // Every preference of the user, in groups with a header each. Views that read a field while they are built are built anew when
 // it changes. Main thread only.
 //
-//     #include "settings/ViewerSettings.h"
-//     settings.viewer.wrapLines.set(!settings.viewer.wrapLines);
+//     settings.viewer.wrapLines.set(!settings.viewer.wrapLines);        // with settings/ViewerSettings.h
 //
 // That is all: it is stored, in a file written a moment later, and whoever obeys it follows, in all windows.
 
@@ -15,6 +14,7 @@
 namespace qorv {
 
 class Preferences;
+enum class Appearance;
 struct ChangesSettings;
 struct HistorySettings;
 struct LookSettings;
@@ -29,7 +29,6 @@ class Settings {
     const std::unique_ptr<Groups> groups;
 
    public:
-    enum class Appearance { system, light, dark };
     enum class Language { system, english, chinese };
     enum class AuthorAvatars { off, letters, github };
     enum class LogDetails { all, message, files };

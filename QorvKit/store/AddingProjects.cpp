@@ -138,7 +138,7 @@ void AddingProjects::tellOfLimit(AppStore& store) {
 void AddingProjects::tellOfDeeper(AppStore& store, bool hasFound) {
     store.showToast(hasFound ? say("There are more repositories in deeper folders", "更深的文件夹里还有仓库")
                              : say("The repositories are in deeper folders than are searched", "仓库在更深的文件夹里，超出了搜索的层数"),
-                    ToastAction{say("Search Deeper…", "更改层数…"), weakly(store.shared_from_this(), [&store] { store.showPopup(Popup::settings); })});
+                    ToastAction{say("Search Deeper…", "更改层数…"), [&store] { store.showPopup(Popup::settings); }});
 }
 
 void AppStore::reportNoRepository(const Location& folder) {

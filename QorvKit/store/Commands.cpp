@@ -64,7 +64,7 @@ void toggleFlatList(AppStore& store) { store.settings.changes.flatList.set(!stor
 
 void switchAppearance(AppStore& store) {
     bool dark = appearance() == Appearance::Dark;
-    store.settings.look.appearance.set(dark ? Settings::Appearance::light : Settings::Appearance::dark);
+    store.settings.look.appearance.set(dark ? Appearance::Light : Appearance::Dark);
 }
 
 void showDiff(AppStore& store) {

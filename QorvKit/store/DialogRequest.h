@@ -5,7 +5,7 @@
 //                          .title = say("Delete this branch?", "删除这个分支？"),
 //                          .confirmTitle = say("Delete", "删除"),
 //                          .cancelTitle = say("Cancel", "取消"),
-//                          .onConfirm = [=](…) { … }});
+//                          .onConfirm = [=, &store] { Branches::remove(store, *kept, branch); }});
 //
 // Exactly one action runs, after the dialog has gone, so it may present the next one.
 

@@ -1,9 +1,9 @@
 // What somebody types after asking for a dialog and before its field is there. It belongs into the field, and not into the text or
 // list that still has the keyboard.
 //
-//     spawn(…, [&store, typed = typedAhead(store)]() -> Task<> {
-//         const auto refs = co_await background(…);
-//         store.presentDialog(…);
+//     spawn(store.weak_from_this(), [&store, kept = project.shared_from_this(), typed = typedAhead(store)]() -> Task<> {
+//         const auto refs = co_await background([repo = kept->url] { return quietly([&] { return Git::refs(repo); }); });
+//         store.presentDialog(newBranchDialog(refs));
 //     });
 
 #pragma once

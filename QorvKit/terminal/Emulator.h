@@ -62,7 +62,7 @@ class Emulator : Parser::Reader {
     QRgb cursorColour() const { return own(cursorNumber, base.cursor); }
     QRgb colour(Colour, QRgb otherwise) const;     // `otherwise` stands for the default
     const TerminalPalette& palette() const { return base; }
-    quint64 coloursChanged() const { return recoloured; }                    // the screen's time of it
+    quint64 coloursChanged() const { return recoloured; }                    // the screen's time at the last change of a colour
 
    private:
     static constexpr int foregroundNumber = 256, backgroundNumber = 257, cursorNumber = 258;

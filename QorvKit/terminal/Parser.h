@@ -13,7 +13,7 @@ namespace qorv {
 struct Sequence {
     static constexpr int most = 32;                // further parameters are dropped
 
-    char privateMarker = 0, intermediate = 0, finalByte = 0;
+    char privateMarker = 0, intermediate = 0, finalByte = 0;                 // private marker and intermediate byte: 0 is none
     int count = 0;                                 // at least 1 once it is complete
     std::array<quint16, most> values;
     quint32 given = 0, joined = 0;                 // bits: the parameter is not empty; a colon stands before it

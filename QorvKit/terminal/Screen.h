@@ -61,7 +61,7 @@ class Screen {
     void moveTo(int row, int column);              // as programs count: perhaps from the margins
     void moveToRow(int row) { moveTo(row, at.column - (at.fromMargins ? left : 0)); }
     void moveToColumn(int column);
-    void moveUp(int by);                           // these four stop at the margins
+    void moveUp(int by);                           // stops at the margin, as the other ways do
     void moveDown(int by);
     void moveLeft(int by);
     void moveRight(int by);

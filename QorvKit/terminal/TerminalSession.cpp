@@ -70,10 +70,10 @@ void TerminalSession::setSize(PtySize next) {
     }
     // Programs draw themselves anew each time, so they hear only of the last size of a turn.
     if (std::exchange(resizing, true)) return;
-    later(alive, [this] {
+    onMain(alive([this] {
         resizing = false;
         if (pty) pty->resize(size);
-    });
+    }));
 }
 
 TerminalSession::Program TerminalSession::programOf(const Location& directory, const std::optional<TerminalStart>& command,

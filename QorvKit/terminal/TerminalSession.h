@@ -85,7 +85,7 @@ class TerminalSession {
     double startedAt = 0;
     bool started = false, over = false, resizing = false, isUsed = false;
     std::optional<qint64> shellThere;
-    std::shared_ptr<bool> alive = std::make_shared<bool>();
+    Alive alive;
 };
 
 TerminalPalette currentTerminalPalette();          // of the theme and appearance in effect; observed

@@ -20,6 +20,7 @@ ChromeColors::ChromeColors(const ThemeColors& colors) {
     accent = of(ThemeSlot::accent);
     onAccent = of(ThemeSlot::onAccent);
     hover = of(ThemeSlot::hover);
+    pressed = of(ThemeSlot::pressed);
     selection = of(ThemeSlot::selection);
     chip = of(ThemeSlot::chip);
     warning = of(ThemeSlot::warning);

@@ -15,7 +15,7 @@ struct ChromeColors {
 
     QColor window, sidebar, panel, elevated, border, hairline;
     QColor textPrimary, textSecondary, textTertiary;
-    QColor accent, onAccent, hover, selection, chip, warning;
+    QColor accent, onAccent, hover, pressed, selection, chip, warning;
     QColor added, removed, modified, deleted, renamed, untracked, conflicted, ignored;
     QList<QColor> lanes;                           // eight, of the commit graph
     bool operator==(const ChromeColors&) const = default;

@@ -6,7 +6,7 @@
 
 namespace qorv::view {
 
-enum class Role { Text, Button, CheckBox, Item, List, Dialog };        // Item: can be selected, as in a list; the last two hold others
+enum class Role { Text, Button, CheckBox, Item, List, Dialog };        // Item: can be selected, as in a list; a List or Dialog holds others
 
 struct Spoken {
     Element* element;

@@ -184,7 +184,7 @@ bool Host::pointerEvent(QEvent* event, Element* surface, QPointF origin) {
         case QEvent::DragMove: {
             auto& drop = static_cast<QDragMoveEvent&>(*event);
             QPointF place = at(drop.position());
-            bool accepted = hand->dragOver(place, surface, drop.mimeData(), modsOf(drop.modifiers()));
+            bool accepted = hand->dragOver(place, surface, drop.mimeData());
             // Entering is always accepted: nobody would tell us of the moves that follow.
             if (accepted || event->type() == QEvent::DragEnter) accept(drop);
             else drop.ignore();
@@ -194,7 +194,7 @@ bool Host::pointerEvent(QEvent* event, Element* surface, QPointF origin) {
         case QEvent::Drop: {
             auto& drop = static_cast<QDropEvent&>(*event);
             QPointF place = at(drop.position());
-            if (hand->drop(place, surface, drop.mimeData(), modsOf(drop.modifiers()))) accept(drop);
+            if (hand->drop(place, surface, drop.mimeData())) accept(drop);
             return true;
         }
         default: return false;

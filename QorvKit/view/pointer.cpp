@@ -19,6 +19,10 @@ struct HoverTrait : PointerTraitOf<HoverTrait> {
     explicit HoverTrait(std::function<void(bool)> fn) : fn(std::move(fn)) {}
     std::function<void(bool)> fn;
 };
+struct PressTrait : PointerTraitOf<PressTrait> {
+    explicit PressTrait(std::function<void(bool)> fn) : fn(std::move(fn)) {}
+    std::function<void(bool)> fn;
+};
 struct DragTrait : PointerTraitOf<DragTrait> {
     DragTrait(DragHandler handler, DragOptions options) : run(std::move(handler.run)), options(std::move(options)) {}
     std::function<bool(const Drag&)> run;
@@ -111,6 +115,7 @@ Element* Pointer::hit(QPointF point, Element* surface) const {
 // ---------------------------------------------------------------------------------------------------- Clicks and drags
 
 void Pointer::press(QPointF point, Element* on, int clicks) {
+    Tree::Handling handling(tree);
     move(point, on);
     pressed = hit(point, on);
     if (pressed) pressed->known = true;
@@ -118,6 +123,7 @@ void Pointer::press(QPointF point, Element* on, int clicks) {
     count = clicks;
     isDown = true;
     refused = false;
+    hold(heldAt(point, on));
 }
 
 void Pointer::move(QPointF point, Element* on) {
@@ -129,11 +135,13 @@ void Pointer::move(QPointF point, Element* on) {
     if (!isDown) return look();
     if (!drag && !refused) beginDrag(point);
     else if (drag) tellDrag(Drag::Moved, point);
+    hold(heldAt(point, on));
 }
 
 void Pointer::release(QPointF point, Element* on) {
     Tree::Handling handling(tree);
     isDown = false;
+    hold(nullptr);
     auto* from = std::exchange(pressed, nullptr);
     if (drag) {
         tellDrag(Drag::Ended, point);
@@ -153,6 +161,7 @@ void Pointer::cancel() {
     Tree::Handling handling(tree);
     isDown = false;
     pressed = nullptr;
+    hold(nullptr);
     if (!drag) return;
     tellDrag(Drag::Cancelled, place);
     drag = nullptr;
@@ -175,6 +184,7 @@ void Pointer::beginDrag(QPointF point) {
         auto* source = handlerOf<DragsOutTrait>(e);
         if (!source || moved < DragOptions().least) continue;
         refused = true;
+        hold(nullptr);
         DragSource dragged = call(source->fn);
         if (dragged.paths.isEmpty()) return;
         pressed = nullptr;                         // the desktop has the pointer now, and no release will come
@@ -202,10 +212,26 @@ void Pointer::tellDrag(Drag::State state, QPointF point) {
     auto* trait = drag->node().trait<DragTrait>();
     if (!trait) return;
     QPointF origin = trait->options.space.isEmpty() ? drag->origin() : originOfSpace(*drag, trait->options.space);
-    Drag now{.state = state, .start = pressedAt - origin, .place = point - origin, .mods = currentMods()};
+    Drag now{.state = state, .start = pressedAt - origin, .place = point - origin};
     if (call(trait->run, now)) return;
     refused = true;
     drag = nullptr;
+}
+
+Element* Pointer::heldAt(QPointF point, Element* on) const {
+    auto* e = pressed && !drag && !refused ? outwards<PressTrait>(pressed) : nullptr;
+    auto* under = e && !isDisabled(*pressed) ? hit(point, on) : nullptr;
+    return under && isInside(*under, *e) ? e : nullptr;
+}
+
+void Pointer::hold(Element* now) {
+    if (now == held) return;
+    const auto tell = [](Element* e, bool on) {
+        if (auto* trait = e ? e->node().trait<PressTrait>() : nullptr) call(trait->fn, on);
+    };
+    tell(std::exchange(held, now), false);
+    if (held) held->known = true;
+    tell(held, true);
 }
 
 // ---------------------------------------------------------------------------------------------------- Hovering
@@ -250,8 +276,8 @@ void Pointer::showCursor(Element* under) {
 void Pointer::forget(Element& element) {
     if (drag == &element) tellDrag(Drag::Cancelled, place);
     std::erase(hovered, &element);
-    for (auto** held : {&surface, &pressed, &drag, &scrolled, &target, &dropped}) {
-        if (*held == &element) *held = nullptr;
+    for (auto** each : {&surface, &pressed, &held, &drag, &scrolled, &target, &dropped}) {
+        if (*each == &element) *each = nullptr;
     }
 }
 
@@ -307,20 +333,20 @@ bool Pointer::exit(Element* from) {
 
 namespace {
 
-Drop dropOf(const QMimeData* data, QPointF place, Mods mods) {
+Drop dropOf(const QMimeData* data, QPointF place) {
     // Rows are taken from the record: the addresses in the drop may lead elsewhere.
-    if (auto& rows = RowDrag::active()) return {.files = rows->paths, .list = rows->list, .place = place, .mods = mods};
-    return {.files = droppedFiles(data), .place = place, .mods = mods};
+    if (auto& rows = RowDrag::active()) return {.files = rows->paths, .list = rows->list, .place = place};
+    return {.files = droppedFiles(data), .place = place};
 }
 
 }  // namespace
 
-bool Pointer::dragOver(QPointF point, Element* on, const QMimeData* data, Mods mods) {
+bool Pointer::dragOver(QPointF point, Element* on, const QMimeData* data) {
     Tree::Handling handling(tree);
     Element* accepts = nullptr;
     for (auto* e = outwards<DropTrait>(hit(point, on)); e && !accepts; e = outwards<DropTrait>(e->parent)) {
         auto over = handlerOf<DropTrait>(e)->target.over;
-        if (!isDisabled(*e) && (!over || over(dropOf(data, point - e->origin(), mods)))) accepts = e;
+        if (!isDisabled(*e) && (!over || over(dropOf(data, point - e->origin())))) accepts = e;
     }
     if (accepts != target) dragLeft();
     target = accepts;
@@ -334,13 +360,13 @@ void Pointer::dragLeft() {
     if (trait && trait->target.left) call(trait->target.left);
 }
 
-bool Pointer::drop(QPointF point, Element* on, const QMimeData* data, Mods mods) {
-    if (!dragOver(point, on, data, mods)) return false;
+bool Pointer::drop(QPointF point, Element* on, const QMimeData* data) {
+    if (!dragOver(point, on, data)) return false;
     dropped = target;
     QPointF origin = target->origin();
     dragLeft();
     // The other program waits until we have returned.
-    onMain([this, window = widget, drop = dropOf(data, point - origin, mods)] {
+    onMain([this, window = widget, drop = dropOf(data, point - origin)] {
         if (window) tree.turnIfDue();
         auto* e = window ? std::exchange(dropped, nullptr) : nullptr;
         if (!e) return;
@@ -363,6 +389,7 @@ View Component::onHover(this View self, std::function<void(bool)> fn) { return w
 View Component::onHover(this View self, Binding<bool> hovering) {
     return std::move(self).onHover([hovering = std::move(hovering)](bool on) { hovering.set(on); });
 }
+View Component::onPress(this View self, std::function<void(bool)> fn) { return with<PressTrait>(std::move(self), std::move(fn)); }
 View Component::onDrag(this View self, DragHandler fn, DragOptions options) {
     return with<DragTrait>(std::move(self), std::move(fn), std::move(options));
 }

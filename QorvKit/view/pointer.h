@@ -42,15 +42,17 @@ class Pointer {
     QString toolTip(QPointF, Element* surface) const;
     bool exit(Element* from);                      // Escape, from the view that has the keyboard outwards
 
-    bool dragOver(QPointF, Element* surface, const QMimeData*, Mods);      // files, or rows of a list
+    bool dragOver(QPointF, Element* surface, const QMimeData*);            // files, or rows of a list
     void dragLeft();
-    bool drop(QPointF, Element* surface, const QMimeData*, Mods);
+    bool drop(QPointF, Element* surface, const QMimeData*);
 
     Element* hit(QPointF, Element* surface) const;
     void forget(Element&);
 
    private:
     void hover(std::vector<Element*> now);
+    void hold(Element* now);
+    Element* heldAt(QPointF, Element* surface) const;
     void beginDrag(QPointF);
     void tellDrag(Drag::State, QPointF);
     void scrollAlong();
@@ -65,6 +67,7 @@ class Pointer {
     std::vector<Element*> hovered;                 // those that were told
 
     Element* pressed = nullptr;
+    Element* held = nullptr;                       // the one that was told of it
     bool isDown = false, refused = false;
     QPointF pressedAt;
     int count = 0;

@@ -1,9 +1,9 @@
 // For tests: shows views in a host that never comes to the screen, acts on them as a person does, and takes pictures.
 // After every action all that is waiting to be rebuilt has been.
 //
-//     Probe row(ChangeRowView{…}, {300, 24});
-//     row.find("Expand").click();
-//     row.picture(2).save("row.png");
+//     Probe button(Text("Delete").onClick([&] { deleted++; }), {60, 20});
+//     button.find("Delete").click();
+//     button.picture(2).save("button.png");
 
 #pragma once
 

@@ -143,20 +143,6 @@ class Own {
     mutable std::shared_ptr<T> object;
 };
 
-// For work that comes back later: alive([this] { … }) gives a function that does nothing once the component is gone.
-class Alive {
-   public:
-    template <class F>
-    auto operator()(F fn) const {
-        return [token = std::weak_ptr(token.share()), fn = std::move(fn)](auto&&... arguments) mutable {
-            if (token.lock()) fn(std::forward<decltype(arguments)>(arguments)...);
-        };
-    }
-
-   private:
-    Own<char> token;
-};
-
 struct ScrollPosition;
 
 // Reads and moves a `Scroll` or `List` that was given it: Scroll(content, {.scroller = scroller}).
@@ -165,9 +151,9 @@ class Scroller {
     // Where a revealed row comes to stand: moved as little as possible, or at a fraction of the height in sight.
     static constexpr double Least = -1, Top = 0, Middle = 0.5, Bottom = 1;
 
-    double offset() const;                         // observed, as are the two lengths
-    double visibleLength() const;
-    double contentLength() const;
+    double offset() const;                         // observed
+    double visibleLength() const;                  // observed
+    double contentLength() const;                  // observed
     void scrollTo(double offset);                  // kept inside the content
     void scrollBy(double distance);
 

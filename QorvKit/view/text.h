@@ -8,7 +8,7 @@ namespace qorv::view {
 
 bool isText(const Element&);
 
-// All of these only for texts.
+// For elements that are texts (`isText`).
 qsizetype textIndexAt(const Element&, QPointF);    // the nearest position
 void selectText(Element&, TextRange);              // nothing selected: no length
 QString selectedText(const Element&);

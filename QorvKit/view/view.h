@@ -126,7 +126,6 @@ struct Drag {
     enum State { Moved, Ended, Cancelled };
     State state = Moved;
     QPointF start = {}, place = {};                // in the named space of DragOptions, else in the view
-    Mods mods = {};
     QPointF moved() const { return place - start; }
 };
 // Called with each Drag. One that answers false refuses: it hears nothing more until the next press.
@@ -153,7 +152,6 @@ struct Drop {
     QStringList files;
     QString list = {};                             // set when they are rows of one of our lists
     QPointF place = {};                            // in the view
-    Mods mods = {};
 };
 struct DropTarget {
     std::function<bool(const Drop&)> over;         // asked while it moves; false: not here
@@ -216,7 +214,7 @@ struct Component {
     // Look
     View background(this View self, const QColor& color, Shape shape = {});
     View background(this View self, View behind, Align align = Align::Center);     // gets the size of the view
-    View overlay(this View self, View above, Align align = Align::Center);         // the same, above it
+    View overlay(this View self, View above, Align align = Align::Center);         // in front of the view, with its size
     View border(this View self, const QColor& color, double width = 1, Shape shape = {});      // inside the frame
     View clip(this View self, Shape shape = {});
     View opacity(this View self, double opacity);
@@ -243,6 +241,7 @@ struct Component {
     View onClick(this View self, std::function<void(Click)> fn);
     View onHover(this View self, Binding<bool> hovering);
     View onHover(this View self, std::function<void(bool)> fn);
+    View onPress(this View self, std::function<void(bool)> fn);            // held down there: letting go now would click
     View onDrag(this View self, DragHandler fn, DragOptions options = {});
     View onPinch(this View self, std::function<void(double)> fn);          // change of scale: 0.1 is a tenth larger
     View contextMenu(this View self, std::function<Menu()> fn);            // asked at the click; an empty menu does not open
@@ -281,8 +280,8 @@ struct Component {
     View selected(this View self, bool on);
     View checked(this View self, std::optional<bool> on);  // nothing: partly
     View expanded(this View self, bool on);        // of an arrow that folds; the row around it takes this over, as it does with ticks
-    View list(this View self, const QString& name);        // these two stand around rows or controls and their keys
-    View dialog(this View self, const QString& name);
+    View list(this View self, const QString& name);        // stands around rows or controls and their keys
+    View dialog(this View self, const QString& name);      // stands around controls and their keys
 
    private:
     static View changeOf(View, detail::Value value, std::function<void(const detail::Value& old)> fn);

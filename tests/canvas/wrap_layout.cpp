@@ -177,8 +177,6 @@ TEST(WrapLayout, FoldsUnchangedLines) {
     EXPECT_EQ(layout.lineAtRow(1, Side::left), 6);
     EXPECT_EQ(layout.foldContainingLine(14), 1);
     EXPECT_EQ(layout.foldContainingLine(15), std::nullopt);
-    EXPECT_EQ(layout.foldStartingAt(13, Side::left), 1);
-    EXPECT_EQ(layout.foldStartingAt(14, Side::left), std::nullopt);
     EXPECT_EQ(layout.foldCovering(14, Side::left), 1);
 
     const QList<Fold> inOneColumn = WrapLayout::computeFolds(shown, CanvasMode::unified, 3, {});

@@ -8,8 +8,6 @@
 namespace qorv {
 namespace {
 
-using Encoding = TextFormat::Encoding;
-
 QByteArray bytes(const char* text, qsizetype size) { return QByteArray(text, size); }
 
 TEST(EditableText, KnowsHowAFileIsStored) {
@@ -20,15 +18,15 @@ TEST(EditableText, KnowsHowAFileIsStored) {
         std::optional<QList<bool>> crlf;
     };
     const Case cases[] = {
-        {"", {""}, {Encoding::utf8, false, "\n", false}, {}},
-        {"\n", {""}, {Encoding::utf8, false, "\n", true}, {}},
-        {"\xEF\xBB\xBF", {""}, {Encoding::utf8, true, "\n", false}, {}},
-        {"a\r\nb\r\n", {"a", "b"}, {Encoding::utf8, false, "\r\n", true}, {}},
-        {"a\r\nb\n", {"a", "b"}, {Encoding::utf8, false, "\n", true}, {{true, false}}},
-        {"a\r\nb\r\nc\nd", {"a", "b", "c", "d"}, {Encoding::utf8, false, "\r\n", false}, {{true, true, false, false}}},
-        {bytes("\xFF\xFE" "a\0\n\0", 6), {"a"}, {Encoding::utf16LittleEndian, true, "\n", true}, {}},
-        {bytes("\xFE\xFF" "\0a", 4), {"a"}, {Encoding::utf16BigEndian, true, "\n", false}, {}},
-        {"\xC4\xE3\xBA\xC3", {"你好"}, {Encoding::gb18030, false, "\n", false}, {}},
+        {"", {""}, {Encoding::Utf8, false, "\n", false}, {}},
+        {"\n", {""}, {Encoding::Utf8, false, "\n", true}, {}},
+        {"\xEF\xBB\xBF", {""}, {Encoding::Utf8, true, "\n", false}, {}},
+        {"a\r\nb\r\n", {"a", "b"}, {Encoding::Utf8, false, "\r\n", true}, {}},
+        {"a\r\nb\n", {"a", "b"}, {Encoding::Utf8, false, "\n", true}, {{true, false}}},
+        {"a\r\nb\r\nc\nd", {"a", "b", "c", "d"}, {Encoding::Utf8, false, "\r\n", false}, {{true, true, false, false}}},
+        {bytes("\xFF\xFE" "a\0\n\0", 6), {"a"}, {Encoding::Utf16LE, true, "\n", true}, {}},
+        {bytes("\xFE\xFF" "\0a", 4), {"a"}, {Encoding::Utf16BE, true, "\n", false}, {}},
+        {"\xC4\xE3\xBA\xC3", {"你好"}, {Encoding::Gb18030, false, "\n", false}, {}},
     };
     for (const Case& each : cases) {
         SCOPED_TRACE(each.file.toPercentEncoding().toStdString());

@@ -217,10 +217,8 @@ TEST_F(Branches, AnswerQuestionsAboutHistory) {
     ASSERT_EQ(outgoing.size(), 1);
     EXPECT_EQ(outgoing[0].hash, second);
     EXPECT_EQ(Git::countCommits({"HEAD"}, here), 2);
-    EXPECT_TRUE(Git::log({"nowhere..HEAD"}, 10, here).isEmpty());
-    EXPECT_THROW(Git::logOrThrow({"nowhere..HEAD"}, 10, here), Git::Failure);
-    EXPECT_EQ(Git::countCommits({"nowhere"}, here), 0);
-    EXPECT_THROW(Git::countCommitsOrThrow({"--output=file"}, here), Git::Failure);
+    EXPECT_THROW(Git::log({"nowhere..HEAD"}, 10, here), Git::Failure);
+    EXPECT_THROW(Git::countCommits({"--output=file"}, here), Git::Failure);
 }
 
 }  // namespace

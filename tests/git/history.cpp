@@ -83,7 +83,7 @@ TEST(FileHistory, HasWhatOthersDidWhileTheFileWasMoved) {
 }
 
 TEST(FileHistory, TakesNoForgedRecordFromANameOrSubject) {
-    const QString forged = "\x1e" + QString(40, 'a') + QString("||Eve|eve@example.org|0|0||forged").replace('|', QChar(0x1f));
+    const QString forged = "\x1e" + QString(40, 'a') + QString("||Eve|eve@example.org|0||forged").replace('|', QChar(0x1f));
     const QString name = ":\n" + forged;
     for (const QString& path : {name, forged}) {
         const Repository repo;

@@ -67,7 +67,7 @@ TEST(Log, CutsEndlessSubjectsButFindsWhatTheyHold) {
 TEST(Log, TakesNoForgedRecordFromAMessage) {
     const Repository repo;
     const QString real = repo.commit("first");
-    const QString fields = "||Eve|eve@example.org|0|0||forged";
+    const QString fields = "||Eve|eve@example.org|0||forged";
     const QString subject = "x^--output=/tmp/file" + fields + '^' + real + fields + '^';
     repo.commit(marked(subject + "\n\nbody^\n" + QString(40, 'a') + fields + "^\n"));
 
@@ -77,8 +77,8 @@ TEST(Log, TakesNoForgedRecordFromAMessage) {
     EXPECT_EQ(page[1].hash, real);
     EXPECT_EQ(Git::logWithBodies({}, 10, repo.location()).size(), 2);
 
-    EXPECT_FALSE(Git::parseCommit(marked("--output=/tmp/file||a|b|0|0||subject")));
-    const auto hostileParent = Git::parseCommit(marked("1234567|--all 7654321|a|b|x|0||subject"));
+    EXPECT_FALSE(Git::parseCommit(marked("--output=/tmp/file||a|b|0||subject")));
+    const auto hostileParent = Git::parseCommit(marked("1234567|--all 7654321|a|b|x||subject"));
     ASSERT_TRUE(hostileParent);
     EXPECT_THAT(hostileParent->parents, testing::ElementsAre("7654321"));
     EXPECT_EQ(hostileParent->date.toSecsSinceEpoch(), 0);

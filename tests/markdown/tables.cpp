@@ -53,20 +53,6 @@ TEST(MarkdownTables, KeepsTypedTextInItsCell) {
     EXPECT_EQ(cellText(u"|", true), "|");
 }
 
-TEST(MarkdownTables, FindsTheCellAtACaret) {
-    const QString text = "x\n\n> | a | b |\n> |---|---|\n> | c |";
-    const MarkdownDocument document(text);
-    const auto cell = [&](QStringView at, int more = 0) {
-        return MarkdownTables::cellAt(int(text.indexOf(at)) + more, text, document);
-    };
-    EXPECT_FALSE(cell(u"x"));
-    EXPECT_EQ(cell(u"b")->column, 1);
-    EXPECT_EQ(cell(u" |\n> |--", 2)->column, 1);                               // behind the last pipe
-    EXPECT_EQ(cell(u"---|---")->row, 0);
-    EXPECT_EQ(cell(u"c")->row, 1);
-    EXPECT_EQ(cell(u"c")->range, (Range{int(text.indexOf('c')), int(text.indexOf('c')) + 1}));
-}
-
 // Whatever stands in the cells: the table keeps its other cells, and gets or loses exactly one row or column.
 TEST(MarkdownTables, StaysATable) {
     std::mt19937 random(3);

@@ -134,7 +134,7 @@ TEST_F(LogTest, MissesNothingBetweenThePagesOfASearch) {
     commitMany(repo, 250, "A", "fix it");
     commitMany(repo, 1000, "A", "other");
     commitMany(repo, 60, "Fixer", "fix it too");
-    const auto isSorted = [&] { return std::ranges::is_sorted(log.commits.peek(), std::greater(), &Commit::committed); };
+    const auto isSorted = [&] { return std::ranges::is_sorted(log.commits.peek(), std::greater(), &Commit::date); };
     EXPECT_EQ(shown({.text = "fix"}).size(), 200);
     EXPECT_TRUE(isSorted());
     for (const int expected : {400, 440}) {

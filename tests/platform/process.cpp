@@ -101,10 +101,8 @@ TEST(Process, SaysWhatIsMissing) {
         return process::LaunchError{};
     };
     auto noFolder = failure({.program = "/bin/true", .folder = "/no/such/folder"});
-    EXPECT_TRUE(noFolder.folderMissing);
     EXPECT_TRUE(noFolder.text.contains("/no/such/folder"));
     auto noProgram = failure({.program = "/bin/no-such-program", .folder = "/tmp"});
-    EXPECT_FALSE(noProgram.folderMissing);
     EXPECT_TRUE(noProgram.text.contains("/bin/no-such-program"));
     EXPECT_EQ(failure({.program = "/bin/echo", .args = {QString(200'000, 'x')}}).code, E2BIG);
     EXPECT_EQ(failure({.program = "/bin/echo", .args = {"a" + QString(QChar(0)) + "b"}}).code, EINVAL);

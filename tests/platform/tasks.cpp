@@ -78,7 +78,6 @@ TEST(Tasks, CancelledBeforeTheyBeginStillRunTheirGuards) {
     auto owner = std::make_shared<Owner>(log);
     Job job = spawn(owner, [&log, owner = owner.get()]() -> Task<> {
         auto always = guard(owner->shared_from_this(), [&log] { log << "guard"; });
-        auto notNow = guardUncancelled(owner->shared_from_this(), [&log] { log << "uncancelled"; });
         log << "begun";
         co_await background([] { ADD_FAILURE() << "a cancelled task starts no work"; });
         log << "applied";
@@ -127,22 +126,13 @@ TEST(Tasks, KeepTheirOwnerWhileTheyRun) {
     QStringList log;
     auto owner = std::make_shared<Owner>(log);
     Job job = spawn(owner, [&, self = owner.get()]() -> Task<> {
-        co_await nextTurn();
+        co_await sleepFor(0ms);
         owner.reset();                             // such as: the task closes its own window
         self->rows = "still there";
         log << self->rows;
     });
     ASSERT_TRUE(waitFor([&] { return !job.running(); }));
     EXPECT_EQ(log, QStringList({"still there", "owner gone"}));
-}
-
-TEST(Tasks, NextTurnLetsTimersAndPostedCallsRun) {
-    bool ticked = false;
-    finish([&]() -> Task<> {
-        auto timer = after(1ms, [&] { ticked = true; });
-        for (int i = 0; i < 1'000'000 && !ticked; i++) co_await nextTurn();
-    });
-    EXPECT_TRUE(ticked);
 }
 
 Task<int> number(int value, std::chrono::milliseconds time) {
@@ -212,7 +202,7 @@ TEST(Shielded, RunsToItsEndAndKeepsTheOwner) {
     };
     Job job = spawn(owner, [&]() -> Task<> {
         log << co_await shielded(save());
-        co_await nextTurn();
+        co_await sleepFor(0ms);
         log << "went on";
     });
     EXPECT_FALSE(waitFor([&] { return !job.running(); }, 5ms));
@@ -288,12 +278,9 @@ TEST(TaskSlot, AReplacedLoadAppliesNothing) {
     QStringList log;
     auto owner = std::make_shared<Owner>(log);
     Latch latch;
-    bool loading = false;
     TaskSlot slot;
     auto load = [&](int value) {
         return slot.replace(owner, [&, value, self = owner.get()]() -> Task<> {
-            loading = true;
-            auto done = guardUncancelled(self->shared_from_this(), [&] { loading = false; });
             self->rows = QString::number(co_await background([&] { return latch.pass(value); }));
         });
     };
@@ -302,10 +289,8 @@ TEST(TaskSlot, AReplacedLoadAppliesNothing) {
     Job fresh = load(2);
     latch.open = true;
     ASSERT_TRUE(waitFor([&] { return !old.running(); }));
-    EXPECT_TRUE(!fresh.running() || loading);
     ASSERT_TRUE(waitFor([&] { return !fresh.running(); }));
     EXPECT_EQ(owner->rows, "2");
-    EXPECT_FALSE(loading);
 }
 
 TEST(TaskSlot, QueuesOneAfterTheRunningOne) {

@@ -41,13 +41,13 @@ TEST(FakeClock, TimersComeDueInOrder) {
     EXPECT_NEAR(awakeAndAsleep() - asleep, 13 * 60, 1e-6);         // large times are rounded
 }
 
-TEST(Later, KeepsTheOrderAndMissesOwnersThatAreGone) {
+TEST(OnMain, KeepsTheOrderAndMissesOwnersThatAreGone) {
     test::application();
     auto owner = std::make_shared<int>(), gone = std::make_shared<int>();
     QList<int> calls;
-    later(owner, [&] { calls << 1; });
-    later(gone, [&] { calls << 2; });
-    later(owner, [&] { calls << 3; });
+    onMain(weakly(owner, [&] { calls << 1; }));
+    onMain(weakly(gone, [&] { calls << 2; }));
+    onMain(weakly(owner, [&] { calls << 3; }));
     gone.reset();
     EXPECT_TRUE(calls.isEmpty());
     ASSERT_TRUE(waitFor([&] { return calls.size() == 2; }));

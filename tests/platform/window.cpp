@@ -147,15 +147,6 @@ TEST_F(Windows, TheFocusIsTheirOwnMatter) {
     EXPECT_EQ(told, (QList<QWidget*>{one, other, nullptr}));
 }
 
-TEST_F(Windows, PartsOfAViewMayBeHiddenByItsParents) {
-    QWidget outer;
-    outer.resize(100, 100);
-    QWidget scroll(&outer), content(&scroll);
-    scroll.setGeometry(10, 10, 50, 50);
-    content.setGeometry(-20, -5, 200, 30);
-    EXPECT_EQ(visibleRect(&content), QRectF(20, 5, 50, 25));
-}
-
 TEST_F(Windows, ACardGoesWithTheNextClick) {
     auto window = shown();
     window->activateWindow();

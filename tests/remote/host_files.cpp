@@ -125,11 +125,10 @@ TEST_P(EveryMachine, TellsWhatAFileIs) {
     chmod(folder.path("program").toUtf8(), 0755);
     files::setTime(folder.path("program"), qint64(1'700'000'000) * 1'000'000'000);
     ASSERT_EQ(symlink(".", folder.path("link").toUtf8()), 0);
-    using Attributes = HostFiles::Attributes;
-    EXPECT_EQ(HostFiles::attributes(at(folder, "program")), (Attributes{Attributes::Kind::file, true, true, 5, 1'700'000'000}));
-    EXPECT_EQ(HostFiles::attributes(at(folder, "link"))->kind, Attributes::Kind::link);
-    EXPECT_EQ(HostFiles::attributes(at(folder, "."))->kind, Attributes::Kind::folder);
-    EXPECT_EQ(HostFiles::attributes(at("/dev/null"))->kind, Attributes::Kind::other);
+    EXPECT_EQ(HostFiles::attributes(at(folder, "program")), (HostFiles::Attributes{files::Kind::File, true, true, 5, 1'700'000'000}));
+    EXPECT_EQ(HostFiles::attributes(at(folder, "link"))->kind, files::Kind::Link);
+    EXPECT_EQ(HostFiles::attributes(at(folder, "."))->kind, files::Kind::Folder);
+    EXPECT_EQ(HostFiles::attributes(at("/dev/null"))->kind, files::Kind::Other);
     EXPECT_FALSE(HostFiles::attributes(at(folder, "missing")));
 }
 

@@ -93,7 +93,7 @@ TEST_F(PreferenceValues, AreHeldToTheirLimits) {
     EXPECT_EQ(settings->history.logDetailsHeight.peek(), std::nullopt);
     EXPECT_EQ(*settings->tools.autoFetchMinutes, 10);
     EXPECT_EQ(*settings->projects.scanDepth, 2);
-    EXPECT_EQ(*settings->look.appearance, Settings::Appearance::dark);
+    EXPECT_EQ(*settings->look.appearance, Appearance::Dark);
     EXPECT_EQ(*settings->history.authorAvatars, Settings::AuthorAvatars::github);
     EXPECT_FALSE(settings->viewer.wrapLines.peek());
     EXPECT_EQ(settings->viewer.codeFontFamily.peek(), std::nullopt);
@@ -187,7 +187,7 @@ TEST_F(PreferenceValues, ForceOrFollowTheAppearance) {
     setDesktopAppearance(Appearance::Light);
     start("").applyAppearance();
     EXPECT_EQ(appearance(), Appearance::Dark);
-    settings->look.appearance.set(Settings::Appearance::system);
+    settings->look.appearance.set(Appearance::System);
     settings->applyAppearance();
     EXPECT_EQ(appearance(), Appearance::Light);
 }

@@ -64,7 +64,7 @@ TEST_F(Activities, RefuseEachOtherInAllWindowsButNoCommit) {
 TEST_F(Activities, LetNobodyElseChangeFiles) {
     openPushed({{"a", "2\n"}}, true);
     const auto release = std::make_shared<std::atomic<bool>>(false);
-    Activity::run(*store, *project, "Working…", Activity::Stop::offered, [kept = project->shared_from_this(), release]() -> Task<> {
+    Activity::run(*store, *project, "Working…", Activity::Stop::offered, [release](std::shared_ptr<Project> kept) -> Task<> {
         co_await Activity::change(*kept, [release] {
             while (!*release) std::this_thread::sleep_for(std::chrono::milliseconds(1));
         });

@@ -4,7 +4,6 @@
 
 #include "model/ViewerModel.h"
 #include "platform/text/language.h"
-#include "settings/ChangesSettings.h"
 #include "store/store_fixture.h"
 
 namespace qorv::test {
@@ -20,7 +19,7 @@ struct ChangesTest : StoreTest {
         for (const auto& [name, text] : committed.asKeyValueRange()) repository.write(name, text);
         if (!committed.isEmpty()) repository.commit("First");
         for (const auto& [name, text] : changed.asKeyValueRange()) repository.write(name, text);
-        store->settings.changes.useStagingArea.set(staging);
+        useStagingArea(staging);
         project = &StoreTest::open(repository);
         settle();
     }

@@ -131,12 +131,12 @@ TEST_F(Commands, DoNothingOnceTheirWindowIsGone) {
 TEST_F(Commands, SwitchTheAppearanceThatIsSeen) {
     auto& chosen = store->settings.look.appearance;
     setDesktopAppearance(Appearance::Dark);
-    chosen.set(Settings::Appearance::system);
+    chosen.set(Appearance::System);
     store->settings.applyAppearance();
     shown("view.theme")->action();
-    EXPECT_EQ(chosen.peek(), Settings::Appearance::light);
+    EXPECT_EQ(chosen.peek(), Appearance::Light);
     shown("view.theme")->action();
-    EXPECT_EQ(chosen.peek(), Settings::Appearance::dark);
+    EXPECT_EQ(chosen.peek(), Appearance::Dark);
 }
 
 TEST_F(Commands, FillTheMenus) {

@@ -1,4 +1,5 @@
 #include "model/ViewerModel.h"
+#include "platform/files/prefs.h"
 #include "store/store_fixture.h"
 
 using namespace qorv;

@@ -1,4 +1,5 @@
 #include "platform/desktop/edition.h"
+#include "platform/files/prefs.h"
 #include "platform/windows/window.h"
 #include "settings/ProjectSettings.h"
 #include "settings/WindowLayout.h"

@@ -1,4 +1,5 @@
 #include "git/Git.h"
+#include "platform/files/prefs.h"
 #include "platform/input/clipboard.h"
 #include "platform/text/language.h"
 #include "store/store_fixture.h"

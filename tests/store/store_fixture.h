@@ -2,11 +2,7 @@
 
 #pragma once
 
-#include "platform/files/prefs.h"
 #include "platform/testing/fakes.h"
-#include "settings/ChangesSettings.h"
-#include "settings/ProjectSettings.h"
-#include "settings/RegionSettings.h"
 #include "store/AppStore.h"
 #include "support/application.h"
 #include "support/repository.h"
@@ -20,23 +16,8 @@ struct StoreTest : testing::Test {
     int beeps = 0;
     std::shared_ptr<AppStore> store;
 
-    StoreTest() {
-        application();
-        fakes().beep = [this] { beeps++; };
-        fakes().animation = false;
-        for (auto key :
-             {"projects", "selectedProject", "projectGroups", "collapsedProjects", "setAsideProjects", "setAsideFolded"}) {
-            preferences().remove(key);
-        }
-        auto& settings = Settings::shared();
-        for (auto* visible : {&settings.regions.sidebarVisible, &settings.regions.listVisible, &settings.regions.viewerVisible}) visible->set(true);
-        for (auto* off :
-             {&settings.regions.terminalVisible, &settings.changes.useStagingArea, &settings.projects.projectTabs, &settings.projects.showIgnoredFiles}) {
-            off->set(false);
-        }
-        settings.regions.layout.set(WindowLayout::Preset::standard);
-        store = AppStore::make();
-    }
+    StoreTest();
+    void useStagingArea(bool) const;
 
     // Lists places that need not exist: nothing is read of them.
     Project& add(const QString& key) const {

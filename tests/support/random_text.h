@@ -29,9 +29,9 @@ inline QStringList randomLines(int most, Random& random) {
 
 inline TextFormat randomFormat(Random& random) {
     static const QList<TextFormat> formats = {
-        {TextFormat::Encoding::utf8, false},         {TextFormat::Encoding::utf8, true},
-        {TextFormat::Encoding::utf16LittleEndian, true}, {TextFormat::Encoding::utf16BigEndian, true},
-        {TextFormat::Encoding::gb18030, false},
+        {Encoding::Utf8, false},         {Encoding::Utf8, true},
+        {Encoding::Utf16LE, true}, {Encoding::Utf16BE, true},
+        {Encoding::Gb18030, false},
     };
     TextFormat format = formats[upTo(int(formats.size()) - 1, random)];
     format.newline = upTo(1, random) ? "\r\n" : "\n";

@@ -73,7 +73,7 @@ TEST_F(CommitViews, AuthorPicturesAreFetchedOnceAWeek) {
     QStringList asked;
     qorv::fakes().fetch = [&](QString address, Fetch) -> Task<QByteArray> {
         asked << address.section("email=", 1);
-        co_await nextTurn();
+        co_await sleepFor(std::chrono::milliseconds(0));
         co_return address.contains("known") ? picture : placeholder;
     };
     const auto request = [&](const char* email, const char* host = "pictures.test") {

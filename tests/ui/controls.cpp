@@ -119,6 +119,28 @@ TEST_F(Controls, ButtonsAreToldByTheirTextsOrAName) {
     EXPECT_EQ(names, QStringList({"Pull", "Close"}));
 }
 
+TEST_F(Controls, ButtonsLookPressedOnlyWhileLettingGoWouldClick) {
+    int clicks = 0;
+    Probe probe(VStack({PlainButton{.label = Gap(30), .action = [&] { clicks++; }}, Gap(30)}), {30, 100});
+    const QPointF on(15, 15), below(15, 80);
+    const auto ground = [&] { return probe.picture().pixelColor(15, 15); };
+    probe.hover(on);
+    const QColor rests = ground();
+    probe.press(on);
+    const QColor pressed = ground();
+    EXPECT_NE(pressed, rests);
+    probe.move(below);
+    EXPECT_EQ(ground(), rests);
+    probe.move(on);
+    EXPECT_EQ(ground(), pressed);
+    probe.move(below);
+    probe.release(below);
+    EXPECT_EQ(clicks, 0);
+    probe.click(on);
+    EXPECT_EQ(clicks, 1);
+    EXPECT_EQ(ground(), rests);
+}
+
 // ---------------------------------------------------------------------------------------------------- Matches
 
 TEST_F(Controls, MatchesAreMarkedByWholeCharacters) {

@@ -49,6 +49,20 @@ TEST_F(Root, SaysWhatStandsInTheWayOfAProject) {
     EXPECT_FALSE(probe.has("Qorvel needs access to gone"));
 }
 
+TEST_F(Root, TellsOfWorkThatLasts) {
+    FakeClock clock;
+    auto& project = add("/gone");
+    Probe probe(root(), {1360, 840});
+    const auto shows = [&](const QString& title) { return probe.settle(), probe.has(title); };
+    project.work->activity.set(RepositoryWork::Activity{.title = "Pulling…", .canStop = true});
+    EXPECT_TRUE(test::waitFor([&] { return shows("Pulling…"); }));
+    project.work->activity.set(RepositoryWork::Activity{.title = "Merging…"});
+    EXPECT_FALSE(test::waitFor([&] { return shows("Merging…"); }, std::chrono::milliseconds(100)));
+    clock.advance(std::chrono::milliseconds(250));
+    EXPECT_TRUE(test::waitFor([&] { return shows("Merging…"); }));
+    project.work->activity.set({});
+}
+
 TEST_F(Root, DividersStopAtTheirBounds) {
     add("/gone");
     Probe probe(root(), {1360, 840});

@@ -51,7 +51,7 @@ View choice(T now, std::initializer_list<std::pair<const char*, T>> values, std:
 View looks() {
     auto& settings = Settings::shared();
     return HStack({.spacing = 16}, {
-        choice<Settings::Appearance>(settings.look.appearance, {{"Light", Settings::Appearance::light}, {"Dark", Settings::Appearance::dark}},
+        choice<Appearance>(settings.look.appearance, {{"Light", Appearance::Light}, {"Dark", Appearance::Dark}},
                                      [&settings](auto to) { settings.look.appearance.set(to); }),
         choice<double>(settings.look.uiFontSize, {{"11", 11}, {"13", 13}, {"17", 17}}, [&settings](double to) { settings.look.uiFontSize.set(to); }),
         choice<QString>(ThemeLibrary::shared().lightKey, {{"Default", "default"}, {"Solarized", "solarized"}, {"Dracula", "dracula"}},

@@ -25,12 +25,12 @@ void drawAll(const QString& folder) {
     auto& settings = Settings::shared();
     for (bool chinese : {false, true}) {
         setUsesChinese(chinese);
-        for (auto appearance : {Settings::Appearance::light, Settings::Appearance::dark}) {
+        for (auto appearance : {Appearance::Light, Appearance::Dark}) {
             settings.look.appearance.set(appearance);
             settings.applyAppearance();
             for (double size : {11, 13, 17}) {
                 settings.look.uiFontSize.set(size);
-                QString look = fill("%1-%2%3", int(size), appearance == Settings::Appearance::dark ? "dark" : "light", chinese ? "-zh" : "");
+                QString look = fill("%1-%2%3", int(size), appearance == Appearance::Dark ? "dark" : "light", chinese ? "-zh" : "");
                 auto keep = [&](const QString& name, view::Probe& probe) {
                     QCoreApplication::processEvents();
                     probe.settle();

@@ -35,30 +35,22 @@ bool isAncestor(const QString& commit, const QString& of, const Location& repo) 
 }
 
 QList<Commit> log(const QStringList& range, int maxCount, const Location& repo) {
-    return quietly([&] { return logOrThrow(range, maxCount, repo); });
-}
-
-QList<Commit> logOrThrow(const QStringList& range, int maxCount, const Location& repo) {
     checkRevisions(range);
     const QStringList arguments = QStringList("log") + recordFormat() + QStringList(fill("--max-count=%1", maxCount));
     return parseLog(runData(arguments + range + QStringList("--"), repo));
 }
 
 int countCommits(const QStringList& range, const Location& repo) {
-    return quietly([&] { return countCommitsOrThrow(range, repo); });
-}
-
-int countCommitsOrThrow(const QStringList& range, const Location& repo) {
     checkRevisions(range);
     return runData(QStringList{"rev-list", "--count"} + range + QStringList("--"), repo).trimmed().toInt();
 }
 
-CommitRange beginningOrThrow(const QStringList& range, int maxCount, const Location& repo) {
-    return {logOrThrow(range, maxCount, repo), countCommitsOrThrow(range, repo)};
+CommitRange beginning(const QStringList& range, int maxCount, const Location& repo) {
+    return {log(range, maxCount, repo), countCommits(range, repo)};
 }
 
 CommitRange onNoBranch(const QString& commit, const Location& repo) {
-    return beginningOrThrow({commit, "--not", "--branches", "--remotes", "--tags"}, 5, repo);
+    return beginning({commit, "--not", "--branches", "--remotes", "--tags"}, 5, repo);
 }
 
 }  // namespace qorv::Git

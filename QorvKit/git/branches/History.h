@@ -15,22 +15,20 @@ namespace qorv::Git {
 QString headCommit(const Location& repo);          // throws when there is no commit yet
 QStringList withParents(const QString& revision, const Location& repo);   // its hash, then those of its parents
 
-// A failure counts as "none", "no" or 0. Whoever tells the user such an answer calls the twin that throws.
+// A failure counts as "none" or "no".
 std::optional<QString> currentBranch(const Location& repo);                          // none: HEAD is detached
 bool isAncestor(const QString& commit, const QString& of, const Location& repo);     // a commit is its own ancestor
 
-// A range is a list of revisions and of "--not", "--merges", "--remotes=origin" and their like.
+// A range is a list of revisions and of "--not", "--merges", "--remotes=origin" and their like. A bad one throws.
 QList<Commit> log(const QStringList& range, int maxCount, const Location& repo);
-QList<Commit> logOrThrow(const QStringList& range, int maxCount, const Location& repo);
 int countCommits(const QStringList& range, const Location& repo);
-int countCommitsOrThrow(const QStringList& range, const Location& repo);
 
 struct CommitRange {
     QList<Commit> commits;                         // the first ones
     int count = 0;                                 // of all
     bool operator==(const CommitRange&) const = default;
 };
-CommitRange beginningOrThrow(const QStringList& range, int maxCount, const Location& repo);
-CommitRange onNoBranch(const QString& commit, const Location& repo);     // nor below a tag: without HEAD they would be lost. Throws
+CommitRange beginning(const QStringList& range, int maxCount, const Location& repo);
+CommitRange onNoBranch(const QString& commit, const Location& repo);     // nor below a tag: without HEAD they would be lost
 
 }  // namespace qorv::Git

@@ -19,7 +19,7 @@ FileChange::Kind kindOf(QByteArrayView letter) {
 
 MergeWork mergeWork(const QString& onto, const Location& repo) {
     const QString range = onto + "..HEAD";
-    if (countCommitsOrThrow({"--merges", range}, repo) == 0) return {};
+    if (countCommits({"--merges", range}, repo) == 0) return {};
     try {
         // Each merge is made once more, and compared with what was committed: an ordinary one shows nothing.
         const QByteArray output =

@@ -104,9 +104,9 @@ HeadMove rebase(const QString& onto, bool autostash, const Location& repo) {
 std::optional<QString> dropProblem(const Commit& commit, const Location& repo) {
     if (commit.parents.size() > 1) return say("Merge commits can't be dropped", "合并提交不能丢弃");
     if (commit.parents.isEmpty()) return say("The first commit can't be dropped", "第一个提交不能丢弃");
-    if (countCommitsOrThrow({commit.hash, "--not", "HEAD"}, repo) > 0)
+    if (countCommits({commit.hash, "--not", "HEAD"}, repo) > 0)
         return say("Only commits of the current branch can be dropped", "只能丢弃当前分支上的提交");
-    if (countCommitsOrThrow({"--merges", commit.hash + "..HEAD"}, repo) > 0)
+    if (countCommits({"--merges", commit.hash + "..HEAD"}, repo) > 0)
         return say("A merge came after it · it can't be dropped here", "它之后有合并提交 · 不能在这里丢弃");
     return {};
 }

@@ -15,7 +15,7 @@ constexpr qsizetype mostColoured = 4 << 20, longestEditedLine = 6000;
 std::optional<QString> fileProblem(const Location& file, std::optional<SideBytes::Access> access) {
     if (!access) {
         if (const auto found = HostFiles::attributes(file))
-            access = {.isLink = found->kind == HostFiles::Attributes::Kind::link, .isWritable = found->writable};
+            access = {.isLink = found->kind == files::Kind::Link, .isWritable = found->writable};
     }
     if (!access && file.isRemote()) return say("Could not be checked over SSH · read-only", "无法通过 SSH 检查这个文件 · 只读");
     if (access && access->isLink) return say("A symbolic link · read-only", "符号链接 · 只读");

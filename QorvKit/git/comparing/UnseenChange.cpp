@@ -16,10 +16,10 @@ QString endingsOf(const EditableText& text) {
 
 QString encodingOf(const TextFormat& format) {
     switch (format.encoding) {
-        case TextFormat::Encoding::utf8: return QStringLiteral("UTF-8");
-        case TextFormat::Encoding::utf16LittleEndian: return QStringLiteral("UTF-16 LE");
-        case TextFormat::Encoding::utf16BigEndian: return QStringLiteral("UTF-16 BE");
-        case TextFormat::Encoding::gb18030: break;
+        case Encoding::Utf8: return QStringLiteral("UTF-8");
+        case Encoding::Utf16LE: return QStringLiteral("UTF-16 LE");
+        case Encoding::Utf16BE: return QStringLiteral("UTF-16 BE");
+        case Encoding::Gb18030: break;
     }
     return QStringLiteral("GB 18030");
 }

@@ -10,7 +10,7 @@
 
 namespace qorv::WorkingTree {
 
-// Both functions throw only while nothing has changed. After that an error comes with the record of what was done.
+// What a deletion did. It throws only while nothing has changed; after that an error comes with the record of what was done.
 struct Deleted {
     Record record;                                 // an entry for each item that went
     QStringList notDeleted = {};

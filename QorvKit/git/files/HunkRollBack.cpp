@@ -39,7 +39,7 @@ bool reads(const QByteArray& bytes, const QStringList& lines) {
 
 bool isLink(const Location& file) {
     const auto found = HostFiles::attributes(file);
-    return found && found->kind == HostFiles::Attributes::Kind::link;
+    return found && found->kind == files::Kind::Link;
 }
 
 // Its one line is the path that it holds.

@@ -38,10 +38,10 @@ struct Record {
     QStringList createdFolders = {};               // to go again when they are empty; a file of `entries` may need their place
 
     const Location& files() const { return elsewhere ? *elsewhere : root; }
-    // The backups hold work that was thrown away: the trash shall have them under this name. None of these three fails.
+    // The backups hold work that was thrown away: the trash shall have them under this name. Never fails.
     void label(const QString& name) const;
-    void retire() const;                           // nobody can undo it any more: to the trash with what has a label
-    void discard() const;                          // deletes the backups
+    void retire() const;                           // nobody can undo the change any more: to the trash with what has a label; never fails
+    void discard() const;                          // deletes the backups; never fails
 };
 
 }  // namespace qorv::WorkingTree

@@ -8,7 +8,7 @@
 
 namespace qorv::WorkingTree {
 
-// Both functions throw only while nothing has changed. After that an error comes with the record of what was done.
+// What a rollback did. It throws only while nothing has changed; after that an error comes with the record of what was done.
 struct RolledBack {
     Record record;
     std::optional<Error> error = {};

@@ -13,10 +13,11 @@ namespace qorv::WorkingTree {
 
 struct UndoOutcome {
     QMap<QString, std::optional<Stamp>> restored = {};     // paths that are as they were before, and their stamps now
-    QMap<QString, std::optional<Stamp>> before = {};       // the stamps that these had before the change, for `follow`
+    QMap<QString, std::optional<Stamp>> before = {};       // the stamps of `restored` paths before the change, for `follow`
     int stale = 0;                                 // left alone: somebody has changed them since, or their copy is gone
     int failed = 0;                                // left alone by a full disk, a lost connection, …: undoing `rest` may help
-    // What was not put back, with all folders of the record. As long as it is wanted, `discard` neither; none: discard the record.
+    // What was not put back, with all folders of the record: as long as somebody wants it, discard neither it nor the record.
+    // None: all was put back, and the record can be discarded.
     std::optional<Record> rest = {};
     std::optional<Error> error = {};               // the first reason, but for changes of others
 };
@@ -27,7 +28,7 @@ UndoOutcome undo(const Record& record);
 // Files that an undo puts back have new times. An older entry for one of them learns its stamp here, or it would count as changed.
 void follow(Entry& older, const UndoOutcome& outcome);
 
-// The same as `undo` whatever others have changed since. `replaced` brings their versions back.
+// `undo`, whatever others have changed since. `replaced` brings their versions back.
 struct ForcedUndo {
     UndoOutcome outcome;
     Record replaced;

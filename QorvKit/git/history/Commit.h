@@ -14,7 +14,6 @@ struct Commit {
     QString author = {};
     QString email = {};
     QDateTime date = {};                           // when it was written, not when it was committed
-    qint64 committed = 0;                          // when it came into the history, in seconds since 1970: what Git sorts by
     QStringList refs = {};                         // "HEAD -> refs/heads/main", "tag: refs/tags/v1", "refs/remotes/origin/main"
     QString subject = {};                          // as it is shown, and so are the names: see `shownLine`
     QString body = {};                             // empty when the list was read without bodies

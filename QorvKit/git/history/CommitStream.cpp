@@ -160,10 +160,10 @@ void CommitStream::take(bool isEnd) {
 }
 
 bool CommitStream::isWanted(QByteArrayView record) {
-    const auto parts = fields(record, 0x1f, 9);
-    if (parts.size() < 9) return false;
+    const auto parts = fields(record, 0x1f, 8);
+    if (parts.size() < 8) return false;
     const QByteArrayView author(parts[2].begin(), parts[3].end());
-    return wanted->isIn(author) || wanted->isIn(parts[8]);
+    return wanted->isIn(author) || wanted->isIn(parts[7]);
 }
 
 void CommitStream::finish(const process::Output& output) {

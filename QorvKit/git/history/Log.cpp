@@ -15,7 +15,7 @@ namespace qorv::Git {
 namespace {
 
 // People as `.mailmap` has them, so that all who ask for somebody's commits get the same ones.
-const QString recordFields = "%H%x1f%P%x1f%aN%x1f%aE%x1f%at%x1f%ct%x1f%D%x1f";
+const QString recordFields = "%H%x1f%P%x1f%aN%x1f%aE%x1f%at%x1f%D%x1f";
 
 // A subject ends with the first blank line, and is shown in one. What does not fit there stays in the body, to be found.
 std::pair<QString, QString> subjectAndBody(QByteArrayView message) {
@@ -95,8 +95,8 @@ std::vector<QByteArrayView> logRecords(QByteArrayView output) {
 }
 
 std::optional<Commit> parseCommit(QByteArrayView record) {
-    const auto parts = fields(record, 0x1f, 9);
-    if (parts.size() < 8) return {};
+    const auto parts = fields(record, 0x1f, 8);
+    if (parts.size() < 7) return {};
     const QByteArrayView hash = parts[0].trimmed();
     if (hash.size() < 7 || !isObjectName(hash)) return {};
 
@@ -104,12 +104,11 @@ std::optional<Commit> parseCommit(QByteArrayView record) {
     for (const QByteArrayView parent : records(parts[1], ' '))
         if (isObjectName(parent)) commit.parents.append(QString::fromLatin1(parent));
     commit.date = QDateTime::fromSecsSinceEpoch(parts[4].toLongLong(), Qt::UTC);
-    commit.committed = parts[5].toLongLong();
-    commit.refs = pathFromBytes(parts[6]).split(", ", Qt::SkipEmptyParts);  // a name may hold a comma, but no space
-    if (parts.size() == 9 && parts[7].isEmpty())
-        std::tie(commit.subject, commit.body) = subjectAndBody(parts[8]);
+    commit.refs = pathFromBytes(parts[5]).split(", ", Qt::SkipEmptyParts);  // a name may hold a comma, but no space
+    if (parts.size() == 8 && parts[6].isEmpty())
+        std::tie(commit.subject, commit.body) = subjectAndBody(parts[7]);
     else
-        commit.subject = shownLine(parts[7]);
+        commit.subject = shownLine(parts[6]);
     return commit;
 }
 

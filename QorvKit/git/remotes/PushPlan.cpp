@@ -20,8 +20,8 @@ void compareWithUpstream(PushPlan& plan, const Location& repo) {
     plan.base = plan.seen;
     const QString outgoing = *plan.seen + ".." + plan.head(), incoming = plan.head() + ".." + *plan.seen;
     auto [counts, commits, theirs] = inParallel([&] { return aheadBehind(plan.head(), *plan.seen, repo); },
-                                                [&] { return logOrThrow({outgoing}, PushPlan::mostCommits, repo); },
-                                                [&] { return logOrThrow({incoming}, PushPlan::mostIncoming, repo); });
+                                                [&] { return log({outgoing}, PushPlan::mostCommits, repo); },
+                                                [&] { return log({incoming}, PushPlan::mostIncoming, repo); });
     std::tie(plan.outgoing, plan.incoming) = counts.value_or(std::pair(int(commits.size()), int(theirs.size())));
     plan.commits = commits;
     plan.incomingCommits = theirs;
@@ -39,7 +39,7 @@ void compareWithRemote(PushPlan& plan, const Location& repo) {
     const bool isNamed = plan.target && std::ranges::find(plan.remotes, plan.target->remote, &GitRemote::name) != plan.remotes.end();
     const QStringList range = {plan.head(), "--not", isNamed ? "--remotes=" + plan.target->remote : QString("--remotes")};
     auto [hashes, commits] = inParallel([&] { return runData(QStringList{"rev-list", "--boundary"} + range + QStringList("--"), repo); },
-                                        [&] { return logOrThrow(range, PushPlan::mostCommits, repo); });
+                                        [&] { return log(range, PushPlan::mostCommits, repo); });
     QStringList boundaries;
     for (const QByteArrayView line : records(hashes, '\n')) {
         line.startsWith('-') ? boundaries.append(QString::fromLatin1(line.sliced(1))) : void(plan.outgoing++);

@@ -17,6 +17,7 @@
 #include "git/remotes/NetworkPrograms.h"
 #include "git/remotes/Upstream.h"
 #include "git/status/RepoOperation.h"
+#include "platform/tasks/quietly.h"
 #include "platform/tasks/stop.h"
 #include "platform/text/language.h"
 #include "platform/text/text.h"
@@ -156,7 +157,7 @@ BranchUpdate updateBranch(const QString& name, const Location& repo) {
     }
     const auto after = resolveCommit(branch, repo);
     if (before && after && before != after)
-        return {.kind = BranchUpdate::Kind::updated, .commits = countCommits({*before + ".." + *after}, repo)};
+        return {.kind = BranchUpdate::Kind::updated, .commits = quietly([&] { return countCommits({*before + ".." + *after}, repo); })};
     if (!refusal) return {};
 
     // It was refused because the branch has commits of its own, or for a reason that Git has told.

@@ -4,7 +4,7 @@
 
 #include "markdown/MarkdownImages.h"
 #include "markdown/editor/MarkdownTheme.h"
-#include "platform/tasks/job.h"
+#include "platform/tasks/taskslot.h"
 #include "richtext/TextLook.h"
 #include "view/figure.h"
 
@@ -68,8 +68,8 @@ class MarkdownBoxes {
     Box withReason(const Box& box, const QString& reason) const;
 
     QCache<QString, Diagram> diagrams{100};        // by their size and source
-    Job drawing;
-    std::shared_ptr<char> alive = std::make_shared<char>();
+    TaskSlot drawing;
+    bool isDrawing = false;
     QCache<QString, Box> formulas{1000};           // in lines of text, likewise
 };
 

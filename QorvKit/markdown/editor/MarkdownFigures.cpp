@@ -99,10 +99,10 @@ const MarkdownBoxes::Diagram* MarkdownBoxes::diagramOf(const QString& source) {
         return diagrams.object(key);
     }
     // One after another: whoever still waits asks again.
-    if (!drawing.running()) {
-        drawing = spawn(alive, [this, make, keep]() -> Task<> {
+    if (!std::exchange(isDrawing, true)) {
+        drawing.replace([this, make, keep]() -> Task<> {
             keep(co_await background(make));
-            drawing = {};
+            isDrawing = false;
             if (onDrawn) onDrawn();
         });
     }

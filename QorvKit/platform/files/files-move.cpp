@@ -14,8 +14,8 @@ namespace {
 Error notCopied(const QString& path, int code = errno) {
     return failure("“%1” could not be copied: %2.", "无法复制“%1”：%2。", path, code);
 }
-Error notMoved(const QString& path, int code = errno) {
-    return failure("“%1” could not be moved: %2.", "无法移动“%1”：%2。", path, code);
+Error notMoved(const QString& path) {
+    return failure("“%1” could not be moved: %2.", "无法移动“%1”：%2。", path, errno);
 }
 
 // Owner, mode and times as on the original. Only the superuser may give files away; a program that runs with the rights of

@@ -40,9 +40,7 @@ struct Output {
     QByteArray out, err;
     bool cut = false, timedOut = false;
 };
-struct LaunchError : Error {
-    bool folderMissing = false;
-};
+struct LaunchError : Error {};
 
 Output run(const Spawn&);
 // For commands that change what the user owns: they end as they would alone, even when this program is killed meanwhile. A pipe

@@ -28,7 +28,6 @@ LaunchError launchError(const Spawn& spawn, int code) {
     error.code = code;
     // A missing folder and a missing program give the same number.
     if (!spawn.folder.isEmpty() && !files::isFolder(spawn.folder)) {
-        error.folderMissing = true;
         error.text = fill(say("The folder “%1” does not exist.", "文件夹“%1”不存在。"), shownPath(spawn.folder));
     } else if (!spawn.folder.isEmpty() && access(pathToBytes(spawn.folder).constData(), X_OK) != 0) {
         error.text = fill(say("The folder “%1” cannot be opened: %2", "无法打开文件夹“%1”：%2"), shownPath(spawn.folder), strerror(errno));

@@ -8,8 +8,13 @@ namespace qorv {
 
 // One question, one reply: how a task waits for a dialog.
 //
-//     Answer<bool> answer;
-//     dialog.set(question([answer] { answer.give(true); }, [answer] { answer.give(false); }));
+//     const Answer<bool> answer;
+//     store.presentDialog({.symbol = "trash",
+//                          .title = say("Delete this branch?", "删除这个分支？"),
+//                          .confirmTitle = say("Delete", "删除"),
+//                          .cancelTitle = say("Cancel", "取消"),
+//                          .onConfirm = [answer] { answer.give(true); },
+//                          .onCancel = [answer] { answer.give(false); }});
 //     if (!co_await answer) co_return;
 //
 // Who gives first wins. When all copies but the awaited one are gone, nobody can reply any more: that counts as cancelled.

@@ -2,6 +2,8 @@
 
 #include "platform/tasks/endwork.h"
 #include "platform/tasks/stop.h"
+#include "platform/tasks/tasks.h"
+#include "platform/tasks/timers.h"
 
 #include <condition_variable>
 #include <cstdio>
@@ -104,10 +106,18 @@ void runOnWorker(Lane lane, std::shared_ptr<std::atomic<bool>> stop, std::move_o
     });
 }
 
-void freeOnWorker(std::shared_ptr<void> large) {
-    runOnWorker(Lane::Quiet, nullptr, [large = std::move(large)]() mutable {
-        large.reset();
-        malloc_trim(0);
+static void freeNow(std::shared_ptr<void> old) {
+    const double begun = seconds();
+    old.reset();
+    if (seconds() - begun > 0.001) malloc_trim(0);             // many small pieces leave holes, which would be kept for ever
+}
+
+void freeSharedOnWorker(std::shared_ptr<void> old) {
+    onMain([old = std::move(old)]() mutable {
+        spawn([old = std::move(old)]() mutable -> Task<> {
+            co_await sleepFor(500ms);
+            runOnWorker(Lane::Quiet, nullptr, [old = std::move(old)]() mutable { freeNow(std::move(old)); });
+        });
     });
 }
 

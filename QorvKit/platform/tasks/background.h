@@ -38,10 +38,14 @@ auto background(F fn, Lane lane = Lane::Work) -> Task<std::invoke_result_t<F&>> 
     co_return static_cast<Result>(outcome.take());
 }
 
-// For what consists of a million small pieces: frees it on a worker, since that is felt, and gives its memory back to the system,
-// which would else keep its holes for ever.
-void freeOnWorker(std::shared_ptr<void> large);
-// The same for its last owner.
+void freeSharedOnWorker(std::shared_ptr<void>);
+// To free thousands of files or commits takes longer than a frame, and views hold the old ones until they are built anew. So a worker
+// does it, a little later. From any thread.
+template <class T>
+void freeOnWorker(T old) {
+    freeSharedOnWorker(std::make_shared<T>(std::move(old)));
+}
+// An object that is freed so when its last owner lets go of it.
 template <class T>
 std::shared_ptr<T> freedOnWorker(std::shared_ptr<T> large) {
     T* const all = large.get();

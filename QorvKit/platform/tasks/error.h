@@ -1,4 +1,4 @@
-// What goes wrong, and what ends early. Both are thrown by value.
+// What goes wrong (`Error`), and what ends early (`Cancelled`). Thrown by value.
 
 #pragma once
 

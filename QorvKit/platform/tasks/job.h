@@ -1,8 +1,8 @@
 // Starting tasks and calling them off.
 //
 //     spawn(shared_from_this(), [this]() -> Task<> {
-//         loading.set(true);
-//         auto done = guardUncancelled(shared_from_this(), [this] { loading.set(false); });
+//         isLoading.set(true);
+//         const auto done = guard(shared_from_this(), [this] { isLoading.set(false); });
 //         branch.set(co_await background([repo = url] { return Git::currentBranch(repo); }));
 //     });
 //
@@ -70,14 +70,6 @@ struct [[nodiscard]] ScopeGuard {
 template <class O, class F>
 auto guard(const std::shared_ptr<O>& owner, F fn) {
     return ScopeGuard(weakly(owner, std::move(fn)));
-}
-
-// The same, but not after a cancel: a replaced load must not clear the loading flag that its successor has set.
-template <class O, class F>
-auto guardUncancelled(const std::shared_ptr<O>& owner, F fn) {
-    return ScopeGuard([run = TaskRun::current().shared_from_this(), fn = weakly(owner, std::move(fn))]() mutable {
-        if (!run->cancelled()) fn();
-    });
 }
 
 }  // namespace qorv

@@ -23,4 +23,26 @@ auto weakly(const std::shared_ptr<O>& owner, F fn) {
     };
 }
 
+// A member of an object that no shared pointer owns: alive([this] { … }) gives a function that does nothing once the object has
+// gone. A copy of the object has one of its own.
+class Alive {
+   public:
+    Alive() = default;
+    Alive(const Alive&) {}
+    Alive& operator=(const Alive&) { return *this; }
+
+    template <class F>
+    auto operator()(F fn) const {
+        if (!token) token = std::make_shared<char>();
+        return [token = std::weak_ptr(token), fn = std::move(fn)](auto&&... values) mutable
+            requires std::invocable<F&, decltype(values)...>
+        {
+            if (!token.expired()) fn(std::forward<decltype(values)>(values)...);
+        };
+    }
+
+   private:
+    mutable std::shared_ptr<char> token;
+};
+
 }  // namespace qorv

@@ -1,10 +1,10 @@
 // Values that views and derived values follow. Main thread only.
 //
 //     Observed<QString> filter;                                         // a field of a model
-//     Derived<int> hits = [this] { return count(filter); };             // computed when read, kept while nothing it read changes
+//     Derived<int> hits{[this] { return count(filter); }};              // computed when read, kept while nothing it read changes
+//     Reader view{[this] { askForRebuild(); }};
 //
-//     Reader reader([&] { askForRebuild(); });
-//     reader.track([&] { paint(filter, hits.get()); });                 // a change of either calls askForRebuild, once
+//     view.track([this] { paint(filter, hits); });                      // a change of either calls askForRebuild, once
 //
 // A reader only hears that it is stale; when to build again is its owner's business. Plain members are never observed.
 
@@ -117,7 +117,7 @@ struct OnChange {};                                // a write is told when the v
 struct Always {};                                  // every write is told
 
 // Reading: `*field`, `field->member` (of what it points to, for pointers and optionals), or simply `field` where a T is wanted
-// or in a condition. All of these subscribe the reader being built; `peek` does not.
+// or in a condition. Reading subscribes the reader being built; `peek` does not.
 template <class T, class Tell = OnChange>
 class Observed : Source {
    public:

@@ -46,7 +46,7 @@ class Alongside {
     Alongside(const Alongside&) = delete;
     Alongside& operator=(const Alongside&) = delete;
 
-    // Waits for it; once only. A stop of the caller holds for it too.
+    // Waits for the work's end; once only. A stop of the caller stops the work too.
     T take() {
         while (running.wait_for(std::chrono::milliseconds(10)) == std::future_status::timeout) {
             if (stopRequested()) *flag = true;
@@ -56,7 +56,7 @@ class Alongside {
 
    private:
     const std::shared_ptr<std::atomic<bool>> flag = std::make_shared<std::atomic<bool>>(false);
-    std::future<T> running;                        // waits when it goes
+    std::future<T> running;                        // its destructor waits for the work
 };
 
 // Cuts the places from 0 to `count` into one stretch for each core, none shorter than `least`, and returns in order what

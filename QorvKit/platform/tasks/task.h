@@ -1,8 +1,8 @@
 // Task<T>: a coroutine of the main thread. It begins when it is awaited or spawned, and ends with a T or an exception.
 //
-//     Task<int> countChanges(Location repo) {
-//         auto status = co_await background([=] { return Git::status(repo); });
-//         co_return status.files.size();
+//     Task<int> countBranches(Location repo) {
+//         const auto refs = co_await background([=] { return Git::refs(repo); });
+//         co_return int(refs.size());
 //     }
 //
 // Whenever the spawned task that all of this belongs to has been cancelled, `co_await` throws `Cancelled` and the result is

@@ -1,8 +1,8 @@
 // What spawned tasks run on, and what a new thing to await is made of:
 //
-//     co_await Pause{OnCancel::Resume, [&](Waker wake) { … }};          // the running task is suspended until `wake` is called
+//     co_await Pause{OnCancel::Resume, [&](Waker wake) { timer = after(time, std::move(wake)); }};
 //
-// Main thread, except where it says otherwise.
+// The running task is suspended until `wake` is called. Main thread, except where it says otherwise.
 
 #pragma once
 
@@ -55,7 +55,7 @@ class TaskRun : public std::enable_shared_from_this<TaskRun> {
     using Owner = std::optional<std::weak_ptr<void>>;                    // none: it needs no owner
     using Ended = std::function<void(std::exception_ptr thrown)>;        // `thrown` is null after a good end
     static std::shared_ptr<TaskRun> start(MakeTask, Owner, Ended);
-    static TaskRun& current();                     // the one whose code is running
+    static TaskRun& current();                     // the task whose code is running
 
     void cancel();                                 // any thread
     bool cancelled() const { return *stop; }
@@ -63,7 +63,7 @@ class TaskRun : public std::enable_shared_from_this<TaskRun> {
     void wakeAtEnd(Waker waker) { waiters.push_back(std::move(waker)); }
 
     Waker pauseAt(std::coroutine_handle<>, OnCancel);
-    // Runs beside the others of its kind while this task is suspended; has its owner, and is cancelled with it.
+    // Parts of this task run side by side while it is suspended; they have its owner, and are cancelled with it.
     std::shared_ptr<TaskRun> startPart(MakeTask, Ended);
     // What workers look at. None under a shield.
     std::shared_ptr<std::atomic<bool>> workerStop() const { return shields ? nullptr : stop; }

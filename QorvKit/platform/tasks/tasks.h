@@ -1,6 +1,6 @@
 // The main thread runs coroutines on the event loop; engine functions run blocking on worker threads.
 //
-//     auto branch = co_await background([=] { return Git::currentBranch(repo); });
+//     const auto branch = co_await background([=] { return Git::currentBranch(repo); });
 
 #pragma once
 
@@ -16,6 +16,5 @@
 namespace qorv {
 
 Task<> sleepFor(std::chrono::milliseconds);        // monotonic
-Task<> nextTurn();                                 // lets waiting events, timers and painting go first
 
 }  // namespace qorv

@@ -9,7 +9,7 @@
 namespace qorv {
 
 double seconds();                                  // one monotonic clock for everything that compares two moments; any thread
-double awakeAndAsleep();                           // the same, counting sleep as time passed: "fetched 10 minutes ago"
+double awakeAndAsleep();                           // counts the computer's sleep as time passed: "fetched 10 minutes ago"
 
 // Owns a running timer; destroying it stops it, also from within its own call. Timers run on while a menu, a drag or a modal
 // panel is open. Main thread.
@@ -37,11 +37,5 @@ class [[nodiscard]] Timer {
 Timer after(std::chrono::milliseconds delay, std::function<void()> fn);
 // Frame tickers are precise, with a tolerance of 0, and exist only while something moves.
 Timer every(std::chrono::milliseconds interval, std::chrono::milliseconds tolerance, std::function<void()> fn);
-
-// On the next turn of the main loop, if the owner still lives. Things asked for in one turn keep their order.
-template <class O, class F>
-void later(const std::shared_ptr<O>& owner, F fn) {
-    onMain(weakly(owner, std::move(fn)));
-}
 
 }  // namespace qorv

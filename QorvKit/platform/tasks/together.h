@@ -1,7 +1,7 @@
 // Several tasks at the same time. The whole returns only when all of them have ended. When one fails, the others are
 // cancelled and awaited, and what the first one threw is thrown.
 //
-//     auto [changes, branches] = co_await together(loadChanges(repo), loadBranches(repo));
+//     const auto [ours, theirs] = co_await together(countBranches(here), countBranches(there));
 
 #pragma once
 

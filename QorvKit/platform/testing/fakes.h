@@ -32,7 +32,7 @@ struct Fakes {
 };
 Fakes& fakes();
 
-// These tell those who listen.
+// Whoever listens for such a change is told.
 void setDesktopAppearance(std::optional<Appearance>);
 void setAppActive(std::optional<bool>);
 

@@ -24,8 +24,8 @@ struct JsonValue {
     using Object = std::vector<Member>;
     std::variant<std::monostate, bool, double, QString, Array, Object> value;      // the first is null
 
-    const QString* text() const { return std::get_if<QString>(&value); }           // these two: none for another kind
-    const Object* object() const { return std::get_if<Object>(&value); }
+    const QString* text() const { return std::get_if<QString>(&value); }           // none: it is no text
+    const Object* object() const { return std::get_if<Object>(&value); }           // none: it is no object
 };
 struct JsonValue::Member {                         // a key may come twice
     QString key;
@@ -35,7 +35,7 @@ struct JsonValue::Member {                         // a key may come twice
 // Throws an `Error` that names line and column. No input exhausts the stack.
 JsonValue readCommentedJson(const QString& text);
 
-// The same, with single quotes and keys without quotes too; UTF-8 only. Nothing on any error or beyond 64 levels.
+// JSON with comments, single quotes and keys without quotes; UTF-8 only. Nothing on any error or beyond 64 levels.
 std::optional<QJsonValue> readLooseJson(QByteArrayView);
 
 }  // namespace qorv

@@ -10,7 +10,7 @@
 namespace qorv {
 
 QChar shownSign(QChar);                            // itself; U+FFFD for what turns text, the picture of a control character
-QString withoutTurns(const QString&);              // U+FFFD for each of the former: all that is painted goes through here
+QString withoutTurns(const QString&);              // U+FFFD for what turns text: all that is painted goes through here
 QString shownLine(QByteArrayView utf8);            // in one line, of which at most 1,000 letters
 QString shownText(QStringView);                    // lines of at most 1,000 letters, 100,000 in all; "…" stands for what is left out
 

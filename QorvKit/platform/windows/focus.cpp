@@ -38,16 +38,6 @@ QString focusName(const Window* window) {
 
 QWidget* viewAt(const Window* window, QPointF point) { return window->childAt(point.toPoint()); }
 
-QRectF visibleRect(const QWidget* view) {
-    QRect seen = view->rect();
-    QPoint offset;                                 // of `view` in `parent`
-    for (const QWidget* child = view; !child->isWindow() && child->parentWidget(); child = child->parentWidget()) {
-        offset += child->pos();
-        seen &= child->parentWidget()->rect().translated(-offset);
-    }
-    return seen;
-}
-
 QPointF mapped(QPointF point, const QWidget* from, const QWidget* to) { return to->mapFromGlobal(from->mapToGlobal(point)); }
 
 }  // namespace qorv

@@ -29,7 +29,6 @@ QString focusName(const Window*);                  // the name of the nearest na
 Chord keysToPress(const Chord& wanted, const Window*, bool heardByView = false);
 
 QWidget* viewAt(const Window*, QPointF point);     // views that take no clicks are passed over
-QRectF visibleRect(const QWidget* view);           // what its parents leave of it, in its own coordinates
 QPointF mapped(QPointF point, const QWidget* from, const QWidget* to);
 
 }  // namespace qorv

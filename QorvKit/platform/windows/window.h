@@ -73,7 +73,7 @@ Window* keyWindow();
 
 bool appActive();
 bool appHidden();                                  // every window is minimised
-Signal<>& appActivityChanged();                    // either of the two
+Signal<>& appActivityChanged();                    // `appActive` or `appHidden` has
 
 // The launcher's permission to take the focus, handed over by a second start; used by the next `bringForward`.
 void setActivationToken(const QString&);

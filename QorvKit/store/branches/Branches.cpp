@@ -38,7 +38,7 @@ void followRename(AppStore& store, Project& project, const QString& from, const 
 
 void rename(AppStore& store, Project& project, const QString& from, const QString& to) {
     const QString title = fill(say("Renaming %1…", "正在重命名 %1…"), from);
-    Activity::run(store, project, title, Activity::Stop::refused, [=, &store, kept = project.shared_from_this()]() -> Task<> {
+    Activity::run(store, project, title, Activity::Stop::refused, [=, &store](std::shared_ptr<Project> kept) -> Task<> {
         const auto renamed = co_await Activity::attempt([=, repo = kept->url] { Git::renameBranch(from, to, repo); });
         if (!renamed) co_return store.showError(fill(say("Could not rename %1", "无法重命名 %1"), from), *renamed.problem);
         followRename(store, *kept, from, to);
@@ -77,7 +77,7 @@ void askRename(AppStore& store, std::shared_ptr<Project> project, const GitRef& 
 
 // What no other branch has.
 Git::CommitRange lostWith(const GitRef& branch, const Location& repo) {
-    return Git::beginningOrThrow({branch.name, "--not", "--exclude=" + branch.shortName, "--branches", "--remotes"}, 5, repo);
+    return Git::beginning({branch.name, "--not", "--exclude=" + branch.shortName, "--branches", "--remotes"}, 5, repo);
 }
 
 void removeLocal(AppStore& store, Project& project, const GitRef& branch, bool force);
@@ -102,7 +102,7 @@ void confirmLoss(AppStore& store, std::shared_ptr<Project> project, const GitRef
 void removeLocal(AppStore& store, Project& project, const GitRef& branch, bool force) {
     const QString& name = branch.shortName;
     const QString title = fill(say("Deleting %1…", "正在删除 %1…"), name);
-    Activity::run(store, project, title, Activity::Stop::refused, [=, &store, kept = project.shared_from_this()]() -> Task<> {
+    Activity::run(store, project, title, Activity::Stop::refused, [=, &store](std::shared_ptr<Project> kept) -> Task<> {
         const auto deleted = co_await Activity::attempt([=, repo = kept->url] { return Git::deleteBranch(name, force, repo); });
         if (deleted) {
             co_return Activity::tellUndoable(store, *kept, fill(say("Deleted %1", "已删除 %1"), name), {
@@ -131,7 +131,7 @@ struct RemoteBranch {
 
 void removeFromRemote(AppStore& store, Project& project, const RemoteBranch& branch) {
     const QString title = fill(say("Deleting %1…", "正在删除 %1…"), branch.name);
-    Activity::run(store, project, title, Activity::Stop::offered, [=, &store, kept = project.shared_from_this()]() -> Task<> {
+    Activity::run(store, project, title, Activity::Stop::offered, [=, &store](std::shared_ptr<Project> kept) -> Task<> {
         const auto deleted = co_await Activity::attempt([=, repo = kept->url] {
             Git::deleteRemoteBranch(branch.place.branch, branch.place.remote, branch.commit, repo);
         });

@@ -87,7 +87,7 @@ void reportCarried(AppStore& store, const QString& name, const QString& aside, c
 void carryAlong(AppStore& store, Project& project, const QString& name, const Step& step) {
     if (!Activity::canChange(store, project)) return;
     const QString title = fill(say("Checking out %1…", "正在检出 %1…"), name);
-    Activity::run(store, project, title, Activity::Stop::refused, [&store, name, step, kept = project.shared_from_this()]() -> Task<> {
+    Activity::run(store, project, title, Activity::Stop::refused, [&store, name, step](std::shared_ptr<Project> kept) -> Task<> {
         const QString aside = asideMessage + name;
         const auto left = std::make_shared<LeftBehind>();
         const auto carried = co_await Activity::change(*kept, [left, aside, step, repo = kept->url] {
@@ -212,7 +212,7 @@ void tellDone(AppStore& store, const QString& message, const Git::HookFailure& h
 void run(AppStore& store, Project& project, const QString& name, Step step) {
     if (!Activity::canChange(store, project)) return;
     const QString title = fill(say("Checking out %1…", "正在检出 %1…"), name);
-    Activity::run(store, project, title, Activity::Stop::refused, [&store, name, step, kept = project.shared_from_this()]() -> Task<> {
+    Activity::run(store, project, title, Activity::Stop::refused, [&store, name, step](std::shared_ptr<Project> kept) -> Task<> {
         const auto switched = co_await Activity::change(*kept, [step, repo = kept->url] { return takeStep(step, repo); });
         if (switched) {
             tellDone(store, done(name), switched->hook);

@@ -28,7 +28,7 @@ struct NewBranch {
 };
 void askNewBranch(AppStore&, Project&, const NewBranch& = {});
 
-// The frame of them all. The engine function may run twice: once refused, once after the changes are put aside.
+// The frame of all checkouts. The engine function may run twice: once refused, once after the changes are put aside.
 using Step = std::function<Git::HookFailure(const Location& repo)>;
 void run(AppStore&, Project&, const QString& name, Step);
 

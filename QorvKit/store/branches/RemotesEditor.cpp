@@ -63,11 +63,11 @@ void run(AppStore& store, const Place& place, const QString& title, const QStrin
     back.then = [&store, scope = place.scope] {
         if (isShown(store)) reload(store, scope);
     };
-    Activity::run(store, *place.project, title, Activity::Stop::refused, [=, &store]() -> Task<> {
-        const auto changed = co_await Activity::attempt([change, repo = place.project->url] { change(repo); });
+    Activity::run(store, *place.project, title, Activity::Stop::refused, [=, &store, scope = place.scope](std::shared_ptr<Project> kept) -> Task<> {
+        const auto changed = co_await Activity::attempt([change, repo = kept->url] { change(repo); });
         if (!changed) co_return store.showError(failure, *changed.problem);
-        Activity::tellUndoable(store, *place.project, done, back);
-        reload(store, place.scope);
+        Activity::tellUndoable(store, *kept, done, back);
+        reload(store, scope);
     });
 }
 

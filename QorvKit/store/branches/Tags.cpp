@@ -21,7 +21,7 @@ QString notDeleted(const QString& tag) { return fill(say("Could not delete %1", 
 void create(AppStore& store, Project& project, const QString& tag, const QString& commit, const std::optional<QString>& remote) {
     const QString title = fill(say("Creating %1…", "正在创建 %1…"), tag);
     const auto stop = remote ? Activity::Stop::offered : Activity::Stop::refused;
-    Activity::run(store, project, title, stop, [=, &store, kept = project.shared_from_this()]() -> Task<> {
+    Activity::run(store, project, title, stop, [=, &store](std::shared_ptr<Project> kept) -> Task<> {
         const auto created = co_await Activity::attempt([=, repo = kept->url] { Git::createTag(tag, commit, repo); });
         if (!created) co_return store.showError(fill(say("Could not create %1", "无法创建 %1"), tag), *created.problem);
         if (!remote) {
@@ -39,7 +39,7 @@ void create(AppStore& store, Project& project, const QString& tag, const QString
 }
 
 void removeFromRemote(AppStore& store, Project& project, const QString& tag, const QString& remote) {
-    Activity::run(store, project, deleting(tag), Activity::Stop::offered, [=, &store, kept = project.shared_from_this()]() -> Task<> {
+    Activity::run(store, project, deleting(tag), Activity::Stop::offered, [=, &store](std::shared_ptr<Project> kept) -> Task<> {
         const auto deleted = co_await Activity::attempt([=, repo = kept->url] { Git::deleteRemoteTag(tag, remote, repo); });
         if (deleted) co_return store.showToast(fill(say("Deleted the tag %1 from %2", "已从 %2 删除标签 %1"), tag, remote));
         store.showError(fill(say("Could not delete %1 from %2", "无法从 %2 删除 %1"), tag, remote), *deleted.problem, Activity::advice(*deleted.problem));
@@ -84,7 +84,7 @@ void askNew(AppStore& store, Project& project, const Commit& at) {
 
 void push(AppStore& store, Project& project, const QString& tag, const QString& remote) {
     const QString title = fill(say("Pushing %1…", "正在推送 %1…"), tag);
-    Activity::run(store, project, title, Activity::Stop::offered, [=, &store, kept = project.shared_from_this()]() -> Task<> {
+    Activity::run(store, project, title, Activity::Stop::offered, [=, &store](std::shared_ptr<Project> kept) -> Task<> {
         const auto pushed = co_await Activity::attempt([=, repo = kept->url] { Git::pushTag(tag, remote, repo); });
         if (pushed) co_return store.showToast(fill(say("Pushed the tag %1 to %2", "已把标签 %1 推送到 %2"), tag, remote));
         const QString isTaken = fill(say("%1 has a tag of that name at another commit. Qorvel doesn't replace it.", "%1 上已有同名标签，指向别的提交。Qorvel 不会替换它。"), remote);
@@ -94,7 +94,7 @@ void push(AppStore& store, Project& project, const QString& tag, const QString& 
 }
 
 void remove(AppStore& store, Project& project, const QString& tag) {
-    Activity::run(store, project, deleting(tag), Activity::Stop::refused, [=, &store, kept = project.shared_from_this()]() -> Task<> {
+    Activity::run(store, project, deleting(tag), Activity::Stop::refused, [=, &store](std::shared_ptr<Project> kept) -> Task<> {
         const auto object = co_await Activity::attempt([=, repo = kept->url] {
             const auto object = Git::tagTarget(tag, repo);
             Git::deleteTag(tag, repo);

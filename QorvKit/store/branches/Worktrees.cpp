@@ -107,7 +107,7 @@ void showNew(AppStore& store, Project& project, const QString& folder) {
 
 void create(AppStore& store, Project& project, const Chosen& wanted, const QString& folder) {
     const QString title = fill(say("Creating worktree %1…", "正在新建 worktree %1…"), wanted.branch);
-    Activity::run(store, project, title, Activity::Stop::refused, [=, &store, kept = project.shared_from_this()]() -> Task<> {
+    Activity::run(store, project, title, Activity::Stop::refused, [=, &store](std::shared_ptr<Project> kept) -> Task<> {
         const auto created = co_await Activity::attempt([=, repo = kept->url] { return Git::addWorktree(folder, wanted.branch, wanted.isNew, repo, wanted.tracking); });
         if (!created) co_return store.showError(say("Could not create the worktree", "无法新建 worktree"), *created.problem);
         showNew(store, *kept, folder);
@@ -125,7 +125,7 @@ void removeNow(AppStore& store, std::shared_ptr<Project> worktree, const Worktre
     Project& main = mainRepository(store, *worktree);
     const QString name = shownPath(worktree->url.name());
     const QString title = fill(say("Removing worktree %1…", "正在删除 worktree %1…"), name);
-    Activity::run(store, main, title, Activity::Stop::refused, [=, &store, kept = main.shared_from_this()]() -> Task<> {
+    Activity::run(store, main, title, Activity::Stop::refused, [=, &store](std::shared_ptr<Project> kept) -> Task<> {
         const auto branch = worktree->status.peek().branch;
         const auto removed = co_await Activity::change(*worktree, [=, path = worktree->url.path(), repo = kept->url] { return Git::removeWorktree(path, agreed, repo); });
         if (!removed) co_return store.showError(fill(say("Could not remove worktree %1", "无法删除 worktree %1"), name), *removed.problem);

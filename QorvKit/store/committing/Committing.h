@@ -1,5 +1,5 @@
-// Commits of projects, and taking the last one back. Both are no items of the undo stack: only their own button and command take
-// a commit back.
+// Commits of projects, and taking the last one back. A commit is no item of the undo stack: only its own button and command take it
+// back.
 
 #pragma once
 
@@ -38,8 +38,8 @@ Task<bool> areEditsSaved(AppStore&);
 
 struct Stopped : Error {};                         // by the user: there is no commit
 
-// The steps of both, for one project of any number. They tell nobody and throw what went wrong; the caller has looked whether
-// something is in the way (CommitProblems.h), and has the repository to itself.
+// The steps of `commit` (`make`) and `undoLast` (`takeBack`), for one project of any number. They tell nobody and throw what went
+// wrong; the caller has looked whether something is in the way (CommitProblems.h), and has the repository to itself.
 struct Made {
     WorkingTree::CommitResult commit;
     int inPart = 0;                                // files of which lines were left out

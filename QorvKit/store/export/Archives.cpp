@@ -11,7 +11,7 @@ namespace qorv::Archives {
 
 static void write(AppStore& store, Project& project, const QString& revision, const QString& label, const QString& file) {
     const QString title = fill(say("Exporting %1…", "正在导出 %1…"), label);
-    Activity::run(store, project, title, Activity::Stop::refused, [=, &store, kept = project.shared_from_this()]() -> Task<> {
+    Activity::run(store, project, title, Activity::Stop::refused, [=, &store](std::shared_ptr<Project> kept) -> Task<> {
         const auto written = co_await Activity::attempt([=, repo = kept->url] { Git::archive(revision, file, repo); });
         if (!written) co_return store.showError(fill(say("Could not export %1", "无法导出 %1"), label), *written.problem);
         store.showToast(fill(say("Exported %1 to %2", "已把 %1 导出到 %2"), label, shownPath(lastName(file))),

@@ -132,7 +132,7 @@ Git::UpstreamDistance GitGraphModel::distance(const GitRef& ref) {
     if (!countedBranches.contains(ref.name)) {
         countedBranches.insert(ref.name);
         branchesToCount.append(ref.name);
-        if (branchesToCount.size() == 1) later(shared_from_this(), [this] { countDistances(); });
+        if (branchesToCount.size() == 1) onMain(weakly(shared_from_this(), [this] { countDistances(); }));
     }
     return distances->value(ref.name);
 }

@@ -18,7 +18,7 @@ class GroupList {
    public:
     GroupList(AppStore& store, const QString& folder);
 
-    // These subscribe the view that reads them.
+    // A view that reads any of it while it is built is built anew when that changes.
     const QList<std::shared_ptr<Project>>& members() const { return *listed; }           // in the sidebar's order
     const QList<ChangeRow>& rows() const { return *all; }
     Inclusion inclusion(const ChangeRow&) const;

@@ -22,8 +22,8 @@ struct Plan {
 Plan planOf(const Commit& commit, const Location& repo) {
     if (const auto problem = Git::dropProblem(commit, repo)) return {problem};
     return {.problem = {},
-            .replayed = Git::countCommitsOrThrow({commit.hash + "..HEAD"}, repo),
-            .isPushed = Git::countCommitsOrThrow({commit.hash, "--not", "--remotes"}, repo) == 0};
+            .replayed = Git::countCommits({commit.hash + "..HEAD"}, repo),
+            .isPushed = Git::countCommits({commit.hash, "--not", "--remotes"}, repo) == 0};
 }
 
 QString consequence(const Plan& plan, const QString& branch) {
@@ -40,7 +40,7 @@ void drop(AppStore& store, Project& project, const Commit& commit, const QString
     if (!Activity::canChange(store, project)) return;
     const QString label = commit.hash.left(7);
     const QString title = fill(say("Dropping %1…", "正在丢弃 %1…"), label);
-    Activity::run(store, project, title, Activity::Stop::refused, [=, &store, kept = project.shared_from_this()]() -> Task<> {
+    Activity::run(store, project, title, Activity::Stop::refused, [=, &store](std::shared_ptr<Project> kept) -> Task<> {
         const auto dropped = co_await Activity::change(*kept, [=, repo = kept->url] {
             if (Git::currentBranch(repo) != branch) throw Error{fill(say("%1 is no longer checked out.", "%1 已经不再是检出的分支。"), branch)};
             if (const auto problem = Git::dropProblem(commit, repo)) throw Error{*problem};

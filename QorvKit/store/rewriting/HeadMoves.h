@@ -22,7 +22,7 @@ void showMoved(AppStore&, Project&, const QString& message, const HeadMove&);
 struct Failed {
     RepoOperation operation;
     Error problem;
-    Action again = {};                             // the same once more; none: Continue does it
+    Action again = {};                             // the action once more; none: Continue does it
     Action withStash = {};                         // does it again with the local changes put aside; none: they were, or it is not possible
     QString stoppedTitle = {}, title = {};         // none: those of the operation
 };

@@ -22,7 +22,7 @@ void runMerge(AppStore& store, Project& project, const Target& target, bool auto
     const auto branch = project.status.peek().branch;
     if (!branch) return store.showToast(say("No branch is checked out (detached HEAD) · nothing to merge into", "当前不在任何分支上（游离 HEAD）· 无法合并"));
     const QString title = fill(say("Merging %1…", "正在合并 %1…"), target.label);
-    Activity::run(store, project, title, Activity::Stop::refused, [=, &store, branch = *branch, kept = project.shared_from_this()]() -> Task<> {
+    Activity::run(store, project, title, Activity::Stop::refused, [=, &store, branch = *branch](std::shared_ptr<Project> kept) -> Task<> {
         const auto merged = co_await Activity::change(*kept, [=, repo = kept->url]() -> Merged {
             const Git::Merged done = Git::merge(target.revision, autostash, repo);
             return {done.outcome, HeadMoves::lookForClashes(done.move, repo)};
@@ -47,13 +47,13 @@ struct Replayed {
 
 Replayed replayedOnto(const QString& onto, const Location& repo) {
     const QString range = onto + "..HEAD";
-    return {Git::countCommitsOrThrow({range}, repo) - Git::countCommitsOrThrow({range, "--not", "--remotes"}, repo), Git::mergeWork(onto, repo)};
+    return {Git::countCommits({range}, repo) - Git::countCommits({range, "--not", "--remotes"}, repo), Git::mergeWork(onto, repo)};
 }
 
 void runRebase(AppStore& store, Project& project, const Target& onto, const QString& branch, bool autostash) {
     if (!Activity::canChange(store, project)) return;
     const QString title = fill(say("Rebasing onto %1…", "正在变基到 %1…"), onto.label);
-    Activity::run(store, project, title, Activity::Stop::refused, [=, &store, kept = project.shared_from_this()]() -> Task<> {
+    Activity::run(store, project, title, Activity::Stop::refused, [=, &store](std::shared_ptr<Project> kept) -> Task<> {
         const auto rebased = co_await Activity::change(*kept, [=, repo = kept->url] {
             if (Git::currentBranch(repo) != branch) throw Error{fill(say("%1 is no longer checked out.", "%1 已经不再是检出的分支。"), branch)};
             return HeadMoves::lookForClashes(Git::rebase(onto.revision, autostash, repo), repo);

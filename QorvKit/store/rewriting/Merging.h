@@ -22,7 +22,7 @@ struct Target {
 void merge(AppStore&, Project&, const Target&);
 void rebase(AppStore&, Project&, const Target& onto);        // asks when pushed commits are concerned, or work in merges
 
-// What a dialog says of it, above a list of the files. Empty: there is none.
+// What a dialog says of work in merges, above a list of its files. Empty: there is none.
 QString leftOutByRebase(const Git::MergeWork&);
 
 }  // namespace Merging

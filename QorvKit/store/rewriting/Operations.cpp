@@ -63,7 +63,7 @@ void proceed(AppStore& store, Project& project) {
     }
     if (!store.viewer->saveEdits() || Committing::lacksTypedText(store, project)) return;
     const QString title = fill(say("Continuing the %1…", "正在继续%1…"), operationName(*operation));
-    Activity::run(store, project, title, Activity::Stop::refused, [&store, operation = *operation, kept = project.shared_from_this()]() -> Task<> {
+    Activity::run(store, project, title, Activity::Stop::refused, [&store, operation = *operation](std::shared_ptr<Project> kept) -> Task<> {
         if (kept->isTicking()) co_await kept->upToDate();
         const auto files = kept->isStaging() ? Committing::Included() : Committing::included(*kept);
         const auto ended = co_await step(*kept, [=](const Location& repo) { return WorkingTree::continueWith(files.whole, files.inPart, operation, repo); });
@@ -81,7 +81,7 @@ void proceed(AppStore& store, Project& project) {
 
 static void skipNow(AppStore& store, Project& project, RepoOperation operation) {
     if (!store.viewer->saveEdits()) return;
-    Activity::run(store, project, say("Skipping…", "正在跳过…"), Activity::Stop::refused, [&store, operation, kept = project.shared_from_this()]() -> Task<> {
+    Activity::run(store, project, say("Skipping…", "正在跳过…"), Activity::Stop::refused, [&store, operation](std::shared_ptr<Project> kept) -> Task<> {
         const auto skipped = co_await step(*kept, [operation](const Location& repo) { return Git::skip(operation, repo); });
         if (skipped) co_return tellTurn(store, fill(say("Skipped · the %1 is done", "已跳过 · %1已完成"), operationName(operation)), *skipped);
         co_await HeadMoves::report(store, kept, {operation, *skipped.problem});
@@ -110,7 +110,7 @@ void skip(AppStore& store, Project& project) {
 
 static void abort(AppStore& store, Project& project, RepoOperation operation) {
     if (!store.viewer->saveEdits()) return;        // or they would be written over what comes back
-    Activity::run(store, project, say("Aborting…", "正在中止…"), Activity::Stop::refused, [&store, operation, kept = project.shared_from_this()]() -> Task<> {
+    Activity::run(store, project, say("Aborting…", "正在中止…"), Activity::Stop::refused, [&store, operation](std::shared_ptr<Project> kept) -> Task<> {
         const auto aborted = co_await step(*kept, [operation](const Location& repo) { return Git::abortOperation(operation, repo); });
         if (aborted) co_return tellTurn(store, say("Aborted · back to where you were", "已中止 · 回到了开始之前"), *aborted);
         store.showError(fill(say("Could not abort the %1", "无法中止%1"), operationName(operation)), *aborted.problem);

@@ -40,7 +40,7 @@ void run(AppStore& store, Project& project, const QList<Commit>& commits, const 
     if (!Activity::canChange(store, project)) return;
     const QStringList hashes = withoutMerges(commits);
     if (hashes.isEmpty()) return store.showToast(way.onlyMerges);
-    Activity::run(store, project, way.title, Activity::Stop::refused, [=, &store, count = commits.size(), kept = project.shared_from_this()]() -> Task<> {
+    Activity::run(store, project, way.title, Activity::Stop::refused, [=, &store, count = commits.size()](std::shared_ptr<Project> kept) -> Task<> {
         const auto done = co_await Activity::change(*kept, [=, repo = kept->url]() -> Done {
             const QStringList wanted = way.choose(hashes, repo);
             return wanted.isEmpty() ? Done() : Done{wanted, way.apply(wanted, repo)};

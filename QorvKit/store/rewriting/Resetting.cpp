@@ -30,10 +30,10 @@ Plan planOf(const QString& target, const Location& repo) {
     if (plan.isThere) return plan;
     const QString range = target + "..HEAD";
     std::tie(plan.leaving, plan.leavingCount, plan.unpushed, plan.gained) =
-        inParallel([&] { return Git::logOrThrow({range}, shownCommits, repo); },
-                   [&] { return Git::countCommitsOrThrow({range}, repo); },
-                   [&] { return Git::countCommitsOrThrow({range, "--not", "--remotes"}, repo); },
-                   [&] { return Git::countCommitsOrThrow({"HEAD.." + target}, repo); });
+        inParallel([&] { return Git::log({range}, shownCommits, repo); },
+                   [&] { return Git::countCommits({range}, repo); },
+                   [&] { return Git::countCommits({range, "--not", "--remotes"}, repo); },
+                   [&] { return Git::countCommits({"HEAD.." + target}, repo); });
     return plan;
 }
 
@@ -71,7 +71,7 @@ QList<DialogRequest::Choice> modes() {
 
 void reset(AppStore& store, Project& project, const QString& target, const QString& label, ResetMode mode) {
     if (!Activity::canChange(store, project)) return;
-    Activity::run(store, project, say("Resetting…", "正在重置…"), Activity::Stop::refused, [&store, target, label, mode, kept = project.shared_from_this()]() -> Task<> {
+    Activity::run(store, project, say("Resetting…", "正在重置…"), Activity::Stop::refused, [&store, target, label, mode](std::shared_ptr<Project> kept) -> Task<> {
         const auto move = co_await Activity::change(*kept, [target, mode, repo = kept->url] { return Git::reset(target, mode, repo); });
         if (move) {
             const QString message = fill(say("Reset %1 to %2 (%3)", "已将 %1 重置到 %2（%3）"), label, target.left(7), modeNames[int(mode)]);

@@ -23,7 +23,7 @@ QList<Commit> chosenCommits(const Commit& clicked, const QSet<QString>& selectio
 // The menu of a commit from "New Branch Here…" to its end: also cherry-pick, revert, merge, rebase, reset and drop. The listed
 // commits tell which of them the current branch has.
 Menu commitMenu(AppStore&, Project&, const Commit& clicked, const QList<Commit>& chosen, const QList<Commit>& listed);
-// The same for a commit of a log. `linked`: all that it shows, when a search leaves out those between.
+// That menu for a commit of a log. `linked`: all that it shows, when a search leaves out those between.
 Menu commitMenu(AppStore&, Project&, const Commit& clicked, const CommitLog&, const QList<Commit>& linked = {});
 
 // "Compare a with b", when the clicked commit is one of two that are selected; else nothing.

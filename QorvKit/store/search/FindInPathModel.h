@@ -86,7 +86,7 @@ class FindInPathModel : public std::enable_shared_from_this<FindInPathModel> {
     Timer delayed, telling;
     TaskSlot searching, loading, marking;
     std::optional<Pattern> matcher;                // of the last search
-    std::optional<Error> problem;                  // its first one
+    std::optional<Error> problem;                  // the first one of the last search
     QSet<QString> files;                           // those with hits
     QList<Hit> untold;                             // the popup is built anew some 20 times a second, however fast they come
     std::optional<Hit> lastChosen;                 // in the search before; to be selected again unless the user moves

@@ -23,7 +23,7 @@ void endComparison(AppStore& store, Project& project, const StashEntry& entry) {
 
 void stash(AppStore& store, Project& project, const QString& message, bool includesNew) {
     if (!Activity::canChange(store, project)) return;
-    Activity::run(store, project, say("Stashing…", "正在贮藏…"), Activity::Stop::refused, [=, &store, kept = project.shared_from_this()]() -> Task<> {
+    Activity::run(store, project, say("Stashing…", "正在贮藏…"), Activity::Stop::refused, [=, &store](std::shared_ptr<Project> kept) -> Task<> {
         const auto stashed = co_await Activity::change(*kept, [=, repo = kept->url] { return Git::stash(message, includesNew, repo); });
         if (!stashed) co_return store.showError(say("Could not stash", "无法贮藏"), *stashed.problem);
         if (!*stashed) co_return store.showToast(say("Nothing to stash · only new files changed", "没有可贮藏的改动 · 只有新文件"));
@@ -63,7 +63,7 @@ void askAbout(AppStore& store, Project& project) {
 }
 
 void drop(AppStore& store, Project& project, const StashEntry& entry) {
-    Activity::run(store, project, say("Dropping the stash…", "正在删除贮藏…"), Activity::Stop::refused, [=, &store, kept = project.shared_from_this()]() -> Task<> {
+    Activity::run(store, project, say("Dropping the stash…", "正在删除贮藏…"), Activity::Stop::refused, [=, &store](std::shared_ptr<Project> kept) -> Task<> {
         const auto dropped = co_await Activity::attempt([=, repo = kept->url] { Git::dropStash(entry, repo); });
         if (!dropped) co_return store.showError(say("Could not drop the stash", "无法删除贮藏"), *dropped.problem);
         endComparison(store, *kept, entry);
@@ -109,7 +109,7 @@ void ask(AppStore& store, Project& project) {
 bool apply(AppStore& store, Project& project, const StashEntry& entry, bool pop) {
     if (!Activity::canChange(store, project)) return false;
     const QString title = pop ? say("Popping the stash…", "正在弹出贮藏…") : say("Applying the stash…", "正在应用贮藏…");
-    return Activity::run(store, project, title, Activity::Stop::refused, [=, &store, kept = project.shared_from_this()]() -> Task<> {
+    return Activity::run(store, project, title, Activity::Stop::refused, [=, &store](std::shared_ptr<Project> kept) -> Task<> {
         const auto applied = co_await Activity::change(*kept, [=, repo = kept->url] { Git::applyStash(entry, pop, repo); });
         if (!applied) co_return co_await reportClash(store, kept, entry, *applied.problem, [=, &store] { apply(store, *kept, entry, pop); });
         endComparison(store, *kept, entry);

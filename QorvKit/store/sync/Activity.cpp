@@ -10,7 +10,7 @@
 
 namespace qorv::Activity {
 
-bool run(AppStore& store, Project& project, const QString& title, Stop stop, std::function<Task<>()> body) {
+bool run(AppStore& store, Project& project, const QString& title, Stop stop, std::function<Task<>(std::shared_ptr<Project>)> body) {
     if (const auto& running = project.work->activity.peek()) {
         store.showToast(running->pleaseWait());
         return false;
@@ -19,7 +19,7 @@ bool run(AppStore& store, Project& project, const QString& title, Stop stop, std
     return project.work->run(title, stop == Stop::offered, owner, [&store, kept = project.shared_from_this(), body = std::move(body)]() -> Task<> {
         const auto ended = guard(store.shared_from_this(), [&store, kept] { refresh(store, *kept); });
         const Logins::Window asks(store, kept->url);
-        co_await body();
+        co_await body(kept);
     });
 }
 

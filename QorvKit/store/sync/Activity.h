@@ -1,10 +1,10 @@
 // How every action runs Git in a repository: as its one activity, whose title and Stop the user sees, and which is always
 // followed by a refresh.
 //
-//     Activity::run(store, project, say("Fetching…", "正在获取…"), Activity::Stop::offered, [&store, kept]() -> Task<> {
-//         const auto fetched = co_await Activity::attempt([repo = kept->url] { Git::fetchAll(repo); });
-//         if (!fetched) co_return store.showError(…, *fetched.problem, Activity::advice(*fetched.problem));
-//         …
+//     Activity::run(store, project, say("Fetching…", "正在获取…"), Activity::Stop::offered, [&store](std::shared_ptr<Project> kept) -> Task<> {
+//         const auto fetched = co_await Activity::attempt([repo = kept->url] { return Git::fetchAll(repo); });
+//         if (!fetched) co_return store.showError(say("Could not fetch", "无法获取"), *fetched.problem, Activity::advice(*fetched.problem));
+//         store.showToast(say("Fetched", "已获取"));
 //     });
 //
 // What must not stay half-done is one engine function: when the window closes, the next one never comes. A dialog is the last
@@ -36,8 +36,8 @@ struct Ended {
 
 enum class Stop { offered, refused };
 
-// False: it has refused by a toast, since another activity runs, and the body is dropped. Inside the body the store is safe to use.
-bool run(AppStore&, Project&, const QString& title, Stop, std::function<Task<>()> body);
+// The body gets the project, which it keeps; the store is safe to use inside. False: a toast says that another activity runs.
+bool run(AppStore&, Project&, const QString& title, Stop, std::function<Task<>(std::shared_ptr<Project>)> body);
 
 // The guard of all that changes files or HEAD. False: the user has been told why not now, or the edits could not be saved.
 bool canChange(AppStore&, Project&);
@@ -70,7 +70,7 @@ Task<Ended<std::invoke_result_t<F&>>> changeAlone(std::shared_ptr<Project> proje
     co_return co_await attempt(std::move(engine));
 }
 
-// The same for what changes files, the index or HEAD: alone, no longer to be stopped, and its end is always told.
+// `attempt` for what changes files, the index or HEAD: alone, no longer to be stopped, and its end is always told.
 template <class F>
 Task<Ended<std::invoke_result_t<F&>>> change(Project& project, F engine) {
     return shielded(changeAlone(project.shared_from_this(), std::move(engine)));

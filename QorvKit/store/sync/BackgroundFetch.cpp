@@ -97,9 +97,7 @@ void BackgroundFetch::pass() {
 
 void BackgroundFetch::fetch(const std::shared_ptr<Project>& project) {
     project->work->fetchedAt = awakeAndAsleep();   // whatever comes of it: a server that is away is not asked every minute
-    auto place = std::make_shared<Place>([window = std::weak_ptr(self)] {
-        if (const auto kept = window.lock()) (*kept)->soon = after(0ms, [fetching = *kept] { fetching->pass(); });
-    });
+    auto place = std::make_shared<Place>(alive([this] { soon = after(0ms, [this] { pass(); }); }));
     auto late = std::make_shared<Timer>(after(longestPlace, weakly(place, [held = place.get()] { held->giveBack(); })));
     project->work->backgroundFetch = spawn([repo = project->url, place = std::move(place), late = std::move(late)]() -> Task<> {
         co_await Activity::attempt([repo] { Git::fetchQuietly(repo); });

@@ -23,7 +23,7 @@ class BackgroundFetch {
     void fetch(const std::shared_ptr<Project>&);
 
     AppStore& store;
-    std::shared_ptr<BackgroundFetch*> self = std::make_shared<BackgroundFetch*>(this);     // for fetches that outlive the window
+    Alive alive;                                   // fetches may outlive the window
     Reader preference{[this] { soon = after(std::chrono::milliseconds(0), [this] { pass(); }); }};
     Timer soon, minutely;
 };

@@ -30,7 +30,7 @@ Fetched fetchAndCount(const Location& repo) {
 }  // namespace
 
 void fetch(AppStore& store, Project& project) {
-    Activity::run(store, project, say("Fetching…", "正在获取…"), Activity::Stop::offered, [&store, kept = project.shared_from_this()]() -> Task<> {
+    Activity::run(store, project, say("Fetching…", "正在获取…"), Activity::Stop::offered, [&store](std::shared_ptr<Project> kept) -> Task<> {
         const double begun = awakeAndAsleep();
         const auto fetched = co_await Activity::attempt([repo = kept->url] { return fetchAndCount(repo); });
         if (!fetched) co_return store.showError(say("Fetch failed", "获取失败"), *fetched.problem, Activity::advice(*fetched.problem));

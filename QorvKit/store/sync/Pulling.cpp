@@ -84,7 +84,7 @@ Task<> reportProblem(AppStore& store, std::shared_ptr<Project> project, Pull pul
 
 // Git names no upstream that it has never fetched, as after a push from a clone of one branch alone.
 void findUpstream(AppStore& store, Project& project, const QString& branch, const Action& then) {
-    Activity::run(store, project, say("Fetching…", "正在获取…"), Activity::Stop::offered, [=, &store, kept = project.shared_from_this()]() -> Task<> {
+    Activity::run(store, project, say("Fetching…", "正在获取…"), Activity::Stop::offered, [=, &store](std::shared_ptr<Project> kept) -> Task<> {
         const auto isFound = co_await Activity::attempt([=, repo = kept->url] {
             if (!Git::upstream(branch, repo)) return false;
             Git::fetchUpstream(branch, repo);
@@ -122,7 +122,7 @@ void pull(AppStore& store, Project& project, PullStrategy strategy, bool autosta
     if (!status.upstream) return findUpstream(store, project, *status.branch, [=, &store, kept = project.shared_from_this()] { pull(store, *kept, strategy, autostash); });
     if (!Activity::canChange(store, project)) return;
     const Pull wanted{*status.branch, *status.upstream, strategy, autostash};
-    Activity::run(store, project, say("Pulling…", "正在拉取…"), Activity::Stop::offered, [&store, wanted, kept = project.shared_from_this()]() -> Task<> {
+    Activity::run(store, project, say("Pulling…", "正在拉取…"), Activity::Stop::offered, [&store, wanted](std::shared_ptr<Project> kept) -> Task<> {
         const auto fetched = co_await Activity::attempt([branch = wanted.branch, repo = kept->url] { Git::fetchUpstream(branch, repo); });
         if (!fetched) co_return store.showError(say("Pull failed", "拉取失败"), *fetched.problem, Activity::advice(*fetched.problem));
         const auto joined = co_await Activity::change(*kept, [wanted, repo = kept->url] {
@@ -162,7 +162,7 @@ static void reportUpdate(AppStore& store, Project& project, const GitRef& ref, c
 void updateBranch(AppStore& store, Project& project, const GitRef& ref) {
     if (ref.kind != GitRef::Kind::local || !ref.upstream) return;
     const QString title = fill(say("Updating %1…", "正在更新 %1…"), ref.shortName);
-    Activity::run(store, project, title, Activity::Stop::offered, [&store, ref, kept = project.shared_from_this()]() -> Task<> {
+    Activity::run(store, project, title, Activity::Stop::offered, [&store, ref](std::shared_ptr<Project> kept) -> Task<> {
         const auto update = co_await Activity::attempt([branch = ref.shortName, repo = kept->url] { return Git::updateBranch(branch, repo); });
         if (update) co_return reportUpdate(store, *kept, ref, *update);
         store.showError(say("Update failed", "更新失败"), *update.problem, Activity::advice(*update.problem));

@@ -51,7 +51,7 @@ QString updateFirst(const PushPlan& plan) {
 
 void send(AppStore& store, Project& project, const PushPlan& plan, const Wish& wish) {
     const QString title = wish.isCheckedOut ? say("Pushing…", "正在推送…") : fill(say("Pushing %1…", "正在推送 %1…"), plan.branch);
-    Activity::run(store, project, title, Activity::Stop::offered, [&store, plan, wish, kept = project.shared_from_this()]() -> Task<> {
+    Activity::run(store, project, title, Activity::Stop::offered, [&store, plan, wish](std::shared_ptr<Project> kept) -> Task<> {
         const auto pushed = co_await Activity::attempt([plan, repo = kept->url] {
             Git::push(plan.branch, *plan.target, plan.setsUpstream(), repo);
         });
@@ -191,7 +191,7 @@ Task<> proceed(AppStore& store, std::shared_ptr<Project> project, PushPlan plan,
 
 void fetchFirst(AppStore& store, Project& project, Wish wish) {
     wish.hasFetched = true;
-    Activity::run(store, project, say("Fetching…", "正在获取…"), Activity::Stop::offered, [&store, wish, kept = project.shared_from_this()]() -> Task<> {
+    Activity::run(store, project, say("Fetching…", "正在获取…"), Activity::Stop::offered, [&store, wish](std::shared_ptr<Project> kept) -> Task<> {
         const auto fetched = co_await Activity::attempt([wish, repo = kept->url] { Git::fetchUpstream(wish.branch, repo); });
         if (!fetched) co_return store.showError(say("Push failed", "推送失败"), *fetched.problem, Activity::advice(*fetched.problem));
         begin(store, *kept, wish);

@@ -32,7 +32,7 @@ void afterwards(AppStore& store, std::shared_ptr<Project> project, std::function
 
 // A branch may not follow the remote one yet, as when both were made by themselves.
 void followAndPull(AppStore& store, Project& project, const PushPlan& plan) {
-    Activity::run(store, project, say("Fetching…", "正在获取…"), Activity::Stop::offered, [&store, plan, kept = project.shared_from_this()]() -> Task<> {
+    Activity::run(store, project, say("Fetching…", "正在获取…"), Activity::Stop::offered, [&store, plan](std::shared_ptr<Project> kept) -> Task<> {
         const auto follows = co_await Activity::attempt([plan, repo = kept->url] { Git::followRemoteBranch(plan.branch, placeOf(plan), repo); });
         if (!follows) co_return store.showError(say("Pull failed", "拉取失败"), *follows.problem, Activity::advice(*follows.problem));
         afterwards(store, kept, [&store](Project& project) { Pulling::pull(store, project); });
@@ -41,7 +41,7 @@ void followAndPull(AppStore& store, Project& project, const PushPlan& plan) {
 
 // A pull would bring the commits of what the branch follows, which is another one.
 void fetchAndMerge(AppStore& store, Project& project, const PushPlan& plan) {
-    Activity::run(store, project, say("Fetching…", "正在获取…"), Activity::Stop::offered, [&store, plan, kept = project.shared_from_this()]() -> Task<> {
+    Activity::run(store, project, say("Fetching…", "正在获取…"), Activity::Stop::offered, [&store, plan](std::shared_ptr<Project> kept) -> Task<> {
         const auto fetched = co_await Activity::attempt([plan, repo = kept->url] { return Git::fetchBranch(placeOf(plan), repo); });
         if (!fetched) co_return store.showError(say("Fetch failed", "获取失败"), *fetched.problem, Activity::advice(*fetched.problem));
         const Merging::Target theirs{*fetched, plan.targetName()};
@@ -84,7 +84,7 @@ void takeBackForce(const PushPlan& plan, const QString& pushed, const Location& 
 }
 
 void force(AppStore& store, Project& project, const PushPlan& plan) {
-    Activity::run(store, project, say("Force pushing…", "正在强制推送…"), Activity::Stop::offered, [&store, plan, kept = project.shared_from_this()]() -> Task<> {
+    Activity::run(store, project, say("Force pushing…", "正在强制推送…"), Activity::Stop::offered, [&store, plan](std::shared_ptr<Project> kept) -> Task<> {
         const auto pushed = co_await Activity::attempt([plan, repo = kept->url] {
             const QString commit = Git::resolveCommit(plan.head(), repo).value_or(plan.head());
             Git::forcePush(plan.branch, *plan.target, *plan.seen, repo, commit);

@@ -46,7 +46,7 @@ UndoItem itemOf(AppStore& store, const std::shared_ptr<Project>& project, const 
     const auto begin = [=, &store] {
         if (back.changesFiles && !store.viewer->saveEdits()) return false;
         return run(store, *project, say("Undoing…", "正在撤销…"), back.isOnServer ? Stop::offered : Stop::refused,
-                   [=, &store] { return takeBack(store, project, message, back); });
+                   [=, &store](std::shared_ptr<Project> kept) { return takeBack(store, kept, message, back); });
     };
     return {.parts = {}, .summary = message, .takeBack = begin, .repository = project->url, .endsWithMessage = back.isOnServer};
 }

@@ -126,11 +126,11 @@ void TerminalManager::animateMaximize(bool target) {
     const auto* tab = shownSession(selectedProject());
     still.set(Still{.image = tab && tab->view ? tab->view->snapshot() : QImage(), .maximized = target, .grown = !target});
     isMaximized.set(target);
-    later(alive, [this, target] {
+    onMain(alive([this, target] {
         view::animate({.response = 0.28, .damping = 0.85}, [&] {
             if (still.peek()) still.modify([&](auto& now) { now->grown = target; });
-        }, weakly(alive, [this] { still.set({}); }));
-    });
+        }, alive([this] { still.set({}); }));
+    }));
 }
 
 // ---------------------------------------------------------------------------------------------------- The list of tabs

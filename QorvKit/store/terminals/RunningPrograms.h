@@ -22,7 +22,7 @@ using ProgramRows = QList<DialogRequest::Item>;
 // count as running.
 Task<ProgramRows> runningPrograms(TerminalTabs);
 
-// The same for whoever closes tabs: `then` runs at once when no host has to be asked, and not at all when the window is gone.
+// Those rows for whoever closes tabs: `then` runs at once when no host has to be asked, and not at all when the window is gone.
 void withRunningPrograms(AppStore&, const TerminalTabs&, std::function<void(const ProgramRows&)> then);
 
 }  // namespace qorv

@@ -111,10 +111,10 @@ TerminalSession* TerminalManager::open(const std::optional<QUuid>& projectID, co
     if (project) restorePendingTabs(*project);
 
     const auto tab = std::make_shared<TerminalSession>(projectID, folder, start, Settings::shared().terminals.terminalShell.peek());
-    tab->ended = weakly(alive, [this, tab = tab.get()] { remove(*tab); });
-    tab->activateTab = weakly(alive, [this](int number) { activateTab(number); });
-    tab->cycleTab = weakly(alive, [this](int step) { cycleTab(step); });
-    tab->refusePath = weakly(alive, [this] {
+    tab->ended = alive([this, tab = tab.get()] { remove(*tab); });
+    tab->activateTab = alive([this](int number) { activateTab(number); });
+    tab->cycleTab = alive([this](int step) { cycleTab(step); });
+    tab->refusePath = alive([this] {
         if (const auto window = store.lock()) refuseName(*window);
     });
     sessions.modify([&](auto& tabs) { tabs.append(tab); });
@@ -179,7 +179,7 @@ void TerminalManager::keyboardMoved(Window& window) {
 
 void TerminalManager::closeSession(TerminalSession& tab) {
     const auto window = store.lock();
-    const Action close = weakly(alive, [this, id = tab.id] {
+    const Action close = alive([this, id = tab.id] {
         auto* tab = sessionNamed(id);              // it may have ended meanwhile
         if (!tab) return;
         tab->terminate();

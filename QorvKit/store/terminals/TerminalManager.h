@@ -47,7 +47,7 @@ class TerminalManager {
     Observed<QList<Session>> sessions;             // in the order in which they were opened
     Observed<bool> isVisible = false;              // kept in the preferences
     Observed<bool> isMaximized = false;
-    Observed<std::optional<Still>, Always> still;  // while it moves
+    Observed<std::optional<Still>, Always> still;  // while the panel grows or shrinks
     Observed<std::optional<QUuid>> focusedID;      // the tab with the keyboard
     Observed<std::optional<QUuid>> selectedID;
 
@@ -122,7 +122,7 @@ class TerminalManager {
     Timer polling;
     Listening keyboard;
     std::vector<Listening> reactions;
-    std::shared_ptr<bool> alive = std::make_shared<bool>();
+    Alive alive;
 };
 
 }  // namespace qorv

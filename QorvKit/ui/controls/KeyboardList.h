@@ -6,10 +6,10 @@
 //         .multiSelection = project->selectedChangeIDs,
 //         .focusToken = store->listFocusToken,
 //         .name = "list",
-//         .onKey = [this](const InputEvent& event, const ChangeRow* row) { return key(event, row); },
+//         .onKey = [this](const InputEvent& event, const ChangeRow* row) { return handleKey(event, row); },
 //         .onDoubleClick = [this](const ChangeRow& row) { open(row); },
-//         .menu = [this](const ChangeRow& row) { return menuFor(row); },
-//         .content = [](const ChangeRow& row, bool selected, bool focused) -> View { return ChangeRowView{…}; },
+//         .menu = [this](const ChangeRow& row) { return menu(row); },
+//         .content = [](const ChangeRow& row, bool selected, bool) -> View { return Text(row.id).selected(selected); },
 //     }
 //
 // The owner keeps the rows and the selection. The list takes Up, Down, Page Up, Page Down, Home and End; with several
@@ -88,7 +88,7 @@ struct KeyboardRows : Component {
     view::ListFocus focus = {};
     KeyOwner keyOwner = {};
     view::Scroller scroller = {};
-    view::Alive alive = {};
+    Alive alive = {};
 
     View body();
 

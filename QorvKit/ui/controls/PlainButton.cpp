@@ -27,8 +27,10 @@ View PlainButton::body() {
     if (!name.isEmpty()) button = std::move(button).label(name);       // an empty one would keep it from being told
     if (isOn) button = std::move(button).checked(*isOn);
     return std::move(button).disabled(!isEnabled)
+        .background(isPressed ? chrome().pressed : QColor(Qt::transparent), shape)
         .background(isEnabled && action && !owner ? View(keys) : nothing)
-        .overlay(hasKeyboard ? ring : nothing);
+        .overlay(hasKeyboard ? ring : nothing)
+        .onPress([this](bool now) { isPressed = now && action; });
 }
 
 }  // namespace qorv

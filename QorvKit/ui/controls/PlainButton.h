@@ -20,7 +20,7 @@ struct PlainButton : Component {
     bool isMessage = false;                        // see KeyCatcher
     bool isHome = false;                           // gets the keyboard when nobody has it
     std::function<void(bool)> onFocusChange = {};
-    State<bool> hasKeyboard = false;
+    State<bool> hasKeyboard = false, isPressed = false;
     view::Provided<KeyOwner, false> owner = {};
 
     View body();

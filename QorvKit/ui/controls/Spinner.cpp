@@ -2,6 +2,7 @@
 
 #include "platform/text/language.h"
 #include "themes/ChromeColors.h"
+#include "ui/controls/IfItLasts.h"
 
 #include <QPainter>
 
@@ -35,16 +36,9 @@ Task<> Spinner::turn() {
 }
 
 View Busy::body() {
-    bool spins = isBusy && lasts;
-    return ZStack({content ? content.opacity(spins ? 0 : 1) : nothing, spins ? Spinner{.size = size}.clickThrough() : nothing})
-        .task(isBusy ? "busy" : "idle", [this] { return wait(); });
-}
-
-Task<> Busy::wait() {
-    lasts = false;
-    if (!isBusy) co_return;
-    co_await sleepFor(std::chrono::milliseconds(200));
-    lasts = true;
+    return IfItLasts{.what = isBusy ? "loading" : "", .content = [content = content, size = size](bool spins) -> View {
+        return ZStack({content ? content.opacity(spins ? 0 : 1) : nothing, spins ? Spinner{.size = size}.clickThrough() : nothing});
+    }};
 }
 
 }  // namespace qorv

@@ -18,17 +18,13 @@ struct Spinner : Component {
     Task<> turn();
 };
 
-// Gives way to a spinner while something is being loaded, but not for a moment: that would only flicker.
+// Gives way to a spinner while something is being loaded, if that lasts.
 struct Busy : Component {
     bool isBusy;
     View content = {};
     double size = 16;
-    State<bool> lasts = false;
 
     View body();
-
-   private:
-    Task<> wait();
 };
 
 }  // namespace qorv

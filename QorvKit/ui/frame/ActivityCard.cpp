@@ -1,11 +1,11 @@
 #include "ui/frame/ActivityCard.h"
 
-#include "platform/tasks/tasks.h"
 #include "platform/text/language.h"
 #include "store/AppStore.h"
 #include "store/export/MarkdownExport.h"
 #include "themes/ChromeColors.h"
 #include "ui/controls/BannerButton.h"
+#include "ui/controls/IfItLasts.h"
 #include "ui/controls/Spinner.h"
 
 namespace qorv {
@@ -31,14 +31,9 @@ View ActivityCard::body() {
     }).padding({.left = 14, .top = 7, .right = running->stop ? 8.0 : 14.0, .bottom = 7}).background(c.elevated, Shape::Capsule)
         .border(c.hairline, 1, Shape::Capsule).shadow({.color = QColor(0, 0, 0, 77), .blur = 6, .offset = {0, 4}});
     // Whoever waits for a server wants to be able to stop it at once.
-    const bool isShown = running->stop || lasts;
-    return (isShown ? View(Floating(card)) : nothing).task(running->title, [this] { return wait(); });
-}
-
-Task<> ActivityCard::wait() {
-    lasts = false;
-    co_await sleepFor(std::chrono::milliseconds(300));
-    lasts = true;
+    return IfItLasts{.what = running->title, .content = [card, canStop = bool(running->stop)](bool lasts) -> View {
+        return canStop || lasts ? View(Floating(card)) : nothing;
+    }};
 }
 
 }  // namespace qorv

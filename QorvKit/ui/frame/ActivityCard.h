@@ -2,7 +2,6 @@
 
 #pragma once
 
-#include "platform/tasks/task.h"
 #include "view/view.h"
 
 namespace qorv {
@@ -11,7 +10,6 @@ class AppStore;
 
 struct ActivityCard : Component {
     Provided<AppStore> store = {};
-    State<bool> lasts = false;                     // what is over in a moment needs no card
 
     static bool isNeeded(const AppStore& store) { return work(store).has_value(); }
     View body();
@@ -22,7 +20,6 @@ struct ActivityCard : Component {
         Action stop;                               // none: it has to end by itself
     };
     static std::optional<Work> work(const AppStore& store);
-    Task<> wait();
 };
 
 }  // namespace qorv

@@ -21,7 +21,7 @@ struct DialogView : Component {
     State<QString> chosenParent = {};              // the folder for what follows; empty: as proposed
     State<std::optional<Field>> focusedField = {};
     State<FocusToken> firstToken = {}, secondToken = {};
-    view::Alive alive = {};
+    Alive alive = {};
 
     View body();
 

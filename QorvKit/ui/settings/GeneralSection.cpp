@@ -24,12 +24,12 @@ static View searchDepth(Settings& settings) {
 }
 
 View GeneralSection::body() {
-    using enum Settings::Appearance;
+    using enum Appearance;
     auto& settings = store->settings;
     return settingsRows({
         language(),
         choiceRow(say("Appearance", "外观"), settings.look.appearance,
-                  {{Settings::title(system), system}, {Settings::title(light), light}, {Settings::title(dark), dark}}),
+                  {{Settings::title(System), System}, {Settings::title(Light), Light}, {Settings::title(Dark), Dark}}),
         settingsRow(say("Layout", "布局"), LayoutChoices{}),
         choiceRow(say("Show projects as", "项目显示在"), settings.projects.projectTabs,
                   {{say("Sidebar List", "左侧列表"), false}, {say("Tabs at the Top", "顶部标签"), true}}),
