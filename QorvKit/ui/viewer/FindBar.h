@@ -13,7 +13,7 @@ struct FindBar : Component {
     Provided<AppStore> store = {};
 
     view::Own<Timer> telling = {};
-    view::Alive alive = {};
+    Alive alive = {};
 
     View body();
 
