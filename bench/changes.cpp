@@ -1,7 +1,9 @@
 // The panel of a project with 10,000 and 30,000 changed files: what a person does in it must end within a frame. What a worker makes
 // meanwhile may come with a later one.
 
+#include "model/ChangeList.h"
 #include "platform/testing/fakes.h"
+#include "settings/ChangesSettings.h"
 #include "store/AppStore.h"
 #include "support/application.h"
 #include "ui/frame/ProjectPanel.h"
@@ -25,7 +27,11 @@ std::shared_ptr<Project> projectOf(const QString& name, int files) {
                                .deletions = i % 13});
     }
     sortByPath(status.changes);                    // as Git's answer is
-    project->status.set(status);
+    status.halves = status.changes;
+    for (qsizetype i = 0; i < status.halves.size(); i++) status.halves[i].stage = i % 3 ? FileChange::Stage::unstaged : FileChange::Stage::staged;
+    status.isSplit = true;
+    project->show(status);
+    test::waitFor([&] { return !project->changes.isBehind(); });
     project->hasLoaded.set(true);
     return project;
 }
@@ -83,8 +89,7 @@ void take(benchmark::State& state, const std::function<void(Panel&, bool)>& acti
         show();
         const Project& project = *panel.project.peek();
         test::waitFor([&, turns = 0]() mutable {
-            const bool isListed = project.listedFilter.peek() == project.filter.peek() && project.listedCollapsed.peek() == project.collapsed.peek();
-            return ++turns > 3 && isListed && backgroundCalls() == 0;
+            return ++turns > 3 && !project.changes.isBehind() && !project.compared.isBehind() && backgroundCalls() == 0;
         });
         show();
     };
@@ -118,13 +123,13 @@ BENCHMARK(switchProject)->Unit(benchmark::kMillisecond);
 
 void toggle(const QString& row, Panel& panel) {
     Project& project = *panel.project.peek();
-    const auto& rows = project.changeListing.peek().rows;
+    const auto& rows = project.changes.shown.peek().rows;
     if (!panel.rows.contains(row)) panel.rows.insert(row, *std::ranges::find(rows, row, &ChangeRow::id));
     panel.store->toggleIncluded(*panel.rows.constFind(row), project);
 }
 
 void fold(const QString& row, bool isFolded, Panel& panel) {
-    panel.project.peek()->collapsed.set(isFolded ? QSet<QString>{row} : QSet<QString>());
+    panel.project.peek()->changes.close(isFolded ? QSet<QString>{row} : QSet<QString>());
 }
 
 }  // namespace
@@ -135,12 +140,21 @@ int main(int argc, char** argv) {
     add("tick a file", [](Panel& panel, bool) { toggle("f:" + panel.project.peek()->status.peek().changes[5].path, panel); });
     add("tick all", [](Panel& panel, bool) { toggle("g:changes", panel); });
     add("tick a file, others unticked", [](Panel& panel, bool) {
-        if (panel.project.peek()->commitOverrides.peek().isEmpty()) toggle("g:changes", panel);
+        if (panel.project.peek()->choices().ticks.isEmpty()) toggle("g:changes", panel);
         toggle("f:" + panel.project.peek()->status.peek().changes[5].path, panel);
     });
     add("fold a folder", [](Panel& panel, bool isFirst) { fold("d:changes:src/one0", isFirst, panel); });
     add("fold all", [](Panel& panel, bool isFirst) { fold("g:changes", isFirst, panel); });
-    add("type a letter of the filter", [](Panel& panel, bool isFirst) { panel.project.peek()->filter.set(isFirst ? "1" : "12"); });
+    add("type a letter of the filter", [](Panel& panel, bool isFirst) { panel.project.peek()->changes.filter(isFirst ? "1" : "12"); });
+    add("switch the staging area", [](Panel& panel, bool isFirst) {
+        panel.project.peek()->changes.ask([&](auto& asked) { asked.usesStagingArea = isFirst; });
+    });
+    add("switch flat lists", [](Panel& panel, bool isFirst) { panel.store->settings.changes.flatList.set(isFirst); });
+    add("compare revisions", [](Panel& panel, bool isFirst) {
+        Project& project = *panel.project.peek();
+        if (!project.comparison.peek()) project.comparison.set(Comparison{.target = "side", .title = "side", .base = "1234567"});
+        project.showCompared(isFirst ? project.allChanges() : project.allChanges().mid(5));
+    });
     benchmark::Initialize(&argc, argv);
     benchmark::RunSpecifiedBenchmarks();
 }

@@ -1,12 +1,13 @@
-// Frames of the list of a group: a hundred repositories with fifty changed files each. None may take longer than 4 ms.
+// The list of a group: a hundred repositories with fifty changed files each. No stretch of the main thread may take longer than 4 ms.
 
 #include "model/RowIds.h"
 #include "platform/testing/fakes.h"
 #include "store/AppStore.h"
-#include "store/groups/GroupChanges.h"
+#include "store/groups/GroupList.h"
 #include "support/application.h"
 #include "ui/changes/GroupPanel.h"
 #include "view/probe.h"
+#include "worked.h"
 
 #include <benchmark/benchmark.h>
 
@@ -34,7 +35,7 @@ struct Scene {
         store = AppStore::make();
         for (int i = 0; i < 100; i++) {
             auto project = std::make_shared<Project>(Location::folder("/code/project-" + QString::number(i)));
-            project->status.set(statusOf(i, 1));
+            project->show(statusOf(i, 1));
             project->hasLoaded.set(true);
             store->projects.modify([&](auto& all) { all.append(project); });
         }
@@ -42,11 +43,18 @@ struct Scene {
         store->selectedProjectID.set(store->projects->first()->id);
         store->selectedGroup.set("/code");
         probe = std::make_unique<view::Probe>(GroupPanel{.folder = "/code"}.provide(store.get()), size);
-        frame();
+        follow();
     }
     void frame() {
         probe->settle();
         probe->host().render(&image, {}, {}, QWidget::DrawChildren);
+    }
+
+    // Until the list shows what was done.
+    void follow() {
+        frame();
+        test::waitFor([&, turns = 0]() mutable { return ++turns > 3 && !store->groupList->isBehind() && backgroundCalls() == 0; });
+        frame();
     }
 
     FakesScope fakes;
@@ -64,46 +72,36 @@ void scroll(benchmark::State& state) {
 }
 BENCHMARK(scroll)->Unit(benchmark::kMillisecond);
 
-void fold(benchmark::State& state) {
+void take(benchmark::State& state, const std::function<void(Scene&, int round)>& action) {
     Scene scene;
-    const QString id = RowIds::repository(scene.store->projects->at(1)->id);
-    for (bool folded = false; auto _ : state) {
-        folded = !folded;
-        scene.store->groupFolded.set(folded ? QSet<QString>{id} : QSet<QString>());
-        scene.frame();
+    scene.follow();
+    MainThread thread;
+    for (int round = 0; auto _ : state) {
+        thread.begin();
+        action(scene, round++);
+        scene.follow();
+        thread.end();
     }
+    thread.tell(state);
 }
-BENCHMARK(fold)->Unit(benchmark::kMillisecond);
 
-void filter(benchmark::State& state) {
-    Scene scene;
-    for (int i = 0; auto _ : state) {
-        scene.store->groupFilter.set(i++ % 2 ? "file" : "file4");
-        scene.frame();
-    }
+void add(const char* name, const std::function<void(Scene&, int round)>& action) {
+    benchmark::RegisterBenchmark(name, [action](benchmark::State& state) { take(state, action); })->Unit(benchmark::kMillisecond)->UseRealTime();
 }
-BENCHMARK(filter)->Unit(benchmark::kMillisecond);
-
-void refreshOne(benchmark::State& state) {
-    Scene scene;
-    for (int i = 0; auto _ : state) {
-        scene.store->projects->at(50)->status.set(statusOf(50, i++));
-        scene.frame();
-    }
-}
-BENCHMARK(refreshOne)->Unit(benchmark::kMillisecond);
-
-void tickOne(benchmark::State& state) {
-    Scene scene;
-    Project& project = *scene.store->projects->at(1);
-    for (bool on = true; auto _ : state) {
-        on = !on;
-        project.setIncluded(on, {project.allChanges().at(1)});
-        scene.frame();
-    }
-}
-BENCHMARK(tickOne)->Unit(benchmark::kMillisecond);
 
 }  // namespace
 
-BENCHMARK_MAIN();
+int main(int argc, char** argv) {
+    add("fold a repository", [](Scene& scene, int round) {
+        const QString id = RowIds::repository(scene.store->projects->at(1)->id);
+        scene.store->groupFolded.set(round % 2 ? QSet<QString>() : QSet<QString>{id});
+    });
+    add("type a letter of the filter", [](Scene& scene, int round) { scene.store->groupFilter.set(round % 2 ? "file" : "file4"); });
+    add("refresh one", [](Scene& scene, int round) { scene.store->projects->at(50)->show(statusOf(50, round)); });
+    add("tick a file", [](Scene& scene, int round) {
+        Project& project = *scene.store->projects->at(1);
+        project.setIncluded(round % 2, {project.allChanges().at(1)});
+    });
+    benchmark::Initialize(&argc, argv);
+    benchmark::RunSpecifiedBenchmarks();
+}

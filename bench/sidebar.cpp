@@ -26,7 +26,7 @@ struct Scene {
             auto project = std::make_shared<Project>(Location::folder("/code/project-" + QString::number(i)));
             RepoStatus status{.branch = "main", .ahead = i % 3};
             for (int change = 0; change < i % 7; change++) status.changes.append({.path = "src/" + QString::number(change)});
-            project->status.set(status);
+            project->show(status);
             store->projects.modify([&](auto& all) { all.append(project); });
         }
         QStringList paths;

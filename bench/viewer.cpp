@@ -158,7 +158,7 @@ void untick(benchmark::State& state) {
         window.settle();
         thread.end();
     }
-    if (window.project->excludedLines.peek().isEmpty()) state.SkipWithError("nothing left out");
+    if (window.project->choices().leftOut.isEmpty()) state.SkipWithError("nothing left out");
     thread.tell(state);
 }
 BENCHMARK(untick)->Unit(benchmark::kMillisecond)->Iterations(200);

@@ -131,11 +131,6 @@ QList<ChangeRow> rows(const QList<FileChange>& all, bool flat, const QSet<QStrin
     return rows;
 }
 
-ChangeListing listing(const ListingInput& input) {
-    const auto shown = filtered(input.changes, input.filter);
-    return {input.changes, shown, rows(shown, input.flat, input.collapsed, {}, true)};
-}
-
 QList<ChangeRow> fileRows(const QList<FileChange>& changes, const QString& key, int depth, bool flat,
                           const QSet<QString>& collapsed) {
     Files files;

@@ -42,24 +42,10 @@ struct ChangeRow {
     const FileChange* file() const { return std::get_if<FileChange>(&kind); }
 };
 
-struct ChangeListing {                             // what a list of changed files shows
-    QList<FileChange> all, shown;                  // `shown`: those that the filter leaves
-    QList<ChangeRow> rows;
-};
-
-struct ListingInput {                              // what it depends on
-    QString filter = {};
-    bool flat = false;
-    QSet<QString> collapsed = {};
-    QList<FileChange> changes = {};
-    bool operator==(const ListingInput&) const = default;
-};
-
 namespace ChangeTree {
 
 // `flat`: files by name, without folders. `collapsed` holds ids of rows. `sectioned`: by what Git knows of the files.
 QList<ChangeRow> rows(const QList<FileChange>&, bool flat, const QSet<QString>& collapsed, const QString& filter, bool sectioned);
-ChangeListing listing(const ListingInput&);        // with sections; any thread
 // Those of one section; with the key "c" and depth 0 of a list without sections.
 QList<ChangeRow> fileRows(const QList<FileChange>&, const QString& key, int depth, bool flat, const QSet<QString>& collapsed);
 

@@ -1,5 +1,6 @@
 #include "model/Project.h"
 
+#include "model/ChangeList.h"
 #include "model/CommitLog.h"
 #include "platform/files/files.h"
 #include "platform/files/paths.h"
@@ -17,7 +18,8 @@ Location standardized(const Location& location) {
 
 Project::Project(const Location& location)
     : url(standardized(location)), key(url.projectKey()), name(url.name()), work(RepositoryWork::of(url)),
-      ownedLog(std::make_unique<CommitLog>(url, 200)), log(*ownedLog) {
+      ownedChanges(std::make_unique<ChangeList>()), ownedCompared(std::make_unique<ChangeList>()), changes(*ownedChanges),
+      ownedLog(std::make_unique<CommitLog>(url, 200)), log(*ownedLog), compared(*ownedCompared) {
     // Whoever picks a file wants to see it, also the one that is picked already.
     for (auto* shown : {&selectedChangeID, &selectedCommitFileID, &compareSelectedID, &browsedPath}) {
         reactions.push_back(shown->onWrite([this, shown](const std::optional<QString>&) {
@@ -32,18 +34,14 @@ Project::Project(const Location& location)
         readOpenFolders();
         followIgnored();
     }));
-    reactions.push_back(filter.onWrite([this](const auto&) { followChoices(); }));
-    reactions.push_back(collapsed.onWrite([this](const auto&) { followChoices(); }));
+    changes.onShown = [this] { followList(); };
+    reactions.push_back(changes.asked.onWrite([this](const ChangesAsked& before) {
+        if (!choices().isSharedWith(before.choices) && onInclusionChanged) onInclusionChanged();
+    }));
     log.onRead = [this] { loadUnpushed(); };
     reactions.push_back(RepositoryWork::moved().listen([this](const RepositoryWork& moved) {
         if (&moved == work.get()) refresh();
     }));
-    const auto inclusionChanged = [this](const auto&) {
-        followTicks();
-        if (onInclusionChanged) onInclusionChanged();
-    };
-    reactions.push_back(commitOverrides.onWrite(inclusionChanged));
-    reactions.push_back(excludedLines.onWrite(inclusionChanged));
 }
 
 Project::~Project() = default;

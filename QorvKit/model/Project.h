@@ -6,14 +6,12 @@
 #pragma once
 
 #include "canvas/CommitTicks.h"
-#include "git/committing/ChangeLine.h"
 #include "git/committing/CommitResult.h"
 #include "git/comparing/DiffRequest.h"
 #include "git/conflicts/ConflictBase.h"
 #include "git/status/Inclusion.h"
 #include "git/status/LineCounts.h"
 #include "git/status/RepoStatus.h"
-#include "model/ChangeTree.h"
 #include "model/CommitChoices.h"
 #include "model/Comparison.h"
 #include "model/MessageBox.h"
@@ -34,9 +32,9 @@
 
 namespace qorv {
 
+class ChangeList;
 class CommitLog;
 class FileTreeIndex;
-struct TreeChanges;
 struct PickableChange;
 struct TreeRow;
 
@@ -64,16 +62,16 @@ class Project : public std::enable_shared_from_this<Project> {
 
     // ---- State and refresh ----
 
-    Observed<RepoStatus> status;                   // the last one read
+    Observed<RepoStatus> status;                   // the last one read, as soon as the list of changes shows it
     Observed<bool> hasLoaded = false;              // a refresh has ended, well or not
     Observed<bool> isRefreshing = false;
     Observed<std::optional<QString>> errorMessage; // why the last refresh failed
     Observed<bool> needsAccess = false;            // the folder may not be read; set by the store
     bool isDormant = false;                        // put to sleep by the store: no watching, no refreshing
     std::optional<Location> gitDirectory;          // found by the first refresh
-    Observed<bool> usesStagingArea = false;        // copied from the preferences by the store
     bool needsRefreshWhenVisible = false;          // a change was heard of while nobody could see the window
 
+    void show(const RepoStatus&);                  // as a refresh does
     // At once; while one runs, one more follows it. Also begins to watch. A host may never answer, and must not block the
     // repository for ever: one that has run there for so many seconds is given up.
     void refresh(double patience = 30);
@@ -98,37 +96,31 @@ class Project : public std::enable_shared_from_this<Project> {
 
     Observed<std::optional<QString>> selectedChangeID;                 // the one shown
     Observed<QSet<QString>> selectedChangeIDs;     // all that are selected together
-    Observed<QSet<QString>> collapsed;             // rows of the list
-    Observed<QString> filter;                      // as typed
-    Observed<QString> listedFilter;                // `filter` as the list shows it: thousands of files take a moment to follow
-    Observed<QSet<QString>> listedCollapsed;       // `collapsed` as the list shows it
-    Observed<QHash<QString, bool>> commitOverrides;                    // by path: ticks that differ from the default
     int tracking = 0;                              // running calls that tell Git of new files: until they end, refreshes forget no tick
-    Observed<QHash<QString, QSet<ChangeLine>>> excludedLines;          // by path, never empty
     Observed<ConflictBase> conflictBase = ConflictBase::head;
 
-    // A file may be there twice: staged, then unstaged. Constant, since a loop over another list would copy thousands of files.
+   private:
+    const std::unique_ptr<ChangeList> ownedChanges, ownedCompared;
+
+   public:
+    ChangeList& changes;                           // model/ChangeList.h
+    void filterFiles(const QString& part);         // in both lists: the local changes, and those of a comparison
+
+    // These go by what the list shows. A file may be there twice: staged, then unstaged. Constant, since a loop over another list
+    // would copy thousands of files.
     const QList<FileChange>& allChanges() const;
     QList<FileChange> includedChanges() const;
     bool isIncluded(const FileChange&) const;
     Inclusion inclusion(const FileChange&) const;
-    Inclusion inclusion(const ChangeRow&) const;   // of a row in the list of local changes
     bool isAlwaysIncluded(const FileChange&) const;                    // whatever is ticked: a merge commit holds what was merged
-    struct NextCommit {
-        int files = 0, inPart = 0;                 // `files` counts those in part, too
-        int additions = 0, deletions = 0;
-        bool hasConflict = false;                  // it would hold the marks of one
-        bool isEmpty = true;                       // some submodules alone make none
-        QHash<QString, Inclusion> folders;         // by row; sections too
-    };
-    // The next commit as the panels show it. After a tick among thousands of files it follows a moment later.
-    Derived<NextCommit> nextCommit{[this] { return makeNextCommit(); }};
+    bool isStaging() const;                        // the index decides what is committed, not the ticks
+
     void setIncluded(bool include, const QList<FileChange>&);          // ticks; with the staging area, stages
-    bool isTicking() const { return ticking.running(); }               // thousands of files: until `upToDate` ends, all ticks are as before
-    CommitChoices choices() const;
+    bool isTicking() const;                        // among thousands of files: until `upToDate` ends, the list shows all ticks as before
+    const CommitChoices& choices() const;          // these, and what is below, with what was ticked last
+    void choose(const CommitChoices&);
     void restoreChoices(const CommitChoices&, const QStringList& paths);       // of paths that are listed again
     void forgetChoices(const QList<FileChange>&);  // what changes in these files from now on is chosen anew
-    bool isStaging() const;                        // the index decides what is committed, not the ticks
     QStringList existingFiles(const QList<FileChange>&) const;         // full paths; empty for remote repositories
     DiffRequest diffRequest(const FileChange&, bool ignoreWhitespace) const;
 
@@ -138,6 +130,7 @@ class Project : public std::enable_shared_from_this<Project> {
     QSet<ChangeLine> leftOutLines(const PickableChange&) const;        // all, when the file is not ticked
     void toggleHunk(int hunk, const PickableChange&);
     void includeLines(bool include, const QSet<ChangeLine>&, const PickableChange&);
+    void leaveOut(const QString& path, const QSet<ChangeLine>&);         // these, and no others of the file
     void moveExcludedLines(const PickableChange&);                     // along with their texts, after a new comparison
     void moveExcludedLines(const QString& path, const QList<LineEdit>&, const QStringList& newText);   // with each edit
 
@@ -206,22 +199,16 @@ class Project : public std::enable_shared_from_this<Project> {
         bool operator==(const CompareTitles&) const = default;
     };
     Observed<std::optional<Comparison>> comparison;
-    Observed<QList<FileChange>> compareChanges;
+    ChangeList& compared;
     Observed<std::optional<QString>> compareSelectedID;
-    Observed<QSet<QString>> compareCollapsed;
     Observed<bool> isLoadingCompare = false;
     Observed<std::optional<QString>> compareError;
     Observed<std::optional<CompareCounts>> compareCounts;
 
     void loadComparison();                         // without one: ends what is loading
+    void showCompared(const QList<FileChange>&);
     std::optional<FileChange> compareChange(const QString& path) const;
     std::optional<CompareTitles> compareRevisions() const;             // none for a stash
-
-    // ---- What the lists of changed files show ----
-
-    // Kept while nothing changes that they depend on: thousands of rows are there at once when a repository is shown again.
-    Derived<ChangeListing> changeListing{[this] { return listing(allChanges(), listedCollapsed); }};
-    Derived<ChangeListing> compareListing{[this] { return listing(compareChanges, compareCollapsed); }};
 
     // ---- Set by the store ----
 
@@ -250,41 +237,8 @@ class Project : public std::enable_shared_from_this<Project> {
     void heardChange(bool gitStateChanged, double until);
     RepositoryWatch::Heard teller();               // calls it from the watcher's thread
 
-    // What takes longer than a frame with thousands of files is made by a worker.
-    static constexpr qsizetype thousands = 1000;
-    struct PreparedListing {
-        ListingInput input;
-        ChangeListing listing;
-    };
-    PreparedListing prepared;
-    Observed<NextCommit, Always> preparedCommit;   // for the files of `prepared`
-    std::shared_ptr<const TreeChanges> preparedTree;                   // once the tree was shown
-    Derived<std::shared_ptr<const TreeChanges>> treeChanges{[this] { return makeTreeChanges(); }};
-    std::shared_ptr<const TreeChanges> makeTreeChanges();
-    void followChoices();
-    void followTicks();
-    Job showLatest();
-    Task<> showOnce();
-    Job showing;
-    int timesAsked = 0;                            // calls of `showLatest`
-    std::optional<RepoStatus> unshown;             // the status that was read last, until it is shown
-    int timesChanged = 0;                          // changes of `status`, by what was read or counted
-    bool hasNewCounts = false;                     // since a status was last shown
-
-    ChangeListing listing(const QList<FileChange>&, const QSet<QString>& closed) const;
-
-    class Ticks;
-    Ticks ticks() const;
-    NextCommit makeNextCommit() const;
-    struct Ticking {
-        bool include;
-        QList<FileChange> changes;
-    };
-    struct Ticked;
-    QList<Ticking> waitingTicks;                   // until a worker has made the ticks before them
-    Job ticking;
-    bool isCurrent(const Ticked&) const;
-    void showTicked(Ticked&);
+    void followList();
+    Task<bool> handOver(RepoStatus next);          // to the list, until that shows it; whether it was another one
     void track(bool include, const QList<FileChange>&) const;
     Task<> pruneInclusion();
     // Of a file that has left the list a choice is kept for a while: hooks put files aside and bring them back.
@@ -294,7 +248,6 @@ class Project : public std::enable_shared_from_this<Project> {
     };
     QHash<QString, Absence> absent;                // by path
     std::optional<QString> headOfList;             // when the choices were last looked through
-    void setExcludedLines(const QString& path, const QSet<ChangeLine>&);
 
     bool needsFileList() const;
     bool isTreeOutdated() const;

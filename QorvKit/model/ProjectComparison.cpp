@@ -5,6 +5,7 @@
 #include "git/branches/Stash.h"
 #include "git/history/Changes.h"
 #include "git/history/Log.h"
+#include "model/ChangeList.h"
 #include "model/Project.h"
 #include "platform/tasks/quietly.h"
 #include "platform/text/language.h"
@@ -63,11 +64,11 @@ std::optional<QString> problemOf(const Compared& found) {
 void Project::loadComparison() {
     if (!comparison.peek()) {
         compareTask.cancel();
-        compareChanges.set({});
+        showCompared({});
         isLoadingCompare.set(false);
         return;
     }
-    if (compareChanges.peek().isEmpty()) isLoadingCompare.set(true);
+    if (compared.shown.peek().of.changes().isEmpty()) isLoadingCompare.set(true);
     compareTask.replace(weak_from_this(), [this, wanted = *comparison.peek()]() -> Task<> {
         Compared found = co_await background([&, repo = url] { return compare(wanted, repo); });
         const auto& now = comparison.peek();
@@ -75,14 +76,19 @@ void Project::loadComparison() {
         compareError.set(problemOf(found));
         comparison.set(std::move(found.comparison));
         compareCounts.set(found.counts);
-        if (found.changes) compareChanges.set(std::move(*found.changes));
+        if (found.changes) showCompared(*found.changes);
+        co_await compared.settled();
         isLoadingCompare.set(false);
         if (onRefreshed) onRefreshed(*this);
     });
 }
 
+void Project::showCompared(const QList<FileChange>& files) {
+    compared.ask([&](ChangesAsked& asked) { asked.status.changes = files; });
+}
+
 std::optional<FileChange> Project::compareChange(const QString& path) const {
-    for (const FileChange& change : *compareChanges) {
+    for (const FileChange& change : compared.listed().of.changes()) {
         if (change.path == path) return change;
     }
     return {};

@@ -2,6 +2,7 @@
 // that came or went, or when somebody says so.
 
 #include "git/Files.h"
+#include "model/ChangeList.h"
 #include "model/FileTreeIndex.h"
 #include "model/Project.h"
 #include "model/RowIds.h"
@@ -145,15 +146,11 @@ Task<std::optional<QStringList>> Project::listFiles() {
 
 QList<TreeRow> Project::treeRows() const {
     treeVersion.get();                             // stands for the index, which changes as a whole
+    status.get();                                  // not the list: a letter of its filter changes nothing here
     if (!treeIndex) return {};
-    if (trimBlanks(*treeFilter).isEmpty()) return treeIndex->rows(treeExpanded, **treeChanges);
-    return FileTreeIndex::matchRows(treeMatches, **treeChanges, treeIndex->ignoredFiles);
-}
-
-std::shared_ptr<const TreeChanges> Project::makeTreeChanges() {
-    const QList<FileChange>& changes = status->changes;
-    if (!preparedTree || !preparedTree->all.isSharedWith(changes)) preparedTree = std::make_shared<const TreeChanges>(changes);
-    return preparedTree;
+    const TreeChanges& marked = *changes.shown.peek().inTree;
+    if (trimBlanks(*treeFilter).isEmpty()) return treeIndex->rows(treeExpanded, marked);
+    return FileTreeIndex::matchRows(treeMatches, marked, treeIndex->ignoredFiles);
 }
 
 void Project::applyTreeFilter() {

@@ -5,15 +5,14 @@
 #include "git/Repositories.h"
 #include "git/history/LastCommit.h"
 #include "git/status/StaleIndex.h"
+#include "model/ChangeList.h"
 #include "model/CommitLog.h"
-#include "model/FileTreeIndex.h"
-#include "model/ProjectTicks.h"
+#include "model/Project.h"
 #include "platform/files/paths.h"
 #include "platform/tasks/quietly.h"
 #include "platform/tasks/parallel.h"
 #include "platform/text/text.h"
 #include "platform/windows/window.h"
-#include "settings/ChangesSettings.h"
 
 namespace qorv {
 
@@ -45,7 +44,7 @@ Task<> Project::upToDate() const {
         co_await work->movesAgain();
         co_await refreshTask.ended();
     }
-    if (ticking.running()) co_await ticking.ended();
+    co_await changes.settled();
 }
 
 // What a refresh sets off is a part of it, when it comes to the rest after it.
@@ -103,7 +102,7 @@ Task<RepoStatus> Project::readStatus() {
     if (watch && watch->lostRoot()) gitDirectory.reset();                // what is there now may be another repository
     if (!url.isRemote()) co_await findGitDirectory();                    // a host's status does without: one way less
     const double begun = seconds();
-    RepoStatus next = co_await background([repo = url, directory = gitDirectory, split = usesStagingArea.peek(), last = status.peek()] {
+    RepoStatus next = co_await background([repo = url, directory = gitDirectory, split = changes.asked.peek().usesStagingArea, last = status.peek()] {
         return Git::status(directory, split, repo, last);
     });
     if (seconds() - begun > 0.3) freshenIndex();
@@ -113,95 +112,38 @@ Task<RepoStatus> Project::readStatus() {
 Task<> Project::takeIn(RepoStatus next) {
     co_await followPurpose(next);
 
-    const int before = timesChanged;
     const auto head = [this] { return std::pair(status.peek().headOID, status.peek().branch); };
     const auto lastHead = head();
-    if (!next.changes.isSharedWith(status.peek().changes) || next != status.peek()) {
-        unshown = std::move(next);
-        co_await showLatest().ended();
-    }
+    const bool isNew = co_await handOver(std::move(next));
     countLines();
-    const bool isSame = timesChanged == before;
-    if (std::exchange(heardOfFiles, false) && (isSame || (watch && watch->isDoubtful()))) learnIgnored();
-    if (!isSame && url.isRemote()) {               // nobody watches its folder
+    if (std::exchange(heardOfFiles, false) && (!isNew || (watch && watch->isDoubtful()))) learnIgnored();
+    if (isNew && url.isRemote()) {                 // nobody watches its folder
         fileIndexStale = true;
         if (head() != lastHead) markLogStale();
     }
     co_await pruneInclusion();
 }
 
-// What was read last, with the line counts that are known, the user's filter and closed folders. A change of any of these overtakes
-// the worker that makes the rows. It then begins anew, so that nothing comes back that is gone.
-Job Project::showLatest() {
-    timesAsked++;
-    if (showing.running()) return showing;
-    return showing = spawn(weak_from_this(), [this]() -> Task<> {
-        for (int asked = 0; asked != timesAsked;) {
-            asked = timesAsked;
-            co_await showOnce();
-        }
+void Project::show(const RepoStatus& next) {
+    changes.ask([&](ChangesAsked& asked) {
+        asked.status = next;
+        asked.counts = lineCounts;
     });
 }
 
-Task<> Project::showOnce() {
-    struct Made {
-        RepoStatus status;
-        PreparedListing list;
-        NextCommit commit;
-        std::shared_ptr<const TreeChanges> tree;
-    };
-    const int asked = timesAsked;
-    const bool isRead = unshown.has_value();
-    const RepoStatus shown = status.peek();
-    const ListingInput wanted{filter.peek(), Settings::shared().changes.flatList.peek(), collapsed.peek()};
-    const Git::KnownCounts counts = isRead || hasNewCounts ? lineCounts : Git::KnownCounts();
-    const bool staging = usesStagingArea.peek();
-    Made made = co_await background([=, latest = std::exchange(unshown, {}).value_or(shown), before = prepared, inTree = preparedTree,
-                                     overrides = commitOverrides.peek(), leftOut = excludedLines.peek()]() mutable {
-        Made made{std::move(latest), {wanted, {}}, {}, inTree};
-        Git::putCounts(made.status, counts);
-        if (made.status == shown) made.status = shown;         // the same lists are quickly compared
-        auto& [input, listing] = made.list;
-        input.changes = staging && made.status.isSplit ? made.status.halves : made.status.changes;
-        const Ticks ticks(made.status, staging, overrides, leftOut);
-        const bool isInTree = !inTree || inTree->all.isSharedWith(made.status.changes);
-        std::tie(listing, made.commit, made.tree) = inParallel(
-            [&] { return input == before.input ? before.listing : ChangeTree::listing(input); },
-            [&] { return ticks.sumUp(input.changes, ChangeTree::filtered(input.changes, input.filter)); },
-            [&] { return isInTree ? inTree : std::make_shared<const TreeChanges>(made.status.changes); });
-        return made;
-    });
-    const bool isOvertaken = asked != timesAsked || (!isRead && !status.peek().changes.isSharedWith(shown.changes));
-    if (isOvertaken) {
-        if (isRead && !unshown) unshown = std::move(made.status);
-        co_return freeOnWorker(std::move(made));
-    }
-    hasNewCounts = false;
-    std::swap(prepared, made.list);
-    if (made.tree) std::swap(preparedTree, made.tree);
-    listedFilter.set(wanted.filter);
-    listedCollapsed.set(wanted.collapsed);
-    if (!made.status.changes.isSharedWith(shown.changes) || made.status != shown) {
-        status.modify([&](RepoStatus& status) { std::swap(status, made.status); });
-        timesChanged++;
-    }
-    preparedCommit.modify([&](NextCommit& commit) { std::swap(commit, made.commit); });
-    freeOnWorker(std::move(made));
+Task<bool> Project::handOver(RepoStatus next) {
+    const RepoStatus last = status.peek();
+    const auto isLast = [&last](const RepoStatus& status) { return status.changes.isSharedWith(last.changes) && status == last; };
+    if (isLast(next)) co_return false;
+    show(next);
+    co_await changes.settled();
+    co_return !isLast(status.peek());
 }
 
-// Until the rows are made, the list and all that is done in it keep to the choices before.
-void Project::followChoices() {
-    if (listedFilter.peek() == filter.peek() && listedCollapsed.peek() == collapsed.peek() && !showing.running()) return;
-    if (allChanges().size() < thousands) {
-        listedFilter.set(filter.peek());
-        listedCollapsed.set(collapsed.peek());
-        if (!showing.running()) return;
-    }
-    showLatest();
-}
-
-void Project::followTicks() {
-    if (allChanges().size() >= thousands || showing.running()) showLatest();
+void Project::followList() {
+    const auto& [next, toTrack] = std::pair(changes.shown.peek().of.status, changes.shown.peek().toTrack);
+    if (!next.changes.isSharedWith(status.peek().changes) || next != status.peek()) status.modify([&](RepoStatus& status) { status = next; });
+    for (const auto& [include, files] : toTrack) track(include, files);
 }
 
 Task<> Project::findGitDirectory() {
@@ -219,9 +161,8 @@ void Project::countLines() {
             return std::pair(std::move(known), status != shown);
         });
         std::swap(lineCounts, known);
-        hasNewCounts = true;
         freeOnWorker(std::move(known));
-        if (isNew) showLatest();
+        if (isNew) changes.ask([this](ChangesAsked& asked) { asked.counts = lineCounts; });
         endWork();
     });
 }

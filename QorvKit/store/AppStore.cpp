@@ -3,6 +3,7 @@
 
 #include "canvas/CodeScrollContainer.h"
 #include "git/Git.h"
+#include "model/ChangeList.h"
 #include "model/FileTreeIndex.h"
 #include "model/ViewerModel.h"
 #include "platform/desktop/desktop.h"
@@ -13,6 +14,7 @@
 #include "store/ShortcutRecorder.h"
 #include "store/export/MarkdownExport.h"
 #include "store/graph/GitGraphModel.h"
+#include "store/groups/GroupList.h"
 #include "store/search/FindInPathModel.h"
 #include "store/search/QuickOpenModel.h"
 #include "store/terminals/TerminalManager.h"
@@ -51,6 +53,10 @@ AppStore::AppStore(std::optional<SingleRepository> single)
         reactions.push_back(visible->onWrite([this](bool) { saveRegionVisibility(); }));
     }
     reactions.push_back(selectedProjectID.onWrite([this](const auto& before) { selectionChanged(before); }));
+    reactions.push_back(selectedGroup.onWrite([this](const auto& before) {
+        const auto& folder = selectedGroup.peek();
+        if (folder != before) groupList = folder ? std::make_shared<GroupList>(*this, *folder) : nullptr;
+    }));
     reactions.push_back(popup.onWrite([this](const auto&) {
         if (viewer->container) viewer->container->canvas->setCovered(popup.peek().has_value());
     }));
@@ -158,7 +164,7 @@ void AppStore::attach(const std::shared_ptr<Project>& project) {
         return kept && (kept->selectedProject() == shown || (group && kept->projectsInGroup(*group).contains(shown)));
     };
     project->showsIgnored = settings.projects.showIgnoredFiles.peek();
-    project->usesStagingArea.set(settings.changes.useStagingArea.peek());
+    project->changes.ask([&](ChangesAsked& asked) { asked.usesStagingArea = settings.changes.useStagingArea.peek(); });
     project->onInclusionChanged = weakly(shared_from_this(), [this, changed = project.get()] {
         if (changed == selectedProject()) updateViewerExclusions();
     });

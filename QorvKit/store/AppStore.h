@@ -37,6 +37,7 @@ namespace qorv {
 enum class ConflictSide;
 class FindInPathModel;
 class GitGraphModel;
+class GroupList;
 class QuickOpenModel;
 class Settings;
 class ShortcutRecorder;
@@ -95,6 +96,7 @@ class AppStore : public std::enable_shared_from_this<AppStore> {
     // ---- A group's changes in one list ----
 
     Observed<std::optional<QString>> selectedGroup;      // its folder; `activeGroup` tells whether it counts
+    std::shared_ptr<GroupList> groupList;                // store/groups/GroupList.h; none without a selected group
     Observed<std::optional<QString>> groupSelection;     // the row shown
     Observed<QSet<QString>> groupSelectedIDs;
     Observed<QSet<QString>> groupFolded;
@@ -492,7 +494,6 @@ class AppStore : public std::enable_shared_from_this<AppStore> {
     void showSelectedChange(Project&);
     void selectListRow(const QString& path, Project&);
     QList<FileChange> listedChanges(const QList<FileChange>&, const Project&) const;
-    static void unfold(const QString& path, Observed<QSet<QString>>& collapsed);
     void revealInTreeIfFollowing(const QString& path, Project&);
 
     // ComparedFiles.cpp

@@ -1,6 +1,6 @@
 // Which changes of a project's list an action applies to. What the list's filter hides is never touched.
 
-#include "model/ChangeTree.h"
+#include "model/ChangeList.h"
 #include "model/RowIds.h"
 #include "platform/files/paths.h"
 #include "platform/text/language.h"
@@ -33,7 +33,7 @@ QString aboutFiles(const QList<FileChange>& files, const QString& one, const QSt
 }
 
 static QList<FileChange> changesIn(const QSet<QString>& rows, const Project& project) {
-    return ChangeTree::filtered(ChangeTree::changesForRows(rows, project.allChanges()), project.listedFilter);
+    return ChangeTree::changesForRows(rows, project.changes.listed().files);
 }
 
 QList<FileChange> AppStore::selectedChanges(const Project& project) const {
@@ -93,7 +93,7 @@ void AppStore::toggleIncluded(Project& project) {
 
 void AppStore::toggleIncluded(const ChangeRow& row, Project& project) {
     const auto changes = row.file() ? QList{*row.file()} : ChangeTree::meantTogether(changesIn({row.id}, project));
-    tickOrUntick(changes, project.inclusion(row) == Inclusion::on, project, *this);
+    tickOrUntick(changes, project.changes.shown->inclusion(row) == Inclusion::on, project, *this);
 }
 
 }  // namespace qorv

@@ -1,6 +1,6 @@
 // What the viewer shows while a project's Changes tab compares revisions.
 
-#include "model/ChangeTree.h"
+#include "model/ChangeList.h"
 #include "model/RowIds.h"
 #include "model/ViewerModel.h"
 #include "settings/ViewerSettings.h"
@@ -27,7 +27,7 @@ void AppStore::showComparedFile(const FileChange& change, const Comparison& comp
 }
 
 static const FileChange* comparedFile(const Project& project) {
-    const auto& changes = project.compareChanges.peek();
+    const auto& changes = project.compared.shown.peek().of.changes();
     auto found = std::ranges::find(changes, project.compareSelectedID.peek(), ChangeTree::rowID);
     return found == changes.end() ? nullptr : &*found;
 }
@@ -44,7 +44,7 @@ void AppStore::showComparisonSelection(const Comparison& comparison, Project& pr
         if (auto* change = comparedFile(project)) return showComparedFile(*change, comparison, project);
         if (viewer->hasUnsavedEdits(project.url, *RowIds::filePath(*id))) return viewer->refresh(comparison.base);
     }
-    const auto listed = listedChanges(project.compareChanges.peek(), project);
+    const auto listed = listedChanges(project.compared.shown.peek().of.changes(), project);
     if (!listed.isEmpty()) {
         project.compareSelectedID.set(ChangeTree::rowID(listed.first()));
         showComparedFile(listed.first(), comparison, project);

@@ -1,6 +1,7 @@
 // Comparing revisions with each other or with the working tree, in place of the Changes tab's list.
 
 #include "git/Revisions.h"
+#include "model/ChangeList.h"
 #include "model/CommitLog.h"
 #include "platform/text/language.h"
 #include "store/AppStore.h"
@@ -45,9 +46,11 @@ void AppStore::startComparison(const Comparison& comparison, Project& project) {
     clearLogRange(project);
     project.comparison.set(comparison);
     project.compareCounts.set({});
-    project.compareChanges.set({});
     project.compareSelectedID.set({});
-    project.compareCollapsed.set({});
+    project.compared.ask([](ChangesAsked& asked) {
+        asked.status.changes.clear();
+        asked.closed.clear();
+    });
     project.compareError.set({});
     project.browsedPath.set({});
     project.tab.set(ProjectTab::changes);

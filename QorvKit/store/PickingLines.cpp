@@ -38,7 +38,7 @@ void AppStore::viewerDocumentChanged() {
     auto* project = selectedProject();
     const auto shown = project ? PickableChange::shownIn(*viewer, *project) : std::nullopt;
     const bool hasTicks = shown && !project->isStaging();      // the index is no place to look for what they leave out
-    if (hasTicks && project->excludedLines.peek().contains(shown->change.path)) project->moveExcludedLines(*shown);
+    if (hasTicks && project->choices().leftOut.contains(shown->change.path)) project->moveExcludedLines(*shown);
     updateViewerExclusions();
 }
 

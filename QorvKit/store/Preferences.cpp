@@ -1,4 +1,5 @@
 #include "git/Git.h"
+#include "model/ChangeList.h"
 #include "model/ViewerModel.h"
 #include "platform/text/language.h"
 #include "settings/ChangesSettings.h"
@@ -45,8 +46,8 @@ void AppStore::followSettings() {
     });
     Git::setProxy(wanted.proxy);
     for (const auto& project : projects.peek()) {
-        if (project->usesStagingArea.peek() != wanted.staging) {
-            project->usesStagingArea.set(wanted.staging);
+        if (project->changes.asked.peek().usesStagingArea != wanted.staging) {
+            project->changes.ask([&](ChangesAsked& asked) { asked.usesStagingArea = wanted.staging; });
             project->selectedChangeIDs.set({});
             project->refresh();
             if (project.get() == selectedProject()) updateViewerExclusions();

@@ -1,6 +1,7 @@
 // What the index holds for the next commit. The repository's own index changes at once, and the lists follow it.
 
 #include "git/committing/Staging.h"
+#include "model/ChangeList.h"
 #include "model/ViewerModel.h"
 #include "platform/files/paths.h"
 #include "platform/text/language.h"
@@ -95,24 +96,25 @@ static QList<FileChange> stillWanted(bool ticked, const QList<FileChange>& chang
     QSet<QString> paths;
     for (const auto& change : changes) paths.insert(change.path);
     QList<FileChange> now = project.allChanges();
+    const TickRules rules = project.changes.asked.peek().rules();
     now.removeIf([&](const FileChange& change) {
         const bool isNew = change.kind == Kind::untracked || change.kind == Kind::added;
-        return !isNew || !paths.contains(change.path) || project.isIncluded(change) != ticked;
+        return !isNew || !paths.contains(change.path) || rules.includes(change) != ticked;
     });
     return now;
 }
 
 // Whatever the default is by the time that the status is read: it may show a file that is about to leave the index again.
 static void holdTicks(bool ticked, const QList<FileChange>& changes, Project& project) {
-    auto overrides = project.commitOverrides.peek();
-    for (const auto& change : changes) overrides[change.path] = ticked;
-    project.commitOverrides.set(overrides);
+    CommitChoices choices = project.choices();
+    for (const auto& change : changes) choices.ticks[change.path] = ticked;
+    project.choose(choices);
 }
 
 static void forgetTicks(const QList<FileChange>& changes, Project& project) {
-    auto overrides = project.commitOverrides.peek();
-    for (const auto& change : changes) overrides.remove(change.path);
-    project.commitOverrides.set(overrides);
+    CommitChoices choices = project.choices();
+    for (const auto& change : changes) choices.ticks.remove(change.path);
+    project.choose(choices);
 }
 
 // Each tick waits for the one before, so that the last one decides however fast they follow.

@@ -1,6 +1,6 @@
 // From file to file without touching the lists, and closing the viewer.
 
-#include "model/ChangeTree.h"
+#include "model/ChangeList.h"
 #include "model/CommitLog.h"
 #include "model/FileTreeIndex.h"
 #include "model/RowIds.h"
@@ -49,7 +49,7 @@ std::optional<FileStep> AppStore::nextFileStep(int offset) const {
     if (!project) return {};
     const bool comparing = project->comparison.peek().has_value();
     const bool inLog = project->tab.peek() == ProjectTab::log;
-    const auto changes = comparing ? project->compareChanges.peek() : project->allChanges();
+    const auto changes = comparing ? project->compared.shown.peek().of.changes() : project->allChanges();
 
     // A file of the tree that has changed is stepped from through the changes.
     if (const auto& browsed = project->browsedPath.peek()) {
@@ -82,18 +82,20 @@ bool AppStore::stepFile(int offset) {
             showTreeSelection(project);
             break;
         case FileStep::List::compare:
-            unfold(step->path, project.compareCollapsed);
+            project.compared.unfold(step->path);
             project.compareSelectedID.set(step->rowID);
             showSelectedComparisonFile(project);
             break;
         case FileStep::List::changes:
-            unfold(step->path, project.collapsed);
+            project.changes.unfold(step->path);
             project.selectedChangeID.set(step->rowID);
             followSelectedChange(project);
             break;
         case FileStep::List::group: Groups::reveal(step->rowID, *this); break;
         case FileStep::List::log:
-            unfold(step->path, project.commitCollapsed);
+            project.commitCollapsed.modify([&](auto& closed) {
+                for (const auto& id : ChangeTree::idsHiding(step->path, closed)) closed.remove(id);
+            });
             project.selectedCommitFileID.set(step->rowID);
             showCommitFileSelection(project);
             break;

@@ -1,6 +1,6 @@
 // What the viewer shows. Views never tell it: they change what a project has selected, and `updateViewer` finds the file.
 
-#include "model/ChangeTree.h"
+#include "model/ChangeList.h"
 #include "model/CommitLog.h"
 #include "model/RowIds.h"
 #include "model/ViewerModel.h"
@@ -133,12 +133,12 @@ void AppStore::showCommitFile(Project& project) {
 
 // As the Changes tab shows them, with every folder open.
 static std::optional<FileChange> firstListed(const Project& project) {
-    const ChangeListing& listing = project.changeListing.peek();
-    for (const ChangeRow& row : listing.rows) {
+    const ChangesShown& shown = project.changes.shown.peek();
+    for (const ChangeRow& row : shown.rows) {
         if (row.file()) return *row.file();
         if (!row.isExpanded) break;
     }
-    const auto listed = ChangeTree::files(ChangeTree::rows(listing.shown, Settings::shared().changes.flatList.peek(), {}, {}, true));
+    const auto listed = ChangeTree::files(ChangeTree::rows(shown.files, shown.of.isFlat, {}, {}, true));
     return listed.isEmpty() ? std::nullopt : std::optional(listed.first());
 }
 
@@ -157,7 +157,7 @@ void AppStore::showSelectedChange(Project& project) {
         if (const auto* change = ChangeTree::find(*id, changes)) return showWorkingTreeChange(*change, project);
         // It is gone. Staging only moves it to the other section.
         const QString path = *RowIds::filePath(*id);
-        auto* moved = project.usesStagingArea.peek() && project.status.peek().isSplit ? changeAt(path, changes) : nullptr;
+        auto* moved = project.isStaging() ? changeAt(path, changes) : nullptr;
         if (moved) {
             project.selectedChangeID.set(ChangeTree::rowID(*moved));
             project.selectedChangeIDs.set({ChangeTree::rowID(*moved)});
@@ -178,28 +178,22 @@ void AppStore::showSelectedChange(Project& project) {
 
 // As the Changes tab shows them, with every folder open.
 QList<FileChange> AppStore::listedChanges(const QList<FileChange>& changes, const Project& project) const {
-    const ChangeListing& listing = project.comparison.peek() ? project.compareListing.peek() : project.changeListing.peek();
-    const bool areOpen = std::ranges::all_of(listing.rows, &ChangeRow::isExpanded);
-    if (areOpen && listing.all.isSharedWith(changes)) return ChangeTree::files(listing.rows);
-    return ChangeTree::files(ChangeTree::rows(changes, settings.changes.flatList.peek(), {}, project.listedFilter.peek(), true));
-}
-
-void AppStore::unfold(const QString& path, Observed<QSet<QString>>& collapsed) {
-    auto folded = collapsed.peek();
-    for (const auto& id : ChangeTree::idsHiding(path, folded)) folded.remove(id);
-    collapsed.set(folded);
+    const ChangesShown& shown = (project.comparison.peek() ? project.compared : project.changes).shown.peek();
+    const bool areOpen = std::ranges::all_of(shown.rows, &ChangeRow::isExpanded);
+    if (areOpen && shown.of.changes().isSharedWith(changes)) return ChangeTree::files(shown.rows);
+    return ChangeTree::files(ChangeTree::rows(changes, shown.of.isFlat, {}, shown.of.filter, true));
 }
 
 void AppStore::selectListRow(const QString& path, Project& project) {
     if (project.tab.peek() != ProjectTab::changes) return;
     if (project.comparison.peek()) {
         auto change = project.compareChange(path);
-        if (change) unfold(path, project.compareCollapsed);
+        if (change) project.compared.unfold(path);
         return project.compareSelectedID.set(change ? std::optional(ChangeTree::rowID(*change)) : std::nullopt);
     }
     const auto changes = project.allChanges();
     const FileChange* chosen = shownHalf(path, changes, viewer->request.peek());
-    if (chosen) unfold(path, project.collapsed);
+    if (chosen) project.changes.unfold(path);
     project.selectedChangeID.set(chosen ? std::optional(ChangeTree::rowID(*chosen)) : std::nullopt);
 }
 

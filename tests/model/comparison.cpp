@@ -1,4 +1,5 @@
 #include "project_fixture.h"
+#include "model/ChangeList.h"
 
 #include <gmock/gmock.h>
 
@@ -43,16 +44,16 @@ TEST(Comparing, ListsFilesAndCountsCommits) {
     Parted parted;
     Project& project = *parted.project;
     parted.compare({.target = "side", .title = "side"});
-    EXPECT_THAT(paths(project.compareChanges.peek()), testing::UnorderedElementsAre("new", "ours", "theirs"));
+    EXPECT_THAT(paths(project.compared.shown.peek().of.changes()), testing::UnorderedElementsAre("new", "ours", "theirs"));
     EXPECT_EQ(project.compareCounts.peek(), (CompareCounts{.newer = 1, .older = 1}));
     EXPECT_EQ(project.comparison.peek()->base, parted.side);
     EXPECT_EQ(project.compareRevisions(), (Project::CompareTitles{.newer = "main", .older = "side"}));
 
     parted.compare({.target = "side", .title = "side", .forkPoint = true});
-    EXPECT_THAT(paths(project.compareChanges.peek()), testing::UnorderedElementsAre("new", "ours"));
+    EXPECT_THAT(paths(project.compared.shown.peek().of.changes()), testing::UnorderedElementsAre("new", "ours"));
 
     parted.compare({.target = parted.fork, .title = "fork", .other = Comparison::End{"side", "side", ""}});
-    EXPECT_EQ(paths(project.compareChanges.peek()), QStringList("theirs"));
+    EXPECT_EQ(paths(project.compared.shown.peek().of.changes()), QStringList("theirs"));
     EXPECT_EQ(project.compareRevisions()->newer, "side");
 }
 
@@ -68,7 +69,7 @@ TEST(Comparing, FollowsABranchAndOutlivesIt) {
     parted.repo.git({"branch", "-D", "side"});
     parted.load();
     EXPECT_EQ(project.compareError.peek(), "side no longer exists · showing the last commit found");
-    EXPECT_THAT(paths(project.compareChanges.peek()), testing::UnorderedElementsAre("new", "ours"));
+    EXPECT_THAT(paths(project.compared.shown.peek().of.changes()), testing::UnorderedElementsAre("new", "ours"));
 
     parted.repo.git({"branch", "other", parted.side});
     parted.compare({.target = parted.fork, .title = "fork", .other = Comparison::End{"other", "other", ""}});
@@ -76,7 +77,7 @@ TEST(Comparing, FollowsABranchAndOutlivesIt) {
     parted.repo.git({"branch", "-D", "other"});
     parted.load();
     EXPECT_EQ(project.compareError.peek(), "other no longer exists · showing the last commit found");
-    EXPECT_EQ(paths(project.compareChanges.peek()), QStringList("theirs"));
+    EXPECT_EQ(paths(project.compared.shown.peek().of.changes()), QStringList("theirs"));
 }
 
 TEST(Comparing, EndsWhatIsLoading) {
@@ -89,7 +90,7 @@ TEST(Comparing, EndsWhatIsLoading) {
     project.loadComparison();
     EXPECT_FALSE(project.isLoadingCompare.peek());
     test::pass(std::chrono::milliseconds(300));
-    EXPECT_TRUE(project.compareChanges.peek().isEmpty());
+    EXPECT_TRUE(project.compared.shown.peek().of.changes().isEmpty());
 }
 
 TEST(Comparing, ShowsAStash) {
@@ -101,8 +102,8 @@ TEST(Comparing, ShowsAStash) {
                            .untracked = parted.repo.git({"rev-parse", "stash^3"})};
     parted.compare({.target = stash.base, .title = "stash@{0}", .base = stash.base,
                     .other = Comparison::End{stash.hash, "stash@{0}", stash.hash}, .stash = stash});
-    ASSERT_EQ(paths(parted.project->compareChanges.peek()), (QStringList{"base", "new"}));
-    EXPECT_EQ(parted.project->compareChanges.peek().last().kind, FileChange::Kind::untracked);
+    ASSERT_EQ(paths(parted.project->compared.shown.peek().of.changes()), (QStringList{"base", "new"}));
+    EXPECT_EQ(parted.project->compared.shown.peek().of.changes().last().kind, FileChange::Kind::untracked);
     EXPECT_FALSE(parted.project->compareCounts.peek());
     EXPECT_FALSE(parted.project->compareRevisions());
 }

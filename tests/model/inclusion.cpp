@@ -1,4 +1,5 @@
 #include "git/Git.h"
+#include "model/ChangeList.h"
 #include "model/PickableChange.h"
 #include "model/ViewerModel.h"
 #include "project_fixture.h"
@@ -23,7 +24,7 @@ struct Ticked {
     int told = 0;
 
     Ticked() {
-        project->status.set({.changes = {modified, untracked, added}});
+        project->show({.changes = {modified, untracked, added}});
         project->onTrack = [this](bool track, const QList<FileChange>& changes) {
             for (const FileChange& change : changes) tracked.append((track ? '+' : '-') + change.path);
         };
@@ -43,11 +44,11 @@ TEST(Inclusion, RemembersOnlyTicksThatDifferFromTheDefault) {
 
     project.setIncluded(true, {modified, added});
     project.setIncluded(false, {untracked});
-    EXPECT_TRUE(project.commitOverrides.peek().isEmpty());
+    EXPECT_TRUE(project.choices().ticks.isEmpty());
     ticked.told = 0;
     project.setIncluded(true, {modified});
     EXPECT_EQ(ticked.told, 0);
-    project.commitOverrides.set(project.commitOverrides.peek());
+    project.choose({.ticks = {{"gone", true}}, .leftOut = {}});
     EXPECT_EQ(ticked.told, 1);
 }
 
@@ -57,9 +58,9 @@ TEST(Inclusion, LeavesItToTheIndexWhereThatIsUsed) {
     FileChange staged = modified, unstaged = modified;
     staged.stage = Stage::staged;
     unstaged.stage = Stage::unstaged;
-    project.status.set({.changes = {modified}, .halves = {staged, unstaged}, .isSplit = true});
+    project.show({.changes = {modified}, .halves = {staged, unstaged}, .isSplit = true});
     EXPECT_EQ(project.allChanges(), QList<FileChange>{modified});
-    project.usesStagingArea.set(true);
+    project.changes.ask([](auto& asked) { asked.usesStagingArea = true; });
     EXPECT_EQ(project.allChanges(), (QList<FileChange>{staged, unstaged}));
     EXPECT_EQ(project.includedChanges(), QList<FileChange>{staged});
 
@@ -69,7 +70,7 @@ TEST(Inclusion, LeavesItToTheIndexWhereThatIsUsed) {
     };
     project.setIncluded(true, {unstaged});
     EXPECT_EQ(toStage, QList<FileChange>{unstaged});
-    EXPECT_TRUE(project.commitOverrides.peek().isEmpty());
+    EXPECT_TRUE(project.choices().ticks.isEmpty());
 }
 
 PickableChange shown(const QStringList& left, const QStringList& right, const QList<Hunk>& hunks) {
@@ -87,11 +88,11 @@ TEST(Inclusion, LeavesOutHunksAndLines) {
     const ChangeLine oldB{true, 1, "b"}, newB{false, 1, "B"}, newD{false, 3, "d"};
 
     project.toggleHunk(0, change);
-    EXPECT_EQ(project.excludedLines.peek()["modified"], (QSet<ChangeLine>{oldB, newB}));
+    EXPECT_EQ(project.choices().leftOut["modified"], (QSet<ChangeLine>{oldB, newB}));
     EXPECT_EQ(project.inclusion(modified), Inclusion::mixed);
     EXPECT_EQ(project.commitTicks(modified), (CommitTicks{true, {1}, {1}}));
     project.includeLines(true, {oldB}, change);
-    EXPECT_EQ(project.excludedLines.peek()["modified"], QSet<ChangeLine>{newB});
+    EXPECT_EQ(project.choices().leftOut["modified"], QSet<ChangeLine>{newB});
 
     // Half of a hunk left out: the hunk goes out as a whole, then comes back as a whole.
     project.toggleHunk(0, change);
@@ -102,12 +103,12 @@ TEST(Inclusion, LeavesOutHunksAndLines) {
     project.toggleHunk(0, change);
     project.toggleHunk(1, change);
     EXPECT_EQ(project.inclusion(modified), Inclusion::off);
-    EXPECT_TRUE(project.excludedLines.peek().isEmpty());
+    EXPECT_TRUE(project.choices().leftOut.isEmpty());
     project.toggleHunk(1, change);
-    EXPECT_EQ(project.excludedLines.peek()["modified"], (QSet<ChangeLine>{oldB, newB}));
+    EXPECT_EQ(project.choices().leftOut["modified"], (QSet<ChangeLine>{oldB, newB}));
 
     project.setIncluded(true, {modified});
-    EXPECT_TRUE(project.excludedLines.peek().isEmpty());
+    EXPECT_TRUE(project.choices().leftOut.isEmpty());
 }
 
 TEST(Inclusion, KeepsLinesLeftOutWhereTheirTextGoes) {
@@ -115,7 +116,7 @@ TEST(Inclusion, KeepsLinesLeftOutWhereTheirTextGoes) {
     Project& project = *ticked.project;
     project.toggleHunk(1, twoHunks());
     project.moveExcludedLines(shown({"a", "b", "c"}, {"new", "new", "a", "b", "c", "d"}, {{0, 0, 0, 2}, {3, 0, 5, 1}}));
-    EXPECT_EQ(project.excludedLines.peek()["modified"], (QSet<ChangeLine>{{false, 5, "d"}}));
+    EXPECT_EQ(project.choices().leftOut["modified"], (QSet<ChangeLine>{{false, 5, "d"}}));
 }
 
 // Else the commit would hold "b" and its new version, one below the other.
@@ -124,7 +125,7 @@ TEST(Inclusion, LeavesOutWhatALeftOutLineWasRewrittenTo) {
     Project& project = *ticked.project;
     project.toggleHunk(0, twoHunks());
     project.moveExcludedLines(shown({"a", "b", "c"}, {"a", "BB", "c", "d"}, {{1, 1, 1, 1}, {3, 0, 3, 1}}));
-    EXPECT_EQ(project.excludedLines.peek()["modified"], (QSet<ChangeLine>{{true, 1, "b"}, {false, 1, "BB"}}));
+    EXPECT_EQ(project.choices().leftOut["modified"], (QSet<ChangeLine>{{true, 1, "b"}, {false, 1, "BB"}}));
 }
 
 TEST(Inclusion, PicksBothHalvesOfAChangedLine) {
@@ -165,15 +166,15 @@ TEST(Inclusion, ForgetsFilesThatWereCommitted) {
     repo.write("a", "2\n");
     repo.write("b", "1\n");
     const auto project = projectOf(repo.location());
-    project->commitOverrides.set({{"a", false}, {"b", true}, {"gone", false}});
-    project->excludedLines.set({{"a", {{false, 0, "2"}}}, {"gone", {{false, 0, "x"}}}});
+    project->choose({.ticks = {{"a", false}, {"b", true}, {"gone", false}},
+                     .leftOut = {{"a", {{false, 0, "2"}}}, {"gone", {{false, 0, "x"}}}}});
     ASSERT_TRUE(test::refreshed(*project));
-    EXPECT_EQ(project->commitOverrides.peek(), (QHash<QString, bool>{{"a", false}, {"b", true}}));
-    EXPECT_EQ(project->excludedLines.peek().keys(), QStringList("a"));
+    EXPECT_EQ(project->choices().ticks, (QHash<QString, bool>{{"a", false}, {"b", true}}));
+    EXPECT_EQ(project->choices().leftOut.keys(), QStringList("a"));
 
     repo.git({"add", "b"});                        // now it is ticked by default
     ASSERT_TRUE(test::refreshed(*project));
-    EXPECT_EQ(project->commitOverrides.peek(), (QHash<QString, bool>{{"a", false}}));
+    EXPECT_EQ(project->choices().ticks, (QHash<QString, bool>{{"a", false}}));
 }
 
 // Hooks put files aside and bring them back.
@@ -217,7 +218,7 @@ TEST(Inclusion, AsksForTheRightSides) {
     project->conflictBase.set(ConflictBase::incoming);
     EXPECT_EQ(source(Kind::conflicted, {}), ":3 old");
     EXPECT_EQ(source(Kind::modified, {}), "HEAD old");
-    project->status.set({.isInitial = true});
+    project->show({.isInitial = true});
     EXPECT_EQ(source(Kind::added, Stage::staged), "staged " + Git::emptyTree("") + " old abc");
 }
 

@@ -1,5 +1,6 @@
 // With thousands of changed files a worker makes what the lists show. Whatever happens meanwhile, it ends up right.
 
+#include "model/ChangeList.h"
 #include "platform/files/files.h"
 #include "project_fixture.h"
 
@@ -36,7 +37,7 @@ struct LongList {
         int idleTurns = 0;
         EXPECT_TRUE(waitFor([&] { return (idleTurns = backgroundCalls() == 0 && !project->isRefreshing.peek() ? idleTurns + 1 : 0) > 10; }));
     }
-    Inclusion section() const { return project->nextCommit->folders.value("g:changes"); }
+    Inclusion section() const { return project->changes.shown->commit.folders.value("g:changes"); }
 
     test::Repository repo;
     std::shared_ptr<Project> project;
@@ -46,41 +47,59 @@ TEST(LongList, TakesTicksInTheirOrder) {
     const LongList list;
     Project& project = *list.project;
     const QList<FileChange> all = project.allChanges();
-    EXPECT_EQ(project.nextCommit->files, count);
-    EXPECT_EQ(project.nextCommit->additions, 2 * count);
+    EXPECT_EQ(project.changes.shown->commit.files, count);
+    EXPECT_EQ(project.changes.shown->commit.additions, 2 * count);
 
     project.setIncluded(false, all);
     project.setIncluded(true, {all[7]});           // while the others are still on their way
     list.rest();
     EXPECT_EQ(paths(project.includedChanges()), QStringList(all[7].path));
-    EXPECT_EQ(project.nextCommit->files, 1);
+    EXPECT_EQ(project.changes.shown->commit.files, 1);
     EXPECT_EQ(list.section(), Inclusion::mixed);
 
     project.setIncluded(true, all);
     project.setIncluded(false, {all[7]});
     project.refresh();
     list.rest();
-    EXPECT_EQ(project.nextCommit->files, count - 1);
-    EXPECT_EQ(project.commitOverrides.peek().size(), 1);
+    EXPECT_EQ(project.changes.shown->commit.files, count - 1);
+    EXPECT_EQ(project.choices().ticks.size(), 1);
+}
+
+// What is ticked is what one sees; the next tick goes on from the last one all the same.
+TEST(LongList, ShowsTicksTogetherWithTheirFolders) {
+    const LongList list;
+    Project& project = *list.project;
+    const FileChange first = project.allChanges().first(), last = project.allChanges().last();
+    project.setIncluded(false, {first});
+    project.setIncluded(false, {last});
+    project.leaveOut(last.path, {{false, 1, "and longer"}});
+    EXPECT_TRUE(project.isTicking());
+    EXPECT_EQ(project.isIncluded(first), list.section() == Inclusion::on);
+    EXPECT_FALSE(project.commitTicks(first).included);
+    list.rest();
+    EXPECT_FALSE(project.isTicking());
+    EXPECT_EQ(project.includedChanges().size(), count - 2);
+    EXPECT_EQ(list.section(), Inclusion::mixed);
+    EXPECT_EQ(project.choices().leftOut.keys(), QStringList(last.path));
 }
 
 TEST(LongList, FollowsFilterFoldersAndStatusAtOnce) {
     const LongList list;
     Project& project = *list.project;
     project.refresh();
-    project.collapsed.set({"d:changes:a"});
-    project.filter.set("11");
+    project.changes.close({"d:changes:a"});
+    project.changes.filter("11");
     list.repo.write("a/911.new", "x\n");
-    project.filter.set("111");
+    project.changes.filter("111");
     project.refresh();
-    project.filter.set("911");
+    project.changes.filter("911");
     list.rest();
-    const ChangeListing& listing = *project.changeListing;
-    EXPECT_EQ(paths(listing.shown), (QStringList{"a/911", "a/911.new"}));
+    const ChangesShown& listed = *project.changes.shown;
+    EXPECT_EQ(paths(listed.files), (QStringList{"a/911", "a/911.new"}));
     QStringList rows;
-    for (const ChangeRow& row : listing.rows) rows.append(row.id);
+    for (const ChangeRow& row : listed.rows) rows.append(row.id);
     EXPECT_EQ(rows, (QStringList{"g:changes", "d:changes:a", "g:unversioned", "d:unversioned:a", "f:a/911.new"}));
-    EXPECT_EQ(listing.all.size(), count + 1);
+    EXPECT_EQ(listed.of.changes().size(), count + 1);
 }
 
 // Counts may come while a refresh runs that has begun without them.

@@ -48,7 +48,7 @@ TEST(Project, NamesItsBranchOrCommit) {
         {{}, "—"},
     };
     for (const auto& [status, title] : cases) {
-        project->status.set(status);
+        project->show(status);
         EXPECT_EQ(project->branchTitle(), title);
     }
 }

@@ -120,7 +120,7 @@ TEST_F(Assistant, DescribesWhatTheNextCommitHolds) {
     for (const FileChange& change : project.allChanges()) {
         if (change.path == "other.txt") project.setIncluded(false, {change});
     }
-    project.excludedLines.modify([](auto& lines) { lines["kept.txt"] = {{true, 0, "1"}, {false, 0, "one"}}; });
+    project.leaveOut("kept.txt", {{true, 0, "1"}, {false, 0, "one"}});
     project.commitMessage.set("typed before");
 
     useTool("echo '```'; echo Count better; echo '```'");

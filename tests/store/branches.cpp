@@ -1,5 +1,6 @@
 // Branches, tags, worktrees and stashes: what is taken away can be had back.
 
+#include "model/ChangeList.h"
 #include "store/branches/Branches.h"
 
 #include "git/Git.h"
@@ -192,7 +193,7 @@ TEST_F(BranchActions, PutChangesAsideAndBringThemBack) {
     repository.git({"stash", "push", "--quiet", "--include-untracked", "--message", "kept"});
     const StashEntry entry = Git::stashes(repository.location()).first();
     run(Stashes::show, entry);
-    EXPECT_EQ(project->compareChanges.peek().size(), 2);
+    EXPECT_EQ(project->compared.shown.peek().of.changes().size(), 2);
     run(Stashes::confirmDrop, entry);
     confirm();
     EXPECT_FALSE(project->comparison.peek());

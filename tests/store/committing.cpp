@@ -1,6 +1,7 @@
 #include "committing_fixture.h"
 
 #include "canvas/CodeScrollContainer.h"
+#include "model/ChangeList.h"
 #include "platform/files/files.h"
 #include "platform/files/paths.h"
 #include "support/sshd.h"
@@ -73,7 +74,7 @@ TEST_F(Commits, IsNotUndoneByTheKeyForFiles) {
 
 TEST_F(Commits, LeavesOutPickedLines) {
     open({{"a", "1\n2\n3\n4\n5\n"}}, {{"a", "one\n2\n3\n4\nfive\n"}});
-    project->excludedLines.set({{"a", {{true, 4, "5"}, {false, 4, "five"}}}});
+    project->leaveOut("a", {{true, 4, "5"}, {false, 4, "five"}});
     commit("The first line");
     EXPECT_EQ(text("a"), "one\n2\n3\n4\n5");
     EXPECT_TRUE(toast().startsWith("Committed 1 file, 1 in part · ")) << toast().toStdString();
@@ -164,7 +165,7 @@ TEST_F(Commits, BringsTheIndexUpToDateOnceItIsFree) {
     open({{"a", "1\n"}}, {{"a", "2\n"}});
     addHook("post-commit", "rm .git/index.lock; mkdir .git/index.lock\n");
     project->setIncluded(true, {change("a")});
-    project->excludedLines.set({{"a", {{true, 0, "1"}}}});           // so that the commit is made from an index of its own
+    project->leaveOut("a", {{true, 0, "1"}});          // so that the commit is made from an index of its own
     commit("Locked");
     ASSERT_EQ(dialog(), "The commit was made, but the index is locked");
     repository.remove(".git/index.lock");
@@ -318,10 +319,10 @@ TEST_F(Commits, ConcludesAMerge) {
 TEST_F(Commits, KeepsTheChoicesOfACommitThatIsTakenBack) {
     open({{"a", "1\n2\n3\n4\n5\n"}}, {{"a", "one\n2\n3\n4\nfive\n"}});
     const QSet<ChangeLine> lastLine = {{true, 4, "5"}, {false, 4, "five"}};
-    project->excludedLines.set({{"a", lastLine}});
+    project->leaveOut("a", lastLine);
     commit("Frist line");
     pressToastButton();
-    EXPECT_EQ(project->excludedLines.peek().value("a"), lastLine);
+    EXPECT_EQ(project->choices().leftOut.value("a"), lastLine);
     commit("First line");
     EXPECT_EQ(text("a"), "one\n2\n3\n4\n5");
 
@@ -357,7 +358,7 @@ TEST_F(Commits, KeepTheNewCommitOfASubmodule) {
     repository.git({"add", "new"});
     refresh(*project);
     EXPECT_FALSE(project->isIncluded(change("part")));
-    EXPECT_EQ(project->nextCommit->folders.value("g:changes"), Inclusion::on);
+    EXPECT_EQ(project->changes.shown->commit.folders.value("g:changes"), Inclusion::on);
     project->selectedChangeIDs.set({"g:changes"});
     for (const bool isIn : {false, true, false}) { // the box of all others leaves it alone
         store->toggleIncluded(*project);

@@ -1,3 +1,4 @@
+#include "model/ChangeList.h"
 #include "model/CommitLog.h"
 #include "model/ViewerModel.h"
 #include "store/store_fixture.h"
@@ -24,7 +25,7 @@ struct Comparing : StoreTest {
 
     QString files() const {
         QStringList paths;
-        for (const auto& change : project->compareChanges.peek()) paths += change.path;
+        for (const auto& change : project->compared.shown.peek().of.changes()) paths += change.path;
         return paths.join(' ');
     }
     bool compares(const QString& title, const QString& paths) const {
@@ -66,7 +67,7 @@ TEST_F(Comparing, BeginsWithABranchItsForkPointOrTwoCommits) {
     ASSERT_TRUE(pair);
     store->compareCommits(pair->first, pair->second, *project);
     EXPECT_TRUE(compares(commits[1].hash.left(7), "ours"));
-    EXPECT_EQ(project->compareChanges.peek().first().kind, FileChange::Kind::added);       // from the older to the newer
+    EXPECT_EQ(project->compared.shown.peek().of.changes().first().kind, FileChange::Kind::added);       // from the older to the newer
     EXPECT_FALSE(AppStore::selectedPair({commits[0].hash, "gone"}, commits));
 }
 

@@ -136,8 +136,8 @@ TEST_F(GroupsTest, WorkOnHostsToo) {
     place.write("one/a", "3\n");
     refresh(*members["one"]);
     GroupList list(*store, folder);
-    ASSERT_EQ(list.rows().size(), 1);              // it cannot be read, and says so
-    EXPECT_FALSE(std::get<ChangeRow::Repository>(list.rows()[0].kind).branch->isEmpty());
+    ASSERT_EQ(list.listed().rows.size(), 1);       // it cannot be read, and says so
+    EXPECT_FALSE(std::get<ChangeRow::Repository>(list.listed().rows[0].kind).branch->isEmpty());
 }
 
 TEST_F(GroupsTest, StepAcrossRepositories) {
@@ -160,15 +160,15 @@ TEST_F(GroupsTest, ListTickAndRollBackTogether) {
     refresh(*members["two"]);
     GroupList list(*store, folder);
     QStringList ids;
-    for (const ChangeRow& listed : list.rows()) ids.append(listed.id.section('|', -1).section(':', 0, 0));
+    for (const ChangeRow& listed : list.listed().rows) ids.append(listed.id.section('|', -1).section(':', 0, 0));
     EXPECT_EQ(ids, QStringList({"r", "f", "r", "f", "g", "f"}));
-    EXPECT_EQ(list.changeCount(), 3);
-    EXPECT_EQ(list.inclusion(list.rows()[0]), Inclusion::on);
-    EXPECT_EQ(list.inclusion(list.rows()[2]), Inclusion::mixed);
-    Groups::toggleInclusion(Groups::changesOf({list.rows()[0].id}, *store), *store);
-    EXPECT_EQ(list.inclusion(list.rows()[0]), Inclusion::off);
+    EXPECT_EQ(list.listed().count(), 3);
+    EXPECT_EQ(list.shown->inclusion(list.listed().rows[0]), Inclusion::on);
+    EXPECT_EQ(list.shown->inclusion(list.listed().rows[2]), Inclusion::mixed);
+    Groups::toggleInclusion(Groups::changesOf({list.listed().rows[0].id}, *store), *store);
+    EXPECT_EQ(list.shown->inclusion(list.listed().rows[0]), Inclusion::off);
 
-    store->groupSelectedIDs.set({list.rows()[0].id, list.rows()[2].id});
+    store->groupSelectedIDs.set({list.listed().rows[0].id, list.listed().rows[2].id});
     Groups::confirmRollBack(Groups::selectedChanges(*store), *store);
     EXPECT_EQ(dialog(), "Roll back 2 files in 2 repositories?");
     store->answerDialog(true);
@@ -176,7 +176,7 @@ TEST_F(GroupsTest, ListTickAndRollBackTogether) {
     EXPECT_EQ(place.read("one/a") + place.read("two/a"), "1\n1\n");
     undo();
     EXPECT_EQ(place.read("one/a") + place.read("two/a"), "2\n2\n");
-    Groups::confirmDeleteNewFiles(Groups::changesOf({list.rows()[0].id}, *store), *store);
+    Groups::confirmDeleteNewFiles(Groups::changesOf({list.listed().rows[0].id}, *store), *store);
     EXPECT_EQ(toast(), "Select new files to delete");
 }
 

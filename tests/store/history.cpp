@@ -25,7 +25,7 @@ QByteArray numbered(int from, int to) {
 TEST(HistoryFilters, KnowNameLinesAndRevision) {
     application();
     Project project(Location::folder("/no/repository"));
-    project.status.set({.changes = {{.path = "new", .kind = Kind::untracked},
+    project.show({.changes = {{.path = "new", .kind = Kind::untracked},
                                     {.path = "to", .oldPath = "from", .kind = Kind::renamed},
                                     {.path = "changed"}}});
     const QString none = Git::emptyTree("");

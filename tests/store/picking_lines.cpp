@@ -97,7 +97,7 @@ TEST_F(PickingLines, SaysThatTheClickedChangeIsGone) {
     refresh(*project);
     ASSERT_TRUE(waitFor([&] { return store->viewer->hunkCount.peek() == 1; }));
     leaveOut();
-    EXPECT_TRUE(project->excludedLines.peek().isEmpty());
+    EXPECT_TRUE(project->choices().leftOut.isEmpty());
     EXPECT_EQ(toast(), RememberedChanges::areGone());
 }
 

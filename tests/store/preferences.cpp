@@ -1,5 +1,6 @@
 #include "canvas/CodeScrollContainer.h"
 #include "git/Git.h"
+#include "model/ChangeList.h"
 #include "model/ViewerModel.h"
 #include "settings/LookSettings.h"
 #include "settings/TerminalSettings.h"
@@ -38,7 +39,7 @@ TEST_F(StorePreferences, AreFollowedByAllWindows) {
     store->viewer->adjustFontSize(3);
     EXPECT_EQ(container.canvas->codeFont.size, *store->settings.viewer.fontSize);
     store->setUsesStagingArea(true);
-    EXPECT_TRUE(project->usesStagingArea.peek());
+    EXPECT_TRUE(project->changes.shown.peek().of.usesStagingArea);
     EXPECT_FALSE(other->toast.peek());             // only where it was chosen
 }
 

@@ -72,7 +72,7 @@ TEST_F(Sidebar, KeepsTheSelectionInSight) {
 
 TEST_F(Sidebar, CountsWhatCannotBeSeen) {
     addAll({"/a", "/a/b", "/a/b/c", "/g/d", "/g/d/e"});
-    for (int i = 0; i < 5; i++) at(i).status.modify([&](auto& status) { status.changes.resize(1 << i); });
+    for (int i = 0; i < 5; i++) at(i).show({.changes = QList<FileChange>(1 << i)});
     EXPECT_EQ(store->hiddenChangeCount(at(0)), 0);
     store->toggleProjectCollapsed(at(0));
     EXPECT_EQ(store->hiddenChangeCount(at(0)), 2 + 4);

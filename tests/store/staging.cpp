@@ -114,7 +114,7 @@ TEST_F(Staging, FollowsTheLastTickWhateverTheListSaysMeanwhile) {
         busy.reset();
         settle();
         EXPECT_EQ(staged(), last ? "new" : "");
-        EXPECT_TRUE(waitFor([&] { return project->commitOverrides.peek().isEmpty(); }));
+        EXPECT_TRUE(waitFor([&] { return project->choices().ticks.isEmpty(); }));
     };
     tickTwice(false, untracked);
     repository.git({"add", "new"});

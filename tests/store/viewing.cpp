@@ -1,4 +1,5 @@
 #include "canvas/CodeScrollContainer.h"
+#include "model/ChangeList.h"
 #include "model/CommitLog.h"
 #include "model/FileTreeIndex.h"
 #include "model/ViewerModel.h"
@@ -74,11 +75,11 @@ TEST_F(Viewing, FollowsAFileThatIsStaged) {
 
 TEST_F(Viewing, ShowsFilesOfTheTree) {
     openWith({"sub/c.txt"});
-    project->collapsed.set({"d:changes:sub"});
+    project->changes.close({"d:changes:sub"});
     store->openFile("sub/c.txt", *project);  // changed: as its change, with its row in sight
     EXPECT_TRUE(shows<DiffRequest::Worktree>());
     EXPECT_EQ(project->selectedChangeID.peek(), "f:sub/c.txt");
-    EXPECT_TRUE(project->collapsed.peek().isEmpty());
+    EXPECT_TRUE(project->changes.shown.peek().of.closed.isEmpty());
     store->openFile("same.txt", *project);
     EXPECT_TRUE(shows<DiffRequest::File>());
     EXPECT_FALSE(project->selectedChangeID.peek());
@@ -197,7 +198,7 @@ TEST_F(Viewing, RemembersFortyFiles) {
 
 TEST_F(Viewing, StepsThroughTheListAndStopsAtItsEnds) {
     openWith({"a.txt", "b.txt", "sub/c.txt"});
-    project->collapsed.set({"d:changes:sub"});
+    project->changes.close({"d:changes:sub"});
     QStringList seen{path()};
     while (auto next = store->nextFileStep(1)) {
         ASSERT_TRUE(store->stepFile(1));
@@ -208,9 +209,9 @@ TEST_F(Viewing, StepsThroughTheListAndStopsAtItsEnds) {
     EXPECT_EQ(QSet<QString>(seen.begin(), seen.end()), (QSet<QString>{"a.txt", "b.txt", "sub/c.txt"}));
     while (store->stepFile(-1)) seen.removeLast();
     EXPECT_EQ(seen, QStringList{path()});
-    EXPECT_TRUE(project->collapsed.peek().isEmpty());
+    EXPECT_TRUE(project->changes.shown.peek().of.closed.isEmpty());
 
-    project->filter.set("b.t");
+    project->changes.filter("b.t");
     project->selectedChangeID.set("g:changes");
     EXPECT_EQ(store->nextFileStep(1)->path, "b.txt");
     EXPECT_EQ(store->nextFileStep(-1)->path, "b.txt");

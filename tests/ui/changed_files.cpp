@@ -2,6 +2,7 @@
 
 #include "support.h"
 
+#include "model/ChangeList.h"
 #include "platform/windows/focus.h"
 #include "settings/ChangesSettings.h"
 #include "ui/changes/ChangesList.h"
@@ -31,7 +32,7 @@ struct ChangedFilesTest : UiTest {
     }
 
     void list(const QList<FileChange>& changes) {
-        project->status.set({.branch = "main", .changes = changes});
+        project->show({.branch = "main", .changes = changes});
         if (!window) open(ChangesList{.project = project}, 300);
     }
     void open(const View& panel, double width) {
@@ -48,7 +49,7 @@ struct ChangedFilesTest : UiTest {
         has({});
     }
     QString state() const {
-        QStringList closed = project->collapsed.peek().values();
+        QStringList closed = project->changes.shown.peek().of.closed.values();
         return (QStringList(project->selectedChangeID.peek().value_or("-")) + closed).join(" | ");
     }
     // What the menu of the selected row offers, its separators as dashes.
@@ -85,7 +86,7 @@ TEST_F(ChangedFilesTest, AreWalkedThroughByKeys) {
     for (const auto& [keys, expected] : steps) {
         for (QChar key : QString::fromUtf8(keys)) press(key);
         has({});
-        if (QString::fromUtf8(keys) == "←←←←") project->collapsed.modify([](auto& ids) { ids.remove("d:changes:a"); });
+        if (QString::fromUtf8(keys) == "←←←←") project->changes.close({"d:changes:a/b"});
         EXPECT_EQ(state(), expected) << keys;
     }
 }
@@ -109,7 +110,7 @@ TEST_F(ChangedFilesTest, TickWholeFoldersFirst) {
     project->selectedChangeID.set("f:b");
     press("Space");
     EXPECT_EQ(ticked(), "a/1 b");
-    project->filter.set("a/");                     // what the filter hides is left alone
+    project->filterFiles("a/");                    // what the filter hides is left alone
     select("g:changes");
     press("Space");
     press("Space");
@@ -155,11 +156,11 @@ TEST_F(ChangedFilesTest, GetAFilterOnceTheyAreMany) {
     EXPECT_TRUE(hasFilter());
     EXPECT_TRUE(has("<b>x&amp;y"));
     press("⎋");
-    project->filter.set("&AMP");
+    project->filterFiles("&AMP");
     EXPECT_TRUE(has("<b>x&amp;y") && !has("file1"));
     press("⎋");
     EXPECT_TRUE(has("file1"));
-    project->filter.set("nowhere");
+    project->filterFiles("nowhere");
     EXPECT_TRUE(has("No files match"));
     list({{.path = "a"}});
     EXPECT_TRUE(has("No files match") && hasFilter()) << "the field is the way back";
@@ -171,22 +172,22 @@ TEST_F(ChangedFilesTest, FollowTheFilterTogetherWithWhatIsDoneToThem) {
     for (int i = 0; i < 3000; i++) changes.append({.path = QString("other/%1").arg(i)});
     list(changes);
     const auto showsOnly = [&](qsizetype count) {
-        return test::waitFor([&] { return has({}), project->changeListing->shown.size() == count; });
+        return test::waitFor([&] { return has({}), project->changes.shown->files.size() == count; });
     };
-    project->filter.set("want");
+    project->filterFiles("want");
     ASSERT_TRUE(showsOnly(1));
     EXPECT_TRUE(has("wanted") && !has("other"));
-    project->filter.set({});
+    project->filterFiles({});
     project->selectedChangeID.set("g:changes");
-    EXPECT_EQ(store->selectedChanges(*project).size(), project->changeListing->shown.size());
+    EXPECT_EQ(store->selectedChanges(*project).size(), project->changes.shown->files.size());
     press("Space");
-    EXPECT_EQ(project->includedChanges().size(), 3000);
+    EXPECT_TRUE(test::waitFor([&] { return project->includedChanges().size() == 3000; }));
     ASSERT_TRUE(showsOnly(3001));
 
-    project->filter.set("nowhere");                // overtaken by what is typed next
-    project->filter.set("other/299");
+    project->filterFiles("nowhere");               // overtaken by what is typed next
+    project->filterFiles("other/299");
     ASSERT_TRUE(showsOnly(11));
-    project->status.set({.changes = {{.path = "other/2991"}, {.path = "new"}}});
+    project->show({.changes = {{.path = "other/2991"}, {.path = "new"}}});
     ASSERT_TRUE(showsOnly(1));
 }
 
@@ -195,10 +196,10 @@ TEST_F(ChangedFilesTest, SayWhyThereAreNone) {
     EXPECT_TRUE(has("Working tree clean"));
     project->errorMessage.set("not a repository");
     EXPECT_TRUE(has("Could not read repository") && has("not a repository"));
-    project->status.set({.changes = {{.path = "older"}}});
+    project->show({.changes = {{.path = "older"}}});
     EXPECT_TRUE(has("older"));
     project->errorMessage.set({});
-    project->status.set({});
+    project->show({});
     project->hasLoaded.set(false);
     EXPECT_FALSE(has("Working tree clean"));
 }
@@ -207,20 +208,20 @@ TEST_F(ChangedFilesTest, StandBelowTheStateOfTheBranch) {
     list({{.path = "a", .kind = Kind::conflicted}});
     RepoStatus status = project->status.peek();
     status.upstream = "origin/main";
-    project->status.set(status);
+    project->show(status);
     EXPECT_FALSE(has("origin/main"));
     status.ahead = 2;
-    project->status.set(status);
+    project->show(status);
     EXPECT_TRUE(has("↑2 to push") && has("origin/main"));
     status.operation = RepoOperation::rebase;
-    project->status.set(status);
+    project->show(status);
     EXPECT_TRUE(has("Rebasing") && has("1 file in conflict · open it to pick a side") && !has("origin/main"));
 }
 
 TEST_F(ChangedFilesTest, OfAComparisonKnowNoTicks) {
-    project->status.set({.branch = "main", .changes = {{.path = "new", .kind = Kind::untracked}}});
+    project->show({.branch = "main", .changes = {{.path = "new", .kind = Kind::untracked}}});
     project->comparison.set(Comparison{.target = "refs/heads/side", .title = "side", .base = QString(40, '1')});
-    project->compareChanges.set({{.path = "a/committed", .kind = Kind::added}, {.path = "new", .kind = Kind::untracked}});
+    project->showCompared({{.path = "a/committed", .kind = Kind::added}, {.path = "new", .kind = Kind::untracked}});
     project->compareCounts.set(CompareCounts{.newer = 3, .older = 0});
     open(ComparisonList{.project = project}, 400);
     EXPECT_TRUE(has("Compared with side") && has("1111111 → working tree, commits included"));
@@ -237,13 +238,13 @@ TEST_F(ChangedFilesTest, OfAComparisonKnowNoTicks) {
         EXPECT_EQ(menu(), expected) << row;
     }
     press("Space");
-    EXPECT_TRUE(project->commitOverrides.peek().isEmpty());
+    EXPECT_TRUE(project->choices().ticks.isEmpty());
     project->compareError.set("side no longer exists");
     EXPECT_TRUE(has("side no longer exists"));
-    project->status.modify([](auto& status) { status.operation = RepoOperation::merge; });
+    project->changes.ask([](auto& asked) { asked.status.operation = RepoOperation::merge; });
     EXPECT_TRUE(has("Merging") && has("Abort"));
     project->compareError.set({});
-    project->compareChanges.set({});
+    project->showCompared({});
     EXPECT_TRUE(has("The working tree is the same as side."));
     project->comparison.modify([](auto& comparison) { comparison->forkPoint = true; });
     EXPECT_TRUE(has("Nothing has changed here since main and side parted."));

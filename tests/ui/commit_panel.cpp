@@ -1,5 +1,6 @@
 #include "support.h"
 
+#include "model/ChangeList.h"
 #include "support/repository.h"
 #include "ui/changes/CommitPanel.h"
 
@@ -56,10 +57,10 @@ TEST_F(CommitPanels, SaysWhatTheNextCommitTakes) {
         {merging, true, "Finishing the merge: what it brought, plus the ticked files", "Commit Merge"},
     };
     for (const auto& [status, amend, text, button] : cases) {
-        project->usesStagingArea.set(status.isSplit);
-        project->status.set(status);
+        project->changes.ask([&](auto& asked) { asked.usesStagingArea = status.isSplit; });
+        project->show(status);
         project->messageBox.purpose.set(amend ? std::optional(MessageBox::Purpose{.message = "First"}) : std::nullopt);
-        project->excludedLines.set({{"a", {{false, 1, "x"}}}});
+        project->leaveOut("a", {{false, 1, "x"}});
         EXPECT_TRUE(has(text)) << text.toStdString();
         EXPECT_TRUE(has(button)) << button.toStdString();
         EXPECT_EQ(has("+5"), !status.isSplit);

@@ -84,7 +84,7 @@ struct SidebarTest : UiTest {
         auto project = std::make_shared<Project>(Location::folder(folder));
         RepoStatus status{.branch = "main"};
         for (int i = 0; i < changes; i++) status.changes.append(FileChange{.path = QString::number(i)});
-        project->status.set(status);
+        project->show(status);
         store->projects.modify([&](auto& all) { all.append(project); });
         store->selectedProjectID.set(project->id);
         return *project;

@@ -2,6 +2,7 @@
 
 #include "git/Git.h"
 #include "git/committing/CommitSummary.h"
+#include "model/ChangeList.h"
 #include "model/ViewerModel.h"
 #include "platform/desktop/edition.h"
 #include "platform/text/language.h"
@@ -53,7 +54,7 @@ std::optional<Target> shownTarget(const AppStore& store) {
 
 Source sourceOf(const Project& project, const QString& label, bool amend) {
     Source source{.repo = project.url, .label = label, .isStaging = project.isStaging(), .amend = amend};
-    const auto& excluded = project.excludedLines.peek();
+    const auto& excluded = project.changes.shown.peek().of.choices.leftOut;
     for (const FileChange& change : project.includedChanges()) {
         const auto lines = excluded.find(change.path);
         if (lines == excluded.end() || lines->isEmpty()) source.whole.append(change);

@@ -3,6 +3,7 @@
 #include "git/WorkingTree.h"
 #include "git/branches/History.h"
 #include "git/committing/IndexEntries.h"
+#include "model/ChangeList.h"
 #include "model/CommitLog.h"
 #include "model/ViewerModel.h"
 #include "platform/files/paths.h"
@@ -106,7 +107,7 @@ Task<Made> makeMerge(AppStore& store, std::shared_ptr<Project> project, QString 
         co_await stoppable(*project, [=, repo = project->url] { return WorkingTree::commitMerge(files.whole, files.inPart, message, repo); });
     project->lastCommit.set({});                   // a merge is not taken back from here
     store.dropStagingUndo(*project);
-    project->excludedLines.set({});
+    project->choose({.ticks = project->choices().ticks, .leftOut = {}});
     project->messageBox.committed(message, commit.hash);
     refreshAfterCommit(*project);
     co_return Made{commit};
@@ -205,7 +206,7 @@ Task<> carryOut(AppStore& store, Order order) {
 Included included(const Project& project) {
     Included files{.all = project.includedChanges()};
     files.all.removeIf(std::mem_fn(&FileChange::isOnlyInside));
-    const auto& excluded = project.excludedLines.peek();
+    const auto& excluded = project.changes.shown.peek().of.choices.leftOut;
     for (const auto& change : files.all) {
         if (excluded.contains(change.path)) {
             files.inPart.append({change, excluded[change.path]});

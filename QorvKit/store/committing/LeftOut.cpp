@@ -2,6 +2,7 @@
 
 #include "git/Fields.h"
 #include "git/Git.h"
+#include "model/ChangeList.h"
 #include "platform/files/paths.h"
 #include "platform/tasks/quietly.h"
 #include "platform/tasks/tasks.h"
@@ -67,7 +68,7 @@ void tellLost(AppStore& store, const QStringList& files) {
 
 Changes of(const Project& project) {
     Changes leftOut;
-    const auto& inPart = project.excludedLines.peek();
+    const auto& inPart = project.changes.shown.peek().of.choices.leftOut;
     for (const FileChange& change : project.allChanges()) {
         const bool isNew = change.kind == FileChange::Kind::untracked, isWhole = project.isIncluded(change) && !inPart.contains(change.path);
         if (!isNew && !isWhole && !change.isSubmodule) leftOut.files.insert(change.path);

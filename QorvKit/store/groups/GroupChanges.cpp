@@ -1,6 +1,6 @@
 #include "store/groups/GroupChanges.h"
 
-#include "model/ChangeTree.h"
+#include "model/ChangeList.h"
 #include "model/RowIds.h"
 #include "model/ViewerModel.h"
 #include "platform/files/paths.h"
@@ -8,16 +8,20 @@
 #include "platform/text/text.h"
 #include "settings/ChangesSettings.h"
 #include "store/AppStore.h"
+#include "store/groups/GroupList.h"
 
 namespace qorv::Groups {
 
 namespace {
 
+// With the changes that the list's filter leaves.
 QList<GroupChangeTree::Member> members(const AppStore& store) {
     QList<GroupChangeTree::Member> all;
-    const auto folder = store.activeGroup();
-    if (!folder) return all;
-    for (const Project* project : store.projectsInGroup(*folder)) all.append(memberOf(*project, *folder));
+    if (!store.activeGroup()) return all;
+    for (const auto& part : store.groupList->listed().parts) {
+        all.append(part.of.listed);
+        all.last().changes = part.files;
+    }
     return all;
 }
 
@@ -61,21 +65,11 @@ void confirm(DialogRequest question, const QList<ProjectChanges>& all, void (App
 
 }  // namespace
 
-GroupChangeTree::Member memberOf(const Project& project, const QString& folder) {
-    QString branch = project.branchTitle();
-    if (const auto& operation = project.status->operation) branch += " · " + progressTitle(*operation);
-    return {.id = project.id,
-            .title = project.keySuffix(folder),
-            .branch = branch.isEmpty() ? std::nullopt : std::optional(branch),
-            .changes = project.allChanges(),
-            .collapsed = project.collapsed};
-}
-
 // ---------------------------------------------------------------------------------------------------- Rows and their changes
 
 QList<ProjectChanges> changesOf(const QSet<QString>& rows, const AppStore& store) {
     QList<ProjectChanges> found;
-    for (const auto& [id, changes] : GroupChangeTree::changesForRows(rows, members(store), store.groupFilter))
+    for (const auto& [id, changes] : GroupChangeTree::changesForRows(rows, members(store), {}))
         if (Project* project = store.project(id)) found.append({project, changes});
     return found;
 }
@@ -128,7 +122,7 @@ std::optional<QString> neighbour(int offset, const AppStore& store) {
     QStringList files;
     for (const auto& member : members(store)) {
         const QString prefix = member.id.toString(QUuid::WithoutBraces) + '|';
-        for (const ChangeRow& row : ChangeTree::rows(member.changes, store.settings.changes.flatList.peek(), {}, store.groupFilter.peek(), true))
+        for (const ChangeRow& row : ChangeTree::rows(member.changes, store.settings.changes.flatList.peek(), {}, {}, true))
             if (row.file()) files.append(prefix + row.id);
     }
     if (files.isEmpty()) return {};
@@ -142,12 +136,11 @@ void reveal(const QString& row, AppStore& store) {
     Project* project = id ? store.project(id->repository) : nullptr;
     if (!project || !id->inner) return;
     store.groupFolded.modify([&](auto& folded) { folded.remove(RowIds::repository(project->id)); });
-    for (const FileChange& change : project->allChanges()) {
-        if (ChangeTree::rowID(change) != *id->inner) continue;
-        project->collapsed.modify([&](auto& collapsed) {
-            for (const QString& hiding : ChangeTree::idsHiding(change.path, collapsed))
-                if (hiding != RowIds::section("changes")) collapsed.remove(hiding);
-        });
+    if (const FileChange* change = ChangeTree::find(*id->inner, project->allChanges())) {
+        QSet<QString> closed = project->changes.asked.peek().closed;
+        for (const QString& hiding : ChangeTree::idsHiding(change->path, closed))
+            if (hiding != RowIds::section("changes")) closed.remove(hiding);
+        project->changes.close(closed);
     }
     selectRow(row, store);
 }
@@ -163,14 +156,14 @@ void toggleFolder(const ChangeRow& row, AppStore& store) {
     if (!id->inner)
         store.groupFolded.modify(toggle(row.id));
     else if (Project* project = store.project(id->repository))
-        project->collapsed.modify(toggle(*id->inner));
+        project->changes.ask([&](ChangesAsked& asked) { toggle(*id->inner)(asked.closed); });
 }
 
 void expandAll(AppStore& store) {
     const auto folder = store.activeGroup();
     store.groupFolded.set({});
     if (!folder) return;
-    for (Project* project : store.projectsInGroup(*folder)) project->collapsed.set({});
+    for (Project* project : store.projectsInGroup(*folder)) project->changes.close({});
 }
 
 // ---------------------------------------------------------------------------------------------------- Actions

@@ -14,8 +14,6 @@ struct InputEvent;
 
 namespace Groups {
 
-GroupChangeTree::Member memberOf(const Project&, const QString& folder);
-
 // ---- The changes behind rows of the list, as far as its filter shows them ----
 
 QList<ProjectChanges> changesOf(const QSet<QString>& rows, const AppStore&);

@@ -1,44 +1,61 @@
-// The changes of all repositories of a group in one list. What it makes of each repository is kept until that one changes: of a
-// hundred, a refresh costs one.
+// The changes of all repositories of a group in one list, as their own lists show them. What it makes of each repository is kept until
+// that one changes: of a hundred, a refresh costs one.
 
 #pragma once
 
-#include "git/status/Inclusion.h"
+#include "model/ChangeList.h"
 #include "model/GroupChangeTree.h"
 #include "model/Project.h"
-
-#include <map>
-#include <memory>
 
 namespace qorv {
 
 class AppStore;
 
-class GroupList {
+struct GroupAsked {
+    struct Member {
+        GroupChangeTree::Member listed;
+        ChangesAsked of;                           // its own list
+        std::optional<QString> problem;            // why it cannot be read
+    };
+    QList<Member> members = {};                    // in the sidebar's order
+    QString filter = {};
+    bool isFlat = false;
+    QSet<QString> folded = {};                     // ids of repository rows
+
+    qsizetype size() const;
+};
+
+struct GroupShown {
+    struct Part {                                  // of one repository
+        GroupAsked::Member of;
+        QList<FileChange> files = {};              // those that the filter leaves
+        QList<ChangeRow> rows = {};                // below its own row, which comes first, as if that were open
+        QHash<QString, Inclusion> folders = {};    // by the row's id in its own list; sections too
+    };
+    GroupAsked of = {};
+    QList<Part> parts = {};
+    QList<ChangeRow> rows = {};
+
+    int count() const;                             // of all changes, before the filter
+    Inclusion inclusion(const ChangeRow&) const;
+    bool listsSame(const GroupShown&) const;
+    bool operator==(const GroupShown&) const;
+};
+
+class GroupList : public ListMaker<GroupAsked, GroupShown> {
    public:
     GroupList(AppStore& store, const QString& folder);
 
-    // A view that reads any of it while it is built is built anew when that changes.
-    const QList<std::shared_ptr<Project>>& members() const { return *listed; }           // in the sidebar's order
-    const QList<ChangeRow>& rows() const { return *all; }
-    Inclusion inclusion(const ChangeRow&) const;
-    int changeCount() const;                       // before the filter
-
     const QString folder;
+    const QList<std::shared_ptr<Project>>& members() const { return *present; }
 
    private:
-    struct Member {
-        std::shared_ptr<Project> project;
-        Derived<QList<ChangeRow>> rows;            // below its own row, which comes first, as if that were open
-        Derived<QHash<QString, Inclusion>> inclusions;                   // of sections and folders, by their id in its own list
-    };
-    Member& member(const std::shared_ptr<Project>&) const;
-    QList<ChangeRow> rowsOf(const Project&) const;
+    GroupAsked wanted() const;
+    void follow();
 
     AppStore& store;
-    Derived<QList<std::shared_ptr<Project>>> listed;
-    Derived<QList<ChangeRow>> all;
-    mutable std::map<QUuid, std::unique_ptr<Member>> made;
+    Derived<QList<std::shared_ptr<Project>>> present;
+    Reader follower{[this] { follow(); }};
 };
 
 }  // namespace qorv

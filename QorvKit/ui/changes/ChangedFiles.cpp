@@ -21,30 +21,39 @@ constexpr int mostWithoutFilter = 8;
 
 // Stands by itself, so that a move of the selection builds only the rows in sight anew.
 struct SelectionFollower : Component {
-    FolderRows folders;
+    std::shared_ptr<Project> project;
+    Observed<std::optional<QString>> Project::* selection;
     Action onSelect;
 
     View body() {
-        return Gap(0).onChange((*folders.project.*folders.selection).get(), [this] { onSelect(); });
+        return Gap(0).onChange((*project.*selection).get(), [this] { onSelect(); });
     }
 };
 
 }  // namespace
 
 View ChangedFiles::body() {
-    const auto& [changes, shown, rows] = *(*folders.project.*listing);
-    const bool filters = changes.size() > mostWithoutFilter || !folders.project->listedFilter->isEmpty();
-    View filter = FileFilter{.text = folders.project->filter, .focusRows = [this] { store->focusList(); }};
+    const ChangesShown& shown = list->listed();
+    const auto& changes = shown.of.changes();
+    const bool filters = changes.size() > mostWithoutFilter || !shown.of.filter.isEmpty();
+    const Binding<QString> text([project = project, list = list] { return list->asked->filter; },
+                                [project = project](const QString& part) { project->filterFiles(part); });
+    View filter = FileFilter{.text = text, .focusRows = [this] { store->focusList(); }};
     return VStack({.spacing = 0}, {
         filters ? filter.padding({.left = 8, .top = 8, .right = 8, .bottom = 2}) : nothing,
-        changes.isEmpty() ? whenEmpty : rows.isEmpty() ? noFilesMatch() : list(rows),
-    }).background(SelectionFollower{.folders = folders, .onSelect = onSelect}.id(folders.project->id));
+        changes.isEmpty() ? whenEmpty : shown.rows.isEmpty() ? noFilesMatch() : rows(shown.rows),
+    }).background(SelectionFollower{.project = project, .selection = selection, .onSelect = onSelect}.id(project->id));
 }
 
-View ChangedFiles::list(const QList<ChangeRow>& rows) {
+FolderRows ChangedFiles::folders() const {
+    const Binding<QSet<QString>> closed([list = list] { return list->asked->closed; }, [list = list](const QSet<QString>& rows) { list->close(rows); });
+    return {project, closed, selection};
+}
+
+View ChangedFiles::rows(const QList<ChangeRow>& rows) {
     return KeyboardList<ChangeRow>{
         .rows = rows,
-        .selection = *folders.project.*folders.selection,
+        .selection = *project.*selection,
         .multiSelection = multiSelection,
         .focusToken = store->listFocusToken,
         .name = "list",
@@ -61,14 +70,14 @@ View ChangedFiles::list(const QList<ChangeRow>& rows) {
 
 // A tick builds only the rows in sight anew: they alone ask for what it changes.
 std::function<View(const ChangeRow&)> ChangedFiles::rowContent() const {
-    return [this, flat = *store->settings.changes.flatList, staging = folders.project->isStaging()](const ChangeRow& row) {
+    return [this, flat = *store->settings.changes.flatList, staging = project->isStaging()](const ChangeRow& row) {
         return ChangeRowView{
             .row = row,
             .showDirectory = flat,
             .inclusion = inclusion ? std::optional(inclusion(row)) : std::nullopt,
             .staging = staging,
             .onToggleInclusion = [this, row] { onToggleInclusion(row); },
-            .onToggle = [this, row] { folders.toggle(row); },
+            .onToggle = [this, row] { folders().toggle(row); },
         };
     };
 }
@@ -76,21 +85,20 @@ std::function<View(const ChangeRow&)> ChangedFiles::rowContent() const {
 // ---------------------------------------------------------------------------------------------------- Keys and clicks
 
 bool ChangedFiles::handleKey(const InputEvent& event, const ChangeRow* current, const QList<ChangeRow>& rows) const {
-    if ((onKey && onKey(event)) || folders.handleKey(event, current, rows)) return true;
-    auto& filter = folders.project->filter;
+    if ((onKey && onKey(event)) || folders().handleKey(event, current, rows)) return true;
     if (event.key == Key::Return) {
         store->viewer->focus();
         return true;
     }
-    if (event.key != Key::Escape || filter.peek().isEmpty()) return false;
-    filter.set({});
+    if (event.key != Key::Escape || list->asked.peek().filter.isEmpty()) return false;
+    project->filterFiles({});
     return true;
 }
 
-void ChangedFiles::open(const ChangeRow& row) const { row.file() ? store->viewer->focus() : folders.toggle(row); }
+void ChangedFiles::open(const ChangeRow& row) const { row.file() ? store->viewer->focus() : folders().toggle(row); }
 
 void ChangedFiles::showDiff(const ChangeRow& row) const {
-    (*folders.project.*folders.selection).set(row.id);
+    (*project.*selection).set(row.id);
     store->viewer->focus();
 }
 
@@ -105,15 +113,15 @@ Menu ChangedFiles::menu(const ChangeRow& row) const {
         bool inConflict = change->kind == Kind::conflicted;
         menu.push_back({.title = inConflict ? say("Resolve…", "解决冲突…") : say("Show Diff", "查看差异"),
                         .run = [this, row] { showDiff(row); }});
-        bool hasHistory = !inConflict && change->kind != Kind::untracked && !isNotCommitted(change->path, *folders.project);
+        bool hasHistory = !inConflict && change->kind != Kind::untracked && !isNotCommitted(change->path, *project);
         if (hasHistory) {
             menu.push_back({.title = say("Show History", "查看历史"),
-                            .run = [this, path = change->path] { store->showHistoryOfFile(path, *folders.project); }});
+                            .run = [this, path = change->path] { store->showHistoryOfFile(path, *project); }});
         }
     }
     if (actions) append(menu, actions(row));
     menu.push_back(MenuItem::separator());
-    append(menu, change ? fileItems(change->path, *folders.project, *store) : folders.items(row));
+    append(menu, change ? fileItems(change->path, *project, *store) : folders().items(row));
     return menu;
 }
 

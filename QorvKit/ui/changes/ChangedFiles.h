@@ -4,6 +4,7 @@
 #pragma once
 
 #include "git/status/Inclusion.h"
+#include "model/ChangeList.h"
 #include "ui/changes/FolderRows.h"
 #include "view/view.h"
 
@@ -12,8 +13,9 @@ namespace qorv {
 class AppStore;
 
 struct ChangedFiles : Component {
-    FolderRows folders;
-    Derived<ChangeListing> Project::* listing;
+    std::shared_ptr<Project> project;
+    ChangeList* list;                              // one of its own
+    Observed<std::optional<QString>> Project::* selection;
     View whenEmpty;                                // without any change
     Action onSelect;                               // the selection has moved, whoever moved it
     std::function<void(const ChangeRow&)> onClick = {};
@@ -29,7 +31,8 @@ struct ChangedFiles : Component {
     View body();
 
    private:
-    View list(const QList<ChangeRow>& rows);
+    FolderRows folders() const;
+    View rows(const QList<ChangeRow>&);
     std::function<View(const ChangeRow&)> rowContent() const;
     bool handleKey(const InputEvent&, const ChangeRow* current, const QList<ChangeRow>& rows) const;
     void open(const ChangeRow&) const;

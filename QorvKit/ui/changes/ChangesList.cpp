@@ -1,6 +1,7 @@
 #include "ui/changes/ChangesList.h"
 
 #include "git/conflicts/Conflicts.h"
+#include "model/ChangeList.h"
 #include "model/ViewerModel.h"
 #include "platform/input/keys.h"
 #include "platform/text/language.h"
@@ -40,13 +41,14 @@ View ChangesList::banner() const {
 
 View ChangesList::files() {
     return ChangedFiles{
-        .folders = {project, &Project::collapsed, &Project::selectedChangeID},
-        .listing = &Project::changeListing,
+        .project = project,
+        .list = &project->changes,
+        .selection = &Project::selectedChangeID,
         .whenEmpty = emptyState(),
         .onSelect = [this] { store->followSelectedChange(*project); },
         .onClick = [this](const ChangeRow& row) { compare(row); },
         .multiSelection = project->selectedChangeIDs,
-        .inclusion = [this](const ChangeRow& row) { return project->inclusion(row); },
+        .inclusion = [this](const ChangeRow& row) { return project->changes.shown->inclusion(row); },
         .onToggleInclusion = [this](const ChangeRow& row) { store->toggleIncluded(row, *project); },
         .onKey = [this](const InputEvent& event) { return handleKey(event); },
         .actions = [this](const ChangeRow& row) { return actions(row); },

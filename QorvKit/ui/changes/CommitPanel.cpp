@@ -1,5 +1,6 @@
 #include "ui/changes/CommitPanel.h"
 
+#include "model/ChangeList.h"
 #include "platform/input/keys.h"
 #include "platform/desktop/edition.h"
 #include "platform/text/language.h"
@@ -28,7 +29,7 @@ namespace {
 constexpr double leastHeight = 96, leastWidth = 260;
 
 QString describe(const Project& project) {
-    const int count = project.nextCommit->files, inPart = project.nextCommit->inPart;
+    const int count = project.changes.shown->commit.files, inPart = project.changes.shown->commit.inPart;
     const bool isStaging = project.isStaging();
     const int total = int(project.allChanges().size());
     const QString hash = project.status->headOID.value_or(QString()).left(7);
@@ -64,11 +65,11 @@ QString commitHelp(const Project& project) {
 
 // These two stand by themselves: what they show does not change with every key that is typed.
 
-struct NextCommit : Component {
+struct NextCommitLine : Component {
     std::shared_ptr<Project> project;
 
     View body() {
-        const auto& next = *project->nextCommit;
+        const auto& next = project->changes.shown->commit;
         return HStack({
             Text(describe(*project)).font(pt(11)).color(chrome().textTertiary).lines(2),
             Spacer(4),
@@ -97,7 +98,7 @@ View CommitButton::body() {
     auto& c = chrome();
     const bool isMerge = project->status->operation == RepoOperation::merge;
     const QString title = isMerge ? say("Commit Merge", "提交合并") : amends(*project) ? say("Amend Commit", "修改提交") : say("Commit", "提交");
-    const auto& next = *project->nextCommit;
+    const auto& next = project->changes.shown->commit;
     auto problem = next.hasConflict || project->status->operation ? operationInTheWay(*project) : std::nullopt;
     if (!problem && next.isEmpty && !isMerge && !project->messageBox.amends()) problem = next.files == 0 ? nothingPicked(*project) : nothingToCommit(*project);
     if (!problem) problem = missingMessage(*project);
@@ -148,7 +149,7 @@ void CommitPanel::dragWidth(std::optional<double> moved) {
 // ---------------------------------------------------------------------------------------------------- Contents
 
 View CommitPanel::composer() {
-    return VStack({.spacing = 7, .align = Align::Left}, {View(NextCommit{.project = project}), warning(), messageBox()})
+    return VStack({.spacing = 7, .align = Align::Left}, {View(NextCommitLine{.project = project}), warning(), messageBox()})
         .padding({.left = 10, .top = 7, .right = 10, .bottom = 10});
 }
 

@@ -1,5 +1,6 @@
 #include "ui/changes/ComparisonBanner.h"
 
+#include "model/ChangeList.h"
 #include "platform/text/language.h"
 #include "store/AppStore.h"
 #include "themes/ChromeColors.h"
@@ -34,7 +35,7 @@ View ComparisonBanner::body() {
     };
     // An empty list tells it in the place of its files.
     const auto& problem = *project->compareError;
-    View warning = problem && !project->compareChanges->isEmpty() ? Text(*problem).color(c.warning).lines(3) : nothing;
+    View warning = problem && !project->compared.listed().of.changes().isEmpty() ? Text(*problem).color(c.warning).lines(3) : nothing;
     View head = bannerHead(Symbol("arrow.left.arrow.right", pt(10.5), Semibold).color(c.textPrimary),
                            Text(headline(comparison)).elide(Qt::ElideMiddle),
                            {Text(explanation(comparison)).lines(2), warning, titles && counts ? pills.padding({.top = 3}) : nothing},

@@ -27,8 +27,9 @@ View ComparisonList::banner() const {
 
 View ComparisonList::files() {
     return ChangedFiles{
-        .folders = {project, &Project::compareCollapsed, &Project::compareSelectedID},
-        .listing = &Project::compareListing,
+        .project = project,
+        .list = &project->compared,
+        .selection = &Project::compareSelectedID,
         .whenEmpty = emptyState(),
         .onSelect = [this] { store->showSelectedComparisonFile(*project); },
         // Files of the working tree, as long as that is one of the two sides.

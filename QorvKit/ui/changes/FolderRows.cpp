@@ -6,15 +6,15 @@ namespace qorv {
 
 void FolderRows::toggle(const ChangeRow& row) const {
     if (row.file()) return;
-    (*project.*closed).modify([&](auto& ids) {
-        if (!ids.remove(row.id)) ids.insert(row.id);
-    });
+    QSet<QString> ids = closed.get();
+    if (!ids.remove(row.id)) ids.insert(row.id);
+    closed.set(ids);
 }
 
 Menu FolderRows::items(const ChangeRow& row) const {
     return {
         {.title = row.isExpanded ? say("Collapse", "折叠") : say("Expand", "展开"), .run = [*this, row] { toggle(row); }},
-        {.title = say("Expand All", "全部展开"), .run = [*this] { (*project.*closed).set({}); }},
+        {.title = say("Expand All", "全部展开"), .run = [*this] { closed.set({}); }},
     };
 }
 

@@ -1,6 +1,6 @@
 // What all lists of a project's changed files do with the rows that hold others: sections and folders.
 //
-//     FolderRows{project, &Project::collapsed, &Project::selectedChangeID}.toggle(row);
+//     FolderRows{project, project->commitCollapsed, &Project::selectedCommitFileID}.toggle(row);
 
 #pragma once
 
@@ -8,6 +8,7 @@
 #include "model/Project.h"
 #include "platform/input/input.h"
 #include "platform/windows/menu.h"
+#include "view/state.h"
 
 #include <memory>
 
@@ -15,7 +16,7 @@ namespace qorv {
 
 struct FolderRows {
     std::shared_ptr<Project> project;
-    Observed<QSet<QString>> Project::* closed;     // ids
+    Binding<QSet<QString>> closed;                 // ids
     Observed<std::optional<QString>> Project::* selection;
 
     void toggle(const ChangeRow&) const;           // opens or closes it; nothing for a file

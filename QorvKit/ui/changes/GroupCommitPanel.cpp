@@ -1,5 +1,6 @@
 #include "ui/changes/GroupCommitPanel.h"
 
+#include "model/ChangeList.h"
 #include "platform/desktop/edition.h"
 #include "platform/input/keys.h"
 #include "platform/text/language.h"
@@ -32,7 +33,7 @@ struct Summary {
 Summary summary(const QList<std::shared_ptr<Project>>& members) {
     Summary sum;
     for (const auto& project : members) {
-        const auto& next = *project->nextCommit;
+        const auto& next = project->changes.shown->commit;
         sum.allFiles += int(project->allChanges().size());
         sum.files += next.files;
         sum.inPart += next.inPart;

@@ -50,18 +50,19 @@ const ChangeRow* rowAround(const ChangeRow& row, const QList<ChangeRow>& rows) {
 
 View GroupFiles::body() {
     auto& filter = store->groupFilter;
-    const bool filters = list->changeCount() > mostWithoutFilter || !filter->isEmpty();
+    const GroupShown& shown = list->listed();
+    const bool filters = shown.count() > mostWithoutFilter || !shown.of.filter.isEmpty();
     return VStack({.spacing = 0}, {
         filters ? View(FileFilter{.text = filter, .focusRows = [this] { store->focusList(); }})
                       .padding({.left = 8, .top = 8, .right = 8, .bottom = 2})
                 : nothing,
-        !list->rows().isEmpty() ? rows() : list->changeCount() > 0 ? noFilesMatch() : emptyState(),
+        !shown.rows.isEmpty() ? rows() : shown.count() > 0 ? noFilesMatch() : emptyState(),
     }).background(GroupFollower{});
 }
 
 View GroupFiles::rows() {
     return KeyboardList<ChangeRow>{
-        .rows = list->rows(),
+        .rows = list->listed().rows,
         .selection = Binding<std::optional<QString>>([this] { return store->groupSelection.get(); },
                                                      [this](const std::optional<QString>& row) { Groups::selectRow(row, *store); }),
         .multiSelection = store->groupSelectedIDs,
@@ -81,7 +82,7 @@ View GroupFiles::rows() {
             return ChangeRowView{
                 .row = row,
                 .showDirectory = flat,
-                .inclusion = hasChanges(row) ? std::optional(list->inclusion(row)) : std::nullopt,
+                .inclusion = hasChanges(row) ? std::optional(list->shown->inclusion(row)) : std::nullopt,
                 .staging = staging,
                 .onToggleInclusion = [this, row] { Groups::toggleInclusion(Groups::changesOf({row.id}, *store), *store); },
                 .onToggle = [this, row] { Groups::toggleFolder(row, *store); },
@@ -92,7 +93,7 @@ View GroupFiles::rows() {
 
 View GroupFiles::emptyState() const {
     const auto& members = list->members();
-    if (!std::ranges::all_of(members, [](const auto& project) { return bool(project->hasLoaded); })) return Spacer();
+    if (list->isBehind() || !std::ranges::all_of(members, [](const auto& project) { return bool(project->hasLoaded); })) return Spacer();
     return EmptyListState("checkmark.seal", say("Every repository is clean", "所有仓库都很干净"),
                           counted(members.size(), say("1 repository in this group", "这个分组里有 1 个仓库"),
                                   say("%1 repositories in this group", "这个分组里有 %1 个仓库")));
@@ -116,7 +117,7 @@ bool GroupFiles::handleKey(const InputEvent& event, const ChangeRow* current) co
         case Key::Left:
             if (isFolder && current->isExpanded)
                 Groups::toggleFolder(*current, *store);
-            else if (const auto* around = current ? rowAround(*current, list->rows()) : nullptr)
+            else if (const auto* around = current ? rowAround(*current, list->shown.peek().rows) : nullptr)
                 Groups::selectRow(around->id, *store);
             return true;
         case Key::Right:

@@ -6,6 +6,7 @@
 #include "settings/WindowLayout.h"
 #include "store/AppStore.h"
 #include "store/groups/GroupChanges.h"
+#include "store/groups/GroupList.h"
 #include "themes/ChromeColors.h"
 #include "ui/changes/GroupCommitPanel.h"
 #include "ui/changes/GroupFiles.h"
@@ -39,19 +40,14 @@ struct GroupRollbackButton : Component {
 
 }  // namespace
 
-const std::shared_ptr<GroupList>& GroupPanel::list() const {
-    if (!*kept || (*kept)->folder != folder) *kept = std::make_shared<GroupList>(*store, folder);
-    return *kept;
-}
-
 View GroupPanel::body() {
     auto& c = chrome();
     return VStack({.spacing = 0}, {
         header(),
         Fill(c.hairline).frame({.height = 1}),
         SizeReader([this](QSizeF room) {
-            const View composer = GroupCommitPanel{.folder = folder, .members = list()->members(), .columnHeight = room.height()};
-            return VStack({.spacing = 0}, {View(GroupFiles{.list = list()}).expand(), list()->changeCount() > 0 ? composer : nothing});
+            const View composer = GroupCommitPanel{.folder = folder, .members = store->groupList->members(), .columnHeight = room.height()};
+            return VStack({.spacing = 0}, {View(GroupFiles{.list = store->groupList}).expand(), store->groupList->listed().count() > 0 ? composer : nothing});
         }).expand(),
     }).background(c.panel);
 }
@@ -67,7 +63,7 @@ View GroupPanel::header() const {
 View GroupPanel::buttons(bool all) const {
     return HStack({.spacing = 4}, {
         TabButton{.title = say("Changes", "变更"),
-                  .count = list()->changeCount(),
+                  .count = store->groupList->listed().count(),
                   .shortcut = store->shortcutLabel("view.changes"),
                   .isSelected = true,
                   .action = [this] { store->focusList(); }},

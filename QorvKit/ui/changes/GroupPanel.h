@@ -2,7 +2,6 @@
 
 #pragma once
 
-#include "store/groups/GroupList.h"
 #include "view/view.h"
 
 namespace qorv {
@@ -12,12 +11,10 @@ class AppStore;
 struct GroupPanel : Component {
     QString folder;
     Provided<AppStore> store = {};
-    view::Own<std::shared_ptr<GroupList>> kept = {};
 
     View body();
 
    private:
-    const std::shared_ptr<GroupList>& list() const;
     View header() const;
     View buttons(bool all) const;
 };

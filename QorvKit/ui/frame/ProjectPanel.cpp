@@ -1,5 +1,6 @@
 #include "ui/frame/ProjectPanel.h"
 
+#include "model/ChangeList.h"
 #include "platform/text/language.h"
 #include "settings/ChangesSettings.h"
 #include "settings/WindowLayout.h"
@@ -50,9 +51,8 @@ struct RollbackButton : Component {
     // Mostly the one that is shown tells, and thousands may be selected with it.
     bool canRollBack() const {
         const auto& shown = *project->selectedChangeID;
-        const auto* change = shown ? ChangeTree::find(*shown, project->allChanges()) : nullptr;
-        const bool isShownToo = change && !rollable(ChangeTree::filtered({*change}, project->listedFilter)).isEmpty();
-        return isShownToo || !rollable(store->selectedChanges(*project)).isEmpty();
+        const auto* change = shown ? ChangeTree::find(*shown, project->changes.listed().files) : nullptr;
+        return (change && !rollable({*change}).isEmpty()) || !rollable(store->selectedChanges(*project)).isEmpty();
     }
 };
 
@@ -89,7 +89,7 @@ View ProjectPanel::tabs() const {
             .action = [this, tab] { store->showTab(tab); },
         };
     };
-    auto changes = project->comparison ? project->compareChanges->size() : project->status->changes.size();
+    auto changes = project->comparison ? project->compared.listed().of.changes().size() : project->status->changes.size();
     return Group({
         tab(ProjectTab::changes, say("Changes", "变更"), "view.changes", int(changes)),
         tab(ProjectTab::log, say("Log", "历史"), "view.log", {}),

@@ -120,7 +120,7 @@ void CommitDetail::resizeMessage(std::optional<double> down, double most) {
 // ---------------------------------------------------------------------------------------------------- The files
 
 View CommitDetail::files(const QList<ChangeRow>& rows) const {
-    const FolderRows folders{project, &Project::commitCollapsed, &Project::selectedCommitFileID};
+    const FolderRows folders{project, project->commitCollapsed, &Project::selectedCommitFileID};
     const auto select = [this](const std::optional<QString>& id) {
         project->selectedCommitFileID.set(id);
         store->dropBrowsedFile(*project, false);
@@ -145,7 +145,7 @@ View CommitDetail::files(const QList<ChangeRow>& rows) const {
 
 void CommitDetail::open(const ChangeRow& row) const {
     if (row.file()) return store->viewer->focus();
-    FolderRows{project, &Project::commitCollapsed, &Project::selectedCommitFileID}.toggle(row);
+    FolderRows{project, project->commitCollapsed, &Project::selectedCommitFileID}.toggle(row);
 }
 
 bool CommitDetail::handleKey(const InputEvent& event, const ChangeRow* current) const {

@@ -1,0 +1,42 @@
+// What the next commit takes of the changed files, and what decides about it.
+
+#pragma once
+
+#include "git/status/Inclusion.h"
+#include "git/status/RepoStatus.h"
+#include "model/CommitChoices.h"
+
+namespace qorv {
+
+// In numbers, as the panels show it.
+struct NextCommit {
+    int files = 0, inPart = 0;                     // `files` counts those in part, too
+    int additions = 0, deletions = 0;
+    bool hasConflict = false;                      // it would hold the marks of one
+    bool isEmpty = true;                           // some submodules alone make none
+    QHash<QString, Inclusion> folders = {};        // by row; sections too
+    bool operator==(const NextCommit&) const = default;
+};
+
+// Made once for a whole list, on any thread.
+class TickRules {
+   public:
+    TickRules(const RepoStatus&, bool isStaging, const CommitChoices&);
+
+    bool isDefault(const FileChange&) const;
+    bool isAlways(const FileChange&) const;        // whatever is ticked: a merge commit holds what was merged
+    bool includes(const FileChange&) const;
+    Inclusion of(const FileChange&) const;
+    NextCommit sumUp(const QList<FileChange>& all, const QList<FileChange>& listed) const;
+
+    // Ticks or unticks files. Git learns of a new file when it is ticked, and forgets it again: those it has to be told of are given back.
+    QList<FileChange> tick(bool include, const QList<FileChange>&, CommitChoices&) const;
+
+   private:
+    const QSet<ChangeLine>* linesLeftOut(const FileChange&) const;
+
+    bool isStaging, isTakingIn;
+    CommitChoices choices;
+};
+
+}  // namespace qorv
