@@ -1,11 +1,8 @@
 #include "ui/changes/CommitMessageEditor.h"
 
 #include "platform/input/keytable.h"
-#include "platform/tasks/tasks.h"
 #include "platform/text/text.h"
-#include "platform/windows/focus.h"
-#include "platform/windows/window.h"
-#include "ui/controls/TextColors.h"
+#include "ui/controls/TextWidget.h"
 
 #include <QKeyEvent>
 #include <QMimeData>
@@ -21,7 +18,7 @@ using namespace view;
 
 namespace {
 
-class Editor : public QPlainTextEdit {
+class Editor : public TextWidget<QPlainTextEdit> {
    public:
     Editor() {
         setObjectName("commitMessage");
@@ -29,27 +26,28 @@ class Editor : public QPlainTextEdit {
         setHorizontalScrollBarPolicy(Qt::ScrollBarAlwaysOff);
         setTabChangesFocus(true);
         document()->setDocumentMargin(2);
-        connect(this, &QPlainTextEdit::textChanged, this, [this] { tell(); });
     }
 
     void update(const CommitMessageEditor& now) {
-        const bool isSameOwner = std::exchange(field, now).owner == now.owner;
-        const QString wanted = field.text;
-        if (!composing) {
-            // Only when it differs: putting it back would lose the caret and what can be undone.
-            if (toPlainText() != wanted) {
-                wrapFor(wanted);
-                isSameOwner ? replaceText(wanted) : setPlainText(wanted);
-            }
-            if (const QFont fresh = widgetFont(qorv::font(pt(12.5))); font() != fresh) setFont(fresh);
-        }
-        setPlaceholderText(field.placeholder);
-        if (accessibleName() != field.placeholder) setAccessibleName(field.placeholder);
-        colorText(*this);
-        takeKeyboardWhenAsked();
+        isSameOwner = std::exchange(field, now).owner == now.owner;
+        dress({
+            .text = field.text,
+            .font = widgetFont(qorv::font(pt(12.5))),
+            .placeholder = field.placeholder,
+            .name = field.placeholder,
+            .focusToken = field.focusToken,
+            .onFocusChange = field.onFocusChange,
+        });
     }
 
    protected:
+    QString written() const override { return toPlainText(); }
+    void write(const QString& text) override {
+        wrapFor(text);
+        isSameOwner ? replaceText(text) : setPlainText(text);
+    }
+    void keyboardGiven() override { moveCursor(QTextCursor::End); }
+
     void keyPressEvent(QKeyEvent* event) override {
         const InputEvent key = inputOf(*event);
         const bool submits = key.key == Key::Return && (key.mods & Mod::Command);
@@ -57,22 +55,9 @@ class Editor : public QPlainTextEdit {
         if (!submits && !cancels) return QPlainTextEdit::keyPressEvent(event);
         if (!key.repeat) submits ? field.onSubmit() : field.onCancel();
     }
-    void inputMethodEvent(QInputMethodEvent* event) override {
-        composing = !event->preeditString().isEmpty();
-        QPlainTextEdit::inputMethodEvent(event);
-        if (!composing) tell();
-    }
     void insertFromMimeData(const QMimeData* pasted) override {
         wrapFor(pasted->text());
         QPlainTextEdit::insertFromMimeData(pasted);
-    }
-    void focusInEvent(QFocusEvent* event) override {
-        QPlainTextEdit::focusInEvent(event);
-        if (field.onFocusChange) field.onFocusChange(true);
-    }
-    void focusOutEvent(QFocusEvent* event) override {
-        QPlainTextEdit::focusOutEvent(event);
-        if (field.onFocusChange && !isPassing(event->reason())) field.onFocusChange(false);
     }
 
    private:
@@ -91,22 +76,8 @@ class Editor : public QPlainTextEdit {
         moveCursor(QTextCursor::End);
     }
 
-    void tell() {
-        if (!composing && !signalsBlocked() && toPlainText() != field.text.get()) field.text.set(toPlainText());
-    }
-
-    void takeKeyboardWhenAsked() {
-        if (!wishes.asks(field.focusToken)) return;
-        onMain([self = QPointer(this)] {
-            if (!self) return;
-            giveFocus(self);
-            self->moveCursor(QTextCursor::End);
-        });
-    }
-
     CommitMessageEditor field{.text = {}, .owner = {}, .placeholder = {}, .focusToken = {}, .onSubmit = {}, .onCancel = {}};
-    FocusWishes wishes;
-    bool composing = false;
+    bool isSameOwner = false;                      // as the text before was of
 };
 
 }  // namespace
