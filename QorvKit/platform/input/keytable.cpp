@@ -46,8 +46,17 @@ bool isCombination(const QKeyEvent& event) {
 
 bool isLatin(QChar c) { return c.script() == QChar::Script_Latin || c.script() == QChar::Script_Common; }
 
-// Of the letter typed last. Where it was none, signs too are looked for where a US board has them.
-bool hasLatinLetters = true;
+// Of the letter typed last, where the window system does not tell.
+bool typedLatin = true;
+
+// Of the layout in use. Where it has none, signs too are looked for where a US board has them.
+bool hasLatinLetters() {
+    constexpr quint32 placeOfA = 38;
+    for (int possible : possibleKeys(QKeyEvent(QEvent::KeyPress, Qt::Key_unknown, Qt::NoModifier, placeOfA, 0, 0))) {
+        if (possible > 0 && possible <= 0xffff) return isLatin(QChar(possible));
+    }
+    return typedLatin;
+}
 
 Key digitAt(quint32 scanCode, int qtKey) {
     int place = scanCode ? int(scanCode) - 10 : qtKey - Qt::Key_1;
@@ -124,7 +133,7 @@ std::vector<Chord> otherChords(const QKeyEvent& event) {
     // By its place, where the layout has no digit there without Shift, and brackets only with AltGr.
     constexpr std::u16string_view byPlace = u"1234567890[]";
     const char16_t latin = latinAt(event.nativeScanCode());
-    if (latin && (!hasLatinLetters || (byPlace.contains(latin) && !byPlace.contains(char16_t(event.key()))))) chords.push_back({QString(QChar(latin)), modsOf(event.modifiers())});
+    if (latin && (!hasLatinLetters() || (byPlace.contains(latin) && !byPlace.contains(char16_t(event.key()))))) chords.push_back({QString(QChar(latin)), modsOf(event.modifiers())});
     return chords;
 }
 
@@ -144,7 +153,7 @@ InputEvent inputOf(const QKeyEvent& event) {
     }
     if (input.key == Key::Space) input.base = QStringLiteral(" ");
     const char16_t latin = latinAt(event.nativeScanCode());
-    if (!isCombination(event) && input.text.size() == 1 && input.text[0].isLetter()) hasLatinLetters = isLatin(input.text[0]);
+    if (!isCombination(event) && input.text.size() == 1 && input.text[0].isLetter()) typedLatin = isLatin(input.text[0]);
     const bool isAccent = event.key() >= Qt::Key_Dead_Grave && event.key() <= Qt::Key_Dead_Longsolidusoverlay;
     if (isAccent && isCombination(event) && latin) input.base = QString(QChar(latin));       // it waits for no letter then
     if (input.key != Key::None || event.key() <= 0 || event.key() > 0xffff) return input;
