@@ -13,7 +13,7 @@ View CommandButton::body() {
     return IconButton{
         .symbol = symbol.isEmpty() ? found->symbol : symbol,
         .help = store->titleWithShortcut(found->title, command),
-        .isActive = isActive,
+        .isOn = isOn,
         .size = size,
         .action = found->action,
     };

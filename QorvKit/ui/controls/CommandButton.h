@@ -11,7 +11,7 @@ class AppStore;
 struct CommandButton : Component {
     QString command;                               // its id
     QString symbol = {};                           // in place of the command's own, to show a state
-    bool isActive = false;                         // it shows a mode that is on
+    std::optional<bool> isOn = {};                 // see IconButton
     double size = 11.5;                            // of the symbol
     Provided<AppStore> store = {};
 

@@ -9,7 +9,8 @@ namespace qorv {
 struct IconButton : Component {
     QString symbol;
     QString help;                                  // the tooltip, and its name for assistive tools
-    bool isActive = false;                         // it shows a mode that is on
+    bool isActive = false;                         // something is chosen behind it
+    std::optional<bool> isOn = {};                 // the mode that it switches; none: it only acts
     double size = 11.5;                            // of the symbol
     bool isEnabled = true;
     Action action;

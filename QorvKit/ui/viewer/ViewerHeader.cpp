@@ -156,7 +156,7 @@ View ViewerHeader::markdownButtons() {
         return IconButton{
             .symbol = symbol,
             .help = help,
-            .isActive = mode == chosen,
+            .isOn = mode == chosen,
             .size = size,
             .action = [this, chosen] { store->viewer->setMarkdownMode(chosen); },
         };
@@ -186,7 +186,7 @@ View ViewerHeader::layoutButtons() {
         return IconButton{
             .symbol = symbol,
             .help = store->titleWithShortcut(title, "view.unified"),
-            .isActive = unified == choosesUnified,
+            .isOn = unified == choosesUnified,
             .size = 13,
             .action = [this, choosesUnified] {
                 if (store->settings.viewer.unified.peek() != choosesUnified) store->viewer->toggleUnified();
@@ -197,15 +197,15 @@ View ViewerHeader::layoutButtons() {
         separator(),
         button("rectangle.split.2x1", say("Side-by-Side", "并排视图"), false),
         button("rectangle.grid.1x2", say("Unified", "统一视图"), true),
-        CommandButton{.command = "view.whitespace", .isActive = store->settings.viewer.ignoreWhitespace, .size = 13},
+        CommandButton{.command = "view.whitespace", .isOn = store->settings.viewer.ignoreWhitespace, .size = 13},
     });
 }
 
 View ViewerHeader::textButtons(bool isPlainFile) {
-    const View fold = CommandButton{.command = "view.fold", .isActive = store->settings.viewer.foldUnchanged, .size = 12.5};
+    const View fold = CommandButton{.command = "view.fold", .isOn = store->settings.viewer.foldUnchanged, .size = 12.5};
     return Group({
         isPlainFile ? nothing : fold,
-        CommandButton{.command = "view.wrap", .isActive = store->settings.viewer.wrapLines, .size = 12.5},
+        CommandButton{.command = "view.wrap", .isOn = store->settings.viewer.wrapLines, .size = 12.5},
         blameButton(),
     });
 }
@@ -216,7 +216,7 @@ View ViewerHeader::blameButton() {
     return IconButton{
         .symbol = "person.text.rectangle",
         .help = say("Annotate with Git Blame", "逐行追溯 (Blame)：每行最后由谁在何时修改"),
-        .isActive = viewer.annotating,
+        .isOn = viewer.annotating,
         .size = 12.5,
         .isEnabled = viewer.annotating || viewer.annotationRevision(),
         .action = [this] { store->viewer->toggleBlame(); },
@@ -228,7 +228,7 @@ View ViewerHeader::findButton() {
     return IconButton{
         .symbol = "magnifyingglass",
         .help = store->titleWithShortcut(say("Find in File", "在文件中查找"), Chord{"f", Mod::Command}),
-        .isActive = open,
+        .isOn = open,
         .size = 13,
         .action = [this, open] { open ? store->viewer->closeFindBar() : store->viewer->showFindBar(); },
     };
