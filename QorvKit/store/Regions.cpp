@@ -1,3 +1,4 @@
+#include "canvas/CodeCanvasView.h"
 #include "model/ViewerModel.h"
 #include "platform/desktop/desktop.h"
 #include "platform/desktop/edition.h"
@@ -139,7 +140,10 @@ std::optional<AppStore::Region> AppStore::keyboardRegion() const {
 void AppStore::focusFirstVisibleRegion() {
     if (terminals->isMaximized.peek()) return terminals->focus();
     auto shown = visibleRegions();
-    if (shown.contains(Region::viewer) && viewerVisible.peek()) return viewer->focusToRead();
+    if (shown.contains(Region::viewer) && viewerVisible.peek()) {
+        if (auto* canvas = viewer->canvas()) canvas->stopEditing();    // hiding a panel is no wish to type into a file
+        return viewer->focusToRead();
+    }
     if (shown.contains(Region::list)) return focusList();
     if (shown.contains(Region::sidebar) && selectedProject()) return focusTree();
     if (shown.contains(Region::terminal) && terminals->shownSession(selectedProject())) return terminals->focus();

@@ -163,6 +163,7 @@ bool isMessage(const QWidget& widget) {
 bool hasUnasked(const QWidget& view) { return view.property(Unasked::mark).toBool(); }
 
 void takeUnasked(QWidget& view) {
+    view.setFocus(Qt::TabFocusReason);             // as Tab does it: an edited text is only read until somebody goes on with it
     giveFocus(&view);
     setUnasked(view, true);
 }

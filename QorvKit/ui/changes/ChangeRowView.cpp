@@ -87,7 +87,7 @@ View ChangeRowView::content(const FileChange& change) const {
         folder.isEmpty() ? nothing : Text(shownPath(folder)).font(pt(11)).color(c.textTertiary).elide(Qt::ElideLeft),
         Spacer(4),
         StatBadge(change.additions, change.deletions, 10.5),
-        Text(changeLetter(change.kind)).font(pt(10.5), Bold, Design::Rounded).color(color).frame({.width = len(14)}),
+        ChangeMark(change.kind).frame({.width = len(14)}),
     });
 }
 

@@ -3,12 +3,13 @@
 #pragma once
 
 #include "git/status/FileChange.h"
+#include "view/view.h"
 
 #include <QColor>
 
 namespace qorv {
 
-QString changeLetter(FileChange::Kind);            // "M", "A", "D", "R", "U", "!"
+View ChangeMark(FileChange::Kind);                 // "M", "A", "D", "R", "U", "!"; read out as a word
 QColor changeColor(FileChange::Kind);              // of the theme, read like `chrome()`
 
 }  // namespace qorv

@@ -56,7 +56,7 @@ View itemRow(const DialogRequest::Item& item, const std::function<void(int)>& pe
         Text(item.detail).font(pt(11.5)).color(c.textTertiary).lines(1).elide(item.truncatesMiddle ? Qt::ElideMiddle : Qt::ElideLeft),
         Spacer(4),
         item.lines ? lineCounts(*item.lines) : nothing,
-        item.kind ? Text(changeLetter(*item.kind)).font(pt(10.5), Bold, Design::Rounded).color(color).rigid() : nothing,
+        item.kind ? ChangeMark(*item.kind).rigid() : nothing,
         Group(actions),
     }).padding({.left = 12, .right = item.actions.isEmpty() ? 12.0 : 6.0})
         .frame({.height = len(30)})

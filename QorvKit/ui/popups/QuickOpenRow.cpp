@@ -51,7 +51,7 @@ struct Row {
                                    .font(pt(11.5)).lines(1).elide(Qt::ElideLeft),
             Spacer(gap),
             project ? lesser(shownName(*project, store), 10.5) : nothing,
-            file.kind ? Text(changeLetter(*file.kind)).font(pt(10.5), Bold, Design::Rounded).color(color).rigid() : nothing,
+            file.kind ? ChangeMark(*file.kind).rigid() : nothing,
         };
     }
     Views operator()(const AppCommand& command) const {

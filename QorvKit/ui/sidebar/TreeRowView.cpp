@@ -65,9 +65,7 @@ View TreeRowView::file() const {
             .strike(change && change->kind == FileChange::Kind::deleted, faded(c.deleted, 0.7)).priority(1),
         folder.isEmpty() ? nothing : marked(folder, 0, c.textTertiary, 11).font(pt(11)),
         Spacer(4),
-        change ? Text(changeLetter(change->kind)).font(pt(10.5), Bold, Design::Rounded).color(changeColor(change->kind))
-                     .frame({.width = len(12)})
-               : nothing,
+        change ? ChangeMark(change->kind).frame({.width = len(12)}) : nothing,
     });
 }
 
