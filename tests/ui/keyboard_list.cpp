@@ -134,6 +134,12 @@ TEST_F(Lists, SelectSeveralRows) {
     EXPECT_EQ(state(), "-: ");
     press("⌘A");
     EXPECT_EQ(state(), "-: a b c d");
+
+    click("a");
+    all.set({"d"});                                // another project comes, with a selection of its own
+    selection.set(QString("d"));
+    press("⇧↑");
+    EXPECT_EQ(state(), "c: c d");
 }
 
 TEST_F(Lists, SelectOneRowOnlyUnlessToldOtherwise) {

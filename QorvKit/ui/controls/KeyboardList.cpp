@@ -197,7 +197,9 @@ void KeyboardRows::selectOnly(const QString& row) {
 }
 
 void KeyboardRows::selectRange(const QString& to) {
-    multiSelection.set(between(*anchor ? *anchor : selection.get(), to));
+    // The rows of another project may have been selected meanwhile, by the same list.
+    const bool holds = *anchor && multiSelection.get().contains(**anchor);
+    multiSelection.set(between(holds ? *anchor : selection.get(), to));
     selection.set(to);
 }
 
