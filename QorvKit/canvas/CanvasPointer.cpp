@@ -98,8 +98,8 @@ std::optional<LinePosition> CodeCanvasView::editorLocationAt(QPointF point) {
     const auto at = textPositionAt(pane, point);
     const auto source = at ? sourceLine(pane, at->row) : std::nullopt;
     if (!source) return {};
-    if (source->side == Side::right) return LinePosition{source->line + 1, at->column + 1};
-    return LinePosition{document->rightLine(source->line, false) + 1, 1};
+    if (source->side == Side::right) return LinePosition{source->line, at->column};
+    return LinePosition{document->rightLine(source->line, false), 0};
 }
 
 // ---------------------------------------------------------------------------------------------------- Press, drag, release

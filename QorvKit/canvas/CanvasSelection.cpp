@@ -36,12 +36,12 @@ std::optional<SourceLine> CodeCanvasView::lineInView() {
 }
 
 LinePosition CodeCanvasView::editorLocation() {
-    if (!isText()) return {1, 1};
+    if (!isText()) return {};
     const TextPosition start = selection ? std::min(selection->anchor, selection->head) : TextPosition();
     const auto source = selection ? sourceLine(selection->pane, start.row) : std::nullopt;
-    if (source && source->side == Side::right) return {source->line + 1, start.column + 1};
+    if (source && source->side == Side::right) return {source->line, start.column};
     const auto shown = source ? source : lineInView();
-    return shown ? LinePosition{document->rightLine(shown->line, shown->side == Side::right) + 1, 1} : LinePosition{1, 1};
+    return shown ? LinePosition{document->rightLine(shown->line, shown->side == Side::right), 0} : LinePosition();
 }
 
 std::optional<QString> CodeCanvasView::selectedText() const {
@@ -79,12 +79,12 @@ std::optional<CodeCanvasView::LineSpan> CodeCanvasView::spanOf(const Range& rows
     return span;
 }
 
-std::optional<std::pair<int, int>> CodeCanvasView::selectedLineRange() const {
+std::optional<std::pair<LineNumber, LineNumber>> CodeCanvasView::selectedLineRange() const {
     if (!selection || selection->anchor == selection->head) return {};
     const auto [start, end] = std::minmax(selection->anchor, selection->head);
     const auto span = spanOf({start.row, end.row + 1});
     if (!span) return {};
-    const auto now = [&](int line) { return document->rightLine(line, span->side == Side::right) + 1; };
+    const auto now = [&](int line) { return LineNumber::ofIndex(document->rightLine(line, span->side == Side::right)); };
     return std::pair(now(span->first), now(span->last));
 }
 

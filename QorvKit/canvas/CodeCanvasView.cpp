@@ -266,7 +266,7 @@ void CodeCanvasView::expandFold(int fold) {
     refold();
 }
 
-bool CodeCanvasView::revealLine(int line, Side side) {
+bool CodeCanvasView::unfoldLine(int line, Side side) {
     const auto* layout = currentWrapLayout();
     if (!layout) return false;
     const auto fold = layout->foldContainingLine(document->rightLine(line, side == Side::right));

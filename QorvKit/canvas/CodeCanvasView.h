@@ -21,6 +21,7 @@
 #include "platform/input/input.h"
 #include "platform/tasks/observe.h"
 #include "platform/tasks/timers.h"
+#include "platform/text/linenumber.h"
 #include "themes/CanvasTheme.h"
 #include "themes/CodeFont.h"
 
@@ -118,7 +119,7 @@ class CodeCanvasView : public QWidget, public TextEditor {
     void rebuildHunkRows();                        // after the document's hunks have changed
     void refold();
     void expandFold(int fold);
-    bool revealLine(int line, Side side);          // opens the fold over it; true: there was one. Does not scroll
+    bool unfoldLine(int line, Side side);          // opens the fold over it; true: there was one. Does not scroll
     WrapLayout* currentWrapLayout();               // laid out anew when stale; none while rows are lines
     void rebuildWrapLayout(const DiffDocument& document);
 
@@ -187,7 +188,7 @@ class CodeCanvasView : public QWidget, public TextEditor {
     std::optional<int> hunkAt(QPointF point);
     std::optional<int> foldAt(QPointF point);
     std::optional<int> annotatedLineAt(QPointF point);                     // the line whose blame is there
-    std::optional<LinePosition> editorLocationAt(QPointF point);           // counts from 1, in the right text
+    std::optional<LinePosition> editorLocationAt(QPointF point);           // in the right text
     void updateHover(std::optional<QPointF> point);                        // none: the pointer has left
     const QList<CanvasButton>& shownButtons() const { return buttons; }    // as painted last: only what is seen can be pressed
 
@@ -213,7 +214,7 @@ class CodeCanvasView : public QWidget, public TextEditor {
     LinePosition editorLocation();
     std::pair<int, double> topVisibleLine();       // and which part of it has gone
     std::optional<QString> selectedText() const override;
-    std::optional<std::pair<int, int>> selectedLineRange() const;          // counts from 1
+    std::optional<std::pair<LineNumber, LineNumber>> selectedLineRange() const;      // in the right text, both included
     std::optional<LineSpan> selectedLineSpan() const;
     QList<SourceLine> selectedSourceLines() const;
     void selectAllText() override;

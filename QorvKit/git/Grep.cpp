@@ -29,7 +29,7 @@ std::optional<GrepHit> readHit(QByteArrayView record) {
         text = text.sliced(start).first(qMin(text.size() - start, mostLineBytes));
         column -= start;
     }
-    return GrepHit{.path = pathFromBytes(parts[0]), .line = line, .column = int(column), .text = decode(text)};
+    return GrepHit{.path = pathFromBytes(parts[0]), .line = LineNumber(line), .column = int(column), .text = decode(text)};
 }
 
 // In the dialect of `Pattern`, which knows that "ü" is a letter. Git's own test for whole words does not.

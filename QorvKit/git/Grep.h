@@ -3,6 +3,7 @@
 #pragma once
 
 #include "platform/files/location.h"
+#include "platform/text/linenumber.h"
 
 #include <QList>
 #include <QString>
@@ -21,7 +22,7 @@ struct GrepOptions {
 
 struct GrepHit {
     QString path;
-    int line = 0;                                  // from 1
+    LineNumber line = {};
     int column = 0;                                // of the first match, in UTF-8 bytes of `text`, from 1
     QString text = {};                             // the line, cut to 400 bytes around the match
     bool operator==(const GrepHit&) const = default;

@@ -8,8 +8,8 @@ namespace qorv {
 QString HistoryFilter::title() const {
     const QString name = lastName(path);
     if (!lines) return name;
-    if (lines->first == lines->last) return fill("%1:%2", name, lines->first);
-    return fill("%1:%2-%3", name, lines->first, lines->last);
+    if (lines->first == lines->last) return fill("%1:%2", name, lines->first.shown());
+    return fill("%1:%2-%3", name, lines->first.shown(), lines->last.shown());
 }
 
 }  // namespace qorv

@@ -2,6 +2,8 @@
 
 #pragma once
 
+#include "platform/text/linenumber.h"
+
 #include <QString>
 
 #include <optional>
@@ -9,9 +11,8 @@
 namespace qorv {
 
 struct HistoryFilter {
-    struct Lines {                                 // from 1, the last one included
-        int first = 1;
-        int last = 1;
+    struct Lines {
+        LineNumber first, last;                    // both included
         bool operator==(const Lines&) const = default;
     };
 

@@ -66,7 +66,7 @@ void LogReader::followFile(const HistoryFilter& history) {
 void LogReader::followLines(const HistoryFilter& history) {
     constexpr int mostNames = 5000;
     Git::checkRevisions({history.rev});
-    const QStringList lines = {"-s", fill("-L%1,%2:%3", history.lines->first, history.lines->last, history.path)};
+    const QStringList lines = {"-s", fill("-L%1,%2:%3", history.lines->first.shown(), history.lines->last.shown(), history.path)};
     const QStringList filter = messageFilter(query.searched()) + authorFilter(query.author);
     stream = CommitStream(lines + filter + QStringList{history.rev, "--"}, CommitStream::Kind::sparse, repo);
     auto [first, named] = inParallel([&] { return stream.next(1); }, [&] {

@@ -191,7 +191,7 @@ void ViewerModel::revealMatch() {
     CodeCanvasView& canvas = *container->canvas;
     if (canvas.currentMatch < 0) return;
     const SearchMatch match = canvas.matches[canvas.currentMatch];
-    canvas.revealLine(match.line, match.side);
+    canvas.unfoldLine(match.line, match.side);
     if (showsSource()) canvas.revealColumns(match.side, match.line, match.range);
     const int row = canvas.rowOfLine(match.line, match.side);
     if (!container->isRowVisible(row, 2, 4)) container->scrollToRow(row, true, 0.4);

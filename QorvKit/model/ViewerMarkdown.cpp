@@ -214,7 +214,7 @@ void ViewerModel::openMarkdownLink(const QString& written) {
         QString anchor = lower(decoded(QStringView(address).sliced(1)));
         if (anchor.startsWith(u"user-content-")) anchor = anchor.sliced(13);
         for (const OutlineEntry& heading : outline().headings) {
-            if (heading.anchor == anchor) return goToLine(heading.line);
+            if (heading.anchor == anchor) return goToHeading(heading);
         }
         return;
     }

@@ -53,10 +53,10 @@ void ViewerModel::documentChanged() const {
 
 // ---------------------------------------------------------------------------------------------------- Loading
 
-void ViewerModel::display(const DiffRequest& next, std::optional<int> line, bool keepPosition) {
+void ViewerModel::display(const DiffRequest& next, std::optional<LineNumber> line, bool keepPosition) {
     if (*request == next) {
         if (!line) return;
-        if (*document && !isLoading) return revealLine(*line);
+        if (*document && !isLoading) return goToLine(*line);
         pendingLine = line;
         return;
     }
@@ -79,11 +79,11 @@ void ViewerModel::display(const DiffRequest& next, std::optional<int> line, bool
         }
         if (!isFile(next) && *request != next) return open(next, line, keepPosition);
     }
-    if (line) revealLine(*line);
+    if (line) goToLine(*line);
     refresh(baseStamp);
 }
 
-void ViewerModel::open(const DiffRequest& next, std::optional<int> line, bool keepPosition) {
+void ViewerModel::open(const DiffRequest& next, std::optional<LineNumber> line, bool keepPosition) {
     saveEdits();
     const bool isOther = !*request || (*request)->root != next.root || (*request)->path != next.path;
     request.set(next);
@@ -220,7 +220,7 @@ void ViewerModel::land() {
     const bool isBlank = document->isText() && document->right->lineCount() <= 1 && document->right->lines.value(0).isEmpty();
     detachedFromFocus = false;
     if (pendingLine) {
-        revealLine(*std::exchange(pendingLine, {}));
+        goToLine(*std::exchange(pendingLine, {}));
     } else if (isTextDiff() && hunkCount > 0) {
         const int hunk = onLast ? hunkCount - 1 : 0;
         setFocusedHunk(hunk);
@@ -236,28 +236,28 @@ void ViewerModel::land() {
 
 int ViewerModel::visibleRowCount() const { return int(container->height() / container->canvas->codeFont.lineHeight); }
 
-void ViewerModel::revealLine(int line) {
+void ViewerModel::goToLine(LineNumber line) {
     if (!container || !*document || !document->isText() || document->right->lines.isEmpty()) return;
-    showLine(std::clamp(line - 1, 0, document->right->lineCount() - 1), 0.35);
+    showLine(std::clamp(line.index(), 0, document->right->lineCount() - 1), 0.35);
 }
 
-void ViewerModel::goToLine(int line) {
+void ViewerModel::goToHeading(const OutlineEntry& heading) {
     if (!container || !*document || !document->isText()) return;
-    if (line >= 0 && line < document->right->lineCount()) showLine(line, 0.08);
+    if (heading.line < document->right->lineCount()) showLine(heading.line, 0.08);
 }
 
 LinePosition ViewerModel::placeLookedAt() const {
-    if (!container || !*document || !document->isText()) return {1, 1};
+    if (!container || !*document || !document->isText()) return {};
     if (showsSource() || !markdownView) return container->canvas->editorLocation();
     const auto [row, column] = markdownView->text->placeLookedAt();
-    return {row + 1, column + 1};
+    return {row, column};
 }
 
 void ViewerModel::showLine(int line, double fraction) {
     CodeCanvasView& canvas = *container->canvas;
     canvas.placeCaret(line, 0);
     canvas.setFocusLine(SourceLine{Side::right, line});
-    canvas.revealLine(line, Side::right);
+    canvas.unfoldLine(line, Side::right);
     container->scrollToX(0);
     container->scrollToRow(canvas.rowOfLine(line, Side::right), false, fraction);
     if (markdownView) markdownView->text->goToLine(line, fraction);

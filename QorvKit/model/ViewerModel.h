@@ -17,6 +17,7 @@
 #include "platform/tasks/observe.h"
 #include "platform/tasks/taskslot.h"
 #include "platform/tasks/timers.h"
+#include "platform/text/linenumber.h"
 #include "remote/HostFiles.h"
 #include "view/focustoken.h"
 
@@ -66,9 +67,9 @@ class ViewerModel final : public CodeCanvasDelegate, public std::enable_shared_f
     Observed<double> loadMilliseconds = 0;
     Observed<std::optional<QString>> baseStamp;    // stands for the other side of the comparison, as the store last heard
 
-    // What the selection asks for: loads only when needed. Lines count from 1. `keepPosition`: the view stays where it is.
-    void display(const DiffRequest& request, std::optional<int> line = {}, bool keepPosition = false);
-    void open(const DiffRequest& request, std::optional<int> line = {}, bool keepPosition = false);      // always loads anew
+    // What the selection asks for: loads only when needed. `keepPosition`: the view stays where it is.
+    void display(const DiffRequest& request, std::optional<LineNumber> line = {}, bool keepPosition = false);
+    void open(const DiffRequest& request, std::optional<LineNumber> line = {}, bool keepPosition = false);      // always loads anew
     void close();                                  // saves first
     void refresh(const std::optional<QString>& stamp);                   // the file or the other side may have changed
     void setBaseStamp(const std::optional<QString>& stamp);
@@ -80,9 +81,8 @@ class ViewerModel final : public CodeCanvasDelegate, public std::enable_shared_f
     void focusToRead();                            // gives it the keyboard; nothing is typed before the user begins to edit
     bool isKeyboardInViewer() const;
     bool isBeingEdited() const;                    // whoever types now types into the shown file
-    void revealLine(int line);                     // counts from 1, as people say it
-    void goToLine(int line);                       // counts from 0, as in an outline
-    LinePosition placeLookedAt() const;            // in the file as it is now, by the view in sight; counts from 1
+    void goToLine(LineNumber line);                // the nearest that there is
+    LinePosition placeLookedAt() const;            // in the file as it is now, by the view in sight
 
     // ---- Changes of the document (ViewerSteps.cpp) ----
 
@@ -148,6 +148,7 @@ class ViewerModel final : public CodeCanvasDelegate, public std::enable_shared_f
         std::optional<int> current;                // the one that the caret or the view is in
     };
     Outline outline() const;
+    void goToHeading(const OutlineEntry&);
     void openMarkdownLink(const QString& address);
     static PictureSource pictureSource(const DiffRequest& request);        // where the pictures of a shown text lie
 
@@ -327,7 +328,7 @@ class ViewerModel final : public CodeCanvasDelegate, public std::enable_shared_f
         Git::Conflict conflict = {};
     };
     TaskSlot loadTask;
-    std::optional<int> pendingLine;                // to be revealed when the document is there; counts from 1
+    std::optional<LineNumber> pendingLine;         // to go to when the document is there
     bool landOnLastHunk = false;                   // after a step back into the file before
     bool wantsToEdit = false;                      // the text of the requested file, once it is there
     KeysAhead keysAhead;                           // what was typed for it by then

@@ -98,7 +98,7 @@ void ViewerModel::followWhitespaceOption() {
 void ViewerModel::keepLineInView(const std::function<void(CodeCanvasView&)>& change) {
     if (!container) return;
     CodeCanvasView& canvas = *container->canvas;
-    const int anchor = canvas.editorLocation().line - 1;
+    const int anchor = canvas.editorLocation().line;
     const bool seesAnchor = container->isRowVisible(canvas.rowOfLine(anchor, Side::right), 0, 0);
     const int line = seesAnchor ? anchor : canvas.topVisibleLine().first;
     change(canvas);

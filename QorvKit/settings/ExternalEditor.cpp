@@ -145,10 +145,10 @@ std::optional<QStringList> ExternalEditor::splitWords(const QString& text) {
     return words;
 }
 
-std::optional<QStringList> ExternalEditor::arguments(const QString& command, const QString& file, int line, int column) {
+std::optional<QStringList> ExternalEditor::arguments(const QString& command, const QString& file, LineNumber line, int column) {
     auto words = usableWords(command);
     if (!words) return {};
-    const Values values{{{"{file}", file}, {"{line}", QString::number(line)}, {"{column}", QString::number(column)}}};
+    const Values values{{{"{file}", file}, {"{line}", QString::number(line.shown())}, {"{column}", QString::number(column)}}};
     for (QString& word : *words) word = fillPlaces(word, values);
     return words;
 }

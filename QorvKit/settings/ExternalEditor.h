@@ -5,6 +5,8 @@
 
 #pragma once
 
+#include "platform/text/linenumber.h"
+
 #include <QList>
 #include <QString>
 #include <QStringList>
@@ -21,7 +23,7 @@ struct ExternalEditor {
     static QStringList searchFolders();            // blocks as well
 
     // Program and arguments; none when the command cannot be used.
-    static std::optional<QStringList> arguments(const QString& command, const QString& file, int line, int column);
+    static std::optional<QStringList> arguments(const QString& command, const QString& file, LineNumber line, int column);     // the column from 1
     static std::optional<QStringList> folderArguments(const QString& command, const QString& folder);
 
     static std::optional<QStringList> splitWords(const QString& text);     // none: a quote is left open

@@ -15,6 +15,7 @@
 #include "model/TopTab.h"
 #include "platform/tasks/observe.h"
 #include "platform/tasks/timers.h"
+#include "platform/text/linenumber.h"
 #include "platform/windows/window.h"
 #include "store/AppCommand.h"
 #include "store/ChangeTargets.h"
@@ -230,8 +231,8 @@ class AppStore : public std::enable_shared_from_this<AppStore> {
     void dropBrowsedFile(Project&, bool reload);   // a commit was picked instead
     void loadCommitDetails(Project&);              // and shows the file that is selected in them
     void commitDetailsLoaded(Project&);
-    void openFile(const QString& path, Project&, std::optional<int> line = {});        // from anywhere; selects the project
-    void showFile(const QString& path, Project&, std::optional<int> line = {});
+    void openFile(const QString& path, Project&, std::optional<LineNumber> line = {});        // from anywhere; selects the project
+    void showFile(const QString& path, Project&, std::optional<LineNumber> line = {});
     void noteRecent(const QString& path, const Project&);
     void revealInFileManager();                    // the viewer's file
     void revealInFileManager(const QString& path);

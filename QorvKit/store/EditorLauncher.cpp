@@ -33,7 +33,7 @@ LinePosition placeIn(const AppStore& store, const Location& root, const QString&
     const ViewerModel& viewer = *store.viewer;
     const auto& shown = viewer.request.peek();
     const bool isShown = shown && shown->root == root && shown->path == path;
-    return isShown ? viewer.placeLookedAt() : LinePosition{1, 1};
+    return isShown ? viewer.placeLookedAt() : LinePosition();
 }
 
 QString openTitle(const QString& in, const QString& without) {
@@ -118,18 +118,18 @@ void presentEditors(AppStore& store, const QList<ExternalEditor>& editors, const
 void openShownFile(AppStore& store) {
     const auto request = store.viewer->request.peek();
     if (!request) return;
-    const LinePosition place = placeIn(store, request->root, request->path);
-    openFile(store, request->root, request->path, place.line, place.column);
+    openFile(store, request->root, request->path, placeIn(store, request->root, request->path));
 }
 
-void openFile(AppStore& store, const Location& root, const QString& path, int line, int column) {
+void openFile(AppStore& store, const Location& root, const QString& path, LinePosition place) {
     if (root.isRemote())
         return store.showToast(say("A file on another computer can't be opened in an editor here", "另一台电脑上的文件不能在这里用编辑器打开"));
     const QString file = join(root.path(), path);
     if (!files::exists(file)) return store.showToast(fill(say("%1 is not in the working tree", "工作区里没有 %1"), shownPath(lastName(path))));
     const auto editor = chosenEditor();
-    if (!editor) return chooseEditor(store, [=, &store] { openFile(store, root, path, line, column); });
-    launch(store, *editor, ExternalEditor::arguments(editor->command, file, line, column), root.path(), Opened::File);
+    if (!editor) return chooseEditor(store, [=, &store] { openFile(store, root, path, place); });
+    const auto words = ExternalEditor::arguments(editor->command, file, LineNumber::ofIndex(place.line), place.column + 1);
+    launch(store, *editor, words, root.path(), Opened::File);
 }
 
 void openFolder(AppStore& store, const Project& project) {
@@ -148,10 +148,7 @@ void openFolder(AppStore& store, const Project& project) {
 
 void addMenuItem(AppStore& store, Menu& menu, const Location& root, const QString& path) {
     if (edition() == Edition::appStore || root.isRemote()) return;
-    menu.push_back({.title = openInTitle(), .run = [=, &store] {
-                        const LinePosition place = placeIn(store, root, path);
-                        openFile(store, root, path, place.line, place.column);
-                    }});
+    menu.push_back({.title = openInTitle(), .run = [=, &store] { openFile(store, root, path, placeIn(store, root, path)); }});
 }
 
 QString openInTitle() { return openTitle(say("Open in %1", "在 %1 中打开"), say("Open in Editor…", "在编辑器中打开…")); }

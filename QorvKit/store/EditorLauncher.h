@@ -3,6 +3,7 @@
 
 #pragma once
 
+#include "diff/TextPosition.h"
 #include "platform/files/location.h"
 #include "platform/windows/menu.h"
 #include "view/view.h"
@@ -17,7 +18,7 @@ class Project;
 namespace EditorLauncher {
 
 void openShownFile(AppStore&);                     // the viewer's, where its caret is
-void openFile(AppStore&, const Location& root, const QString& path, int line, int column);     // both count from 1
+void openFile(AppStore&, const Location& root, const QString& path, LinePosition place);
 void openFolder(AppStore&, const Project&);
 
 // Appends "Open in …", where that is possible.

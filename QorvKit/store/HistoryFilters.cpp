@@ -33,7 +33,7 @@ bool isNew(const DiffRequest& request, const Project& project) {
     return isNotCommitted(request.path, project) || (request.kind == Kind::untracked && !changeAt(request.path, project));
 }
 
-HistoryFilter::Lines counted(int first, int last) { return {first + 1, last + 1}; }
+HistoryFilter::Lines counted(int first, int last) { return {LineNumber::ofIndex(first), LineNumber::ofIndex(last)}; }
 
 }  // namespace
 

@@ -49,10 +49,10 @@ static Menu conflictItems(AppStore& store, int line) {
     return items;
 }
 
-static void copyShownPath(AppStore& store, std::optional<int> line) {
+static void copyShownPath(AppStore& store, std::optional<LineNumber> line) {
     const auto& shown = store.viewer->request.peek();
     if (!shown) return;
-    const QString text = line ? shown->path + ':' + QString::number(*line) : shown->path;
+    const QString text = line ? shown->path + ':' + QString::number(line->shown()) : shown->path;
     copyText(text);
     store.showToast(fill(say("Copied %1", "已复制 %1"), shownPath(text)));
 }
@@ -86,14 +86,14 @@ std::optional<Menu> AppStore::viewerContextMenu() {
     if (!shown) return {};
     auto* canvas = viewer->canvas();
 
-    const auto place = canvas ? canvas->contextEditorLocation.value_or(viewer->placeLookedAt()) : LinePosition{1, 1};
-    Menu menu = conflictItems(*this, place.line - 1);
+    const auto place = canvas ? canvas->contextEditorLocation.value_or(viewer->placeLookedAt()) : LinePosition();
+    Menu menu = conflictItems(*this, place.line);
     if (canvas) std::ranges::move(editItems(*canvas), std::back_inserter(menu));
     menu.push_back(MenuItem::separator());
     if (auto* project = selectedProject()) addChangeItems(menu, *project);
     if (edition() != Edition::appStore && !shown->root.isRemote()) {
         menu.push_back({.title = EditorLauncher::openInTitle(), .run = [this, file = *shown, place] {
-            EditorLauncher::openFile(*this, file.root, file.path, place.line, place.column);
+            EditorLauncher::openFile(*this, file.root, file.path, place);
         }});
     }
     if (const auto* project = selectedProject()) addViewerHistoryItems(menu, *project);
@@ -103,14 +103,14 @@ std::optional<Menu> AppStore::viewerContextMenu() {
     menu.push_back({.title = say("Show in File Manager", "在文件管理器中显示"), .run = [this] { revealInFileManager(); }});
     menu.push_back(MenuItem::separator());
     menu.push_back({.title = say("Copy Path", "复制路径"), .run = [this] { copyPath(false); }});
-    menu.push_back({.title = say("Copy Path with Line Number", "复制路径和行号"), .run = [this, line = place.line] { copyShownPath(*this, line); }});
+    menu.push_back({.title = say("Copy Path with Line Number", "复制路径和行号"), .run = [this, line = LineNumber::ofIndex(place.line)] { copyShownPath(*this, line); }});
     return menu;
 }
 
 // ---------------------------------------------------------------------------------------------------- Actions
 
 void AppStore::copyPath(bool withLine) {
-    copyShownPath(*this, withLine ? std::optional(viewer->placeLookedAt().line) : std::nullopt);
+    copyShownPath(*this, withLine ? std::optional(LineNumber::ofIndex(viewer->placeLookedAt().line)) : std::nullopt);
 }
 
 void AppStore::locateInTree() {
@@ -129,8 +129,8 @@ void AppStore::insertPathIntoTerminal() {
     QString lines;
     auto* canvas = viewer->canvas();
     if (const auto selected = canvas ? canvas->selectedLineRange() : std::nullopt) {
-        lines = ':' + QString::number(selected->first);
-        if (selected->second != selected->first) lines += '-' + QString::number(selected->second);
+        lines = ':' + QString::number(selected->first.shown());
+        if (selected->second != selected->first) lines += '-' + QString::number(selected->second.shown());
     }
     terminals->insertPath(shown->path, *project, lines);
 }

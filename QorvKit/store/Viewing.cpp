@@ -277,13 +277,13 @@ void AppStore::bringForward(Project& project) {
     saveProjects();
 }
 
-void AppStore::openFile(const QString& path, Project& project, std::optional<int> line) {
+void AppStore::openFile(const QString& path, Project& project, std::optional<LineNumber> line) {
     bringForward(project);
     showFile(path, project, line);
     revealInTreeIfFollowing(path, project);
 }
 
-void AppStore::showFile(const QString& path, Project& project, std::optional<int> line) {
+void AppStore::showFile(const QString& path, Project& project, std::optional<LineNumber> line) {
     noteRecent(path, project);
     project.browsedPath.set(path);
     viewer->setBaseStamp(project.status.peek().headOID);

@@ -337,7 +337,8 @@ TEST_F(CanvasEditing, TellsWhichLinesAreSelected) {
          }) {
         show({" one", "-old", "-gone", "+new", " two"}, mode);
         canvas->setSelection(selection);
-        EXPECT_EQ(canvas->selectedLineRange(), range);
+        const auto lines = canvas->selectedLineRange();
+        EXPECT_EQ(lines ? std::optional(std::pair(lines->first.shown(), lines->second.shown())) : std::nullopt, range);
         const auto found = *canvas->selectedLineSpan();
         EXPECT_EQ(std::tuple(found.side, found.first, found.last), span);
         EXPECT_EQ(canvas->selectedSourceLines().size(), rows);

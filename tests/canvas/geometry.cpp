@@ -108,8 +108,8 @@ TEST_F(CanvasGeometry, WhatIsSelectedOrSoughtIsNeverFolded) {
     EXPECT_EQ(canvas->stepLine(47, -1), 47) << "nothing but the fold lies above";
     canvas->setSelection(TextSelection{Side::left, {20, 0}, {20, 3}});
     EXPECT_EQ(folds(), 1);
-    EXPECT_FALSE(canvas->revealLine(20, Side::left));
-    EXPECT_TRUE(canvas->revealLine(80, Side::right));
+    EXPECT_FALSE(canvas->unfoldLine(20, Side::left));
+    EXPECT_TRUE(canvas->unfoldLine(80, Side::right));
     EXPECT_EQ(folds(), 0);
     container->show(canvas->document, CanvasMode::sideBySide, true);
     EXPECT_EQ(folds(), 0) << "a reloaded file stays as it was";

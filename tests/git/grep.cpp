@@ -35,8 +35,8 @@ TEST(Grep, FollowsItsOptions) {
 
     const QList<GrepHit> all = found("hello", {}, repo);
     ASSERT_EQ(all.size(), 3);
-    EXPECT_EQ(all[0], (GrepHit{"a.md", 1, 1, "Hello (World)"}));
-    EXPECT_EQ(all[1], (GrepHit{"a.md", 3, 5, "say hello"}));
+    EXPECT_EQ(all[0], (GrepHit{"a.md", LineNumber(1), 1, "Hello (World)"}));
+    EXPECT_EQ(all[1], (GrepHit{"a.md", LineNumber(3), 5, "say hello"}));
 
     const std::tuple<QString, GrepOptions, QStringList> cases[] = {
         {"hello", {.caseSensitive = true}, {"a.md", "src/b.json"}},

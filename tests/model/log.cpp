@@ -220,8 +220,8 @@ TEST_F(LogTest, FollowsAFileAndItsLines) {
     };
     EXPECT_EQ(history({}), (QStringList{"Line 5", "Line 2", "Moved", "One"}));
     EXPECT_EQ(history({}, "one"), QStringList("One"));
-    EXPECT_EQ(history(HistoryFilter::Lines{2, 2}), (QStringList{"Line 2", "One"}));
-    EXPECT_EQ(history(HistoryFilter::Lines{2, 2}, "one"), QStringList("One"));
+    EXPECT_EQ(history(HistoryFilter::Lines{LineNumber(2), LineNumber(2)}), (QStringList{"Line 2", "One"}));
+    EXPECT_EQ(history(HistoryFilter::Lines{LineNumber(2), LineNumber(2)}, "one"), QStringList("One"));
 
     // One that is not in this history at all.
     ASSERT_EQ(shown({}).indexOf("Elsewhere"), 3);
@@ -274,7 +274,7 @@ TEST(LogQuery, NamesWhatItShowsInShort) {
     EXPECT_EQ(query.refsTitle(), "main, origin/dev +2");
 
     using Lines = std::optional<HistoryFilter::Lines>;
-    const std::pair<Lines, QString> cases[] = {{{}, "a.c"}, {{{12, 12}}, "a.c:12"}, {{{12, 20}}, "a.c:12-20"}};
+    const std::pair<Lines, QString> cases[] = {{{}, "a.c"}, {{{LineNumber(12), LineNumber(12)}}, "a.c:12"}, {{{LineNumber(12), LineNumber(20)}}, "a.c:12-20"}};
     for (const auto& [lines, title] : cases) EXPECT_EQ((HistoryFilter{.path = "src/a.c", .lines = lines}.title()), title);
 }
 

@@ -69,7 +69,7 @@ TEST_F(MarkdownFiles, KeepTheSameLineAtTheTopOfBothViews) {
     show(guide());
     MarkdownTextView& view = openLiveView();
     for (const int line : {60, 121, 300}) {
-        viewer->goToLine(line);
+        viewer->goToHeading({.line = line});
         container->scrollToLine(line, 0.5);
         EXPECT_EQ(view.topVisibleLine().first, line);
         EXPECT_NEAR(view.topVisibleLine().second, 0.5, 0.1);

@@ -52,15 +52,15 @@ TEST_F(Showing, BeginsAtTheFirstChangeOrAtTheLineAskedFor) {
 
     const struct { int line, found; } lines[] = {{150, 149}, {-5, 0}, {999, 199}};
     for (const auto& [line, found] : lines) {
-        viewer->display(change("a"), line);
+        viewer->display(change("a"), LineNumber(line));
         EXPECT_EQ(caretLine(), found);
         EXPECT_TRUE(container->isRowVisible(found, 0, 0));
     }
-    viewer->goToLine(42);
-    viewer->goToLine(200);                         // there is none
+    viewer->goToHeading({.line = 42});
+    viewer->goToHeading({.line = 200});            // there is none
     EXPECT_EQ(caretLine(), 42);
     viewer->close();
-    viewer->display(change("a"), 42);
+    viewer->display(change("a"), LineNumber(42));
     settle();
     EXPECT_EQ(caretLine(), 41);
 }

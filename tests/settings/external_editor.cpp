@@ -19,9 +19,9 @@ TEST(ExternalEditor, SplitsCommandsLikeAShell) {
 
 TEST(ExternalEditor, FillsEachPlaceOnce) {
     const QString file = "/my 'repo'/a{line}{column}.txt";
-    EXPECT_EQ(ExternalEditor::arguments("'my editor' --goto {file}:{line}:{column}", file, 12, 3),
+    EXPECT_EQ(ExternalEditor::arguments("'my editor' --goto {file}:{line}:{column}", file, LineNumber(12), 3),
               (Words{{"my editor", "--goto", file + ":12:3"}}));
-    EXPECT_EQ(ExternalEditor::arguments("'' {file}", file, 1, 1), Words());
+    EXPECT_EQ(ExternalEditor::arguments("'' {file}", file, LineNumber(1), 1), Words());
 }
 
 TEST(ExternalEditor, OpensFoldersWithTheSameCommand) {

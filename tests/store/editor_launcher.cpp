@@ -37,7 +37,7 @@ TEST_F(Launching, OpensAFileWhateverItIsCalled) {
     chooseScript();
     const QString name = "it's \"a\" {line}.txt";
     folder.write(name, "x");
-    EditorLauncher::openFile(*store, folder.location(), name, 12, 3);
+    EditorLauncher::openFile(*store, folder.location(), name, {11, 2});
     ASSERT_TRUE(test::waitFor([&] { return folder.has("told"); }));
     EXPECT_EQ(folder.read("told"), ("--at\n12:3\n" + folder.path(name) + "\n").toUtf8());
     EXPECT_FALSE(store->dialog.peek());
@@ -46,26 +46,26 @@ TEST_F(Launching, OpensAFileWhateverItIsCalled) {
 TEST_F(Launching, TellsWhatWentWrong) {
     chooseScript("echo 'no display' >&2\nexit 2\n");
     folder.write("a", "x");
-    EditorLauncher::openFile(*store, folder.location(), "a", 1, 1);
+    EditorLauncher::openFile(*store, folder.location(), "a", {});
     ASSERT_TRUE(waitForDialog());
     EXPECT_EQ(store->dialog.peek()->output, "no display");
     store->answerDialog(false);
 
     Settings::shared().tools.editor.set(ExternalEditor{"Gone", "no-such-editor {file}"});
-    EditorLauncher::openFile(*store, folder.location(), "a", 1, 1);
+    EditorLauncher::openFile(*store, folder.location(), "a", {});
     ASSERT_TRUE(waitForDialog());
     EXPECT_EQ(store->dialog.peek()->output, "no-such-editor was not found.");
     store->answerDialog(false);
 
-    EditorLauncher::openFile(*store, folder.location(), "b", 1, 1);
+    EditorLauncher::openFile(*store, folder.location(), "b", {});
     EXPECT_EQ(store->toast.peek(), "b is not in the working tree");
-    EditorLauncher::openFile(*store, SSHTarget{.host = "server"}.location("/srv"), "a", 1, 1);
+    EditorLauncher::openFile(*store, SSHTarget{.host = "server"}.location("/srv"), "a", {});
     EXPECT_THAT(store->toast.peek()->toStdString(), HasSubstr("another computer"));
 }
 
 TEST_F(Launching, AsksForAnEditorOnceAndGoesOn) {
     folder.write("a", "x");
-    EditorLauncher::editCustomCommand(*store, [&] { EditorLauncher::openFile(*store, folder.location(), "a", 1, 1); });
+    EditorLauncher::editCustomCommand(*store, [&] { EditorLauncher::openFile(*store, folder.location(), "a", {}); });
     ASSERT_TRUE(waitForDialog());
     chooseScript();
     const QString command = Settings::shared().tools.editor.peek()->command;
@@ -75,7 +75,7 @@ TEST_F(Launching, AsksForAnEditorOnceAndGoesOn) {
     EXPECT_TRUE(test::waitFor([&] { return folder.has("told"); }));
 
     Settings::shared().tools.editor.set({});
-    EditorLauncher::openFile(*store, folder.location(), "a", 1, 1);
+    EditorLauncher::openFile(*store, folder.location(), "a", {});
     ASSERT_TRUE(waitForDialog());                  // the choice, or at once the command where nothing is installed
     EXPECT_EQ(store->dialog.peek()->confirmTitle, "Open");
 }

@@ -25,7 +25,7 @@ struct FindInFiles : StoreTest {
         QStringList all;
         for (const auto& hit : finder.hits.peek()) {
             const QString match = hit.match ? hit.text.mid(hit.match->at, hit.match->length) : "?";
-            all.append(hit.path + ":" + QString::number(hit.line) + ":" + match);
+            all.append(hit.path + ":" + QString::number(hit.line.shown()) + ":" + match);
         }
         return all.join(' ');
     }

@@ -105,7 +105,7 @@ TEST_F(Histories, FindWorkingLinesInTheLastCommit) {
     EXPECT_EQ(lines(1, 3), "a.txt:1-2 at HEAD");
 
     auto& project = open(repository);
-    store->showHistory({.path = "a.txt", .lines = HistoryFilter::Lines{10, 10}}, project);
+    store->showHistory({.path = "a.txt", .lines = HistoryFilter::Lines{LineNumber(10), LineNumber(10)}}, project);
     EXPECT_TRUE(logs("Change, Begin"));
     EXPECT_EQ(repository.git({"log", "--format=%s", "-s", "-L10,10:a.txt"}), "Change\nBegin");
 }

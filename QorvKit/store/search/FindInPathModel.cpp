@@ -220,7 +220,7 @@ bool FindInPathModel::findAgain(int from) {
     const auto distance = [&](int row) {
         const Hit& hit = all[row];
         const bool isSame = hit.projectID == lastChosen->projectID && hit.path == lastChosen->path && hit.text == lastChosen->text;
-        return isSame ? std::abs(hit.line - lastChosen->line) : INT_MAX;
+        return isSame ? std::abs(hit.line.index() - lastChosen->line.index()) : INT_MAX;
     };
     int nearest = selected.peek();
     for (int row = from; row < all.size(); row++) {
@@ -308,7 +308,7 @@ void FindInPathModel::revealHit() {
     const auto& document = previewDocument.peek();
     if (!container || !document || !document->isText() || selected.peek() >= hits.peek().size()) return;
     const QStringList lines = document->right->lines;
-    const int line = std::clamp(hits.peek()[selected.peek()].line - 1, 0, std::max(0, int(lines.size()) - 1));
+    const int line = std::clamp(hits.peek()[selected.peek()].line.index(), 0, std::max(0, int(lines.size()) - 1));
     const auto show = [container = container, line] {
         if (!container) return;
         container->canvas->setFocusLine(SourceLine{Side::right, line});

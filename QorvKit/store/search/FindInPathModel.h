@@ -31,7 +31,7 @@ class FindInPathModel : public std::enable_shared_from_this<FindInPathModel> {
     struct Hit {
         QUuid projectID;
         QString path;
-        int line;                                  // from 1
+        LineNumber line;
         QString text;                              // without its indentation, and without much of what stands before a late match
         std::optional<TextRange> match;            // the first one in `text`
     };

@@ -94,7 +94,7 @@ QuickOpenModel::Query QuickOpenModel::parse(const QString& typed) {
         const qsizetype colon = query.text.lastIndexOf(u':');
         const auto number = colon < 0 ? std::nullopt : parseInt(QStringView(query.text).sliced(colon + 1));
         if (!number || *number <= 0) break;
-        query = {query.text.left(colon), int(std::min<qint64>(*number, std::numeric_limits<int>::max()))};
+        query = {query.text.left(colon), LineNumber(int(std::min<qint64>(*number, std::numeric_limits<int>::max())))};
     }
     return query;
 }

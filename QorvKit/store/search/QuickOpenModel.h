@@ -9,6 +9,7 @@
 #include "model/Fuzzy.h"
 #include "platform/tasks/observe.h"
 #include "platform/tasks/taskslot.h"
+#include "platform/text/linenumber.h"
 #include "store/AppCommand.h"
 #include "view/focustoken.h"
 
@@ -53,7 +54,7 @@ class QuickOpenModel : public std::enable_shared_from_this<QuickOpenModel> {
 
     struct Query {
         QString text;
-        std::optional<int> line = {};              // from 1
+        std::optional<LineNumber> line = {};
         bool operator==(const Query&) const = default;
     };
     static Query parse(const QString& typed);      // "main.c:42"

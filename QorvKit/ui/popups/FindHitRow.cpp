@@ -34,7 +34,7 @@ View FindHitRow(const FindInPathModel::Hit& hit, const std::optional<QString>& p
         projectName ? Text(*projectName).font(pt(10.5)).color(c.textTertiary).lines(1).rigid() : nothing,
         Text(shownPath(lastName(hit.path))).font(pt(11.5)).color(c.textSecondary).lines(1).elide(Qt::ElideMiddle)
             .limits({.maxWidth = 240, .align = Align::Right}),
-        Text(QString::number(hit.line)).font(codeTextFont(11)).color(c.textTertiary).rigid()
+        Text(QString::number(hit.line.shown())).font(codeTextFont(11)).color(c.textTertiary).rigid()
             .limits({.minWidth = 34, .align = Align::Right}),
     }).toolTip(shownPath(hit.path));
 }

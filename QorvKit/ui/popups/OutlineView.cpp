@@ -84,7 +84,7 @@ void OutlineView::open(int row) {
     const auto found = matches();
     if (row < 0 || row >= found.size()) return;
     store->closePopup(false);
-    store->viewer->goToLine(found[row].line);
+    store->viewer->goToHeading(found[row]);
     store->viewer->focus();
 }
 
