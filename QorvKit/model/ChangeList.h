@@ -2,7 +2,7 @@
 // comparison another.
 //
 //     project->changes.filter("src/");
-//     for (const ChangeRow& row : project->changes.listed().rows) …
+//     const QList<ChangeRow>& rows = project->changes.listed().rows;
 //
 // Views, menus and actions go by what is shown, never by two states at once: what is ticked is what one sees.
 

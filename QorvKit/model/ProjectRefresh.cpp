@@ -155,6 +155,7 @@ Task<> Project::findGitDirectory() {
 // The list does not wait for it. What is known already costs no Git.
 void Project::countLines() {
     counting.queue(weak_from_this(), [this]() -> Task<> {
+        const int timesStill = work->isStill() ? -1 : work->timesStill();
         auto [known, isNew] = co_await background([shown = status.peek(), before = lineCounts, repo = url] {
             RepoStatus status = shown;
             Git::KnownCounts known = Git::countLines(status, before, repo);
@@ -162,7 +163,8 @@ void Project::countLines() {
         });
         std::swap(lineCounts, known);
         freeOnWorker(std::move(known));
-        if (isNew) changes.ask([this](ChangesAsked& asked) { asked.counts = lineCounts; });
+        // While Git worked the files were not what the user has. They are counted again after that.
+        if (isNew && timesStill == work->timesStill()) changes.ask([this](ChangesAsked& asked) { asked.counts = lineCounts; });
         endWork();
     });
 }

@@ -5,7 +5,7 @@
 #include "git/branches/History.h"
 #include "git/branches/Tags.h"
 #include "git/remotes/Fetching.h"
-#include "model/ChangeTree.h"
+#include "model/ChangeList.h"
 #include "model/FileTreeIndex.h"
 #include "model/Project.h"
 #include "platform/processes/interrupt.h"
@@ -185,7 +185,17 @@ int clickDelete() {
 }
 
 void toggle(std::shared_ptr<Project> project, const ChangeRow& row) {
-    FolderRows{project, &Project::collapsed, &Project::selectedChangeID}.toggle(row);
+    FolderRows{project, project->commitCollapsed, &Project::selectedCommitFileID}.toggle(row);
+}
+
+const ChangeRow& first(std::shared_ptr<Project> project) {
+    project->changes.filter("src/");
+    const QList<ChangeRow>& rows = project->changes.listed().rows;
+    return rows.first();
+}
+
+void search(ChangeList& list, const QString& text) {
+    list.ask([&](auto& asked) { asked.filter = text; });              // `list.shown` follows
 }
 
 struct Changes : Component {
