@@ -127,7 +127,7 @@ void tellDeleted(AppStore& store, std::shared_ptr<Project> kept, const QString& 
     });
 }
 
-DialogRequest newBranchDialog(const QList<GitRef>&);
+DialogRequest newBranchDialog(const QList<GitRef>&) { return {}; }
 
 void askNewBranch(AppStore& store, Project& project) {
     spawn(store.weak_from_this(), [&store, kept = project.shared_from_this(), typed = typedAhead(store)]() -> Task<> {

@@ -121,24 +121,23 @@ TEST_F(Controls, ButtonsAreToldByTheirTextsOrAName) {
 
 TEST_F(Controls, ButtonsLookPressedOnlyWhileLettingGoWouldClick) {
     int clicks = 0;
-    Probe probe(VStack({PlainButton{.label = Gap(30), .action = [&] { clicks++; }}, Gap(30)}), {30, 100});
-    const QPointF on(15, 15), below(15, 80);
-    const auto ground = [&] { return probe.picture().pixelColor(15, 15); };
+    Probe probe(VStack({PlainButton{.label = Text("Pull"), .action = [&] { clicks++; }}, Text("below")}), {100, 100});
+    const QPointF on = probe.find("Pull").frame().center(), below = probe.find("below").frame().center();
     probe.hover(on);
-    const QColor rests = ground();
+    const QImage rests = probe.picture();
     probe.press(on);
-    const QColor pressed = ground();
+    const QImage pressed = probe.picture();
     EXPECT_NE(pressed, rests);
     probe.move(below);
-    EXPECT_EQ(ground(), rests);
+    EXPECT_EQ(probe.picture(), rests);
     probe.move(on);
-    EXPECT_EQ(ground(), pressed);
+    EXPECT_EQ(probe.picture(), pressed);
     probe.move(below);
     probe.release(below);
     EXPECT_EQ(clicks, 0);
     probe.click(on);
     EXPECT_EQ(clicks, 1);
-    EXPECT_EQ(ground(), rests);
+    EXPECT_EQ(probe.picture(), rests);
 }
 
 // ---------------------------------------------------------------------------------------------------- Matches
