@@ -410,6 +410,25 @@ TEST_F(Syncing, AsksWhichRemoteTakesANewBranch) {
     EXPECT_EQ(toast(), "Pushed 1 commit to mine/main");
 }
 
+// Whichever comes first, the one that can be reached has the commits.
+TEST_F(Syncing, TellsWhichAddressOfARemoteHasNotTakenAPush) {
+    openPushed();
+    const test::Folder nowhere;
+    for (const bool isFirst : {true, false}) {
+        repository.status({"config", "--unset-all", "remote.origin.pushURL"});
+        for (const QString& address : {isFirst ? shared.path() : nowhere.path(), isFirst ? nowhere.path() : shared.path()})
+            repository.git({"config", "--add", "remote.origin.pushURL", address});
+        commit(isFirst ? "b" : "c");
+        push(false);
+        EXPECT_EQ(onServer("main"), repository.head());
+        EXPECT_EQ(dialog(), "Not all of origin has the commits");
+        EXPECT_EQ(message(), fill("%1 has taken them, %2 has not:", shared.path(), nowhere.path()));
+    }
+    repository.git({"init", "--quiet", "--bare", nowhere.path()});
+    confirm();                                     // tries again
+    EXPECT_EQ(repository.git({"-C", nowhere.path(), "rev-parse", "main"}), repository.head());
+}
+
 TEST_F(Syncing, ShowsWhyAServerRefuses) {
     openPushed();
     commit("b");

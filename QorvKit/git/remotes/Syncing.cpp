@@ -170,14 +170,41 @@ BranchUpdate updateBranch(const QString& name, const Location& repo) {
             .behind = counts->second};
 }
 
-void push(const QString& branch, const PushTarget& target, bool follows, const Location& repo) {
+// Git gives up at the first address that it cannot reach, and does not say which of the others have the commits. So each is asked to take
+// them once more. None: no address has them.
+static std::optional<PushedInPart> pushToEach(const QString& refspec, const PushTarget& target, const Location& repo) {
+    const QString addresses = quietly([&] { return run({"remote", "get-url", "--push", "--all", "--", target.remote}, repo); });
+    const QStringList all = addresses.split('\n', Qt::SkipEmptyParts);
+    PushedInPart part;
+    if (all.size() < 2) return {};
+    for (const QString& address : all) {
+        try {
+            runData({"push", "--quiet", "--", address, refspec}, repo);
+            part.reached.append(maskPassword(address));
+        } catch (const Failure& failure) {
+            if (part.refused.isEmpty()) part.reason = failure;
+            part.refused.append(maskPassword(address));
+        }
+    }
+    return part.reached.isEmpty() ? std::nullopt : std::optional(part);
+}
+
+std::optional<PushedInPart> push(const QString& branch, const PushTarget& target, bool follows, const Location& repo) {
     QStringList command = {"push", "--quiet"};
     if (follows) {
         fetchAlso({target.remote, target.branch()}, repo);
         command << "--set-upstream";
     }
-    runData(command << "--" << target.remote << "refs/heads/" + branch + ':' + target.ref, repo);
+    const QString refspec = "refs/heads/" + branch + ':' + target.ref;
+    std::optional<PushedInPart> part;
+    try {
+        runData(command << "--" << target.remote << refspec, repo);
+    } catch (const Failure&) {
+        part = pushToEach(refspec, target, repo);
+        if (!part) throw;
+    }
     rememberGoingToNetwork(repo);
+    return part && !part->refused.isEmpty() ? part : std::nullopt;
 }
 
 bool isRejectedPush(const QString& message) {

@@ -2,6 +2,7 @@
 
 #pragma once
 
+#include "git/Git.h"
 #include "git/branches/MergeWork.h"
 #include "git/remotes/PushTarget.h"
 #include "platform/files/location.h"
@@ -46,8 +47,14 @@ struct BranchUpdate {
 // Brings a branch that is not checked out forward to its upstream. One with commits of its own stays as it is.
 BranchUpdate updateBranch(const QString& name, const Location& repo);
 
-// Never replaces commits of the remote branch. `follows`: the local one follows it from now on.
-void push(const QString& branch, const PushTarget& target, bool follows, const Location& repo);
+// A remote may have several addresses for pushes. Some have the commits now, and others do not.
+struct PushedInPart {
+    QStringList reached, refused;                  // without passwords
+    Failure reason;                                // of the first that refused
+};
+
+// Never replaces commits of the remote branch. `follows`: the local one follows it from now on. None: all went as told.
+std::optional<PushedInPart> push(const QString& branch, const PushTarget& target, bool follows, const Location& repo);
 bool isRejectedPush(const QString& message);       // the remote has commits that the branch lacks
 
 // Puts a branch, or another commit, in the place of a remote branch, provided that this is still where it is expected. Refuses protected

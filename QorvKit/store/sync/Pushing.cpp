@@ -35,6 +35,8 @@ QString numbered(int count, const std::pair<const char*, const char*>& one, cons
 
 // ---------------------------------------------------------------------------------------------------- Pushing
 
+void send(AppStore& store, Project& project, const PushPlan& plan, const Wish& wish);
+
 QString report(const PushPlan& plan, const Wish& wish) {
     if (!wish.isCheckedOut) return fill(say("Pushed %1 to %2", "已把 %1 推送到 %2"), plan.branch, plan.targetName());
     if (plan.outgoing == 0) return fill(say("Pushed %1 to %2", "已推送 %1 到 %2"), plan.branch, plan.targetName());
@@ -49,14 +51,31 @@ QString updateFirst(const PushPlan& plan) {
                 plan.targetName(), plan.branch);
 }
 
+// The next push would find nothing to send, since Git counts what any address has taken.
+void tellPart(AppStore& store, std::shared_ptr<Project> project, const PushPlan& plan, const Wish& wish, const Git::PushedInPart& part) {
+    const QString comma = say(", ", "、"), reached = part.reached.join(comma), refused = part.refused.join(comma);
+    store.presentDialog({
+        .style = DialogRequest::Style::caution,
+        .symbol = "exclamationmark.triangle",
+        .title = fill(say("Not all of %1 has the commits", "%1 只有一部分收到了提交"), maskPassword(plan.target->remote)),
+        .message = fill(say("%1 has taken them, %2 has not:", "%1 已经收到，%2 没有收到："), reached, refused),
+        .output = part.reason.text,
+        .confirmTitle = say("Try Again", "重试"),
+        .cancelTitle = say("Close", "关闭"),
+        .onConfirm = [&store, project, plan, wish] { send(store, *project, plan, wish); },
+        .width = 640,
+    });
+}
+
 void send(AppStore& store, Project& project, const PushPlan& plan, const Wish& wish) {
     const QString title = wish.isCheckedOut ? say("Pushing…", "正在推送…") : fill(say("Pushing %1…", "正在推送 %1…"), plan.branch);
     Activity::run(store, project, title, Activity::Stop::offered, [&store, plan, wish](std::shared_ptr<Project> kept) -> Task<> {
         const auto pushed = co_await Activity::attempt([plan, repo = kept->url] {
-            Git::push(plan.branch, *plan.target, plan.setsUpstream(), repo);
+            return Git::push(plan.branch, *plan.target, plan.setsUpstream(), repo);
         });
         if (pushed) {
             kept->clearPushRange();
+            if (const auto& part = *pushed) co_return tellPart(store, kept, plan, wish, *part);
             co_return store.showToast(report(plan, wish));
         }
         const bool isAhead = plan.target->isBranch() && Git::isRejectedPush(pushed.problem->text);
