@@ -122,7 +122,7 @@ TEST_F(Keys, ATerminalHasPlainCtrlAndGivesCtrlShift) {
 // Whatever a menu names there does what the menu says.
 TEST_F(Keys, AreNamedAsATerminalLeavesThem) {
     list->claimed = u"⌘K"_qs;
-    for (const char16_t* keys : {u"⌘T", u"⇧⌘T", u"⇧⌘O", u"⇧⌘C", u"⇧⌘K", u"⌥⌘K", u"⌃⇥", u"⌃⇧⇥", u"⌘9", u"⌘⇟", u"⇧F12", u"⌘F12", u"⌥B", u"⌃⇧."}) {
+    for (const char16_t* keys : {u"⌘T", u"⇧⌘T", u"⇧⌘O", u"⇧⌘C", u"⇧⌘K", u"⌥⌘K", u"⌃⇥", u"⌃⇧⇥", u"⌘9", u"⌘⇟", u"⇧F12", u"⌘F12", u"⌥B", u"⌃⇧.", u"⌃⌘F"}) {
         commands[QString::fromUtf16(keys)] = true;
     }
     const auto named = [&](const QString& keys, bool heardByView = false) {

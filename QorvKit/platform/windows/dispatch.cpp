@@ -51,7 +51,7 @@ std::vector<Chord> withFirst(const Chord& pressed) {
 // for Command+Shift+key when nothing has the former.
 std::vector<Chord> fromTerminal(const Chord& pressed, Key key) {
     bool commandOrControl = pressed.mods & (Mod::Command | Mod::Control);
-    if (key >= Key::F1) return {pressed};
+    if (key >= Key::F1) return withFirst(pressed);             // F11 is full screen in other terminals, too
     if (key == Key::Tab) return commandOrControl ? withFirst(pressed) : std::vector<Chord>();
     if (pressed.mods == Mod::Command || !commandOrControl) return {};
     if (pressed.mods != (Mod::Command | Mod::Shift)) return {pressed};
