@@ -172,6 +172,25 @@ TEST_F(Saving, TakesNothingForDeletedThatAnotherProgramIsStillWriting) {
     EXPECT_EQ(toasts, QStringList());
 }
 
+// Nobody can tell a program that takes seconds for its text from one that has deleted everything.
+TEST_F(Saving, BringsTypedWordsBackAfterAProgramHasLeftTheFileEmptyForLong) {
+    repo.commit("first", "a.txt", "one\ntwo\nthree\n");
+    show(change("a.txt"));
+    type("my ", 0);
+    repo.write("a.txt", "");
+    files::setTime(repo.path("a.txt"), qint64(1'700'000'000) * 1'000'000'000);
+    viewer->refresh({});
+    settle();
+    EXPECT_EQ(text(), "");
+    EXPECT_THAT(lastToast(), HasSubstr("Ctrl+Z"));
+    repo.write("a.txt", "one\ntwo\nTHREE\n");
+    viewer->refresh({});
+    settle();
+    EXPECT_EQ(text(), "one\ntwo\nTHREE");
+    canvas->undo();
+    EXPECT_THAT(text().toStdString(), HasSubstr("my one"));
+}
+
 TEST_F(Saving, KeepsTextsThatCannotBeSaved) {
     repo.commit("first", "a.txt", "one\n");
     repo.commit("second", "b.txt", "b\n");
