@@ -132,11 +132,7 @@ SSHReply RemoteShell::exchange(const QByteArray& request, std::optional<std::chr
     }
     usable = true;
     // What it has printed may be cut short, and its reasons lost.
-    if ((reply->status != 0 && reply->leftNoRoom) || reply->status == inputCutShort) {
-        SSHError full(SSHError::Kind::remote, target, noRoomIn(folder));
-        full.wasAnswered = true;
-        throw full;
-    }
+    if ((reply->status != 0 && reply->fullFolder) || reply->status == inputCutShort) throw SSHError::noRoom(target, folder);
     return *reply;
 }
 
@@ -160,7 +156,7 @@ std::optional<SSHReply> RemoteShell::readReply(std::optional<Clock::time_point> 
     auto output = readBytes(number(2));
     auto error = output ? readBytes(number(3)) : std::nullopt;
     if (!error) return {};
-    return SSHReply{int(*status), std::move(*output), std::move(*error), number(4) < enoughRoom};
+    return SSHReply{int(*status), std::move(*output), std::move(*error), number(4) < enoughRoom ? std::optional(folder) : std::nullopt};
 }
 
 void RemoteShell::refuse(const QString& reply) {

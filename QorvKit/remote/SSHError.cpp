@@ -2,6 +2,7 @@
 
 #include "platform/text/language.h"
 #include "platform/text/text.h"
+#include "remote/FullDisk.h"
 
 #include <algorithm>
 
@@ -70,6 +71,12 @@ SSHError::SSHError(Kind kind, const SSHTarget& target, const QString& detail)
 
 SSHError SSHError::classify(const QString& errorOutput, const SSHTarget& target) {
     return SSHError(kindOf(errorOutput), target, lastWords(errorOutput));
+}
+
+SSHError SSHError::noRoom(const SSHTarget& target, const QString& folder) {
+    SSHError error(Kind::remote, target, noRoomIn(folder));
+    error.wasAnswered = true;
+    return error;
 }
 
 SSHError SSHError::unanswered(const QString& errorOutput, const SSHTarget& target) {

@@ -22,8 +22,11 @@ struct SSHError : Error {
     Kind kind;
     SSHTarget target;
     QString detail;                                // the words of `ssh` or of the host; may be empty
+    // A request has failed there, and the disk had no room for the reason or for all of its output.
+    static SSHError noRoom(const SSHTarget& target, const QString& folder);
+
     bool wasSent = false;
-    bool wasAnswered = false;                      // the request has failed there, and its reply lacks the reason
+    bool wasAnswered = false;                      // it has not succeeded there, and does not go on
 };
 
 }  // namespace qorv

@@ -32,8 +32,11 @@ void requireGit(const SSHReply& reply, const SSHTarget& target) {
 }
 
 // The replies to commands that ran together: a line with status and sizes for each, then output and errors of each.
-QList<SSHReply> repliesIn(const QByteArray& output, qsizetype count, const SSHTarget& target) {
-    const auto incomplete = [&] { return SSHError(SSHError::Kind::remote, target, say("An answer was cut short.", "回复不完整。")); };
+QList<SSHReply> repliesIn(const SSHReply& all, qsizetype count, const SSHTarget& target) {
+    const QByteArray& output = all.output;
+    const auto incomplete = [&] {
+        return all.fullFolder ? SSHError::noRoom(target, *all.fullFolder) : SSHError(SSHError::Kind::remote, target, say("An answer was cut short.", "回复不完整。"));
+    };
     QList<SSHReply> replies;
     QList<std::pair<qint64, qint64>> sizes;
     qsizetype at = 0;
@@ -42,6 +45,7 @@ QList<SSHReply> repliesIn(const QByteArray& output, qsizetype count, const SSHTa
         const QStringList numbers = decode(output.mid(at, std::max(end - at, qsizetype(0)))).split(' ', Qt::SkipEmptyParts);
         if (end < 0 || numbers.size() != 3) throw incomplete();
         replies.append({.status = numbers[0].toInt()});
+        if (replies.last().status != 0 && all.fullFolder) throw incomplete();
         sizes.append({numbers[1].toLongLong(), numbers[2].toLongLong()});
         at = end + 1;
     }
@@ -105,7 +109,7 @@ QList<SSHReply> SSHSession::runTogether(const QStringList& scripts, const SSHTar
         contents += fill(" %1o\" %1e\"", place);
     }
     const SSHReply reply = run(text + "wait\n" + sizes + "cat" + contents, target);
-    const QList<SSHReply> replies = repliesIn(reply.output, scripts.size(), target);
+    const QList<SSHReply> replies = repliesIn(reply, scripts.size(), target);
     for (const SSHReply& each : replies) requireGit(each, target);
     return replies;
 }

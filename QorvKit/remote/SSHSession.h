@@ -21,7 +21,7 @@ namespace qorv {
 struct SSHReply {
     int status = 0;
     QByteArray output, error;
-    bool leftNoRoom = false;                       // for what commands there have to say
+    std::optional<QString> fullFolder = {};        // there is no room left for what commands there have to say
     QString errorText() const;                     // trimmed; for the user
 };
 

@@ -261,6 +261,12 @@ TEST_P(Shells, TellThatTheDiskForTemporaryFilesIsFull) {
     EXPECT_EQ(failureOf("cat /etc/passwd", host.target()).detail, reason);
     EXPECT_EQ(failureOf("echo the reason >&2; exit 3", host.target()).detail, reason);
     EXPECT_EQ(SSHSession::run("true", host.target()).status, 0);
+    try {
+        SSHSession::runTogether({"true", "echo answer"}, host.target());
+        ADD_FAILURE() << "there is no room for the answers";
+    } catch (const SSHError& error) {
+        EXPECT_EQ(error.detail, reason);
+    }
     disk.remove("filler");
     EXPECT_EQ(SSHSession::run("exit 3", host.target()).status, 3);
 }
