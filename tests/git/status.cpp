@@ -164,6 +164,7 @@ TEST(Status, CountsWhatIsStillToBePushedToAFork) {
     EXPECT_EQ(toPush(), 0);
     repo.commit("Second");
     EXPECT_EQ(toPush(), 1);
+    EXPECT_EQ(status.pushedTo, "fork/main");
     repo.git({"push", "--quiet", "fork", "main"});
     EXPECT_EQ(toPush(), 0);
     repo.commit("Third");

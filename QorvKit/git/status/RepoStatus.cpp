@@ -8,6 +8,7 @@
 #include "git/status/Submodules.h"
 #include "platform/files/paths.h"
 #include "platform/tasks/parallel.h"
+#include "platform/tasks/quietly.h"
 #include "platform/tasks/stop.h"
 #include "platform/text/language.h"
 #include "platform/text/text.h"
@@ -236,21 +237,18 @@ static RepoStatus statusHere(const QStringList& command, const Location& repo, c
 }
 
 // Git counts against the upstream. Whoever pushes to a fork would have the same commits to push for ever.
-static int stillToPush(const RepoStatus& status, const Location& repo) {
-    try {
-        const auto remote = status.branch ? configuredPushRemote(*status.branch, repo) : std::nullopt;
-        if (!remote || !status.upstream || status.upstream->startsWith(*remote + '/')) return status.ahead;
-        const auto counts = aheadBehind("HEAD", "refs/remotes/" + *remote + '/' + *status.branch, repo);
-        return counts ? counts->first : status.ahead;
-    } catch (const Failure&) {                     // nothing has been pushed there yet
-        return status.ahead;
-    }
+static void countAgainstFork(RepoStatus& status, const Location& repo) {
+    const auto remote = status.branch ? quietly([&] { return configuredPushRemote(*status.branch, repo); }) : std::nullopt;
+    if (!remote || !status.upstream || status.upstream->startsWith(*remote + '/')) return;
+    status.pushedTo = PushTarget{*remote, "refs/heads/" + *status.branch}.name();
+    // None: nothing has been pushed there yet.
+    if (const auto counts = quietly([&] { return aheadBehind("HEAD", "refs/remotes/" + *remote + '/' + *status.branch, repo); })) status.ahead = counts->first;
 }
 
 RepoStatus status(const std::optional<Location>& gitDirectory, bool split, const Location& repo, const RepoStatus& last) {
     const QStringList command = {"status", "--porcelain=v2", "--branch", "-z", "--untracked-files=all"};
     RepoStatus status = repo.isRemote() ? statusOnHost(command, repo) : statusHere(command, repo, last);
-    if (!repo.isRemote() && status.ahead > 0) status.ahead = stillToPush(status, repo);
+    if (!repo.isRemote() && status.ahead > 0) countAgainstFork(status, repo);
     if (!repo.isRemote()) status.operation = gitDirectory ? currentOperation(*gitDirectory) : std::nullopt;
     if (status.output != 0 && status.output == last.output && last.isSplit == split && last.operation == status.operation) return status;
 

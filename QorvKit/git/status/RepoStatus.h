@@ -12,8 +12,9 @@ struct RepoStatus {
     std::optional<QString> branch = {};            // none: HEAD is detached
     std::optional<QString> headOID = {};           // none: no commit yet
     std::optional<QString> upstream = {};          // "origin/main"
-    int ahead = 0;
+    int ahead = 0;                                 // of the upstream, or of where pushes go
     int behind = 0;
+    std::optional<QString> pushedTo = {};          // "fork/main", where that is not the upstream
     bool isInitial = false;                        // no commit yet
     QList<FileChange> changes = {};                // every changed path once
     QList<FileChange> halves = {};                 // only when `isSplit`: what is staged, then the rest; a path may be there twice
