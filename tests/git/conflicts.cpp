@@ -68,6 +68,25 @@ TEST_F(Conflicts, AreSettledByTakingASide) {
     EXPECT_EQ(Git::currentOperation(gitDirectory), std::nullopt);
 }
 
+// Git's own versions of such a file have markers on both sides.
+TEST_F(Conflicts, OfAFileThatBothHaveRenamed) {
+    const QByteArray text = "first line\nsecond line\n3\nfourth line\nfifth line\n";
+    const QString base = repo.commit("base", "file", text);
+    for (const char* side : {"side", "main"}) {
+        repo.git({"switch", "--quiet", "-C", side, base});
+        repo.git({"mv", "file", side});
+        repo.write(side, QByteArray(text).replace("3", side));
+        repo.commit(side);
+    }
+    EXPECT_EQ(repo.status({"merge", "side"}), 1);
+    EXPECT_TRUE(repo.read("side").contains("<<<<<<<"));
+    Git::takeSide(ConflictSide::theirs, {"side"}, here);
+    Git::takeSide(ConflictSide::ours, {"main"}, here);
+    EXPECT_EQ(repo.read("side"), QByteArray(text).replace("3", "side"));
+    EXPECT_EQ(repo.read("main"), QByteArray(text).replace("3", "main"));
+    EXPECT_EQ(repo.git({"diff", "--name-only", "HEAD"}), "side");
+}
+
 TEST_F(Conflicts, LeaveMarkersThatAreFound) {
     const std::pair<QByteArray, bool> cases[] = {
         {"<<<<<<< HEAD\n", true}, {"a\n>>>>>>>\r\n", true}, {"a\n<<<<<<<\nb", true}, {"x<<<<<<< HEAD\n", false},
@@ -105,6 +124,31 @@ TEST_F(Conflicts, StopOperationsThatGoOnOrBack) {
     repo.commit("by hand", "file", "both\n");
     EXPECT_EQ(Git::currentOperation(gitDirectory), RepoOperation::revert);
     Git::abortOperation(RepoOperation::revert, here);
+}
+
+// "#12 Fix the totals", as issue trackers want it.
+TEST_F(Conflicts, KeepMessagesThatLookLikeComments) {
+    repo.commit("base", "file", "1\n");
+    repo.git({"switch", "--quiet", "-c", "side"});
+    repo.write("file", "2\n");
+    repo.git({"commit", "--quiet", "--all", "--author=Grace <grace@example.org>", "--message=#12 Fix\n\n# Why\nIt was wrong."});
+    repo.commit("#13", "other", "1\n");
+    repo.git({"switch", "--quiet", "main"});
+    const QString main = repo.commit("main", "file", "3\n");
+    const test::Host host;
+    for (const Location& location : {here, host.location(repo.path())}) {
+        for (const RepoOperation operation : {RepoOperation::cherryPick, RepoOperation::rebase}) {
+            repo.git({"switch", "--quiet", "-C", "work", operation == RepoOperation::rebase ? "side" : main});
+            EXPECT_EQ(operation == RepoOperation::rebase ? repo.status({"rebase", main}) : repo.status({"cherry-pick", "side~1", "side"}), 1);
+            repo.write("file", "both\n");
+            Git::markResolved({"file"}, location);
+            Git::continueOperation(operation, location);
+            EXPECT_EQ(repo.git({"log", "--format=%an: %B", main + ".."}), "Ada Example: #13\n\nGrace: #12 Fix\n\n# Why\nIt was wrong.\n");
+            EXPECT_EQ(Git::currentOperation(gitDirectory), std::nullopt);
+        }
+    }
+    EXPECT_EQ(repo.status({"merge", "--message=#14 Bring it in", "side"}), 1);
+    EXPECT_EQ(Git::mergeMessage(gitDirectory), "#14 Bring it in");
 }
 
 // Git itself throws away what is staged, and a rebase also what is not.

@@ -4,6 +4,7 @@
 #include "diff/TextFormat.h"
 #include "git/Fields.h"
 #include "git/Git.h"
+#include "git/Revisions.h"
 #include "git/WorkingTree.h"
 #include "git/committing/IndexEntries.h"
 #include "git/comparing/SideBytes.h"
@@ -66,6 +67,20 @@ static ConflictSides sidesOf(const std::optional<QString>& entries) {
     return sides;
 }
 
+// Those that the side's own commit has under the same name.
+static QStringList committedOf(const QStringList& paths, const QString& commit, const Location& repo) {
+    QStringList found = namesIn(runData(QStringList{"ls-tree", "-r", "--full-tree", "--name-only", "-z", commit, "--"} + paths, repo));
+    found.removeIf([&](const QString& path) { return !paths.contains(path); });          // what lies in a folder of that name
+    return found;
+}
+
+static std::optional<QString> commitOf(ConflictSide side, const Location& repo) {
+    if (side == ConflictSide::ours) return "HEAD";
+    for (const char* name : {"MERGE_HEAD", "REBASE_HEAD", "CHERRY_PICK_HEAD", "REVERT_HEAD^"})
+        if (const auto commit = resolveCommit(name, repo)) return commit;
+    return {};
+}
+
 ConflictSides conflictSides(const QString& path, const Location& repo) {
     return sidesOf(WorkingTree::indexState({path}, repo).value(path));
 }
@@ -73,7 +88,7 @@ ConflictSides conflictSides(const QString& path, const Location& repo) {
 void takeSide(ConflictSide side, const QStringList& paths, const Location& repo) {
     const bool isOurs = side == ConflictSide::ours;
     WorkingTree::IndexEntryMap submodules;
-    QStringList taken, deleted;
+    QStringList taken, deleted, renamed;
     const auto entries = WorkingTree::indexState(paths, repo);
     for (const QString& path : paths) {
         const ConflictSides sides = sidesOf(entries.value(path));
@@ -81,8 +96,10 @@ void takeSide(ConflictSide side, const QStringList& paths, const Location& repo)
         const auto& version = isOurs ? sides.ours : sides.theirs;
         // What is committed of a submodule is a name only. Its folder is the user's to update or to delete.
         const auto& any = version ? version : sides.ours ? sides.ours : sides.theirs;
-        if (any && any->startsWith(submodule)) submodules.insert(path, version);
+        const bool isSubmodule = any && any->startsWith(submodule);
+        if (isSubmodule) submodules.insert(path, version);
         else (version ? taken : deleted).append(path);
+        if (version && !sides.base && !isSubmodule) renamed.append(path);
     }
     if (submodules.isEmpty() && taken.isEmpty() && deleted.isEmpty())
         throw WorkingTree::Failure{{fill(say("“%1” is no longer in conflict.", "“%1”已经没有冲突了。"), shownPath(paths.first()))}};
@@ -97,6 +114,8 @@ void takeSide(ConflictSide side, const QStringList& paths, const Location& repo)
     if (!submodules.isEmpty()) WorkingTree::writeIndexEntries(submodules, repo);
     run({"rm", "--quiet"}, deleted);
     run({"checkout", isOurs ? "--ours" : "--theirs"}, taken);
+    // Of a file that both have renamed, Git keeps what it has joined, with markers, as the version of either side.
+    if (const auto commit = renamed.isEmpty() ? std::nullopt : commitOf(side, repo)) run({"checkout", *commit}, committedOf(renamed, *commit, repo));
     if (!taken.isEmpty()) markResolved(taken, repo);
 }
 

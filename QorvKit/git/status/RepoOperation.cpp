@@ -2,6 +2,7 @@
 
 #include "git/Fields.h"
 #include "git/Git.h"
+#include "git/Repositories.h"
 #include "git/branches/OwnWork.h"
 #include "git/committing/IndexEntries.h"
 #include "platform/files/files.h"
@@ -89,12 +90,29 @@ std::optional<RepoOperation> operationOfScript(QByteArrayView output) {
     return lines.last().startsWith("revert") ? RepoOperation::revert : RepoOperation::cherryPick;
 }
 
-std::optional<QString> mergeMessage(const Location& gitDirectory) {
+// Below it, Git lists the files in conflict as comments, whose sign the user may have chosen.
+static std::optional<QByteArray> preparedMessage(const Location& gitDirectory) {
     const auto bytes = HostFiles::readRegularFile(gitDirectory.child("MERGE_MSG"));
     if (!bytes) return {};
-    QStringList kept = decode(*bytes).split('\n');
+    const auto lines = fields(*bytes, '\n');
+    QByteArray message;
+    for (size_t i = 0; i < lines.size(); i++) {
+        const bool beginsList = lines[i].endsWith(" Conflicts:") && i + 1 < lines.size() && lines[i + 1].contains('\t');
+        if (beginsList || lines[i].endsWith(" ------------------------ >8 ------------------------")) break;
+        message += lines[i];
+        message += '\n';
+    }
+    return message;
+}
+
+// "#12 Fix the totals" is a subject.
+std::optional<QString> mergeMessage(const Location& gitDirectory) {
+    const auto prepared = preparedMessage(gitDirectory);
+    if (!prepared) return {};
+    const QStringList lines = decode(*prepared).split('\n');
+    QStringList kept = lines.mid(1);
     kept.removeIf([](const QString& line) { return line.startsWith('#'); });
-    const QString message = trim(kept.join('\n')).toString();
+    const QString message = trim((lines.first(1) + kept).join('\n')).toString();
     return message.isEmpty() ? std::nullopt : std::optional(message);
 }
 
@@ -112,9 +130,22 @@ bool bringsNothingNew(const Location& repo) {
     return runData({"diff", "--cached", "--name-only"}, repo).isEmpty();
 }
 
+// Going on, Git takes each line that begins with "#" for a comment, and drops it from the commit at which it had stopped.
 void continueOperation(RepoOperation operation, const Location& repo) {
     const Shield shield;
-    runData({gitCommand(operation), "--continue"}, repo);
+    const QStringList proceed = {gitCommand(operation), "--continue"};
+    const auto directory = gitDirectory(repo);
+    if (!directory) return void(runData(proceed, repo));
+    if (operation == RepoOperation::rebase) {
+        // Where it joins commits, the comments are Git's own.
+        const bool joins = HostFiles::readRegularFile(directory->child("rebase-merge/current-fixups")).has_value();
+        const QStringList keepLines = {"-c", "commit.cleanup=whitespace", "-c", "commit.status=false"};
+        return void(runData(joins ? proceed : keepLines + proceed, repo));
+    }
+    const auto message = preparedMessage(*directory);
+    if (operation == RepoOperation::merge || !message || !('\n' + *message).contains("\n#")) return void(runData(proceed, repo));
+    runData({"commit", "--quiet", "--cleanup=whitespace", "--file=-"}, repo, {.input = *message});
+    if (currentOperation(*directory)) runData(proceed, repo);
 }
 
 // Drops what the operation has brought so far. Git would take along what was edited in submodules.
