@@ -401,6 +401,7 @@ TEST_F(HeadMoves, MergesTellHowTheyWent) {
         EXPECT_EQ(repo.changes(), " M main");
     }
     repo.git({"tag", "topic", "main~1"});          // the short name means the tag now
+    repo.git({"config", "merge.ff", "only"});      // of merges that nobody has asked for
     EXPECT_EQ(Git::merge("refs/heads/topic", true, here).outcome, Git::MergeOutcome::merged);
     EXPECT_TRUE(repo.has("topic"));
 }

@@ -59,6 +59,8 @@ TEST_F(Syncing, JoinsWhatWasFetchedAsGitWouldPullIt) {
     const test::Host host;
     for (const Location& location : {here, host.location(mine.path())}) {
         for (const auto& [strategy, setting, expected] : {Case{merge, {}, merged},
+                                                          {merge, {"merge.ff", "only"}, merged},
+                                                          {merge, {"branch.main.mergeOptions", "--squash"}, merged},
                                                           {rebase, {}, rebased},
                                                           {configured, {}, nullptr},
                                                           {configured, {"pull.ff", "only"}, nullptr},

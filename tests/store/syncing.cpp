@@ -276,6 +276,23 @@ TEST_F(Syncing, LeadsOverToAPullWhereTheRemoteHasMore) {
     EXPECT_EQ(toast(), "Pushed 2 commits to origin/main");
 }
 
+// As with a new repository, to which the server has given a README.
+TEST_F(Syncing, JoinsTwoSidesWithoutACommonCommitWhenAsked) {
+    theirs.git({"remote", "add", "origin", shared.path()});
+    theyPush("README.md");
+    repository.commit("First", "a", "1\n");
+    repository.git({"remote", "add", "origin", shared.path()});
+    repository.git({"fetch", "--quiet", "origin"});
+    repository.git({"branch", "--quiet", "--set-upstream-to=origin/main"});
+    open({}, {});
+    Pulling::pull(*store, *project, PullStrategy::merge);
+    settle();
+    EXPECT_EQ(dialog(), "main and origin/main have no commit in common");
+    confirm();
+    EXPECT_EQ(toast(), "Pulled 1 commit from origin/main");
+    EXPECT_TRUE(repository.has("README.md") && repository.has("a"));
+}
+
 // A project that was begun on the server as well as here.
 TEST_F(Syncing, FollowsARemoteBranchOfTheSameNameBeforeItPulls) {
     openPushed();

@@ -21,11 +21,18 @@ QString shortNameIfClear(const QString& target, const Location& repo) {
     return dropLineEnd(pathFromBytes(meant)) == target ? name : target;
 }
 
+QStringList mergeCommand(bool asCommit) {
+    QStringList command = {"merge", "--no-edit", "--commit", "--no-squash"};
+    if (asCommit) command << "--no-ff";        // also for who has set `merge.ff=only`: here the merge is what was asked for
+    return command;
+}
+
 Merged merge(const QString& target, bool autostash, const Location& repo) {
     checkRevisions({target});
     refuseLossByMerging(target, repo);
     const Autostash changes("merge", autostash, repo);
-    const QStringList command = QStringList{"merge", "--no-edit"} + changes.options() + QStringList(shortNameIfClear(target, repo));
+    const QStringList options = mergeCommand(!isAncestor("HEAD", target, repo)) + changes.options();
+    const QStringList command = options + QStringList(shortNameIfClear(target, repo));
     HeadMove move;
     mergeWhole(target, changes.isUsed(), [&] { move = moveHead(command, repo); }, repo);
     if (move.after == move.before) return {MergeOutcome::upToDate, move};

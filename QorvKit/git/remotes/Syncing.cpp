@@ -88,8 +88,9 @@ PullSettings pullSettings(const QString& branch, const Location& repo) {
 QStringList joiningCommand(PullStrategy strategy, const PullSettings& settings) {
     // As `git pull` does it: commits that the upstream itself has dropped since are not replayed.
     const QStringList rebase = {"rebase", "--fork-point"};
-    const QStringList merge = {"merge", "--no-edit"};
+    const QStringList merge = mergeCommand(true);
     if (strategy == PullStrategy::merge) return merge;
+    if (strategy == PullStrategy::mergeStrangers) return merge + QStringList("--allow-unrelated-histories");
     if (strategy == PullStrategy::rebase) return rebase;
     if (settings.fastForward == "only") return {};
     if (!settings.rebase) return settings.fastForward ? merge : QStringList();
@@ -127,7 +128,8 @@ Joined joinUpstream(const QString& branch, PullStrategy strategy, bool autostash
     if (!counts || counts->second == 0) return {.commits = 0};
 
     const PullSettings settings = pullSettings(branch, repo);
-    QStringList command = {"merge", "--no-edit", settings.neverFastForwards ? "--no-ff" : "--ff-only"};
+    QStringList command = mergeCommand(settings.neverFastForwards);
+    if (!settings.neverFastForwards) command << "--ff-only";
     if (counts->first > 0) command = joiningCommand(strategy, settings);
     // A rebase that only the configuration wants asks before it leaves out anybody's work.
     const bool mayRebase = command.isEmpty() || (command.first() == "rebase" && strategy != PullStrategy::rebase);

@@ -14,7 +14,8 @@
 
 namespace qorv {
 
-enum class PullStrategy { configured, merge, rebase };       // how both sides are joined; the first asks Git's configuration
+// How both sides are joined. The first asks Git's configuration, the last one needs no commit that both have.
+enum class PullStrategy { configured, merge, rebase, mergeStrangers };
 
 namespace Git {
 

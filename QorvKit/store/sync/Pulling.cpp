@@ -66,7 +66,24 @@ void offerToStash(AppStore& store, Project& project, const Pull& pulled, const E
     });
 }
 
+// As after a first push to a server that has begun the repository with a README of its own.
+void offerToMergeStrangers(AppStore& store, Project& project, const Pull& pulled) {
+    store.presentDialog({
+        .style = DialogRequest::Style::caution,
+        .symbol = "arrow.triangle.merge",
+        .title = fill(say("%1 and %2 have no commit in common", "%1 与 %2 没有共同的提交"), pulled.branch, pulled.upstream),
+        .message = say("They were begun separately. A merge puts the files of both together; files of the same name show up as conflicts to resolve.",
+                       "它们是分别创建的。合并会把两边的文件放在一起；同名的文件会显示为冲突，待你解决。"),
+        .confirmTitle = say("Merge Anyway", "仍然合并"),
+        .cancelTitle = say("Cancel", "取消"),
+        .onConfirm = [&store, autostash = pulled.autostash, kept = project.shared_from_this()] {
+            pull(store, *kept, PullStrategy::mergeStrangers, autostash);
+        },
+    });
+}
+
 Task<> reportProblem(AppStore& store, std::shared_ptr<Project> project, Pull pulled, Error problem) {
+    if (problem.text.contains("refusing to merge unrelated histories")) co_return offerToMergeStrangers(store, *project, pulled);
     const bool isBlocked = Git::isBlockedByLocalChanges(problem.text) && !Git::areUnknownFilesInTheWay(problem.text);
     if (isBlocked && !pulled.autostash) co_return offerToStash(store, *project, pulled, problem);
     const auto directory = project->gitDirectory.value_or(project->url.child(".git"));
