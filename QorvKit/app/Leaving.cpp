@@ -51,7 +51,7 @@ Items unsavedEdits(const AppStore& store) {
     }
 
     Items items;
-    for (const auto& name : names) items.append({.title = name, .symbol = "doc.text"});
+    for (const auto& name : names) items.append({.title = shownPath(name), .symbol = "doc.text"});
     return items;
 }
 

@@ -6,7 +6,7 @@
 namespace qorv {
 
 QString HistoryFilter::title() const {
-    const QString name = lastName(path);
+    const QString name = shownPath(lastName(path));
     if (!lines) return name;
     if (lines->first == lines->last) return fill("%1:%2", name, lines->first.shown());
     return fill("%1:%2-%3", name, lines->first.shown(), lines->last.shown());

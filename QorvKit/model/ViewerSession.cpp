@@ -198,7 +198,7 @@ void ViewerModel::keepUnsaved(const std::shared_ptr<EditorSession>& session, Edi
     if (announce && !std::exchange(session->isKnownUnsaved, true))
         toast(fill(say("Changes to %1 could not be saved · they are kept and come back when you open it again",
                        "“%1”的修改没能保存，已保留；再次打开它时会恢复"),
-                   name));
+                   shownPath(name)));
 }
 
 }  // namespace qorv

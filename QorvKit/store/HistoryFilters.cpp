@@ -96,7 +96,7 @@ std::optional<HistoryFilter> historyOfWorkingLines(const ChosenLines& chosen, co
     const auto [onDisk, stored] = inParallel([&] { return HostFiles::read(repo.child(path)); },
                                              [&] { return quietly([&] { return Git::blobOrNone("HEAD", committedPath, repo); }); });
     if (!onDisk || !stored) return {};
-    const QByteArray committed = Git::withEndingsOnDisk(*stored, *onDisk, path, repo);
+    const QByteArray committed = Git::asOnDisk(*stored, *onDisk, path, repo);
     const auto hunks = Git::diff(committed, onDisk, false);
     const auto lines = hunks ? lineRange(chosen.first, chosen.last, *hunks, lineCount(committed)) : std::nullopt;
     return lines ? std::optional(HistoryFilter{committedPath, counted(lines->first, lines->second)}) : std::nullopt;

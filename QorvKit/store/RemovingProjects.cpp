@@ -105,7 +105,7 @@ void AppStore::confirmRemoveGroup(const QString& folder, const QList<Project*>& 
         .symbol = "folder",
         .title = fill(items.size() == 1 ? say("Remove “%1” and its project from Qorvel?", "从 Qorvel 中移除“%1”及其中的项目？")
                                         : say("Remove “%1” and its %2 projects from Qorvel?", "从 Qorvel 中移除“%1”及其中的 %2 个项目？"),
-                      lastName(folder), items.size()),
+                      shownPath(lastName(folder)), items.size()),
         .message = say("Only the list changes: the folders and their files stay as they are.",
                        "只是从列表中移除：文件夹和其中的文件都不会改动。"),
         .items = items.first(qMin(mostShown, items.size())),

@@ -204,11 +204,14 @@ TEST_F(Loading, DoesNotTakeAFailureForAnAbsentSide) {
     EXPECT_EQ(title("a", worktree, Kind::modified), "Could not compute diff: a");
 }
 
-TEST_F(Loading, ReadsConvertedLineEndingsAsGitDoes) {
-    repo.write(".gitattributes", "*.bat eol=crlf\n");
+TEST_F(Loading, ReadsWhatGitConvertsAsGitDoes) {
+    repo.write(".gitattributes", "*.bat eol=crlf\n*.id ident\n");
     repo.write("a.bat", "1\r\n2\r\n3\r\n");
+    repo.write("a.id", "$Id$\n1\n2\n");
     repo.write("plain", "1\n2\n");
     repo.commit("first");
+    repo.write("a.id", "$Id: 0123 $\n1\nzwei\n");
+    ASSERT_EQ(load("a.id", worktree, Kind::modified)->hunks.size(), 1);
     repo.write("a.bat", "1\r\nzwei\r\n3\r\n");
     repo.write("plain", "1\r\n2\r\n");
     auto document = load("a.bat", worktree, Kind::modified);

@@ -75,18 +75,18 @@ TEST_F(CommitPanels, CommitsFromTheKeyboard) {
     ASSERT_TRUE(test::waitFor([&] { return editor().hasFocus(); }));
     robot::type(window.get(), "Second");
     press("↩");
-    robot::type(window.get(), "line");
-    EXPECT_EQ(project->commitMessage.peek(), "Second\nline");
+    robot::type(window.get(), "a\u00A0:");          // as French writes
+    EXPECT_EQ(project->commitMessage.peek(), "Second\na\u00A0:");
 
     robot::compose("ni");                          // of an input method: its keys are its own
-    EXPECT_EQ(project->commitMessage.peek(), "Second\nline");
+    EXPECT_EQ(project->commitMessage.peek(), "Second\na\u00A0:");
     robot::compose("", "你");
     press("⌘↩");
     ASSERT_TRUE(test::waitFor([&] { return !project->work->isCommitting.peek(); }));
-    EXPECT_EQ(repository.git({"log", "-1", "--format=%B"}).trimmed(), "Second\nline你");
+    EXPECT_EQ(repository.git({"log", "-1", "--format=%B"}).trimmed(), "Second\na\u00A0:你");
     EXPECT_TRUE(test::waitFor([&] { return editor().toPlainText().isEmpty(); }));
     editor().undo();                               // nothing that stood there is out of reach
-    EXPECT_EQ(project->commitMessage.peek(), "Second\nline你");
+    EXPECT_EQ(project->commitMessage.peek(), "Second\na\u00A0:你");
 }
 
 }  // namespace

@@ -76,7 +76,7 @@ FileVersions againstDisk(const auto& stored, const FileChange& change, const Ref
     // Lines of both versions in one file would not go together.
     if (conversions.recodes || conversions.filters) throw Failure{{refusals.onlyWhole}};
     // Git never converts the endings of a file that was stored with CR LF, but would do so with bytes that have no history.
-    return {.sides = compared(Git::withEndingsOnDisk(kept, onDisk, change.path, repo), onDisk, change, refusals),
+    return {.sides = compared(Git::asOnDisk(kept, onDisk, change.path, repo), onDisk, change, refusals),
             .keepsBytes = kept.contains("\r\n") && !conversions.expands};
 }
 

@@ -32,7 +32,15 @@ bool convertsLineEndings(const QString& path, const Location& repo) {
     return setting == "input" || setting == "true" || setting == "yes" || setting == "on" || setting == "1";
 }
 
-QByteArray withEndingsOnDisk(const QByteArray& stored, const QByteArray& onDisk, const QString& path, const Location& repo) {
+// Git writes the same name at each place, and has it for no change.
+static QByteArray withIDOnDisk(const QByteArray& stored, const QByteArray& onDisk, const QString& path, const Location& repo) {
+    const qsizetype start = onDisk.indexOf("$Id: "), end = start < 0 ? -1 : onDisk.indexOf('$', start + 1);
+    if (end < 0 || !stored.contains("$Id$") || !conversionsOf(path, repo).expands) return stored;
+    return QByteArray(stored).replace("$Id$", onDisk.sliced(start, end + 1 - start));
+}
+
+QByteArray asOnDisk(const QByteArray& kept, const QByteArray& onDisk, const QString& path, const Location& repo) {
+    const QByteArray stored = withIDOnDisk(kept, onDisk, path, repo);
     if (!onDisk.contains('\r') || !onDisk.contains("\r\n") || stored.contains("\r\n") || !convertsLineEndings(path, repo)) return stored;
     if (onDisk.count("\r\n") == onDisk.count('\n')) return QByteArray(stored).replace("\n", "\r\n");
 

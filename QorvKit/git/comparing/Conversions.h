@@ -24,7 +24,7 @@ Conversions conversionsIn(QByteArrayView answer);
 // Whether Git stores LF for the CR LF of this file, so that a stored version differs from the working tree's in every line.
 bool convertsLineEndings(const QString& path, const Location& repo);
 
-// The stored version of a file with the line endings of the one on disk, where Git is what makes the difference.
-QByteArray withEndingsOnDisk(const QByteArray& stored, const QByteArray& onDisk, const QString& path, const Location& repo);
+// The stored version of a file with the line endings and the "$Id$" of the one on disk, where Git is what makes the difference.
+QByteArray asOnDisk(const QByteArray& stored, const QByteArray& onDisk, const QString& path, const Location& repo);
 
 }  // namespace qorv::Git

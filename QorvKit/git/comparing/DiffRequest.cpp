@@ -151,7 +151,7 @@ Comparison describe(const DiffRequest& request, const DiffRequest::Commit& sourc
 // Where Git turns CR LF into LF when it stores a file, the stored version would differ in every line from the one on disk.
 QByteArray asInWorkingTree(const QByteArray& stored, const QByteArray& onDisk, const DiffRequest& request) {
     try {
-        return Git::withEndingsOnDisk(stored, onDisk, request.path, request.root);
+        return Git::asOnDisk(stored, onDisk, request.path, request.root);
     } catch (const Error&) {
         return stored;
     }

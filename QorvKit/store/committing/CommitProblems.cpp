@@ -42,7 +42,7 @@ std::optional<QString> nothingToCommit(const Project& project) {
     const auto included = project.includedChanges();
     if (!std::ranges::all_of(included, &FileChange::isOnlyInside)) return {};
     if (!included.isEmpty() && !project.isStaging())
-        return fill(say("%1 has changes of its own · Commit them there first", "%1 内部有改动 · 请先在其中提交"), lastName(included.first().path));
+        return fill(say("%1 has changes of its own · Commit them there first", "%1 内部有改动 · 请先在其中提交"), shownPath(lastName(included.first().path)));
     return nothingPicked(project);
 }
 

@@ -230,7 +230,7 @@ bool lacksTypedText(AppStore& store, Project& project) {
     const auto lacking =
         std::ranges::find_if(changes, [&](const FileChange& change) { return store.viewer->keepsUnsavedText(project.url, change.path); });
     if (lacking == changes.end()) return false;
-    store.showToast(fill(say("Your latest changes to %1 are not saved yet", "对 %1 的最新修改还没有保存"), lastName(lacking->path)),
+    store.showToast(fill(say("Your latest changes to %1 are not saved yet", "对 %1 的最新修改还没有保存"), shownPath(lastName(lacking->path))),
                     ToastAction{say("Open File", "打开文件"),
                                 [&store, path = lacking->path, kept = project.shared_from_this()] {
                                     store.openFile(path, *kept);

@@ -41,7 +41,8 @@ class Editor : public TextWidget<QPlainTextEdit> {
     }
 
    protected:
-    QString written() const override { return toPlainText(); }
+    // `toPlainText` makes ordinary blanks of those that French has before a colon.
+    QString written() const override { return document()->toRawText().replace(QChar::ParagraphSeparator, u'\n').replace(QChar::LineSeparator, u'\n'); }
     void write(const QString& text) override {
         wrapFor(text);
         isSameOwner ? replaceText(text) : setPlainText(text);
