@@ -276,6 +276,23 @@ TEST_F(Syncing, LeadsOverToAPullWhereTheRemoteHasMore) {
     EXPECT_EQ(toast(), "Pushed 2 commits to origin/main");
 }
 
+TEST_F(Syncing, PullsIntoARepositoryWithoutCommits) {
+    theirs.git({"remote", "add", "origin", shared.path()});
+    theyPush("README.md");
+    repository.git({"remote", "add", "origin", shared.path()});
+    repository.git({"symbolic-ref", "HEAD", "refs/heads/trunk"});
+    open({}, {});
+    Pulling::pull(*store, *project);
+    settle();
+    EXPECT_EQ(toast(), "No remote has a branch “trunk” to begin with");
+    repository.git({"symbolic-ref", "HEAD", "refs/heads/main"});
+    refresh(*project);
+    Pulling::pull(*store, *project);
+    settle();
+    EXPECT_EQ(toast(), "Pulled from origin/main");
+    EXPECT_TRUE(repository.has("README.md"));
+}
+
 // As with a new repository, to which the server has given a README.
 TEST_F(Syncing, JoinsTwoSidesWithoutACommonCommitWhenAsked) {
     theirs.git({"remote", "add", "origin", shared.path()});

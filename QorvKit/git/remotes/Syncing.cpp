@@ -15,6 +15,7 @@
 #include "git/history/Log.h"
 #include "git/remotes/Fetching.h"
 #include "git/remotes/NetworkPrograms.h"
+#include "git/remotes/Remotes.h"
 #include "git/remotes/Upstream.h"
 #include "git/status/RepoOperation.h"
 #include "platform/tasks/quietly.h"
@@ -53,6 +54,15 @@ QString fetchBranch(const RemoteBranch& place, const Location& repo) {
 
 void followRemoteBranch(const QString& branch, const RemoteBranch& place, const Location& repo) {
     runData({"branch", "--quiet", "--set-upstream-to=" + fetchBranch(place, repo), "--", branch}, repo);
+}
+
+bool followNamesake(const QString& branch, const Location& repo) {
+    const auto remote = resolveCommit("HEAD", repo) ? std::nullopt : defaultRemote(remoteNames(repo));
+    if (!remote || !resolveCommit(fetchBranch({*remote, branch}, repo), repo)) return false;
+    // `git branch` has no way to say it of a branch without commits.
+    runData({"config", "--local", fill("branch.%1.remote", branch), *remote}, repo);
+    runData({"config", "--local", fill("branch.%1.merge", branch), "refs/heads/" + branch}, repo);
+    return true;
 }
 
 // ---------------------------------------------------------------------------------------------------- Joining what was fetched

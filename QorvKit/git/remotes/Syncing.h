@@ -26,6 +26,8 @@ void fetchUpstream(const QString& branch, const Location& repo);
 QString fetchBranch(const RemoteBranch& place, const Location& repo);
 // The same, and lets a local branch follow it from now on.
 void followRemoteBranch(const QString& branch, const RemoteBranch& place, const Location& repo);
+// Lets the checked-out branch, if it has no commit yet, follow the one of its name on the usual remote. False: there is none.
+bool followNamesake(const QString& branch, const Location& repo);
 
 struct Joined {
     std::optional<int> commits;                    // that came in; none: the branch had no commit before

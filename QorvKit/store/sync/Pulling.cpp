@@ -8,6 +8,7 @@
 #include "store/AppStore.h"
 #include "store/branches/FilesInTheWay.h"
 #include "store/branches/Checkout.h"
+#include "store/graph/GraphPopup.h"
 #include "store/rewriting/HeadMoves.h"
 #include "store/rewriting/Merging.h"
 #include "store/rewriting/Operations.h"
@@ -103,12 +104,16 @@ Task<> reportProblem(AppStore& store, std::shared_ptr<Project> project, Pull pul
 void findUpstream(AppStore& store, Project& project, const QString& branch, const Action& then) {
     Activity::run(store, project, say("Fetching…", "正在获取…"), Activity::Stop::offered, [=, &store](std::shared_ptr<Project> kept) -> Task<> {
         const auto isFound = co_await Activity::attempt([=, repo = kept->url] {
-            if (!Git::upstream(branch, repo)) return false;
+            if (!Git::upstream(branch, repo) && !Git::followNamesake(branch, repo)) return false;
             Git::fetchUpstream(branch, repo);
             const auto tracking = Git::trackingRef(branch, repo);
             return tracking && Git::resolveCommit(*tracking, repo);
         });
         if (!isFound) co_return store.showError(say("Pull failed", "拉取失败"), *isFound.problem, Activity::advice(*isFound.problem));
+        if (!*isFound && kept->status.peek().isInitial) {
+            co_return store.showToast(fill(say("No remote has a branch “%1” to begin with", "远程没有可以作为起点的分支“%1”"), branch),
+                                      ToastAction{say("Branches…", "分支…"), [&store, kept] { GraphPopup::show(store, *kept, {}); }});
+        }
         if (!*isFound) co_return store.showToast(fill(say("%1 follows no remote branch · push it first", "%1 没有跟踪的远程分支 · 请先推送"), branch));
         spawn(store.weak_from_this(), [=]() -> Task<> {      // once this is over, and the status knows of it
             co_await kept->upToDate();
