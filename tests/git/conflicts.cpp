@@ -147,8 +147,9 @@ TEST_F(Conflicts, KeepMessagesThatLookLikeComments) {
             EXPECT_EQ(Git::currentOperation(gitDirectory), std::nullopt);
         }
     }
-    EXPECT_EQ(repo.status({"merge", "--message=#14 Bring it in", "side"}), 1);
-    EXPECT_EQ(Git::mergeMessage(gitDirectory), "#14 Bring it in");
+    const QString message = "#14 Bring it in\n\nKnown Conflicts:\n\tnone";
+    EXPECT_EQ(repo.status({"merge", "--message=" + message, "side"}), 1);
+    EXPECT_EQ(Git::mergeMessage(gitDirectory), message);
 }
 
 // Git itself throws away what is staged, and a rebase also what is not.

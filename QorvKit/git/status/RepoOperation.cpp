@@ -90,15 +90,21 @@ std::optional<RepoOperation> operationOfScript(QByteArrayView output) {
     return lines.last().startsWith("revert") ? RepoOperation::revert : RepoOperation::cherryPick;
 }
 
-// Below it, Git lists the files in conflict as comments, whose sign the user may have chosen.
+// "# Conflicts:" and "#\tfile.txt" below it, with whatever sign the user has chosen for comments.
+static bool isListOfConflicts(QByteArrayView title, QByteArrayView next) {
+    constexpr char words[] = " Conflicts:";
+    return title.endsWith(words) && next.startsWith(title.chopped(qstrlen(words)).toByteArray() + '\t');
+}
+
+// Without what Git adds below for the editor.
 static std::optional<QByteArray> preparedMessage(const Location& gitDirectory) {
     const auto bytes = HostFiles::readRegularFile(gitDirectory.child("MERGE_MSG"));
     if (!bytes) return {};
     const auto lines = fields(*bytes, '\n');
     QByteArray message;
     for (size_t i = 0; i < lines.size(); i++) {
-        const bool beginsList = lines[i].endsWith(" Conflicts:") && i + 1 < lines.size() && lines[i + 1].contains('\t');
-        if (beginsList || lines[i].endsWith(" ------------------------ >8 ------------------------")) break;
+        const bool isEnd = lines[i].endsWith(" ------------------------ >8 ------------------------");
+        if (isEnd || (i + 1 < lines.size() && isListOfConflicts(lines[i], lines[i + 1]))) break;
         message += lines[i];
         message += '\n';
     }
