@@ -79,7 +79,7 @@ TEST_F(Conflicts, OfAFileThatBothHaveRenamed) {
         repo.commit(side);
     }
     EXPECT_EQ(repo.status({"merge", "side"}), 1);
-    EXPECT_TRUE(repo.read("side").contains("<<<<<<<"));
+    EXPECT_TRUE(Git::hasConflictMarkers(repo.read("side"), Git::conflict("side", here).texts.markerLength));
     Git::takeSide(ConflictSide::theirs, {"side"}, here);
     Git::takeSide(ConflictSide::ours, {"main"}, here);
     EXPECT_EQ(repo.read("side"), QByteArray(text).replace("3", "side"));

@@ -132,6 +132,8 @@ Conflict conflict(const QString& path, const Location& repo) {
         const auto [sides, attributes] = inParallel([&] { return conflictSides(path, repo); }, [&] { return mergeAttributes(path, repo); });
         if (attributes.markerLength > 0) found.texts.markerLength = attributes.markerLength;
         found.problem = missingSide(sides).or_else([&] { return kindOf(*sides.ours, *sides.theirs); });
+        // In a file that both have renamed Git makes them longer by one.
+        if (found.problem && !sides.base) found.texts.markerLength++;
         if (found.problem) return found;
 
         const auto [ours, theirs] = inParallel([&] { return readBlob(":2", path, repo, HostFiles::mostBytes); },
