@@ -49,6 +49,19 @@ TEST_F(Fetching, AsksEachRemoteByItselfAndLeavesFetchHeadAlone) {
     EXPECT_TRUE(refusal([&] { Git::fetchAll(mine.location()); }).contains("/nowhere"));
 }
 
+TEST_F(Fetching, TakesWhatItCanWhereNamesClash) {
+    const QString first = mine.head();
+    mine.git({"tag", "latest"});
+    mine.git({"push", "--quiet", "origin", "latest", "main:topic"});
+    const QString second = mine.commit("second", "a", "2\n");
+    mine.git({"push", "--quiet", "--force", shared.path(), "main", "main:refs/tags/latest", ":topic"});
+    mine.git({"push", "--quiet", shared.path(), "main:refs/heads/topic/one"});
+    mine.git({"config", "remote.origin.tagOpt", "--tags"});
+    Git::fetchFrom("origin", mine.location());
+    EXPECT_EQ(mine.git({"rev-parse", "origin/main", "origin/topic/one", "latest"}), second + '\n' + second + '\n' + first);
+    EXPECT_TRUE(Git::fetchAll(mine.location()).isEmpty());
+}
+
 // An unpacked folder names them; but so do people, for one repository of theirs.
 TEST_F(Fetching, GoesByItselfOnlyWhereTheUserHasGone) {
     const test::Host host;

@@ -6,6 +6,8 @@
 
 #include <QSet>
 
+#include <algorithm>
+
 namespace qorv::Git {
 
 namespace {
@@ -32,13 +34,25 @@ QStringList fetchedRemotes(const Location& repo) {
 
 bool isUnknownOption(const Failure& failure) { return failure.code == 129; }
 
+// Where `remote.*.tagOpt` asks for all tags, Git ends with a failure for each that was moved there. It stays as it is here, and all else has come.
+bool hasOnlyKeptTags(const Failure& failure) {
+    const QStringList lines = failure.text.split('\n');
+    const auto isKeptTag = [](const QString& line) { return line.contains("(would clobber existing tag)"); };
+    const auto isProblem = [&](const QString& line) { return !isKeptTag(line) && (line.contains("! [") || line.startsWith("error:") || line.startsWith("fatal:")); };
+    return std::ranges::any_of(lines, isKeptTag) && std::ranges::none_of(lines, isProblem);
+}
+
 void fetch(const QString& remote, const QStringList& options, const Location& repo) {
-    const auto run = [&](const QStringList& more) { runData(QStringList{"fetch", "--quiet"} + more + options + QStringList{"--", remote}, repo); };
+    // With `--quiet` Git would not say which refs it has refused.
+    const auto run = [&](const QStringList& more) { runData(QStringList("fetch") + more + options + QStringList{"--", remote}, repo); };
     try {
         run({"--no-write-fetch-head"});
     } catch (const Failure& failure) {
-        if (!isUnknownOption(failure)) throw;      // Git before 2.29
-        run({});
+        // "topic" has made room for "topic/one".
+        const bool isInTheWay = options != forgettingBranches && failure.text.contains("git remote prune");
+        if (isInTheWay) fetch(remote, forgettingBranches, repo);
+        else if (isUnknownOption(failure)) run({});          // Git before 2.29
+        else if (!hasOnlyKeptTags(failure)) throw;
     }
 }
 

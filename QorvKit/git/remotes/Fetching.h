@@ -22,6 +22,6 @@ QList<AwayRemote> fetchAll(const Location& repo);
 // there himself. Whatever fails, fails silently.
 void fetchQuietly(const Location& repo);
 
-void fetchFrom(const QString& remote, const Location& repo);       // for the user; forgets nothing
+void fetchFrom(const QString& remote, const Location& repo);       // for the user; forgets branches only where they are in the way
 
 }  // namespace qorv::Git
