@@ -169,6 +169,15 @@ TEST(Status, CountsWhatIsStillToBePushedToAFork) {
     EXPECT_EQ(toPush(), 0);
     repo.commit("Third");
     EXPECT_EQ(toPush(), 1);
+
+    // Begun here from another branch, which `branch.autoSetupMerge=always` lets it follow.
+    repo.git({"config", "--unset", "remote.pushDefault"});
+    repo.git({"switch", "--quiet", "-c", "topic", "--track", "main"});
+    repo.commit("Fourth");
+    EXPECT_EQ(toPush(), 1);
+    EXPECT_EQ(status.pushedTo, "origin/topic");
+    repo.git({"push", "--quiet", "origin", "topic"});
+    EXPECT_EQ(toPush(), 0);
 }
 
 TEST(Status, NamesTheOperationInProgress) {

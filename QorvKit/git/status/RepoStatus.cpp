@@ -5,6 +5,7 @@
 #include "git/history/Log.h"
 #include "git/remotes/NetworkPrograms.h"
 #include "git/remotes/PushTarget.h"
+#include "git/remotes/Remotes.h"
 #include "git/status/Submodules.h"
 #include "platform/files/paths.h"
 #include "platform/tasks/parallel.h"
@@ -236,9 +237,14 @@ static RepoStatus statusHere(const QStringList& command, const Location& repo, c
     return status;
 }
 
-// Git counts against the upstream. Whoever pushes to a fork would have the same commits to push for ever.
+// None is configured for a branch that follows another local one.
+static std::optional<QString> pushRemote(const QString& branch, const Location& repo) {
+    return configuredPushRemote(branch, repo).or_else([&] { return defaultRemote(remoteNames(repo)); });
+}
+
+// Git counts against the upstream. Whoever pushes to another place would have the same commits to push for ever.
 static void countAgainstFork(RepoStatus& status, const Location& repo) {
-    const auto remote = status.branch ? quietly([&] { return configuredPushRemote(*status.branch, repo); }) : std::nullopt;
+    const auto remote = status.branch ? quietly([&] { return pushRemote(*status.branch, repo); }) : std::nullopt;
     if (!remote || !status.upstream || status.upstream->startsWith(*remote + '/')) return;
     status.pushedTo = PushTarget{*remote, "refs/heads/" + *status.branch}.name();
     // None: nothing has been pushed there yet.
