@@ -32,6 +32,15 @@ std::optional<GrepHit> readHit(QByteArrayView record) {
     return GrepHit{.path = pathFromBytes(parts[0]), .line = LineNumber(line), .column = int(column), .text = decode(text)};
 }
 
+// Behind its third zero byte; before it, a file's name may hold a line feed.
+qsizetype endOfRecord(const QByteArray& output, qsizetype start) {
+    for (int i = 0; i < 3; i++) {
+        start = output.indexOf('\0', start) + 1;
+        if (start == 0) return -1;
+    }
+    return output.indexOf('\n', start);
+}
+
 // In the dialect of `Pattern`, which knows that "ü" is a letter. Git's own test for whole words does not.
 QStringList expression(const QString& pattern, const GrepOptions& options) {
     if (!options.regex && !options.wholeWord) return {"-F", "-e", pattern};
@@ -78,7 +87,7 @@ class HitReader {
         QList<GrepHit> hits;
         qsizetype start = 0;
         while (total < limit) {
-            const qsizetype end = pending.indexOf('\n', start);
+            const qsizetype end = endOfRecord(pending, start);
             if (end < 0) break;
             if (auto hit = readHit(QByteArrayView(pending).sliced(start, end - start))) {
                 hits.append(std::move(*hit));

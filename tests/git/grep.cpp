@@ -30,6 +30,7 @@ TEST(Grep, FollowsItsOptions) {
     repo.commit("first", "a.md", "Hello (World)\r\nnothing\nsay hello\n");
     repo.write("src/b.json", "helloes\n");
     repo.write("src/deep/c.txt", "far inside\n");
+    repo.write("src/two\nlines", "odd name\n");
     repo.write("binary", QByteArray("hello\0", 6));
     repo.git({"config", "submodule.recurse", "true"});
 
@@ -49,6 +50,7 @@ TEST(Grep, FollowsItsOptions) {
         {"far", {.fileMask = "Deep/"}, {"src/deep/c.txt"}},
         {"far", {.fileMask = "deep/*.txt"}, {"src/deep/c.txt"}},
         {"d\\)$", {.regex = true}, {"a.md"}},      // though the line ends as on Windows
+        {"odd", {}, {"src/two\nlines"}},
         {"--output=x", {}, {}},
     };
     for (const auto& [pattern, options, expected] : cases)
