@@ -160,6 +160,20 @@ void AppStore::rollBackHighlightedChange() {
     rollBackHunk(*hunk);
 }
 
+// Where only the lines that come back tell a file's encoding or its mark, as when the change has removed all that was not ASCII,
+// the edited text would write them differently.
+static bool needsItsOwnBytes(const Hunk& hunk, const ViewerModel& viewer) {
+    const EditorSession& text = *viewer.editor;
+    if (!text.base || text.format.encoding != TextFormat::Encoding::utf8 || isUTF16(*text.base)) return false;
+    if (hunk.leftStart == 0 && hunk.leftCount > 0 && !text.format.bom && text.base->startsWith("\xEF\xBB\xBF")) return true;
+    const auto isPlain = [](const QStringList& lines) {
+        return std::ranges::all_of(lines, [](const QString& line) { return std::ranges::all_of(line, [](QChar c) { return c.unicode() < 0x80; }); });
+    };
+    if (isPlain(viewer.document.peek()->left->lines.mid(hunk.leftStart, hunk.leftCount)) || !isPlain(text.lines())) return false;
+    const auto base = EditableText::decode(*text.base);
+    return !base || base->format.encoding != TextFormat::Encoding::utf8;
+}
+
 void AppStore::rollBackHunk(int index) {
     auto* project = selectedProject();
     const auto& shown = viewer->request.peek();
@@ -168,7 +182,8 @@ void AppStore::rollBackHunk(int index) {
     if (!document || index < 0 || index >= document->hunks.size()) return;
     auto alone = tryToEdit({project->url});
     if (!alone) return;
-    if (viewer->editor) return rollBackHunkInText(index, *project);
+    if (viewer->editor && !needsItsOwnBytes(document->hunks[index], *viewer)) return rollBackHunkInText(index, *project);
+    if (!viewer->saveEdits()) return;
 
     const QString summary = fill(say("Rolled back a change in %1", "已回滚 %1 里的一处变更"), shownPath(lastName(shown->path)));
     const auto run = [=, request = *shown, hunk = document->hunks[index]]() -> UndoableChange::Done {

@@ -171,6 +171,27 @@ TEST_F(RollingBackHunks, UnstageTheLastOfAFile) {
     EXPECT_TRUE(waitFor([&] { return repository.git({"status", "--porcelain"}).isEmpty(); }));
 }
 
+// Also where nothing but the lines that come back tells how the file is stored.
+TEST_F(RollingBackHunks, BringBackTheBytesOfTheCommit) {
+    const QMap<QString, QByteArray> committed = {{"chinese", "1\n\xD6\xD0\xCE\xC4\n"}, {"emptied", "\xD6\xD0\xCE\xC4\n"},
+                                                 {"european", "caf\xE9\n2\n"}, {"marked", "\xEF\xBB\xBF" "1\n2\n"}};
+    open(committed, {{"chinese", "1\n"}, {"emptied", ""}, {"european", "2\n"}, {"marked", "one\n2\n"}});
+    container.resize(800, 600);
+    store->viewer->attach(container);
+    for (const auto& [name, bytes] : committed.asKeyValueRange()) {
+        SCOPED_TRACE(name.toStdString());
+        const QByteArray changed = repository.read(name);
+        project->selectedChangeID.set("f:" + name);
+        store->updateViewer();
+        ASSERT_TRUE(waitFor([&] { return store->viewer->editor && store->viewer->request.peek()->path == name && store->viewer->hunkCount.peek() == 1; }));
+        store->rollBackHunk(0);
+        settle();
+        EXPECT_EQ(repository.read(name), bytes);
+        pressToastButton();
+        EXPECT_EQ(repository.read(name), changed);
+    }
+}
+
 // ---------------------------------------------------------------------------------------------------- The undo stack
 
 struct UndoStack : RollingBack {

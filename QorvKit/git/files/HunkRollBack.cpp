@@ -34,6 +34,7 @@ QByteArray baseOnDisk(const QString& base, const DiffRequest& request) {
 }
 
 bool reads(const QByteArray& bytes, const QStringList& lines) {
+    if (bytes.isEmpty() && lines == QStringList(QString())) return true;       // as an editor has it
     return EditableText::decodeLines(bytes) == lines && byteLines(bytes).size() == lines.size();
 }
 
