@@ -109,6 +109,8 @@ void AppStore::followRename(const QString& from, const QString& to, bool isDirec
     project.treeExpanded.set(expanded);
     project.treeSelectedID.set(isDirectory ? RowIds::folder(to) : RowIds::file(to));
     project.treeRevealToken.set(project.treeRevealToken.peek() + 1);
+    for (RecentFile& file : recent)
+        if (file.projectID == project.id) file.path = followed(file.path, from, to);
     // Also a change that the list has selected: it is about to lose it.
     const auto& shown = viewer->request.peek();
     const bool isOfDisk = shown && shown->root == project.url && !std::holds_alternative<DiffRequest::Commit>(shown->source);

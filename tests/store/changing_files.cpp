@@ -33,6 +33,18 @@ TEST_F(ChangingFiles, DeletesNewFilesIntoTheTrash) {
     EXPECT_EQ(repository.read("new"), "new\n");
 }
 
+// It is listed as new, since the index has lost it.
+TEST_F(ChangingFiles, DeletesNothingThatTheLastCommitHas) {
+    open({{"a", "1\n"}}, {});
+    repository.git({"rm", "--quiet", "--cached", "a"});
+    refresh(*project);
+    store->deleteNewFiles({{project, project->allChanges()}});
+    settle();
+    ASSERT_EQ(dialog(), "Could not delete");
+    EXPECT_EQ(store->dialog.peek()->message, "“a” is in the last commit, so it is not a new file.");
+    EXPECT_EQ(repository.read("a"), "1\n");
+}
+
 TEST_F(ChangingFiles, DeletesAnythingOfTheTree) {
     open({{"sub/a", "1\n"}, {"sub/b", "1\n"}}, {});
     project->reloadTree();
@@ -145,6 +157,7 @@ TEST_F(ChangingFiles, RenamesWithTheTreeAndTheViewer) {
     EXPECT_EQ(project->treeExpanded.peek(), (QSet<QString>{"lib", "lib/new", "lib/new/sub"}));
     EXPECT_EQ(project->treeSelectedID.peek(), "d:lib/new");
     EXPECT_EQ(project->browsedPath.peek(), "lib/new/sub/a.txt");
+    EXPECT_EQ(store->recent, (QList<RecentFile>{{project->id, "lib/new/sub/a.txt"}}));
     undo();
     EXPECT_EQ(status(), "");
 }

@@ -137,6 +137,10 @@ Deleted deleteNewFiles(const QList<FileChange>& changes, const Location& repo) {
     });
     Deleted done = deleteItems(paths, repo);
     done.notDeleted = kept + done.notDeleted;
+    if (!kept.isEmpty() && done.record.entries.isEmpty()) {
+        const QString text = say("“%1” is in the last commit, so it is not a new file.", "“%1”在上次提交里，不是新增的文件。");
+        note({fill(text, shownPath(kept.first()))}, done);
+    }
     return done;
 }
 
