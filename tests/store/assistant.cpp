@@ -7,6 +7,7 @@
 #include "store/assistant/Prompts.h"
 #include "store/assistant/Questions.h"
 #include "store/assistant/Review.h"
+#include "store/committing/Committing.h"
 #include "store/terminals_fixture.h"
 
 #include <gmock/gmock.h>
@@ -180,6 +181,22 @@ TEST_F(Assistant, StopsAtTheSecondPress) {
     EXPECT_EQ(project.commitMessage.peek(), "Second");
     EXPECT_TRUE(waitFor([&] { return !running.running(); }));
     EXPECT_FALSE(place.has("ended") || store->dialog.peek());
+}
+
+TEST_F(Assistant, DoesNotDescribeWhatIsCommittedByThen) {
+    repository.write("a.txt", "a");
+    repository.commit("First");
+    repository.write("a.txt", "b");
+    Project& project = open(repository);
+    useTool(fill("touch %1/begun; until [ -e %1/go ]; do sleep 0.01; done; echo Late", place.path()));
+    MessageGeneration::toggle(*store);
+    ASSERT_TRUE(waitFor([&] { return place.has("begun"); }));
+    project.commitMessage.set("Own");
+    Committing::commit(*store);
+    place.write("go", "");
+    ASSERT_TRUE(waitFor([&] { return !store->messageGeneration.peek() && project.lastCommit.peek() && !project.work->isCommitting.peek(); }));
+    EXPECT_EQ(repository.git({"log", "-1", "--format=%s"}), "Own");
+    EXPECT_EQ(project.commitMessage.peek(), "");
 }
 
 TEST_F(Assistant, AsksBeforeItSendsMuch) {

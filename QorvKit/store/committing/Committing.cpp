@@ -244,12 +244,19 @@ ToastAction undoButton(AppStore& store, std::shared_ptr<Project> project, const 
             .undoesCommit = true};
 }
 
+void expectNoMessage(AppStore& store, const MessageGeneration::Target& target) {
+    if (!MessageGeneration::isRunning(store, target)) return;
+    store.messageGeneration.peek()->task.cancel();
+    store.messageGeneration.set({});
+}
+
 QString filesText(int count) { return counted(count, say("1 file", "1 个文件"), say("%1 files", "%1 个文件")); }
 
 void commit(AppStore& store, std::function<void(Project&)> then) {
     if (store.activeGroup()) return GroupCommit::commit(store);
     auto* project = store.selectedProject();
     if (!project || project->work->isCommitting.peek() || !canBegin(store, *project)) return;
+    expectNoMessage(store, MessageGeneration::ForProject{project->id});
     const Order order{project->shared_from_this(), project->commitMessage.peek(), amends(*project) ? project->messageBox.purpose.peek() : std::nullopt, then};
     spawn(store.shared_from_this(), [&store, order, committing = project->work->beginCommit()]() -> Task<> {
         const auto alone = co_await RepositoryWork::enter({order.project->url});         // nothing may be staged or taken back while Git commits

@@ -8,6 +8,7 @@
 #include "model/Project.h"
 #include "platform/tasks/task.h"
 #include "store/ToastAction.h"
+#include "store/assistant/MessageGeneration.h"
 
 #include <functional>
 
@@ -48,6 +49,9 @@ Task<Made> make(AppStore&, std::shared_ptr<Project>, QString message, std::optio
 Task<> takeBack(std::shared_ptr<Project>, WorkingTree::CommitResult);
 
 ToastAction undoButton(AppStore&, std::shared_ptr<Project>, const WorkingTree::CommitResult&);     // "Undo Commit"
+
+// A message that the AI tool is still writing would describe what has been committed by then.
+void expectNoMessage(AppStore&, const MessageGeneration::Target&);
 
 QString filesText(int count);                      // "3 files"
 

@@ -148,6 +148,7 @@ void commit(AppStore& store) {
     if (!store.viewer->saveEdits()) return;
     if (std::ranges::any_of(members, [&](const auto& project) { return Committing::lacksTypedText(store, *project); })) return;
 
+    Committing::expectNoMessage(store, MessageGeneration::ForGroup{*folder});
     store.isGroupCommitting.set(true);
     spawn(store.shared_from_this(), [&store, folder = *folder, message, members]() -> Task<> {
         const auto ended = guard(store.shared_from_this(), [&store] { store.isGroupCommitting.set(false); });
