@@ -288,6 +288,7 @@ class Reader {
         if (name == "sqrt") return root(range);
         if (name == "left") return fenced(range);
         if (name == "begin") return environment(range);
+        if (name == "substack") return stackedLines(range);
         if (name == "operatorname") {
             const MathLimits limits = takeIf('*') ? MathLimits::display : MathLimits::never;
             return MathOperator{operatorText(nestedArgument(range)), false, limits};
@@ -377,11 +378,40 @@ class Reader {
         }
     }
 
+    // What stands below a sum in several lines.
+    MathArray stackedLines(Range wants) {
+        const Token brace = take();
+        if (!brace.is('{')) throw missingArgument(wants);
+        const Nested nested(*this);
+        const Brackets brackets(*this, false);
+        MathArray rows{.env = "lines", .lines = {0}};
+        for (;;) {
+            rows.rows.push_back({list()});
+            rows.lines.push_back(0);
+            const Token next = take();
+            if (next.is('}')) return rows;
+            if (!next.isLineBreak()) throw MathError{"Missing } for this {", brace.range};
+            skipRowSpace();
+        }
+    }
+
+    // Those that look like another one.
+    static QString usualName(const QString& environment) {
+        static const QHash<QString, QString> names = {{"alignat", "align"}, {"alignat*", "align*"}, {"multline", "gather"},
+                                                      {"multline*", "gather*"}, {"dcases", "cases"}};
+        return names.value(environment, environment);
+    }
+
     MathArray environment(Range begin) {
-        MathArray array{.env = bracedName(begin), .lines = {0}};
-        if (!MathCommands::isEnvironment(array.env)) throw MathError{"Unknown environment " + array.env, {begin.from, at}};
+        const QString name = bracedName(begin);
+        MathArray array{.env = usualName(name), .lines = {0}};
+        if (!MathCommands::isEnvironment(array.env)) throw MathError{"Unknown environment " + name, {begin.from, at}};
+        if (name.startsWith("alignat")) bracedName(begin);     // the number of its columns
         if (array.env == "array") {
+            int braces = 0;                                                    // "@{…}" stands for room between two columns
             for (const QChar c : bracedName(begin)) {
+                braces += (c == '{') - (c == '}');
+                if (braces > 0) continue;
                 if (c == 'l') array.columns.push_back(MathColumn::left);
                 if (c == 'c') array.columns.push_back(MathColumn::center);
                 if (c == 'r') array.columns.push_back(MathColumn::right);
@@ -405,10 +435,10 @@ class Reader {
                 continue;
             }
             if (next.isCommand("hline")) throw MathError{"\\hline must start a row", next.range};
-            if (!next.isCommand("end")) throw MathError{"Missing \\end{" + array.env + "}", begin};
+            if (!next.isCommand("end")) throw MathError{"Missing \\end{" + name + "}", begin};
             const QString ended = bracedName(next.range);
-            if (ended != array.env)
-                throw MathError{"\\begin{" + array.env + "} ended by \\end{" + ended + "}", {next.range.from, at}};
+            if (ended != name)
+                throw MathError{"\\begin{" + name + "} ended by \\end{" + ended + "}", {next.range.from, at}};
             if (!array.rows.empty() && row.size() == 1 && row.front().empty()) return array;        // behind a last "\\"
             array.rows.push_back(std::move(row));
             array.lines.push_back(0);
@@ -419,8 +449,12 @@ class Reader {
     QString bracedName(Range wants) {
         const Token next = peek();
         if (!next.is('{')) throw missingArgument(wants);
-        const auto end = source.indexOf('}', next.range.to);
-        if (end < 0) throw MathError{"Missing } for this {", next.range};
+        qsizetype end = next.range.to;
+        for (int braces = 1; end < source.size(); end++) {
+            braces += (source[end] == '{') - (source[end] == '}');
+            if (braces == 0) break;
+        }
+        if (end == source.size()) throw MathError{"Missing } for this {", next.range};
         at = int(end) + 1;
         return trim(QStringView(source).sliced(next.range.to, end - next.range.to)).toString();
     }
