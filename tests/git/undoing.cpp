@@ -197,6 +197,18 @@ TEST_F(Undoing, LeavesAloneWhatChangedSince) {
     }
 }
 
+// A file that somebody has saved again reads as before, but it was executable.
+TEST_F(Undoing, CountsWhatLacksItsModeAsChanged) {
+    repo.commit("base", "a", "base");
+    EXPECT_EQ(chmod(qPrintable(repo.path("a")), 0755), 0);
+    const auto done = WorkingTree::rollBackToHead(repo.allChanges(), here);
+    files::setTime(repo.path("a"), 0);
+    const UndoOutcome outcome = WorkingTree::undo(done.record);
+    EXPECT_EQ(outcome.stale, 1);
+    expectUndone(WorkingTree::undoAnyway(outcome.rest.value()).outcome);
+    EXPECT_TRUE(files::isExecutableFile(repo.path("a")));
+}
+
 // On a host they go together, but each has a fate of its own.
 TEST_F(Undoing, TellsTheFilesApartHoweverMany) {
     const test::Host host;

@@ -52,6 +52,7 @@ void putBackKeeping(const Entry& entry, const QString& target) {
 // As when the user has taken an edit back in the text already.
 bool isBack(const Entry& entry, const std::optional<Stamp>& now, const std::optional<Stamp>& before, const QString& target) {
     if (!now || !before || now->size != before->size || entry.moved) return false;
+    if (files::isExecutableFile(target) != files::isExecutableFile(entry.backup->path())) return false;
     const auto there = HostFiles::readRegularFile(Location::folder(target));
     return there && there == HostFiles::readRegularFile(*entry.backup);
 }
