@@ -1,9 +1,10 @@
-// The live Markdown view with a document of 5,000 lines: from a key to the painted frame it has 8 ms (16 at worst), for a frame
-// while it scrolls 4, and 100 to open.
+// The live Markdown view with large documents. How long the main thread is held, which may be 4 ms: usually and at worst, by what
+// is done and the frame after it, and at worst by all else that comes of it.
 
 #include "markdown/editor/MarkdownView.h"
-#include "platform/tasks/timers.h"
+#include "platform/testing/fakes.h"
 #include "support/application.h"
+#include "worked.h"
 
 #include <QImage>
 #include <QKeyEvent>
@@ -15,10 +16,12 @@
 namespace qorv {
 namespace {
 
-QStringList document() {
-    const QString words = "Some **words** of a [paragraph](https://a.org), with `code` and *more* of it, 中文也有，so that every row has something to do. ";
+const QString words = "Some **words** of a [paragraph](https://a.org), with `code` and *more* of it, 中文也有，so that every row has something to do. ";
+
+// A bit of everything: some 2,600 letters and 20 lines a section.
+QStringList sections(int count) {
     QStringList lines;
-    for (int section = 0; section < 250; ++section) {
+    for (int section = 0; section < count; ++section) {
         lines << QString("## Section %1").arg(section) << "";
         for (int i = 0; i < 6; ++i) lines << words.repeated(1 + (section + i) % 7) << "";
         lines << "- an item" << "  - a nested one with `code`" << "" << "```cpp" << "int value = 1;  // a comment" << "```";
@@ -30,75 +33,152 @@ QStringList document() {
     return lines;
 }
 
-struct Frames {
-    explicit Frames(int ratio) : image(QSize(1360, 840) * ratio, QImage::Format_RGB32) {
+struct Text {
+    const char* what;
+    std::function<QStringList()> lines;
+};
+
+const Text texts[] = {
+    {"100 KB", [] { return sections(33); }},
+    {"1 MB", [] { return sections(330); }},
+    {"20,000 items", [] { return QStringList(20'000, "- a short item of a list"); }},
+    {"paragraph of 8,000 lines", [] { return QStringList(8'000, words); }},
+    {"line of 1 MB", [] { return QStringList{words.repeated(8'000)}; }},
+};
+
+class Frames {
+   public:
+    explicit Frames(QStringList lines, int ratio = 1) : image(QSize(1360, 840) * ratio, QImage::Format_RGB32), lines(std::move(lines)) {
+        fakes().animation = false;
         image.setDevicePixelRatio(ratio);
-        pane.resize(1360, 840);
-        pane.setAttribute(Qt::WA_DontShowOnScreen);
-        pane.show();
-        const auto shown = std::make_shared<DiffDocument>(TextBuffer::empty(), std::make_shared<TextBuffer>(document()), QList<Hunk>(), LanguageSpec::text());
+        pane = std::make_unique<MarkdownView>();
+        pane->resize(1360, 840);
+        pane->setAttribute(Qt::WA_DontShowOnScreen);
+        pane->show();
+        rest();
+    }
+    void open() {
+        const auto shown = std::make_shared<DiffDocument>(TextBuffer::empty(), std::make_shared<TextBuffer>(lines), QList<Hunk>(), LanguageSpec::text());
         shown->isPlainFile = true;
         shown->editing = EditInfo{};
         session = EditorSession::open(shown, Location::folder("/"), "a.md", false);
-        const double start = seconds();
-        pane.text->show(shown->right, session, false);
-        opening = (seconds() - start) * 1000;
-        paint();
+        pane->text->show(shown->right, session, false);
     }
-    void paint() { pane.text->render(&image, {}, {}, QWidget::DrawChildren); }
+    void close() { pane.reset(); }
+    void press(Qt::Key key, const QString& text) {
+        QKeyEvent event(QEvent::KeyPress, key, {}, text);
+        QCoreApplication::sendEvent(pane->text, &event);
+    }
+    void insert(const QString& text) {             // at the start
+        session->change(0, [&] { return QList{session->edit({{0, 0}, {0, 0}, text}, EditorSession::Kind::other, *session->selection)}; });
+    }
+    void rest() {
+        for (int turn = 0; turn < 500; ++turn) turnOnce();
+    }
 
-    QApplication& application = test::application();           // before any widget
+    // Measures what is done, with the frame after it, and what comes of it later.
+    void act(const std::function<void()>& action) {
+        const double begin = workedSeconds();
+        action();
+        paint();
+        times.push_back((workedSeconds() - begin) * 1000);
+        isMeasured = true;
+        rest();
+        isMeasured = false;
+    }
+    void tell(benchmark::State& state) {
+        std::ranges::sort(times);
+        state.counters["usual ms"] = times[times.size() / 2];
+        state.counters["worst ms"] = times.back();
+        state.counters["else ms"] = longest;
+    }
+
+    const QApplication& application = test::application();     // before any widget
+    const FakesScope scope;
+    std::unique_ptr<MarkdownView> pane;
+
+   private:
+    void paint() {
+        if (pane) pane->text->render(&image, {}, {}, QWidget::DrawChildren);
+    }
+    void turnOnce() {
+        const double begin = workedSeconds();
+        QCoreApplication::processEvents();
+        if (isMeasured) longest = std::max(longest, (workedSeconds() - begin) * 1000);
+    }
+
     QImage image;
-    MarkdownView pane;
+    QStringList lines;
     std::shared_ptr<EditorSession> session;
-    double opening = 0;
+    std::vector<double> times;
+    double longest = 0;
+    bool isMeasured = false;
 };
 
-void tell(benchmark::State& state, std::vector<double> times) {
-    std::ranges::sort(times);
-    state.counters["median ms"] = times[times.size() / 2];
-    state.counters["worst ms"] = times.back();
+void showing(benchmark::State& state, const Text& text) {
+    Frames frames(text.lines());
+    for (auto _ : state) frames.act([&] { frames.open(); });
+    frames.tell(state);
 }
 
-void open(benchmark::State& state) {
-    std::vector<double> times;
-    for (auto _ : state) times.push_back(Frames(1).opening);
-    tell(state, std::move(times));
+void closing(benchmark::State& state, const Text& text) {
+    Frames frames(text.lines());
+    frames.open();
+    frames.rest();
+    for (auto _ : state) frames.act([&] { frames.close(); });
+    frames.tell(state);
 }
-BENCHMARK(open)->Unit(benchmark::kMillisecond)->Iterations(10);
 
-void scroll(benchmark::State& state) {
-    Frames frames(int(state.range(0)));
-    std::vector<double> times;
-    for (auto _ : state) {
-        const double start = seconds();
-        frames.pane.scrollBy({0, 60});
-        frames.paint();
-        times.push_back((seconds() - start) * 1000);
-    }
-    tell(state, std::move(times));
-}
-BENCHMARK(scroll)->ArgName("ratio")->Arg(1)->Arg(2)->Unit(benchmark::kMillisecond)->Iterations(1000);
-
-void type(benchmark::State& state) {
-    Frames frames(1);
-    MarkdownTextView& view = *frames.pane.text;
-    view.goToLine(2502, 0.3);
-    frames.paint();
-    std::vector<double> times;
+void type(benchmark::State& state, const Text& text) {
+    Frames frames(text.lines());
+    frames.open();
+    frames.pane->text->goToLine(int(frames.pane->text->lines().size()) / 2, 0.3);
+    frames.rest();
     for (int keys = 1; auto _ : state) {
         const bool breaks = keys++ % 20 == 0;      // now and then Return
-        QKeyEvent press(QEvent::KeyPress, breaks ? Qt::Key_Return : Qt::Key_X, {}, breaks ? "\r" : "x");
-        const double start = seconds();
-        QCoreApplication::sendEvent(&view, &press);
-        frames.paint();
-        times.push_back((seconds() - start) * 1000);
+        frames.act([&] { breaks ? frames.press(Qt::Key_Return, "\r") : frames.press(Qt::Key_X, "x"); });
     }
-    tell(state, std::move(times));
+    frames.tell(state);
 }
-BENCHMARK(type)->Unit(benchmark::kMillisecond)->Iterations(400);
+
+// All that follows becomes code, and text again.
+void openFence(benchmark::State& state, const Text& text) {
+    Frames frames(text.lines());
+    frames.open();
+    frames.rest();
+    frames.pane->text->placeCaret(0, 0);
+    for (auto _ : state) {
+        frames.act([&] { frames.insert("~~~\n"); });
+        frames.act([&] { frames.pane->text->undo(); });
+    }
+    frames.tell(state);
+}
+
+void scroll(benchmark::State& state, const Text& text, int ratio) {
+    Frames frames(text.lines(), ratio);
+    frames.open();
+    frames.rest();
+    for (auto _ : state) frames.act([&] { frames.pane->scrollBy({0, 60}); });
+    frames.tell(state);
+}
 
 }  // namespace
 }  // namespace qorv
 
-BENCHMARK_MAIN();
+int main(int argc, char** argv) {
+    using namespace qorv;
+    const auto add = [](const std::string& name, int times, auto... what) {
+        benchmark::RegisterBenchmark(name.c_str(), what...)->Iterations(times)->Unit(benchmark::kMillisecond);
+    };
+    for (const Text& text : texts) {
+        const std::string name = std::string(text.what) + "/";
+        add(name + "open", 25, showing, text);
+        add(name + "close", 1, closing, text);
+        add(name + "letter", 60, type, text);
+        add(name + "fence at the top", 3, openFence, text);
+        add(name + "scroll", 300, scroll, text, 1);
+        add(name + "scroll at ratio 2", 300, scroll, text, 2);
+    }
+    benchmark::Initialize(&argc, argv);
+    benchmark::RunSpecifiedBenchmarks();
+}

@@ -14,7 +14,7 @@ int afterTab(int column) { return column / 4 * 4 + 4; }
 
 MarkdownBlocks::MarkdownBlocks(QStringView text, MarkdownDocument& document)
     : text(text.utf16()), size(int(text.size())), document(document) {
-    document.lines.reserve(size / 32 + 4);
+    document.lines.reserve(size_t(text.count(u'\n')) + 1);
     segments.reserve(size / 32 + 4);
     runs.reserve(size / 64 + 4);
     for (int from = readFrontMatter(); from <= size; from = afterLine(line)) {

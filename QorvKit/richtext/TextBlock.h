@@ -62,6 +62,7 @@ class TextBlock {
     const TextFrame& frame() const { return place; }
     const TextLooks& looks() const { return given; }
     const QString& shownText() const { return shown; }
+    bool hasDrawings() const { return isDrawnIn; }  // among its boxes; these belong to the main thread
 
     QRectF caret(TextPlace at) const;              // as tall as the font there
     TextPlace at(QPointF point) const;             // the nearest edge of a character
@@ -123,7 +124,7 @@ class TextBlock {
     std::vector<Run> runs;
     std::vector<unsigned char> levels;             // of embedding, only where text runs both ways
     int length = 0;
-    bool runsToLeft = false, hasBoxes = false;
+    bool runsToLeft = false, hasBoxes = false, isDrawnIn = false;
     double widest = 0;
     std::vector<Row> lines;
     mutable std::vector<std::vector<Part>> typeset;

@@ -433,6 +433,33 @@ TEST_F(MarkdownEditing, ChangesElsewhereLeaveThePlace) {
     EXPECT_EQ(view->topVisibleLine().first, 204);
 }
 
+// A long text is there at once; the rest of it is laid out while it is read.
+TEST_F(MarkdownEditing, NothingInSightMovesWhileALongTextIsLaidOut) {
+    QStringList lines;
+    for (int i = 0; i < 3000; ++i) lines << QString("Paragraph %1 ").arg(i).repeated(1 + i % 50) << (i % 11 ? "" : "# Heading");
+    const auto& page = view->layout();
+    for (const int line : {20, 3000, 5400}) {
+        session = sessionOf(lines);
+        view->show(session->document->right, session, false);
+        view->goToLine(line, 0.3);
+        const auto place = [&] { return view->columnCorner().y() + page.stack().top(line); };
+        const double before = place(), estimated = page.stack().height();
+        EXPECT_NEAR(before, 0.3 * view->height(), line == 20 ? 300 : 1);
+        press("↑ ↑ ↓ ↓");
+        EXPECT_EQ(session->selection->head.row, line);
+
+        MarkdownLayout whole;
+        whole.setLook(page.theme(), page.metrics());
+        whole.setWidth(page.width());
+        whole.load(lines, page.reveal());
+        while (whole.layOutMore()) {}
+        EXPECT_NE(estimated, whole.stack().height());
+        ASSERT_TRUE(test::waitFor([&] { return std::abs(page.stack().height() - whole.stack().height()) < 0.1; }));
+        EXPECT_NEAR(place(), before, 0.1);
+        EXPECT_NEAR(pane->farthestY(), whole.stack().height() + 60 - view->height(), 0.1);
+    }
+}
+
 // Every step stands lower than the one before, through tables, figures and whatever else.
 TEST_F(MarkdownEditing, WalksDownToTheEndAndUpAgain) {
     const QString document = "# Title\n\ntext\nthat goes on\nover lines\n- a\n- b\n\n| a | b |\n|---|---|\n| c | d |\n| e | f |\n\n```mermaid\ngraph LR\nA-->B\n```\n\n```cpp\nint a;\n```\n> q\n\n---\n"

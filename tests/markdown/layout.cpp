@@ -16,6 +16,13 @@ class MarkdownLayouts : public testing::Test {
     void SetUp() override { test::application(); }
 };
 
+MarkdownTheme coloured() {
+    MarkdownTheme theme;
+    theme.text = Qt::black;
+    for (size_t kind = 0; kind < theme.syntax.size(); ++kind) theme.syntax[kind] = QColor::fromRgb(QRgb(0xff0000 + kind));
+    return theme;
+}
+
 // All that is seen of a line.
 struct Seen {
     double top = 0;
@@ -25,6 +32,7 @@ struct Seen {
     double gap = 0;
     bool hasPanel = false, isCollapsed = false;
     QString cells;
+    std::vector<QRgb> colours = {};
     bool operator==(const Seen&) const = default;
 };
 
@@ -43,14 +51,26 @@ Seen seen(const MarkdownLayout& layout, int line) {
     return result;
 }
 
-::testing::AssertionResult looksFresh(const MarkdownLayout& kept, const QStringList& lines) {
+std::vector<QRgb> colours(const MarkdownLayout& layout, int line) {
+    std::vector<QRgb> result;
+    const TextBlock& block = layout.stack().block(line);
+    for (int i = 0; i < block.looks().length(); ++i) result.push_back(block.looks().at(i).colour.rgb());
+    return result;
+}
+
+// `part`: these lines, wherever they stand; what is above them may still be estimated.
+::testing::AssertionResult looksFresh(const MarkdownLayout& kept, const QStringList& lines, const Range& part) {
     MarkdownLayout fresh;
+    fresh.setLook(kept.theme(), kept.metrics());
     fresh.setWidth(kept.width());
     fresh.boxes.edited = kept.boxes.edited;
     fresh.load(lines, kept.reveal());
     if (fresh.lineCount() != kept.lineCount()) return ::testing::AssertionFailure() << "other number of lines";
-    for (int line = 0; line < fresh.lineCount(); ++line) {
-        const Seen own = seen(kept, line), wanted = seen(fresh, line);
+    for (int line = part.from; line < part.to; ++line) {
+        Seen own = seen(kept, line), wanted = seen(fresh, line);
+        if (part.length() == kept.lineCount()) own.colours = colours(kept, line), wanted.colours = colours(fresh, line);
+        own.top = std::round(100 * (own.top - kept.stack().top(part.from)));
+        wanted.top = std::round(100 * (wanted.top - fresh.stack().top(part.from)));
         if (own == wanted) continue;
         return ::testing::AssertionFailure() << "line " << line << " '" << lines[line].toStdString() << "' shows '" << own.text.toStdString()
                                              << "' at " << own.top << ", not '" << wanted.text.toStdString() << "' at " << wanted.top << "\n"
@@ -63,7 +83,7 @@ QString randomMarkdown(Random& random) {
     static const QStringList lines = {
         "", "", "", "Some **bold** and *slanted* text with `code` in it", "that goes on", "and *on", "and* ends  ", "> lazily", "文字", "# Heading", "## Another `one` #", "Title", "===", "---",
         "- item", "  - nested", "1. first", "1. second", "2. third", "- [ ] open", "- [x] done", "> quote", "> - in it", "> > deeper",
-        "```cpp", "```", "int main() { /* open", "*/ return 0; }", "```mermaid", "$$", "x^2", "| a | b |", "|---|:-:|", "| 1 | **2** |", "| `x` | y | z |",
+        "```cpp", "```", "int main() { /* open", "*/ return 0; }", "return 1;", "```mermaid", "$$", "x^2", "| a | b |", "|---|:-:|", "| 1 | **2** |", "| `x` | y | z |",
         "<p align=\"center\">", "<div align=\"center\">", "</div>", "<a href=\"x\">", "</a>", "<b>bold</b> in HTML", "</p>", "<img src=\"a.png\"> next", "<!-- hidden", "-->", "    indented code", "***",
         "[link][a] and <https://b.org>", "[a]: https://a.org", "![picture](b.png) beside", "你好，**世界**。", "a $x$ b", "[^1] note", "[^1]: text", "one<br>two", "<br>three", "R&amp;D &copy;&nbsp;&#128640; &nope;",
         "| <kbd>x</kbd> | a<br>b |"};
@@ -101,9 +121,11 @@ TEST_F(MarkdownLayouts, CharactersMayBeWrittenByName) {
 TEST_F(MarkdownLayouts, WhatWasKeptLooksAsIfItWereNew) {
     for (unsigned seed = 1; seed <= 60; ++seed) {
         Random random(seed);
+        const bool isLong = seed % 10 == 0;        // and laid out in portions
         QStringList lines;
-        for (int count = 5 + upTo(40, random); count > 0; --count) lines.append(randomMarkdown(random));
+        for (int count = isLong ? 800 : 5 + upTo(40, random); count > 0; --count) lines.append(randomMarkdown(random));
         MarkdownLayout layout;
+        layout.setLook(coloured(), layout.metrics());
         layout.setWidth(420);
         layout.load(lines, {});
         for (int step = 0; step < 40; ++step) {
@@ -121,8 +143,13 @@ TEST_F(MarkdownLayouts, WhatWasKeptLooksAsIfItWereNew) {
                     layout.change(lines, {start, removed, int(added.size())}, [&] { return randomReveal(layout.document(), text, random); });
                 }
             }
-            ASSERT_TRUE(looksFresh(layout, lines)) << "seed " << seed << ", step " << step;
+            while (!isLong && layout.layOutMore()) {}
+            const int first = isLong ? upTo(int(lines.size()) - 1, random) : 0;
+            ASSERT_TRUE(looksFresh(layout, lines, {first, isLong ? std::min(first + 10, int(lines.size())) : int(lines.size())})) << "seed " << seed << ", step " << step;
+            if (isLong && upTo(2, random) == 0) layout.layOutMore();
         }
+        while (layout.layOutMore()) {}
+        ASSERT_TRUE(looksFresh(layout, lines, {0, int(lines.size())})) << "seed " << seed;
     }
 }
 

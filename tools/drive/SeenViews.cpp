@@ -155,7 +155,8 @@ void readMarkdown(const MarkdownTextView& view, QPointF origin, Texts& texts) {
         const QString text = block.shownText().simplified();
         if (!text.isEmpty() && !frame.isEmpty()) texts.push_back({.frame = frame.translated(origin), .role = "code", .text = text});
     };
-    for (int line = 0; line < page.lineCount(); line = page.stack().endLine(line)) {
+    const double top = -view.columnCorner().y();
+    for (int line = page.stack().lineAt(top); line < page.lineCount() && page.stack().top(line) < top + view.height(); line = page.stack().endLine(line)) {
         const auto& table = page.look(line).table;
         if (!table) add(page.stack().block(line), {0, page.stack().top(line)});
         for (int row = 0; table && row < table->rowCount(); row++) {

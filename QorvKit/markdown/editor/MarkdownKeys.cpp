@@ -177,6 +177,7 @@ std::optional<TextPosition> MarkdownTextView::rowsAway(TextPosition from, int ro
     bool isBehindRow = atRowEnd;
     for (int left = std::abs(rows); left > 0; --left) {
         const bool isDown = rows > 0;
+        page.layOutAround(at.line, rowHeight());
         const auto spot = page.spot(at);
         const auto& all = spot.block->rows();
         const int row = spot.block->rowOf({spot.position, isBehindRow}), next = isDown ? row + 1 : row - 1;
@@ -249,6 +250,7 @@ std::optional<TextPosition> MarkdownTextView::stepOverMarks(Edit command) const 
 // The caret keeps its height, and two lines stay in sight.
 void MarkdownTextView::movePage(int direction, bool extending) {
     const double step = direction * std::max(height() - 2 * rowHeight(), rowHeight());
+    page.layOutAround(editorSelection()->head.row, 2 * height());
     const QRectF caret = caretInColumn();
     const double x = goalX ? *goalX : caret.left(), y = caret.center().y() + step;
     pane.scrollBy({0, step});

@@ -10,6 +10,11 @@ namespace qorv {
 
 namespace {
 
+using Kind = MarkdownDocument::Kind;
+
+// Letters that are laid out in one go: some 2 ms for what is done between two looks at events, less for what nobody may see.
+constexpr int inOneGo = 16'000, whenAsked = 2'000;
+
 // What runs beside the lines follows an edit; entries of lines that were only changed stay.
 template <class T>
 void follow(std::vector<T>& list, const LineEdit& edit) {
@@ -22,7 +27,10 @@ void follow(std::vector<T>& list, const LineEdit& edit) {
 
 }  // namespace
 
-MarkdownLayout::MarkdownLayout() { load({QString()}, {}); }
+MarkdownLayout::MarkdownLayout() {
+    blocks.layOut = [this](int line) { measure({start(line), std::max(portion(line, whenAsked).to, line + 1)}); };
+    load({QString()}, {});
+}
 
 // ---------------------------------------------------------------------------------------------------- Following the text
 
@@ -38,34 +46,44 @@ void MarkdownLayout::load(const QStringList& words, const MarkdownReveal& reveal
     const int before = lineCount();
     read(words);
     revealed = reveal;
-    const LineEdit all{0, before, int(parsed.lines.size())};
     lines.assign(parsed.lines.size(), {});
     for (int line = 0; line < lineCount(); ++line) {
         lines[size_t(line)].signature = styles->signature(line);
         lines[size_t(line)].revealKey = styles->revealKey(line, reveal);
     }
-    Stale stale(lines.size(), true);
-    restyle(stale, all);
+    const Range all{0, lineCount()};
+    blocks.follow({0, before, all.to}, estimates(all));
+    sight = 0;
+    firstDue = 0;
+    blocks.settle();
+    layOut(portion(0, inOneGo));
 }
 
 void MarkdownLayout::change(const QStringList& words, const LineEdit& edit, const std::function<MarkdownReveal()>& next) {
     read(words);
     follow(lines, edit);
+    const Range changed{edit.start, edit.start + edit.inserted};
+    blocks.follow(edit, estimates(changed));
+    firstDue = std::min(firstDue, edit.start);
     Stale stale(lines.size(), false);
-    std::fill_n(stale.begin() + edit.start, edit.inserted, true);
+    std::fill(stale.begin() + changed.from, stale.begin() + changed.to, true);
     for (int line = 0; line < lineCount(); ++line) {
         const size_t signature = styles->signature(line);
         if (std::exchange(lines[size_t(line)].signature, signature) != signature) stale[size_t(line)] = true;
     }
+    for (const int beside : {changed.from - 1, changed.to}) {
+        if (beside >= 0 && beside < lineCount() && blocks.isEstimated(beside)) stale[size_t(beside)] = true;
+    }
+    if (edit.start > 0 && together(edit.start - 1).contains(changed.to)) stale[size_t(changed.to)] = true;
     reveal(next(), stale);
-    restyle(stale, edit);
+    renew(stale);
 }
 
 void MarkdownLayout::setReveal(const MarkdownReveal& next) {
     if (next == revealed) return;
     Stale stale(lines.size(), false);
     reveal(next, stale);
-    restyle(stale, {});
+    renew(stale);
 }
 
 void MarkdownLayout::reveal(const MarkdownReveal& next, Stale& stale) {
@@ -85,6 +103,7 @@ void MarkdownLayout::setWidth(double width) {
     column = width;
     styles = std::make_unique<MarkdownStyler>(parsed, source, colors, measures, boxes, column);
     blocks.setWidth(width);
+    firstDue = 0;
     restyle([](const MarkdownLineLook& look) { return look.isWidthDependent; });
 }
 
@@ -95,62 +114,157 @@ void MarkdownLayout::setLook(const MarkdownTheme& theme, const MarkdownMetrics& 
     boxes.theme = theme;
     boxes.metrics = metrics;
     styles = std::make_unique<MarkdownStyler>(parsed, source, colors, measures, boxes, column);
-    for (int line = 0; line < lineCount(); ++line) lines[size_t(line)] = {{}, styles->signature(line), lines[size_t(line)].revealKey, {}};
-    restyle([](const MarkdownLineLook&) { return true; });
+    for (int line = 0; line < lineCount(); ++line) lines[size_t(line)] = {nullptr, styles->signature(line), lines[size_t(line)].revealKey, {}, {}};
+    Stale stale(lines.size(), true);
+    renew(stale);
 }
 
 void MarkdownLayout::restyle(const std::function<bool(const MarkdownLineLook&)>& isConcerned) {
     Stale stale(lines.size(), false);
     for (size_t line = 0; line < lines.size(); ++line) {
-        if (!isConcerned(lines[line].look)) continue;
+        if (!lines[line].look || !isConcerned(*lines[line].look)) continue;
         stale[line] = true;
-        lines[line].look.table.reset();            // its cells are made anew as well
+        lines[line].look->table.reset();           // its cells are made anew as well
     }
-    restyle(stale, {});
+    renew(stale);
 }
 
-// ---------------------------------------------------------------------------------------------------- Styling and laying out
+// ---------------------------------------------------------------------------------------------------- Laying out
 
-void MarkdownLayout::restyle(Stale& stale, const LineEdit& edit) {
-    // Lines that flow together have one block, so they are made together.
-    const auto together = [&](int line) {
-        const bool isHtml = parsed.lines[size_t(line)].kind == MarkdownDocument::Kind::html;
-        return isHtml ? *styles->construct(line) : styles->isJoined(line, revealed) ? styles->paragraph(line) : Range{line, line + 1};
-    };
-    const int behind = edit.start + edit.inserted;
-    if (edit.removed + edit.inserted > 0) {
-        if (edit.start > 0 && together(edit.start - 1).contains(behind)) stale[size_t(behind)] = true;
-    }
+Range MarkdownLayout::together(int line) const {
+    const bool isHtml = parsed.lines[size_t(line)].kind == Kind::html;
+    return isHtml ? *styles->construct(line) : styles->isJoined(line, revealed) ? styles->paragraph(line) : Range{line, line + 1};
+}
+
+void MarkdownLayout::renew(Stale& stale) {
     for (int line = 0; line < lineCount(); ++line) {
         if (!stale[size_t(line)]) continue;
-        const Range lines = together(line);
-        std::fill(stale.begin() + lines.from, stale.begin() + lines.to, true);
-        line = lines.to - 1;
+        Range all{line, line + 1};
+        for (Range before; before != all;) {       // what flowed together, or does now
+            before = all;
+            const Range first = blocks.sharing(all.from), last = blocks.sharing(all.to - 1);
+            all = {std::min(together(first.from).from, first.from), std::max(together(last.to - 1).to, last.to)};
+        }
+        for (int each = all.from; each < all.to; ++each) blocks.forget(each);
+        firstDue = std::min(firstDue, all.from);
+        line = all.to - 1;
     }
-    const auto first = std::ranges::find(stale, true);
-    const int delta = edit.inserted - edit.removed;
-    if (first == stale.end() && edit.removed == 0) return;
-    Range range{first == stale.end() ? edit.start : int(first - stale.begin()), edit.start + edit.inserted};
-    if (edit.removed + edit.inserted == 0) range.to = range.from;
-    range.from = edit.removed + edit.inserted > 0 ? std::min(range.from, edit.start) : range.from;
-
-    std::vector<MarkdownStyler::Styled> styled;
-    styleLines(stale, range, styled);
-    const auto last = std::find(stale.rbegin(), stale.rend(), true);
-    range.to = std::max(range.to, int(stale.rend() - last));
-    blocks.replace({range.from, range.length() - delta, range.length()}, blocksOf(range, stale, styled, edit));
+    blocks.settle();
+    layOut(nextPortion());
 }
 
-// A comment or a string that is left open colours what follows, so a line may make the next one stale.
-void MarkdownLayout::styleLines(Stale& stale, const Range& range, std::vector<MarkdownStyler::Styled>& styled) {
-    for (int line = range.from; line < lineCount(); ++line) {
-        if (!stale[size_t(line)]) continue;
-        Line& own = lines[size_t(line)];
-        styled.push_back(styles->style(line, revealed, line > 0 ? lines[size_t(line) - 1].state : Highlighter::State(), &own.look));
-        own.look = styled.back().look;
-        const bool opensOther = !(std::exchange(own.state, styled.back().state) == styled.back().state);
-        if (opensOther && line + 1 < lineCount() && styles->construct(line + 1) == styles->construct(line)) stale[size_t(line) + 1] = true;
+std::vector<double> MarkdownLayout::estimates(const Range& range) const {
+    std::vector<double> heights;
+    heights.reserve(size_t(range.length()));
+    const double letter = 0.5 * measures.base;
+    for (int line = range.from; line < range.to; ++line) {
+        const auto& own = parsed.lines[size_t(line)];
+        const double rows = own.range.length() * letter / column;
+        switch (own.kind) {
+            case Kind::blank: heights.push_back(measures.blankHeight); break;
+            case Kind::fenceOpen:
+            case Kind::fenceClose: heights.push_back(measures.fenceHeight); break;
+            case Kind::code: heights.push_back(std::max(std::ceil(rows), 1.0) * measures.codeLineHeight); break;
+            default: heights.push_back((styles->paragraph(line).length() > 1 ? rows : std::max(std::ceil(rows), 1.0)) * measures.lineHeight);
+        }
     }
+    return heights;
+}
+
+// A comment or a string that is left open colours what follows.
+Highlighter::State MarkdownLayout::stateBefore(int line) const {
+    const auto construct = styles->construct(line);
+    return construct && construct->from < line ? lines[size_t(line) - 1].behind : Highlighter::State();
+}
+
+bool MarkdownLayout::isDue(int line) const { return blocks.isEstimated(line) || !(lines[size_t(line)].before == stateBefore(line)); }
+
+int MarkdownLayout::nextDue(Range among) const {
+    among.from = std::max(among.from, firstDue);
+    while (among.from < among.to && !isDue(among.from)) ++among.from;
+    return among.from;
+}
+
+// Of the block that is to hold the line.
+int MarkdownLayout::start(int line) const {
+    const int first = together(line).from;
+    while (line > first && isDue(line - 1)) --line;
+    return line;
+}
+
+// Lines that are due, from this one on.
+Range MarkdownLayout::portion(int line, int letters) const {
+    constexpr int lineCosts = 60;
+    Range range{line, line};
+    for (int cost = 0; range.to < lineCount() && cost < letters && isDue(range.to); ++range.to) cost += parsed.lines[size_t(range.to)].range.length() + lineCosts;
+    return range;
+}
+
+// What is in sight and below comes before what is above it.
+Range MarkdownLayout::nextPortion() {
+    const int end = lineCount();
+    firstDue = nextDue({0, end});
+    const int below = firstDue < end ? nextDue({blocks.lineAt(sight), end}) : end, line = below < end ? below : firstDue;
+    return line < end ? Range{start(line), portion(line, inOneGo).to} : Range{end, end};
+}
+
+bool MarkdownLayout::layOutMore() {
+    const Range next = nextPortion();
+    measure(next);
+    return !next.isEmpty();
+}
+
+bool MarkdownLayout::layOutAround(int line, double reach) {
+    for (bool isNew = isDue(line);; isNew = true) {
+        const double height = blocks.block(line).height(), top = blocks.top(line);
+        const Range near{blocks.lineAt(top - reach), blocks.lineAt(top + height + reach) + 1};
+        const int first = nextDue(near);
+        if (first >= near.to) return isNew;
+        measure({start(first), near.to});
+    }
+}
+
+void MarkdownLayout::measure(const Range& range) {
+    const int top = blocks.lineAt(sight);
+    const double before = blocks.top(top), height = blocks.height();
+    layOut(range);
+    const double moved = blocks.top(top) - before;
+    sight += moved;
+    if (onMeasured && (moved != 0 || blocks.height() != height)) onMeasured(moved);
+}
+
+void MarkdownLayout::layOut(const Range& range) {
+    for (int line = range.from; line < range.to;) line = isDue(line) ? layOutBlock(line) : line + 1;
+    blocks.settle();
+}
+
+int MarkdownLayout::layOutBlock(int line) {
+    const bool isOnlyNarrower = blocks.fit(line);
+    if (isOnlyNarrower && !isDue(line)) return line + 1;
+    const int first = line, start = parsed.lines[size_t(line)].range.from;
+    auto own = styled(line);
+    std::vector<int> starts{0};
+    while (lines[size_t(line)].look->flowsOn && line + 1 < lineCount()) {
+        const auto next = styled(++line);
+        const bool showsNothing = std::ranges::all_of(next.looks.runs(), [](const auto& run) { return run.look->show == TextLook::Show::Nothing; });
+        const auto lineBreak = showsNothing ? TextLook::Show::Nothing : breakBefore(line);
+        own.looks.append(TextLooks(1, std::make_shared<TextLook>(TextLook{.show = lineBreak, .font = measures.body})));
+        own.looks.append(next.looks);
+        own.frame.after = next.frame.after;
+        starts.push_back(parsed.lines[size_t(line)].range.from - start);
+    }
+    const QString words = source.sliced(start, parsed.lines[size_t(line)].range.to - start);
+    blocks.put(first, std::make_shared<TextBlock>(words, std::move(own.looks), own.frame), starts);
+    return line + 1;
+}
+
+MarkdownStyler::Styled MarkdownLayout::styled(int line) {
+    Line& own = lines[size_t(line)];
+    own.before = stateBefore(line);
+    auto result = styles->style(line, revealed, own.before, own.look.get());
+    own.look = std::make_shared<MarkdownLineLook>(std::move(result.look));
+    own.behind = result.state;
+    return result;
 }
 
 TextLook::Show MarkdownLayout::breakBefore(int line) const {
@@ -158,32 +272,18 @@ TextLook::Show MarkdownLayout::breakBefore(int line) const {
     return hasNone ? TextLook::Show::Nothing : TextLook::Show::Sign;
 }
 
-std::vector<TextStack::Line> MarkdownLayout::blocksOf(const Range& range, const Stale& stale, std::vector<MarkdownStyler::Styled>& styled,
-                                                      const LineEdit& edit) {
-    std::vector<TextStack::Line> result;
-    auto next = styled.begin();
-    for (int line = range.from; line < range.to; ++line) {
-        if (!stale[size_t(line)]) {
-            result.push_back(blocks.line(line < edit.start + edit.inserted ? line : line - edit.inserted + edit.removed));
-            continue;
-        }
-        const int first = line, start = parsed.lines[size_t(line)].range.from;
-        auto& own = *next++;
-        std::vector<int> starts{0};
-        while (lines[size_t(line)].look.flowsOn && line + 1 < range.to) {
-            const bool showsNothing = std::ranges::all_of(next->looks.runs(), [](const auto& run) { return run.look->show == TextLook::Show::Nothing; });
-            const auto lineBreak = showsNothing ? TextLook::Show::Nothing : breakBefore(line + 1);
-            own.looks.append(TextLooks(1, std::make_shared<TextLook>(TextLook{.show = lineBreak, .font = measures.body})));
-            own.looks.append(next->looks);
-            own.frame.after = next->frame.after;
-            ++next;
-            starts.push_back(parsed.lines[size_t(++line)].range.from - start);
-        }
-        const QString words = source.sliced(start, parsed.lines[size_t(line)].range.to - start);
-        result.push_back({std::make_shared<TextBlock>(words, std::move(own.looks), own.frame), 0});
-        for (int joined = first + 1; joined <= line; ++joined) result.push_back({nullptr, starts[size_t(joined - first)]});
+const MarkdownLineLook& MarkdownLayout::look(int line) const {
+    blocks.firstLine(line);
+    return *lines[size_t(line)].look;
+}
+
+double MarkdownLayout::widestTable() const {
+    double widest = 0;
+    for (const auto& table : parsed.tables) {
+        const auto& header = lines[size_t(table.lines.from)].look;
+        if (header && header->table) widest = std::max(widest, header->place.indent + header->table->size().width());
     }
-    return result;
+    return widest;
 }
 
 // ---------------------------------------------------------------------------------------------------- Places

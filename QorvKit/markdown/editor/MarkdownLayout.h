@@ -1,5 +1,8 @@
-// A Markdown text laid out: every line styled and broken into rows, each with its place. It follows edits and the caret by
-// styling again only what looks different, so that a key costs a long document hardly more than a short one.
+// A Markdown text laid out: lines styled and broken into rows, each with its place. It follows edits and the caret by styling
+// again only what looks different, so that a key costs a long document hardly more than a short one.
+//
+// A long text is laid out where somebody looks, the rest in portions when there is time. What is in sight stays in its place
+// while the heights above it become known.
 //
 // Lines and columns are those of the source. Points count from the upper left corner of the text column.
 
@@ -31,6 +34,12 @@ class MarkdownLayout {
 
     void forgetOutside(double top, double bottom) { blocks.forgetOutside(top, bottom); }
 
+    double sight = 0;                              // the upper edge of what is in sight
+    std::function<void(double moved)> onMeasured;  // heights have become known, and with them what is in sight has moved
+    // So that the line stands right among what is as near as `reach`. False: all that was laid out before.
+    bool layOutAround(int line, double reach);
+    bool layOutMore();                             // the next portion; false: nothing was left
+
     MarkdownBoxes boxes;
     const MarkdownDocument& document() const { return parsed; }
     const QString& text() const { return source; }
@@ -39,7 +48,8 @@ class MarkdownLayout {
     const MarkdownReveal& reveal() const { return revealed; }
     const MarkdownStyler& styler() const { return *styles; }
     const TextStack& stack() const { return blocks; }
-    const MarkdownLineLook& look(int line) const { return lines[size_t(line)].look; }
+    const MarkdownLineLook& look(int line) const;
+    double widestTable() const;                    // of those that are laid out, with what is free at its left
     double width() const { return column; }
     int lineCount() const { return int(lines.size()); }
 
@@ -81,18 +91,29 @@ class MarkdownLayout {
 
    private:
     struct Line {
-        MarkdownLineLook look;
+        std::shared_ptr<MarkdownLineLook> look;    // once it was laid out
         size_t signature = 0, revealKey = 0;
-        Highlighter::State state;                  // behind it
+        Highlighter::State before, behind;         // the colours of code go on from line to line
     };
 
     void read(const QStringList& lines);
+    std::vector<double> estimates(const Range& lines) const;
     using Stale = std::vector<char>;               // one for each line: whether it has to be styled again
     void reveal(const MarkdownReveal& next, Stale& stale);
-    void restyle(Stale& stale, const LineEdit& edit);
-    void styleLines(Stale& stale, const Range& range, std::vector<MarkdownStyler::Styled>& styled);
+    void renew(Stale& stale);
+    Range together(int line) const;                // lines that flow together have one block, so they are made together
+
+    Highlighter::State stateBefore(int line) const;
+    bool isDue(int line) const;                    // to be laid out
+    int nextDue(Range among) const;                // its end: there is none
+    int start(int line) const;
+    Range portion(int line, int letters) const;
+    Range nextPortion();
+    void measure(const Range& lines);              // lays out, with what is in sight kept in its place
+    void layOut(const Range& lines);
+    int layOutBlock(int line);                     // gives the line behind it
+    MarkdownStyler::Styled styled(int line);
     TextLook::Show breakBefore(int line) const;    // where it goes on in the block of the line above
-    std::vector<TextStack::Line> blocksOf(const Range& range, const Stale& stale, std::vector<MarkdownStyler::Styled>& styled, const LineEdit& edit);
     LinePosition inLine(int line, int position) const;
 
     MarkdownTheme colors;
@@ -103,6 +124,7 @@ class MarkdownLayout {
     std::unique_ptr<MarkdownStyler> styles;
     MarkdownReveal revealed;
     std::vector<Line> lines;
+    int firstDue = 0;                              // none before it is
     TextStack blocks;
 };
 

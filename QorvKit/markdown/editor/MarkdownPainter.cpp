@@ -68,6 +68,7 @@ void MarkdownPainter::paintChanges() {
     const double x = -14;
     const int count = layout.lineCount();
     for (const MarkdownChange& change : scene.changes) {
+        if (change.lines.from > seen.to || change.lines.to < seen.from) continue;
         const int from = std::min(change.lines.from, count - 1), to = std::min(change.lines.to, count);
         if (change.kind == Change::deleted || from >= to) {
             const bool isBehindAll = change.lines.from >= count;

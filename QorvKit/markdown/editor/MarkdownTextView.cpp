@@ -19,6 +19,8 @@ namespace qorv {
 
 namespace {
 
+using namespace std::chrono_literals;
+
 constexpr double barWidth = 12;                    // at the right edge
 
 // Several replacements, one after another, as one.
@@ -60,6 +62,12 @@ MarkdownTextView::MarkdownTextView(MarkdownView& pane)
         keepInPlace([this] { page.restyle([](const MarkdownLineLook& look) { return look.isDrawnLater; }); });
     };
     page.boxes.images.onDrawable = [this] { update(); };
+    page.onMeasured = [this, &pane](double moved) {
+        const double wide = pane.farthestX();
+        scrollOrigin.ry() += moved;
+        pane.syncContentSize();
+        pane.farthestX() == wide ? update(QRect(width() - int(barWidth), 0, int(barWidth), height())) : update();
+    };
     page.setLook(activeTheme(), page.metrics());
 }
 
@@ -82,7 +90,8 @@ void MarkdownTextView::show(std::shared_ptr<TextBuffer> text, std::shared_ptr<Ed
         page.load(now, {});
         updateReveal();
         restCaret();
-        return pane.restart();
+        pane.restart();
+        return contentChanged();
     }
     int start = 0, end = 0;                        // lines that are as they were
     const int most = int(std::min(before.size(), now.size()));
@@ -147,7 +156,9 @@ MarkdownTextView::KeptLine MarkdownTextView::keptLine(int wanted) const {
 }
 
 void MarkdownTextView::bringBack(const KeptLine& kept, int now) {
-    const double wanted = kept.origin + page.rectOfLine(std::clamp(now, 0, page.lineCount() - 1)).top() - kept.y;
+    now = std::clamp(now, 0, page.lineCount() - 1);
+    page.layOutAround(now, height());
+    const double wanted = kept.origin + page.rectOfLine(now).top() - kept.y;
     if (wanted != scrollOrigin.y()) pane.scrollToY(wanted, false);
 }
 
@@ -253,13 +264,29 @@ void MarkdownTextView::keepInPlace(Change change) {
     const double before = y(), origin = scrollOrigin.y();
     change();
     contentChanged();                              // a shorter text may have pulled the view up
+    page.layOutAround(byCaret ? editorSelection()->head.row : std::min(line, page.lineCount() - 1), height());
     const double wanted = origin + y() - before;
     if (origin > 0 && std::abs(wanted - scrollOrigin.y()) >= 0.5) pane.scrollToY(wanted, false);
 }
 
 void MarkdownTextView::contentChanged() {
     pane.syncContentSize();
+    layOutInSight();
+    layOutRest();
     update();
+}
+
+// With what a page more would show, so that nothing moves when it comes.
+void MarkdownTextView::layOutInSight() {
+    page.sight = scrollOrigin.y() - above;
+    if (page.layOutAround(page.stack().lineAt(page.sight), 1.5 * height())) update();
+}
+
+void MarkdownTextView::layOutRest() {
+    rest = after(0ms, [this] {
+        layOutInSight();                           // colours may have come down to it
+        if (page.layOutMore()) layOutRest();
+    });
 }
 
 // ---------------------------------------------------------------------------------------------------- Geometry
@@ -273,14 +300,9 @@ QPointF MarkdownTextView::columnCorner() const {
 
 // A table may be wider than the column; then the view scrolls sideways.
 QSizeF MarkdownTextView::contentSize(QSizeF visible) {
-    double widest = 0;
-    for (int line = 0; line < page.lineCount(); ++line) {
-        const auto& look = page.look(line);
-        if (look.table) widest = std::max(widest, look.place.indent + look.table->size().width());
-    }
     const double beside = std::max(std::floor((visible.width() - page.width()) / 2), leastBeside);
     const double below = besideTable == Beside::below ? page.metrics().lineHeight : 0;
-    return {std::max(visible.width(), widest + beside + leastBeside), page.stack().height() + 2 * above + below};
+    return {std::max(visible.width(), page.widestTable() + beside + leastBeside), page.stack().height() + 2 * above + below};
 }
 
 void MarkdownTextView::resizeEvent(QResizeEvent*) {
@@ -290,6 +312,7 @@ void MarkdownTextView::resizeEvent(QResizeEvent*) {
 void MarkdownTextView::setScrollOrigin(QPointF origin) {
     if (scrollOrigin == origin) return;
     scrollOrigin = origin;
+    layOutInSight();
     if (input.composing()) input.caretMoved();
     update();
 }
@@ -311,6 +334,7 @@ void MarkdownTextView::scrollToLine(int line, double fraction) {
 
 void MarkdownTextView::revealLine(int line) {
     if (line < 0 || line >= page.lineCount()) return;
+    page.layOutAround(line, height());
     const QRectF rect = page.rectOfLine(line).translated(0, above);
     const double top = scrollOrigin.y();
     if (rect.top() < top + 20 || rect.bottom() > top + height() - 40) pane.scrollToY(rect.top() - 0.3 * height(), false);
@@ -332,6 +356,7 @@ void MarkdownTextView::placeCaretInLine(int line) {
 void MarkdownTextView::goToLine(int line, double fraction) {
     if (line < 0 || line >= page.lineCount()) return;
     placeCaretInLine(line);
+    page.layOutAround(line, height());
     pane.scrollToY(page.rectOfLine(line).top() + above - fraction * height(), false);
 }
 
@@ -355,6 +380,7 @@ QRectF MarkdownTextView::frameOf(TextPosition at) { return page.caret(place(at),
 
 void MarkdownTextView::revealCaret() {
     if (!editorSelection()) return;
+    page.layOutAround(editorSelection()->head.row, height());
     const QRectF caret = caretRect();
     const double beyond = rowHeight() / 2;
     double bottom = caret.bottom() + beyond;

@@ -131,6 +131,8 @@ class MarkdownTextView : public QWidget, public TextEditor {
     template <class Change>
     void keepInPlace(Change change);               // the caret's line, else the top one, stays at its height
     void contentChanged();
+    void layOutInSight();
+    void layOutRest();                             // in portions, between events
     void updateColumn();
     QPointF inColumn(QPointF point) const { return point - columnCorner(); }
     QRectF caretInColumn() const;
@@ -198,7 +200,7 @@ class MarkdownTextView : public QWidget, public TextEditor {
     LinePosition pressedCharacter;                 // by the first of several clicks
     QPointF liftedAt;                              // where what is carried was pressed
     TextPosition pressedAt;                        // where the selection began that is being dragged
-    Timer dragAgain;
+    Timer dragAgain, rest;
     bool hasProminentBars = false;
     std::optional<Qt::Orientation> hotBar;         // below the pointer, or being dragged
     EventMonitor modifiers;                        // Command turns links into buttons at once
