@@ -5,6 +5,8 @@
 
 #include <gtest/gtest.h>
 
+#include <ctime>
+
 namespace qorv {
 namespace {
 
@@ -200,9 +202,9 @@ TEST_F(MarkdownLayouts, HostileTextsDoNotStopTheWriter) {
         {"10,000 chips", {QString("`a` ").repeated(10'000)}},
     };
     for (const auto& [name, lines] : texts) {
-        auto clock = [start = std::chrono::steady_clock::now()]() mutable {
-            const auto now = std::chrono::steady_clock::now();
-            return std::chrono::duration<double>(now - std::exchange(start, now)).count();
+        auto clock = [start = std::clock()]() mutable {         // of the processor: other programs may be busy
+            const auto now = std::clock();
+            return double(now - std::exchange(start, now)) / CLOCKS_PER_SEC;
         };
         MarkdownLayout layout;
         layout.setWidth(700);

@@ -34,9 +34,15 @@ MarkdownLayout::MarkdownLayout() {
 
 // ---------------------------------------------------------------------------------------------------- Following the text
 
-void MarkdownLayout::read(const QStringList& words) {
-    source = words.join(u'\n');
-    source.replace(u'\r', u' ');                   // one that stands alone ends no line here
+// Only what has changed is taken over: to gather a long text from its lines takes longer than to parse it.
+void MarkdownLayout::read(const QStringList& words, const LineEdit& edit) {
+    const auto start = [this](int line) { return line < lineCount() ? parsed.lines[size_t(line)].range.from : int(source.size()); };
+    if (lineCount() > 0) source += u'\n';
+    const int from = start(edit.start), to = start(edit.start + edit.removed);
+    QString added;
+    for (int line = 0; line < edit.inserted; ++line) added += words[edit.start + line] + u'\n';
+    source.replace(from, to - from, added.replace(u'\r', u' '));           // one that stands alone ends no line here
+    source.chop(1);
     styles.reset();
     parsed = MarkdownDocument(source);
     styles = std::make_unique<MarkdownStyler>(parsed, source, colors, measures, boxes, column);
@@ -44,7 +50,7 @@ void MarkdownLayout::read(const QStringList& words) {
 
 void MarkdownLayout::load(const QStringList& words, const MarkdownReveal& reveal) {
     const int before = lineCount();
-    read(words);
+    read(words, {0, before, int(words.size())});
     revealed = reveal;
     lines.assign(parsed.lines.size(), {});
     for (int line = 0; line < lineCount(); ++line) {
@@ -60,7 +66,7 @@ void MarkdownLayout::load(const QStringList& words, const MarkdownReveal& reveal
 }
 
 void MarkdownLayout::change(const QStringList& words, const LineEdit& edit, const std::function<MarkdownReveal()>& next) {
-    read(words);
+    read(words, edit);
     follow(lines, edit);
     const Range changed{edit.start, edit.start + edit.inserted};
     blocks.follow(edit, estimates(changed));

@@ -96,7 +96,7 @@ class MarkdownLayout {
         Highlighter::State before, behind;         // the colours of code go on from line to line
     };
 
-    void read(const QStringList& lines);
+    void read(const QStringList& lines, const LineEdit& edit);
     std::vector<double> estimates(const Range& lines) const;
     using Stale = std::vector<char>;               // one for each line: whether it has to be styled again
     void reveal(const MarkdownReveal& next, Stale& stale);
