@@ -99,6 +99,7 @@ TEST(MarkdownPictures, AreFoundWhereverTheyAre) {
 
 TEST(MarkdownPictures, AreForgottenSomeTimeAfterTheLastText) {
     test::application();
+    QCoreApplication::sendPostedEvents(nullptr, QEvent::DeferredDelete);        // the views of other tests
     const test::Folder folder;
     folder.write("a.png", png(20));
     const auto shown = [&] {
