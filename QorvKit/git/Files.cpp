@@ -17,14 +17,25 @@ bool meansNoSuchFile(const Failure& failure) {
     return false;
 }
 
+// "H path", with an "S" for a file that is not checked out. By hand people mark files so that are there, to have their changes overlooked.
+QStringList taggedNamesIn(QByteArrayView output, bool isSparse) {
+    const std::vector<QByteArrayView> all = records(output);
+    QStringList names;
+    names.reserve(qsizetype(all.size()));
+    for (const QByteArrayView record : all)
+        if (!isSparse || record[0] != 'S') names.append(pathFromBytes(record.sliced(2)));
+    return names;
+}
+
 }  // namespace
 
 QStringList treePaths(const Location& repo) {
-    const auto answers = runTogether({{"ls-files", "-z", "--cached", "--others", "--exclude-standard"},
-                                      {"diff", "--cached", "--name-only", "--diff-filter=D", "-M", "-z"}},
+    const auto answers = runTogether({{"ls-files", "-t", "-z", "--cached", "--others", "--exclude-standard"},
+                                      {"diff", "--cached", "--name-only", "--diff-filter=D", "-M", "-z"},
+                                      {"config", "--type=bool", "--get", "core.sparseCheckout"}},
                                      repo);
     if (answers[0].exit != process::Exit()) throw failure(answers[0]);
-    QStringList paths = namesIn(answers[0].out);
+    QStringList paths = taggedNamesIn(answers[0].out, answers[2].out.trimmed() == "true");
     paths.erase(std::unique(paths.begin(), paths.end()), paths.end());       // a path in conflict stands there once a stage
 
     const QStringList deleted = answers[1].exit == process::Exit() ? namesIn(answers[1].out) : QStringList();

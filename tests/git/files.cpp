@@ -27,6 +27,16 @@ TEST(Files, AreListedWithNewAndDeletedOnesButOnce) {
     EXPECT_THAT(Git::ignoredPaths(repo.location()), testing::UnorderedElementsAre("build/", "src/a.log"));
 }
 
+TEST(Files, ThatAreNotCheckedOutAreNotListed) {
+    const Repository repo;
+    for (const char* name : {"in/a", "out/b", "marked"}) repo.write(name, "x");
+    repo.commit("first");
+    repo.git({"update-index", "--skip-worktree", "marked"});
+    EXPECT_THAT(Git::treePaths(repo.location()), testing::UnorderedElementsAre("in/a", "out/b", "marked"));
+    repo.git({"sparse-checkout", "set", "--cone", "in"});
+    EXPECT_THAT(Git::treePaths(repo.location()), testing::UnorderedElementsAre("in/a", "marked"));
+}
+
 TEST(Blob, HoldsTheStoredBytes) {
     const Repository repo;
     const QString name = pathFromBytes("odd \xe9\n");
