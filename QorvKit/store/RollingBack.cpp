@@ -164,14 +164,14 @@ void AppStore::rollBackHighlightedChange() {
 // the edited text would write them differently.
 static bool needsItsOwnBytes(const Hunk& hunk, const ViewerModel& viewer) {
     const EditorSession& text = *viewer.editor;
-    if (!text.base || text.format.encoding != TextFormat::Encoding::utf8 || isUTF16(*text.base)) return false;
+    if (!text.base || text.format.encoding != Encoding::Utf8 || isUTF16(*text.base)) return false;
     if (hunk.leftStart == 0 && hunk.leftCount > 0 && !text.format.bom && text.base->startsWith("\xEF\xBB\xBF")) return true;
     const auto isPlain = [](const QStringList& lines) {
         return std::ranges::all_of(lines, [](const QString& line) { return std::ranges::all_of(line, [](QChar c) { return c.unicode() < 0x80; }); });
     };
     if (isPlain(viewer.document.peek()->left->lines.mid(hunk.leftStart, hunk.leftCount)) || !isPlain(text.lines())) return false;
     const auto base = EditableText::decode(*text.base);
-    return !base || base->format.encoding != TextFormat::Encoding::utf8;
+    return !base || base->format.encoding != Encoding::Utf8;
 }
 
 void AppStore::rollBackHunk(int index) {
