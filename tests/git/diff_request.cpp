@@ -141,8 +141,17 @@ TEST_F(Loading, TellsWhereASubmoduleStands) {
     stageAt(second);
     EXPECT_EQ(title("submodule", staged, Kind::modified), "Submodule: " + first.first(7) + " → " + second.first(7));
     repo.git({"commit", "--quiet", "--message", "third"});
+    EXPECT_EQ(title("submodule"), "Submodule: " + second.first(7));    // as the file tree opens it
     EXPECT_EQ(title("submodule", DiffRequest::Commit{repo.head(), second}, Kind::modified),
               "Submodule: " + first.first(7) + " → " + second.first(7));
+}
+
+TEST_F(Loading, TellsWhereALinkLeadsThatShowsNoFile) {
+    repo.write("folder/file", "x");
+    for (const char* target : {"folder", "nowhere"}) {
+        ASSERT_EQ(symlink(target, qPrintable(repo.path(QString("to ") + target))), 0);
+        EXPECT_EQ(title(QString("to ") + target), QString("Symbolic link: ") + target);
+    }
 }
 
 // A repository of a stranger may hold links to anything, and a log may have any size.
@@ -153,7 +162,9 @@ TEST_F(Loading, NeverWaitsForAFile) {
     repo.write("log", "");
     ASSERT_EQ(truncate(pathToBytes(repo.path("log")).constData(), qint64(20) << 30), 0);
     repo.write("line", QByteArray(5 << 20, 'x'));
-    for (const char* path : {"pipe", "zero", "to-pipe"}) EXPECT_EQ(title(path), QString("File not found: ") + path);
+    EXPECT_EQ(title("pipe"), "File not found: pipe");
+    EXPECT_EQ(title("zero"), "Symbolic link: /dev/zero");
+    EXPECT_EQ(title("to-pipe"), "Symbolic link: pipe");
     EXPECT_EQ(title("log"), "Binary file: 21.47 GB");
     EXPECT_EQ(title("line"), "");
     EXPECT_EQ(title("line", worktree, Kind::untracked), "");

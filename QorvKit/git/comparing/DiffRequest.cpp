@@ -54,11 +54,22 @@ Document failed(const QString& title, const DiffRequest& request, const QString&
 
 // MARK: A file alone
 
+// "160000 422c2b7a… 0\tlib": the commit that a submodule is to stand at. None: there is no submodule.
+std::optional<QString> submoduleAt(const DiffRequest& request) {
+    const QString entry = quietly([&] { return Git::run({Git::literalPathspecs, "ls-files", "--stage", "--", request.path}, request.root); });
+    return entry.startsWith("160000 ") ? std::optional(entry.section(' ', 1, 1).first(7)) : std::nullopt;
+}
+
 Document loadFile(const DiffRequest& request) {
     const Location file = request.root.child(request.path);
     SideBytes side = readWorkingFile(file, LinkContents::Target, limitFor(request.path));
     if (side.state == SideBytes::State::failed) return failed(say("The file could not be read", "无法读取文件"), request, side.problem);
-    if (!side.exists()) return message(say("File not found", "文件不存在"), request.path);
+    if (!side.exists()) {
+        if (const auto commit = submoduleAt(request)) return message(say("Submodule", "子模块"), *commit);
+        const SideBytes link = readWorkingFile(file, LinkContents::Path, limitFor(request.path));        // to a folder, or to nothing
+        if (link.exists()) return message(say("Symbolic link", "符号链接"), shownPath(pathFromBytes(link.bytes)));
+        return message(say("File not found", "文件不存在"), request.path);
+    }
     bool tooLarge = side.state == SideBytes::State::tooLarge;
     if (isPicture(request.path) && !tooLarge) {
         auto document = std::make_shared<DiffDocument>(DiffDocument::Image{.newImage = side.bytes});
