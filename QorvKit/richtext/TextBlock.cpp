@@ -109,7 +109,7 @@ void TextBlock::showText(const QString& text) {
         }
         if (shown.size() > from) runs.push_back({from, int(shown.size()) - from, source, look});
         hasBoxes = hasBoxes || look->show == Show::Box;
-        isDrawnIn = isDrawnIn || (look->show == Show::Box && look->box->paint);
+        isDrawnIn = isDrawnIn || (look->box && look->box->paint);                  // it may be hidden
         source = end;
     }
 }
