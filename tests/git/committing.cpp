@@ -324,11 +324,16 @@ TEST_F(Committing, IsNotConfusedByAFileCalledHEAD) {
     EXPECT_EQ(repo.changes(), "");
 }
 
-TEST_F(Committing, WritesMessagesInUtf8) {
+TEST_F(Committing, WritesMessagesAsTheyWereTyped) {
     repo.git({"config", "i18n.commitEncoding", "GB18030"});
+    repo.git({"config", "commit.cleanup", "strip"});
     repo.write("file", "x");
-    commit({"file"}, "说明");
-    EXPECT_EQ(repo.git({"log", "-1", "--format=%s", "--encoding=UTF-8"}), "说明");
+    commit({"file"}, "#12 说明");
+    EXPECT_EQ(repo.git({"log", "-1", "--format=%s", "--encoding=UTF-8"}), "#12 说明");
+    repo.write("file", "y");
+    repo.git({"add", "file"});
+    WorkingTree::commitStaged("#13 说明", false, here);
+    EXPECT_EQ(repo.git({"log", "-1", "--format=%s", "--encoding=UTF-8"}), "#13 说明");
 }
 
 TEST_F(Committing, ConcludesAMerge) {

@@ -230,6 +230,10 @@ TEST_F(Loading, ReadsWhatGitConvertsAsGitDoes) {
     EXPECT_EQ(document->hunks[0].leftCount, 1);
     EXPECT_EQ(document->editing->base, "1\r\n2\r\n3\r\n");
     EXPECT_EQ(load("plain", worktree, Kind::modified)->hunks[0].leftCount, 2);
+
+    repo.commit("dos", "dos", "1\r\n2\r\n");
+    repo.write("dos", "");
+    EXPECT_EQ(load("dos", worktree, Kind::modified)->editing->format.newline, "\r\n");
 }
 
 // Else the change would be the whole file, and reverting it would write what only Git is to see.

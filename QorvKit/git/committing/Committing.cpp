@@ -74,8 +74,8 @@ CommitResult readBack(const Draft& draft, qsizetype fileCount, const Location& r
 
 // Of what the index holds. Throws only when there is no commit then.
 CommitResult commitIndex(const Draft& draft, qsizetype fileCount, const Location& repo) {
-    // The message is UTF-8, whatever encoding the user's other commits are in.
-    QStringList command = {"-c", "i18n.commitEncoding=UTF-8", "commit", "--quiet", "--file=-"};
+    // The message is UTF-8, whatever encoding the user's other commits are in, and has no comments: "#12 Fix …" is a subject.
+    QStringList command = {"-c", "i18n.commitEncoding=UTF-8", "commit", "--quiet", "--cleanup=whitespace", "--file=-"};
     if (draft.amends) command += "--amend";
     try {
         Git::runData(command, repo, {.input = messageOf(draft), .outlivesUs = true});

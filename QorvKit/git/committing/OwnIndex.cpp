@@ -50,7 +50,7 @@ const char script[] = R"sh(run() {
     fi
 
     last=$(git rev-parse --verify --quiet HEAD)
-    git commit --file="$own/message" "$@"
+    git commit --cleanup=whitespace --file="$own/message" "$@"
     status=$?
     made=$(git rev-parse --verify --quiet HEAD)
     if [ $status != 0 ]; then

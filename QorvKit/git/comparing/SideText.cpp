@@ -54,7 +54,10 @@ std::pair<std::shared_ptr<TextBuffer>, EditInfo> editableSide(const SideBytes& s
     Highlighter::Highlighted colours = Highlighter::highlightLinesWithStates(buffer->lines, language);
     buffer->spans = std::move(colours.spans);
     buffer->states = std::move(colours.states);
-    return {buffer, EditInfo{.format = text->format, .crlf = text->crlf, .file = FileDigest::of(bytes, file.isRemote()), .base = base}};
+    TextFormat format = text->format;
+    // A file that was emptied has no line ending of its own to go on with.
+    if (base && !bytes.contains('\n') && base->contains("\r\n")) format.newline = "\r\n";
+    return {buffer, EditInfo{.format = format, .crlf = text->crlf, .file = FileDigest::of(bytes, file.isRemote()), .base = base}};
 }
 
 }  // namespace qorv
