@@ -210,7 +210,7 @@ class CodeCanvasView : public QWidget, public TextEditor {
     };
 
     LinePosition editorPosition(int row, int column) const;                // the place in the edited text that a row stands for
-    // Where the caret stands or the selection begins, else what is in view: in the right text, counted from 1.
+    // Where the caret stands or the selection begins, else what is in view: in the right text.
     LinePosition editorLocation();
     std::pair<int, double> topVisibleLine();       // and which part of it has gone
     std::optional<QString> selectedText() const override;
