@@ -30,18 +30,18 @@ struct Card {
     std::optional<double> height = {};             // at every size; none: that of its content
     double top = 90;                               // from the upper edge of the window
     double bottom = 24;                            // at least, to the lower one
-    QString (*name)() = {};                        // for assistive tools; none: its field has the keyboard, and a name
+    View (*told)(View) = {};                       // to assistive tools; none: its field has the keyboard, and a name
 };
 
-// Each change of keys is told by a toast, which must not cover the buttons.
+// Each change of keys is told by a toast, which must not cover the buttons. The keymap is a list: of a dialog readers say all texts.
 const Card cards[] = {
     {.popup = Popup::quickOpen, .view = [] { return View(QuickOpenView{}); }, .width = 660},
     {.popup = Popup::findInPath, .view = [] { return View(FindInPathView{}); }, .width = 900, .height = 640, .top = 56},
     {.popup = Popup::goToLine, .view = [] { return View(GoToLineView{}); }, .width = 320},
     {.popup = Popup::outline, .view = [] { return View(OutlineView{}); }, .width = 480},
     {.popup = Popup::keymap, .view = [] { return View(KeymapView{}); }, .width = 720, .bottom = 72,
-     .name = [] { return say("Keymap", "快捷键"); }},
-    {.popup = Popup::settings, .view = [] { return View(SettingsView{}); }, .width = 660, .name = [] { return say("Settings", "设置"); }},
+     .told = [](View card) { return card.list(say("Keymap", "快捷键")); }},
+    {.popup = Popup::settings, .view = [] { return View(SettingsView{}); }, .width = 660, .told = [](View card) { return card.dialog(say("Settings", "设置")); }},
 };
 
 }  // namespace
@@ -54,7 +54,7 @@ View PopupLayer::body() {
     // Until a field in it asks for the keyboard: what is typed must not reach the lists below.
     KeyCatcher keys{.focus = focus, .name = "popup", .onKey = [](const InputEvent&) { return false; }, .takesTab = false};
     View content = card->view().atMost({len(card->width), card->height}).background(keys).onAppear([this] { focus.take(); });
-    if (card->name) content = std::move(content).dialog(card->name());
+    if (card->told) content = card->told(std::move(content));
     return ZStack(Align::Top, {
         scrim(0.22, [this] { store->closePopup(true); }),
         // Never larger than the window: lists and previews in it give way.
