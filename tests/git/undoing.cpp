@@ -197,6 +197,24 @@ TEST_F(Undoing, LeavesAloneWhatChangedSince) {
     }
 }
 
+TEST_F(Undoing, LeavesNoFolderInTheWayOfTheStepBefore) {
+    const test::Host host;
+    repo.write("folder/deep/a", "a");
+    repo.write("folder/b", "b");
+    repo.commit("base");
+    for (const Location& location : {here, host.location(repo.path())}) {
+        const auto deleted = WorkingTree::deleteItems({"folder"}, location);
+        QList<FileChange> one = repo.allChanges();
+        one.removeIf([](const FileChange& change) { return change.path != "folder/deep/a"; });
+        const auto rolledBack = WorkingTree::rollBackToHead(one, location);
+        EXPECT_EQ(repo.read("folder/deep/a"), "a");
+        expectUndone(WorkingTree::undo(rolledBack.record));
+        EXPECT_FALSE(repo.has("folder"));
+        expectUndone(WorkingTree::undo(deleted.record));
+        EXPECT_EQ(repo.changes(), "");
+    }
+}
+
 // A file that somebody has saved again reads as before, but it was executable.
 TEST_F(Undoing, CountsWhatLacksItsModeAsChanged) {
     repo.commit("base", "a", "base");

@@ -80,6 +80,23 @@ bool isBehind(const QStringList& inTheWay, const QString& path) {
     return std::ranges::any_of(inTheWay, [&path](const QString& link) { return isInside(path, link); });
 }
 
+// Those that Git makes for files that come back. A folder that undo left behind, though empty, would keep the one of an earlier step
+// from returning to its place.
+QStringList missingFolders(const Record& record) {
+    QSet<QString> found;
+    for (const Entry& entry : record.entries) {
+        if (entry.backup) continue;
+        for (const QString& folder : ancestorPaths(entry.path)) found.insert(folder);
+    }
+    QStringList folders(found.begin(), found.end());
+    std::ranges::sort(folders, std::greater());    // the deepest first
+    const auto present = stamps(folders, record.files());
+    QStringList missing;
+    for (qsizetype i = 0; i < folders.size(); i++)
+        if (!present[i]) missing.append(folders[i]);
+    return missing;
+}
+
 Record backUp(const Plan& plan, const QStringList& inTheWay, const std::optional<Location>& elsewhere, const Location& repo) {
     const IndexSnapshot index{.before = indexBefore(plan.restored + plan.untracked + inTheWay, repo)};
     Record record{.root = repo, .elsewhere = elsewhere, .directory = makeUndoFolder(repo), .index = index};
@@ -92,6 +109,7 @@ Record backUp(const Plan& plan, const QStringList& inTheWay, const std::optional
         const auto copies = copy(paths, *record.directory, false, record.files());
         for (qsizetype i = 0; i < paths.size(); i++) record.entries.append({.path = paths[i], .backup = copies[i]});
         for (const QString& path : behind) record.entries.append({.path = path});
+        record.createdFolders = missingFolders(record);
     } catch (...) {
         record.discard();
         throw;
@@ -152,7 +170,8 @@ RolledBack carryOut(const Plan& plan, const Location& repo) {
     attempt([&] { change(plan, result.record); });
     attempt([&] { noteResult(result.record, plan); });
     // Of a file that gave way to a folder there is nothing to stamp: it comes back once the folder is empty again.
-    result.record.createdFolders = foldersInPlaceOf(inTheWay, plan.restored);
+    for (const QString& folder : foldersInPlaceOf(inTheWay, plan.restored))
+        if (!result.record.createdFolders.contains(folder)) result.record.createdFolders.append(folder);
     if (result.error && hasChangedNothing(result.record)) {
         result.record.discard();
         throw *result.error;
