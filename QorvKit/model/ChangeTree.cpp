@@ -223,8 +223,12 @@ QList<FileChange> changesForRows(const QSet<QString>& rowIDs, const QList<FileCh
         return sections.contains(key) || files.contains(change.path) || isBelowRow(change, key);
     };
     if (std::ranges::all_of(changes, isChosen)) return changes;          // the same list, however long it is
+    Files chosen;                                  // so that the list need not grow: each time thousands of changes would move
+    for (const FileChange& change : changes)
+        if (isChosen(change)) chosen.append(&change);
     QList<FileChange> found;
-    std::ranges::copy_if(changes, std::back_inserter(found), isChosen);
+    found.reserve(chosen.size());
+    for (const FileChange* change : chosen) found.append(*change);
     return found;
 }
 
@@ -276,8 +280,9 @@ QHash<QString, Inclusion> inclusions(const QList<FileChange>& changes,
 bool isApart(const FileChange& change) { return change.isBehind || change.isOnlyInside; }
 
 QList<FileChange> meantTogether(const QList<FileChange>& changes) {
+    if (changes.size() < 2 || std::ranges::none_of(changes, isApart)) return changes;        // the same list, however long it is
     QList<FileChange> meant = changes;
-    if (changes.size() > 1) meant.removeIf(isApart);
+    meant.removeIf(isApart);
     return meant.isEmpty() ? changes : meant;
 }
 

@@ -62,12 +62,12 @@ class ListMaker {
 
     void show(Shown made) {
         timesShown = timesAsked;
-        const Shown before = shown.peek();
+        Old before{asked.peek(), shown.peek()};
         asked.modify([&](Asked& now) { now = made.of; });                // the same lists, which are quickly compared
         shown.set(std::move(made));
-        if (!shown.peek().listsSame(before)) timesListed.set(timesListed.peek() + 1);
+        if (!shown.peek().listsSame(before.shown)) timesListed.set(timesListed.peek() + 1);
         if (onShown) onShown();
-        free({{}, before});
+        free(std::move(before));
     }
 
     const Make make;
