@@ -106,10 +106,17 @@ void runOnWorker(Lane lane, std::shared_ptr<std::atomic<bool>> stop, std::move_o
     });
 }
 
+// Many small pieces leave holes, which would be kept for ever. But who has freed much is about to need as much again, and pages that
+// come from the system anew cost more than all else: so they go back in the first pause.
+static void giveBackLater() {
+    static Timer& pause = *new Timer;
+    pause = after(5s, [] { runOnWorker(Lane::Quiet, nullptr, [] { malloc_trim(0); }); });
+}
+
 static void freeNow(std::shared_ptr<void> old) {
     const double begun = seconds();
     old.reset();
-    if (seconds() - begun > 0.001) malloc_trim(0);             // many small pieces leave holes, which would be kept for ever
+    if (seconds() - begun > 0.001) onMain(giveBackLater);
 }
 
 void freeSharedOnWorker(std::shared_ptr<void> old) {
