@@ -55,9 +55,12 @@ TEST_F(AddingOverSSHTest, TellsWhatIsThere) {
 }
 
 TEST_F(AddingOverSSHTest, SearchesBelowTheHomeFolderAndTellsWhatIsLeftOut) {
-    const auto addFromHome = [&](const QString& path) {
+    const auto add = [&](const QString& path) {
         store->dismissToast();
         AddingOverSSH::add(*store, {.target = host.target(), .path = path, .fromHome = true});
+    };
+    const auto addFromHome = [&](const QString& path) {
+        add(path);
         settle();
     };
     const auto make = [&](const QString& path) { repository.git({"init", "--quiet", host.home() + '/' + path}); };
@@ -79,8 +82,9 @@ TEST_F(AddingOverSSHTest, SearchesBelowTheHomeFolderAndTellsWhatIsLeftOut) {
     EXPECT_FALSE(store->dialog.peek());
 
     for (int i = 0; i < 61; i++) files::makeFolders(fill("%1/many/%2/.git", host.home(), i));
-    addFromHome("many");
-    EXPECT_TRUE(toast().startsWith("60 repositories were added, the most at once")) << toast().toStdString();
+    add("many");
+    EXPECT_TRUE(test::waitFor([&] { return toast().startsWith("60 repositories were added, the most at once"); })) << toast().toStdString();
+    settle();                                      // takes longer than the toast stays
 
     make("broken");
     make("broken/inside");
