@@ -38,13 +38,23 @@ void CommitLog::show(const LogQuery& next, int atLeast, std::function<void()> th
         clear();
     }
     isStale = false;
-    read(std::make_shared<LogReader>(next, repo), std::clamp(atLeast, page, most), std::move(then));
+    onTop.reset();
+    read(std::make_shared<LogReader>(next, repo), {std::clamp(atLeast, page, most), std::move(then)});
 }
 
-void CommitLog::refresh(std::function<void()> then) { show(query.peek(), int(commits.peek().size()), std::move(then)); }
+void CommitLog::refresh() {
+    typing.stop();
+    isStale = false;
+    if (onTop && selected.peek() != onTop->hash) onTop.reset();
+    const int rows = std::clamp(int(commits.peek().size()), page, most);
+    read(std::make_shared<LogReader>(query.peek(), repo, onTop), {std::max(rows, wish.rows), std::move(wish.then)});
+}
 
 void CommitLog::putOnTop(const Commit& commit, std::function<void()> then) {
-    read(std::make_shared<LogReader>(query.peek(), repo, commit), qMax(page, int(commits.peek().size())), std::move(then));
+    onTop = commit;
+    selected.set(commit.hash);
+    const int rows = std::max({page, int(commits.peek().size()), wish.rows});
+    read(std::make_shared<LogReader>(query.peek(), repo, commit), {rows, std::move(then)});
 }
 
 void CommitLog::search(const QString& text) {
@@ -62,14 +72,15 @@ void CommitLog::more() {
     if (!hasMore.peek() || wantsMore) return;
     // Who has come far goes on fast: then fewer and longer pages cost less. One of 500 fits into a frame.
     const int shown = int(commits.peek().size());
-    read(reader, qMin(shown + std::clamp(shown / 4, page, qMax(page, 500)), most), {});
+    read(reader, {qMin(shown + std::clamp(shown / 4, page, qMax(page, 500)), most)});
 }
 
-void CommitLog::read(std::shared_ptr<LogReader> from, int count, std::function<void()> then) {
+void CommitLog::read(std::shared_ptr<LogReader> from, Wish next) {
     isLoading.set(true);
+    wish = std::move(next);
     const bool fromTop = from != reader;
     const bool keepsOld = fromTop && !commits.peek().isEmpty();
-    reading.replace([=, this, then = std::move(then)]() -> Task<> {
+    reading.replace([=, this, count = wish.rows]() -> Task<> {
         std::optional<QString> failure;
         try {
             co_await (keepsOld ? readAnew(from, count) : readOn(from, count));
@@ -89,6 +100,7 @@ void CommitLog::read(std::shared_ptr<LogReader> from, int count, std::function<v
         });
         if (fromTop) keepSelection();
         if (fromTop && onRead) onRead();
+        const auto then = std::exchange(wish, {}).then;
         if (std::exchange(wantsMore, false)) more();
         if (then) then();
     });
@@ -129,10 +141,16 @@ void CommitLog::replace(LogRows next, CommitPlaces itsPlaces) {
     freeOnWorker(std::pair(std::move(next), std::move(itsPlaces)));
 }
 
-void CommitLog::showRows(const LogRows& rows, bool isCut) {
-    typing.stop();
+void CommitLog::stopReading() {
     reading.cancel();
     reader.reset();
+    wish = {};
+    onTop.reset();
+}
+
+void CommitLog::showRows(const LogRows& rows, bool isCut) {
+    typing.stop();
+    stopReading();
     if (rows != commits.peek()) replace(rows, placesOf(rows));
     hasMore.set(false);
     isCapped.set(isCut);
@@ -143,8 +161,7 @@ void CommitLog::showRows(const LogRows& rows, bool isCut) {
 
 void CommitLog::clear() {
     typing.stop();
-    reading.cancel();
-    reader.reset();
+    stopReading();
     wantsMore = false;
     if (!commits.peek().isEmpty()) replace({}, {});
     names.clear();

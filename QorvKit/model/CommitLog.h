@@ -49,10 +49,11 @@ class CommitLog {
     std::function<void()> onRead;                              // after each reading from the top
 
     // From the top, at least so many. Rows of another query go at once; otherwise they stay until the new ones are there.
-    // `then` is not called when another reading takes the place of this one.
+    // `then` is not called when something else is shown, searched or put on top before; a `refresh` takes it over.
     void show(const LogQuery&, int atLeast = 0, std::function<void()> then = {});
-    void refresh(std::function<void()> then = {});                // as far as it was read
-    void putOnTop(const Commit&, std::function<void()> then);  // above all others: its own place is too far down to be read
+    void refresh();                                // as far as it was read, or is being read
+    // Selects a commit above all others, as long as it stays selected: its own place is too far down to be read.
+    void putOnTop(const Commit&, std::function<void()> then);
     void search(const QString& text);              // once the typing has paused
     void more();                                   // the next page; called early, so that nobody waits for it
     void showRows(const LogRows&, bool isCut);     // found by the owner itself; `isCut`: there are more
@@ -82,7 +83,12 @@ class CommitLog {
     std::function<std::optional<QString>()> choose;        // which commit to select when the selected one is gone; none: the first
 
    private:
-    void read(std::shared_ptr<LogReader> from, int count, std::function<void()> then);
+    struct Wish {
+        int rows = 0;
+        std::function<void()> then = {};
+    };
+    void read(std::shared_ptr<LogReader> from, Wish);
+    void stopReading();
     Task<> readOn(std::shared_ptr<LogReader> from, int count);
     Task<> readAnew(std::shared_ptr<LogReader> from, int count);
     void replace(LogRows, CommitPlaces);
@@ -96,6 +102,8 @@ class CommitLog {
     const int most;
 
     std::shared_ptr<LogReader> reader;
+    Wish wish;                                     // of the reading that goes on
+    std::optional<Commit> onTop;
     CommitPlaces places;
     QMap<QString, QString> names;
     bool wantsMore = false;                        // the end came into sight while it was loading

@@ -101,7 +101,6 @@ void AppStore::addToLog(const QString& hash, Project& project) {
         const auto commit = co_await background([&, repo = project->url] { return quietly([&] { return Git::commit(hash, repo); }); });
         if (project->log.query.peek() != query) co_return;      // the log shows something else by now
         if (!commit) co_return loadCommitDetails(*project);
-        project->log.selected.set(hash);
         project->log.putOnTop(*commit, weakly(shared_from_this(), [this, project] { loadCommitDetails(*project); }));
     });
 }

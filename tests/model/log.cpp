@@ -151,7 +151,7 @@ TEST_F(LogTest, ShowsOnlyTheLatestOfSeveralReadings) {
     repo.commit("Fix one", "a", "1");
     repo.commit("Other", "a", "2");
     QStringList told;
-    log.refresh([&] { told.append("first"); });
+    log.show({}, 0, [&] { told.append("first"); });
     log.show({.text = " fix "}, 0, [&] { told.append("second"); });
     ASSERT_TRUE(logLoaded(*project));
     EXPECT_EQ(subjects(log.commits.peek()), QStringList("Fix one"));
@@ -227,11 +227,17 @@ TEST_F(LogTest, FollowsAFileAndItsLines) {
     ASSERT_EQ(shown({}).indexOf("Elsewhere"), 3);
     const Commit elsewhere = log.commits.peek()[3];
     shown({.history = HistoryFilter{.path = "new.c"}});
-    log.selected.set(elsewhere.hash);
-    log.putOnTop(elsewhere, {});
+    bool isTold = false;
+    log.putOnTop(elsewhere, [&] { isTold = true; });
+    log.refresh();                                 // as after each change in the repository
     ASSERT_TRUE(logLoaded(*project));
+    EXPECT_TRUE(isTold);
     EXPECT_EQ(subjects(log.commits.peek()), (QStringList{"Elsewhere", "Line 5", "Line 2", "Moved", "One"}));
     EXPECT_EQ(log.selected.peek(), elsewhere.hash);
+    log.selected.set(log.commits.peek()[1].hash);
+    log.refresh();
+    ASSERT_TRUE(logLoaded(*project));
+    EXPECT_EQ(subjects(log.commits.peek()).first(), "Line 5");
 }
 
 TEST_F(LogTest, TellsWhyADamagedHistoryEnds) {

@@ -75,7 +75,7 @@ TEST(Project, MayGoAtAnyMoment) {
         project->log.isStale = true;
         project->refresh();
         project->scheduleRefresh();
-        project->log.refresh([kept = project.get()] { kept->loadCommitDetails([] {}); });
+        project->log.show({}, 0, [kept = project.get()] { kept->loadCommitDetails([] {}); });
         project->loadUnpushed();
         project->reloadTree();
         test::pass(std::chrono::milliseconds(wait));

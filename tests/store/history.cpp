@@ -125,7 +125,7 @@ TEST_F(Histories, FindACommitFarDown) {
     store->openFile("a.txt", project);
     const QString first = repository.git({"rev-list", "--max-parents=0", "HEAD"});
     store->openAnnotation(first);
-    EXPECT_TRUE(waitFor([&] { return project.log.commits.peek().size() > 2000 && project.log.commits.peek().first().hash == first; }));
+    EXPECT_TRUE(waitFor([&] { return project.log.commits.peek().size() >= 2000 && project.log.commits.peek().first().hash == first; }));
     EXPECT_EQ(project.log.selected.peek(), first);
     EXPECT_TRUE(waitFor([&] { return project.log.details.peek() && !project.log.details.peek()->files.isEmpty(); }));
 }
