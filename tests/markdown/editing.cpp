@@ -206,6 +206,11 @@ TEST_F(MarkdownEditing, KeysKnowListsTablesAndMarks) {
         {u"| a‸ | b |\n|---|---|", u"→ ⌫", u"| a | ‸b |\n|---|---|"},
         {u"| a |\n|---|\n| ‸b |", u"⌫", u"| a |\n|---|\n| ‸b |"},
         {u"x\n| a | b |\n|---|---|\n| c‸ | d |\n\ny", u"↑ ↑", u"x‸\n| a | b |\n|---|---|\n| c | d |\n\ny"},
+        // An emptied cell stays one, and a pipe in it is one sign with its backslash.
+        {u"a | b\n--|--\n1‸ | 2", u"⌫ \"x", u"a | b\n--|--\n| x‸ | 2"},
+        {u"a | b\n--|--\n1 | 2‸", u"⌫ \"x", u"a | b\n--|--\n1 | x‸ |"},
+        {u"| a\\|‸ |\n|---|", u"⌫", u"| a‸ |\n|---|"},
+        {u"| a\\|‸ |\n|---|", u"← \"x", u"| ax‸\\| |\n|---|"},
         // An arrow changes no text; the first letter behind a table brings its line along.
         {u"| a |\n|---|\n| b‸ |", u"↓", u"| a |\n|---|\n| b‸ |"},
         {u"| a |\n|---|\n| b‸ |", u"↓ \"xy", u"| a |\n|---|\n| b |\n\nxy‸"},

@@ -70,7 +70,10 @@ std::optional<bool> MarkdownTextView::cellCommand(Edit command, bool extend) {
     const int caret = page.offset(place(head));
     const bool isCaret = anchor == head, isAtStart = isCaret && caret <= cell.text.from, isAtEnd = isCaret && caret >= cell.text.to;
     const auto deleteUpTo = [&](TextPosition target) {
-        return deleteTo(positionOf(std::clamp(page.offset(place(target)), cell.text.from, cell.text.to))) || true;
+        const int end = std::clamp(page.offset(place(target)), cell.text.from, cell.text.to);
+        deleteTo(positionOf(offEscapedPipe(page.text(), end, end > caret)));
+        if (!openCell()) enterCell(cell.table, cell.row, cell.column, true);       // behind a pipe that had to come
+        return true;
     };
     switch (command) {
         case Edit::InsertTab:

@@ -227,6 +227,7 @@ TextEditor::Selected MarkdownTextView::grown(const Selected& wanted) const {
 
 // The rest of a line of code keeps the indentation by which it belongs to its list, though the line before may have had none.
 QString MarkdownTextView::remaining(TextPosition from, TextPosition to) const {
+    if (openCell()) return pipesOfEmptied(page.document(), page.text(), *openCell(), offsets({from, to}));
     const bool isCode = page.document().lines[size_t(from.row)].kind == LineKind::code;
     const bool isBare = lines()[from.row].isEmpty() && to.column >= firstVisibleColumn(to.row) && to.column > 0;
     const bool hasRest = to.column < lines()[to.row].size();
@@ -292,7 +293,7 @@ TextPosition MarkdownTextView::settled(TextPosition wanted, TextPosition from) c
         if (cell && isShown(cell->row) && document.lines[size_t(line)].kind != LineKind::tableDelimiter) {
             const Range own = document.cells(document.tables[size_t(table->index)], cell->row)[size_t(cell->column)];
             const bool isOpen = openCell() && openCell()->row == cell->row && openCell()->column == cell->column && openCell()->table == cell->table;
-            return isOpen ? wanted : positionOf(std::clamp(offset, own.from, own.to));
+            return positionOf(offEscapedPipe(page.text(), isOpen ? offset : std::clamp(offset, own.from, own.to), isForward));
         }
         int row = tableRowOfLine(document, line);
         if (document.lines[size_t(line)].kind == LineKind::tableDelimiter) row = isForward ? 1 : 0;

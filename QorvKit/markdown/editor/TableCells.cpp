@@ -1,5 +1,7 @@
 #include "markdown/editor/TableCells.h"
 
+#include "platform/text/text.h"
+
 #include <algorithm>
 
 namespace qorv {
@@ -33,6 +35,21 @@ Range roomOfCell(const MarkdownDocument& document, QStringView text, int table, 
     while (room.from > line.contentStart && isBlank(text[room.from - 1])) --room.from;
     while (room.to < line.range.to && isBlank(text[room.to])) ++room.to;
     return room;
+}
+
+QString pipesOfEmptied(const MarkdownDocument& document, QStringView text, const MarkdownReveal::Cell& cell, const Range& gone) {
+    const auto& line = document.lines[size_t(lineOfTableRow(document, cell.table, cell.row))];
+    const Range room = roomOfCell(document, text, cell.table, cell.row, cell.column);
+    const auto isLeft = [&](int from, int to) { return from < to && !trimBlanks(text.sliced(from, to - from)).isEmpty(); };
+    if (isLeft(room.from, gone.from) || isLeft(gone.to, room.to)) return {};
+    return QString(room.from == line.contentStart, u'|') + QString(room.to == line.range.to, u'|');
+}
+
+int offEscapedPipe(QStringView text, int offset, bool isForward) {
+    if (offset >= text.size() || text[offset] != u'|') return offset;
+    int backslashes = 0;
+    while (backslashes < offset && text[offset - backslashes - 1] == u'\\') ++backslashes;
+    return backslashes % 2 == 0 ? offset : isForward ? offset + 1 : offset - 1;
 }
 
 std::optional<MarkdownReveal::Cell> cellHolding(const MarkdownDocument& document, QStringView text, const Range& selection) {

@@ -18,5 +18,9 @@ int lineOfTableRow(const MarkdownDocument& document, int table, int row);
 std::optional<MarkdownReveal::Cell> cellHolding(const MarkdownDocument& document, QStringView text, const Range& selection);
 // What lies between the pipes around a cell, with all blanks.
 Range roomOfCell(const MarkdownDocument& document, QStringView text, int table, int row, int column);
+// The pipes without which the first or last cell of a row would vanish when nothing is left of it but `gone`.
+QString pipesOfEmptied(const MarkdownDocument& document, QStringView text, const MarkdownReveal::Cell& cell, const Range& gone);
+// A pipe in a cell and the backslash before it are one sign: a place between them moves on.
+int offEscapedPipe(QStringView text, int offset, bool isForward);
 
 }  // namespace qorv
