@@ -178,6 +178,7 @@ TEST_F(MarkdownEditing, KeysKnowListsTablesAndMarks) {
         {u"- | a |‸", u"↩ \"|---| ↩ \"|b|", u"- | a |\n  |---|\n  |b‸ |"},
         {u"a‸\nb", u"↩ \"``` ↩ Space Space \"c ↩ \"```", u"a\n```\n  c\n```‸\nb"},
         {u"- one\n\n  par‸\n- two", u"↩ ↩ \"x", u"- one\n\n  par\n- x‸\n- two"},
+        {u"<table>\n  <tr>‸\n</table>", u"↩ \"a ↖ \"b", u"<table>\n  <tr>\nb‸  a\n</table>"},
         // Delete joins the next line without its marks.
         {u"- [ ] a‸\n- [ ] b", u"⌦", u"- [ ] a‸b"},
         {u"> a‸\n> ## b", u"⌦", u"> a‸b"},

@@ -120,6 +120,14 @@ TEST_F(MarkdownLayouts, CharactersMayBeWrittenByName) {
     EXPECT_EQ(seen(layout, 1).text, "&copy;&nbsp;&#x1F680; &nope; &lt; so&shy;ft") << "where the caret is, as it was written";
 }
 
+// Drawings of characters and nested tables are nothing without it.
+TEST_F(MarkdownLayouts, TheSourceOfHtmlKeepsItsIndentation) {
+    MarkdownLayout layout;
+    layout.load({"", "- <pre>", "    /\\", "  </pre>", "", "<p>", "  text</p>"}, {});
+    EXPECT_EQ(seen(layout, 2).text, "  /\\");
+    EXPECT_EQ(seen(layout, 6).text, "text");
+}
+
 TEST_F(MarkdownLayouts, WhatWasKeptLooksAsIfItWereNew) {
     for (unsigned seed = 1; seed <= 60; ++seed) {
         Random random(seed);

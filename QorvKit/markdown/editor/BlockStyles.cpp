@@ -300,6 +300,7 @@ void MarkdownStyler::styleHtml(Draft& draft) const {
         static const LanguageSpec& html = LanguageSpec::forPath("x.html");
         return colour(draft, html);
     }
+    draft.from = std::min(draft.line.contentStart, draft.line.range.to);
     const HtmlLine& plan = block.plans[size_t(draft.index - block.lines.from)];
     draft.frame.align = plan.align;
     if (plan.heading > 0) {

@@ -254,8 +254,8 @@ MarkdownStep lineBreak(const MarkdownDocument& document, const QString& text, co
         case Kind::tableDelimiter: return breakAfterDelimiter(reader, index, caret);
         case Kind::fenceClose:
         case Kind::tableHeader:
-        case Kind::tableRow:
-        case Kind::html: return insertion(caret, furtherStart(reader, index));
+        case Kind::tableRow: return insertion(caret, furtherStart(reader, index));
+        case Kind::html: return insertion(caret, u'\n' + furtherLine(document, text, index, std::min(line.contentStart, caret)));
         default: break;
     }
     if (document.prefixes(index).empty()) return insertion(caret, u"\n"_qs);

@@ -23,13 +23,14 @@ QString blanksFor(QStringView marks) {
 
 int firstShown(const MarkdownDocument& document, QStringView text, int index) {
     const auto& line = document.lines[size_t(index)];
+    if (line.kind == Kind::html) return document.prefixEnd(index);             // its source is read by its indentation
     if (line.kind != Kind::heading && line.kind != Kind::footnote) return std::min(line.contentStart, line.range.to);
     return markers::afterBlanks(text.utf16(), document.prefixEnd(index), std::min(line.contentStart, line.range.to));
 }
 
 int firstLetter(const MarkdownDocument& document, QStringView text, int index) {
     const auto& line = document.lines[size_t(index)];
-    if (line.kind == Kind::heading) return std::min(line.contentStart, line.range.to);
+    if (line.kind == Kind::heading || line.kind == Kind::html) return std::min(line.contentStart, line.range.to);
     const bool isRow = line.kind == Kind::tableHeader || line.kind == Kind::tableRow;
     const auto cells = isRow ? document.cells(document.tables[size_t(line.index)], line.row) : std::span<const Range>();
     return cells.empty() ? firstShown(document, text, index) : cells.front().from;

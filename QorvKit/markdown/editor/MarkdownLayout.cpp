@@ -274,7 +274,7 @@ MarkdownStyler::Styled MarkdownLayout::styled(int line) {
 }
 
 TextLook::Show MarkdownLayout::breakBefore(int line) const {
-    const bool hasNone = joinsWithoutBlank(source, parsed.lines[size_t(line) - 1].range.to, styles->firstVisible(line));
+    const bool hasNone = joinsWithoutBlank(source, parsed.lines[size_t(line) - 1].range.to, parsed.lines[size_t(line)].contentStart);
     return hasNone ? TextLook::Show::Nothing : TextLook::Show::Sign;
 }
 

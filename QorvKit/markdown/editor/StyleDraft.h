@@ -10,7 +10,7 @@ struct MarkdownStyler::Draft {
     const int index;
     const MarkdownDocument::Line& line;
     const MarkdownReveal& reveal;
-    const int from;                                // the first character that is ever shown
+    int from;                                      // the first character that is shown
 
     TextLooks looks{0, nullptr};
     MarkdownLineLook look = {};
