@@ -6,6 +6,8 @@
 #include "platform/text/text.h"
 #include "richtext/TextBlock.h"
 
+#include <QUrl>
+
 namespace qorv {
 
 namespace {
@@ -279,7 +281,7 @@ class Writer {
                 case Style::link:
                     isInLink = true;
                     put(u"<a href=\"");
-                    writeEntities(document.url(span));
+                    writeEntities(target(document.url(span)));
                     writeTitle(span);
                     out += u'>';
                     break;
@@ -290,6 +292,12 @@ class Writer {
         }
         while (!open.empty()) closeOne();
         writeText({at, range.to});
+    }
+
+    // Hosts find a heading also by capital letters, and by signs that its name here leaves out.
+    QString target(QStringView address) const {
+        const QString slug = address.startsWith(u'#') ? markdownSlug(QUrl::fromPercentEncoding(address.sliced(1).toUtf8())) : QString();
+        return names.contains(slug) ? u'#' + slug : address.toString();
     }
 
     // Behind an address, whose closing quote is still missing.
@@ -440,6 +448,7 @@ class Writer {
     const Document& document;
     const MarkdownParts& parts;
     const QStringList anchors;
+    const QSet<QString> names{anchors.begin(), anchors.end()};
     const bool hasLeftward = hasLeftwardText(text);
     QString out;
     std::vector<Container> stack;

@@ -34,6 +34,18 @@ QString decoded(QStringView address) {
     return text.value_or(address.toString());
 }
 
+// Where a tag has that name: <a name="usage">.
+std::optional<int> lineOfAnchor(const DiffDocument& document, const QString& anchor) {
+    if (anchor.isEmpty() || !document.isText()) return {};
+    const QString text = document.right->lines.join(u'\n');
+    const MarkdownDocument parsed(text);
+    for (const auto& span : parsed.spans) {
+        const auto tag = span.style == MarkdownDocument::Span::Style::html ? htmlTag(parsed, text, span) : std::nullopt;
+        if (tag && (lower(tag->attributes.value("id")) == anchor || lower(tag->attributes.value("name")) == anchor)) return parsed.lineIndex(span.start);
+    }
+    return {};
+}
+
 QList<MarkdownChange> changesOf(const DiffDocument& document) {
     using Kind = MarkdownChange::Kind;
     QList<MarkdownChange> changes;
@@ -213,9 +225,11 @@ void ViewerModel::openMarkdownLink(const QString& written) {
     if (address.startsWith(u'#')) {
         QString anchor = lower(decoded(QStringView(address).sliced(1)));
         if (anchor.startsWith(u"user-content-")) anchor = anchor.sliced(13);
+        const QString slug = markdownSlug(anchor);     // hosts keep signs that nobody sees, such as those behind "⚙️"
         for (const OutlineEntry& heading : outline().headings) {
-            if (heading.anchor == anchor) return goToHeading(heading);
+            if (heading.anchor == slug) return goToHeading(heading);
         }
+        if (const auto line = lineOfAnchor(**document, anchor)) showLine(*line, 0.08);
         return;
     }
     if (address.contains(u"://")) return;

@@ -116,6 +116,7 @@ TEST(MarkdownHtml, WritesWhatCommonMarkDoesNotTell) {
         {"> [!Warning]\n> a\n> b\n\n> [!NOTE]",
          "<blockquote>\n<p><strong class=\"alert warning\">Warning</strong><br>\na\nb</p>\n</blockquote>\n"
          "<blockquote>\n<p><strong class=\"alert\">NOTE</strong></p>\n</blockquote>\n"},
+        {"# ⚙️ A\n[b](#%EF%B8%8F-A) [c](#C)", "<h1 id=\"-a\">⚙️ A</h1>\n<p><a href=\"#-a\">b</a> <a href=\"#C\">c</a></p>\n"},
         {"# A\n# A\n# a!", "<h1 id=\"a\">A</h1>\n<h1 id=\"a-1\">A</h1>\n<h1 id=\"a-2\">a!</h1>\n"},
         // The marks of quotes are no part of what goes over two lines.
         {"> `x\n> y` <b\n> c> ![p\n> q](r)",

@@ -92,6 +92,14 @@ TEST_F(MarkdownFiles, LinksLeadToHeadingsAndFilesOfTheRepository) {
     EXPECT_THAT(files, ElementsAre("docs/images/a.png", "README.md", "x y.md", "etc/passwd"));
     viewer->openMarkdownLink("#user-content-Intro-1");
     EXPECT_EQ(canvas->editorSelection()->head.row, 4);
+
+    repo.write("docs/guide.md", "[a](#%EF%B8%8F-a)\n\n## ⚙️ A\n\n<a name=\"Old\"></a>\nold");
+    viewer->close();
+    show(guide());
+    for (const auto& [link, line] : {std::pair("#%EF%B8%8F-a", 2), {"#old", 4}, {"#none", 4}}) {
+        viewer->openMarkdownLink(link);
+        EXPECT_EQ(canvas->editorSelection()->head.row, line) << link;
+    }
 }
 
 }  // namespace
