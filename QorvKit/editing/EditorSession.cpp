@@ -221,7 +221,7 @@ void EditorSession::uniteLastSteps() {
 bool EditorSession::canMerge(const Change& last, const Change& next, Kind kind) const {
     switch (kind) {
         case Kind::typing: return trimBlanks(next.removed).isEmpty() && next.from == last.insertedEnd && !next.inserted.contains(u'\n');
-        case Kind::deleting: return next.inserted.isEmpty() && (last.from == next.removedEnd || last.from == next.from);
+        case Kind::deleting: return last.insertedEnd == next.removedEnd || (next.inserted.isEmpty() && last.from == next.from);
         case Kind::other: return false;
     }
     return false;

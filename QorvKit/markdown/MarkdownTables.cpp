@@ -69,14 +69,14 @@ QString cellText(QStringView typed, bool afterBackslash) {
     return safe;
 }
 
-Edit typeInCell(QStringView text, const Range& cell, int caret, QStringView typed) {
+Edit typeInCell(QStringView text, const Range& cell, int caret, QStringView typed, bool keepsPipe) {
     const bool isEmpty = trimBlanks(text.sliced(cell.from, cell.length())).isEmpty(), isBlank = trimBlanks(typed).isEmpty();
     const bool isSpaced = isEmpty || text[cell.from] == u' ', isClosed = cell.to < text.size() && text[cell.to] == u'|';
     if (isEmpty) caret = std::min(cell.from + 1, cell.to);
     const QString before = cell.isEmpty() ? " " : "";
     if (isEmpty && isBlank) return {{caret, caret}, before, caret + int(before.size())};
     const int behind = cell.to - caret, free = isBlank ? behind : behind - 1;
-    const int taken = isClosed ? std::clamp(free, 0, int(typed.size())) : 0;
+    const int taken = isClosed && keepsPipe ? std::clamp(free, 0, int(typed.size())) : 0;
     const QString after = isClosed && isSpaced && !isBlank && behind == 0 ? " " : "";
     return {{caret, caret + taken}, before + typed.toString() + after, caret + int(before.size() + typed.size())};
 }

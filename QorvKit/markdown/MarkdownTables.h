@@ -18,9 +18,9 @@ struct Edit {
 
 // Typed or pasted text as it can stand in a cell: one line, pipes escaped.
 QString cellText(QStringView typed, bool afterBackslash);
-// Typing behind the text of a cell that reaches from pipe to pipe: blanks that only fill the column give way, and one stays on
-// either side.
-Edit typeInCell(QStringView text, const Range& cell, int caret, QStringView typed);
+// Typing behind the text of a cell that reaches from pipe to pipe: one blank stays on either side. Others give way when the pipe
+// shall stay where it is.
+Edit typeInCell(QStringView text, const Range& cell, int caret, QStringView typed, bool keepsPipe);
 
 std::optional<Edit> insertRow(QStringView text, const MarkdownDocument&, int table, int after, int column);
 std::optional<Edit> insertColumn(QStringView text, const MarkdownDocument&, int table, int row, int column, Side side);

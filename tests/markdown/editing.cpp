@@ -207,6 +207,11 @@ TEST_F(MarkdownEditing, KeysKnowListsTablesAndMarks) {
         {u"| a‸ | b |\n|---|---|", u"→ ⌫", u"| a | ‸b |\n|---|---|"},
         {u"| a |\n|---|\n| ‸b |", u"⌫", u"| a |\n|---|\n| ‸b |"},
         {u"x\n| a | b |\n|---|---|\n| c‸ | d |\n\ny", u"↑ ↑", u"x‸\n| a | b |\n|---|---|\n| c | d |\n\ny"},
+        // What is lined up stays so, and a slip that is taken back at once leaves no trace.
+        {u"| abcd |\n|---|\n| e‸    |", u"\"fghi ⌫ ⌫ ⌫ ⌫", u"| abcd |\n|---|\n| e‸    |"},
+        {u"| abcd |\n|---|\n| efg‸  |", u"⌫ ⌫ \"x", u"| abcd |\n|---|\n| ex‸   |"},
+        {u"| a |\n|---|\n| efg‸  |", u"\"x ⌫", u"| a |\n|---|\n| efg‸  |"},
+        {u"| abcd |\n|---|\n| efg‸  |", u"⌫ ⌫ ⌘Z", u"| abcd |\n|---|\n| efg‸  |"},
         // An emptied cell stays one, and a pipe in it is one sign with its backslash.
         {u"a | b\n--|--\n1‸ | 2", u"⌫ \"x", u"a | b\n--|--\n| x‸ | 2"},
         {u"a | b\n--|--\n1 | 2‸", u"⌫ \"x", u"a | b\n--|--\n1 | x‸ |"},

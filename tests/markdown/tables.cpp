@@ -47,7 +47,7 @@ TEST(MarkdownTables, KeepsTypedTextInItsCell) {
         QString text = before;
         const int caret = int(text.indexOf(u'‸'));
         text.remove(caret, 1);
-        EXPECT_EQ(after(typeInCell(text, {1, int(text.size()) - text.endsWith(u'|') * (text.size() > 1)}, caret, typed), text), result);
+        EXPECT_EQ(after(typeInCell(text, {1, int(text.size()) - text.endsWith(u'|') * (text.size() > 1)}, caret, typed, true), text), result);
     }
     EXPECT_EQ(cellText(u"a|b\\|c\r\nd\\\\|", false), "a\\|b\\|c d\\\\\\|");
     EXPECT_EQ(cellText(u"|", true), "|");

@@ -9,6 +9,12 @@
 
 namespace qorv {
 
+namespace {
+
+using Kind = EditorSession::Kind;
+
+}  // namespace
+
 void MarkdownTextView::enterCell(int table, int row, int column, bool atEnd) {
     const auto cells = page.document().cells(page.document().tables[size_t(table)], row);
     if (cells.empty()) return;
@@ -69,9 +75,18 @@ std::optional<bool> MarkdownTextView::cellCommand(Edit command, bool extend) {
     const auto [anchor, head] = *editorSelection();
     const int caret = page.offset(place(head));
     const bool isCaret = anchor == head, isAtStart = isCaret && caret <= cell.text.from, isAtEnd = isCaret && caret >= cell.text.to;
+    // In a table that is lined up the pipe stays where it is, as it does while one types.
     const auto deleteUpTo = [&](TextPosition target) {
-        const int end = std::clamp(page.offset(place(target)), cell.text.from, cell.text.to);
-        deleteTo(positionOf(offEscapedPipe(page.text(), end, end > caret)));
+        const auto& document = page.document();
+        const QString& text = page.text();
+        const int wanted = std::clamp(page.offset(place(target)), cell.text.from, cell.text.to), end = offEscapedPipe(text, wanted, wanted > caret);
+        const Range gone = isCaret ? Range{std::min(caret, end), std::max(caret, end)} : offsets({anchor, head});
+        if (!gone.isEmpty() && isLinedUp(document, text, cell) && pipesOfEmptied(document, text, cell, gone).isEmpty()) {
+            const int pipe = roomOfCell(document, text, cell.table, cell.row, cell.column).to;
+            const QString rest = text.sliced(gone.to, pipe - gone.to) + QString(gone.length(), u' ');
+            return apply({{{{gone.from, pipe}, rest}}, {gone.from, gone.from}}, isCaret ? Kind::deleting : Kind::other), true;
+        }
+        deleteTo(positionOf(end));
         if (!openCell()) enterCell(cell.table, cell.row, cell.column, true);       // behind a pipe that had to come
         return true;
     };

@@ -124,7 +124,8 @@ bool MarkdownTextView::insertOwn(const QString& typed) {
     const bool isAtEnd = selection.isEmpty() && trimBlanks(QStringView(page.text()).sliced(selection.from, room.to - selection.from)).isEmpty();
     if (!isAtEnd) return false;
     if (text == u"|" && endCell()) return true;
-    const auto step = MarkdownTables::typeInCell(page.text(), room, selection.from, fitting(text));
+    const bool keepsPipe = isLinedUp(page.document(), page.text(), cell);
+    const auto step = MarkdownTables::typeInCell(page.text(), room, selection.from, fitting(text), keepsPipe);
     apply(MarkdownStep{{{step.range, step.replacement}}, {step.caret, step.caret}}, Kind::typing);
     return true;
 }

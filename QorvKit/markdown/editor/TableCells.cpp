@@ -1,5 +1,6 @@
 #include "markdown/editor/TableCells.h"
 
+#include "markdown/MarkdownMarkers.h"
 #include "platform/text/text.h"
 
 #include <algorithm>
@@ -43,6 +44,20 @@ QString pipesOfEmptied(const MarkdownDocument& document, QStringView text, const
     const auto isLeft = [&](int from, int to) { return from < to && !trimBlanks(text.sliced(from, to - from)).isEmpty(); };
     if (isLeft(room.from, gone.from) || isLeft(gone.to, room.to)) return {};
     return QString(room.from == line.contentStart, u'|') + QString(room.to == line.range.to, u'|');
+}
+
+bool isLinedUp(const MarkdownDocument& document, QStringView text, const MarkdownReveal::Cell& cell) {
+    const int header = document.tables[size_t(cell.table)].lines.from, own = lineOfTableRow(document, cell.table, cell.row);
+    const auto pipeBehind = [&](int index) {
+        const auto& line = document.lines[size_t(index)];
+        int column = 0, pipe = -1;
+        markers::eachCell(text.utf16(), line.contentStart, line.range.to, [&](Range each) {
+            if (column++ == cell.column && each.to < line.range.to) pipe = each.to - line.range.from;
+        });
+        return pipe;
+    };
+    const int pipe = pipeBehind(own);
+    return pipe >= 0 && pipe == pipeBehind(own == header ? header + 1 : header);
 }
 
 int offEscapedPipe(QStringView text, int offset, bool isForward) {

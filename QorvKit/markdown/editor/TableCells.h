@@ -20,6 +20,8 @@ std::optional<MarkdownReveal::Cell> cellHolding(const MarkdownDocument& document
 Range roomOfCell(const MarkdownDocument& document, QStringView text, int table, int row, int column);
 // The pipes without which the first or last cell of a row would vanish when nothing is left of it but `gone`.
 QString pipesOfEmptied(const MarkdownDocument& document, QStringView text, const MarkdownReveal::Cell& cell, const Range& gone);
+// The pipe behind it stands below that of the header, as in a table that is lined up; the header's above that of the line below.
+bool isLinedUp(const MarkdownDocument& document, QStringView text, const MarkdownReveal::Cell& cell);
 // A pipe in a cell and the backslash before it are one sign: a place between them moves on.
 int offEscapedPipe(QStringView text, int offset, bool isForward);
 
