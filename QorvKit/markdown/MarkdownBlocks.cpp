@@ -68,6 +68,7 @@ void MarkdownBlocks::readLine() {
     quoteDepth = listDepth = 0;
     breakFailedAt = -1;
     moveTo(line.from, 0);
+    if (line.from < definitionEnd) return void(addLine(Kind::definition, content));
     const int matched = matchContainers();
     if (matched < int(open.size())) {
         const bool endsNote = !openNotes.empty() && openNotes.back() >= matched;
@@ -330,7 +331,7 @@ bool MarkdownBlocks::openLinkOrNote() {
         leaf = {.kind = Leaf::Kind::paragraph, .index = number, .firstSegment = int(segments.size()) - 1};
         return true;
     }
-    if (const auto found = definition(text, content, line.to)) {
+    if (const auto found = readDefinition()) {
         closeLeaf();
         const auto part = [&](Range range) { return QStringView(text + range.from, range.length()); };
         const QString key = labelKey(part(found->label));
@@ -339,6 +340,21 @@ bool MarkdownBlocks::openLinkOrNote() {
         return true;
     }
     return false;
+}
+
+// Address and title may stand on lines of their own.
+std::optional<Definition> MarkdownBlocks::readDefinition() {
+    auto found = definition(text, content, line.to);
+    Range last = line;
+    for (int more = 0; more < 2 && open.empty() && afterLine(last) < size; more++) {
+        last = rawLine(afterLine(last));
+        if (markers::isBlank(text, last.from, last.to)) break;
+        if (const auto longer = definition(text, content, last.to)) {
+            found = longer;
+            definitionEnd = last.to;
+        }
+    }
+    return found;
 }
 
 // "===" or "---" below a paragraph makes it a heading.

@@ -7,6 +7,8 @@
 
 namespace qorv {
 
+namespace markers { struct Definition; }
+
 class MarkdownBlocks {
    public:
     MarkdownBlocks(QStringView text, MarkdownDocument& document);              // reads all of it
@@ -48,6 +50,7 @@ class MarkdownBlocks {
     bool openBlock();
     bool isLinkOrNote() const;
     bool openLinkOrNote();
+    std::optional<markers::Definition> readDefinition();
     bool underline();
     bool openTable();
     bool startsBlock() const;
@@ -84,6 +87,7 @@ class MarkdownBlocks {
     int firstPrefix = 0, quoteDepth = 0, listDepth = 0;
     int breakFailedAt = -1;                            // a unit that prevents thematic breaks before it
 
+    int definitionEnd = 0;                             // where one ends that goes on over several lines
     int formulaEnd = -1;                               // the last line with "$$" that was looked for
     int soughtLine = 0, soughtFrom = 0;                // where that search goes on
 };

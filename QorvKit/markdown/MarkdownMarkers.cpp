@@ -192,7 +192,7 @@ std::optional<Definition> definition(const char16_t* text, int at, int end) {
         if (text[i] == ']') break;
         if (text[i] == '\\') i++;
     }
-    if (i + 1 >= end || text[i + 1] != ':' || isBlank(text, at + 1, i)) return {};
+    if (i + 1 >= end || text[i + 1] != ':' || afterWhite(text, at + 1, i) == i) return {};
     end = beforeBlanks(text, i + 2, end);
     const auto target = linkTarget(text, i + 2, end);
     if (!target || target->end != end || target->url.isEmpty()) return {};
