@@ -24,13 +24,25 @@ static const FileChange* changeAt(const QString& path, const QList<FileChange>& 
     return found == changes.end() ? nullptr : &*found;
 }
 
+// Of a file that is staged and changed again, the half that is being shown, else the one that can be edited.
+static const FileChange* shownHalf(const QString& path, const QList<FileChange>& changes, const std::optional<DiffRequest>& shown) {
+    const bool staged = shown && std::holds_alternative<DiffRequest::Staged>(shown->source);
+    const FileChange* chosen = nullptr;
+    for (const auto& change : changes) {
+        if (change.path != path) continue;
+        if ((change.stage == FileChange::Stage::staged) == staged) return &change;
+        if (!chosen) chosen = &change;
+    }
+    return chosen;
+}
+
 // A file that has changed is shown as its change, whichever way it was opened.
 DiffRequest AppStore::requestForPath(const QString& path, const Project& project) const {
     if (const auto& comparison = project.comparison.peek(); comparison && project.tab.peek() == ProjectTab::changes) {
         if (auto change = project.compareChange(path)) return comparisonRequest(*change, *comparison, project);
     } else {
         const auto changes = project.allChanges();
-        if (auto* change = changeAt(path, changes)) return project.diffRequest(*change, settings.viewer.ignoreWhitespace.peek());
+        if (auto* change = shownHalf(path, changes, viewer->request.peek())) return project.diffRequest(*change, settings.viewer.ignoreWhitespace.peek());
     }
     return {.root = project.url, .path = path, .source = DiffRequest::File{}};
 }
@@ -52,18 +64,6 @@ DiffRequest AppStore::commitRequest(const FileChange& file, const Commit& commit
 bool AppStore::isShown(const QString& path, const Location& root) const {
     const auto& shown = viewer->request.peek();
     return shown && shown->path == path && shown->root == root;
-}
-
-// Of a file that is staged and changed again, the half that is being shown.
-static const FileChange* shownHalf(const QString& path, const QList<FileChange>& changes, const std::optional<DiffRequest>& shown) {
-    const bool staged = shown && std::holds_alternative<DiffRequest::Staged>(shown->source);
-    const FileChange* chosen = nullptr;
-    for (const auto& change : changes) {
-        if (change.path != path) continue;
-        if ((change.stage == FileChange::Stage::staged) == staged) return &change;
-        if (!chosen) chosen = &change;
-    }
-    return chosen;
 }
 
 // `stamp` changes with the other side of the comparison.

@@ -73,6 +73,21 @@ TEST_F(Viewing, FollowsAFileThatIsStaged) {
     EXPECT_EQ(path(), "b.txt");
 }
 
+// Staging one change after the other, one would take back the first with the second click.
+TEST_F(Viewing, StaysAtWhatIsNotStagedYetOfAFileOfTheTree) {
+    store->settings.changes.useStagingArea.set(true);
+    openWith({"a.txt"});
+    store->openFile("a.txt", *project);
+    repository.git({"add", "a.txt"});
+    repository.write("a.txt", "two\nthree\n");
+    refresh();
+    EXPECT_TRUE(shows<DiffRequest::Worktree>());
+    EXPECT_EQ(project->selectedChangeID.peek(), "f:a.txt");
+    repository.git({"add", "a.txt"});
+    refresh();
+    EXPECT_TRUE(shows<DiffRequest::Staged>());
+}
+
 TEST_F(Viewing, ShowsFilesOfTheTree) {
     openWith({"sub/c.txt"});
     project->changes.close({"d:changes:sub"});
