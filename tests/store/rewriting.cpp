@@ -79,6 +79,7 @@ TEST_F(Rewriting, GoesOnAfterEachConflict) {
     });
     repository.commit("Own", "a", "own\n");
     repository.git({"switch", "--quiet", "side"});
+    const QString before = repository.head();
     run(Merging::rebase, Merging::Target{"refs/heads/main", "main"});
     EXPECT_EQ(dialog(), "The rebase stopped at conflicts");
     store->answerDialog(true);
@@ -93,6 +94,14 @@ TEST_F(Rewriting, GoesOnAfterEachConflict) {
     confirm();
     EXPECT_EQ(toast(), "Skipped · the rebase is done");
     EXPECT_EQ(subjects(), "Three, One, Own, First");
+    undo();
+    EXPECT_EQ(repository.git({"rev-parse", "side", "HEAD"}), before + '\n' + before);
+
+    run(Picking::revert, log("HEAD").mid(1, 2));   // the second one stops, as the latest commit is about the same line
+    run(Operations::skip);
+    if (!dialog().isEmpty()) confirm();
+    undo();
+    EXPECT_EQ(repository.head(), before);
 }
 
 TEST_F(Rewriting, PutsChangesBackOnlyAtTheEndAndTellsIfTheyClash) {

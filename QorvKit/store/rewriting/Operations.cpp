@@ -1,5 +1,6 @@
 #include "store/rewriting/Operations.h"
 
+#include "git/branches/StoppedMove.h"
 #include "git/committing/Continuing.h"
 #include "model/ViewerModel.h"
 #include "platform/text/language.h"
@@ -34,20 +35,20 @@ void tellEnd(AppStore& store, const QString& message, const QStringList& unmerge
 }
 
 struct Step {
-    QStringList unmerged;                          // when the operation has come to its end
+    HeadMoves::Carried moved;                      // by the whole operation, which has come to its end
     std::optional<QString> kept;                   // what had to stay in the stash
 };
-static auto step(Project& project, std::function<std::optional<QString>(const Location&)> take) {
-    return Activity::change(project, [take, repo = project.url] {
+static auto step(Project& project, RepoOperation operation, std::function<std::optional<QString>(const Location&)> take) {
+    return Activity::change(project, [=, repo = project.url] {
+        const HeadMove move = Git::stoppedMove(operation, repo);
         const auto kept = take(repo);
-        return Step{Git::unmergedFiles(repo), kept};
+        return Step{HeadMoves::lookForClashes(Git::withEnd(move, repo), repo), kept};
     });
 }
 
 // `message` says that it went back; corrections of settled conflicts went with it.
-static void tellTurn(AppStore& store, const QString& message, const Step& step) {
-    const QString kept = step.kept ? fill(say(" · Your latest edits are in the stash “%1”", " · 你最近的修改保存在贮藏 “%1”里"), *step.kept) : QString();
-    tellEnd(store, message + kept, step.unmerged);
+static QString withKept(const QString& message, const Step& step) {
+    return step.kept ? message + fill(say(" · Your latest edits are in the stash “%1”", " · 你最近的修改保存在贮藏 “%1”里"), *step.kept) : message;
 }
 
 static QString nothingInProgress() { return say("No merge or rebase is in progress", "当前没有进行中的合并或变基"); }
@@ -66,10 +67,10 @@ void proceed(AppStore& store, Project& project) {
     Activity::run(store, project, title, Activity::Stop::refused, [&store, operation = *operation](std::shared_ptr<Project> kept) -> Task<> {
         if (kept->isTicking()) co_await kept->upToDate();
         const auto files = kept->isStaging() ? Committing::Included() : Committing::included(*kept);
-        const auto ended = co_await step(*kept, [=](const Location& repo) { return WorkingTree::continueWith(files.whole, files.inPart, operation, repo); });
+        const auto ended = co_await step(*kept, operation, [=](const Location& repo) { return WorkingTree::continueWith(files.whole, files.inPart, operation, repo); });
         if (ended) kept->forgetChoices(files.all);
         if (ended && ended->kept) co_return store.showError(say("Done, but some of your own changes are not back", "已完成，但你自己的部分改动没有恢复"), Error{*ended->kept});
-        if (ended) co_return tellEnd(store, say("Done", "已完成"), ended->unmerged);
+        if (ended) co_return HeadMoves::showCarried(store, *kept, say("Done", "已完成"), ended->moved);
         HeadMoves::Failed failed{operation, *ended.problem};
         failed.stoppedTitle = say("Stopped at more conflicts", "又在冲突处停下了");
         failed.title = fill(say("Could not continue the %1", "无法继续%1"), operationName(operation));
@@ -82,8 +83,11 @@ void proceed(AppStore& store, Project& project) {
 static void skipNow(AppStore& store, Project& project, RepoOperation operation) {
     if (!store.viewer->saveEdits()) return;
     Activity::run(store, project, say("Skipping…", "正在跳过…"), Activity::Stop::refused, [&store, operation](std::shared_ptr<Project> kept) -> Task<> {
-        const auto skipped = co_await step(*kept, [operation](const Location& repo) { return Git::skip(operation, repo); });
-        if (skipped) co_return tellTurn(store, fill(say("Skipped · the %1 is done", "已跳过 · %1已完成"), operationName(operation)), *skipped);
+        const auto skipped = co_await step(*kept, operation, [operation](const Location& repo) { return Git::skip(operation, repo); });
+        if (skipped) {
+            const QString message = fill(say("Skipped · the %1 is done", "已跳过 · %1已完成"), operationName(operation));
+            co_return HeadMoves::showCarried(store, *kept, withKept(message, *skipped), skipped->moved);
+        }
         co_await HeadMoves::report(store, kept, {operation, *skipped.problem});
     });
 }
@@ -111,8 +115,8 @@ void skip(AppStore& store, Project& project) {
 static void abort(AppStore& store, Project& project, RepoOperation operation) {
     if (!store.viewer->saveEdits()) return;        // or they would be written over what comes back
     Activity::run(store, project, say("Aborting…", "正在中止…"), Activity::Stop::refused, [&store, operation](std::shared_ptr<Project> kept) -> Task<> {
-        const auto aborted = co_await step(*kept, [operation](const Location& repo) { return Git::abortOperation(operation, repo); });
-        if (aborted) co_return tellTurn(store, say("Aborted · back to where you were", "已中止 · 回到了开始之前"), *aborted);
+        const auto aborted = co_await step(*kept, operation, [operation](const Location& repo) { return Git::abortOperation(operation, repo); });
+        if (aborted) co_return tellEnd(store, withKept(say("Aborted · back to where you were", "已中止 · 回到了开始之前"), *aborted), aborted->moved.unmerged);
         store.showError(fill(say("Could not abort the %1", "无法中止%1"), operationName(operation)), *aborted.problem);
     });
 }
