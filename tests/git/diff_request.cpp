@@ -146,6 +146,15 @@ TEST_F(Loading, TellsWhereASubmoduleStands) {
               "Submodule: " + first.first(7) + " → " + second.first(7));
 }
 
+TEST_F(Loading, TellsBothCommitsOfASubmoduleInConflict) {
+    const test::Repository inner;
+    const QString one = inner.commit("One"), two = inner.commit("Two");
+    repo.git({"clone", "--quiet", inner.path(), "submodule"});
+    const QString entry = "160000 %1 %2\tsubmodule\n";
+    repo.git({"update-index", "--index-info"}, (entry.arg(one).arg(2) + entry.arg(two).arg(3)).toUtf8());
+    EXPECT_EQ(title("submodule", worktree, Kind::conflicted), "Submodule: HEAD: " + one.first(7) + " One\nIncoming: " + two.first(7) + " Two");
+}
+
 TEST_F(Loading, TellsWhereALinkLeadsThatShowsNoFile) {
     repo.write("folder/file", "x");
     for (const char* target : {"folder", "nowhere"}) {

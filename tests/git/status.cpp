@@ -228,6 +228,26 @@ TEST(Status, ListsADeletedFileBesideAConflict) {
     EXPECT_THAT(described(Git::status({}, false, repo.location()).changes), testing::ElementsAre("! UU +? -? fought", "D  D +? -? gone"));
 }
 
+// A checkout leaves the folder of a submodule where it was. The next commit would bring its newer commit into the older branch.
+TEST(Status, TellsASubmoduleThatWasLeftFromOneThatWasMoved) {
+    const Repository part, repo;
+    part.commit("first");
+    repo.git({"clone", "--quiet", part.path(), "part"});
+    repo.commit("First of the part");
+    repo.git({"branch", "release"});
+    repo.git({"-C", "part", "commit", "--quiet", "--allow-empty", "--message=second"});
+    const auto isBehind = [&] {
+        const QList<FileChange> changes = Git::status({}, false, repo.location()).changes;
+        return changes.size() == 1 && changes[0].isBehind;
+    };
+    EXPECT_FALSE(isBehind());
+    repo.commit("Second of the part");
+    repo.git({"switch", "--quiet", "release"});
+    EXPECT_TRUE(isBehind());
+    repo.git({"-C", "part", "commit", "--quiet", "--allow-empty", "--message=third"});
+    EXPECT_FALSE(isBehind());
+}
+
 TEST(StaleIndex, LearnsTheTimesOfFilesInNobodysWay) {
     const Repository repo;
     for (const char* name : {"a", "b", "changed"}) repo.write(name, "text\n");

@@ -11,6 +11,7 @@
 #include "git/comparing/SideText.h"
 #include "git/status/Submodules.h"
 #include "git/comparing/UnseenChange.h"
+#include "git/conflicts/Conflicts.h"
 #include "platform/files/paths.h"
 #include "platform/tasks/parallel.h"
 #include "platform/tasks/quietly.h"
@@ -269,7 +270,7 @@ std::optional<QString> submoduleChange(const DiffRequest& request) {
     if (commits.isEmpty()) return {};
     commits.removeDuplicates();
     if (commits.size() == 2 && request.comparesLocalChange() && Git::isSubmoduleBehind(request.path, recorded, request.root))
-        return commits.join(" → ") + say(" · behind the recorded commit: “git submodule update” brings it forward", " · 落后于所记录的提交：“git submodule update”可以更新它");
+        return commits.join(" → ") + say(" · not at the recorded commit yet: “git submodule update” takes it there", " · 还没有切换到所记录的提交：运行“git submodule update”即可");
     return commits.join(" → ") + (isDirty ? say(" · with uncommitted changes", " · 其中有未提交的修改") : QString());
 }
 
@@ -335,7 +336,22 @@ Sides readWithWorkingFile(const DiffRequest& request, const Comparison& comparis
     return sides;
 }
 
+// Both commits of a submodule in conflict, by their subjects where it has fetched them. None: it is none.
+std::optional<QString> submoduleConflict(const DiffRequest& request) {
+    const Git::ConflictSides sides = quietly([&] { return Git::conflictSides(request.path, request.root); });
+    const auto described = [&](const QString& title, const std::optional<QString>& side) -> QString {
+        if (!side || !side->startsWith("160000,")) return {};
+        const QString hash = side->section(',', 1);
+        const QString subject = quietly([&] { return Git::run({"log", "-1", "--format=%s", hash, "--"}, request.root.child(request.path)).trimmed(); });
+        return title + ": " + hash.first(7) + ' ' + subject + '\n';
+    };
+    const QString text = described("HEAD", sides.ours) + described(say("Incoming", "传入的版本"), sides.theirs);
+    return text.isEmpty() ? std::nullopt : std::optional(text.trimmed());
+}
+
 Document nothingOnEitherSide(const DiffRequest& request) {
+    if (request.showsConflict())
+        if (const auto conflict = submoduleConflict(request)) return message(say("Submodule", "子模块"), *conflict);
     if (const auto change = submoduleChange(request)) return message(say("Submodule", "子模块"), *change);
     if (request.path.endsWith('/')) {              // so Git lists it
         return message(say("A repository of its own", "一个独立的仓库"),

@@ -204,13 +204,42 @@ static void addUnlisted(RepoStatus& status, const QList<FileChange>& withoutRena
     sortByPath(status.changes);
 }
 
+namespace {
+
+struct Moment {
+    QString commit;                                // where HEAD has been since then
+    qint64 time = 0;
+};
+QList<Moment> momentsOfHead(int most, const Location& repo) {
+    QList<Moment> moments;
+    const QString output = run({"log", "--walk-reflogs", "--date=unix", "--format=%H %gd", "-n", QString::number(most), "HEAD", "--"}, repo);
+    for (const QString& line : output.split('\n', Qt::SkipEmptyParts))                  // "4f49496… HEAD@{1798811111}"
+        moments.append({line.section(' ', 0, 0), line.section('{', 1).chopped(1).toLongLong()});
+    return moments;
+}
+
+// A checkout or merge has gone on to another commit of it: since it was moved itself, HEAD has been where this one is recorded.
+bool wasLeftByHead(const QString& path, const Location& repo) {
+    if (repo.isRemote()) return false;             // each question takes its time there
+    constexpr int looked = 10;
+    const QList<Moment> own = momentsOfHead(1, repo.child(path)), all = momentsOfHead(looked, repo);
+    for (qsizetype i = 1; i < all.size() && !own.isEmpty() && all[i - 1].time >= own[0].time; i++) {
+        const QString entry = run({literalPathspecs, "ls-tree", all[i].commit, "--", path}, repo);   // "160000 commit 4f49496…\tlib"
+        if (entry.section('\t', 0, 0).section(' ', 2) == own[0].commit) return true;
+    }
+    return false;
+}
+
+}  // namespace
+
 bool isSubmoduleBehind(const QString& path, const QString& recorded, const Location& repo) {
     try {
         const auto counts = aheadBehind("HEAD", recorded, repo.child(path));
-        return counts && counts->first == 0 && counts->second > 0;
+        if (counts && counts->first == 0 && counts->second > 0) return true;
     } catch (const Failure&) {                     // it has not even fetched that commit
         return true;
     }
+    return quietly([&] { return wasLeftByHead(path, repo); });
 }
 
 static bool isBehind(const FileChange& change, const Location& repo) {

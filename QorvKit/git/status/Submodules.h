@@ -8,7 +8,8 @@
 
 namespace qorv::Git {
 
-// Its folder stays as it was when a pull or checkout brings another commit of it. A commit of that would take the new one back.
+// Its folder stays as it was when a pull or checkout brings another commit of it, newer or older. A commit of that would take the
+// other one back.
 bool isSubmoduleBehind(const QString& path, const QString& recorded, const Location& repo);
 
 }  // namespace qorv::Git
