@@ -98,6 +98,18 @@ TEST_F(Syncing, JoinsWhatWasFetchedAsGitWouldPullIt) {
     EXPECT_EQ(refusal([&] { Git::joinUpstream("main", merge, false, here); }), "main is no longer checked out.");
 }
 
+TEST_F(Syncing, TellsWhichCommitsTheRemoteHasDropped) {
+    mine.commit("secret", "secret", "1\n");
+    mine.git({"push", "--quiet"});
+    mine.commit("own", "own", "1\n");
+    theirs.commit("other");
+    theirs.git({"push", "--quiet", "--force", "origin", "main"});
+    Git::fetchUpstream("main", here);
+    EXPECT_EQ(Git::joinUpstream("main", PullStrategy::configured, false, here), (Git::Joined{.commits = 0, .isUndecided = true, .dropped = 1}));
+    Git::joinUpstream("main", PullStrategy::rebase, false, here);
+    EXPECT_EQ(subjects(), "own other base");
+}
+
 TEST_F(Syncing, BringsLocalChangesAlongAndTellsWhichClash) {
     theyCommit("file");
     theirs.write("file", "theirs\n");

@@ -109,6 +109,12 @@ QStringList joiningCommand(PullStrategy strategy, const PullSettings& settings) 
     return keepsMerges ? rebase + QStringList("--rebase-merges") : rebase;
 }
 
+// Somebody has rewritten the remote branch. A rebase leaves these out as well, and a merge would bring them back.
+int droppedBy(const QString& upstream, const Location& repo) {
+    const QString last = quietly([&] { return run({"merge-base", "--fork-point", upstream, "HEAD"}, repo).trimmed(); });
+    return last.isEmpty() ? 0 : quietly([&] { return countCommits({last, "--not", upstream}, repo); });
+}
+
 void updateSubmodules(const Location& repo) {
     QStringList command = {"submodule", "--quiet", "update", "--recursive", "--no-fetch", "--"};
     for (const QString& path : submodulesWithLooseCommits(repo)) command << ":(exclude,literal)" + path;
@@ -144,7 +150,7 @@ Joined joinUpstream(const QString& branch, PullStrategy strategy, bool autostash
     // A rebase that only the configuration wants asks before it leaves out anybody's work.
     const bool mayRebase = command.isEmpty() || (command.first() == "rebase" && strategy != PullStrategy::rebase);
     const MergeWork lost = mayRebase ? mergeWork(*upstream, repo) : MergeWork();
-    if (command.isEmpty() || !lost.isEmpty()) return {.commits = 0, .isUndecided = true, .lost = lost};
+    if (command.isEmpty() || !lost.isEmpty()) return {.commits = 0, .isUndecided = true, .lost = lost, .dropped = droppedBy(*upstream, repo)};
     command.first() == "rebase" ? refuseLossByReplaying(*upstream, *upstream, repo) : refuseLossByMerging(*upstream, repo);
     const Autostash changes(command.first(), autostash, repo);
     command += QStringList("--quiet") + changes.options() + QStringList(shortNameIfClear(*upstream, repo));

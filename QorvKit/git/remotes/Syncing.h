@@ -33,6 +33,7 @@ struct Joined {
     std::optional<int> commits;                    // that came in; none: the branch had no commit before
     bool isUndecided = false;                      // both sides have new commits, and the user has to say how to join them: nothing is done
     MergeWork lost = {};                           // if undecided: what a rebase would leave out
+    int dropped = 0;                               // … and commits of this branch that the remote one had once, and has dropped since
     QStringList unmerged = {};                     // local changes that were put back, but clash with what came in
     bool operator==(const Joined&) const = default;
 };

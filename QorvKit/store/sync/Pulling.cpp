@@ -27,27 +27,46 @@ struct Pull {
 
 QString commitCount(int count) { return counted(count, say("1 commit", "1 个提交"), say("%1 commits", "%1 个提交")); }
 
-void askHowToJoin(AppStore& store, Project& project, const Pull& pulled, const Git::MergeWork& lost) {
-    const auto again = [&](PullStrategy strategy) {
-        return [&store, strategy, autostash = pulled.autostash, kept = project.shared_from_this()] {
+// What somebody has taken out of the remote branch should not come back with the first key.
+QString afterRewriting(const Pull& pulled, int dropped) {
+    if (dropped == 1) {
+        return fill(say("1 commit that it had is gone. Rebase takes it out of %1 as well and replays your own commits on top. Merge brings it back.",
+                        "它原有的 1 个提交已被去掉。变基：也从 %1 中去掉它，再把你自己的提交接在后面。合并：把它带回来。"), pulled.branch);
+    }
+    return fill(say("%1 commits that it had are gone. Rebase takes them out of %2 as well and replays your own commits on top. Merge brings them back.",
+                    "它原有的 %1 个提交已被去掉。变基：也从 %2 中去掉它们，再把你自己的提交接在后面。合并：把它们带回来。"), dropped, pulled.branch);
+}
+
+void askHowToJoin(AppStore& store, Project& project, const Pull& pulled, const Git::Joined& joined) {
+    const bool isRewritten = joined.dropped > 0;
+    struct Way {
+        QString title;
+        PullStrategy strategy;
+    };
+    Way first{say("Merge", "合并"), PullStrategy::merge}, second{say("Rebase", "变基"), PullStrategy::rebase};
+    if (isRewritten) std::swap(first, second);
+    const auto again = [&](const Way& way) {
+        return [&store, strategy = way.strategy, autostash = pulled.autostash, kept = project.shared_from_this()] {
             pull(store, *kept, strategy, autostash);
         };
     };
-    QString message = fill(say("Merge joins them with a merge commit. Rebase replays your commits on top of %1.",
-                               "合并：用一个合并提交把两边连起来。变基：把你的提交重新接在 %1 之后。"), pulled.upstream);
-    if (!lost.isEmpty()) message += "\n\n" + Merging::leftOutByRebase(lost);
-    const auto [items, hidden] = DialogRequest::fileItems(lost.files, 6);
+    QString message = isRewritten ? afterRewriting(pulled, joined.dropped)
+                                  : fill(say("Merge joins them with a merge commit. Rebase replays your commits on top of %1.",
+                                             "合并：用一个合并提交把两边连起来。变基：把你的提交重新接在 %1 之后。"), pulled.upstream);
+    if (!joined.lost.isEmpty()) message += "\n\n" + Merging::leftOutByRebase(joined.lost);
+    const auto [items, hidden] = DialogRequest::fileItems(joined.lost.files, 6);
     store.presentDialog({
         .symbol = "arrow.triangle.merge",
-        .title = fill(say("%1 and %2 both have new commits", "%1 与 %2 各有新提交"), pulled.branch, pulled.upstream),
+        .title = isRewritten ? fill(say("%1 has been rewritten", "%1 的历史被改写过"), pulled.upstream)
+                             : fill(say("%1 and %2 both have new commits", "%1 与 %2 各有新提交"), pulled.branch, pulled.upstream),
         .message = message,
         .items = items,
         .hiddenCount = hidden,
-        .confirmTitle = say("Merge", "合并"),
+        .confirmTitle = first.title,
         .cancelTitle = say("Cancel", "取消"),
-        .alternateTitle = say("Rebase", "变基"),
-        .onConfirm = again(PullStrategy::merge),
-        .onAlternate = again(PullStrategy::rebase),
+        .alternateTitle = second.title,
+        .onConfirm = again(first),
+        .onAlternate = again(second),
     });
 }
 
@@ -123,7 +142,7 @@ void findUpstream(AppStore& store, Project& project, const QString& branch, cons
 }
 
 void report(AppStore& store, Project& project, const Pull& pulled, const Git::Joined& joined) {
-    if (joined.isUndecided) return askHowToJoin(store, project, pulled, joined.lost);
+    if (joined.isUndecided) return askHowToJoin(store, project, pulled, joined);
     if (!joined.unmerged.isEmpty()) {
         return Operations::showConflictHelp(store, say("Pulled · your local changes clash with what came in", "已拉取 · 本地改动与拉下来的内容冲突"),
                                             say("Your changes also stay in git's stash until you drop it.", "你的改动也仍保存在贮藏里，直到你删除它。"));
