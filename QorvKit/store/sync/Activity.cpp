@@ -64,6 +64,19 @@ std::optional<QString> advice(const Error& error) {
         return say("SSH could not sign in on its own. Add your key to the agent (ssh-add), or connect once in a terminal to accept the server's key.",
                    "SSH 无法自动登录。请把密钥加入 agent（ssh-add），或在终端里连接一次以接受服务器指纹。");
     }
+    if (says({"Could not resolve host", "Temporary failure in name resolution", "Name or service not known", "Connection refused", "Connection timed out",
+              "Network is unreachable", "No route to host", "Failed to connect to", "Couldn't connect to server"})) {
+        return say("The server can't be reached. Check the network connection, and the address in Git ▸ Manage Remotes….",
+                   "无法连接到服务器。请检查网络连接，以及 Git ▸ 管理远程仓库… 里的地址。");
+    }
+    if (says({"does not appear to be a git repository", "Repository not found", "' not found"})) {
+        return say("There is no repository at this address, or you have no access to it. The address is in Git ▸ Manage Remotes….",
+                   "这个地址没有仓库，或者你没有访问权限。地址在 Git ▸ 管理远程仓库… 里。");
+    }
+    if (says({"SSL certificate problem", "server certificate verification failed"})) {
+        return say("Git does not trust the server's certificate. Ask its administrator which one to install.",
+                   "Git 不信任服务器的证书。请向管理员询问应安装哪个证书。");
+    }
     return {};
 }
 
