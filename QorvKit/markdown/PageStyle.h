@@ -22,7 +22,7 @@ a { color: var(--link); text-decoration: none; } a:hover { text-decoration: unde
 blockquote { padding: 0 1em; color: var(--muted); border-inline-start: 0.25em solid var(--line); }
 .alert { color: var(--link); } .alert.warning { color: var(--warning); }
 ul, ol { padding-inline-start: 2em; } p, li, th, td { unicode-bidi: plaintext; } li + li { margin-top: 0.25em; } li > p { margin: 0.5em 0; }
-li > ul, li > ol { margin: 0.25em 0 0; }
+li > ul, li > ol { margin: 0.25em 0 0; } li > ul + *, li > ol + * { margin-top: 0.5em; }
 li.task { list-style: none; } li.task > input { margin: 0; margin-inline: -1.4em 0.4em; vertical-align: middle; }
 code, kbd, pre { font-family: ui-monospace, SFMono-Regular, "SF Mono", Menlo, Consolas, "Liberation Mono", monospace; font-size: 0.875em; }
 code, kbd { padding: 0.15em 0.35em; border-radius: 6px; background: var(--code); }

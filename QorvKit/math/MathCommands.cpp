@@ -36,7 +36,8 @@ constexpr struct { MathClass kind; const char* signs; } symbols[] = {
          leftharpoonup ↼  leftharpoondown ↽  rightleftharpoons ⇌  leftrightharpoons ⇋  leadsto ⇝  rightsquigarrow ⇝
          twoheadrightarrow ↠  twoheadleftarrow ↞  rightrightarrows ⇉  leftleftarrows ⇇  circlearrowleft ↺
          circlearrowright ↻  nrightarrow ↛  nleftarrow ↚  nRightarrow ⇏  nLeftarrow ⇍  nleftrightarrow ↮
-         nLeftrightarrow ⇎  therefore ∴  because ∵)"},
+         nLeftrightarrow ⇎  leqq ≦  geqq ≧  lll ⋘  ggg ⋙  trianglelefteq ⊴  trianglerighteq ⊵  multimap ⊸  rightleftarrows ⇄
+         leftrightarrows ⇆  curvearrowleft ↶  curvearrowright ↷  therefore ∴  because ∵)"},
     {MathClass::ord, R"(alpha α  beta β  gamma γ  delta δ  epsilon ϵ  varepsilon ε  zeta ζ  eta η  theta θ  vartheta ϑ  iota ι
          kappa κ  varkappa ϰ  lambda λ  mu μ  nu ν  xi ξ  omicron ο  pi π  varpi ϖ  rho ρ  varrho ϱ  sigma σ  varsigma ς  tau τ
          upsilon υ  phi ϕ  varphi φ  chi χ  psi ψ  omega ω  digamma ϝ  Gamma Γ  Delta Δ  Theta Θ  Lambda Λ  Xi Ξ  Pi Π
@@ -162,7 +163,7 @@ std::optional<MathVariant> alphabet(const QString& name) {
     static constexpr Named<MathVariant> table[] = {
         {"mathrm", normal}, {"mathup", normal}, {"mathit", italic}, {"mathnormal", italic}, {"mathbf", bold},
         {"boldsymbol", boldItalic}, {"bm", boldItalic}, {"mathsf", sansSerif}, {"mathtt", monospace}, {"mathcal", script},
-        {"mathscr", script}, {"mathfrak", fraktur}, {"mathbb", doubleStruck}};
+        {"mathscr", script}, {"mathfrak", fraktur}, {"mathbb", doubleStruck}, {"pmb", boldItalic}, {"bold", bold}, {"frak", fraktur}, {"Bbb", doubleStruck}};
     return find(table, name);
 }
 

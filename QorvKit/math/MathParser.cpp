@@ -317,8 +317,19 @@ class Reader {
             const auto colour = color(bracedName(range));
             return MathColored{colour, nestedArgument(range)};
         }
+        if (name == "xrightarrow" || name == "xleftarrow") {
+            MathStack arrow{.under = bracketed(), .base = {MathAtom{MathClass::rel, name == "xrightarrow" ? "⟶" : "⟵"}}, .isRelation = true};
+            arrow.over = nestedArgument(range);
+            return arrow;
+        }
+        if (name == "hspace") {
+            takeIf('*');
+            return MathSpace{widthOf(bracedName(range))};
+        }
+        if (name == "label" || name == "vphantom") return bracedName(range), std::nullopt;
+        if (name == "nonumber" || name == "notag") return {};
         if (name == "boxed") return MathBoxed{nestedArgument(range)};
-        if (name == "phantom") return MathPhantom{nestedArgument(range)};
+        if (name == "phantom" || name == "hphantom") return MathPhantom{nestedArgument(range)};
         if (name == "tag") {
             const bool hasParentheses = !takeIf('*');
             MathList words = textArgument(MathVariant::normal, range);
@@ -342,15 +353,26 @@ class Reader {
         return group;
     }
 
+    std::optional<MathList> bracketed() {
+        const Token next = peek();
+        if (!next.is('[')) return {};
+        at = next.range.to;
+        const Brackets brackets(*this, true);
+        MathList words = list();
+        if (!takeIf(']')) throw MathError{"Missing ] for this [", next.range};
+        return words;
+    }
+
     MathRoot root(Range range) {
-        std::optional<MathList> index;
-        if (const Token next = peek(); next.is('[')) {
-            at = next.range.to;
-            const Brackets brackets(*this, true);
-            index = list();
-            if (!takeIf(']')) throw MathError{"Missing ] for this [", next.range};
-        }
+        auto index = bracketed();
         return {std::move(index), nestedArgument(range)};
+    }
+
+    // In the units of MathSpace, with ten points to the em.
+    static double widthOf(const QString& length) {
+        static const QHash<QString, double> units = {{"mu", 1}, {"em", 18}, {"ex", 7.7}, {"pt", 1.8}, {"px", 1.4}, {"mm", 5.1}, {"cm", 51}, {"in", 130}};
+        const qsizetype number = std::max<qsizetype>(0, length.size() - 2);
+        return std::clamp(length.first(number).toDouble(), -50.0, 50.0) * units.value(length.sliced(number), 0);
     }
 
     QString delimiterAfter(Range wants) {
@@ -398,7 +420,8 @@ class Reader {
     // Those that look like another one.
     static QString usualName(const QString& environment) {
         static const QHash<QString, QString> names = {{"alignat", "align"}, {"alignat*", "align*"}, {"multline", "gather"},
-                                                      {"multline*", "gather*"}, {"dcases", "cases"}};
+                                                      {"multline*", "gather*"}, {"dcases", "cases"},
+                                                      {"eqnarray", "array"}, {"eqnarray*", "array"}};
         return names.value(environment, environment);
     }
 
@@ -407,7 +430,9 @@ class Reader {
         MathArray array{.env = usualName(name), .lines = {0}};
         if (!MathCommands::isEnvironment(array.env)) throw MathError{"Unknown environment " + name, {begin.from, at}};
         if (name.startsWith("alignat")) bracedName(begin);     // the number of its columns
-        if (array.env == "array") {
+        if (name.startsWith("eqnarray")) {
+            array.columns = {MathColumn::right, MathColumn::center, MathColumn::left};
+        } else if (array.env == "array") {
             int braces = 0;                                                    // "@{…}" stands for room between two columns
             for (const QChar c : bracedName(begin)) {
                 braces += (c == '{') - (c == '}');
