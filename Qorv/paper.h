@@ -85,14 +85,15 @@ for (const heading of page.querySelectorAll('h1, h2, h3, h4, h5, h6')) {
     const between = beyond(marginOf(text, 'marginTop'), marginOf(last, 'marginBottom'));
     const height = text.getBoundingClientRect().bottom - heading.getBoundingClientRect().top;
     const isWhole = text.matches('pre, blockquote, table, figure') && height < pageHeight * 0.95;
-    blocks.push({heading, last: isWhole ? text : last, text, above, between, isWhole});
+    const room = isWhole || getComputedStyle(text).display.startsWith('inline') ? 0 : lines;       // margins move no picture in a line
+    blocks.push({heading, last: isWhole ? text : last, text, above, between, room});
 }
-for (const {heading, last, text, above, between, isWhole} of blocks) {
+for (const {heading, last, text, above, between, room} of blocks) {
     const block = document.createElement('div');
     heading.before(block);
     while (block.lastChild != last) block.append(block.nextSibling);
-    block.style.cssText = `display: inline-block; width: 100%; vertical-align: top; padding-bottom: ${isWhole ? 0 : lines}px`;
+    block.style.cssText = `display: inline-block; width: 100%; vertical-align: top; padding-bottom: ${room}px`;
     heading.style.marginTop = above + 'px';
-    if (!isWhole) text.style.marginTop = between - lines + 'px';
+    if (room) text.style.marginTop = between - room + 'px';
 }
 )js";

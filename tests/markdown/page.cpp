@@ -127,6 +127,15 @@ TEST_F(PdfPrinting, WritesWholePages) {
     EXPECT_EQ(words.count("of a long table"), 100);
 }
 
+// Also what stands there without a paragraph, such as a picture in HTML.
+TEST_F(PdfPrinting, SetsWhatFollowsAHeadingRightBelowIt) {
+    printToPdf(MarkdownPage{.text = "# One heading\n\n<b>\nbelow\n</b>"}.printable(false), file);
+    const QString words = ask("pdftotext", {"-bbox", file, "-"});
+    const auto top = [&](const QString& word) { return words.section('>' + word + '<', 0, 0).section("yMin=\"", -1).section('"', 0, 0).toDouble(); };
+    EXPECT_GT(top("below"), top("heading"));
+    EXPECT_LT(top("below"), top("heading") + 70) << words.toStdString();
+}
+
 TEST_F(PdfPrinting, KeepsTheOldFileWhenItFails) {
     folder.write("page.pdf", "old");
     qputenv("DISPLAY", ":nowhere");
