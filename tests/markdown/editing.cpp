@@ -134,6 +134,7 @@ TEST_F(MarkdownEditing, KeysKnowListsTablesAndMarks) {
         {u"> ‹a **b** c\n> d‸", u"⌘B", u"> **‹a b c\n> d‸**"},
         {u"a ‹b [c‸d](e) f", u"⌘I", u"a *‹b [c‸d](e)* f"},
         {u"| ‹a | b‸ |\n|---|---|", u"⌘B", u"| **‹a** | **b‸** |\n|---|---|"},
+        {u"a‹(b)‸c", u"⌘B ⌘B", u"a‹(b)‸c"},
         {u"a ‹word‸", u"\"_", u"a _‹word‸_"},
         {u"‹a\nb‸", u"\"_", u"_‸"},
         // The caret passes over marks that are not shown.

@@ -3,6 +3,7 @@
 #include "platform/text/text.h"
 
 #include <algorithm>
+#include <array>
 
 namespace qorv::Emphasis {
 
@@ -124,10 +125,32 @@ MarkdownStep toggleWords(const MarkdownDocument& document, const QString& text, 
     return {std::move(pieces), {from, std::max(from, to)}};
 }
 
+bool standsBetween(const QString& text, const Range& range, const QString& mark) {
+    const qsizetype size = mark.size(), before = range.from - size, behind = range.to + size;
+    if (before < 0 || behind > text.size()) return false;
+    const bool isTouched = (before > 0 && text[before - 1] == mark[0]) || (behind < text.size() && text[behind] == mark[0]);
+    return !isTouched && QStringView(text).sliced(before, size) == mark && QStringView(text).sliced(range.to, size) == mark;
+}
+
+// Beside some letters the notation takes the marks for text. Who sees them and presses the key again wants them away.
+bool standsBetweenDeadMarks(const MarkdownDocument& document, const QString& text, const Range& selection, const QString& mark) {
+    const auto isIn = [](int at, int from, int to) { return from <= at && at < to; };
+    return standsBetween(text, selection, mark) && std::ranges::none_of(document.spans, [&](const auto& span) {
+        return std::ranges::any_of(std::array{selection.from - 1, selection.to}, [&](int at) {
+            return isIn(at, span.start, span.contentStart) || isIn(at, span.contentEnd, span.end);
+        });
+    });
+}
+
 }  // namespace
 
 MarkdownStep toggle(const MarkdownDocument& document, const QString& text, const Range& selection, Style style) {
-    if (!selection.isEmpty()) return toggleWords(document, text, selection, style);
+    const QString mark = markOf(style);
+    const int size = int(mark.size()), at = selection.from;
+    if (!selection.isEmpty()) {
+        if (!standsBetweenDeadMarks(document, text, selection, mark)) return toggleWords(document, text, selection, style);
+        return {{{{at - size, at}, {}}, {{selection.to, selection.to + size}, {}}}, {at - size, selection.to - size}};
+    }
     const auto holds = [&](const auto& span) {
         return span.style == style && span.contentStart > span.start && span.start <= selection.from && selection.to <= span.end;
     };
@@ -140,13 +163,7 @@ MarkdownStep toggle(const MarkdownDocument& document, const QString& text, const
         return {{{{span->start, content.from}, {}}, {{content.to, span->end}, {}}}, {inside(selection.from), inside(selection.to)}};
     }
 
-    const QString mark = markOf(style);
-    const int size = int(mark.size()), at = selection.from;
-    const QStringView all = text;
-    if (at >= size && at + size <= text.size() && all.sliced(at - size, size) == mark && all.sliced(at, size) == mark) {
-        const bool isTouched = (at > size && text[at - size - 1] == mark[0]) || (at + size < text.size() && text[at + size] == mark[0]);
-        if (!isTouched) return {{{{at - size, at + size}, {}}}, {at - size, at - size}};
-    }
+    if (standsBetween(text, selection, mark)) return {{{{at - size, at + size}, {}}}, {at - size, at - size}};
     return around(text, selection, mark);
 }
 
