@@ -1,6 +1,8 @@
 #include "platform/windows/window.h"
 
 #include "platform/files/prefs.h"
+#include "platform/processes/environment.h"
+#include "platform/processes/ownvariables.h"
 #include "platform/testing/fakes.h"
 #include "platform/testing/robot.h"
 #include "platform/windows/appearance.h"
@@ -15,6 +17,9 @@
 #include <QScreen>
 
 #include <gtest/gtest.h>
+
+#include <atomic>
+#include <thread>
 
 namespace qorv {
 namespace {
@@ -55,6 +60,36 @@ TEST_F(Windows, TellWhetherTheyAreSeenAndInFront) {
     EXPECT_EQ(keyWindow(), window.get());
     window->bringForward();
     EXPECT_TRUE(waitFor([&] { return window->active.peek(); }));
+}
+
+// A launcher leaves it among the variables of this process, which Git gets at the same time. Where one is taken away, the later ones
+// move up.
+TEST_F(Windows, TakeTheDesktopsPermissionWhileWorkersReadTheEnvironment) {
+    constexpr int later = 50;
+    const auto name = [](int i) { return "QORV_LATER_" + QByteArray::number(i); };
+    const auto launch = [&] {
+        std::lock_guard lock(ownVariables());
+        qputenv("XDG_ACTIVATION_TOKEN", "token");
+        for (int i = 0; i < later; i++) qunsetenv(name(i)), qputenv(name(i), "x");
+    };
+    auto window = shown();
+    launch();
+    std::atomic<bool> isOver = false;
+    std::atomic<int> missed = 0;
+    std::thread worker([&] {
+        while (!isOver) {
+            const Environment read = processEnvironment();
+            for (int i = 0; i < later; i++) missed += !read.contains(name(i));
+        }
+    });
+    for (int i = 0; i < 500; i++) {
+        window->bringForward();
+        launch();
+    }
+    isOver = true;
+    worker.join();
+    EXPECT_EQ(missed, 0);
+    for (int i = 0; i < later; i++) qunsetenv(name(i));
 }
 
 TEST_F(Windows, TheKeyOneIsTheLastThatHadTheKeyboardAndStillShows) {

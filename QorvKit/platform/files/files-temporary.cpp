@@ -28,7 +28,7 @@ struct Place {
 
 // A home folder can be full or read-only.
 std::array<Place, 2> places() {
-    const QString shared = pathFromBytes(getenv("TMPDIR"));
+    const QString shared = pathFromBytes(qgetenv("TMPDIR"));
     return {{{join(cacheFolder(), u"work"_qs), {}}, {shared.startsWith(u'/') ? shared : u"/tmp"_qs, u"qorvel-"_qs}}};
 }
 

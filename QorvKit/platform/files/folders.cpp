@@ -30,7 +30,7 @@ const Account& account() {
 
 // A folder named by the environment; only absolute ones count.
 QString folderFrom(const char* variable) {
-    const QString folder = pathFromBytes(getenv(variable));
+    const QString folder = pathFromBytes(qgetenv(variable));
     return folder.startsWith(u'/') ? standardPath(folder) : QString();
 }
 

@@ -35,7 +35,7 @@ bool prepare(const Trash& trash) {
 }
 
 Trash homeTrash() {
-    const QString data = pathFromBytes(getenv("XDG_DATA_HOME"));
+    const QString data = pathFromBytes(qgetenv("XDG_DATA_HOME"));
     return {join(data.startsWith(u'/') ? data : join(homeFolder(), u".local/share"_qs), u"Trash"_qs), {}};
 }
 

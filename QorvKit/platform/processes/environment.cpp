@@ -3,6 +3,7 @@
 #include "platform/desktop/edition.h"
 #include "platform/files/files.h"
 #include "platform/files/paths.h"
+#include "platform/processes/ownvariables.h"
 #include "platform/processes/process.h"
 #include "platform/tasks/mainthread.h"
 #include "platform/text/text.h"
@@ -44,6 +45,7 @@ struct LoginPath {
 
 Environment inheritedEnvironment() {
     Environment result;
+    std::lock_guard lock(ownVariables());
     for (char** entry = environ; entry && *entry; entry++) {
         QByteArrayView variable(*entry);
         qsizetype equals = variable.indexOf('=');
@@ -58,6 +60,11 @@ QStringList toolFolders() {
 }
 
 }  // namespace
+
+std::recursive_mutex& ownVariables() {
+    static auto& lock = *new std::recursive_mutex; // never destroyed: a worker may be reading them when the program ends
+    return lock;
+}
 
 Environment filteredEnvironment(Environment environment) {
     // What `git rev-parse --local-env-vars` lists, but for the settings that the user passes on (GIT_CONFIG_COUNT and so on).

@@ -1,6 +1,7 @@
 #include "platform/windows/window.h"
 
 #include "platform/files/prefs.h"
+#include "platform/processes/ownvariables.h"
 #include "platform/windows/desk.h"
 #include "platform/windows/dispatch.h"
 
@@ -192,6 +193,7 @@ void Window::bringForward() {
     setWindowState(windowState() & ~Qt::WindowMinimized);
     show();
     raise();
+    std::lock_guard lock(ownVariables());          // Qt takes the token away, too
     useActivationToken(std::exchange(activationToken, {}));
     activateWindow();
     qunsetenv("XDG_ACTIVATION_TOKEN");
