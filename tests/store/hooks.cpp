@@ -116,6 +116,19 @@ TEST_F(Hooks, AreToldOfWhenTheyCommitSomeMoreLines) {
     EXPECT_TRUE(waitFor([&] { return toast() == "A hook has also committed some of what you had left out of a"; })) << toast().toStdString();
 }
 
+// A review server knows a change by a line that a hook has added, also when it is committed anew.
+TEST_F(Hooks, FindTheirLinesInTheMessageThatComesBack) {
+    open({{"a", "1\n"}}, {{"a", "2\n"}});
+    addHook("commit-msg", "grep -q Change-Id: \"$1\" || printf '\\nChange-Id: I%s\\n' $(git hash-object \"$1\") >>\"$1\"\n");
+    commit("One");
+    const QString message = repository.git({"log", "-1", "--format=%B"}).trimmed();
+    EXPECT_TRUE(message.startsWith("One\n\nChange-Id: I"));
+    pressToastButton();
+    EXPECT_EQ(project->commitMessage.peek(), message);
+    commit(message + " ");
+    EXPECT_EQ(repository.git({"log", "-1", "--format=%B"}).trimmed(), message);
+}
+
 // A plain script is ended like in a terminal, and leaves everything in the stash.
 TEST_F(Hooks, AreToldOfWhenTheyBringNothingBack) {
     open({{"a", "1\n"}, {"b", "1\n"}}, {{"a", "2\n"}, {"b", "2\n"}});

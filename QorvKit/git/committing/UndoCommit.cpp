@@ -2,6 +2,7 @@
 #include "git/WorkingTree.h"
 #include "git/branches/History.h"
 #include "git/committing/Committing.h"
+#include "git/history/Log.h"
 #include "platform/text/language.h"
 
 namespace qorv::WorkingTree {
@@ -20,15 +21,19 @@ void deleteBranchOf(const QString& onlyCommit, const Location& repo) {
 
 }  // namespace
 
-void undoCommit(const CommitResult& commit, const Location& repo) {
+QString undoCommit(const CommitResult& commit, const Location& repo) {
     if (commit.hash.isEmpty() || head(repo) != commit.hash)
         throw Failure{{say("HEAD has moved since that commit, so it was left alone.", "这次提交之后 HEAD 已经变了，所以没有撤销。")}};
     if (!Git::runData({"for-each-ref", "--count=1", "--contains=" + commit.hash, "refs/remotes"}, repo).isEmpty())
         throw Failure{{say("That commit has already been pushed, so it was left alone.", "这次提交已经推送到远程，所以没有撤销。")}};
 
     const QStringList parents = Git::withParents(commit.hash, repo).sliced(1);
-    if (!commit.amended && parents.isEmpty()) return deleteBranchOf(commit.hash, repo);
-    Git::runData({"reset", "--soft", "--quiet", commit.amended ? *commit.amended : parents.first()}, repo);
+    const QString message = Git::message(commit.hash, repo);
+    if (!commit.amended && parents.isEmpty())
+        deleteBranchOf(commit.hash, repo);
+    else
+        Git::runData({"reset", "--soft", "--quiet", commit.amended ? *commit.amended : parents.first()}, repo);
+    return message.isEmpty() ? commit.message : message;
 }
 
 }  // namespace qorv::WorkingTree

@@ -68,13 +68,14 @@ void undo(AppStore& store, Project& project, const CommitResult& commit) {
     spawn(store.shared_from_this(), [&store, commit, kept = project.shared_from_this()]() -> Task<> {
         const auto alone = co_await RepositoryWork::enter({kept->url});
         std::optional<Error> failure;
+        QString message;
         try {
-            co_await takeBack(kept, commit);
+            message = co_await takeBack(kept, commit);
         } catch (const Error& error) {
             failure = error;
         }
         if (failure) co_return store.showError(say("Could not undo the commit", "无法撤销提交"), *failure);
-        if (trim(kept->commitMessage.peek()).isEmpty()) kept->commitMessage.set(kept->messageBox.reworded(commit.hash).value_or(commit.message));
+        if (trim(kept->commitMessage.peek()).isEmpty()) kept->commitMessage.set(kept->messageBox.reworded(commit.hash).value_or(message));
         store.showToast(commit.amended ? fill(say("Amend undone · %1 is back; what it added is staged", "已撤销修改 · %1 已恢复，新加入的改动在暂存区"), commit.amended->left(7))
                                        : say("Commit undone · the changes are back in the list", "已撤销提交 · 改动已放回列表"));
     });
@@ -301,21 +302,22 @@ Task<Made> make(AppStore& store, std::shared_ptr<Project> project, QString messa
     co_return Made{commit, isStaging ? 0 : int(files.inPart.size())};
 }
 
-Task<> takeBack(std::shared_ptr<Project> project, WorkingTree::CommitResult commit) {
+Task<QString> takeBack(std::shared_ptr<Project> project, WorkingTree::CommitResult commit) {
     const Project::Committed wish = project->lastCommit.peek() == commit ? project->committed : Project::Committed();
     const auto forget = [&] {
         if (project->lastCommit.peek() == commit) project->lastCommit.set({});
     };
+    QString message;
     try {
         const auto still = project->work->keepStill();
-        co_await background([commit, repo = project->url] { WorkingTree::undoCommit(commit, repo); });
+        message = co_await background([commit, repo = project->url] { return WorkingTree::undoCommit(commit, repo); });
     } catch (const WorkingTree::Failure&) {        // refused for good; after any other failure it may be tried again
         forget();
         throw;
     }
     forget();
     if (wish.amended) {
-        project->messageBox.reword(wish.amended->name(), commit.message);
+        project->messageBox.reword(wish.amended->name(), message);
         project->messageBox.begin(*wish.amended);
     } else if (project->messageBox.amends()) {
         project->messageBox.end();
@@ -323,6 +325,7 @@ Task<> takeBack(std::shared_ptr<Project> project, WorkingTree::CommitResult comm
     refreshAfterCommit(*project);
     co_await project->upToDate();                  // only then the list has the files again
     project->restoreChoices(wish.choices, wish.choices.leftOut.keys() + wish.choices.ticks.keys());
+    co_return message;
 }
 
 }  // namespace qorv::Committing

@@ -46,7 +46,7 @@ struct Made {
     int inPart = 0;                                // files of which lines were left out
 };
 Task<Made> make(AppStore&, std::shared_ptr<Project>, QString message, std::optional<MessageBox::Purpose> amended = {});
-Task<> takeBack(std::shared_ptr<Project>, WorkingTree::CommitResult);
+Task<QString> takeBack(std::shared_ptr<Project>, WorkingTree::CommitResult);     // the message as hooks have left it
 
 ToastAction undoButton(AppStore&, std::shared_ptr<Project>, const WorkingTree::CommitResult&);     // "Undo Commit"
 
