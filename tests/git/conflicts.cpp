@@ -6,6 +6,7 @@
 #include "git/branches/Replaying.h"
 #include "git/committing/Continuing.h"
 #include "git/status/RepoOperation.h"
+#include "platform/tasks/quietly.h"
 #include "refusal.h"
 #include "sound_repository.h"
 #include "support/sshd.h"
@@ -150,6 +151,31 @@ TEST_F(Conflicts, KeepMessagesThatLookLikeComments) {
     const QString message = "#14 Bring it in\n\nKnown Conflicts:\n\tnone";
     EXPECT_EQ(repo.status({"merge", "--message=" + message, "side"}), 1);
     EXPECT_EQ(Git::mergeMessage(gitDirectory), message);
+}
+
+// A rebase writes comments of its own between the messages that it joins.
+TEST_F(Conflicts, KeepSuchMessagesWhereCommitsAreJoined) {
+    const auto commit = [&](const QString& message, const QByteArray& one, const QByteArray& five, const QByteArray& nine) {
+        repo.write("file", one + "\n2\n3\n4\n" + five + "\n6\n7\n8\n" + nine + "\n");
+        repo.git({"commit", "--quiet", "--all", "--allow-empty", "--cleanup=whitespace", "--message=" + message});
+    };
+    repo.commit("base", "file", "1\n2\n3\n4\n5\n6\n7\n8\n9\n");
+    const QString base = repo.head();
+    commit("#12 Fix\n\n# Why\nIt was wrong.", "one", "5", "9");
+    commit("other", "one", "five", "9");
+    commit("fixup! #12 Fix", "one", "FIVE", "9");  // both meet in the middle
+    commit("fixup! #12 Fix", "one", "FIVE", "nine");
+    commit("squash! other\n\nMore", "one", "FIVE", "NINE");
+    repo.git({"config", "sequence.editor", "true"});
+    EXPECT_EQ(repo.status({"rebase", "--interactive", "--autosquash", base}), 1);
+    int stops = 0;
+    for (; stops < 5 && Git::currentOperation(gitDirectory); stops++) {
+        repo.write("file", stops == 0 ? "one\n2\n3\n4\nFIVE\n6\n7\n8\n9\n" : "one\n2\n3\n4\nfive\n6\n7\n8\nnine\n");
+        Git::markResolved({"file"}, here);
+        quietly([&] { Git::continueOperation(RepoOperation::rebase, here); });
+    }
+    EXPECT_GT(stops, 1);
+    EXPECT_EQ(repo.git({"log", "--format=%B", base + ".."}), "other\n\nMore\n\n#12 Fix\n\n# Why\nIt was wrong.\n");
 }
 
 // Git itself throws away what is staged, and a rebase also what is not.

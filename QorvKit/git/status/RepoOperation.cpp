@@ -5,6 +5,7 @@
 #include "git/Repositories.h"
 #include "git/branches/OwnWork.h"
 #include "git/committing/IndexEntries.h"
+#include "git/history/Log.h"
 #include "platform/files/files.h"
 #include "platform/files/paths.h"
 #include "platform/tasks/quietly.h"
@@ -136,22 +137,52 @@ bool bringsNothingNew(const Location& repo) {
     return runData({"diff", "--cached", "--name-only"}, repo).isEmpty();
 }
 
-// Going on, Git takes each line that begins with "#" for a comment, and drops it from the commit at which it had stopped.
+// Going on, Git takes each line that begins with "#" for a comment. The commit at which it has stopped is made here then.
+struct StoppedCommit {
+    QByteArray message;
+    QStringList options = {"--file=-"};
+    Environment author = {};
+};
+
+static bool looksCommented(const QByteArray& message) { return ('\n' + message).contains("\n#"); }
+
+// For a commit of the same author. Empty: there is no such commit, as where a rebase makes a merge of its own.
+static Environment authorOf(const QString& commit, const Location& repo) {
+    const QStringList author = quietly([&] { return run({"log", "-1", "--format=%an%n%ae%n%ad", "--date=raw", commit, "--"}, repo); }).split('\n');
+    if (author.size() < 3) return {};
+    return {{"GIT_AUTHOR_NAME", author[0]}, {"GIT_AUTHOR_EMAIL", author[1]}, {"GIT_AUTHOR_DATE", author[2]}};
+}
+
+// None: a rebase has nothing to commit, or joins messages, and the comments between them are its own.
+static std::optional<StoppedCommit> stoppedInRebase(const Location& gitDirectory, const Location& repo) {
+    const auto read = [&gitDirectory](const char* name) { return HostFiles::readRegularFile(gitDirectory.child(name)); };
+    // Like a rebase it asks no hook.
+    if (!read("rebase-merge/amend")) {
+        const auto message = preparedMessage(gitDirectory);
+        if (!message || !looksCommented(*message) || bringsNothingNew(repo)) return {};
+        return StoppedCommit{*message, {"--no-verify", "--file=-"}, authorOf("REBASE_HEAD", repo)};
+    }
+    if (const auto message = read("rebase-merge/message-fixup")) return StoppedCommit{*message, {"--no-verify", "--amend", "--file=-"}};
+    if (read("rebase-merge/current-fixups") || bringsNothingNew(repo)) return {};
+    return StoppedCommit{pathToBytes(message("HEAD", repo)), {"--no-verify", "--amend", "--no-edit"}};
+}
+
+static std::optional<StoppedCommit> stoppedCommit(RepoOperation operation, const Location& gitDirectory, const Location& repo) {
+    if (operation == RepoOperation::rebase) return stoppedInRebase(gitDirectory, repo);
+    const auto message = operation == RepoOperation::merge ? std::nullopt : preparedMessage(gitDirectory);
+    return message ? std::optional(StoppedCommit{*message}) : std::nullopt;
+}
+
 void continueOperation(RepoOperation operation, const Location& repo) {
     const Shield shield;
-    const QStringList proceed = {gitCommand(operation), "--continue"};
     const auto directory = gitDirectory(repo);
-    if (!directory) return void(runData(proceed, repo));
-    if (operation == RepoOperation::rebase) {
-        // Where it joins commits, the comments are Git's own.
-        const bool joins = HostFiles::readRegularFile(directory->child("rebase-merge/current-fixups")).has_value();
-        const QStringList keepLines = {"-c", "commit.cleanup=whitespace", "-c", "commit.status=false"};
-        return void(runData(joins ? proceed : keepLines + proceed, repo));
+    const auto commit = directory ? stoppedCommit(operation, *directory, repo) : std::nullopt;
+    if (commit && looksCommented(commit->message)) {
+        const QStringList command = {"commit", "--quiet", "--cleanup=whitespace"};
+        runData(command + commit->options, repo, {.environment = commit->author, .input = commit->message});
+        if (!currentOperation(*directory)) return;
     }
-    const auto message = preparedMessage(*directory);
-    if (operation == RepoOperation::merge || !message || !('\n' + *message).contains("\n#")) return void(runData(proceed, repo));
-    runData({"commit", "--quiet", "--cleanup=whitespace", "--file=-"}, repo, {.input = *message});
-    if (currentOperation(*directory)) runData(proceed, repo);
+    runData({gitCommand(operation), "--continue"}, repo);
 }
 
 // Drops what the operation has brought so far. Git would take along what was edited in submodules.
