@@ -20,17 +20,19 @@ TEST(Remotes, AreListedWithTheirAddresses) {
     Git::addRemote("origin", "one", here);
     repo.git({"config", "--add", "remote.origin.url", "two"});
     repo.git({"config", "remote.origin.pushURL", "one"});
+    repo.git({"config", "--add", "remote.origin.pushURL", "mirror"});
+    repo.git({"config", "remote.Team.a.pushURL", "-odd"});
     repo.git({"config", "remote.push.pushurl", "only"});
-    EXPECT_THAT(Git::remotes(here), testing::ElementsAre(Git::GitRemote{"origin", "one", {}, {"two"}}, Git::GitRemote{"Team.a", "-odd"},
-                                                         Git::GitRemote{"push", "", "only"}));
+    EXPECT_THAT(Git::remotes(here), testing::ElementsAre(Git::GitRemote{"origin", "one", {"one", "mirror"}, {"two"}},
+                                                         Git::GitRemote{"Team.a", "-odd"}, Git::GitRemote{"push", "", {"only"}}));
     Git::setRemoteURL("origin", "https://x.org/a+b.git", here);
     Git::setRemoteURL("origin", "three", here);
-    EXPECT_EQ(Git::remotes(here)[0], (Git::GitRemote{"origin", "three", "one", {"two"}}));
+    EXPECT_EQ(Git::remotes(here)[0], (Git::GitRemote{"origin", "three", {"one", "mirror"}, {"two"}}));
     Git::setRemoteURL("push", "new", here);
     Git::setRemoteURL("Team.a", "new", here);
     Git::renameRemote("Team.a", "b", here);
-    EXPECT_EQ(Git::remotes(here)[1], (Git::GitRemote{"b", "new"}));
-    EXPECT_EQ(Git::remotes(here)[2], (Git::GitRemote{"push", "new", "only"}));
+    EXPECT_EQ(Git::remotes(here)[1], (Git::GitRemote{"b", "new", {"-odd"}}));
+    EXPECT_EQ(Git::remotes(here)[2], (Git::GitRemote{"push", "new", {"only"}}));
 }
 
 TEST(Remotes, ComeBackWhole) {

@@ -31,22 +31,23 @@ QList<GitRemote> remotes(const Location& repo) {
     QStringList names = listNames(repo);
     if (names.isEmpty()) return {};
     std::ranges::stable_partition(names, [](const QString& name) { return name == "origin"; });
-    QMap<QString, QString> urls, pushURLs;
-    QMap<QString, QStringList> others;
+    QMap<QString, QStringList> urls, pushURLs;
     for (const ConfigEntry& entry : configEntries("remote", "", repo)) {
-        if (!entry.value || (entry.variable != "url" && entry.variable != "pushurl")) continue;
-        QMap<QString, QString>& addresses = entry.variable == "url" ? urls : pushURLs;
-        if (!addresses.contains(entry.subsection)) addresses.insert(entry.subsection, *entry.value);
-        else if (entry.variable == "url") others[entry.subsection].append(*entry.value);
+        if (entry.value && entry.variable == "url") urls[entry.subsection].append(*entry.value);
+        if (entry.value && entry.variable == "pushurl") pushURLs[entry.subsection].append(*entry.value);
     }
     QList<GitRemote> all;
     for (const QString& name : names) {
-        GitRemote remote{.name = name, .url = urls.value(name), .others = others.value(name)};
-        const auto push = pushURLs.find(name);
-        if (push != pushURLs.end() && *push != remote.url) remote.pushURL = *push;
-        all.append(remote);
+        const QStringList fetched = urls.value(name), pushed = pushURLs.value(name);
+        all.append({.name = name, .url = fetched.value(0), .pushURLs = pushed == fetched ? QStringList() : pushed, .others = fetched.mid(1)});
     }
     return all;
+}
+
+QString shownAddresses(const QStringList& urls) {
+    QStringList shown;
+    for (const QString& url : urls) shown.append(maskPassword(url));
+    return shown.join(" + ");
 }
 
 std::optional<QString> validateRemoteName(const QString& name, const QStringList& existing) {

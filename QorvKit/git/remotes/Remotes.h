@@ -15,11 +15,13 @@ namespace qorv::Git {
 
 struct GitRemote {
     QString name, url;                             // the address to fetch from; empty when it has none
-    std::optional<QString> pushURL = {};           // only when it is another one
+    QStringList pushURLs = {};                     // only when pushes go elsewhere than to all the other addresses
     QStringList others = {};                       // further addresses, to which is pushed as well
+    QStringList pushPlaces() const { return pushURLs.isEmpty() ? QStringList(url) + others : pushURLs; }
     bool operator==(const GitRemote&) const = default;
 };
 QList<GitRemote> remotes(const Location& repo);    // "origin" first
+QString shownAddresses(const QStringList& urls);   // "https://a.org/x + https://b.org/x", without passwords
 
 // What is wrong with a text that is to become one; none: it will do.
 std::optional<QString> validateRemoteName(const QString& name, const QStringList& existing);

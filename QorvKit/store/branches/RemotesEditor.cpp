@@ -162,7 +162,8 @@ void askChange(AppStore& store, const Place& place, const GitRemote& remote) {
     others.removeOne(remote.name);
     QStringList notes;
     if (const auto label = place.label()) notes << fill(say("In %1.", "在 %1 中。"), *label);
-    if (remote.pushURL) notes << fill(say("Pushes go to %1, which is set separately and stays.", "推送单独设置为 %1，不会改变。"), maskPassword(*remote.pushURL));
+    if (!remote.pushURLs.isEmpty())
+        notes << fill(say("Pushes go to %1, which is set separately and stays.", "推送单独设置为 %1，不会改变。"), Git::shownAddresses(remote.pushURLs));
     DialogRequest request = form(store, place, remote, others);
     request.symbol = "pencil";
     request.title = fill(say("Edit remote “%1”", "编辑远程仓库“%1”"), remote.name);
@@ -207,9 +208,8 @@ Item heading(const Place& place) {
 }
 
 Item line(const GitRemote& remote) {
-    QString address = remote.url.isEmpty() ? say("no URL", "没有地址") : maskPassword(remote.url);
-    for (const QString& other : remote.others) address += " + " + maskPassword(other);
-    if (remote.pushURL) address += say(" · pushes to ", " · 推送到 ") + maskPassword(*remote.pushURL);
+    QString address = remote.url.isEmpty() ? say("no URL", "没有地址") : Git::shownAddresses(QStringList(remote.url) + remote.others);
+    if (!remote.pushURLs.isEmpty()) address += say(" · pushes to ", " · 推送到 ") + Git::shownAddresses(remote.pushURLs);
     return {.title = remote.name,
             .detail = address,
             .symbol = "network",

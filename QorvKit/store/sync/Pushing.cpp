@@ -164,7 +164,7 @@ void askForPlace(AppStore& store, Project& project, DialogRequest request, const
 void chooseRemote(AppStore& store, Project& project, const PushPlan& plan, const Wish& wish) {
     if (plan.remotes.isEmpty()) return RemotesEditor::offer(store, say("This repository has no remote to push to", "这个仓库没有可推送的远程"));
     QList<DialogRequest::Choice> choices;                    // "origin" comes first, and is picked
-    for (const auto& remote : plan.remotes) choices.append({.title = remote.name, .detail = maskPassword(remote.pushURL.value_or(remote.url))});
+    for (const auto& remote : plan.remotes) choices.append({.title = remote.name, .detail = Git::shownAddresses(remote.pushPlaces())});
     const QString message = plan.follows ? say("It is created there as %1, or brought up to date.", "会在那里创建 %1，或更新它。")
                                          : say("It is created there as %1, and followed from now on.", "会在那里创建 %1，此后跟踪它。");
     const auto [items, hidden] = plan.outgoing > 0 ? Outgoing::summary(plan, {}) : DialogRequest::FileItems();
