@@ -6,6 +6,7 @@
 #include "platform/files/files.h"
 #include "platform/files/paths.h"
 #include "support/repository.h"
+#include "support/sshd.h"
 
 #include <gmock/gmock.h>
 
@@ -15,6 +16,7 @@ namespace qorv {
 namespace {
 
 using Kind = FileChange::Kind;
+using test::Host;
 using test::Repository;
 
 QByteArray joined(const QList<QByteArray>& records) { return records.join('\0') + '\0'; }
@@ -159,8 +161,15 @@ TEST(Status, CountsWhatIsStillToBePushedToAFork) {
     repo.git({"remote", "add", "fork", fork.path()});
     repo.git({"push", "--quiet", "--set-upstream", "origin", "main"});
     repo.git({"config", "remote.pushDefault", "fork"});
+    const Host host;
     RepoStatus status;
-    const auto toPush = [&] { return (status = Git::status({}, false, repo.location(), status)).ahead; };
+    const auto toPush = [&] {
+        status = Git::status({}, false, repo.location(), status);
+        const RepoStatus there = Git::status({}, false, host.location(repo.path()));
+        EXPECT_EQ(there.ahead, status.ahead);
+        if (status.ahead > 0) EXPECT_EQ(there.pushedTo, status.pushedTo);
+        return status.ahead;
+    };
     EXPECT_EQ(toPush(), 0);
     repo.commit("Second");
     EXPECT_EQ(toPush(), 1);

@@ -1,5 +1,6 @@
 #include "git/remotes/PushTarget.h"
 
+#include "git/Command.h"
 #include "git/Configuration.h"
 #include "git/Fields.h"
 #include "git/Git.h"
@@ -43,8 +44,17 @@ QString PushTarget::name() const {
     return isBranch() ? shown + '/' + branch() : fill(say("%1 on %2", "%2 上的 %1"), ref, shown);
 }
 
+static const QStringList question = {"for-each-ref", "--format=%(push:remotename)"};
+
 std::optional<QString> configuredPushRemote(const QString& branch, const Location& repo) {
-    const QByteArray answer = runData({"for-each-ref", "--format=%(push:remotename)", "refs/heads/" + branch}, repo);
+    return pushRemoteIn(runData(question + QStringList("refs/heads/" + branch), repo));
+}
+
+QString questionForPushRemote(const Location& repo) {
+    return fill("__qv_b=$(%1) && %2 \"$__qv_b\"", hostCommand({"symbolic-ref", "--quiet", "HEAD"}, repo), hostCommand(question, repo));
+}
+
+std::optional<QString> pushRemoteIn(QByteArrayView answer) {
     const QString remote = dropLineEnd(pathFromBytes(answer));
     return isRevision(remote) && remote != "." ? std::optional(remote) : std::nullopt;
 }

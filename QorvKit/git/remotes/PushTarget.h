@@ -26,6 +26,9 @@ struct PushTarget {
 
 // The remote that the configuration names for pushes of a branch.
 std::optional<QString> configuredPushRemote(const QString& branch, const Location& repo);
+// The same for the branch that is checked out on a host, as part of a script.
+QString questionForPushRemote(const Location& repo);
+std::optional<QString> pushRemoteIn(QByteArrayView answer);
 
 // What `git push` would do there with the branch checked out, found out without the network. None: Git names no place, or leaves the
 // branch out.

@@ -115,21 +115,41 @@ size_t filesOf(const RepoStatus& status) {
     return files;
 }
 
-// With the operation in progress, and with what the repository names for the network, in one exchange.
+// Git counts against the upstream. Whoever pushes to another place would have the same commits to push for ever.
+void countAgainstFork(RepoStatus& status, const std::optional<QString>& configured, const Location& repo) {
+    if (!status.branch || !status.upstream || status.ahead == 0) return;
+    // None is configured for a branch that follows another local one.
+    const auto remote = configured.or_else([&] { return defaultRemote(remoteNames(repo)); });
+    if (!remote || status.upstream->startsWith(*remote + '/')) return;
+    status.pushedTo = PushTarget{*remote, "refs/heads/" + *status.branch}.name();
+    // None: nothing has been pushed there yet.
+    if (const auto counts = quietly([&] { return aheadBehind("HEAD", "refs/remotes/" + *remote + '/' + *status.branch, repo); })) status.ahead = counts->first;
+}
+
+// With all else that a status asks for, in one exchange.
 RepoStatus statusOnHost(const QStringList& command, const Location& repo) {
-    const QString script = hostCommand(command, repo) + "\n__qv_s=$?\nprintf '\\0'\n" + questionForHost(repo) + "\nprintf '\\0'\ncd -- \"$(" +
-                           hostCommand({"rev-parse", "--absolute-git-dir"}, repo) + ")\" 2>/dev/null && { " + scriptForOperation() +
-                           "; } 2>/dev/null\nexit $__qv_s";
-    const SSHReply reply = SSHSession::runGitScript(script, *repo.sshTarget());
+    const QString operation = "cd -- \"$(" + hostCommand({"rev-parse", "--absolute-git-dir"}, repo) + ")\" && { " + scriptForOperation() + "; }";
+    QString script = hostCommand(command, repo) + "\n__qv_s=$?";
+    for (const QString& question : {questionForHost(repo), questionForPushRemote(repo), operation})
+        script += "\nprintf '\\0'\n{ " + question + "; } 2>/dev/null";
+    const SSHReply reply = SSHSession::runGitScript(script + "\nexit $__qv_s", *repo.sshTarget());
     checkStop();
-    const qsizetype middle = reply.output.lastIndexOf('\0'), end = middle > 0 ? reply.output.lastIndexOf('\0', middle - 1) : -1;
+    QByteArrayView printed = reply.output;
+    const auto takeLast = [&printed] {
+        const qsizetype end = printed.lastIndexOf('\0');
+        const QByteArrayView last = printed.sliced(end + 1);
+        printed.truncate(qMax<qsizetype>(end, 0));
+        return last;
+    };
+    const QByteArrayView trace = takeLast(), pushRemote = takeLast(), settings = takeLast();
     if (reply.error.contains("option `porcelain'"))
         throw Failure{{.text = fill(say("Git on %1 is too old. Version 2.11 or a later one is needed.", "%1 上的 Git 太旧，需要 2.11 或更新的版本。"),
                                     repo.sshTarget()->address()), .code = reply.status}};
-    if (reply.status != 0) throw failure({.exit = {.status = reply.status}, .out = reply.output.first(qMax<qsizetype>(end, 0)), .err = reply.error});
-    RepoStatus status = parseStatus(QByteArrayView(reply.output).first(qMax<qsizetype>(end, 0)));
-    hearOfHost(QByteArrayView(reply.output).sliced(end + 1, qMax<qsizetype>(middle - end - 1, 0)), repo);
-    status.operation = operationOfScript(QByteArrayView(reply.output).sliced(middle + 1));
+    if (reply.status != 0) throw failure({.exit = {.status = reply.status}, .out = printed.toByteArray(), .err = reply.error});
+    RepoStatus status = parseStatus(printed);
+    hearOfHost(settings, repo);
+    status.operation = operationOfScript(trace);
+    countAgainstFork(status, pushRemoteIn(pushRemote), repo);
     return status;
 }
 
@@ -266,25 +286,13 @@ static RepoStatus statusHere(const QStringList& command, const Location& repo, c
     return status;
 }
 
-// None is configured for a branch that follows another local one.
-static std::optional<QString> pushRemote(const QString& branch, const Location& repo) {
-    return configuredPushRemote(branch, repo).or_else([&] { return defaultRemote(remoteNames(repo)); });
-}
-
-// Git counts against the upstream. Whoever pushes to another place would have the same commits to push for ever.
-static void countAgainstFork(RepoStatus& status, const Location& repo) {
-    const auto remote = status.branch ? quietly([&] { return pushRemote(*status.branch, repo); }) : std::nullopt;
-    if (!remote || !status.upstream || status.upstream->startsWith(*remote + '/')) return;
-    status.pushedTo = PushTarget{*remote, "refs/heads/" + *status.branch}.name();
-    // None: nothing has been pushed there yet.
-    if (const auto counts = quietly([&] { return aheadBehind("HEAD", "refs/remotes/" + *remote + '/' + *status.branch, repo); })) status.ahead = counts->first;
-}
-
 RepoStatus status(const std::optional<Location>& gitDirectory, bool split, const Location& repo, const RepoStatus& last) {
     const QStringList command = {"status", "--porcelain=v2", "--branch", "-z", "--untracked-files=all"};
     RepoStatus status = repo.isRemote() ? statusOnHost(command, repo) : statusHere(command, repo, last);
-    if (!repo.isRemote() && status.ahead > 0) countAgainstFork(status, repo);
-    if (!repo.isRemote()) status.operation = gitDirectory ? currentOperation(*gitDirectory) : std::nullopt;
+    if (!repo.isRemote()) {
+        if (status.ahead > 0 && status.branch) countAgainstFork(status, quietly([&] { return configuredPushRemote(*status.branch, repo); }), repo);
+        status.operation = gitDirectory ? currentOperation(*gitDirectory) : std::nullopt;
+    }
     if (status.output != 0 && status.output == last.output && last.isSplit == split && last.operation == status.operation) return status;
 
     if (status.conflictCount() > 0) addUnlisted(status, parseStatus(runData(command + QStringList("--no-renames"), repo)).changes);
