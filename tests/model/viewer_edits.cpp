@@ -36,18 +36,29 @@ TEST_F(Edits, AreComparedAnew) {
 
 TEST_F(Edits, TakeChangesBackWithTheirLineEndings) {
     const QByteArray base = "1\r\n2\n3\r\n4\r\n5\n6\r\n";
+    repo.write(".git/info/attributes", "converted text\n");
+    repo.write("converted", base);
     repo.commit("first", "a", base);
-    for (const char* now : {"1\r\n3\r\n4\r\n5\n6\r\n", "1\r\ntwo\r\n3\r\n4\r\n5\n6\r\n", "1\r\n2\n3\r\n4\r\n"}) {
-        repo.write("a", now);
-        viewer->open(change("a"));
+    const std::pair<const char*, QByteArray> cases[] = {
+        {"a", "1\r\n3\r\n4\r\n5\n6\r\n"},
+        {"a", "1\r\ntwo\r\n3\r\n4\r\n5\n6\r\n"},
+        {"a", "1\r\n2\n3\r\n4\r\n"},
+        // Git stores LF alone, so the lines around tell.
+        {"converted", "1\r\n2\n3\r\nfour\r\n5\n6\r\n"},
+        {"converted", "1\r\ntwo\n3\r\n4\r\n5\n6\r\n"},
+        {"converted", "1\r\n2\n3\r\n5\n6\r\n"},
+    };
+    for (const auto& [name, now] : cases) {
+        repo.write(name, now);
+        viewer->open(change(name));
         settle();
         EXPECT_TRUE(viewer->revertHunkInText(0));
-        EXPECT_EQ(repo.read("a"), base);
+        EXPECT_EQ(repo.read(name), base) << now.constData();
         viewer->undoLastEdit();
-        EXPECT_EQ(repo.read("a"), now);
+        EXPECT_EQ(repo.read(name), now);
         canvas->redo();
         EXPECT_TRUE(viewer->saveEdits());
-        EXPECT_EQ(repo.read("a"), base);
+        EXPECT_EQ(repo.read(name), base);
     }
 }
 

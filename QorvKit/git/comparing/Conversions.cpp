@@ -39,6 +39,14 @@ static QByteArray withIDOnDisk(const QByteArray& stored, const QByteArray& onDis
     return QByteArray(stored).replace("$Id$", onDisk.sliced(start, end + 1 - start));
 }
 
+// Git has not kept how a line of a file with both endings ended on disk: most likely like the line in its place now, or above it.
+static QByteArray withEndingOnDisk(QByteArrayView stored, int line, const Hunk& hunk, const QList<QByteArrayView>& onDisk) {
+    int like = std::min(hunk.rightStart + line - hunk.leftStart, hunk.rightEnd() - 1);
+    if (like > 0 && !onDisk[like].endsWith('\n')) like--;
+    const bool endsWithBoth = stored.endsWith('\n') && onDisk.value(std::max(like, 0)).endsWith("\r\n");
+    return endsWithBoth ? stored.chopped(1).toByteArray() + "\r\n" : stored.toByteArray();
+}
+
 QByteArray asOnDisk(const QByteArray& kept, const QByteArray& onDisk, const QString& path, const Location& repo) {
     const QByteArray stored = withIDOnDisk(kept, onDisk, path, repo);
     if (!onDisk.contains('\r') || !onDisk.contains("\r\n") || stored.contains("\r\n") || !convertsLineEndings(path, repo)) return stored;
@@ -55,7 +63,7 @@ QByteArray asOnDisk(const QByteArray& kept, const QByteArray& onDisk, const QStr
     };
     for (const Hunk& hunk : *hunks) {
         copyUntil(hunk.rightStart);
-        for (int line = hunk.leftStart; line < hunk.leftEnd(); line++) text += storedLines[line];
+        for (int line = hunk.leftStart; line < hunk.leftEnd(); line++) text += withEndingOnDisk(storedLines[line], line, hunk, lines);
         at = hunk.rightEnd();
     }
     copyUntil(lines.size());

@@ -5,6 +5,7 @@
 #include "git/Git.h"
 #include "git/WorkingTree.h"
 #include "git/committing/PickedLines.h"
+#include "git/comparing/Conversions.h"
 #include "git/comparing/SideBytes.h"
 #include "git/files/Rewriting.h"
 #include "git/files/RollBack.h"
@@ -70,7 +71,7 @@ HunkResult rollBackHunk(const DiffRequest& request, const Hunk& hunk, const QStr
     if (!stored || !onDisk) return {};
     if (isUTF16(*stored) || isUTF16(*onDisk))
         throw Failure{{say("UTF-16 files can only be rolled back as a whole.", "UTF-16 文件只能整个回滚。")}};
-    const QByteArray base = baseOnDisk(source->base, request);
+    const QByteArray base = Git::asOnDisk(baseOnDisk(source->base, request), *onDisk, request.path, request.root);
     if (!(reads(*stored, left) || reads(base, left)) || !reads(*onDisk, right)) return {};
     const auto bytes = revertingHunk(hunk, base, *onDisk);
     if (byteLines(base).size() != left.size() || !bytes || *bytes == *onDisk) return {};
