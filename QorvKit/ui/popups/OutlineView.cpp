@@ -40,7 +40,7 @@ View OutlineView::body() {
         Fill(chrome().hairline).frame({.height = 1}),
         found.isEmpty() ? Text(none).font(pt(12.5)).color(chrome().textTertiary).frame({.height = len(64)}).expandWidth() : list,
         hintsFoot({Hint("↑↓", say("Navigate", "选择")), Hint("↩", say("Go to", "跳转"))}, counted(headings->size(), say("1 heading", "1 个标题"), say("%1 headings", "%1 个标题"))),
-    }).onAppear([this] { read(); }).onChange(query.get(), [this] { selected = 0; });
+    }).onAppear([this] { read(); }).onChange(query.get(), [this] { selected = 0; }).onChange(*store->viewer->document, [this] { readAgain(); });
 }
 
 void OutlineView::read() {
@@ -48,6 +48,14 @@ void OutlineView::read() {
     headings = outline.headings;
     selected = outline.current.value_or(0);
     focus = FocusToken::next();
+}
+
+void OutlineView::readAgain() {
+    const QString chosen = matches().value(selected).anchor;
+    headings = store->viewer->outline().headings;
+    const auto found = matches();
+    const auto same = std::ranges::find(found, chosen, &ViewerModel::OutlineEntry::anchor);
+    selected = same == found.end() ? 0 : int(same - found.begin());
 }
 
 // All typed words, in any order and place.

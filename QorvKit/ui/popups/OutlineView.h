@@ -13,7 +13,7 @@ class AppStore;
 struct OutlineView : Component {
     Provided<AppStore> store = {};
     State<QString> query = QString();
-    State<QList<ViewerModel::OutlineEntry>> headings = QList<ViewerModel::OutlineEntry>();      // as they were when it opened
+    State<QList<ViewerModel::OutlineEntry>> headings = QList<ViewerModel::OutlineEntry>();
     State<int> selected = 0;
     State<FocusToken> focus = FocusToken();
 
@@ -23,6 +23,7 @@ struct OutlineView : Component {
     QList<ViewerModel::OutlineEntry> matches() const;
     View row(const ViewerModel::OutlineEntry& heading) const;
     void read();
+    void readAgain();                              // another program has changed the file
     void move(int step);
     void open(int row);
 };
