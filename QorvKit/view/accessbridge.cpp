@@ -32,9 +32,18 @@ QString nameOf(const Spoken& now) {
     return now.name + (*now.expanded ? say(", expanded", "，已展开") : say(", collapsed", "，已折叠"));
 }
 
+// A symbol is called by its tip, "Next Difference (F7)", but keys are no part of a name.
+void takeKeysOutOfName(Spoken& now) {
+    const qsizetype keys = now.name == now.description ? now.name.indexOf(" (") : -1;
+    if (keys <= 0) return;
+    now.description = now.name.sliced(keys + 1);
+    now.name.truncate(keys);
+}
+
 // As a reader hears it who comes to it alone.
 std::optional<Spoken> heardAs(Element& element) {
     auto now = spokenAs(element);
+    if (now) takeKeysOutOfName(*now);
     const QString whole = now ? nameOfWhole(element) : QString();
     if (!whole.isEmpty()) now->name = whole + say(": ", "：") + now->name;
     return now;

@@ -17,7 +17,7 @@ TEST_F(Speaking, NamesWhatCanBeClickedAndReadsTheRest) {
     Probe probe(VStack({
         Text("Title"),
         HStack({Text("Commit"), Text("⌘K")}).toolTip("Commits all").onClick([&] { pressed++; }),
-        Symbol("xmark", 10).label("Close").onClick([] {}).disabled(true),
+        Symbol("xmark", 10).label("Close (Esc)").toolTip("Close (Esc)").onClick([] {}).disabled(true),
         Text("a.txt").checked(std::nullopt).onClick([] {}),
         Text("row").selected(true),
         partsOf(HStack({Text("Dark").selected(true)}), "Appearance"),
@@ -40,6 +40,7 @@ TEST_F(Speaking, NamesWhatCanBeClickedAndReadsTheRest) {
         EXPECT_EQ(host->indexOfChild(host->child(i)), i);
     }
     EXPECT_EQ(host->child(1)->text(QAccessible::Description), "Commits all");
+    EXPECT_EQ(host->child(2)->text(QAccessible::Description), "(Esc)");
     EXPECT_TRUE(host->child(2)->state().disabled);
     EXPECT_TRUE(host->child(3)->state().checkStateMixed);
     EXPECT_TRUE(host->child(4)->state().selected);
