@@ -34,20 +34,6 @@ void letGo(const UndoItem::Part& part, void (Record::*go)() const) {
     spawn([record = part.record, go]() -> Task<> { co_await background([record, go] { (record.*go)(); }, Lane::Quiet); });
 }
 
-// False: the item has not touched the file.
-bool learnStamp(const QString& path, const Location& repo, const WorkingTree::UndoOutcome& outcome, UndoItem& item) {
-    bool isKnown = false;
-    for (auto& part : item.parts) {
-        if (part.record.root != repo) continue;
-        for (auto& entry : part.record.entries) {
-            if (entry.path != path) continue;
-            WorkingTree::follow(entry, outcome);
-            isKnown = true;
-        }
-    }
-    return isKnown;
-}
-
 // What has become of the parts of an item that is being undone.
 struct Undone {
     int restored = 0, stale = 0, failed = 0;
@@ -297,16 +283,16 @@ void AppStore::keepForLater(const UndoItem& rest, const std::optional<Error>& er
 // The file is now as the change before has left it, but for its time. That change alone learns the new stamp: for older ones the
 // file is right only after that has been undone as well.
 void AppStore::noteRestored(const UndoItem::Part& part, const WorkingTree::UndoOutcome& outcome) {
-    for (const QString& path : outcome.restored.keys()) {
-        for (auto& item : undoStack | std::views::reverse) {
-            if (learnStamp(path, part.record.root, outcome, item)) break;
-        }
+    const QStringList files = outcome.restored.keys();
+    QSet<QString> paths(files.begin(), files.end());
+    for (auto& item : undoStack | std::views::reverse) {
+        for (auto& older : item.parts)
+            if (older.record.root == part.record.root) WorkingTree::follow(older.record, paths, outcome);
     }
     auto* changed = project(part.projectID);
     if (!changed) return;
     changed->fileIndexStale = changed->treeForceReload = true;
     changed->refresh();
-    const QStringList files = outcome.restored.keys();
     if (files.isEmpty() || part.choices == CommitChoices()) return;
     spawn(changed->weak_from_this(), [changed, files, choices = part.choices]() -> Task<> {
         co_await changed->upToDate();              // until then the list does not have them, and would forget it

@@ -183,18 +183,13 @@ class Chaos {
         const Record record = records.takeAt(upTo(2, random) ? records.size() - 1 : upTo(int(records.size()) - 1, random));
         const auto outcome = upTo(4, random) ? WorkingTree::undo(record) : undoAnyway(record);
         story += fill(" %1 restored, %2 stale, %3 failed", int(outcome.restored.size()), outcome.stale, outcome.failed);
-        for (const QString& path : outcome.restored.keys())
-            if (WorkingTree::Entry* older = newestEntry(path)) WorkingTree::follow(*older, outcome);
+        const QStringList files = outcome.restored.keys();
+        QSet<QString> paths(files.begin(), files.end());
+        for (auto older = records.rbegin(); older != records.rend(); older++) WorkingTree::follow(*older, paths, outcome);
         if (outcome.rest)
             records.append(*outcome.rest);
         else
             record.discard();
-    }
-    WorkingTree::Entry* newestEntry(const QString& path) {
-        for (auto record = records.rbegin(); record != records.rend(); record++)
-            for (WorkingTree::Entry& entry : record->entries)
-                if (entry.path == path) return &entry;
-        return nullptr;
     }
     WorkingTree::UndoOutcome undoAnyway(const Record& record) {
         const auto forced = WorkingTree::undoAnyway(record);

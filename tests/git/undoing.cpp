@@ -217,14 +217,21 @@ TEST_F(Undoing, LeavesNoFolderInTheWayOfTheStepBefore) {
 
 // A file that somebody has saved again reads as before, but it was executable.
 TEST_F(Undoing, CountsWhatLacksItsModeAsChanged) {
-    repo.commit("base", "a", "base");
-    EXPECT_EQ(chmod(qPrintable(repo.path("a")), 0755), 0);
-    const auto done = WorkingTree::rollBackToHead(repo.allChanges(), here);
-    files::setTime(repo.path("a"), 0);
-    const UndoOutcome outcome = WorkingTree::undo(done.record);
-    EXPECT_EQ(outcome.stale, 1);
-    expectUndone(WorkingTree::undoAnyway(outcome.rest.value()).outcome);
-    EXPECT_TRUE(files::isExecutableFile(repo.path("a")));
+    const test::Host host;
+    for (const int count : {1, 16}) {
+        for (int i = 0; i < count; i++) repo.write(QString::number(i), "base");
+        repo.commit("base");
+        for (const Location& location : {here, host.location(repo.path())}) {
+            for (int i = 0; i < count; i++) EXPECT_EQ(chmod(qPrintable(repo.path(QString::number(i))), 0755), 0);
+            const auto done = WorkingTree::rollBackToHead(repo.allChanges(), location);
+            files::setTime(repo.path("0"), 0);
+            const UndoOutcome outcome = WorkingTree::undo(done.record);
+            EXPECT_EQ(outcome.stale, 1);
+            expectUndone(WorkingTree::undoAnyway(outcome.rest.value()).outcome);
+            for (int i = 0; i < count; i++) EXPECT_TRUE(files::isExecutableFile(repo.path(QString::number(i))));
+            repo.git({"reset", "--quiet", "--hard"});
+        }
+    }
 }
 
 // On a host they go together, but each has a fate of its own.
@@ -270,7 +277,8 @@ TEST_F(Undoing, GoesBackThroughSeveralChanges) {
         Record first = rollBack("one"), second = rollBack("two");
         const UndoOutcome outcome = WorkingTree::undo(second);
         EXPECT_EQ(repo.read("a"), "two");
-        WorkingTree::follow(first.entries.first(), outcome);
+        QSet<QString> paths = {"a"};
+        WorkingTree::follow(first, paths, outcome);
         expectUndone(WorkingTree::undo(first));
         EXPECT_EQ(repo.read("a"), "one");
     }

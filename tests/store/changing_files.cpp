@@ -59,6 +59,37 @@ TEST_F(ChangingFiles, DeletesAnythingOfTheTree) {
     EXPECT_EQ(status(), "");
 }
 
+// Each step finds what the one before has left, and so does its undo.
+TEST_F(ChangingFiles, GoesBackThroughSeveralChanges) {
+    open({{"a", "1\n"}, {"src/b", "1\n"}, {"src/c/d", "1\n"}}, {{"src/b", "2\n"}, {"announced", "new\n"}});
+    repository.git({"add", "--intent-to-add", "announced"});
+    refresh(*project);
+    const auto state = [&] { return status() + '\n' + repository.git({"ls-files", "--stage"}) + '\n' + repository.git({"diff"}); };
+    const QString before = state();
+    const QList<QStringList> chains[] = {
+        {{"delete", "src"}, {"roll back"}, {"rename", "src", "lib"}},
+        {{"delete", "src"}, {"rename", "a", "src"}},
+        {{"delete", "a"}, {"rename", "src/b", "a/b"}, {"roll back"}},
+        {{"delete", "announced"}, {"rename", "src", "announced"}},
+    };
+    for (const QList<QStringList>& chain : chains) {
+        for (const QStringList& step : chain) {
+            SCOPED_TRACE(step.join(' ').toStdString());
+            const qsizetype count = store->undoStack.size();
+            if (step[0] == "rename") store->rename(step[1], step[2], true, *project);
+            if (step[0] == "roll back") store->rollBack({{project, project->allChanges()}});
+            if (step[0] == "delete") {
+                store->confirmDelete(step[1], true, *project);
+                store->answerDialog(true);
+            }
+            settle();
+            EXPECT_EQ(store->undoStack.size(), count + 1);
+        }
+        while (!store->undoStack.isEmpty()) undo();
+        EXPECT_EQ(state(), before) << toast().toStdString();
+    }
+}
+
 TEST_F(ChangingFiles, AsksBeforeAnIgnoreFileOutsideTheRepository) {
     open({{"base", "x"}}, {{"$(run me)", "x"}});
     const Folder home;

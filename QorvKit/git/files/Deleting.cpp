@@ -1,7 +1,5 @@
 #include "git/files/Deleting.h"
 
-#include "git/Fields.h"
-#include "git/Git.h"
 #include "git/WorkingTree.h"
 #include "git/committing/Staging.h"
 #include "git/files/Backups.h"
@@ -76,20 +74,10 @@ bool isAtOrBelow(const QString& path, const QSet<QString>& items) {
 // Those at the paths, or below, that the last commit does not have.
 IndexEntryMap stagedAdditions(const QStringList& paths, const Location& repo) {
     const QSet<QString> items(paths.begin(), paths.end());
-    IndexEntryMap added;
+    QStringList added;
     for (const auto& [path, change] : stagedChanges(head(repo), repo).asKeyValueRange())
-        if (!change.from && change.to && isAtOrBelow(path, items)) added.insert(path, change.to);
-    return added;
-}
-
-// A file that was only announced has an empty version in the index, which nobody has staged.
-void forgetAnnounced(IndexEntryMap& added, const Location& repo) {
-    if (added.isEmpty()) return;
-    const QByteArray announced = Git::runData({"diff", "--name-only", "--no-renames", "--diff-filter=A", "-z"}, repo);
-    for (const QByteArrayView path : Git::records(announced)) {
-        const auto found = added.find(pathFromBytes(path));
-        if (found != added.end()) *found = std::nullopt;
-    }
+        if (!change.from && change.to && isAtOrBelow(path, items)) added.append(path);
+    return added.isEmpty() ? IndexEntryMap() : indexState(added, repo);
 }
 
 }  // namespace
@@ -97,8 +85,7 @@ void forgetAnnounced(IndexEntryMap& added, const Location& repo) {
 Deleted deleteItems(const QStringList& paths, const Location& repo) {
     Deleted done{.record = {.root = repo}};
     if (paths.isEmpty()) return done;
-    IndexEntryMap added = stagedAdditions(paths, repo);
-    forgetAnnounced(added, repo);
+    const IndexEntryMap added = stagedAdditions(paths, repo);
 
     const Shield shield;
     if (repo.isRemote())

@@ -64,14 +64,28 @@ IndexSnapshot moveSubmodules(const QString& from, const QString& to, IndexSnapsh
     return index;
 }
 
+// Deleted files that the index still has where it cannot have them beside these names: it knows no folder and file of one name.
+QStringList entriesInTheWay(const QSet<QString>& names, const QString& to, const Location& repo) {
+    QSet<QString> folders;
+    for (const QString& name : names)
+        for (const QString& folder : ancestorPaths(name)) folders.insert(folder);
+    QStringList found = trackedPaths(to, repo) + ancestorPaths(to);
+    found.removeIf([&](const QString& path) {
+        return !folders.contains(path) && std::ranges::none_of(ancestorPaths(path), [&](const QString& folder) { return names.contains(folder); });
+    });
+    return found;
+}
+
 // What the index has at the old and the new names, and what it will have. Empty: Git tracks nothing there.
 IndexSnapshot entriesToMove(const QString& from, const QString& to, const Location& repo) {
     const auto newName = [&](const QString& path) { return to + path.sliced(from.size()); };
     const QStringList tracked = trackedPaths(from, repo);
-    QStringList paths = tracked;
-    for (const QString& path : tracked) paths.append(newName(path));
-    IndexSnapshot index{.before = indexState(paths, repo)};
-    for (const QString& path : tracked) index.after.insert(path, std::nullopt);
+    if (tracked.isEmpty()) return {};
+    QSet<QString> names;
+    for (const QString& path : tracked) names.insert(newName(path));
+    const QStringList going = tracked + entriesInTheWay(names, to, repo);
+    IndexSnapshot index{.before = indexState(going + names.values(), repo)};
+    for (const QString& path : going) index.after.insert(path, std::nullopt);
     for (const QString& path : tracked) index.after.insert(newName(path), index.before[path]);
     return index;
 }

@@ -13,6 +13,13 @@ namespace qorv::WorkingTree {
 
 namespace {
 
+// A stamp says nothing of the mode.
+const QString sameMode = R"sh(same_mode() {
+  if [ -L "$1" ]; then return; fi
+  if [ -x "$1" ]; then [ -x "$2" ]; else [ ! -x "$2" ]; fi
+}
+)sh";
+
 // ---------------------------------------------------------------------------------------------------- One by one
 
 // Answers with a line for each call of `u`, which takes a path, its stamp after the change, the backup, whether that is the item
@@ -23,7 +30,8 @@ exists() { [ -e "$1" ] || [ -L "$1" ]; }
 is_back() {
   if [ -z "$3" ]; then [ "$now" = - ]
   elif [ "$4" = 1 ]; then [ "$now" != - ] && [ "$b" = - ] && [ -d "${3%/*}" ]
-  else [ "$now" != - ] && [ "${now#* }" = "${b#* }" ] && { [ "${b#* }" != '0 0' ] || diff -r -- "$1" "$3" >/dev/null 2>&1; }
+  else [ "$now" != - ] && [ "${now#* }" = "${b#* }" ] && same_mode "$1" "$3" &&
+    { [ "${b#* }" != '0 0' ] || diff -r -- "$1" "$3" >/dev/null 2>&1; }
   fi
 }
 replace() {
@@ -79,7 +87,7 @@ QString undoCall(const Entry& entry, const QString& keptAs) {
 QString undoScript(const QList<Entry>& entries, const Location& root) {
     const bool keeps = std::ranges::any_of(entries, &Entry::isOnlyCopy);
     const QString folder = keeps ? hostPath(makeUndoFolder(root)) : QString();
-    QString script = stampFunctions + undoFunctions;
+    QString script = stampFunctions + sameMode + undoFunctions;
     for (qsizetype i = 0; i < entries.size(); i++)
         script += undoCall(entries[i], entries[i].isOnlyCopy ? fill("%1/%2", folder, i) : QString());
     return script;
@@ -120,13 +128,15 @@ bool haveSameBytes(const Stamp& a, const Stamp& b) { return a.checksum == b.chec
 struct Surveyed {
     const Entry* entry;
     std::optional<Stamp> now, backup;
+    bool hasSameMode = true;                       // looked up only of what reads the same
 
+    bool readsAsBefore() const { return entry->backup && now && backup && haveSameBytes(*now, *backup); }
     // What has changed since may be what an earlier attempt, whose answer got lost, has put back. None: not easily told, or unchanged.
     std::optional<Fate> fateOfChanged() const {
         if (entry->moved || now == entry->after || !now || isFolder(now)) return {};
         if (!entry->backup) return Fate{.kind = Fate::Kind::changed};
         if (!backup || isFolder(backup)) return {};
-        if (!haveSameBytes(*now, *backup)) return Fate{.kind = Fate::Kind::changed};
+        if (!readsAsBefore() || !hasSameMode) return Fate{.kind = Fate::Kind::changed};
         return Fate{.kind = Fate::Kind::restored, .now = now, .before = backup};
     }
     bool isPlain() const {
@@ -139,6 +149,20 @@ struct Surveyed {
     }
 };
 
+// Of files that read as before though somebody has written them.
+void compareModes(QList<Surveyed>& all, const Location& root) {
+    QList<Surveyed*> written;
+    QString script = sameMode;
+    for (Surveyed& each : all) {
+        if (each.now == each.entry->after || !each.readsAsBefore()) continue;
+        written.append(&each);
+        script += fill("same_mode%1 && echo 1 || echo 0\n", shellWords({each.entry->path, hostPath(*each.entry->backup)}));
+    }
+    if (written.isEmpty()) return;
+    const QStringList answers = runOnHost(script, written.size(), root);
+    for (qsizetype i = 0; i < written.size(); i++) written[i]->hasSameMode = answers[i] == "1";
+}
+
 QList<Surveyed> survey(const QList<Entry>& entries, const Location& root) {
     QStringList paths, backups;
     for (const Entry& entry : entries) {
@@ -150,6 +174,7 @@ QList<Surveyed> survey(const QList<Entry>& entries, const Location& root) {
     qsizetype backup = paths.size();
     for (qsizetype i = 0; i < entries.size(); i++)
         all.append({&entries[i], found[i], entries[i].backup ? found[backup++] : std::nullopt});
+    compareModes(all, root);
     return all;
 }
 

@@ -197,10 +197,33 @@ UndoOutcome undo(const Record& record) {
     return report.result();
 }
 
-void follow(Entry& older, const UndoOutcome& outcome) {
-    // Edited in between: the older undo replaces a version that only the newer change had kept.
-    if (older.after != outcome.before.value(older.path)) older.isOnlyCopy = true;
-    older.after = outcome.restored.value(older.path);
+// Places whose files the record will exchange as a whole, so that the present ones mean nothing to it or to those before it: folders that
+// it has made, and whatever it has moved to or away.
+static bool exchanges(const QSet<QString>& made, const QSet<QString>& moved, const QString& path) {
+    return made.contains(path) || std::ranges::any_of(ancestorPaths(path), [&](const QString& folder) { return moved.contains(folder); });
+}
+
+void follow(Record& older, QSet<QString>& paths, const UndoOutcome& outcome) {
+    QSet<QString> made(older.createdFolders.begin(), older.createdFolders.end()), moved, touched;
+    for (const Entry& entry : older.entries) {
+        if (!entry.moved) continue;
+        moved.insert(entry.path);
+        const QString place = entry.backup->path(), root = older.files().path();
+        if (!isInside(place, root)) continue;
+        moved.insert(relativePath(place, root));
+        made.insert(relativePath(place, root));
+    }
+    for (const QString& path : std::as_const(paths))
+        if (exchanges(made, moved, path)) touched.insert(path);
+    paths -= touched;
+    for (Entry& entry : older.entries) {
+        if (!paths.contains(entry.path)) continue;
+        // Edited in between: the older undo replaces a version that only the newer change had kept.
+        if (entry.after != outcome.before.value(entry.path)) entry.isOnlyCopy = true;
+        entry.after = outcome.restored.value(entry.path);
+        touched.insert(entry.path);
+    }
+    paths -= touched;
 }
 
 ForcedUndo undoAnyway(const Record& rest) {
