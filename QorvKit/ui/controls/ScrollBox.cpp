@@ -18,7 +18,8 @@ View ScrollBox::body() {
     return Scroll(content, {.hugsContent = true, .most = most, .scroller = scroller})
         .background(c.chip, 9).clip(9)
         .border(hasKeyboard ? faded(c.accent, 0.7) : QColor(Qt::transparent), 1.5, 9)
-        .background(scrolls ? View(keys) : nothing).list(name);
+        .background(scrolls ? View(keys) : nothing).list(name)
+        .onAppear([this] { if (beginsAtEnd) scroller.scrollTo(scroller.contentLength()); });
 }
 
 bool ScrollBox::handleKey(const InputEvent& event) {

@@ -11,6 +11,7 @@ struct ScrollBox : Component {
     QString name;                                  // for assistive tools
     View content;
     double most;                                   // height
+    bool beginsAtEnd = false;
     view::Scroller scroller = {};
     State<bool> hasKeyboard = false;
 

@@ -135,9 +135,23 @@ View DialogView::input(const DialogRequest::Input& input, Field which) {
     });
 }
 
+// A hook may print tens of thousands of lines before it says at the end why it refuses; laying them out would hold the window.
+static QString shownPart(const QString& output) {
+    constexpr qsizetype first = 50, last = 150, longest = 1000;
+    QStringList lines = output.split('\n');
+    if (lines.size() > first + last) {
+        const QString gap = fill(say("… %1 lines are left out here …", "… 此处省略 %1 行 …"), lines.size() - first - last);
+        lines = lines.first(first) + QStringList{"", gap, ""} + lines.last(last);
+    }
+    for (QString& line : lines)
+        if (line.size() > longest) line = line.first(longest) + u'…';
+    return lines.join('\n');
+}
+
 View DialogView::output() const {
-    View text = Text(*request.output).font(codeTextFont(11.5)).color(chrome().textSecondary).selectable();
-    return ScrollBox{.name = say("Output", "输出"), .content = text.expandWidth(Align::Left).padding(10), .most = 180};
+    const QString shown = shownPart(*request.output);
+    View text = Text(shown).font(codeTextFont(11.5)).color(chrome().textSecondary).selectable();
+    return ScrollBox{.name = say("Output", "输出"), .content = text.expandWidth(Align::Left).padding(10), .most = 180, .beginsAtEnd = shown.size() < request.output->size()};
 }
 
 View DialogView::buttons() {
