@@ -359,6 +359,7 @@ class ViewerModel final : public CodeCanvasDelegate, public std::enable_shared_f
     struct KeptHistory {
         QString key;
         EditorSession::History history;
+        std::shared_ptr<EditorSession> session;    // where only undo brings back what was typed
     };
     QList<KeptHistory> histories;                  // of files that were left saved, the latest last
     QList<std::shared_ptr<EditorSession>> waiting; // of files that were left while Git worked in their repository

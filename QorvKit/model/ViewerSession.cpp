@@ -31,6 +31,12 @@ std::optional<Kept> take(QList<Kept>& list, const QString& key) {
     return list.takeAt(found - list.begin());
 }
 
+// What was typed and gave way to another program's version, which has given way itself by now.
+EditorSession::Unsaved hiddenText(EditorSession& session) {
+    if (session.undoStack.last().hidesUnsaved) session.undo();
+    return {session.lines(), session.format, session.crlf, session.undoStack, session.redoStack, session.disk.fingerprint};
+}
+
 struct Comparison {
     QList<Hunk> hunks;
     std::optional<QString> note;
@@ -130,7 +136,9 @@ void ViewerModel::beginEditing(const std::optional<EditorSession::Selection>& se
         unsaved = UnsavedText{key, {}, *waited->unsaved()};
     }
     const auto history = take(histories, key);
-    if (history && !unsaved) session->restoreHistory(history->history);  // a session that has one takes no unsaved text
+    // A session that has a history takes no unsaved text.
+    const bool isPassed = history && !unsaved && !session->restoreHistory(history->history);
+    if (isPassed && history->session) unsaved = UnsavedText{key, {}, hiddenText(*history->session)};
 
     session->isReading = !wantsToEdit;
     editor = session;
@@ -179,8 +187,10 @@ void ViewerModel::keep(const std::shared_ptr<EditorSession>& session, bool annou
     if (auto history = session->history()) {
         const QString key = keyOf(session->root, session->path);
         take(histories, key);
-        histories.append({key, std::move(*history)});
-        if (histories.size() > mostHistories) histories.removeFirst();
+        histories.append({key, std::move(*history), session->holdsOnlyCopy() ? session : nullptr});
+        if (histories.size() <= mostHistories) return;
+        const auto oldest = std::ranges::find(histories, nullptr, &KeptHistory::session);
+        if (oldest != histories.end()) histories.erase(oldest);
     } else if (auto unsaved = session->unsaved()) {
         keepUnsaved(session, std::move(*unsaved), announce);
     }

@@ -101,6 +101,26 @@ TEST_F(Saving, LetsAnotherProgramsVersionInAndBringsTheOwnBack) {
     EXPECT_EQ(repo.read("a.txt"), "mine one\n");
 }
 
+// Who has gone on to other files meanwhile has not given the own words up.
+TEST_F(Saving, BringsTheOwnBackAlsoBehindALaterVersion) {
+    repo.commit("first", "a.txt", "one\n");
+    for (int i = 0; i < 10; ++i) repo.commit("more", QString::number(i), "x\n");
+    show(change("a.txt"));
+    type("mine ", 0);
+    repo.write("a.txt", "theirs\n");
+    for (int i = 0; i < 10; ++i) {
+        show(change(QString::number(i)));
+        type("y", 0);
+    }
+    repo.write("a.txt", "theirs, too\n");
+    show(change("a.txt"));
+    EXPECT_EQ(text(), "theirs, too");
+    EXPECT_FALSE(viewer->isDirty);
+    EXPECT_THAT(lastToast(), HasSubstr("Ctrl+Z"));
+    canvas->undo();
+    EXPECT_EQ(text(), "mine one");
+}
+
 TEST_F(Saving, JoinsWhatAnotherProgramWritesInOtherLines) {
     const test::Host host;
     for (const bool isOnHost : {false, true}) {
