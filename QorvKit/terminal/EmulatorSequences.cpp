@@ -399,12 +399,13 @@ std::optional<bool> Emulator::privateModeState(int number) const {
     }
 }
 
-// The cursor is saved before the main screen goes and restored when it is back.
+// The cursor is saved before the main screen goes and restored when it is back. A program that was killed has left the other
+// screen behind for the next one.
 void Emulator::showAlternate(bool on, bool andCursor) {
     if (on && andCursor && !rows.isAlternate()) rows.save();
     bool wasShown = rows.isAlternate();
     rows.showAlternate(on);
-    if (on && !wasShown) rows.eraseScreen(Screen::Extent::All);
+    if (on && (andCursor || !wasShown)) rows.eraseScreen(Screen::Extent::All);
     if (!on && andCursor) rows.restore();
 }
 

@@ -136,6 +136,7 @@ void Screen::reverseLineFeed() {
 }
 
 void Screen::tab(int by) {
+    if (by > 0 && at.atEdge) return;               // or the next character would take the place of the last one
     at.atEdge = false;
     int step = by < 0 ? -1 : 1;
     int last = by < 0 ? (at.column >= left ? left : 0) : edge() - 1;
