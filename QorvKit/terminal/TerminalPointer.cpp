@@ -201,7 +201,7 @@ void TerminalView::wheelEvent(QWheelEvent* event) {
     int lines = linesOf(turned);
     if (lines == 0) return;
     const bool isUp = lines > 0;
-    if (modes().mouse != MouseReports::None && !(turned.mods & Mod::Shift)) {
+    if (modes().mouse != MouseReports::None && !(turned.mods & Mod::Shift) && top() == 0) {
         if (!turned.precise) lines /= rowsOfNotch;                       // programs scroll by several rows themselves
         for (int i = std::max(1, std::abs(lines)); i > 0; i--) {
             report(PointerEvent::Press, isUp ? PointerEvent::WheelUp : PointerEvent::WheelDown, event->position());

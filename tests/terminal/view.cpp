@@ -103,6 +103,16 @@ TEST_F(View, SelectsCopiesAndPastes) {
     EXPECT_EQ(opened, QStringList("https://a.de/b"));
 }
 
+TEST_F(View, ScrollsDownAgainAlsoWhereAProgramWantsTheMouse) {
+    start();
+    session->emulator.feed(QByteArray("a line\r\n").repeated(60));
+    robot::scroll(&window, cell(3, 3), {0, 2});
+    EXPECT_TRUE(session->scrolledTo);
+    session->emulator.feed("\x1b[?1000h");
+    robot::scroll(&window, cell(3, 3), {0, -2});
+    EXPECT_FALSE(session->scrolledTo);
+}
+
 // The words stay selected wherever another size puts them, also those that have scrolled off.
 TEST_F(View, KeepsWhatIsSelectedInAnotherSize) {
     start("\\033[H");
