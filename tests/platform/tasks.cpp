@@ -318,6 +318,30 @@ TEST(TaskSlot, QueuesOneAfterTheRunningOne) {
     EXPECT_EQ(log.mid(4), QStringList("d"));
 }
 
+// What was called off may keep its worker for long. Nobody joins it, and what is asked for next does not wait for it.
+TEST(TaskSlot, TakesNewWorkWhileWhatWasCalledOffStillEnds) {
+    application();
+    Latch latch;
+    TaskSlot slot;
+    int done = 0;
+    const auto load = [&]() -> Task<> {
+        co_await background([&] { latch.pass(0); });
+        done++;
+    };
+    const Job running = slot.queue(load), waiting = slot.queue(load);
+    ASSERT_TRUE(waitFor([&] { return latch.entered.load(); }));
+    slot.cancel();
+    EXPECT_FALSE(slot.running());
+    const Job next = slot.queue([&]() -> Task<> {
+        done++;
+        co_return;
+    });
+    EXPECT_TRUE(waitFor([&] { return done == 1; }, 5s));
+    latch.open = true;
+    ASSERT_TRUE(waitFor([&] { return !running.running() && !waiting.running() && !next.running(); }));
+    EXPECT_EQ(done, 1);
+}
+
 TEST(TaskSlot, BeginsNothingOnceItsOwnerIsGone) {
     application();
     struct Panel {

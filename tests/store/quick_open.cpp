@@ -134,7 +134,8 @@ TEST_F(QuickOpen, TellsEqualStashesApart) {
         repository.git({"stash", "push", "--message", "same"});
     }
     Project& project = open(repository);
-    Search::toggleQuickOpen(*store, Scope::stashes);
+    Search::toggleQuickOpen(*store, Scope::branches);
+    Search::toggleQuickOpen(*store, Scope::stashes);       // while the branches are still being read
     EXPECT_TRUE(shows({"same", "same"}));
     model.setQuery("same main");
     EXPECT_THAT(shown(), ElementsAre("same", "same"));

@@ -2,9 +2,11 @@
 
 namespace qorv {
 
+// A worker may take long to end what was called off. Until then it must not pass for work that somebody can join or wait for.
 void TaskSlot::cancel() {
-    jobs->now.cancel();
-    jobs->next.cancel();
+    const Jobs off = std::exchange(*jobs, {});
+    off.now.cancel();
+    off.next.cancel();
 }
 
 Job TaskSlot::replace(MakeTask make) { return replace(life, std::move(make)); }
