@@ -28,11 +28,12 @@ std::optional<QStringList> listed(QStringList (*list)(const Location&), const Lo
 }  // namespace
 
 void Project::reloadTree() {
-    if (!hasLoaded.peek() || !isTreeOutdated()) return;
-    if (treeTask.running()) {
+    if (!hasLoaded.peek()) return;
+    if (treeTask.running()) {                      // whose end tells what is still outdated: it may fail
         treeReloadQueued = true;
         return;
     }
+    if (!isTreeOutdated()) return;
     if (!treeIndex) isLoadingTree.set(true);
     treeTask.replace(weak_from_this(), [this]() -> Task<> {
         do {

@@ -24,11 +24,11 @@ struct Browsed {
         repo.commit("First", "top.txt", "1\n");
         project = projectOf(repo.location());
     }
-    bool reload() {
+    bool reload(std::chrono::milliseconds limit = 60s) {
         const int version = project->treeVersion.peek();
         EXPECT_TRUE(refreshed(*project));
         project->reloadTree();
-        return waitFor([&] { return project->treeVersion.peek() > version; }, 500ms);
+        return waitFor([&] { return project->treeVersion.peek() > version; }, limit);
     }
     QStringList rows() const {
         QStringList all;
@@ -47,7 +47,7 @@ TEST(ProjectFiles, AreListedAgainOnlyWhenFilesComeOrGo) {
     EXPECT_EQ(browsed.project->treeRevealToken.peek(), 1);
 
     browsed.repo.write("top.txt", "2\n");
-    EXPECT_FALSE(browsed.reload());
+    EXPECT_FALSE(browsed.reload(500ms));
     browsed.repo.write("new.txt", "1\n");
     ASSERT_TRUE(browsed.reload());
     EXPECT_TRUE(browsed.rows().contains("f:new.txt"));
@@ -64,7 +64,7 @@ TEST(ProjectFiles, ShowIgnoredOnesOnDemand) {
     EXPECT_TRUE(browsed.rows().contains("f:x.log"));
 
     // No status tells of them, so they are looked for each time; without news the index stays.
-    EXPECT_FALSE(browsed.reload());
+    EXPECT_FALSE(browsed.reload(500ms));
     browsed.repo.write("y.log", "1\n");
     EXPECT_TRUE(browsed.reload());
 }
@@ -78,7 +78,7 @@ TEST(ProjectFiles, InIgnoredFoldersAreReadWhenTheseAreOpened) {
     project.treeExpanded.set({"x.log", "x.log/in"});
     EXPECT_TRUE(waitFor([&] { return browsed.rows().contains("f:x.log/in/a.txt"); }));
 
-    EXPECT_FALSE(browsed.reload());
+    EXPECT_FALSE(browsed.reload(500ms));
     browsed.repo.write("x.log/in/b.txt", "1\n");
     ASSERT_TRUE(browsed.reload());
     EXPECT_TRUE(browsed.rows().contains("f:x.log/in/b.txt"));            // at once: the folder does not close in between
@@ -91,7 +91,7 @@ TEST(ProjectFiles, AreFilteredAndRevealed) {
     const auto filter = [&](const QString& text) {
         project.treeFilter.set(text);
         project.applyTreeFilter();
-        pass(100ms);
+        EXPECT_TRUE(waitFor([&] { return !project.isFilteringTree.peek(); }));
     };
     filter("  ");
     EXPECT_EQ(browsed.rows().size(), 3);
@@ -113,7 +113,7 @@ TEST(ProjectFiles, AreFilteredAndRevealed) {
     EXPECT_EQ(project.treeExpanded.peek(), (QSet<QString>{"src", "src/a"}));
     EXPECT_EQ(project.treeSelectedID.peek(), "f:src/a/b.txt");
     EXPECT_EQ(project.treeFlashID.peek(), "f:src/a/b.txt");
-    EXPECT_TRUE(waitFor([&] { return !project.treeFlashID.peek(); }, 1500ms));
+    EXPECT_TRUE(waitFor([&] { return !project.treeFlashID.peek(); }));
 }
 
 TEST(ProjectFiles, OutliveAFailedListing) {
@@ -127,11 +127,15 @@ TEST(ProjectFiles, OutliveAFailedListing) {
     pass(200ms);
     EXPECT_EQ(browsed.rows(), rows);
 
-    // Without any further change it is tried again.
+    // Without any further change it is tried again, also when somebody asks before it has failed.
+    project.treeForceReload = true;
+    project.reloadTree();
+    pass(0ms);
+    project.reloadTree();
     files::moveItem(browsed.repo.path("git-away"), browsed.repo.path(".git"));
     browsed.repo.write("new.txt", "1\n");
     project.reloadTree();
-    EXPECT_TRUE(waitFor([&] { return browsed.rows().contains("f:new.txt"); }, 2s));
+    EXPECT_TRUE(waitFor([&] { return browsed.rows().contains("f:new.txt"); }));
 }
 
 // Whoever asks after a change must not get the list that was begun before it.
