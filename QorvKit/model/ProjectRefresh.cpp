@@ -91,7 +91,12 @@ Task<> Project::reload() {
     startWatching();
 
     reloadStaleLog();
-    if (comparison.peek() && !comparison.peek()->other) loadComparison();
+    if (comparison.peek() && !comparison.peek()->other) {
+        compareTask.queue(weak_from_this(), [this]() -> Task<> {         // where it takes long, refreshes must not keep it from ever ending
+            loadComparison();
+            co_return;
+        });
+    }
     if (onRefreshed) onRefreshed(*this);
     const bool wasMissed = std::exchange(isSeenByRefresh, false) && problem;
     if (std::exchange(changedMeanwhile, false) || wasMissed) scheduleRefresh();
@@ -117,10 +122,10 @@ Task<> Project::takeIn(RepoStatus next) {
     const bool isNew = co_await handOver(std::move(next));
     countLines();
     if (std::exchange(heardOfFiles, false) && (!isNew || (watch && watch->isDoubtful()))) learnIgnored();
-    if (isNew && url.isRemote()) {                 // nobody watches its folder
-        fileIndexStale = true;
-        if (head() != lastHead) markLogStale();
-    }
+    if (isNew && url.isRemote()) fileIndexStale = true;                  // nobody watches its folder
+    // Here too, somebody may have committed before the watch stood.
+    const bool isMissing = hasLoaded.peek() || (log.wasRead() && !log.place(status.peek().headOID.value_or(QString())));
+    if (head() != lastHead && isMissing) markLogStale();
     co_await pruneInclusion();
 }
 
