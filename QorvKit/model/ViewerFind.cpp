@@ -113,6 +113,8 @@ void ViewerModel::closeFindBar() {
 }
 
 void ViewerModel::updateSearch(bool reveal) {
+    // A text that changes meanwhile is searched again, and still leads whoever has typed the words to the first of them.
+    revealsFound = reveal || (revealsFound && searching.running());
     searching.cancel();
     if (!container || !*document || !document->isText() || findQuery->isEmpty()) return showMatches({}, {}, -1);
 
@@ -123,7 +125,7 @@ void ViewerModel::updateSearch(bool reveal) {
     if (left.size() + right.size() <= few) return showFound(search(**document, left, right, *findQuery, reading), reveal);
     // The hits of the text before stay until then.
     searching.replace(weak_from_this(), [=, this, copy = **document, query = *findQuery]() -> Task<> {
-        showFound(co_await background([&] { return search(copy, left, right, query, reading); }), reveal);
+        showFound(co_await background([&] { return search(copy, left, right, query, reading); }), revealsFound);
     });
 }
 

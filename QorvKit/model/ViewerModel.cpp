@@ -117,6 +117,7 @@ void ViewerModel::open(const DiffRequest& next, std::optional<LineNumber> line, 
         loadedStamp = base;
         conflict.set(loaded.conflict);
         apply(loaded.document, keepPosition);
+        if (std::exchange(wasToLook, false)) lookAtFile();
     });
 }
 

@@ -354,6 +354,7 @@ class ViewerModel final : public CodeCanvasDelegate, public std::enable_shared_f
     bool liveViewTakesKeyboard = false;            // as soon as there is one
 
     QString signature;                             // as last looked at
+    bool wasToLook = false;                        // somebody asked for a look at the file while it was loading
     std::optional<QString> loadedStamp;            // the `baseStamp` that the document was loaded for
 
     struct KeptHistory {
@@ -369,6 +370,7 @@ class ViewerModel final : public CodeCanvasDelegate, public std::enable_shared_f
     Timer saveTimer, diffTimer, blameTimer;
     double firstUnsaved = 0;                       // when the running `saveTimer` was first asked for
     TaskSlot diffTask, blameTask, searching;
+    bool revealsFound = false;                     // the running search was typed
     struct BlamedText {
         Location root;
         BlameTarget target;

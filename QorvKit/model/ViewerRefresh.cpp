@@ -49,7 +49,9 @@ void ViewerModel::refresh(const std::optional<QString>& stamp) {
 }
 
 void ViewerModel::lookAtFile() {
-    if (!*request || isLoading || std::holds_alternative<DiffRequest::Commit>(request->source)) return;
+    if (!*request || std::holds_alternative<DiffRequest::Commit>(request->source)) return;
+    wasToLook = isLoading;                         // it may have been read before it changed
+    if (wasToLook) return;
     if (writing || RepositoryWork::of(request->root)->isStill()) return;         // the end of either leads here again
     const QString now = signatureOf(HostFiles::stamp(request->path, request->root), baseStamp);
     if (now == signature) return;

@@ -3,6 +3,8 @@
 #include "model/viewer.h"
 #include "settings/ViewerSettings.h"
 
+#include <thread>
+
 namespace qorv {
 namespace {
 
@@ -151,6 +153,22 @@ TEST_F(Showing, BringsFindingsIntoViewAndKeepsThemWhileTyping) {
     EXPECT_EQ(viewer->findCount, 2);
 }
 
+// A long text is searched on a worker, and its comparison may be made anew meanwhile.
+TEST_F(Showing, LeadsToWhatWasTypedWhenTheTextIsSearchedAgainMeanwhile) {
+    repo.write("a", QByteArray("line\n").repeated(8000) + "needle\n");
+    show(file(repo, "a"));
+    viewer->findVisible.set(true);
+    viewer->findQuery.set("needle");
+    viewer->updateSearch(true);
+    viewer->updateSearch(false);
+    settle();
+    EXPECT_TRUE(container->isRowVisible(8000, 0, 0));
+    container->scrollToRow(0, false, 0);
+    viewer->updateSearch(false);
+    settle();
+    EXPECT_EQ(topRow(), 0);                        // whoever reads on is left alone
+}
+
 TEST_F(Showing, FollowsWhatHappensOutside) {
     changeLines("a", {10, 100, 190});
     viewer->setBaseStamp("one");
@@ -174,6 +192,19 @@ TEST_F(Showing, FollowsWhatHappensOutside) {
     viewer->refresh("two");
     settle();
     EXPECT_EQ(viewer->document.peek(), shown);
+}
+
+// What is shown would else be wrong until something else changes.
+TEST_F(Showing, SeesAChangeThatComesWhileTheFileLoads) {
+    changeLines("a", {10});
+    viewer->setBaseStamp("one");
+    viewer->display(change("a"));
+    QCoreApplication::processEvents();
+    std::this_thread::sleep_for(300ms);            // read by now, but not shown
+    repo.write("a", repo.read("a").replace("\n150\n", "\n150 sed\n"));
+    viewer->refresh("one");
+    settle();
+    EXPECT_EQ(viewer->hunkCount, 2);
 }
 
 TEST_F(Showing, WhoReadsOnIsNotSentBackByAnotherView) {
