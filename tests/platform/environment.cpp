@@ -90,15 +90,26 @@ TEST(Environment, TheLoginShellIsNeitherAskedInASandboxNorWaitedForInVain) {
     auto start = std::chrono::steady_clock::now();
     QString path = processEnvironment(5)["PATH"];
     setEdition(Edition::direct);
-    EXPECT_LT(std::chrono::steady_clock::now() - start, 1s);
+    EXPECT_LT(std::chrono::steady_clock::now() - start, 4s);
     EXPECT_TRUE((path + ":").startsWith(mergePathLists({qEnvironmentVariable("PATH")}) + ":"));
 }
 
 TEST(Environment, WorkersWaitForTheLoginShellAndGetItsPathFirst) {
+    test::Folder home;
+    for (const char* name : {".profile", ".zprofile"}) home.write(name, "export PATH=/from/profile:$PATH");
+    const QByteArray before = qgetenv("HOME");
+    qputenv("HOME", home.path().toUtf8());
     startLoginPathProbe();
     QString path;
-    std::thread([&] { path = processEnvironment(10)["PATH"]; }).join();
-    auto login = resolveLoginPath(userShell(), processEnvironment(), 5s);
-    ASSERT_TRUE(login);
-    EXPECT_TRUE((path + ":").startsWith(login->section(':', 0, 0) + ":")) << path.toStdString();
+    std::thread([&] { path = processEnvironment(60)["PATH"]; }).join();
+    qputenv("HOME", before);
+    EXPECT_TRUE(path.startsWith("/from/profile:")) << path.toStdString();
+}
+
+// It may hold a lock, which would keep every other shell waiting.
+TEST(Environment, ALoginShellThatTakesTooLongMayTidyUp) {
+    test::Folder folder;
+    makeExecutable(folder, "shell", "trap 'mv \"$0.lock\" \"$0.done\"; exit' TERM; touch \"$0.lock\"; while :; do sleep 0.01; done");
+    EXPECT_EQ(resolveLoginPath(folder.path("shell"), {{"PATH", "/usr/bin:/bin"}}, 2s), std::nullopt);
+    EXPECT_TRUE(folder.has("shell.done"));
 }

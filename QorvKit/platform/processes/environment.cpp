@@ -91,7 +91,8 @@ std::optional<QString> resolveLoginPath(const QString& shell, Environment enviro
             .program = shell,
             .args = {"-l", "-i", "-c", "echo " + begin + "; /usr/bin/printenv PATH; echo " + end},
             .environment = environment,
-            .limit = limit,
+            .limit = 2 * limit,
+            .silence = limit,                      // what its start-up files run can tidy up: killed, `pyenv` keeps its lock for ever
         }).out;
     } catch (const Error&) {
         return std::nullopt;
