@@ -11,6 +11,8 @@
 #include "store/stashes/Stashes.h"
 #include "store/syncing_fixture.h"
 
+#include <sys/stat.h>
+
 namespace qorv {
 namespace {
 
@@ -134,6 +136,22 @@ TEST_F(BranchActions, MakeAndRemoveWorktrees) {
     EXPECT_EQ(toast(), "Removed worktree side; branch side stays");
     EXPECT_FALSE(place.has("side"));
     EXPECT_EQ(store->projects.peek().size(), 1);
+}
+
+TEST_F(BranchActions, SelectANewWorktreeThatWasListedWhileGitStillFilledIt) {
+    openPushed();
+    repository.write(".git/hooks/post-checkout", "#!/bin/sh\nuntil [ -e '" + repository.path(".git/go").toUtf8() + "' ]; do sleep 0.01; done\n");
+    chmod(qPrintable(repository.path(".git/hooks/post-checkout")), 0755);
+    const test::Folder place;
+    run(Worktrees::askNew);
+    store->answerDialog(true, "side", place.path("side"));
+    ASSERT_TRUE(test::waitFor([&] { return place.has("side/a"); }));
+    project->refresh();
+    ASSERT_TRUE(test::waitFor([&] { return store->projects.peek().size() == 2; }));
+    EXPECT_EQ(store->selectedProject(), project);
+    repository.write(".git/go", "");
+    EXPECT_TRUE(test::waitFor([&] { return store->selectedProject() == store->projects.peek().last().get(); }));
+    settle();
 }
 
 TEST_F(BranchActions, MakeWorktreesOfBranchesThatOnlyARemoteHas) {

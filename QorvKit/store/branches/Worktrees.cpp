@@ -101,6 +101,10 @@ void showNew(AppStore& store, Project& project, const QString& folder) {
     Project& main = mainRepository(store, project);
     const bool isLinked = main.gitDirectory && main.gitDirectory->path().contains("/worktrees/");
     if (isLinked) return store.addFolders({Location::folder(folder)});
+    // Git takes long to fill a large one, and a refresh may have found it meanwhile.
+    const auto& all = store.projects.peek();
+    const auto listed = std::ranges::find(all, Location::folder(folder).projectKey(), &Project::key);
+    if (listed != all.end()) return store.select(**listed);
     store.awaitedSelection = folder;
     Activity::refresh(store, main);
 }
