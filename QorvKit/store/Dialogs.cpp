@@ -1,12 +1,15 @@
 #include "platform/text/language.h"
 #include "store/AppStore.h"
 #include "store/LeftLock.h"
+#include "store/TypedAhead.h"
 #include "store/committing/Identity.h"
 #include "view/focus.h"
 
 namespace qorv {
 
 void AppStore::presentDialog(DialogRequest request) {
+    // Its field comes with the next frame.
+    const auto typed = request.input && !isTypedAhead(*this) ? typedAhead(*this) : nullptr;
     if (popup.peek() == Popup::dialog) cancelDialog();
     dialog.set(std::move(request));
     showPopup(Popup::dialog);

@@ -22,6 +22,8 @@ class DialogAhead : public QObject {
         connect(qApp, &QApplication::focusChanged, this, [this](QWidget*, QWidget* now) { follow(now); });
     }
 
+    bool waitsFor(const AppStore& other) const { return !hasCome && store.lock().get() == &other; }
+
     // A dialog that was there before is another one's.
     void dialogMustBeThere() {
         const auto kept = store.lock();
@@ -61,6 +63,17 @@ struct Waiting {
 
 }  // namespace
 
-std::shared_ptr<void> typedAhead(AppStore& store) { return std::make_shared<Waiting>(new DialogAhead(store)); }
+static QPointer<DialogAhead>& latest() {
+    static QPointer<DialogAhead> latest;
+    return latest;
+}
+
+std::shared_ptr<void> typedAhead(AppStore& store) {
+    if (!store.window) return {};
+    latest() = new DialogAhead(store);
+    return std::make_shared<Waiting>(latest());
+}
+
+bool isTypedAhead(const AppStore& store) { return latest() && latest()->waitsFor(store); }
 
 }  // namespace qorv

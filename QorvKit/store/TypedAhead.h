@@ -16,5 +16,6 @@ class AppStore;
 
 // Keeps keys until a field of the dialog takes them. Let go of without a dialog, they are forgotten.
 std::shared_ptr<void> typedAhead(AppStore&);
+bool isTypedAhead(const AppStore&);               // somebody keeps them already
 
 }  // namespace qorv
