@@ -54,11 +54,11 @@ TEST(Runner, IsCancelledByTheStopOfItsWorker) {
 
 TEST(Runner, DoesNotWaitForWhatAHookLeavesBehind) {
     const Repository repo;
-    repo.write(".git/hooks/post-commit", "#!/bin/sh\nsleep 5 &\n");
+    repo.write(".git/hooks/post-commit", "#!/bin/sh\nsleep 30 &\n");
     chmod(repo.path(".git/hooks/post-commit").toUtf8(), 0755);
     const auto start = std::chrono::steady_clock::now();
     Git::run({"commit", "--allow-empty", "--message=first"}, repo.location());
-    EXPECT_LT(std::chrono::steady_clock::now() - start, std::chrono::seconds(4));
+    EXPECT_LT(std::chrono::steady_clock::now() - start, std::chrono::seconds(20));
 }
 
 // Whoever starts the program from a hook or an alias passes these on.

@@ -3,13 +3,13 @@
 #include "math/MathRender.h"
 #include "math/MathTypesetter.h"
 #include "support/application.h"
+#include "support/effort.h"
 
 #include <gtest/gtest.h>
 
 #include <QFile>
 #include <QXmlStreamReader>
 
-#include <chrono>
 #include <random>
 
 namespace qorv {
@@ -97,7 +97,7 @@ TEST(MathLayout, GrowsDelimitersWithTheirContent) {
 }
 
 TEST(MathLayout, TakesNoLongerForHostileFormulas) {
-    const auto begin = std::chrono::steady_clock::now();
+    const test::Effort effort;
     const auto nested = [](int count, const QString& open, const QString& close) {
         return open.repeated(count) + 'x' + close.repeated(count);
     };
@@ -106,7 +106,7 @@ TEST(MathLayout, TakesNoLongerForHostileFormulas) {
     laidOut(QString("x").repeated(20'000));
     laidOut("a" + QString("\\\\[").repeated(20'000));
     laidOut("\\begin{array}{" + QString("c|").repeated(20'000) + "}a\\end{array}");
-    EXPECT_LT(std::chrono::steady_clock::now() - begin, std::chrono::seconds(3));
+    EXPECT_LT(effort.seconds(), 3);
 
     std::mt19937 random(5);
     const QStringList pieces = {

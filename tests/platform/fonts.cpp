@@ -1,10 +1,9 @@
 #include "platform/drawing/fonts.h"
 
 #include "support/application.h"
+#include "support/effort.h"
 
 #include <gtest/gtest.h>
-
-#include <QElapsedTimer>
 
 #include <random>
 #include <thread>
@@ -233,10 +232,9 @@ TEST_F(Fonts, CutTextFits) {
 
 TEST_F(Fonts, AMegabyteIsCutAtOnce) {
     const QString text = QString("0123456789 ").repeated(100'000);
-    QElapsedTimer clock;
-    clock.start();
+    const test::Effort effort;
     EXPECT_TRUE(cut(text, font(13), 200, Cut::Middle).endsWith("9 "));
-    EXPECT_LT(clock.elapsed(), 200);
+    EXPECT_LT(effort.seconds(), 0.2);
 }
 
 TEST_F(Fonts, WrappedLinesFitAndLoseNoWord) {

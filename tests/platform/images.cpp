@@ -1,12 +1,12 @@
 #include "platform/drawing/images.h"
 
 #include "support/application.h"
+#include "support/effort.h"
 #include "support/folder.h"
 
 #include <gtest/gtest.h>
 
 #include <QBuffer>
-#include <QElapsedTimer>
 #include <QtEndian>
 
 using namespace qorv;
@@ -148,10 +148,9 @@ TEST(Images, AHugeClaimIsRefusedAtOnce) {
     }
     png.replace(12, header.size() + 4, header + big<quint32>(~sum));
     EXPECT_EQ(imageInfo(png)->size, QSize(60'000, 60'000));
-    QElapsedTimer clock;
-    clock.start();
+    const test::Effort effort;
     EXPECT_FALSE(decodeImage(png));
-    EXPECT_LT(clock.elapsed(), 500);
+    EXPECT_LT(effort.seconds(), 0.5);
 }
 
 TEST(Images, CamerasTurnTheirPictures) {

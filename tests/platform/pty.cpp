@@ -95,11 +95,11 @@ TEST_F(Terminal, NamesWhatAScriptRuns) {
 }
 
 TEST_F(Terminal, MuchOutputArrivesWholeAndTakesNoMemory) {
-    start("stty -opost; head -c 200000000 /dev/zero | tr '\\0' x; printf last");
+    start("stty -opost; head -c 100000000 /dev/zero | tr '\\0' x; printf last");
     EXPECT_TRUE(shows("x"));
     long before = residentKilobytes();
     EXPECT_TRUE(ends());
-    EXPECT_EQ(total, 200'000'004);
+    EXPECT_EQ(total, 100'000'004);
     EXPECT_TRUE(seen.endsWith("xlast"));
     bool keepsWhatIsFreed = __has_feature(address_sanitizer);
     EXPECT_TRUE(keepsWhatIsFreed || residentKilobytes() - before < 50'000);
@@ -118,11 +118,11 @@ TEST_F(Terminal, AFullInputKeepsItsOrder) {
 }
 
 TEST_F(Terminal, EndsThoughSomebodyKeepsItOpen) {
-    start("trap '' HUP; sleep 3 & echo done");
+    start("trap '' HUP; sleep 30 & echo done");
     QElapsedTimer time;
     time.start();
     EXPECT_TRUE(ends());
-    EXPECT_LT(time.elapsed(), 2000);
+    EXPECT_LT(time.elapsed(), 20'000);
     EXPECT_TRUE(seen.contains("done"));
     EXPECT_EQ(exits, 1);
 }

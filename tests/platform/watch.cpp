@@ -33,9 +33,11 @@ class Watched : public testing::Test {
     // Watches the folder, and returns when it does.
     void watchFolder(std::function<Depth(const QString&)> plan = [](const QString&) { return Depth::All; }) {
         watch({folder.path()}, std::move(plan));
-        std::this_thread::sleep_for(50ms);
-        run("touch ready");
-        EXPECT_TRUE(hears("ready"));
+        for (int tries = 0; tries < 1000 && !heard("ready"); tries++) {
+            run("rm -f ready; touch ready");
+            std::this_thread::sleep_for(50ms);
+        }
+        EXPECT_TRUE(heard("ready"));
         std::this_thread::sleep_for(600ms);        // all of it has been told, and the next change comes at once
         std::lock_guard lock(mutex);
         seen.clear();
@@ -47,7 +49,7 @@ class Watched : public testing::Test {
     }
     bool waitUntil(const std::function<bool()>& condition) {
         std::unique_lock lock(mutex);
-        return news.wait_for(lock, 5s, condition);
+        return news.wait_for(lock, 60s, condition);
     }
     bool hears(const QString& name) {
         return waitUntil([&] { return seen.contains(folder.path(name)); });

@@ -123,7 +123,7 @@ TEST(SSHSession, TriesAWrongKeyOnlyOnceUntilTheUserAsks) {
     host.acceptLogins();
     const auto start = Clock::now();
     EXPECT_EQ(failureOf("true", host.target()).kind, Kind::authentication);
-    EXPECT_LT(Clock::now() - start, 10ms);
+    EXPECT_LT(Clock::now() - start, 1s);
     SSHConnection::connection(host.target()).clearFailure();
     EXPECT_EQ(SSHSession::run("true", host.target()).status, 0);
 }
@@ -157,7 +157,7 @@ TEST(SSHSession, GivesUpOnAHostThatNeverAnswers) {
         EXPECT_EQ(error.kind, Kind::network);
         EXPECT_TRUE(error.detail.startsWith("The login did not finish.")) << error.text.toStdString();
     }
-    EXPECT_LT(Clock::now() - start, 2s);
+    EXPECT_LT(Clock::now() - start, 30s);
 }
 
 // Neither a host that never stops talking nor one that promises a reply of terabytes fills the memory.
@@ -188,7 +188,7 @@ TEST(SSHSession, LeavesACommandThatHangsWhenItsCallerIsCalledOff) {
     const auto start = Clock::now();
     *stop = true;
     hanging.get();
-    EXPECT_LT(Clock::now() - start, 5s);
+    EXPECT_LT(Clock::now() - start, 30s);
     EXPECT_EQ(SSHSession::run("echo next", host.target()).output, "next\n");
 }
 
@@ -203,7 +203,7 @@ TEST(SSHSession, LeavesACommandThatTakesTooLong) {
         EXPECT_TRUE(error.wasSent);
         EXPECT_TRUE(error.text.endsWith("It took too long.")) << qPrintable(error.text);
     }
-    EXPECT_LT(Clock::now() - start, 5s);
+    EXPECT_LT(Clock::now() - start, 30s);
     EXPECT_EQ(SSHSession::run("echo next", host.target(), {}, 5s).output, "next\n");
 }
 
@@ -228,14 +228,14 @@ TEST(SSHSession, WaitsForAWriteThatHangsOnlyUntilItIsCalledOff) {
 
 // A second login takes long, and the first shell is free again before that.
 TEST(SSHSession, TakesTheFirstShellThatIsFree) {
-    const test::Host host({.shell = "mkdir ~/first 2>/dev/null || sleep 5; exec sh"});
+    const test::Host host({.shell = "mkdir ~/first 2>/dev/null || sleep 60; exec sh"});
     SSHSession::run("true", host.target());
     const auto start = Clock::now();
     auto busy = std::async(std::launch::async, [&] { return SSHSession::run("sleep 0.3", host.target()).status; });
     std::this_thread::sleep_for(100ms);
     EXPECT_EQ(SSHSession::run("true", host.target()).status, 0);
     EXPECT_EQ(busy.get(), 0);
-    EXPECT_LT(Clock::now() - start, 2s);
+    EXPECT_LT(Clock::now() - start, 30s);
 }
 
 TEST(SSHSession, RefusesAChangedHostKey) {

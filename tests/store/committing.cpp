@@ -463,7 +463,7 @@ TEST_F(Commits, TellsOfAConnectionThatBreaksMeanwhile) {
     const Host host;
     repository.commit("first", "a", "1\n");
     repository.write("a", "2\n");
-    addHook("pre-commit", "touch .git/begun; sleep 1\n");
+    addHook("pre-commit", "touch .git/begun; until [ -e .git/cut ]; do sleep 0.01; done\n");
     const auto there = std::make_shared<Project>(host.location(repository.path()));
     store->attach(there);
     store->select(*there);
@@ -474,5 +474,6 @@ TEST_F(Commits, TellsOfAConnectionThatBreaksMeanwhile) {
     host.cutConnections();
     ASSERT_TRUE(waitFor([&] { return store->dialog.peek().has_value(); }));
     EXPECT_EQ(store->dialog.peek()->title, "The connection broke while Git was committing");
+    repository.write(".git/cut", "");
     EXPECT_TRUE(waitFor([&] { return repository.git({"log", "-1", "--format=%s"}) == "During the cut" && !repository.has(".git/index.lock"); }));
 }

@@ -1,5 +1,7 @@
 #include "terminal/hostile.h"
 
+#include "support/effort.h"
+
 #include <gtest/gtest.h>
 
 #include <QDir>
@@ -41,9 +43,8 @@ TEST(Hostile, SequencesTakeNoLongTime) {
                                    "\x1b[?1049h\x1b[?1049l", "\x1b[65535Z", "\x1b[?45h\x1b[65535D", "\x1b[?69h\x1b[2;50s\x1b[65535S"}) {
         Emulator terminal(50, 160);
         terminal.feed(QByteArray(100'000, 'x'));
-        QElapsedTimer timer;
-        timer.start();
+        const test::Effort effort;
         terminal.feed(piece.repeated(65536 / piece.size()));
-        EXPECT_LT(timer.elapsed(), 500) << piece.toPercentEncoding().constData();
+        EXPECT_LT(effort.seconds(), 0.5) << piece.toPercentEncoding().constData();
     }
 }

@@ -4,6 +4,7 @@
 #include "platform/files/files.h"
 #include "platform/files/paths.h"
 #include "platform/text/hash.h"
+#include "support/effort.h"
 #include "ui/changes/CommitMessageEditor.h"
 #include "ui/log/AuthorPictures.h"
 #include "ui/log/CommitBranchesLine.h"
@@ -61,10 +62,10 @@ TEST_F(CommitViews, TheGraphOpensTheMenuOfAChipOrOfItsCommit) {
 // Between words this takes a minute: Qt looks for the end of the word from each of its letters.
 TEST_F(CommitViews, AnEndlessWordCanBeAmended) {
     Observed<QString> text(QString(600'000, 'x'));
-    const double begin = seconds();
+    const test::Effort effort;
     Probe probe(CommitMessageEditor{.text = text, .placeholder = "Message", .focusToken = {}, .onSubmit = {}, .onCancel = {}}, {300, 200});
     probe.picture();
-    EXPECT_LT(seconds() - begin, 20);
+    EXPECT_LT(effort.seconds(), 20);
     EXPECT_EQ(text.peek().size(), 600'000);
 }
 
