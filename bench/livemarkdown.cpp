@@ -1,9 +1,10 @@
-// The live Markdown view with large documents. How long the main thread is held, which may be 4 ms: usually and at worst, by what
-// is done and the frame after it, and at worst by all else that comes of it.
+// The live Markdown view with large and odd documents. How long the main thread is held, which may be 4 ms: usually and at worst, by
+// what is done and the frame after it, and at worst by all else that comes of it.
 
 #include "markdown/editor/MarkdownView.h"
 #include "platform/testing/fakes.h"
 #include "support/application.h"
+#include "support/folder.h"
 #include "worked.h"
 
 #include <QImage>
@@ -33,6 +34,13 @@ QStringList sections(int count) {
     return lines;
 }
 
+// The same line again and again, "%1" being its number.
+QStringList numbered(int count, const QString& line) {
+    QStringList lines;
+    for (int number = 0; number < count; ++number) lines << QString(line).replace("%1", QString::number(number)).split(u'\n');
+    return lines;
+}
+
 struct Text {
     const char* what;
     std::function<QStringList()> lines;
@@ -41,9 +49,15 @@ struct Text {
 const Text texts[] = {
     {"100 KB", [] { return sections(33); }},
     {"1 MB", [] { return sections(330); }},
-    {"20,000 items", [] { return QStringList(20'000, "- a short item of a list"); }},
+    {"20,000 items", [] { return numbered(20'000, "- item %1 of a list"); }},
     {"paragraph of 8,000 lines", [] { return QStringList(8'000, words); }},
     {"line of 1 MB", [] { return QStringList{words.repeated(8'000)}; }},
+    {"table of 10,000 rows", [] { return QStringList{"| number | what | and more |", "|---|---|---|"} + numbered(10'000, "| %1 | some **words** of row %1 | `more` of it |"); }},
+    {"code of 1 MB", [] { return QStringList{"```cpp"} + numbered(20'000, "    const int value%1 = f(%1);  // the next one") + QStringList{"```"}; }},
+    {"10,000 headings, links and notes", [] { return numbered(10'000, "## Heading %1\n\nA [link][%1] and a note[^%1]\n\n[%1]: https://a.org/%1\n\n[^%1]: The note"); }},
+    {"1,000 formulas", [] { return numbered(500, "A formula $\\frac{x_{%1}}{\\sqrt{y^2 + 1}}$ in a text\n\n$$\n\\sum_{i=0}^{%1} \\frac{a_i}{b_i} = \\int_0^1 f(x)\\,dx\n$$\n"); }},
+    {"300 diagrams", [] { return numbered(300, "```mermaid\nflowchart LR\nA%1 --> B --> C\nB --> D{ask} --> A%1\n```\n"); }},
+    {"1,000 pictures", [] { return numbered(1'000, "A picture ![number %1](%1.png) and text\n"); }},
 };
 
 class Frames {
@@ -51,10 +65,15 @@ class Frames {
     explicit Frames(QStringList lines, int ratio = 1) : image(QSize(1360, 840) * ratio, QImage::Format_RGB32), lines(std::move(lines)) {
         fakes().animation = false;
         image.setDevicePixelRatio(ratio);
+        image.fill(Qt::white);
+        for (int number = 0; number < 1'000 && this->lines[0].contains("picture"); ++number) {
+            QImage(300, 100 + number % 100, QImage::Format_RGB32).save(pictures.path(QString("%1.png").arg(number)));
+        }
         pane = std::make_unique<MarkdownView>();
         pane->resize(1360, 840);
         pane->setAttribute(Qt::WA_DontShowOnScreen);
         pane->show();
+        pane->text->setPictures({.folder = pictures.path(), .root = pictures.path()});
         rest();
     }
     void open() {
@@ -65,6 +84,11 @@ class Frames {
         pane->text->show(shown->right, session, false);
     }
     void close() { pane.reset(); }
+    int lineCount() const { return int(session->lines().size()); }
+    void goTo(int line) {
+        pane->text->goToLine(line, 0.3);
+        rest();
+    }
     void press(Qt::Key key, const QString& text) {
         QKeyEvent event(QEvent::KeyPress, key, {}, text);
         QCoreApplication::sendEvent(pane->text, &event);
@@ -72,18 +96,22 @@ class Frames {
     void insert(const QString& text) {             // at the start
         session->change(0, [&] { return QList{session->edit({{0, 0}, {0, 0}, text}, EditorSession::Kind::other, *session->selection)}; });
     }
+    void replaceAll(const QString& text) {
+        const TextPosition end{lineCount() - 1, int(session->lines().last().size())};
+        session->change(0, [&] { return QList{session->edit({{0, 0}, end, text}, EditorSession::Kind::other, *session->selection)}; });
+    }
     void rest() {
         for (int turn = 0; turn < 500; ++turn) turnOnce();
     }
 
     // Measures what is done, with the frame after it, and what comes of it later.
-    void act(const std::function<void()>& action) {
+    void act(const std::function<void()>& action, int turns = 500) {
         const double begin = workedSeconds();
         action();
         paint();
         times.push_back((workedSeconds() - begin) * 1000);
         isMeasured = true;
-        rest();
+        for (int turn = 0; turn < turns; ++turn) turnOnce();
         isMeasured = false;
     }
     void tell(benchmark::State& state) {
@@ -95,6 +123,7 @@ class Frames {
 
     const QApplication& application = test::application();     // before any widget
     const FakesScope scope;
+    const test::Folder pictures;
     std::unique_ptr<MarkdownView> pane;
 
    private:
@@ -115,50 +144,66 @@ class Frames {
     bool isMeasured = false;
 };
 
-void showing(benchmark::State& state, const Text& text) {
-    Frames frames(text.lines());
-    for (auto _ : state) frames.act([&] { frames.open(); });
-    frames.tell(state);
+struct Action {
+    const char* what;
+    int times;
+    std::function<void(Frames& frames, int turn)> act;         // the turns count from 0
+    int ratio = 1;
+};
+
+// `where`: which part of the text lies above.
+Action typing(const char* what, double where) {
+    return {what, 40, [where](Frames& frames, int turn) {
+                if (turn == 0) frames.goTo(int(where * (frames.lineCount() - 1)));
+                const bool breaks = turn % 20 == 19;           // now and then Return
+                frames.act([&] { breaks ? frames.press(Qt::Key_Return, "\r") : frames.press(Qt::Key_X, "x"); });
+            }};
 }
 
-void closing(benchmark::State& state, const Text& text) {
-    Frames frames(text.lines());
-    frames.open();
-    frames.rest();
-    for (auto _ : state) frames.act([&] { frames.close(); });
-    frames.tell(state);
+void scroll(Frames& frames, int) {
+    frames.act([&] { frames.pane->scrollBy({0, 60}); }, 20);
 }
 
-void type(benchmark::State& state, const Text& text) {
-    Frames frames(text.lines());
-    frames.open();
-    frames.pane->text->goToLine(int(frames.pane->text->lines().size()) / 2, 0.3);
-    frames.rest();
-    for (int keys = 1; auto _ : state) {
-        const bool breaks = keys++ % 20 == 0;      // now and then Return
-        frames.act([&] { breaks ? frames.press(Qt::Key_Return, "\r") : frames.press(Qt::Key_X, "x"); });
-    }
-    frames.tell(state);
-}
+const Action actions[] = {
+    {"open", 8, [](Frames& frames, int) { frames.act([&] { frames.open(); }); }},
+    typing("letter at the top", 0),
+    typing("letter in the middle", 0.5),
+    typing("letter at the end", 1),
+    {"fence at the top", 5, [](Frames& frames, int turn) {     // all that follows becomes code, and text again
+         if (turn == 0) frames.pane->text->placeCaret(0, 0);
+         frames.act([&] { frames.insert("~~~\n"); });
+         frames.act([&] { frames.pane->text->undo(); });
+     }},
+    {"replace all", 3, [](Frames& frames, int turn) {          // by what is nearly the same
+         if (turn == 0) frames.pane->text->placeCaret(0, 0);
+         const QString other = frames.pane->text->lines().join(u'\n').replace("e", "ee");
+         frames.act([&] { frames.replaceAll(other); });
+         frames.act([&] { frames.pane->text->undo(); });
+     }},
+    {"scroll", 300, scroll},
+    {"scroll at ratio 2", 300, scroll, 2},
+    {"scroll in an unread text", 20, [](Frames& frames, int) { // through all of it, before it is laid out
+         frames.open();
+         for (int step = 0; step < 10; ++step) frames.act([&] { frames.pane->scrollBy({0, frames.pane->farthestY() / 10}); }, 1);
+         for (int step = 0; step < 10; ++step) frames.act([&] { frames.pane->scrollBy({0, -700}); }, 1);
+     }},
+    {"width", 20, [](Frames& frames, int turn) { frames.act([&] { frames.pane->resize(700 - 10 * turn, 840); }, 20); }},
+    {"font size", 5, [](Frames& frames, int turn) {
+         if (turn == 0) frames.goTo(frames.lineCount() / 2);
+         frames.act([&] { frames.pane->text->setMetrics({{}, 14.0 + turn % 3}); });
+     }},
+    {"theme", 4, [](Frames& frames, int turn) {
+         if (turn == 0) frames.goTo(frames.lineCount() / 2);
+         frames.act([&] { setDesktopAppearance(turn % 2 == 0 ? Appearance::Dark : Appearance::Light); });
+     }},
+    {"close", 1, [](Frames& frames, int) { frames.act([&] { frames.close(); }); }},
+};
 
-// All that follows becomes code, and text again.
-void openFence(benchmark::State& state, const Text& text) {
-    Frames frames(text.lines());
+void measure(benchmark::State& state, const Text& text, const Action& action) {
+    Frames frames(text.lines(), action.ratio);
     frames.open();
     frames.rest();
-    frames.pane->text->placeCaret(0, 0);
-    for (auto _ : state) {
-        frames.act([&] { frames.insert("~~~\n"); });
-        frames.act([&] { frames.pane->text->undo(); });
-    }
-    frames.tell(state);
-}
-
-void scroll(benchmark::State& state, const Text& text, int ratio) {
-    Frames frames(text.lines(), ratio);
-    frames.open();
-    frames.rest();
-    for (auto _ : state) frames.act([&] { frames.pane->scrollBy({0, 60}); });
+    for (int turn = 0; auto _ : state) action.act(frames, turn++);
     frames.tell(state);
 }
 
@@ -167,17 +212,11 @@ void scroll(benchmark::State& state, const Text& text, int ratio) {
 
 int main(int argc, char** argv) {
     using namespace qorv;
-    const auto add = [](const std::string& name, int times, auto... what) {
-        benchmark::RegisterBenchmark(name.c_str(), what...)->Iterations(times)->Unit(benchmark::kMillisecond);
-    };
     for (const Text& text : texts) {
-        const std::string name = std::string(text.what) + "/";
-        add(name + "open", 25, showing, text);
-        add(name + "close", 1, closing, text);
-        add(name + "letter", 60, type, text);
-        add(name + "fence at the top", 3, openFence, text);
-        add(name + "scroll", 300, scroll, text, 1);
-        add(name + "scroll at ratio 2", 300, scroll, text, 2);
+        for (const Action& action : actions) {
+            const std::string name = std::string(text.what) + "/" + action.what;
+            benchmark::RegisterBenchmark(name.c_str(), [&](benchmark::State& state) { measure(state, text, action); })->Iterations(action.times)->Unit(benchmark::kMillisecond);
+        }
     }
     benchmark::Initialize(&argc, argv);
     benchmark::RunSpecifiedBenchmarks();

@@ -14,7 +14,11 @@ namespace qorv {
 using Kind = MarkdownDocument::Kind;
 using Style = MarkdownDocument::Span::Style;
 
-MarkdownDocument::MarkdownDocument(QStringView text) {
+MarkdownDocument::MarkdownDocument(QStringView text) { read(text); }
+
+void MarkdownDocument::read(QStringView text) {
+    const auto empty = [](auto&... lists) { (lists.clear(), ...); };
+    empty(lines, spans, codeBlocks, tables, headings, allPrefixes, allAlignments, allCells, rowStarts, links, addresses);
     const MarkdownBlocks blocks(text, *this);
     MarkdownSpans(text, blocks, *this);
 }

@@ -110,7 +110,7 @@ void addRows(std::vector<Range>& rows, QStringView text, int from, const std::ve
 void addPlaces(std::vector<double>& places, QStringView text, const Font& font) {
     if (places.empty()) places.push_back(0);
     if (auto summed = summedPlaces(text, font, asMeasured)) {
-        if (places.size() == 1 && places.front() == 0) return places.swap(*summed);            // of a long line they are large
+        if (places.capacity() < summed->size() && places.size() == 1 && places.front() == 0) return places.swap(*summed);
         const double start = places.back();
         for (size_t i = 1; i < summed->size(); ++i) places.push_back(start + (*summed)[i]);
         return;

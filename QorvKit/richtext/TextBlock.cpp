@@ -78,7 +78,7 @@ bool hasLeftwardText(QStringView text) {
 
 // ---------------------------------------------------------------------------------------------------- What is shown
 
-TextBlock::TextBlock(const QString& text, TextLooks looks, const TextFrame& frame)
+TextBlock::TextBlock(QStringView text, TextLooks looks, const TextFrame& frame)
     : place(frame), given(std::move(looks)), length(int(text.size())) {
     showText(text);
     if (hasLeftwardText(shown)) {
@@ -89,25 +89,27 @@ TextBlock::TextBlock(const QString& text, TextLooks looks, const TextFrame& fram
     breakRows();
 }
 
-void TextBlock::showText(const QString& text) {
+void TextBlock::showText(QStringView text) {
     const auto& all = given.runs();
     if (all.size() == 1 && all.front().look->show == Show::Text) {
-        shown = text;
-        runs = {{0, length, 0, all.front().look}};
+        shown = text.toString();
+        runs = {{0, length, 0, all.front().look.get()}};
         return;
     }
+    shown.reserve(length);
+    runs.reserve(all.size());
     int source = 0;
     for (const auto& [end, look] : all) {
         if (end == source) continue;
         const int from = int(shown.size());
         switch (look->show) {
             case Show::Nothing: break;
-            case Show::Text: shown += QStringView(text).sliced(source, end - source); break;
+            case Show::Text: shown += text.sliced(source, end - source); break;
             case Show::Box: shown += look->box->size.height() > 0 ? boxCharacter : glue; break;
             case Show::Sign: shown += QString::fromUcs4(&look->sign, 1); break;
             case Show::Break: shown += rowEndMark; break;
         }
-        if (shown.size() > from) runs.push_back({from, int(shown.size()) - from, source, look});
+        if (shown.size() > from) runs.push_back({from, int(shown.size()) - from, source, look.get()});
         hasBoxes = hasBoxes || look->show == Show::Box;
         isDrawnIn = isDrawnIn || (look->box && look->box->paint);                  // it may be hidden
         source = end;
@@ -139,29 +141,54 @@ int TextBlock::shownAt(int at) const {
 
 // ---------------------------------------------------------------------------------------------------- Rows
 
-std::vector<double> TextBlock::places() const {
+std::vector<double> TextBlock::places(const Range& range) const {
     std::vector<double> result{0};
-    result.reserve(size_t(shown.size()) + 1);
-    for (size_t first = 0; first < runs.size();) {
+    result.reserve(size_t(range.length()) + 1);
+    const auto isSet = [&](size_t run) { return run < runs.size() && runs[run].from < range.to; };
+    size_t first = size_t(std::ranges::upper_bound(runs, range.from, {}, &Run::from) - runs.begin());
+    if (first > 0) --first;
+    while (isSet(first)) {
         const Run& run = runs[first++];
         if (!isLetters(*run.look)) {
             result.push_back(result.back() + (run.look->box ? run.look->box->size.width() : 0));
             continue;
         }
         int end = run.from + run.length;
-        while (first < runs.size() && isLetters(*runs[first].look) && runs[first].look->font == run.look->font)
+        while (isSet(first) && isLetters(*runs[first].look) && runs[first].look->font == run.look->font)
             end = runs[first].from + runs[first].length, ++first;
-        addPlaces(result, QStringView(shown).sliced(run.from, end - run.from), run.look->font);
+        const int from = std::max(run.from, range.from);
+        addPlaces(result, QStringView(shown).sliced(from, std::min(end, range.to) - from), run.look->font);
     }
     return result;
 }
 
+// Piece by piece, since fresh memory for the places of all characters would take longer than to find them.
 void TextBlock::breakRows() {
-    const std::vector<double> all = places();
+    constexpr int onePiece = 16'000, context = 64;             // of what follows, where a row may end
+    const int size = int(shown.size());
     widest = 0;
     lines.clear();
-    for (const Range& range : rowBreaks(shown, all, all.back())) widest = std::max(widest, all[size_t(range.to)] - all[size_t(range.from)]);
-    for (const Range& range : rowBreaks(shown, all, place.room())) lines.push_back({.shown = range});
+    double open = 0;                               // how wide the text is that no mark has ended yet
+    for (int from = 0, length = onePiece; from < size || lines.empty();) {
+        const Range piece{from, std::min(from + length, size)};
+        const std::vector<double> all = places(piece);
+        const QStringView text = QStringView(shown).sliced(piece.from, piece.length());
+        std::vector<Range> rows = rowBreaks(text, all, place.room());
+        if (piece.to < size) {
+            while (!rows.empty() && rows.back().to > piece.length() - context) rows.pop_back();
+        }
+        if (rows.empty()) {                        // a single row is longer
+            length *= 2;
+            continue;
+        }
+        for (const Range& range : rowBreaks(text.first(rows.back().to), all, all.back())) {
+            open += all[size_t(range.to)] - all[size_t(range.from)];
+            widest = std::max(widest, open);
+            if (range.to < rows.back().to) open = 0;
+        }
+        for (const Range& row : rows) lines.push_back({.shown = {from + row.from, from + row.to}});
+        from = lines.back().shown.to;
+    }
     placeRows();
 }
 
@@ -183,8 +210,9 @@ void TextBlock::placeRows() {
 
 void TextBlock::makeRoomForBoxes(Row& row) const {
     constexpr double apart = 3;
-    for (int at = row.shown.from; at < row.shown.to; at = nextRun(at)) {
-        const auto& look = *runAt(at).look;
+    if (row.shown.isEmpty()) return;
+    for (const Run* run = &runAt(row.shown.from); run != runs.data() + runs.size() && run->from < row.shown.to; ++run) {
+        const TextLook& look = *run->look;
         if (look.show != Show::Box || look.box->size.height() <= 0) continue;
         const double above = look.box->size.height() - look.box->drop + apart, below = look.box->drop + apart;
         if (row.baseline < above) {
@@ -202,7 +230,7 @@ void TextBlock::setWidth(double width) {
     typeset.clear();
 }
 
-double TextBlock::widestWord() const { return qorv::widestWord(shown, places()); }
+double TextBlock::widestWord() const { return qorv::widestWord(shown, places({0, int(shown.size())})); }
 
 int TextBlock::rowOf(TextPlace at) const {
     const int shownPlace = shownAt(at.position);
@@ -276,7 +304,7 @@ void TextBlock::addParts(std::vector<Part>& result, const Range& range, bool toL
 }
 
 TextBlock::Part TextBlock::textPart(const Range& range, bool toLeft) const {
-    const auto& look = runAt(range.from).look;
+    const TextLook* look = runAt(range.from).look;
     Part part{.shown = range, .look = look, .lead = toLeft ? 1 : 0};
     std::vector<Span> spans;
     for (int at = range.from; at < range.to; at = nextRun(at)) {

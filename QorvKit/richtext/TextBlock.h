@@ -40,7 +40,7 @@ struct TextPlace {
 
 class TextBlock {
    public:
-    TextBlock(const QString& text, TextLooks looks, const TextFrame& frame);
+    TextBlock(QStringView text, TextLooks looks, const TextFrame& frame);
 
     void setWidth(double width);                   // of the column; breaks the rows anew
 
@@ -84,23 +84,23 @@ class TextBlock {
     struct Run {
         int from = 0, length = 0;                  // shown
         int source = 0;
-        TextLooks::Look look;
+        const TextLook* look = nullptr;            // one of those given
     };
     // What is drawn at once: a box, or text of one kind.
     struct Part {
         Range shown;
         double x = 0, width = 0;
         TextLook::Show show = TextLook::Show::Text;
-        TextLooks::Look look;                      // of its first character
+        const TextLook* look = nullptr;            // of its first character
         TextLine line = {};
         int lead = 0;                              // marks in front that only give it its direction
     };
 
-    void showText(const QString& text);
+    void showText(QStringView text);
     void breakRows();
     void placeRows();
     void makeRoomForBoxes(Row& row) const;
-    std::vector<double> places() const;
+    std::vector<double> places(const Range& range) const;                  // of shown characters, from the first one on
 
     int position(int shownAt) const;
     int shownAt(int position) const;

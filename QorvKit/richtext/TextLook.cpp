@@ -21,6 +21,14 @@ std::pair<size_t, size_t> TextLooks::cut(const Range& range) {
     return {first, runFrom(to)};
 }
 
+TextLooks::Look TextLooks::shared(size_t run, TextLook look) const {
+    constexpr size_t near = 20;
+    for (size_t before = run; before > 0 && run - before < near; --before) {
+        if (*list[before - 1].look == look) return list[before - 1].look;
+    }
+    return std::make_shared<TextLook>(std::move(look));
+}
+
 void TextLooks::set(const Range& range, const Look& look) {
     const auto [first, last] = cut(range);
     if (first == last) return;

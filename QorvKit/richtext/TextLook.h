@@ -61,9 +61,9 @@ class TextLooks {
     void change(const Range& range, Change change) {
         const auto [first, last] = cut(range);
         for (size_t i = first; i < last; ++i) {
-            auto changed = std::make_shared<TextLook>(*list[i].look);
-            change(*changed);
-            list[i].look = std::move(changed);
+            TextLook changed = *list[i].look;
+            change(changed);
+            list[i].look = shared(i, std::move(changed));
         }
     }
     void set(const Range& range, const Look& look);                        // one look for all of it
@@ -75,6 +75,7 @@ class TextLooks {
 
    private:
     std::pair<size_t, size_t> cut(const Range& range);                     // the runs that are exactly this range
+    Look shared(size_t run, TextLook look) const;  // with a run before it: a long text repeats a few looks thousands of times
 
     std::vector<Run> list;
 };

@@ -86,6 +86,8 @@ void TextStack::put(int line, std::shared_ptr<TextBlock> block, const std::vecto
     lines[size_t(line)].height = height;
 }
 
+void TextStack::repeat(int line) { put(line, lines[size_t(line) - 1].block, {0}); }
+
 void TextStack::settle() {
     const int from = std::exchange(changedFrom, unchanged);
     if (from == unchanged) return;

@@ -28,6 +28,7 @@ class TextStack {
     bool fit(int line);                            // to that width; false: it has no block yet
     // One for as many lines as there are starts: of each line's text in the block.
     void put(int line, std::shared_ptr<TextBlock> block, const std::vector<int>& starts);
+    void repeat(int line);                         // what the line above it has, where both show nothing
     void settle();
 
     void forgetOutside(double top, double bottom); // what was typeset there

@@ -163,6 +163,36 @@ TEST_F(MarkdownLayouts, WhatWasKeptLooksAsIfItWereNew) {
     }
 }
 
+// Most rows are made when somebody looks at them, and turn out to be taller than it was thought.
+TEST_F(MarkdownLayouts, RowsOfALongTableStayWhereTheyAreSeen) {
+    QStringList lines{"| what | how | more |", "|---|---|---|"};
+    for (int row = 0; row < 3000; ++row) lines << QString("| row %1 | %2 | `code` |").arg(row).arg(row % 3 == 0 ? QString("above<br>below") : QString("some **words** ").repeated(row % 20));
+    MarkdownLayout layout;
+    layout.setWidth(600);
+    layout.load(lines, {});
+    const auto look = [](MarkdownLayout& at, int line) {
+        at.sight = at.rectOfLine(line).top();
+        at.layOutSight(-1000, 1000);
+        EXPECT_NEAR(at.rectOfLine(line).top(), at.sight, 0.01) << line;
+    };
+    for (const int line : {1500, 2990, 700}) {
+        look(layout, line);
+        lines[line] = QString("| row | and *more* %1 | [link](a.md) |").arg(line);
+        layout.change(lines, {line, 1, 1}, [] { return MarkdownReveal(); });
+        look(layout, line);
+        MarkdownLayout fresh;
+        fresh.setWidth(600);
+        fresh.load(lines, {});
+        look(fresh, line);
+        const auto &kept = *layout.look(0).table, &made = *fresh.look(0).table;
+        for (int row = line - 10; row < line + 9; ++row) {
+            EXPECT_EQ(kept.rowRect(row).size(), made.rowRect(row).size()) << row;
+            for (int column = 0; column < 3; ++column) EXPECT_EQ(kept.cell({row, column})->block->shownText(), made.cell({row, column})->block->shownText()) << row;
+        }
+        EXPECT_EQ(kept.cell({line - 1, 1})->block->shownText(), QString("and more %1").arg(line));
+    }
+}
+
 TEST_F(MarkdownLayouts, AKeyLeavesOtherLinesAlone) {
     const QStringList others = {"# Title", "", "- item", "- [ ] task", "  - nested", "1. one", "", "text", "over lines", "", "| a |", "|---|", "| **b** |", "", "```cpp",
                                 "int a;", "```", "", "> [quote](a.md)", "", "<b>x</b>", "", "$$", "x", "$$"};

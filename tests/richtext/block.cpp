@@ -126,7 +126,7 @@ TEST_F(Blocks, ABoxMakesRoomAndChipsStartInsideTheColumn) {
 
     TextLook chip = *plain();
     chip.hasChip = chip.isCode = true;
-    EXPECT_EQ(TextBlock("code", {4, std::make_shared<TextLook>(chip)}, frame).caret({0}).left(), 24);
+    EXPECT_EQ(TextBlock(u"code", {4, std::make_shared<TextLook>(chip)}, frame).caret({0}).left(), 24);
 }
 
 TEST_F(Blocks, ThePlaceBetweenTwoRowsHasTwoSides) {

@@ -160,6 +160,7 @@ void readMarkdown(const MarkdownTextView& view, QPointF origin, Texts& texts) {
         const auto& table = page.look(line).table;
         if (!table) add(page.stack().block(line), {0, page.stack().top(line)});
         for (int row = 0; table && row < table->rowCount(); row++) {
+            if (!table->isReady({row, row + 1})) continue;         // far out of sight
             for (int column = 0; column < table->columnCount(row); column++)
                 add(*table->cell({row, column})->block, page.boxRect(line).topLeft() + table->textCorner({row, column}));
         }

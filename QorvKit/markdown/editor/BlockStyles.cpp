@@ -29,9 +29,9 @@ MarkdownStyler::Styled MarkdownStyler::style(int index, const MarkdownReveal& re
                                              const MarkdownLineLook* former) const {
     const auto& line = document.lines[size_t(index)];
     Draft draft{.index = index, .line = line, .reveal = reveal, .from = firstVisible(index), .state = state, .start = line.range.from};
-    draft.look.place = places[size_t(index)];
+    draft.look.place = places[index];
     draft.look.gap = markdownGap(document, index, metrics);
-    if (index > 0) draft.look.quoteBarsAbove = int(std::min(places[size_t(index) - 1].quoteBars.size(), draft.look.place.quoteBars.size()));
+    if (index > 0) draft.look.quoteBarsAbove = int(std::min(places[index - 1].quoteBars.size(), draft.look.place.quoteBars.size()));
     draft.frame = {.width = width, .indent = draft.look.place.indent, .height = metrics.lineHeight, .baseline = -1};
     draft.looks = TextLooks(line.range.length(), look(metrics.body, theme.text));
     const bool isText = line.kind == Kind::paragraph || line.kind == Kind::heading;

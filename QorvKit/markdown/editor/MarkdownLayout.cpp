@@ -5,6 +5,7 @@
 
 #include <algorithm>
 #include <cmath>
+#include <numeric>
 
 namespace qorv {
 
@@ -25,10 +26,22 @@ void follow(std::vector<T>& list, const LineEdit& edit) {
         list.erase(common, common + edit.removed - edit.inserted);
 }
 
+// A line may be long as well, and a key changes one letter of it.
+void replaceWords(QString& text, const Range& range, QStringView words) {
+    const QStringView before = QStringView(text).sliced(range.from, range.length());
+    const auto start = std::ranges::mismatch(words, before).in1 - words.begin();
+    const auto most = std::min(words.size(), before.size()) - start;
+    qsizetype end = 0;
+    while (end < most && words[words.size() - 1 - end] == before[before.size() - 1 - end]) ++end;
+    const QString changed = words.sliced(start, words.size() - start - end).toString().replace(u'\r', u' ');
+    text.replace(range.from + start, before.size() - start - end, changed);
+}
+
 }  // namespace
 
 MarkdownLayout::MarkdownLayout() {
     blocks.layOut = [this](int line) { measure({start(line), std::max(portion(line, whenAsked).to, line + 1)}); };
+    askRows = [this](int table, const Range& rows) { layOutRows(table, rows); };
     load({QString()}, {});
 }
 
@@ -36,15 +49,22 @@ MarkdownLayout::MarkdownLayout() {
 
 // Only what has changed is taken over: to gather a long text from its lines takes longer than to parse it.
 void MarkdownLayout::read(const QStringList& words, const LineEdit& edit) {
-    const auto start = [this](int line) { return line < lineCount() ? parsed.lines[size_t(line)].range.from : int(source.size()); };
-    if (lineCount() > 0) source += u'\n';
+    const auto start = [this](int line) { return line < lineCount() ? parsed.lines[size_t(line)].range.from : lineCount() > 0 ? int(source.size()) + 1 : 0; };
     const int from = start(edit.start), to = start(edit.start + edit.removed);
-    QString added;
-    for (int line = 0; line < edit.inserted; ++line) added += words[edit.start + line] + u'\n';
-    source.replace(from, to - from, added.replace(u'\r', u' '));           // one that stands alone ends no line here
-    source.chop(1);
+    if (edit.removed == 1 && edit.inserted == 1) {
+        replaceWords(source, {from, to - 1}, words[edit.start]);
+    } else {
+        QString added;
+        const auto inserted = std::span(words).subspan(size_t(edit.start), size_t(edit.inserted));
+        added.reserve(std::accumulate(inserted.begin(), inserted.end(), qsizetype(0), [](qsizetype sum, const QString& line) { return sum + line.size() + 1; }));
+        for (const QString& line : inserted) added.append(line).append(u'\n');
+        added.replace(u'\r', u' ');                // one that stands alone ends no line here
+        if (lineCount() > 0) source += u'\n';
+        to - from == source.size() ? source.swap(added) : void(source.replace(from, to - from, added));
+        source.chop(1);
+    }
     styles.reset();
-    parsed = MarkdownDocument(source);
+    parsed.read(source);
     styles = std::make_unique<MarkdownStyler>(parsed, source, colors, measures, boxes, column);
 }
 
@@ -200,9 +220,12 @@ int MarkdownLayout::start(int line) const {
 
 // Lines that are due, from this one on.
 Range MarkdownLayout::portion(int line, int letters) const {
-    constexpr int lineCosts = 60;
+    constexpr int lineCosts = 60, figureCosts = 3'000;
     Range range{line, line};
-    for (int cost = 0; range.to < lineCount() && cost < letters && isDue(range.to); ++range.to) cost += parsed.lines[size_t(range.to)].range.length() + lineCosts;
+    for (int cost = 0; range.to < lineCount() && cost < letters && isDue(range.to); ++range.to) {
+        cost += parsed.lines[size_t(range.to)].range.length() + lineCosts;
+        if (styles->showsFigure(range.to, revealed) && styles->construct(range.to)->from == range.to) cost += figureCosts;
+    }
     return range;
 }
 
@@ -223,7 +246,7 @@ bool MarkdownLayout::layOutMore() {
 bool MarkdownLayout::layOutAround(int line, double reach) {
     for (bool isNew = isDue(line);; isNew = true) {
         const double height = blocks.block(line).height(), top = blocks.top(line);
-        const Range near{blocks.lineAt(top - reach), blocks.lineAt(top + height + reach) + 1};
+        const Range near{blocks.lineAt(top - reach), blocks.lineAt(top + std::min(height, reach) + reach) + 1};
         const int first = nextDue(near);
         if (first >= near.to) return isNew;
         measure({start(first), near.to});
@@ -239,12 +262,82 @@ void MarkdownLayout::measure(const Range& range) {
     if (onMeasured && (moved != 0 || blocks.height() != height)) onMeasured(moved);
 }
 
+bool MarkdownLayout::layOutSight(double above, double below) {
+    for (bool isNew = false;; isNew = true) {
+        const Range near{blocks.lineAt(sight + above), blocks.lineAt(sight + below) + 1};
+        const int first = nextDue(near);
+        if (first < near.to)
+            measure({start(first), near.to});
+        else if (!layOutTables(above, below))
+            return isNew;
+    }
+}
+
+// Rows of long ones.
+bool MarkdownLayout::layOutTables(double above, double below) {
+    const double top = sight + above, bottom = sight + below;
+    const int first = blocks.lineAt(top), last = blocks.lineAt(bottom);
+    auto table = std::ranges::lower_bound(parsed.tables, first, {}, [](const auto& each) { return each.lines.from; });
+    bool isNew = false;
+    for (; table != parsed.tables.end() && table->lines.from <= last; ++table) {
+        const auto& look = lines[size_t(table->lines.from)].look;
+        if (!look || !look->table) continue;
+        const double corner = boxRect(table->lines.from).top();            // which may lay it out
+        if (!look->table) continue;
+        const Range rows{look->table->at({0, top - corner}).row, look->table->at({0, bottom - corner}).row + 1};
+        if (look->table->isReady(rows)) continue;
+        layOutRows(int(table - parsed.tables.begin()), rows);
+        isNew = true;
+    }
+    return isNew;
+}
+
+// What is in sight stays in its place, be it a row of the table or something below it.
+void MarkdownLayout::layOutRows(int index, const Range& rows) {
+    const int line = parsed.tables[size_t(index)].lines.from, top = blocks.lineAt(sight);
+    MarkdownTable& table = *lines[size_t(line)].look->table;
+    const int row = table.at({0, sight - boxRect(line).top()}).row;
+    const auto place = [&] { return blocks.top(top) + (top == line ? table.rowRect(row).top() : 0); };
+    const double before = place(), height = table.size().height();
+    table.prepare(*styles, index, rows);
+    if (table.size().height() == height) return;
+
+    const TextBlock& holder = blocks.block(line);  // of the room for the table
+    TextLooks looks = holder.looks();
+    int from = 0;
+    for (const auto& [end, look] : holder.looks().runs()) {
+        if (look->show == TextLook::Show::Box) looks.change({from, end}, [&](TextLook& own) { own.box = table.box(); });
+        from = end;
+    }
+    const Range& text = parsed.lines[size_t(line)].range;
+    blocks.put(line, std::make_shared<TextBlock>(QStringView(source).sliced(text.from, text.length()), std::move(looks), holder.frame()), {0});
+    blocks.settle();
+    const double moved = place() - before;
+    sight += moved;
+    if (onMeasured) onMeasured(moved);
+}
+
 void MarkdownLayout::layOut(const Range& range) {
     for (int line = range.from; line < range.to;) line = isDue(line) ? layOutBlock(line) : line + 1;
     blocks.settle();
 }
 
+// The lines of a table show nothing of their own, and it may have thousands of them.
+bool MarkdownLayout::repeatsLineAbove(int line) const {
+    if (line == 0 || parsed.lines[size_t(line)].kind != Kind::tableRow || parsed.lines[size_t(line) - 1].kind != Kind::tableRow) return false;
+    const auto& own = parsed.lines[size_t(line)];
+    const bool isInside = own.quoteDepth + own.listDepth > 0 || !parsed.prefixes(line).empty() || !parsed.prefixes(line - 1).empty();
+    return !isInside && own.index == parsed.lines[size_t(line) - 1].index && !isDue(line - 1) && lines[size_t(line) - 1].look->isCollapsed;
+}
+
 int MarkdownLayout::layOutBlock(int line) {
+    if (repeatsLineAbove(line)) {
+        Line& own = lines[size_t(line)];
+        own.look = lines[size_t(line) - 1].look;
+        own.before = own.behind = {};
+        blocks.repeat(line);
+        return line + 1;
+    }
     const bool isOnlyNarrower = blocks.fit(line);
     if (isOnlyNarrower && !isDue(line)) return line + 1;
     const int first = line, start = parsed.lines[size_t(line)].range.from;
@@ -259,7 +352,7 @@ int MarkdownLayout::layOutBlock(int line) {
         own.frame.after = next.frame.after;
         starts.push_back(parsed.lines[size_t(line)].range.from - start);
     }
-    const QString words = source.sliced(start, parsed.lines[size_t(line)].range.to - start);
+    const QStringView words = QStringView(source).sliced(start, parsed.lines[size_t(line)].range.to - start);
     blocks.put(first, std::make_shared<TextBlock>(words, std::move(own.looks), own.frame), starts);
     return line + 1;
 }
@@ -328,12 +421,18 @@ std::optional<MarkdownLayout::TableSpot> MarkdownLayout::tableAt(QPointF point) 
     return spot && QRectF(spot->corner, spot->table->size()).contains(point) ? spot : std::nullopt;
 }
 
+const MarkdownTable::Cell* MarkdownLayout::cell(const TableSpot& table, MarkdownTable::Place place) const {
+    const auto* found = table.table->cell(place);
+    if (found && !table.table->isReady({place.row, place.row + 1})) askRows(table.index, {place.row, place.row + 1});
+    return found;
+}
+
 MarkdownLayout::Spot MarkdownLayout::spot(LinePosition at) const {
     if (const auto table = tableAt(at.line)) {
         const int start = parsed.lines[size_t(at.line)].range.from;
         if (const auto holder = cellHolding(parsed, source, {start + at.column, start + at.column})) {
             const MarkdownTable::Place place{holder->row, holder->column};
-            if (const auto* cell = table->table->cell(place))
+            if (const auto* cell = this->cell(*table, place))
                 return {cell->block.get(), table->corner + table->table->textCorner(place), std::max(0, at.column - cell->start)};
         }
     }
@@ -349,7 +448,7 @@ MarkdownLayout::Hit MarkdownLayout::at(QPointF point) const {
     const int line = blocks.lineAt(point.y());
     if (const auto table = tableAt(line)) {
         const auto place = table->table->at(point - table->corner);
-        if (const auto* cell = table->table->cell(place)) {
+        if (const auto* cell = this->cell(*table, place)) {
             const TextPlace found = cell->block->at(point - table->corner - table->table->textCorner(place));
             return {inLine(lineOfTableRow(parsed, table->index, place.row), cell->start + found.position), found.atRowEnd};
         }
@@ -364,7 +463,7 @@ std::optional<MarkdownLayout::Hit> MarkdownLayout::entering(int line, bool fromA
     const int own = fromAbove ? styles->paragraph(line).from : styles->paragraph(line).to - 1;
     const Range& range = parsed.lines[size_t(own)].range;
     auto styled = styles->style(own, {.selection = Range{range.from, range.from}}, {});
-    const TextBlock block(source.sliced(range.from, range.length()), std::move(styled.looks), styled.frame);
+    const TextBlock block(QStringView(source).sliced(range.from, range.length()), std::move(styled.looks), styled.frame);
     const auto& row = fromAbove ? block.rows().front() : block.rows().back();
     const TextPlace found = block.at({x, row.top + row.height / 2});
     return Hit{inLine(own, found.position), found.atRowEnd};
@@ -375,7 +474,7 @@ std::optional<LinePosition> MarkdownLayout::characterAt(QPointF point) const {
     const int line = blocks.lineAt(point.y());
     if (const auto table = tableAt(point)) {
         const auto place = table->table->at(point - table->corner);
-        const auto* cell = table->table->cell(place);
+        const auto* cell = this->cell(*table, place);
         const auto found = cell ? cell->block->characterAt(point - table->corner - table->table->textCorner(place)) : std::nullopt;
         return found ? std::optional(LinePosition{lineOfTableRow(parsed, table->index, place.row), cell->start + *found}) : std::nullopt;
     }

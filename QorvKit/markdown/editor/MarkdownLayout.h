@@ -38,6 +38,8 @@ class MarkdownLayout {
     std::function<void(double moved)> onMeasured;  // heights have become known, and with them what is in sight has moved
     // So that the line stands right among what is as near as `reach`. False: all that was laid out before.
     bool layOutAround(int line, double reach);
+    // What lies between two heights, counted from `sight`. False: all was laid out before.
+    bool layOutSight(double above, double below);
     bool layOutMore();                             // the next portion; false: nothing was left
 
     MarkdownBoxes boxes;
@@ -113,6 +115,10 @@ class MarkdownLayout {
     void layOut(const Range& lines);
     int layOutBlock(int line);                     // gives the line behind it
     MarkdownStyler::Styled styled(int line);
+    bool repeatsLineAbove(int line) const;
+    bool layOutTables(double above, double below);
+    const MarkdownTable::Cell* cell(const TableSpot& table, MarkdownTable::Place place) const;
+    void layOutRows(int table, const Range& rows);
     TextLook::Show breakBefore(int line) const;    // where it goes on in the block of the line above
     LinePosition inLine(int line, int position) const;
 
@@ -125,6 +131,7 @@ class MarkdownLayout {
     MarkdownReveal revealed;
     std::vector<Line> lines;
     int firstDue = 0;                              // none before it is
+    std::function<void(int table, const Range& rows)> askRows;             // somebody asks for rows that are not yet
     TextStack blocks;
 };
 

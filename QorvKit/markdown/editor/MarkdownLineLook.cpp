@@ -76,23 +76,24 @@ Block blockOf(Kind kind) {
 
 }  // namespace
 
-std::vector<MarkdownPlace> markdownPlaces(const MarkdownDocument& document, const MarkdownMetrics& metrics) {
-    std::vector<MarkdownPlace> places(document.lines.size());
+MarkdownPlaces::MarkdownPlaces(const MarkdownDocument& document, const MarkdownMetrics& metrics) : ofLine(document.lines.size()) {
     std::vector<Counter> counters;
-    for (size_t index = 0; index < places.size(); ++index) {
-        const auto& line = document.lines[index];
-        const auto prefixes = document.prefixes(int(index));
+    for (int index = 0; index < int(ofLine.size()); ++index) {
+        const auto& line = document.lines[size_t(index)];
+        const auto prefixes = document.prefixes(index);
         const bool isBlank = line.kind == Kind::blank;
         if (!prefixes.empty()) {
-            places[index] = placeOf(prefixes, counters, metrics, isBlank);
+            all.push_back(placeOf(prefixes, counters, metrics, isBlank));
         } else if (index > 0 && line.quoteDepth + line.listDepth > 0 && !isBlank) {
-            places[index] = places[index - 1];     // it belongs to the paragraph above without repeating its marks
-            places[index].marker = {};
-        } else if (!isBlank) {
-            counters.clear();
+            MarkdownPlace above = (*this)[index - 1];          // it belongs to the paragraph there without repeating its marks
+            above.marker = {};
+            all.push_back(std::move(above));
+        } else {
+            if (!isBlank) counters.clear();
+            continue;
         }
+        ofLine[size_t(index)] = int(all.size()) - 1;
     }
-    return places;
 }
 
 double markdownGap(const MarkdownDocument& document, int index, const MarkdownMetrics& metrics) {

@@ -30,7 +30,15 @@ struct MarkdownPlace {
     bool operator==(const MarkdownPlace&) const = default;
 };
 // One for each line. Numbered items count on from the first one's number, whatever the source says.
-std::vector<MarkdownPlace> markdownPlaces(const MarkdownDocument& document, const MarkdownMetrics& metrics);
+class MarkdownPlaces {
+   public:
+    MarkdownPlaces(const MarkdownDocument& document, const MarkdownMetrics& metrics);
+    const MarkdownPlace& operator[](int line) const { return all[size_t(ofLine[size_t(line)])]; }
+
+   private:
+    std::vector<MarkdownPlace> all{1};             // the first is that of most lines, at the edge
+    std::vector<int> ofLine;
+};
 
 // The room between a line and the one above it where another block begins.
 double markdownGap(const MarkdownDocument& document, int line, const MarkdownMetrics& metrics);
@@ -46,7 +54,7 @@ struct MarkdownLineLook {
     bool isWidthDependent = false;                 // made for the width of the column, not only broken to it
     bool flowsOn = false;                          // the next line goes on in the same paragraph
     std::shared_ptr<const TextBox> preview = {};   // below the source of what is being edited
-    std::shared_ptr<const MarkdownTable> table = {};
+    std::shared_ptr<MarkdownTable> table = {};
     bool isDrawnLater = false;                     // the drawing is still being made
     bool isFigure = false;                         // the line shows the whole construct as one drawing
 };

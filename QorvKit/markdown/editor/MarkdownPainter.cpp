@@ -49,7 +49,10 @@ void MarkdownPainter::paint() {
         paintRules(line);
         const double top = layout.stack().top(line);
         layout.stack().block(line).drawGround(painter, scene.corner + QPointF(0, top), scene.top - top, scene.bottom - top);
-        if (layout.look(line).table) layout.look(line).table->drawGround(painter, scene.corner + layout.boxRect(line).topLeft(), theme);
+        if (const auto& table = layout.look(line).table) {
+            const QPointF corner = layout.boxRect(line).topLeft();
+            table->drawGround(painter, scene.corner + corner, theme, scene.top - corner.y(), scene.bottom - corner.y());
+        }
     });
     paintSelection();
     eachBlock([&](int line) { paintText(line); });

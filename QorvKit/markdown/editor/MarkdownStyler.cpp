@@ -28,7 +28,7 @@ bool isTable(Kind kind) { return kind == Kind::tableHeader || kind == Kind::tabl
 
 MarkdownStyler::MarkdownStyler(const MarkdownDocument& document, const QString& text, const MarkdownTheme& theme,
                                const MarkdownMetrics& metrics, MarkdownBoxes& boxes, double width)
-    : document(document), text(text), theme(theme), metrics(metrics), width(width), boxes(boxes), places(markdownPlaces(document, metrics)) {
+    : document(document), text(text), theme(theme), metrics(metrics), width(width), boxes(boxes), places(document, metrics) {
     indexSpans();
     findParagraphs();
     planHtml();
@@ -78,6 +78,7 @@ void MarkdownStyler::findParagraphs() {
     const auto goesOn = [&](int line) {
         return goesOnBelow(document, line) && !isFormula(line) && !isFormula(line + 1) && !endsWithBreak(line) && !QStringView(text).sliced(lines[size_t(line) + 1].contentStart).startsWith(u"<br");
     };
+    paragraphs.reserve(lines.size());
     for (int line = 0; line < int(lines.size()); ++line) {
         const int first = line;
         while (line + 1 < int(lines.size()) && line + 1 - first < mostJoined && goesOn(line)) ++line;
@@ -187,12 +188,12 @@ size_t MarkdownStyler::signature(int index) const {
                 line.listDepth);
     for (const auto& prefix : document.prefixes(index)) mixture.add(prefix.kind, prefix.range.length(), prefix.marker.length(), prefix.box < 0 ? -1 : prefix.box - start);
 
-    const MarkdownPlace& place = places[size_t(index)];
+    const MarkdownPlace& place = places[index];
     mixture.add(place.indent, place.quoteBars.size(), place.markerX, place.marker.kind, place.marker.number, place.marker.isChecked, alignments[size_t(index)]);
 
     if (index > 0) {                               // the gap, and the room above a heading
         const auto& above = document.lines[size_t(index) - 1];
-        mixture.add(above.kind, above.quoteDepth, above.listDepth, places[size_t(index) - 1].quoteBars.size(), above.index == line.index);
+        mixture.add(above.kind, above.quoteDepth, above.listDepth, places[index - 1].quoteBars.size(), above.index == line.index);
     }
     mixture.add(index > paragraph(index).from, index + 1 < paragraph(index).to, endsWithBackslash(index), isSpare(index));
     // A heading may have several lines above its underline.

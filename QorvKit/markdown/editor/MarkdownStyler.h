@@ -110,7 +110,7 @@ class MarkdownStyler {
     void applyPieces(Draft& draft, const std::vector<HtmlPiece>& pieces, bool hidesTags) const;
 
     MarkdownBoxes& boxes;
-    std::vector<MarkdownPlace> places;
+    MarkdownPlaces places;
     std::vector<Range> paragraphs;                 // of each line
     std::vector<int> spanIndices, spanStarts;      // of each line in `spanIndices`, and the end
     std::vector<HtmlBlock> htmlBlocks;

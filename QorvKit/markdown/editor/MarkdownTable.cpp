@@ -1,10 +1,13 @@
 #include "markdown/editor/MarkdownTable.h"
 
 #include "markdown/editor/MarkdownStyler.h"
+#include "markdown/editor/TableCells.h"
 #include "platform/text/numbers.h"
 #include "platform/drawing/shapes.h"
+#include "richtext/RowBreaks.h"
 
 #include <algorithm>
+#include <array>
 #include <cmath>
 #include <numeric>
 
@@ -16,10 +19,16 @@ using Align = TextFrame::Align;
 
 constexpr double beside = 12, above = 7;           // between a cell's edge and its text
 constexpr double leastText = 24, longestWord = 180, widestPicture = 420;
+constexpr int cellsAtOnce = 1500;                  // a longer table is made where somebody looks
 
 Align alignOf(MarkdownDocument::Alignment alignment) {
     using Alignment = MarkdownDocument::Alignment;
     return alignment == Alignment::center ? Align::Centre : alignment == Alignment::right ? Align::Right : Align::Natural;
+}
+
+// Of the source line of a row.
+int startOfRow(const MarkdownStyler& styler, int table, int row) {
+    return styler.document.lines[size_t(lineOfTableRow(styler.document, table, row))].range.from;
 }
 
 double sum(const std::vector<double>& sizes) { return std::accumulate(sizes.begin(), sizes.end(), 0.0); }
@@ -46,6 +55,36 @@ std::vector<double> sums(const std::vector<double>& sizes) {
     return result;
 }
 
+// Nearly how wide texts are, without looking at what their characters do to each other.
+class Widths {
+   public:
+    explicit Widths(const Font& font) : wide(font.size) {
+        QString all;
+        for (char16_t c = 0; c < narrow.size(); ++c) all += c < u' ' ? u' ' : QChar(c);
+        std::vector<double> places;
+        addPlaces(places, all, font);
+        for (size_t c = 0; c < narrow.size(); ++c) narrow[c] = places[c + 1] - places[c];
+    }
+    double of(QChar c) const { return c.unicode() < narrow.size() ? narrow[c.unicode()] : isWide(c) ? wide : narrow['n']; }
+    double of(QStringView text) const {
+        return std::accumulate(text.begin(), text.end(), 0.0, [this](double sum, QChar c) { return sum + of(c); });
+    }
+    double widestWord(QStringView text) const {
+        double widest = 0, word = 0;
+        for (const QChar c : text) {
+            word = c == u' ' || isWide(c) ? 0 : word + of(c);
+            widest = std::max(widest, word);
+        }
+        return widest;
+    }
+
+   private:
+    static bool isWide(QChar c) { return c.unicode() >= 0x2E80; }
+
+    std::array<double, 128> narrow;
+    double wide;
+};
+
 // The part that holds the place; the outermost ones reach on.
 int partAt(const std::vector<double>& edges, double place) {
     const auto next = std::upper_bound(edges.begin(), edges.end(), place);
@@ -54,13 +93,25 @@ int partAt(const std::vector<double>& edges, double place) {
 
 }  // namespace
 
-std::shared_ptr<const MarkdownTable> MarkdownTable::make(const MarkdownStyler& styler, int index, const MarkdownReveal& reveal, double width,
-                                                         const MarkdownTable* former) {
+std::shared_ptr<MarkdownTable> MarkdownTable::make(const MarkdownStyler& styler, int index, const MarkdownReveal& reveal, double width,
+                                                   const MarkdownTable* former) {
     auto table = std::make_shared<MarkdownTable>();
     for (const auto alignment : styler.document.alignments(styler.document.tables[size_t(index)])) table->alignments.push_back(alignOf(alignment));
     if (table->alignments.empty()) table->alignments.push_back(Align::Natural);
     table->readCells(styler, index, reveal, former);
-    table->layOut(styler, index, width);
+    const int rows = int(table->firstCells.size()) - 1;
+    std::vector<double> words(table->alignments.size()), estimated;
+    if (table->cells.size() > cellsAtOnce) {
+        estimated = table->estimate(styler, index, words);
+        table->fillWidest(styler, index, estimated);
+    } else {
+        for (int row = 0; row < rows; ++row) table->fillRow(styler, index, row);
+    }
+    table->columns = table->columnsFor(width, words);
+    table->heights.resize(size_t(rows));
+    table->ready.resize(size_t(rows));
+    for (int row = 0; row < rows; ++row) table->fitRow(styler, index, row, estimated);
+    table->placeRows();
     return table;
 }
 
@@ -77,66 +128,159 @@ void MarkdownTable::readCells(const MarkdownStyler& styler, int index, const Mar
     const auto& table = styler.document.tables[size_t(index)];
     const int rows = table.rows(), moved = former ? former->rowCount() - rows : 0;
     // What a link of a cell leads to may stand elsewhere in the text.
-    const auto known = [&](Place place, const QString& source) -> const Cell* {
-        if (!former || source.contains(u'[') || source.contains(u'<')) return nullptr;
+    const auto known = [&](Place place, QStringView source) -> const Cell* {
         for (const int row : {place.row, place.row + moved}) {
-            const Cell* cell = row < 0 || (row == 0) != (place.row == 0) ? nullptr : former->cell({row, place.column});
-            if (cell && !cell->isOpen && cell->source == source && cell->block->frame().align == alignments[size_t(place.column)]) return cell;
+            const Cell* cell = !former || row < 0 || (row == 0) != (place.row == 0) ? nullptr : former->cell({row, place.column});
+            if (cell && cell->block && !cell->isOpen && cell->source == source && cell->block->frame().align == alignments[size_t(place.column)])
+                return source.contains(u'[') || source.contains(u'<') ? nullptr : cell;
         }
         return nullptr;
     };
+    firstCells.reserve(size_t(rows) + 1);
+    cells.reserve(size_t(rows) * alignments.size());
     for (int row = 0; row < rows; ++row) {
-        const int lineStart = styler.document.lines[size_t(table.lines.from + (row == 0 ? 0 : row + 1))].range.from;
+        const int lineStart = startOfRow(styler, index, row);
         const auto texts = styler.document.cells(table, row);
-        std::vector<Cell>& own = cells.emplace_back();
+        firstCells.push_back(int(cells.size()));
         for (int column = 0; column < int(std::min(texts.size(), alignments.size())); ++column) {
             const bool isOpen = reveal.cell && reveal.cell->table == index && reveal.cell->row == row && reveal.cell->column == column;
             const Range text = isOpen ? reveal.cell->text : texts[size_t(column)];
-            const Cell* kept = isOpen ? nullptr : known({row, column}, styler.text.sliced(text.from, text.length()));
-            own.push_back(kept ? *kept : makeCell(styler, text, lineStart, {row, column}, isOpen, widestPicture));
-            own.back().start = text.from - lineStart;
+            const Cell* kept = isOpen ? nullptr : known({row, column}, QStringView(styler.text).sliced(text.from, text.length()));
+            if (kept)
+                cells.push_back(*kept);
+            else if (isOpen)
+                cells.push_back(makeCell(styler, text, lineStart, {row, column}, true, widestPicture));
+            else
+                cells.emplace_back();
+            cells.back().start = text.from - lineStart;
         }
+    }
+    firstCells.push_back(int(cells.size()));
+}
+
+void MarkdownTable::fill(const MarkdownStyler& styler, int index, Place place) {
+    Cell& own = cells[size_t(firstCells[size_t(place.row)] + place.column)];
+    if (own.block) return;
+    const Range text = styler.document.cells(styler.document.tables[size_t(index)], place.row)[size_t(place.column)];
+    own = makeCell(styler, text, startOfRow(styler, index, place.row), place, false, widestPicture);
+}
+
+void MarkdownTable::fillRow(const MarkdownStyler& styler, int index, int row) {
+    for (int column = 0; column < columnCount(row); ++column) fill(styler, index, {row, column});
+}
+
+// How wide each cell is, and in `words` each column's widest word.
+std::vector<double> MarkdownTable::estimate(const MarkdownStyler& styler, int index, std::vector<double>& words) const {
+    using Style = MarkdownDocument::Span::Style;
+    const auto& document = styler.document;
+    const auto& table = document.tables[size_t(index)];
+    const Widths widths(styler.metrics.body);
+    const auto widthOf = [&](int from, int to) { return widths.of(QStringView(styler.text).sliced(from, to - from)); };
+    std::vector<double> result;
+    result.reserve(cells.size());
+    auto span = document.spans.begin() + document.firstSpan(startOfRow(styler, index, 0));
+    for (int row = 0; row + 1 < int(firstCells.size()); ++row) {
+        const auto texts = document.cells(table, row);
+        for (int column = 0; column < columnCount(row); ++column) {
+            const Range& text = texts[size_t(column)];
+            double width = widthOf(text.from, text.to);
+            bool isPlain = true;
+            for (; span != document.spans.end() && span->start < text.to; ++span, isPlain = false) {
+                if (span->end > text.to || span->start < text.from) continue;
+                width -= widthOf(span->start, span->contentStart) + widthOf(span->contentEnd, span->end);
+                if (span->style == Style::code) width += 8 + 0.2 * widthOf(span->contentStart, span->contentEnd);
+            }
+            if (isPlain) words[size_t(column)] = std::max(words[size_t(column)], widths.widestWord(QStringView(styler.text).sliced(text.from, text.length())));
+            result.push_back(width);
+        }
+    }
+    return result;
+}
+
+// Those that may need the most room get their texts, which tell it exactly.
+void MarkdownTable::fillWidest(const MarkdownStyler& styler, int index, const std::vector<double>& widths) {
+    constexpr size_t many = 20;
+    using Candidate = std::pair<double, int>;      // with its row
+    for (int column = 0; column < int(alignments.size()); ++column) {
+        std::vector<Candidate> widest;             // the least wide one first
+        for (int row = 0; row + 1 < int(firstCells.size()); ++row) {
+            if (column >= columnCount(row)) continue;
+            const double width = widths[size_t(firstCells[size_t(row)] + column)];
+            if (widest.size() == many && width <= widest.front().first) continue;
+            if (widest.size() == many) {
+                std::ranges::pop_heap(widest, std::greater());
+                widest.pop_back();
+            }
+            widest.emplace_back(width, row);
+            std::ranges::push_heap(widest, std::greater());
+        }
+        for (const auto& [width, row] : widest) fill(styler, index, {row, column});
     }
 }
 
-std::vector<double> MarkdownTable::columnsFor(double width) const {
+std::vector<double> MarkdownTable::columnsFor(double width, const std::vector<double>& words) const {
     const auto widest = [&](auto widthOf) {
         std::vector<double> result(alignments.size(), leastText + 2 * beside);
-        for (const auto& row : cells) {
-            for (size_t column = 0; column < row.size(); ++column)
-                result[column] = std::max(result[column], std::ceil(widthOf(*row[column].block)) + 1 + 2 * beside);
+        for (int row = 0; row + 1 < int(firstCells.size()); ++row) {
+            for (int column = 0; column < columnCount(row); ++column) {
+                const auto& block = cells[size_t(firstCells[size_t(row)] + column)].block;
+                if (block) result[size_t(column)] = std::max(result[size_t(column)], std::ceil(widthOf(*block)) + 1 + 2 * beside);
+            }
         }
         return result;
     };
     const auto natural = widest([](const TextBlock& block) { return block.naturalWidth(); });
     if (sum(natural) <= width) return natural;
-    return sharedColumns(natural, widest([](const TextBlock& block) { return std::min(block.widestWord(), longestWord); }), width);
+    auto least = widest([](const TextBlock& block) { return std::min(block.widestWord(), longestWord); });
+    for (size_t column = 0; column < least.size(); ++column)
+        least[column] = std::min(std::max(least[column], std::ceil(std::min(words[column], longestWord)) + 1 + 2 * beside), natural[column]);
+    return sharedColumns(natural, least, width);
 }
 
-void MarkdownTable::layOut(const MarkdownStyler& styler, int index, double width) {
-    columns = columnsFor(width);
-    for (int row = 0; row < rowCount(); ++row) {
-        double tallest = 0;
-        bool isEmpty = true;
-        for (int column = 0; column < columnCount(row); ++column) {
-            Cell& cell = cells[size_t(row)][size_t(column)];
-            const double room = columns[size_t(column)] - 2 * beside;
-            const auto isTooWide = [&](const TextLooks::Run& run) { return run.look->show == TextLook::Show::Box && run.look->box->size.width() > room; };
-            if (std::ranges::any_of(cell.block->looks().runs(), isTooWide)) {
-                const auto& table = styler.document.tables[size_t(index)];
-                const int lineStart = styler.document.lines[size_t(table.lines.from + (row == 0 ? 0 : row + 1))].range.from;
-                const int from = lineStart + cell.start;
-                cell = makeCell(styler, {from, from + int(cell.source.size())}, lineStart, {row, column}, cell.isOpen, room);
-            }
-            cell.block->setWidth(room);
-            if (!cell.source.isEmpty()) tallest = std::max(tallest, cell.block->height());
-            isEmpty = isEmpty && cell.source.isEmpty() && !cell.isOpen;
+// `widths`: of cells without a text, as estimated.
+void MarkdownTable::fitRow(const MarkdownStyler& styler, int index, int row, const std::vector<double>& widths) {
+    const double line = rounded(1.35 * styler.metrics.base);
+    double tallest = 0;
+    bool isEmpty = true, isReady = true;
+    for (int column = 0; column < columnCount(row); ++column) {
+        const size_t number = size_t(firstCells[size_t(row)] + column);
+        Cell& cell = cells[number];
+        const double room = columns[size_t(column)] - 2 * beside;
+        if (!cell.block) {
+            tallest = std::max(tallest, line * std::ceil(widths[number] / room));
+            isEmpty = isReady = false;
+            continue;
         }
-        heights.push_back(row == 0 && isEmpty && rowCount() > 1 ? 0 : std::max(tallest, rounded(1.35 * styler.metrics.base)) + 2 * above);
+        const auto isTooWide = [&](const TextLooks::Run& run) { return run.look->show == TextLook::Show::Box && run.look->box->size.width() > room; };
+        if (std::ranges::any_of(cell.block->looks().runs(), isTooWide)) {
+            const int lineStart = startOfRow(styler, index, row), from = lineStart + cell.start;
+            cell = makeCell(styler, {from, from + int(cell.source.size())}, lineStart, {row, column}, cell.isOpen, room);
+        }
+        cell.block->setWidth(room);
+        if (!cell.source.isEmpty()) tallest = std::max(tallest, cell.block->height());
+        isEmpty = isEmpty && cell.source.isEmpty() && !cell.isOpen;
     }
+    ready[size_t(row)] = isReady;
+    heights[size_t(row)] = row == 0 && isEmpty && rowCount() > 1 ? 0 : std::max(tallest, line) + 2 * above;
+}
+
+void MarkdownTable::placeRows() {
     lefts = sums(columns);
     tops = sums(heights);
     total = {lefts.back(), tops.back()};
+}
+
+bool MarkdownTable::isReady(const Range& rows) const {
+    return std::all_of(ready.begin() + rows.from, ready.begin() + rows.to, [](char each) { return each != 0; });
+}
+
+void MarkdownTable::prepare(const MarkdownStyler& styler, int index, const Range& rows) {
+    for (int row = rows.from; row < rows.to; ++row) {
+        if (ready[size_t(row)]) continue;
+        fillRow(styler, index, row);
+        fitRow(styler, index, row, {});
+    }
+    placeRows();
 }
 
 std::shared_ptr<const TextBox> MarkdownTable::box() const { return std::make_shared<const TextBox>(TextBox{.size = total, .isOpaque = true}); }
@@ -145,7 +289,7 @@ std::shared_ptr<const TextBox> MarkdownTable::box() const { return std::make_sha
 
 const MarkdownTable::Cell* MarkdownTable::cell(Place place) const {
     if (place.row < 0 || place.row >= rowCount() || place.column < 0 || place.column >= columnCount(place.row)) return nullptr;
-    return &cells[size_t(place.row)][size_t(place.column)];
+    return &cells[size_t(firstCells[size_t(place.row)] + place.column)];
 }
 
 QRectF MarkdownTable::rowRect(int row) const { return {0, tops[size_t(row)], total.width(), heights[size_t(row)]}; }
@@ -164,34 +308,42 @@ MarkdownTable::Place MarkdownTable::at(QPointF point) const {
 
 // ---------------------------------------------------------------------------------------------------- Drawing
 
-void MarkdownTable::drawGround(QPainter& painter, QPointF corner, const MarkdownTheme& theme) const {
+void MarkdownTable::drawGround(QPainter& painter, QPointF corner, const MarkdownTheme& theme, double top, double bottom) const {
     constexpr double radius = 6;
     const QRectF all(corner, total);
+    // A frame that ends not far out of sight looks the same, and to cut out a tall one takes long.
+    const double from = std::max(0.0, top - 4 * radius), to = std::min(total.height(), bottom + 4 * radius);
+    if (from >= to) return;
+    const QRectF near(all.left(), all.top() + from, all.width(), to - from);
+    const bool hasCorners = from == 0 || to == total.height();
     painter.save();
-    QPainterPath frame;
-    frame.addRoundedRect(all.adjusted(0.5, 0.5, -0.5, -0.5), radius, radius);
-    painter.setClipPath(frame, Qt::IntersectClip);
-    for (int row = 0; row < rowCount(); ++row) {
+    if (hasCorners) {
+        QPainterPath frame;
+        frame.addRoundedRect(near.adjusted(0.5, 0.5, -0.5, -0.5), radius, radius);
+        painter.setClipPath(frame, Qt::IntersectClip);
+    }
+    for (int row = partAt(tops, from); row < rowCount() && tops[size_t(row)] < to; ++row) {
         const QRectF rect = rowRect(row).translated(corner);
         if (row == 0) painter.fillRect(rect, theme.tableHeader);
         if (row > 0 && row % 2 == 0) painter.fillRect(rect, theme.tableStripe);
         if (row + 1 < rowCount() && isShown(row)) painter.fillRect(QRectF(rect.left(), rounded(rect.bottom()) - 1, rect.width(), 1), theme.hairline);
     }
     for (size_t column = 1; column < columns.size(); ++column)
-        painter.fillRect(QRectF(rounded(corner.x() + lefts[column]) - 1, all.top(), 1, all.height()), theme.hairline);
+        painter.fillRect(QRectF(rounded(corner.x() + lefts[column]) - 1, near.top(), 1, near.height()), theme.hairline);
     painter.restore();
-    drawBorder(painter, all, radius, theme.border);
+    if (hasCorners) return drawBorder(painter, near, radius, theme.border);
+    for (const double x : {near.left(), near.right() - 1}) painter.fillRect(QRectF(x, near.top(), 1, near.height()), theme.border);
 }
 
 void MarkdownTable::drawCells(QPainter& painter, QPointF corner, const MarkdownTheme& theme, double top, double bottom) const {
-    for (int row = 0; row < rowCount(); ++row) {
-        if (!isShown(row) || tops[size_t(row) + 1] <= top || tops[size_t(row)] >= bottom) continue;
+    for (int row = partAt(tops, top); row < rowCount() && tops[size_t(row)] < bottom; ++row) {
+        if (!isShown(row) || tops[size_t(row) + 1] <= top || !ready[size_t(row)]) continue;
         for (int column = 0; column < columnCount(row); ++column) {
-            const Cell& cell = cells[size_t(row)][size_t(column)];
+            const Cell& own = *cell({row, column});
             const QPointF text = textCorner({row, column});
-            cell.block->drawGround(painter, corner + text, top - text.y(), bottom - text.y());
-            cell.block->draw(painter, corner + text, top - text.y(), bottom - text.y());
-            if (cell.isOpen) drawBorder(painter, cellRect({row, column}).translated(corner), 3, theme.accent, 2);
+            own.block->drawGround(painter, corner + text, top - text.y(), bottom - text.y());
+            own.block->draw(painter, corner + text, top - text.y(), bottom - text.y());
+            if (own.isOpen) drawBorder(painter, cellRect({row, column}).translated(corner), 3, theme.accent, 2);
         }
     }
 }

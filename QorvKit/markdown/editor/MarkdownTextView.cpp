@@ -259,8 +259,11 @@ void MarkdownTextView::keepInPlace(Change change) {
         return middle >= top && middle <= top + height();
     };
     const bool byCaret = isCaretSeen();
-    const int line = page.stack().lineAt(top);
-    const auto y = [&] { return byCaret ? caretInColumn().bottom() : page.stack().top(std::min(line, page.lineCount() - 1)); };
+    const int line = topVisibleLine().first;
+    const auto y = [&] {
+        const int now = std::min(line, page.lineCount() - 1);
+        return byCaret ? caretInColumn().bottom() : page.tableAt(now) ? page.rectOfLine(now).top() : page.stack().top(now);
+    };
     const double before = y(), origin = scrollOrigin.y();
     change();
     contentChanged();                              // a shorter text may have pulled the view up
@@ -279,7 +282,7 @@ void MarkdownTextView::contentChanged() {
 // With what a page more would show, so that nothing moves when it comes.
 void MarkdownTextView::layOutInSight() {
     page.sight = scrollOrigin.y() - above;
-    if (page.layOutAround(page.stack().lineAt(page.sight), 1.5 * height())) update();
+    if (page.layOutSight(-1.0 * height(), 2.0 * height())) update();
 }
 
 void MarkdownTextView::layOutRest() {
@@ -321,6 +324,8 @@ std::pair<int, double> MarkdownTextView::topVisibleLine() const {
     const double y = scrollOrigin.y() - above;
     if (y <= 0) return {0, 0};
     int line = page.stack().lineAt(y);
+    if (const auto table = page.tableAt(line))     // it may have thousands of lines
+        line = lineOfTableRow(page.document(), table->index, table->table->at({0, y - table->corner.y()}).row);
     while (line + 1 < page.lineCount() && page.rectOfLine(line).bottom() <= y) ++line;
     const QRectF rect = page.rectOfLine(line);
     return {line, rect.height() > 0 ? std::clamp((y - rect.top()) / rect.height(), 0.0, 0.999) : 0};
