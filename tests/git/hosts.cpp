@@ -33,7 +33,10 @@ TEST(Hosts, AnswerAsThisComputerDoes) {
     const test::Repository repo;
     const QString odd = pathFromBytes("it's \xe9\n");
     repo.commit("first", odd, "a\n");
+    repo.commit("second", "before", "1\n2\n3\n");
     repo.makeConflict("fight");
+    repo.git({"mv", "before", "after"});
+    repo.write("after", "1\na\nb\nc\n");
     repo.write("new", "1\n2\n");
     repo.write("binary", QByteArray("\0", 1));
     repo.write("gone", "x");
@@ -48,7 +51,7 @@ TEST(Hosts, AnswerAsThisComputerDoes) {
     Git::countLines(same, {}, here);
     EXPECT_EQ(status, same);
     EXPECT_EQ(status.operation, RepoOperation::merge);
-    EXPECT_EQ(status.changes.size(), 5);
+    EXPECT_EQ(status.changes.size(), 6);
 
     const QList<Commit> log = Git::log({"--all"}, 10, there);
     EXPECT_EQ(log, Git::log({"--all"}, 10, here));

@@ -309,6 +309,15 @@ TEST(LineCounts, AreKnownUntilTheFileChanges) {
     EXPECT_EQ(known.size(), 1);
 }
 
+// As the viewer shows it, whatever `diff` makes of it.
+TEST(LineCounts, CompareARenamedFileWithTheOldOne) {
+    const Repository repo;
+    repo.commit("first", "old", "1\n2\n3\n4\n5\n");
+    repo.git({"mv", "old", "new"});
+    repo.write("new", "1\na\nb\nc\nd\ne\nf\n");
+    EXPECT_THAT(described(counted(false, repo.location()).changes), testing::ElementsAre("R RM +6 -4 new < old"));
+}
+
 TEST(LineCounts, SurviveAFilterThatFails) {
     const Repository repo;
     for (const char* name : {"a", "b", "c", "d"}) repo.write(name, "1\n");

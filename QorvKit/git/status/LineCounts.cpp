@@ -151,6 +151,21 @@ QString baseOf(const RepoStatus& status) {
     return emptyTree(tracked == status.changes.end() ? QString() : *tracked->indexHash);
 }
 
+// A renamed file that has little in common with the old one is a new file for `diff`. It is shown beside the old one all the same, and its
+// lines are counted so.
+QList<FileChange> torn(const QList<FileChange>& changes, const LineCounts& counts) {
+    QList<FileChange> found;
+    for (const FileChange& change : changes) {
+        const bool isRenamed = change.kind == Kind::renamed && change.oldPath && comparedWith(change) == withHead;
+        if (isRenamed && counts.contains(change.path) && counts.contains(*change.oldPath)) found.append(change);
+    }
+    return found;
+}
+
+QStringList besideOld(const FileChange& change) {
+    return QStringList(literalPathspecs) + numstat({"HEAD:" + *change.oldPath}, 0) + QStringList(change.path);
+}
+
 void putCounts(const LineCounts& counts, int comparison, QList<FileChange>& changes) {
     for (FileChange& change : changes) {
         if (change.kind == Kind::untracked || comparedWith(change) != comparison) continue;
@@ -178,8 +193,15 @@ void countOnHost(RepoStatus& status, const Location& repo) {
     if (replies.isEmpty()) return;                 // not reached: nothing is known
     const auto found = paths.isEmpty() ? QMap<QString, HostFiles::Survey>() : HostFiles::surveyIn(replies.last().output, paths);
     HostFiles::remember(found, repo);
+    QList<LineCounts> counts;
+    for (int i = 0; i < comparisons; i++) counts.append(parseNumstat(replies[i].output));
+    scripts.clear();
+    if (isTracked)
+        for (const FileChange& change : torn(status.changes, counts.first())) scripts.append(hostCommand(besideOld(change), repo));
+    if (!scripts.isEmpty())
+        for (const SSHReply& reply : quietly([&] { return SSHSession::runTogether(scripts, *repo.sshTarget()); })) counts.first().insert(parseNumstat(reply.output));
     for (auto* list : {&status.changes, &status.halves}) {
-        for (int i = 0; i < comparisons; i++) putCounts(parseNumstat(replies[i].output), i, *list);
+        for (int i = 0; i < comparisons; i++) putCounts(counts[i], i, *list);
         putLines(found, *list);
     }
 }
@@ -257,7 +279,13 @@ KnownCounts countLines(RepoStatus& status, const KnownCounts& before, const Loca
         const bool isNothing = questions[i].paths.isEmpty() && questions[i].longFiles.isEmpty();
         return isNothing ? LineCounts() : quietly([&] { return answer(questions[i], repo); });
     };
-    const auto [fromHead, inIndex, onDisk, counted] = inParallel([&] { return ask(0); }, [&] { return ask(1); }, [&] { return ask(2); }, [&] {
+    const auto askOfHead = [&] {
+        LineCounts counts = ask(0);
+        for (const FileChange& change : torn(status.changes, counts))
+            counts.insert(quietly([&] { return parseNumstat(runData(besideOld(change), repo)); }));
+        return counts;
+    };
+    const auto [fromHead, inIndex, onDisk, counted] = inParallel(askOfHead, [&] { return ask(1); }, [&] { return ask(2); }, [&] {
         countUntrackedLines(untracked, repo);
         return untracked;
     });
