@@ -1,6 +1,7 @@
 #include "model/ChangeList.h"
 
 #include "model/FileTreeIndex.h"
+#include "model/RowIds.h"
 #include "platform/tasks/parallel.h"
 #include "settings/ChangesSettings.h"
 
@@ -17,7 +18,7 @@ void putLineCounts(ChangesAsked& now, const ChangesAsked& before) {
 
 QList<ChangesAsked::Tick> takeTicks(ChangesAsked& now) {
     QList<ChangesAsked::Tick> toTrack;
-    for (const auto& [include, files] : std::exchange(now.ticks, {})) toTrack.append({include, now.rules().tick(include, files, now.choices)});
+    for (const ChangesAsked::Tick& tick : std::exchange(now.ticks, {})) toTrack.append({tick.include, now.take(tick)});
     return toTrack;
 }
 
@@ -30,22 +31,47 @@ ChangesShown madeOf(const ChangesAsked& asked, const ChangesShown& before) {
 
     const QList<FileChange>& changes = now.changes();
     const bool areSameFiles = changes.isSharedWith(last.changes()) && now.filter == last.filter;
-    const bool areSameRows = areSameFiles && now.isFlat == last.isFlat && now.closed == last.closed;
-    const bool areSameTicks = areSameFiles && now.isStaging() == last.isStaging() && now.status.operation == last.status.operation &&
-                              now.choices.isSharedWith(last.choices);
+    const bool areSameOpen = areSameFiles && now.isFlat == last.isFlat && now.hasSections == last.hasSections;
+    const bool areSameRows = areSameOpen && now.closed == last.closed;
     made.files = areSameFiles ? before.files : ChangeTree::filtered(changes, now.filter);
-    const auto rows = [&] { return areSameRows ? before.rows : ChangeTree::rows(made.files, now.isFlat, now.closed, {}, true); };
-    const auto commit = [&] { return areSameTicks ? before.commit : now.rules().sumUp(changes, made.files); };
-    const auto inTree = [&] {
+    const auto rows = [&] {
+        made.open = areSameOpen       ? before.open
+                    : now.hasSections ? ChangeTree::rows(made.files, now.isFlat, {}, {}, true)
+                                      : ChangeTree::fileRows(made.files, "c", 0, now.isFlat, {});
+        return areSameRows ? before.rows : ChangeTree::folded(made.open, [&](const QString& id) { return now.closed.contains(id); });
+    };
+    const auto commit = [&] {
+        if (!now.hasSections) return NextCommit();
+        return areSameFiles && now.ticksSame(last) ? before.commit : now.rules().sumUp(changes, made.files);
+    };
+    const auto inTree = [&]() -> std::shared_ptr<const TreeChanges> {
+        if (!now.hasSections) return {};
         const bool isSame = before.inTree && before.inTree->all.isSharedWith(now.status.changes);
         return isSame ? before.inTree : std::make_shared<const TreeChanges>(now.status.changes);
     };
-    if (now.size() < ChangeList::many) std::tie(made.rows, made.commit, made.inTree) = std::tuple(rows(), commit(), inTree());
+    if (now.size() < ChangeList::many || now.onlyFolds(before)) std::tie(made.rows, made.commit, made.inTree) = std::tuple(rows(), commit(), inTree());
     else std::tie(made.rows, made.commit, made.inTree) = inParallel(rows, commit, inTree);
     return made;
 }
 
 }  // namespace
+
+QList<FileChange> ChangesAsked::take(const Tick& tick) {
+    if (!isStaging()) return rules().tick(tick.include, tick.files, choices);
+    for (const FileChange& file : tick.files) staging[file.path] = tick.include;
+    return {};
+}
+
+bool ChangesAsked::ticksSame(const ChangesAsked& other) const {
+    return isStaging() == other.isStaging() && status.operation == other.status.operation && choices.isSharedWith(other.choices) &&
+           staging.isSharedWith(other.staging);
+}
+
+bool ChangesAsked::onlyFolds(const ChangesShown& shown) const {
+    const ChangesAsked& last = shown.of;
+    return status.changes.isSharedWith(last.status.changes) && status.halves.isSharedWith(last.status.halves) && counts.isSharedWith(last.counts) &&
+           filter == last.filter && isFlat == last.isFlat && ticks.isEmpty() && ticksSame(last) && closed != last.closed;
+}
 
 Inclusion ChangesShown::inclusion(const ChangeRow& row) const {
     return row.file() ? of.rules().of(*row.file()) : commit.folders.value(row.id);
@@ -57,8 +83,7 @@ bool ChangesShown::listsSame(const ChangesShown& other) const {
 }
 
 bool ChangesShown::operator==(const ChangesShown& other) const {
-    return listsSame(other) && of.choices.isSharedWith(other.of.choices) &&
-           of.status.operation == other.of.status.operation && commit == other.commit;
+    return listsSame(other) && of.ticksSame(other.of) && commit == other.commit;
 }
 
 ChangeList::ChangeList() : ListMaker(madeOf) {
@@ -81,6 +106,34 @@ void ChangeList::unfold(const QString& path) {
     const QStringList hiding = ChangeTree::idsHiding(path, asked.peek().closed);
     if (hiding.isEmpty()) return;
     ask([&](ChangesAsked& asked) { asked.closed.subtract(QSet<QString>(hiding.begin(), hiding.end())); });
+}
+
+// Ticks of a few files are there at once, for the next one to go on from. Those of thousands come with the list.
+QList<FileChange> ChangeList::tick(const ChangesAsked::Tick& tick) {
+    const ChangesAsked& now = asked.peek();
+    const bool areFew = std::max({tick.files.size(), now.choices.ticks.size(), now.staging.size()}) < many && now.ticks.isEmpty();
+    QList<FileChange> toTrack;
+    ask([&](ChangesAsked& asked) {
+        if (areFew) toTrack = asked.take(tick);
+        else asked.ticks.append(tick);
+    });
+    return toTrack;
+}
+
+void ChangeList::meaning(const QSet<QString>& rows, std::weak_ptr<void> owner, std::function<void(const ChangesAsked::Tick&)> then) {
+    const auto find = [rows, all = shown.peek().files, rules = shown.peek().of.rules()] {
+        const QList<FileChange> files = ChangeTree::meantTogether(ChangeTree::changesForRows(rows, all));
+        const bool areTicked = std::ranges::all_of(files, [&](const FileChange& file) { return rules.of(file) == Inclusion::on; });
+        return ChangesAsked::Tick{!areTicked, files};
+    };
+    const bool areFew = shown.peek().files.size() < many || (rows.size() < 100 && std::ranges::all_of(rows, RowIds::isFile));
+    if (areFew && !gathering.running()) return then(find());
+    gathering = spawn(std::move(owner), [find, then = std::move(then), before = gathering]() -> Task<> {
+        co_await before.ended();
+        ChangesAsked::Tick tick = co_await background(find);
+        then(tick);
+        freeOnWorker(std::move(tick));
+    });
 }
 
 }  // namespace qorv

@@ -140,6 +140,31 @@ QList<ChangeRow> fileRows(const QList<FileChange>& changes, const QString& key, 
     return rows;
 }
 
+QList<ChangeRow> folded(const QList<ChangeRow>& open, const std::function<bool(const QString& id)>& isClosed) {
+    const auto hides = [&](const ChangeRow& row) { return !row.file() && isClosed(row.id); };
+    if (std::ranges::none_of(open, hides)) return open;
+    QList<ChangeRow> left;
+    std::optional<int> depth;                      // of the closed row above
+    for (const ChangeRow& row : open) {
+        if (depth && row.depth > *depth) continue;
+        depth.reset();
+        left.append(row);
+        if (!hides(row)) continue;
+        left.last().isExpanded = false;
+        depth = row.depth;
+    }
+    return left;
+}
+
+const ChangeRow* fileBeside(const std::optional<QString>& file, int way, const QList<ChangeRow>& open) {
+    const auto found = std::ranges::find(open, file.value_or(QString()), &ChangeRow::id);
+    const bool isThere = found != open.end() && found->file();
+    qsizetype row = isThere ? found - open.begin() : way > 0 ? -1 : open.size();
+    do row += way;
+    while (row >= 0 && row < open.size() && !open[row].file());
+    return row >= 0 && row < open.size() ? &open[row] : nullptr;
+}
+
 QList<FileChange> filtered(const QList<FileChange>& changes, const QString& filter) {
     const QString part = lower(trimBlanks(filter));
     if (part.isEmpty()) return changes;
@@ -208,6 +233,8 @@ QList<FileChange> changesForRows(const QSet<QString>& rowIDs, const QList<FileCh
         if (RowIds::isFile(id)) rest.startsWith(RowIds::stagedMark) ? staged.insert(rest.mid(1)) : others.insert(rest);
         if (auto folder = folderID(id)) keysByFolder[folder->path].append(folder->key);
     }
+    bool isWhole[sectionCount];
+    std::ranges::transform(sectionKeys, isWhole, [&](const QString& key) { return sections.contains(key); });
     auto isBelowRow = [&](const FileChange& change, const QString& key) {
         if (keysByFolder.isEmpty()) return false;
         const QStringView path = change.path;
@@ -220,7 +247,7 @@ QList<FileChange> changesForRows(const QSet<QString>& rowIDs, const QList<FileCh
     const auto isChosen = [&](const FileChange& change) {
         const QString& key = sectionKeys[sectionOf(change)];
         const auto& files = change.stage == FileChange::Stage::staged ? staged : others;
-        return sections.contains(key) || files.contains(change.path) || isBelowRow(change, key);
+        return isWhole[sectionOf(change)] || files.contains(change.path) || isBelowRow(change, key);
     };
     if (std::ranges::all_of(changes, isChosen)) return changes;          // the same list, however long it is
     Files chosen;                                  // so that the list need not grow: each time thousands of changes would move

@@ -49,6 +49,11 @@ QList<ChangeRow> rows(const QList<FileChange>&, bool flat, const QSet<QString>& 
 // Those of one section; with the key "c" and depth 0 of a list without sections.
 QList<ChangeRow> fileRows(const QList<FileChange>&, const QString& key, int depth, bool flat, const QSet<QString>& collapsed);
 
+// Open rows without what stands below the closed ones. Without any it stays the very same list.
+QList<ChangeRow> folded(const QList<ChangeRow>& open, const std::function<bool(const QString& id)>& isClosed);
+// The row of the next file, or with a `way` of -1 of the one before. From no file it begins at an end; the ends are ends.
+const ChangeRow* fileBeside(const std::optional<QString>& file, int way, const QList<ChangeRow>& open);
+
 QList<FileChange> filtered(const QList<FileChange>&, const QString& filter);   // those whose path contains it
 QList<FileChange> files(const QList<ChangeRow>&);                        // as listed
 

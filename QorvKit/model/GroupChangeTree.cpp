@@ -8,6 +8,8 @@
 
 namespace qorv::GroupChangeTree {
 
+QString prefix(const QUuid& repository) { return repository.toString(QUuid::WithoutBraces) + '|'; }
+
 static int countPaths(const QList<FileChange>& changes) {
     QSet<QStringView> paths;
     for (const FileChange& change : changes) paths.insert(change.path);
@@ -16,16 +18,16 @@ static int countPaths(const QList<FileChange>& changes) {
 
 // `changes`: those that the filter shows.
 static void appendMember(const Member& member, const QList<FileChange>& changes, bool flat, QList<ChangeRow>& rows) {
-    const QString prefix = member.id.toString(QUuid::WithoutBraces) + '|';
     // Without the staging area the tracked files need no section of their own, whatever is folded in the repository's own list.
     bool isSplit = std::ranges::any_of(changes, [](const FileChange& change) { return change.stage.has_value(); });
     QSet<QString> collapsed = member.collapsed;
     if (!isSplit) collapsed.remove(RowIds::section("changes"));
+    const QString before = prefix(member.id);
     int deeper = 1;
     for (ChangeRow& row : ChangeTree::rows(changes, flat, collapsed, {}, true)) {
         if (RowIds::isSection(row.id)) deeper = isSplit || row.id != RowIds::section("changes") ? 1 : 0;
         if (deeper == 0 && RowIds::isSection(row.id)) continue;
-        row.id.prepend(prefix);
+        row.id.prepend(before);
         row.depth += deeper;
         rows.append(std::move(row));
     }

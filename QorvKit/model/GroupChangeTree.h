@@ -20,6 +20,7 @@ struct Member {
 // `folded` holds the ids of repository rows. A repository without matching changes has no row.
 QList<ChangeRow> rows(const QList<Member>&, bool flat, const QSet<QString>& folded, const QString& filter);
 
+QString prefix(const QUuid& repository);           // of the ids of its rows, but for its own
 struct RowID {
     QUuid repository;
     std::optional<QString> inner;                  // in the repository's own list; none: the repository's row

@@ -3,7 +3,8 @@
 //
 //     list.ask([&](auto& asked) { asked.filter = text; });              // `list.shown` follows
 //
-// `Asked` tells by `size()` how many files it is about. `Shown` holds what it was made `of`, and tells by `listsSame` whether its files
+// `Asked` tells by `size()` how many files it is about, and by `onlyFolds` whether other rows are closed and nothing else is new: that is
+// quick however long the list is, and the next key has to find the new rows. `Shown` holds what it was made `of`, and tells by `listsSame` whether its files
 // and rows are the very same ones. Main thread only.
 
 #pragma once
@@ -36,7 +37,8 @@ class ListMaker {
     void ask(F change) {                           // change(Asked&)
         asked.modify(std::move(change));
         timesAsked++;
-        if (asked.peek().size() < many) return show(make(asked.peek(), shown.peek()));
+        const bool isQuick = asked.peek().size() < many || (!isBehind() && asked.peek().onlyFolds(shown.peek()));
+        if (isQuick) return show(make(asked.peek(), shown.peek()));
         latest = making.queue([this]() -> Task<> {
             const int began = timesAsked;
             if (began == timesShown) co_return;

@@ -23,7 +23,7 @@ bool TickRules::isAlways(const FileChange& change) const {
 }
 
 bool TickRules::includes(const FileChange& change) const {
-    if (isStaging) return change.stage == Stage::staged;
+    if (isStaging) return choices.ticks.value(change.path, change.stage == Stage::staged);
     if (isAlways(change)) return true;
     return choices.ticks.isEmpty() ? isDefault(change) : choices.ticks.value(change.path, isDefault(change));
 }

@@ -18,8 +18,9 @@ Location standardized(const Location& location) {
 
 Project::Project(const Location& location)
     : url(standardized(location)), key(url.projectKey()), name(url.name()), work(RepositoryWork::of(url)),
-      ownedChanges(std::make_unique<ChangeList>()), ownedCompared(std::make_unique<ChangeList>()), changes(*ownedChanges),
-      ownedLog(std::make_unique<CommitLog>(url, 200)), log(*ownedLog), compared(*ownedCompared) {
+      ownedChanges(std::make_unique<ChangeList>()), ownedCompared(std::make_unique<ChangeList>()),
+      ownedCommitFiles(std::make_unique<ChangeList>()), changes(*ownedChanges), ownedLog(std::make_unique<CommitLog>(url, 200)), log(*ownedLog),
+      commitFiles(*ownedCommitFiles), compared(*ownedCompared) {
     // Whoever picks a file wants to see it, also the one that is picked already.
     for (auto* shown : {&selectedChangeID, &selectedCommitFileID, &compareSelectedID, &browsedPath}) {
         reactions.push_back(shown->onWrite([this, shown](const std::optional<QString>&) {
@@ -36,7 +37,12 @@ Project::Project(const Location& location)
     }));
     changes.onShown = [this] { followList(); };
     reactions.push_back(changes.asked.onWrite([this](const ChangesAsked& before) {
-        if (!choices().isSharedWith(before.choices) && onInclusionChanged) onInclusionChanged();
+        if (!changes.asked.peek().ticksSame(before) && onInclusionChanged) onInclusionChanged();
+    }));
+    commitFiles.ask([](ChangesAsked& asked) { asked.hasSections = false; });
+    reactions.push_back(log.details.onWrite([this](const auto&) {
+        const auto& details = log.details.peek();
+        commitFiles.ask([&](ChangesAsked& asked) { asked.status.changes = details ? details->files : QList<FileChange>(); });
     }));
     log.onRead = [this] { loadUnpushed(); };
     reactions.push_back(RepositoryWork::moved().listen([this](const RepositoryWork& moved) {

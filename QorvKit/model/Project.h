@@ -96,11 +96,11 @@ class Project : public std::enable_shared_from_this<Project> {
 
     Observed<std::optional<QString>> selectedChangeID;                 // the one shown
     Observed<QSet<QString>> selectedChangeIDs;     // all that are selected together
-    int tracking = 0;                              // running calls that tell Git of new files: until they end, refreshes forget no tick
+    int ticksOnTheirWay = 0;                       // to Git, which stages files or learns of new ones: until then refreshes forget no tick
     Observed<ConflictBase> conflictBase = ConflictBase::head;
 
    private:
-    const std::unique_ptr<ChangeList> ownedChanges, ownedCompared;
+    const std::unique_ptr<ChangeList> ownedChanges, ownedCompared, ownedCommitFiles;
 
    public:
     ChangeList& changes;                           // model/ChangeList.h
@@ -181,8 +181,8 @@ class Project : public std::enable_shared_from_this<Project> {
     Observed<QSet<QString>> unpushed;              // hashes of commits that are on no remote
     Observed<bool> onGitHub = false;
     QMap<QString, QString> remotes;                // addresses by name; read whenever a history is, with `unpushed` and `onGitHub`
-    Observed<std::optional<QString>> selectedCommitFileID;             // of the files that the selected commits changed
-    Observed<QSet<QString>> commitCollapsed;
+    ChangeList& commitFiles;                       // the files that the selected commits changed
+    Observed<std::optional<QString>> selectedCommitFileID;
 
     void loadUnpushed();
     void reloadStaleLog();                         // if it shows, and Git's state has changed since it was loaded

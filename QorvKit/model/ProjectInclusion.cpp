@@ -55,17 +55,8 @@ void Project::choose(const CommitChoices& next) {
 }
 
 void Project::setIncluded(bool include, const QList<FileChange>& files) {
-    if (isStaging()) {
-        if (onStage) onStage(include, files);
-        return;
-    }
-    const ChangesAsked& now = changes.asked.peek();
-    const bool areFew = files.size() < ChangeList::many && now.choices.ticks.size() < ChangeList::many && now.ticks.isEmpty();
-    if (!areFew) return changes.ask([&](ChangesAsked& asked) { asked.ticks.append({include, files}); });
-    CommitChoices next = now.choices;
-    const QList<FileChange> toTrack = now.rules().tick(include, files, next);
-    if (!next.isSharedWith(choices())) choose(next);
-    track(include, toTrack);
+    if (!isStaging()) return track(include, changes.tick({include, files}));
+    if (onStage) onStage(include, files);
 }
 
 void Project::track(bool include, const QList<FileChange>& files) const {
@@ -78,7 +69,7 @@ Task<> Project::pruneInclusion() {
     for (;;) {
         const CommitChoices before = choices();
         if (before.ticks.isEmpty() && before.leftOut.isEmpty()) co_return absent.clear();
-        const auto prune = [before, changes = status.peek().changes, rules = changes.asked.peek().rules(), forgets = tracking == 0, known = absent,
+        const auto prune = [before, changes = status.peek().changes, rules = changes.asked.peek().rules(), forgets = ticksOnTheirWay == 0, known = absent,
                             lastHead, head = headOfList, time = seconds()] {
             QHash<QString, bool> defaults;
             for (const FileChange& change : changes) {

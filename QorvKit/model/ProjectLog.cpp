@@ -4,7 +4,7 @@
 #include "git/branches/GitRef.h"
 #include "git/remotes/Hosting.h"
 #include "git/remotes/Remotes.h"
-#include "model/ChangeTree.h"
+#include "model/ChangeList.h"
 #include "model/CommitLog.h"
 #include "model/Project.h"
 #include "platform/tasks/quietly.h"
@@ -68,9 +68,16 @@ void Project::clearPushRange() {
 // ---------------------------------------------------------------------------------------------------- Files of the commits
 
 void Project::loadCommitDetails(std::function<void()> then) {
-    log.loadDetails([this, then = std::move(then)] {
+    const auto choose = [this, then = std::move(then)] {
         selectedCommitFileID.set(commitFileToShow());
         if (then) then();
+    };
+    log.loadDetails([this, choose] {
+        if (!commitFiles.isBehind()) return choose();
+        spawn(weak_from_this(), [this, choose]() -> Task<> {             // thousands of files, whose rows are on their way
+            co_await commitFiles.settled();
+            choose();
+        });
     });
 }
 
@@ -90,10 +97,9 @@ std::optional<QString> Project::commitFileToShow() const {
     }
     const std::optional<QString>& shown = selectedCommitFileID.peek();
     if (find([&](const FileChange& file) { return ChangeTree::rowID(file) == shown; })) return shown;
-    for (const ChangeRow& row : ChangeTree::fileRows(details->files, "c", 0, false, {})) {
-        if (row.file()) return row.id;
-    }
-    return {};
+    const QList<ChangeRow>& rows = commitFiles.shown.peek().open;
+    const auto first = std::ranges::find_if(rows, &ChangeRow::file);
+    return first == rows.end() ? std::nullopt : std::optional(first->id);
 }
 
 }  // namespace qorv

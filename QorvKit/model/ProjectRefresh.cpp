@@ -107,8 +107,11 @@ Task<RepoStatus> Project::readStatus() {
     if (watch && watch->lostRoot()) gitDirectory.reset();                // what is there now may be another repository
     if (!url.isRemote()) co_await findGitDirectory();                    // a host's status does without: one way less
     const double begun = seconds();
-    RepoStatus next = co_await background([repo = url, directory = gitDirectory, split = changes.asked.peek().usesStagingArea, last = status.peek()] {
-        return Git::status(directory, split, repo, last);
+    const bool split = changes.asked.peek().usesStagingArea;
+    RepoStatus next = co_await background([=, repo = url, directory = gitDirectory, last = status.peek(), counts = lineCounts] {
+        RepoStatus next = Git::status(directory, split, repo, last);
+        if (!next.changes.isSharedWith(last.changes)) Git::putCounts(next, counts);  // while nobody shares the list, which would be copied
+        return next;
     });
     if (seconds() - begun > 0.3) freshenIndex();
     co_return next;
@@ -133,13 +136,14 @@ void Project::show(const RepoStatus& next) {
     changes.ask([&](ChangesAsked& asked) {
         asked.status = next;
         asked.counts = lineCounts;
+        if (ticksOnTheirWay == 0 && !refreshQueued) asked.staging = {};  // what was staged has arrived, as this status tells
     });
 }
 
 Task<bool> Project::handOver(RepoStatus next) {
     const RepoStatus last = status.peek();
     const auto isLast = [&last](const RepoStatus& status) { return status.changes.isSharedWith(last.changes) && status == last; };
-    if (isLast(next)) co_return false;
+    if (isLast(next) && changes.asked.peek().staging.isEmpty()) co_return false;
     show(next);
     co_await changes.settled();
     co_return !isLast(status.peek());

@@ -494,7 +494,6 @@ class AppStore : public std::enable_shared_from_this<AppStore> {
     void showCommitFile(Project&);
     void showSelectedChange(Project&);
     void selectListRow(const QString& path, Project&);
-    QList<FileChange> listedChanges(const QList<FileChange>&, const Project&) const;
     void revealInTreeIfFollowing(const QString& path, Project&);
 
     // ComparedFiles.cpp
@@ -510,11 +509,12 @@ class AppStore : public std::enable_shared_from_this<AppStore> {
     void addViewerHistoryItems(Menu&, const Project&);
 
     // Undo.cpp
-    std::optional<RepositoryWork::Hold> tryToEdit(const QList<Location>& repositories);        // none: not now
-    void applyAlone(RepositoryWork::Hold, UndoableChange);
+    void edit(MakeTask);                           // changes files or the index, when it is its turn; an undo comes after it
+    bool isInLongWork(const QList<Location>& repositories);    // says so: nobody would wait for it in silence
     Task<bool> apply(UndoableChange);
     void showUndoToast();                          // what was done last, and a button that takes it back
     ToastAction undoButton(const QUuid& item);
+    void undoLatest();
     void undo(const QUuid& item);
     Task<> takeBack(UndoItem);
     Task<> restoreAnyway(UndoItem rest);
@@ -522,6 +522,7 @@ class AppStore : public std::enable_shared_from_this<AppStore> {
     void noteRestored(const UndoItem::Part&, const WorkingTree::UndoOutcome&);
 
     // Staging.cpp
+    void inTurn(const QList<std::shared_ptr<Project>>&, MakeTask);       // after all ticks before it
     void setTracked(bool add, const QList<FileChange>&, Project&);       // new files, to follow their ticks
 
     // PickingLines.cpp
@@ -575,6 +576,7 @@ class AppStore : public std::enable_shared_from_this<AppStore> {
 
     std::vector<Listening> reactions;
     Reader followedSettings{[this] { followSettings(); }};
+    std::vector<Job> edits;                        // under way
     TaskSlot goneFile;                             // looks whether the browsed file still exists
     Timer selectionTimer;
     double selectedAt = -1;                        // in `seconds()`

@@ -78,22 +78,21 @@ QList<IgnoreTarget> AppStore::ignoreTargets(const ChangeRow& row, const Project&
     return targets;
 }
 
-static void tickOrUntick(const QList<FileChange>& changes, bool areAllOn, Project& project, AppStore& store) {
-    if (changes.isEmpty()) return;
-    project.setIncluded(!areAllOn, changes);
-    if (!areAllOn || !std::ranges::all_of(changes, [&](const auto& change) { return project.isAlwaysIncluded(change); })) return;
-    if (const auto reason = keptByOperation(changes, project)) store.showToast(*reason);
+static void toggle(const QSet<QString>& rows, Project& project, AppStore& store) {
+    project.changes.meaning(rows, store.shared_from_this(), [&store, kept = project.shared_from_this()](const ChangesAsked::Tick& tick) {
+        if (tick.files.isEmpty()) return;
+        kept->setIncluded(tick.include, tick.files);
+        if (tick.include || !std::ranges::all_of(tick.files, [&](const auto& change) { return kept->isAlwaysIncluded(change); })) return;
+        if (const auto reason = keptByOperation(tick.files, *kept)) store.showToast(*reason);
+    });
 }
 
 void AppStore::toggleIncluded(Project& project) {
-    const auto changes = ChangeTree::meantTogether(selectedChanges(project));
-    const bool areAllOn = std::ranges::all_of(changes, [&](const auto& change) { return project.inclusion(change) == Inclusion::on; });
-    tickOrUntick(changes, areAllOn, project, *this);
+    QSet<QString> rows = project.selectedChangeIDs.peek();
+    if (const auto& shown = project.selectedChangeID.peek()) rows.insert(*shown);
+    toggle(rows, project, *this);
 }
 
-void AppStore::toggleIncluded(const ChangeRow& row, Project& project) {
-    const auto changes = row.file() ? QList{*row.file()} : ChangeTree::meantTogether(changesIn({row.id}, project));
-    tickOrUntick(changes, project.changes.shown->inclusion(row) == Inclusion::on, project, *this);
-}
+void AppStore::toggleIncluded(const ChangeRow& row, Project& project) { toggle({row.id}, project, *this); }
 
 }  // namespace qorv

@@ -44,10 +44,10 @@ void AppStore::showComparisonSelection(const Comparison& comparison, Project& pr
         if (auto* change = comparedFile(project)) return showComparedFile(*change, comparison, project);
         if (viewer->hasUnsavedEdits(project.url, *RowIds::filePath(*id))) return viewer->refresh(comparison.base);
     }
-    const auto listed = listedChanges(project.compared.shown.peek().of.changes(), project);
-    if (!listed.isEmpty()) {
-        project.compareSelectedID.set(ChangeTree::rowID(listed.first()));
-        showComparedFile(listed.first(), comparison, project);
+    if (const ChangeRow* first = ChangeTree::fileBeside({}, 1, project.compared.shown.peek().open)) {
+        const FileChange change = *first->file();
+        project.compareSelectedID.set(first->id);
+        showComparedFile(change, comparison, project);
     } else if (!project.isLoadingCompare.peek()) {
         project.compareSelectedID.set({});
         viewer->close();

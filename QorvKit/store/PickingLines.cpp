@@ -10,8 +10,21 @@
 
 namespace qorv {
 
+// The half that is shown, also while the file is on its way into the other one.
+static bool isStaged(const FileChange& change) { return change.stage == FileChange::Stage::staged; }
+
 void AppStore::toggleHunkInclusion(int hunk) {
     auto* project = selectedProject();
+    // The file is read anew after each tick. What is clicked meanwhile is found again by its text.
+    const auto& document = viewer->document.peek();
+    if (viewer->isLoading.peek() && viewer->shown.peek() == viewer->request.peek() && document && document->isText()) {
+        spawn(shared_from_this(), [this, hunk, then = RememberedChanges(*viewer)]() -> Task<> {
+            while (viewer->isLoading.peek()) co_await sleepFor(std::chrono::milliseconds(10));
+            const auto now = then.hunk(hunk, *viewer);
+            now ? toggleHunkInclusion(*now) : showToast(say("That change is no longer there · Nothing was done", "这一处变更已经不在了 · 未做任何操作"));
+        });
+        return;
+    }
     const auto shown = project ? PickableChange::shownIn(*viewer, *project) : std::nullopt;
     if (!shown || hunk < 0 || hunk >= shown->document->hunks.size()) return;
     if (project->isStaging()) return stageLines(shown->linesOfHunk(hunk), shown->change, *project, true);
@@ -23,7 +36,7 @@ void AppStore::includeLines(bool include, const QSet<ChangeLine>& lines, Project
     if (!shown) return;
     if (!project.isStaging()) return project.includeLines(include, lines, *shown);
     // Only across: what is staged already cannot be staged again.
-    if (include != project.isIncluded(shown->change)) stageLines(lines, shown->change, project, false);
+    if (include != isStaged(shown->change)) stageLines(lines, shown->change, project, false);
 }
 
 void AppStore::updateViewerExclusions() {
@@ -60,7 +73,7 @@ QSet<ChangeLine> AppStore::selectedChangeLines(const PickableChange& shown) cons
 bool AppStore::addInclusionItems(Menu& menu, Project& project) {
     const auto shown = PickableChange::shownIn(*viewer, project);
     if (!shown) return false;
-    const bool isStaging = project.isStaging(), isIncluded = project.isIncluded(shown->change);
+    const bool isStaging = project.isStaging(), isIncluded = isStaged(shown->change);
     const auto leftOut = project.leftOutLines(*shown);
     const auto count = menu.size();
     const RememberedChanges then(*viewer);

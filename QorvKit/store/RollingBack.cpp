@@ -4,7 +4,7 @@
 #include "git/files/HunkRollBack.h"
 #include "git/files/Rewriting.h"
 #include "git/files/RollBack.h"
-#include "model/ChangeTree.h"
+#include "model/ChangeList.h"
 #include "model/RowIds.h"
 #include "model/ViewerModel.h"
 #include "platform/files/paths.h"
@@ -69,15 +69,15 @@ QList<FileChange> AppStore::fileActionChanges(const Project& project) const {
     return selectedChanges(project);
 }
 
-// The first row below those that go, else the nearest one above.
-static std::optional<QString> neighbour(const QList<FileChange>& listed, const QSet<QString>& going) {
-    const auto isGoing = [&](qsizetype row) { return going.contains(ChangeTree::rowID(listed[row])); };
-    qsizetype last = listed.size() - 1;
-    while (last >= 0 && !isGoing(last)) last--;
-    if (last < 0) return {};
-    if (last + 1 < listed.size()) return ChangeTree::rowID(listed[last + 1]);
-    while (last >= 0 && isGoing(last)) last--;
-    return last < 0 ? std::nullopt : std::optional(ChangeTree::rowID(listed[last]));
+// The first file below those that go, else the nearest one above.
+static std::optional<QString> neighbour(const QList<ChangeRow>& open, const QSet<QString>& going) {
+    const auto isGoing = [&](const ChangeRow& row) { return going.contains(row.id); };
+    const auto stays = [&](const ChangeRow& row) { return row.file() && !isGoing(row); };
+    const auto last = std::find_if(open.rbegin(), open.rend(), isGoing);
+    if (last == open.rend()) return {};
+    if (const auto below = std::find_if(last.base(), open.end(), stays); below != open.end()) return below->id;
+    const auto above = std::find_if(last, open.rend(), stays);
+    return above == open.rend() ? std::nullopt : std::optional(above->id);
 }
 
 void AppStore::moveSelection(const QList<FileChange>& leaving, Project& project) {
@@ -86,7 +86,7 @@ void AppStore::moveSelection(const QList<FileChange>& leaving, Project& project)
     for (const auto& change : leaving) going.insert(ChangeTree::rowID(change));
     const auto selected = project.selectedChangeID.peek();
     const bool mustMove = selected && (going.contains(*selected) || !RowIds::isFile(*selected)) && !project.browsedPath.peek();
-    if (const auto next = mustMove ? neighbour(listedChanges(project.allChanges(), project), going) : std::nullopt) {
+    if (const auto next = mustMove ? neighbour(project.changes.shown.peek().open, going) : std::nullopt) {
         project.selectedChangeID.set(next);
         followSelectedChange(project);
     }
@@ -180,10 +180,8 @@ void AppStore::rollBackHunk(int index) {
     const auto& document = viewer->document.peek();
     if (!project || !shown || shown->root != project->url || !viewer->canRevertChanges()) return;
     if (!document || index < 0 || index >= document->hunks.size()) return;
-    auto alone = tryToEdit({project->url});
-    if (!alone) return;
+    if (isInLongWork({project->url})) return;
     if (viewer->editor && !needsItsOwnBytes(document->hunks[index], *viewer)) return rollBackHunkInText(index, *project);
-    if (!viewer->saveEdits()) return;
 
     const QString summary = fill(say("Rolled back a change in %1", "已回滚 %1 里的一处变更"), shownPath(lastName(shown->path)));
     const auto run = [=, request = *shown, hunk = document->hunks[index]]() -> UndoableChange::Done {
@@ -191,7 +189,7 @@ void AppStore::rollBackHunk(int index) {
         if (record) return {*record, summary};
         return {{}, say("The file changed on disk · reloaded, nothing rolled back", "文件已在磁盘上变化 · 已重新加载，未做回滚")};
     };
-    applyAlone(std::move(*alone), {.steps = {{project->shared_from_this(), run}}, .failureTitle = say("Rollback failed", "回滚失败"), .throwsWorkAway = true});
+    change({.steps = {{project->shared_from_this(), run}}, .failureTitle = say("Rollback failed", "回滚失败"), .throwsWorkAway = true});
 }
 
 // For the time when another file is shown, which ends the undo of the text.

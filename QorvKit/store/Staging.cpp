@@ -30,12 +30,12 @@ UndoableChange indexChange(const QList<UndoableChange::Step>& steps, const QStri
 // The file differs from what was staged, so the list alone does not show what has become of it.
 bool hasLaterEdits(const FileChange& change) { return change.worktreeState != u' '; }
 
-// Each path once: a file that is staged and changed again stands in the list twice.
-QList<FileChange> movable(const QList<FileChange>& changes, bool stage) {
+// Each path once: a file that is staged and changed again stands in the list twice. What is on its way already goes by where it will be.
+QList<FileChange> movable(const QList<FileChange>& changes, bool stage, const TickRules& rules) {
     QList<FileChange> picked;
     QSet<QString> paths;
     for (const FileChange& change : changes) {
-        if (change.stage != (stage ? Stage::unstaged : Stage::staged) || change.kind == Kind::conflicted) continue;
+        if (!change.stage || rules.includes(change) == stage || change.kind == Kind::conflicted) continue;
         if (paths.contains(change.path)) continue;
         paths.insert(change.path);
         picked.append(change);
@@ -43,26 +43,41 @@ QList<FileChange> movable(const QList<FileChange>& changes, bool stage) {
     return picked;
 }
 
+// The change as the list has it now: an earlier tick may have staged some of it.
+std::optional<FileChange> asListed(const FileChange& change, const Project& project) {
+    const bool isStaged = change.stage == Stage::staged;
+    const auto isSame = [&](const FileChange& listed) { return listed.path == change.path && (listed.stage == Stage::staged) == isStaged; };
+    const auto& all = project.allChanges();
+    const auto found = std::ranges::find_if(all, isSame);
+    return found == all.end() ? std::nullopt : std::optional(*found);
+}
+
+QList<Location> placesOf(const QList<std::shared_ptr<Project>>& projects) {
+    QList<Location> places;
+    for (const auto& project : projects) places.append(project->url);
+    return places;
+}
+
 }  // namespace
 
 void AppStore::stageFiles(const QList<ProjectChanges>& groups, bool stage) {
     QList<ProjectChanges> picked;
+    QList<std::shared_ptr<Project>> projects;
     QList<FileChange> files;
     bool hasConflict = false;
     for (const auto& [project, changes] : groups) {
         hasConflict |= std::ranges::any_of(changes, [](const auto& change) { return change.kind == Kind::conflicted; });
-        const auto movables = movable(changes, stage);
-        if (!movables.isEmpty()) picked.append({project, movables});
+        const auto movables = movable(changes, stage, project->changes.asked.peek().rules());
+        if (movables.isEmpty()) continue;
+        picked.append({project, movables});
+        projects.append(project->shared_from_this());
         files += movables;
     }
     if (files.isEmpty()) {
         if (hasConflict) showToast(say("Resolve the conflict, then Mark as Resolved", "先解决冲突，再“标记为已解决”"));
         return;
     }
-    QList<Location> repositories;
-    for (const auto& group : picked) repositories.append(group.project->url);
-    auto alone = tryToEdit(repositories);
-    if (!alone || (stage && !viewer->saveEdits())) return;
+    if (isInLongWork(placesOf(projects))) return;
 
     const QString summary = stage ? aboutFiles(files, say("Staged %1", "已暂存 %1"), say("Staged %1 files", "已暂存 %1 个文件"))
                                   : aboutFiles(files, say("Unstaged %1", "已取消暂存 %1"), say("Unstaged %1 files", "已取消暂存 %1 个文件"));
@@ -72,21 +87,41 @@ void AppStore::stageFiles(const QList<ProjectChanges>& groups, bool stage) {
             return stage ? WorkingTree::stage(changes, repo) : WorkingTree::unstage(changes, repo);
         }));
     }
-    const bool isQuiet = stage || std::ranges::none_of(files, hasLaterEdits);
-    applyAlone(std::move(*alone), indexChange(steps, summary, isQuiet));
+    const bool isQuiet = stage || std::ranges::none_of(files, [](const auto& file) { return file.stage == Stage::staged && hasLaterEdits(file); });
+    for (const auto& [project, changes] : picked) project->changes.tick({stage, changes});     // at once, however long Git takes
+    inTurn(projects, [this, stage, projects, what = indexChange(steps, summary, isQuiet)]() -> Task<> {
+        if (!stage || viewer->saveEdits()) co_return void(co_await apply(what));
+        for (const auto& project : projects) project->refresh();         // which shows them where they are
+    });
 }
 
 void AppStore::stageLines(const QSet<ChangeLine>& lines, const FileChange& change, Project& project, bool wholeHunk) {
-    if (lines.isEmpty()) return;
-    auto alone = tryToEdit({project.url});
-    if (!alone || !viewer->saveEdits()) return;
+    if (lines.isEmpty() || isInLongWork({project.url})) return;
     const bool unstages = change.stage == Stage::staged;
     const QString summary = wholeHunk
         ? unstages ? say("Unstaged a change in %1", "已取消暂存 %1 里的一处变更") : say("Staged a change in %1", "已暂存 %1 里的一处变更")
         : unstages ? say("Unstaged lines of %1", "已取消暂存 %1 的部分行") : say("Staged lines of %1", "已暂存 %1 的部分行");
     const QString named = aboutFiles({change}, summary, {});
-    const auto step = indexStep(project, named, [=](const Location& repo) { return WorkingTree::stageLines(lines, change, repo); });
-    applyAlone(std::move(*alone), indexChange({step}, named, true));
+    inTurn({project.shared_from_this()}, [=, this, kept = project.shared_from_this()]() -> Task<> {
+        if (!viewer->saveEdits()) co_return;
+        co_await kept->upToDate();
+        const auto now = asListed(change, *kept);
+        if (!now) co_return;                       // a tick before this one has taken all of it
+        const auto step = indexStep(*kept, named, [=](const Location& repo) { return WorkingTree::stageLines(lines, *now, repo); });
+        co_await apply(indexChange({step}, named, true));
+    });
+}
+
+// Each tick waits for the one before, so that the last one decides however fast they follow.
+void AppStore::inTurn(const QList<std::shared_ptr<Project>>& projects, MakeTask body) {
+    for (const auto& project : projects) project->ticksOnTheirWay++;
+    edit([projects, body = std::move(body)]() mutable -> Task<> {
+        const ScopeGuard ended([projects] {
+            for (const auto& project : projects) project->ticksOnTheirWay--;
+        });
+        const auto alone = co_await RepositoryWork::enter(placesOf(projects));
+        co_await body();
+    });
 }
 
 // ---------------------------------------------------------------------------------------------------- New files and their ticks
@@ -117,13 +152,9 @@ static void forgetTicks(const QList<FileChange>& changes, Project& project) {
     project.choose(choices);
 }
 
-// Each tick waits for the one before, so that the last one decides however fast they follow.
 void AppStore::setTracked(bool add, const QList<FileChange>& changes, Project& project) {
     holdTicks(add, changes, project);
-    project.tracking++;
-    spawn(shared_from_this(), [this, add, changes, kept = project.shared_from_this()]() -> Task<> {
-        const auto ended = guard(kept, [kept = kept.get()] { kept->tracking--; });
-        const auto alone = co_await RepositoryWork::enter({kept->url});
+    inTurn({project.shared_from_this()}, [this, add, changes, kept = project.shared_from_this()]() -> Task<> {
         const auto files = stillWanted(add, changes, *kept);
         if (files.isEmpty()) co_return;
         if (add && !viewer->saveEdits()) co_return forgetTicks(files, *kept);

@@ -36,12 +36,9 @@ static std::optional<FileStep> treeStep(const Project& project, int offset) {
     return next ? std::optional(files[*next]) : std::nullopt;
 }
 
-static std::optional<FileStep> listStep(FileStep::List list, const QList<FileChange>& changes,
-                                        const std::optional<QString>& selectedID, int offset) {
-    const auto* selected = selectedID ? ChangeTree::find(*selectedID, changes) : nullptr;
-    const auto current = selected ? std::optional(selected - changes.constData()) : std::nullopt;
-    const auto next = neighbour(changes.size(), current, offset);
-    return next ? std::optional(FileStep{list, ChangeTree::rowID(changes[*next]), changes[*next].path}) : std::nullopt;
+static std::optional<FileStep> listStep(FileStep::List list, const ChangeList& files, const std::optional<QString>& selected, int offset) {
+    const ChangeRow* next = ChangeTree::fileBeside(selected, offset, files.shown.peek().open);
+    return next ? std::optional(FileStep{list, next->id, next->file()->path}) : std::nullopt;
 }
 
 std::optional<FileStep> AppStore::nextFileStep(int offset) const {
@@ -49,7 +46,7 @@ std::optional<FileStep> AppStore::nextFileStep(int offset) const {
     if (!project) return {};
     const bool comparing = project->comparison.peek().has_value();
     const bool inLog = project->tab.peek() == ProjectTab::log;
-    const auto changes = comparing ? project->compared.shown.peek().of.changes() : project->allChanges();
+    const auto& changes = comparing ? project->compared.shown.peek().of.changes() : project->allChanges();
 
     // A file of the tree that has changed is stepped from through the changes.
     if (const auto& browsed = project->browsedPath.peek()) {
@@ -62,14 +59,9 @@ std::optional<FileStep> AppStore::nextFileStep(int offset) const {
         if (!id) return {};
         return FileStep{FileStep::List::group, *row, RowIds::filePath(*id->inner).value_or(QString())};
     }
-    if (inLog) {
-        const auto& details = project->log.details.peek();
-        const auto rows = ChangeTree::fileRows(details ? details->files : QList<FileChange>(), "c", 0, settings.changes.flatList.peek(), {});
-        return listStep(FileStep::List::log, ChangeTree::files(rows), project->selectedCommitFileID.peek(), offset);
-    }
-    const auto listed = listedChanges(changes, *project);
-    return comparing ? listStep(FileStep::List::compare, listed, project->compareSelectedID.peek(), offset)
-                     : listStep(FileStep::List::changes, listed, project->selectedChangeID.peek(), offset);
+    if (inLog) return listStep(FileStep::List::log, project->commitFiles, project->selectedCommitFileID.peek(), offset);
+    return comparing ? listStep(FileStep::List::compare, project->compared, project->compareSelectedID.peek(), offset)
+                     : listStep(FileStep::List::changes, project->changes, project->selectedChangeID.peek(), offset);
 }
 
 bool AppStore::stepFile(int offset) {
@@ -93,9 +85,7 @@ bool AppStore::stepFile(int offset) {
             break;
         case FileStep::List::group: Groups::reveal(step->rowID, *this); break;
         case FileStep::List::log:
-            project.commitCollapsed.modify([&](auto& closed) {
-                for (const auto& id : ChangeTree::idsHiding(step->path, closed)) closed.remove(id);
-            });
+            project.commitFiles.unfold(step->path);
             project.selectedCommitFileID.set(step->rowID);
             showCommitFileSelection(project);
             break;

@@ -57,9 +57,14 @@ struct Undone {
 
 // ---------------------------------------------------------------------------------------------------- Changing
 
+void AppStore::edit(MakeTask body) {
+    std::erase_if(edits, [](const Job& job) { return !job.running(); });
+    edits.push_back(spawn(shared_from_this(), std::move(body)));
+}
+
 void AppStore::change(UndoableChange what) {
     if (what.steps.isEmpty()) return;
-    spawn(shared_from_this(), [this, what = std::move(what)]() -> Task<> {
+    edit([this, what = std::move(what)]() -> Task<> {
         const auto alone = co_await RepositoryWork::enter(repositoriesOf(what));
         if (viewer->saveEdits()) co_await apply(what);
     });
@@ -83,19 +88,10 @@ static std::optional<QString> inTheWay(const UndoItem& item) {
     return running ? std::optional(running->pleaseWait()) : longWork({*item.repository});
 }
 
-// Ticks and undos are not queued: a second click shows what it does.
-std::optional<RepositoryWork::Hold> AppStore::tryToEdit(const QList<Location>& repositories) {
-    auto alone = RepositoryWork::tryEnter(repositories);
-    const auto reason = alone ? std::nullopt : longWork(repositories);
+bool AppStore::isInLongWork(const QList<Location>& repositories) {
+    const auto reason = longWork(repositories);
     if (reason) showToast(*reason);
-    return alone;
-}
-
-void AppStore::applyAlone(RepositoryWork::Hold alone, UndoableChange what) {
-    spawn(shared_from_this(), [this, alone = std::move(alone), what = std::move(what)]() mutable -> Task<> {
-        const auto inside = std::move(alone);      // ends with the work, not with the handle of the task
-        co_await apply(what);
-    });
+    return reason.has_value();
 }
 
 // For those who are inside `RepositoryWork::enter`. A step that fails does not stop the next ones. False: not everything was done.
@@ -201,7 +197,17 @@ const UndoItem* AppStore::nextUndo() const {
     return nullptr;
 }
 
+// What is still under way is the latest that one has done.
 void AppStore::undo() {
+    if (std::ranges::none_of(edits, &Job::running)) return undoLatest();
+    if (const Project* project = selectedProject(); project && isInLongWork({project->url})) return;
+    edit([this, before = edits]() -> Task<> {
+        for (const Job& job : before) co_await job.ended();
+        undoLatest();
+    });
+}
+
+void AppStore::undoLatest() {
     if (const UndoItem* item = nextUndo()) return undo(item->id);
     if (!toastAction.peek()) showToast(say("Nothing to undo", "没有可撤销的操作"));
 }
@@ -217,11 +223,10 @@ void AppStore::undo(const QUuid& id) {
         if (item.takeBack()) undoStack.removeIf([&](const UndoItem& other) { return other.id == id; });
         return;
     }
-    auto alone = RepositoryWork::tryEnter(repositoriesOf(item));
-    if (!alone || !viewer->saveEdits()) return;
     undoStack.removeIf([&](const UndoItem& other) { return other.id == id; });
-    spawn(shared_from_this(), [this, alone = std::move(*alone), item]() mutable -> Task<> {
-        const auto inside = std::move(alone);
+    edit([this, item]() -> Task<> {
+        const auto alone = co_await RepositoryWork::enter(repositoriesOf(item));
+        if (!viewer->saveEdits()) co_return undoStack.append(item);
         co_await takeBack(item);
     });
 }
@@ -293,7 +298,7 @@ void AppStore::noteRestored(const UndoItem::Part& part, const WorkingTree::UndoO
     if (!changed) return;
     changed->fileIndexStale = changed->treeForceReload = true;
     changed->refresh();
-    if (files.isEmpty() || part.choices == CommitChoices()) return;
+    if (files.isEmpty() || part.choices == CommitChoices() || isOfIndexOnly(part.record)) return;      // a tick that was taken back is none
     spawn(changed->weak_from_this(), [changed, files, choices = part.choices]() -> Task<> {
         co_await changed->upToDate();              // until then the list does not have them, and would forget it
         changed->restoreChoices(choices, files);

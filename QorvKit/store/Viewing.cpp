@@ -131,15 +131,16 @@ void AppStore::showCommitFile(Project& project) {
     if (!isReading || !shown || shown->root != project.url) viewer->close();
 }
 
-// As the Changes tab shows them, with every folder open.
-static std::optional<FileChange> firstListed(const Project& project) {
-    const ChangesShown& shown = project.changes.shown.peek();
-    for (const ChangeRow& row : shown.rows) {
-        if (row.file()) return *row.file();
-        if (!row.isExpanded) break;
-    }
-    const auto listed = ChangeTree::files(ChangeTree::rows(shown.files, shown.of.isFlat, {}, {}, true));
-    return listed.isEmpty() ? std::nullopt : std::optional(listed.first());
+// A folder or section that was staged as a whole takes the selection along, as a file does.
+static std::optional<QString> stagedRow(const QString& id, const Project& project) {
+    const QList<ChangeRow>& open = project.changes.shown.peek().open;
+    const QString section = id.section(':', 1, 1);
+    const bool isGone = section != "staged" && std::ranges::find(open, id, &ChangeRow::id) == open.end();
+    if (!isGone || !project.isStaging()) return {};
+    const QString staged = id.first(2) + "staged" + id.sliced(2 + section.size());
+    // A folder that holds nothing but another one shares its row.
+    const auto row = std::ranges::find_if(open, [&](const ChangeRow& row) { return row.id == staged || row.id.startsWith(staged + '/'); });
+    return row == open.end() ? std::nullopt : std::optional(row->id);
 }
 
 void AppStore::showSelectedChange(Project& project) {
@@ -147,6 +148,10 @@ void AppStore::showSelectedChange(Project& project) {
 
     const auto changes = project.allChanges();
     if (auto id = project.selectedChangeID.peek(); id && !RowIds::isFile(*id)) {
+        if (const auto staged = stagedRow(*id, project)) {
+            project.selectedChangeIDs.set({*staged});
+            project.selectedChangeID.set(staged);
+        }
         // Next to a folder's row stays what was shown before, as long as it has changes.
         const auto& shown = viewer->request.peek();
         if (!shown) return;
@@ -166,22 +171,15 @@ void AppStore::showSelectedChange(Project& project) {
         // What was typed there stays in sight, but for a conflict that has been settled.
         if (viewer->hasUnsavedEdits(project.url, path) && !viewer->showsConflicts()) return viewer->refresh(project.status.peek().headOID);
     }
-    if (const auto first = firstListed(project)) {
-        project.selectedChangeID.set(ChangeTree::rowID(*first));
-        return showWorkingTreeChange(*first, project);
+    if (const ChangeRow* first = ChangeTree::fileBeside({}, 1, project.changes.shown.peek().open)) {
+        const FileChange change = *first->file();
+        project.selectedChangeID.set(first->id);
+        return showWorkingTreeChange(change, project);
     }
     project.selectedChangeID.set({});
     // A file opened before the first status is there stays.
     bool stays = !project.hasLoaded.peek() && viewer->request.peek() && viewer->request.peek()->root == project.url;
     if (!stays) viewer->close();
-}
-
-// As the Changes tab shows them, with every folder open.
-QList<FileChange> AppStore::listedChanges(const QList<FileChange>& changes, const Project& project) const {
-    const ChangesShown& shown = (project.comparison.peek() ? project.compared : project.changes).shown.peek();
-    const bool areOpen = std::ranges::all_of(shown.rows, &ChangeRow::isExpanded);
-    if (areOpen && shown.of.changes().isSharedWith(changes)) return ChangeTree::files(shown.rows);
-    return ChangeTree::files(ChangeTree::rows(changes, shown.of.isFlat, {}, shown.of.filter, true));
 }
 
 void AppStore::selectListRow(const QString& path, Project& project) {

@@ -185,7 +185,7 @@ int clickDelete() {
 }
 
 void toggle(std::shared_ptr<Project> project, const ChangeRow& row) {
-    FolderRows{project, project->commitCollapsed, &Project::selectedCommitFileID}.toggle(row);
+    FolderRows{project, project->commitFiles, &Project::selectedCommitFileID}.toggle(row);
 }
 
 const ChangeRow& first(std::shared_ptr<Project> project) {

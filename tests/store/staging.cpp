@@ -1,4 +1,5 @@
 #include "changes_fixture.h"
+#include "model/ChangeList.h"
 
 using namespace qorv;
 using namespace qorv::test;
@@ -33,6 +34,51 @@ TEST_F(Staging, IsUndoneStepByStep) {
     EXPECT_EQ(toast(), "Undone · Staged b");
     undo();
     EXPECT_EQ(toast(), "Nothing to undo");
+}
+
+// However fast they follow each other, and whatever the list shows meanwhile.
+TEST_F(Staging, TakesTicksInTheirOrder) {
+    open({{"a", "1\n"}, {"b", "1\n"}, {"c", "1\n"}}, {{"a", "2\n"}, {"b", "2\n"}, {"c", "2\n"}}, true);
+    auto busy = RepositoryWork::tryEnter({project->url});
+    for (const auto& [path, stages] : std::initializer_list<std::pair<const char*, bool>>{{"a", true}, {"b", true}, {"a", false}, {"c", true}}) {
+        store->stageFiles({{project, {change(path)}}}, stages);
+        EXPECT_EQ(project->isIncluded(change(path)), stages);            // at once
+    }
+    EXPECT_EQ(project->changes.shown->commit.files, 2);
+    store->undo();                                 // of the last one, which has not even begun
+    busy.reset();
+    settle();
+    EXPECT_EQ(staged(), "b");
+    EXPECT_FALSE(project->isIncluded(change("c")));
+    store->undo();
+    store->undo();
+    settle();
+    EXPECT_EQ(staged(), "a");
+}
+
+TEST_F(Staging, TakesOneHunkAfterTheOther) {
+    open({{"a", "1\n2\n3\n"}}, {{"a", "one\n2\nthree\n"}, {"new", "1\n2\n3\n"}}, true);
+    const FileChange a = change("a"), file = change("new");
+    for (int clicks = 0; clicks < 2; clicks++) store->stageLines({{true, 0, "1"}, {false, 0, "one"}}, a, *project, true);
+    store->stageLines({{false, 0, "1"}}, file, *project, false);
+    store->stageLines({{false, 2, "3"}}, file, *project, false);
+    settle();
+    EXPECT_EQ(dialog(), "");
+    EXPECT_EQ(repository.git({"show", ":a"}), "one\n2\n3");
+    EXPECT_EQ(repository.git({"show", ":new"}), "1\n3");
+}
+
+// As a file's row does.
+TEST_F(Staging, TakesTheSelectionOfAFolderAlong) {
+    open({{"src/a", "1\n"}, {"src/b", "1\n"}, {"c", "1\n"}}, {{"src/a", "2\n"}, {"src/b", "2\n"}, {"c", "2\n"}}, true);
+    for (const auto& [selected, after, files] : {std::tuple("d:changes:src", "d:staged:src", 2), std::tuple("g:changes", "g:staged", 3)}) {
+        project->selectedChangeID.set(selected);
+        store->toggleIncluded(*project);
+        settle();
+        EXPECT_EQ(project->selectedChangeID.peek(), after);
+        EXPECT_EQ(store->selectedChanges(*project).size(), files);
+    }
+    EXPECT_EQ(staged(), "c\nsrc/a\nsrc/b");
 }
 
 TEST_F(Staging, TellsOfAnUnstagedFileThatDiffersOnDisk) {

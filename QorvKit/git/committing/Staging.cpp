@@ -5,6 +5,7 @@
 #include "git/committing/FileVersions.h"
 #include "platform/files/paths.h"
 #include "platform/tasks/parallel.h"
+#include "platform/tasks/quietly.h"
 #include "platform/text/language.h"
 #include "platform/text/text.h"
 #include "remote/HostFiles.h"
@@ -24,6 +25,17 @@ QString modeOutsideIndex(const FileChange& change, const Location& repo) {
     if (heedsMode.trimmed() == "false") return "100644";
     const auto onDisk = HostFiles::attributes(repo.child(change.path));
     return onDisk && onDisk->executable ? "100755" : "100644";
+}
+
+// Whether the other half of the file has them: they were picked twice before the viewer could show it.
+bool haveMoved(const QSet<ChangeLine>& lines, FileChange change, const Location& repo) {
+    const bool unstages = change.stage == FileChange::Stage::staged;
+    change.stage = unstages ? FileChange::Stage::unstaged : FileChange::Stage::staged;
+    change.kind = !unstages && change.indexState == u'A' ? FileChange::Kind::added : FileChange::Kind::modified;
+    return quietly([&] {
+        const Sides sides = versionsToStage(change, repo).sides;
+        return remap(lines, sides.oldText, sides.newText, sides.hunks).lost == 0;
+    });
 }
 
 }  // namespace
@@ -71,6 +83,7 @@ IndexSnapshot stageLines(const QSet<ChangeLine>& lines, const FileChange& change
         inParallel([&] { return versionsToStage(change, repo); }, [&] { return indexState({change.path}, repo); });
     const auto& [sides, keepsBytes] = versions;
     const auto [chosen, lost] = remap(lines, sides.oldText, sides.newText, sides.hunks);
+    if (chosen.isEmpty() && haveMoved(lines, change, repo)) return {};
     if (lost > 0 || chosen.isEmpty()) throw hasChanged;
     const QSet<ChangeLine> all = changeLines(sides);
     if (chosen.size() == all.size()) return unstages ? unstage({change}, repo) : stage({change}, repo);

@@ -25,7 +25,7 @@ QList<GroupChangeTree::Member> members(const AppStore& store) {
     return all;
 }
 
-QString rowOf(const Project& project, const QString& inner) { return project.id.toString(QUuid::WithoutBraces) + '|' + inner; }
+QString rowOf(const Project& project, const QString& inner) { return GroupChangeTree::prefix(project.id) + inner; }
 
 // Keeps of each repository what `keep` leaves, and drops those with nothing left.
 template <class F>
@@ -119,16 +119,8 @@ void followRefresh(const Project& refreshed, AppStore& store) {
 }
 
 std::optional<QString> neighbour(int offset, const AppStore& store) {
-    QStringList files;
-    for (const auto& member : members(store)) {
-        const QString prefix = member.id.toString(QUuid::WithoutBraces) + '|';
-        for (const ChangeRow& row : ChangeTree::rows(member.changes, store.settings.changes.flatList.peek(), {}, {}, true))
-            if (row.file()) files.append(prefix + row.id);
-    }
-    if (files.isEmpty()) return {};
-    const qsizetype current = files.indexOf(store.groupSelection.peek().value_or(QString()));
-    const qsizetype target = current >= 0 ? current + offset : offset > 0 ? 0 : files.size() - 1;
-    return target >= 0 && target < files.size() ? std::optional(files[target]) : std::nullopt;
+    const ChangeRow* next = ChangeTree::fileBeside(store.groupSelection.peek(), offset, store.groupList->shown.peek().open);
+    return next ? std::optional(next->id) : std::nullopt;
 }
 
 void reveal(const QString& row, AppStore& store) {
@@ -148,9 +140,10 @@ void reveal(const QString& row, AppStore& store) {
 void toggleFolder(const ChangeRow& row, AppStore& store) {
     const auto id = row.file() ? std::nullopt : GroupChangeTree::parse(row.id);
     if (!id) return;
-    const auto toggle = [](const QString& folder) {
-        return [folder](auto& folded) {
-            if (!folded.remove(folder)) folded.insert(folder);
+    const auto toggle = [closes = row.isExpanded](const QString& folder) {     // by what the row shows: a second key may come before its answer
+        return [closes, folder](auto& folded) {
+            if (closes) folded.insert(folder);
+            else folded.remove(folder);
         };
     };
     if (!id->inner)

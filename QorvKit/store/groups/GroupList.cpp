@@ -25,41 +25,47 @@ GroupAsked::Member memberOf(const Project& project, const QString& folder) {
             .problem = project.errorMessage};
 }
 
+QList<ChangeRow> openRows(GroupChangeTree::Member listed, const GroupAsked& asked, const std::optional<QString>& problem) {
+    listed.collapsed = {};
+    QList<ChangeRow> rows = GroupChangeTree::rows({listed}, asked.isFlat, {}, asked.filter);
+    // What cannot be read has no changes, but is no clean repository either.
+    if (rows.isEmpty() && asked.filter.isEmpty() && problem)
+        rows.append({RowIds::repository(listed.id), 0, ChangeRow::Repository{listed.title, *problem, 0}, false});
+    return rows;
+}
+
 // `before`: what was made of it with the same filter.
 Part partOf(const GroupAsked::Member& member, const GroupAsked& asked, const Part* before) {
     const auto& [listed, own, problem] = member;
     const auto* last = before ? &before->of : nullptr;
     const bool hasSameFiles = last && listed.changes.isSharedWith(last->listed.changes);
-    const bool hasSameRows = hasSameFiles && listed.title == last->listed.title && listed.branch == last->listed.branch &&
-                             listed.collapsed == last->listed.collapsed && problem == last->problem;
-    const bool hasSameTicks = hasSameFiles && own.isStaging() == last->of.isStaging() && own.status.operation == last->of.status.operation &&
-                              own.choices.isSharedWith(last->of.choices);
+    const bool hasSameOpen = hasSameFiles && listed.title == last->listed.title && listed.branch == last->listed.branch && problem == last->problem;
+    const bool hasSameRows = hasSameOpen && listed.collapsed == last->listed.collapsed;
+    const bool hasSameTicks = hasSameFiles && own.ticksSame(last->of);
     Part part{.of = member};
     part.files = hasSameFiles ? before->files : ChangeTree::filtered(listed.changes, asked.filter);
-    part.rows = hasSameRows ? before->rows : GroupChangeTree::rows({listed}, asked.isFlat, {}, asked.filter);
-    // What cannot be read has no changes, but is no clean repository either.
-    if (part.rows.isEmpty() && asked.filter.isEmpty() && problem)
-        part.rows.append({RowIds::repository(listed.id), 0, ChangeRow::Repository{listed.title, *problem, 0}, false});
+    part.open = hasSameOpen ? before->open : openRows(listed, asked, problem);
+    part.rows = hasSameRows ? before->rows : ChangeTree::folded(part.open, [&, prefix = GroupChangeTree::prefix(listed.id)](const QString& id) {
+        return id.startsWith(prefix) && listed.collapsed.contains(id.sliced(prefix.size()));
+    });
     part.folders = hasSameTicks ? before->folders : ChangeTree::inclusions(part.files, [rules = own.rules()](const FileChange& change) { return rules.of(change); });
     return part;
 }
 
-QList<ChangeRow> rowsOf(const QList<Part>& parts, const QSet<QString>& folded) {
-    QList<ChangeRow> rows;
-    for (const Part& part : parts) {
-        if (part.rows.isEmpty()) continue;
-        if (!folded.contains(part.rows.first().id)) {
-            rows += part.rows;
-            continue;
-        }
-        rows.append(part.rows.first());
-        rows.last().isExpanded = false;
-    }
-    return rows;
+QList<ChangeRow> together(const QList<Part>& parts, QList<ChangeRow> Part::* rows) {
+    if (parts.size() == 1) return parts.first().*rows;
+    QList<ChangeRow> all;
+    for (const Part& part : parts) all += part.*rows;
+    return all;
 }
 
-bool haveSameRows(const QList<Part>& parts, const QList<Part>& others) {
-    return std::ranges::equal(parts, others, [](const Part& part, const Part& other) { return part.rows.isSharedWith(other.rows); });
+bool haveSame(QList<ChangeRow> Part::* rows, const QList<Part>& parts, const QList<Part>& others) {
+    return std::ranges::equal(parts, others, [&](const Part& part, const Part& other) { return (part.*rows).isSharedWith(other.*rows); });
+}
+
+QList<ChangeRow> rowsOf(const GroupShown& made) {
+    const bool areOpen = std::ranges::all_of(made.parts, [](const Part& part) { return part.rows.isSharedWith(part.open); });
+    return ChangeTree::folded(areOpen ? made.open : together(made.parts, &Part::rows), [&](const QString& id) { return made.of.folded.contains(id); });
 }
 
 GroupShown madeOf(const GroupAsked& asked, const GroupShown& before) {
@@ -69,8 +75,9 @@ GroupShown madeOf(const GroupAsked& asked, const GroupShown& before) {
         const auto last = std::ranges::find(before.parts, member.listed.id, [](const Part& part) { return part.of.listed.id; });
         made.parts.append(partOf(member, asked, isSameView && last != before.parts.end() ? &*last : nullptr));
     }
-    const bool isSame = asked.folded == before.of.folded && haveSameRows(made.parts, before.parts);
-    made.rows = isSame ? before.rows : rowsOf(made.parts, asked.folded);
+    const bool isSame = asked.folded == before.of.folded && haveSame(&Part::rows, made.parts, before.parts);
+    made.open = haveSame(&Part::open, made.parts, before.parts) ? before.open : together(made.parts, &Part::open);
+    made.rows = isSame ? before.rows : rowsOf(made);
     return made;
 }
 
@@ -80,6 +87,15 @@ qsizetype GroupAsked::size() const {
     qsizetype files = 0;
     for (const Member& member : members) files += member.of.size();
     return files;
+}
+
+bool GroupAsked::onlyFolds(const GroupShown& shown) const {
+    const auto isSame = [](const Member& member, const Member& last) {
+        const GroupChangeTree::Member &listed = member.listed, &before = last.listed;
+        return listed.id == before.id && listed.changes.isSharedWith(before.changes) && listed.title == before.title && listed.branch == before.branch &&
+               member.problem == last.problem && member.of.ticksSame(last.of);
+    };
+    return filter == shown.of.filter && isFlat == shown.of.isFlat && std::ranges::equal(members, shown.of.members, isSame);
 }
 
 int GroupShown::count() const {

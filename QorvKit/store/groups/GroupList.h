@@ -11,6 +11,8 @@ namespace qorv {
 
 class AppStore;
 
+struct GroupShown;
+
 struct GroupAsked {
     struct Member {
         GroupChangeTree::Member listed;
@@ -23,18 +25,21 @@ struct GroupAsked {
     QSet<QString> folded = {};                     // ids of repository rows
 
     qsizetype size() const;
+    bool onlyFolds(const GroupShown&) const;
 };
 
 struct GroupShown {
     struct Part {                                  // of one repository
         GroupAsked::Member of;
         QList<FileChange> files = {};              // those that the filter leaves
-        QList<ChangeRow> rows = {};                // below its own row, which comes first, as if that were open
+        QList<ChangeRow> open = {};                // below its own row, which comes first, with nothing closed
+        QList<ChangeRow> rows = {};                // the same as its own list shows them
         QHash<QString, Inclusion> folders = {};    // by the row's id in its own list; sections too
     };
     GroupAsked of = {};
     QList<Part> parts = {};
     QList<ChangeRow> rows = {};
+    QList<ChangeRow> open = {};                    // the same with nothing closed: the order in which one goes from file to file
 
     int count() const;                             // of all changes, before the filter
     Inclusion inclusion(const ChangeRow&) const;

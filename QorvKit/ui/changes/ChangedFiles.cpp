@@ -45,10 +45,7 @@ View ChangedFiles::body() {
     }).background(SelectionFollower{.project = project, .selection = selection, .onSelect = onSelect}.id(project->id));
 }
 
-FolderRows ChangedFiles::folders() const {
-    const Binding<QSet<QString>> closed([list = list] { return list->asked->closed; }, [list = list](const QSet<QString>& rows) { list->close(rows); });
-    return {project, closed, selection};
-}
+FolderRows ChangedFiles::folders() const { return {project, *list, selection}; }
 
 View ChangedFiles::rows(const QList<ChangeRow>& rows) {
     return KeyboardList<ChangeRow>{

@@ -4,17 +4,19 @@
 
 namespace qorv {
 
+// By what the row shows: a second key may come before its answer.
 void FolderRows::toggle(const ChangeRow& row) const {
     if (row.file()) return;
-    QSet<QString> ids = closed.get();
-    if (!ids.remove(row.id)) ids.insert(row.id);
-    closed.set(ids);
+    QSet<QString> ids = list.asked.peek().closed;
+    if (row.isExpanded) ids.insert(row.id);
+    else ids.remove(row.id);
+    list.close(ids);
 }
 
 Menu FolderRows::items(const ChangeRow& row) const {
     return {
         {.title = row.isExpanded ? say("Collapse", "折叠") : say("Expand", "展开"), .run = [*this, row] { toggle(row); }},
-        {.title = say("Expand All", "全部展开"), .run = [*this] { closed.set({}); }},
+        {.title = say("Expand All", "全部展开"), .run = [*this] { list.close({}); }},
     };
 }
 

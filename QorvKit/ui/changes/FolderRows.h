@@ -1,14 +1,13 @@
 // What all lists of a project's changed files do with the rows that hold others: sections and folders.
 //
-//     FolderRows{project, project->commitCollapsed, &Project::selectedCommitFileID}.toggle(row);
+//     FolderRows{project, project->commitFiles, &Project::selectedCommitFileID}.toggle(row);
 
 #pragma once
 
-#include "model/ChangeTree.h"
+#include "model/ChangeList.h"
 #include "model/Project.h"
 #include "platform/input/input.h"
 #include "platform/windows/menu.h"
-#include "view/state.h"
 
 #include <memory>
 
@@ -16,7 +15,7 @@ namespace qorv {
 
 struct FolderRows {
     std::shared_ptr<Project> project;
-    Binding<QSet<QString>> closed;                 // ids
+    ChangeList& list;                              // of the project
     Observed<std::optional<QString>> Project::* selection;
 
     void toggle(const ChangeRow&) const;           // opens or closes it; nothing for a file

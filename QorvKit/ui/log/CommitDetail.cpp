@@ -1,6 +1,7 @@
 #include "ui/log/CommitDetail.h"
 
 #include "git/history/Emoji.h"
+#include "model/ChangeList.h"
 #include "model/CommitLog.h"
 #include "model/ViewerModel.h"
 #include "platform/input/clipboard.h"
@@ -43,8 +44,7 @@ double MessageRoom::shown(LogDetails details, std::optional<double> chosen) cons
 View CommitDetail::body() {
     auto& settings = store->settings;
     const LogDetails details = settings.history.logDetails;
-    const auto& shown = *project->log.details;
-    const auto rows = ChangeTree::fileRows(shown ? shown->files : QList<FileChange>(), "c", 0, settings.changes.flatList, project->commitCollapsed);
+    const QList<ChangeRow>& rows = project->commitFiles.listed().rows;
     const MessageRoom room{.height = std::max(height - tabsHeight(), 0.0), .rows = int(rows.size())};
     const auto commit = project->log.selectedCommit();
     DetailTabs tabs{.selection = details, .pick = [this](LogDetails picked) { store->settings.history.logDetails.set(picked); }};
@@ -120,7 +120,7 @@ void CommitDetail::resizeMessage(std::optional<double> down, double most) {
 // ---------------------------------------------------------------------------------------------------- The files
 
 View CommitDetail::files(const QList<ChangeRow>& rows) const {
-    const FolderRows folders{project, project->commitCollapsed, &Project::selectedCommitFileID};
+    const FolderRows folders{project, project->commitFiles, &Project::selectedCommitFileID};
     const auto select = [this](const std::optional<QString>& id) {
         project->selectedCommitFileID.set(id);
         store->dropBrowsedFile(*project, false);
@@ -145,7 +145,7 @@ View CommitDetail::files(const QList<ChangeRow>& rows) const {
 
 void CommitDetail::open(const ChangeRow& row) const {
     if (row.file()) return store->viewer->focus();
-    FolderRows{project, project->commitCollapsed, &Project::selectedCommitFileID}.toggle(row);
+    FolderRows{project, project->commitFiles, &Project::selectedCommitFileID}.toggle(row);
 }
 
 bool CommitDetail::handleKey(const InputEvent& event, const ChangeRow* current) const {
