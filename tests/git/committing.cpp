@@ -269,12 +269,13 @@ TEST_F(Committing, WaitsForTheIndexAndThenHasItToItself) {
     repo.commit("base", "file", "1");
     repo.write("new", "1");
     repo.write(".git/index.lock", "");
-    std::thread other([&] {
-        std::this_thread::sleep_for(std::chrono::milliseconds(300));
-        repo.remove(".git/index.lock");
-    });
-    commit({"new"});
-    other.join();
+    {
+        const std::jthread other([&] {
+            std::this_thread::sleep_for(std::chrono::milliseconds(300));
+            repo.remove(".git/index.lock");
+        });
+        commit({"new"});
+    }
     EXPECT_EQ(repo.changes(), "");
 
     repo.write("newer", "1");

@@ -22,7 +22,7 @@ const char script[] = R"sh(run() {
     trap : HUP INT TERM PIPE
     for try in 1 2 3 4 5 6 7 8 9 10; do
         if (set -C; : >"$index.lock") 2>/dev/null; then locked=1; break; fi
-        [ -e "$index.lock" ] || break
+        [ -e "$index.lock" ] || [ -w "${index%/*}" ] || break      # else somebody has let go of it just now
         sleep 0.2 2>/dev/null || sleep 1
     done
     if [ -z "$locked" ]; then
