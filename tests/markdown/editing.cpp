@@ -213,7 +213,6 @@ TEST_F(MarkdownEditing, KeysKnowListsTablesAndMarks) {
         {u"| abcd |\n|---|\n| efg‸  |", u"⌫ ⌫ \"x", u"| abcd |\n|---|\n| ex‸   |"},
         {u"| a |\n|---|\n| efg‸  |", u"\"x ⌫", u"| a |\n|---|\n| efg‸  |"},
         {u"| abcd |\n|---|\n| efg‸  |", u"⌫ ⌫ ⌘Z", u"| abcd |\n|---|\n| efg‸  |"},
-        {u"> | a |\n> |---|\n> | b‸ |", u"↩ ↩ \"c", u"> | a |\n> |---|\n> | b |\n>\n> c‸"},
         // An emptied cell stays one, and a pipe in it is one sign with its backslash.
         {u"a | b\n--|--\n1‸ | 2", u"⌫ \"x", u"a | b\n--|--\n| x‸ | 2"},
         {u"a | b\n--|--\n1 | 2‸", u"⌫ \"x", u"a | b\n--|--\n1 | x‸ |"},

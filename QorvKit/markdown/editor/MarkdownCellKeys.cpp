@@ -2,7 +2,6 @@
 
 #include "editing/CaretSteps.h"
 #include "markdown/MarkdownTables.h"
-#include "markdown/editor/LineStarts.h"
 #include "markdown/editor/MarkdownTextView.h"
 #include "markdown/editor/TableCells.h"
 
@@ -67,9 +66,8 @@ bool MarkdownTextView::cellBelow() {
     if (cell.row < 2 || !std::ranges::all_of(document.cells(table, cell.row), &Range::isEmpty)) return run(TableCommand::insertRowBelow), true;
     // An empty row at the end becomes the text behind the table, as an empty item ends a list.
     const auto& line = document.lines[size_t(table.lines.to) - 1];
-    const QString start = page.text().sliced(line.range.from, line.contentStart - line.range.from);
-    const int bare = line.range.from + int(withoutEndBlanks(start).size());    // no blanks stay on an empty line
-    return apply(MarkdownStep::replacing({bare, line.range.to}, u'\n' + start)), true;
+    const QString breaks = u'\n' + page.text().sliced(line.range.from, line.contentStart - line.range.from);
+    return apply(MarkdownStep::replacing({line.contentStart, line.range.to}, breaks)), true;
 }
 
 std::optional<bool> MarkdownTextView::cellCommand(Edit command, bool extend) {
