@@ -14,7 +14,8 @@ namespace Pushing {
 // The checked-out branch. Unconfirmed, it still asks before it makes a new branch on the remote, and when both sides have moved.
 void push(AppStore&, Project&, bool confirm = true);
 void commitAndPush(AppStore&);                     // of the selected project; asks before the push if the user prefers that
-void pushBranch(AppStore&, Project&, const GitRef&);         // any local one; always asks
+// Any local one; always asks. Without a remote, it goes where Git would take it.
+void pushBranch(AppStore&, Project&, const GitRef&, const std::optional<QString>& remote = {});
 
 }  // namespace Pushing
 }  // namespace qorv
