@@ -133,6 +133,7 @@ void ViewerModel::beginEditing(const std::optional<EditorSession::Selection>& se
     }
     if (const auto waited = takeWaiting(request->root, request->path)) {
         session->disk = waited->disk;              // the version that comes back when Git has ended
+        session->confirmed = waited->confirmed;    // or its host's answer would count as that to a write that was refused
         unsaved = UnsavedText{key, {}, *waited->unsaved()};
     }
     const auto history = take(histories, key);

@@ -1,5 +1,6 @@
 // Nothing that was typed is ever lost, whatever happens to the file.
 
+#include "model/RepositoryWork.h"
 #include "model/viewer.h"
 #include "platform/files/files.h"
 #include "remote/SSHConnection.h"
@@ -228,6 +229,37 @@ TEST_F(Saving, KeepsTextsThatCannotBeSaved) {
     pass(1s);
     EXPECT_EQ(repo.read("a.txt"), "mine one\n");
     EXPECT_TRUE(viewer->unsavedTexts.isEmpty());
+}
+
+// Who types during a pull and looks at another file meanwhile must not take back what the pull has brought.
+TEST_F(Saving, JoinsWhatGitHasWrittenWhileTheTextWaited) {
+    const test::Host host;
+    repo.commit("first", "b.txt", "b\n");
+    for (const bool isOnHost : {false, true}) {
+        SCOPED_TRACE(isOnHost);
+        const auto request = [&](const QString& name) {
+            DiffRequest shown = change(name);
+            if (isOnHost) shown.root = host.location(repo.path());
+            return shown;
+        };
+        repo.commit("old", "a.txt", isOnHost ? "one\ntwo\nthree\n" : "one\ntwo\n3\n");
+        show(request("a.txt"));
+        auto pull = RepositoryWork::of(request("a.txt").root)->keepStill();
+        type("mine ", 0);
+        repo.write("a.txt", "one\ntwo\nTHREE\n");
+        show(request("b.txt"));
+        show(request("a.txt"));
+        EXPECT_EQ(repo.read("a.txt"), "one\ntwo\nTHREE\n");
+        pull.reset();
+        const auto isQuiet = [&] { return viewer->remoteWritesOnTheirWay.isEmpty() && backgroundCalls() == 0; };
+        for (int i = 0; i < 3; ++i) {
+            test::waitFor(isQuiet);
+            pass(1s);
+        }
+        EXPECT_TRUE(test::waitFor(isQuiet));
+        EXPECT_EQ(repo.read("a.txt"), "mine one\ntwo\nTHREE\n");
+        EXPECT_FALSE(viewer->isDirty);
+    }
 }
 
 // Nobody has to open the file again for that, and what another program has written stays.
