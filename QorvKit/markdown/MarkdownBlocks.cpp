@@ -14,7 +14,8 @@ int afterTab(int column) { return column / 4 * 4 + 4; }
 
 MarkdownBlocks::MarkdownBlocks(QStringView text, MarkdownDocument& document)
     : text(text.utf16()), size(int(text.size())), document(document) {
-    document.lines.reserve(size_t(text.count(u'\n')) + 1);
+    const size_t lines = size_t(text.count(u'\n')) + 1;
+    if (document.lines.capacity() < lines) document.lines.reserve(lines + lines / 8);       // it may be read again with more of them
     segments.reserve(size / 32 + 4);
     runs.reserve(size / 64 + 4);
     for (int from = readFrontMatter(); from <= size; from = afterLine(line)) {

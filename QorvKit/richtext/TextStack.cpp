@@ -10,9 +10,10 @@ namespace {
 
 using Blocks = std::vector<std::shared_ptr<TextBlock>>;
 
+constexpr size_t many = 1000;                      // they take a while to free, and to move
+
 // Drawings die here, a text may do so anywhere once nothing of it is typeset.
 void letGo(Blocks& gone) {
-    constexpr size_t many = 1000;                  // they take a while
     if (gone.size() >= many) {
         std::erase_if(gone, [](const auto& block) { return block->forget(), block->hasDrawings(); });
         freeOnWorker(std::make_shared<Blocks>(std::move(gone)));
@@ -36,8 +37,14 @@ void TextStack::follow(const LineEdit& edit, const std::vector<double>& heights)
     for (const int edge : {edit.start, end}) {
         if (edge < lineCount() && lines[size_t(edge)].goesOn()) forget(edge);
     }
+    gone.reserve(gone.size() + size_t(edit.removed));
     for (int line = edit.start; line < end; ++line) {
         if (auto& block = lines[size_t(line)].block) gone.push_back(std::move(block));
+    }
+    const size_t count = lines.size() + size_t(std::max(edit.growth(), 0));
+    if (lines.capacity() < count) {                // more than now, or the next new line would move them all again
+        lines.reserve(count + count / 8);
+        tops.reserve(lines.capacity() + 1);
     }
     const auto first = lines.begin() + edit.start;
     if (edit.growth() > 0)
@@ -53,6 +60,7 @@ void TextStack::forget(int line) {
     const int first = groupStart(line), end = groupEnd(line);
     auto& own = lines[size_t(first)];
     if (!own.block) return;
+    if (gone.size() == many) gone.reserve(lines.size());       // all go, it seems
     gone.push_back(std::move(own.block));
     const double height = own.height / (end - first);
     for (int each = first; each < end; ++each) lines[size_t(each)] = {.height = height, .isEstimated = true};

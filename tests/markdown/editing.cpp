@@ -472,6 +472,22 @@ TEST_F(MarkdownEditing, NothingInSightMovesWhileALongTextIsLaidOut) {
     }
 }
 
+TEST_F(MarkdownEditing, FoundAndSelectedWordsAreMarkedInATableTallerThanTheWindow) {
+    edit("‸\n| a | b |\n|---|---|" + QString("\n| word | x |").repeated(100));
+    const auto ground = [&] {                      // above a letter
+        QImage image(view->size(), QImage::Format_RGB32);
+        view->render(&image, {}, {}, QWidget::DrawChildren);
+        return image.pixel((view->frameOf({6, 3}).topLeft() + QPointF(0, 3)).toPoint());
+    };
+    const QRgb plain = ground();
+    view->showMatches({{.line = 6, .range = {2, 6}}}, -1, false);
+    EXPECT_NE(ground(), plain);
+    view->showMatches({}, -1, false);
+    EXPECT_EQ(ground(), plain);
+    view->select(LinePosition{6, 2}, LinePosition{6, 6});
+    EXPECT_NE(ground(), plain);
+}
+
 // Every step stands lower than the one before, through tables, figures and whatever else.
 TEST_F(MarkdownEditing, WalksDownToTheEndAndUpAgain) {
     const QString document = "# Title\n\ntext\nthat goes on\nover lines\n- a\n- b\n\n| a | b |\n|---|---|\n| c | d |\n| e | f |\n\n```mermaid\ngraph LR\nA-->B\n```\n\n```cpp\nint a;\n```\n> q\n\n---\n"

@@ -56,7 +56,8 @@ void MarkdownLayout::read(const QStringList& words, const LineEdit& edit) {
     } else {
         QString added;
         const auto inserted = std::span(words).subspan(size_t(edit.start), size_t(edit.inserted));
-        added.reserve(std::accumulate(inserted.begin(), inserted.end(), qsizetype(0), [](qsizetype sum, const QString& line) { return sum + line.size() + 1; }));
+        const auto length = std::accumulate(inserted.begin(), inserted.end(), qsizetype(0), [](qsizetype sum, const QString& line) { return sum + line.size() + 1; });
+        added.reserve(length + length / 8);
         for (const QString& line : inserted) added.append(line).append(u'\n');
         added.replace(u'\r', u' ');                // one that stands alone ends no line here
         if (lineCount() > 0) source += u'\n';
@@ -72,6 +73,7 @@ void MarkdownLayout::load(const QStringList& words, const MarkdownReveal& reveal
     const int before = lineCount();
     read(words, {0, before, int(words.size())});
     revealed = reveal;
+    lines.reserve(parsed.lines.size() * 9 / 8);    // or the first new line would move them all
     lines.assign(parsed.lines.size(), {});
     for (int line = 0; line < lineCount(); ++line) {
         lines[size_t(line)].signature = styles->signature(line);
@@ -248,8 +250,12 @@ bool MarkdownLayout::layOutAround(int line, double reach) {
         const double height = blocks.block(line).height(), top = blocks.top(line);
         const Range near{blocks.lineAt(top - reach), blocks.lineAt(top + std::min(height, reach) + reach) + 1};
         const int first = nextDue(near);
-        if (first >= near.to) return isNew;
-        measure({start(first), near.to});
+        if (first < near.to) {
+            measure({start(first), near.to});
+            continue;
+        }
+        const QRectF place = rectOfLine(line);
+        if (!layOutTables(place.top() - reach - sight, place.bottom() + reach - sight)) return isNew;
     }
 }
 
@@ -286,7 +292,8 @@ bool MarkdownLayout::layOutTables(double above, double below) {
         if (!look->table) continue;
         const Range rows{look->table->at({0, top - corner}).row, look->table->at({0, bottom - corner}).row + 1};
         if (look->table->isReady(rows)) continue;
-        layOutRows(int(table - parsed.tables.begin()), rows);
+        constexpr int more = 50;                   // for the next steps of whoever scrolls
+        layOutRows(int(table - parsed.tables.begin()), {std::max(0, rows.from - more), std::min(rows.to + more, look->table->rowCount())});
         isNew = true;
     }
     return isNew;

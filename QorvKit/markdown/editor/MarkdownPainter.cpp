@@ -1,5 +1,6 @@
 #include "markdown/editor/MarkdownPainter.h"
 
+#include "markdown/editor/TableCells.h"
 #include "platform/text/numbers.h"
 #include "platform/drawing/pixels.h"
 #include "platform/drawing/shapes.h"
@@ -70,8 +71,9 @@ void MarkdownPainter::paintChanges() {
     using Change = MarkdownChange::Kind;
     const double x = -14;
     const int count = layout.lineCount();
+    const Range shown = linesBetween(layout, scene.top, scene.bottom);
     for (const MarkdownChange& change : scene.changes) {
-        if (change.lines.from > seen.to || change.lines.to < seen.from) continue;
+        if (change.lines.from > shown.to || change.lines.to < shown.from) continue;
         const int from = std::min(change.lines.from, count - 1), to = std::min(change.lines.to, count);
         if (change.kind == Change::deleted || from >= to) {
             const bool isBehindAll = change.lines.from >= count;
@@ -102,7 +104,10 @@ void MarkdownPainter::paintPanels() {
     for (int line = seen.from; line < seen.to; ++line) {
         const auto lines = layout.look(line).hasPanel ? layout.styler().construct(line) : std::nullopt;
         if (!lines) continue;
-        fillShape(painter, placed(panelRect(*lines)), panelRadius, theme.codeBackground);
+        QRectF panel = panelRect(*lines);          // one that ends not far out of sight looks the same
+        panel.setTop(std::max(panel.top(), scene.top - 4 * panelRadius));
+        panel.setBottom(std::min(panel.bottom(), scene.bottom + 4 * panelRadius));
+        fillShape(painter, placed(panel), panelRadius, theme.codeBackground);
         line = lines->to - 1;
     }
 }
@@ -126,8 +131,13 @@ void MarkdownPainter::paintRules(int line) {
 }
 
 void MarkdownPainter::paintSelection() {
-    const auto isSeen = [&](const Stretch& stretch) { return stretch.to.line >= seen.from && stretch.from.line < seen.to; };
+    const Range shown = linesBetween(layout, scene.top, scene.bottom);
+    const auto isSeen = [&](const Stretch& stretch) { return stretch.to.line >= shown.from && stretch.from.line < shown.to; };
     const auto paint = [&](const Stretch& stretch, const QColor& color) {
+        if (stretch.from.line == stretch.to.line && layout.tableAt(stretch.from.line)) {       // in a cell
+            for (const QRectF& rect : layout.rects(stretch.from, stretch.to)) painter.fillRect(snapped(painter, placed(rect)), color);
+            return;
+        }
         const int last = layout.lineCount() - 1;
         const LinePosition from = std::max(stretch.from, LinePosition{std::min(seen.from, last), 0});
         const LinePosition to = std::min(stretch.to, LinePosition{std::min(seen.to, last), stretch.to.line > last ? 0 : 1 << 28});
@@ -171,7 +181,7 @@ void MarkdownPainter::paintText(int line) {
 void MarkdownPainter::paintFound() {
     if (!theme.isDark || scene.currentMatch < 0 || scene.currentMatch >= int(scene.matches.size())) return;
     const auto [from, to] = scene.matches[size_t(scene.currentMatch)];
-    if (from.line < seen.from || from.line >= seen.to) return;
+    if (!linesBetween(layout, scene.top, scene.bottom).contains(from.line)) return;
     const auto spot = layout.spot(from);
     for (const QRectF& rect : layout.rects(from, to)) {
         const QRectF ground = snapped(painter, placed(rect));

@@ -64,8 +64,10 @@ MarkdownTextView::MarkdownTextView(MarkdownView& pane)
     page.boxes.images.onDrawable = [this] { update(); };
     page.onMeasured = [this, &pane](double moved) {
         const double wide = pane.farthestX();
+        const bool isAtEnd = scrollOrigin.y() > 0 && scrollOrigin.y() >= pane.farthestY();
         scrollOrigin.ry() += moved;
         pane.syncContentSize();
+        if (isAtEnd) pane.scrollToY(pane.farthestY(), false);      // whoever went there did not mean where it was thought to be
         pane.farthestX() == wide ? update(QRect(width() - int(barWidth), 0, int(barWidth), height())) : update();
     };
     page.setLook(activeTheme(), page.metrics());
@@ -323,9 +325,7 @@ void MarkdownTextView::setScrollOrigin(QPointF origin) {
 std::pair<int, double> MarkdownTextView::topVisibleLine() const {
     const double y = scrollOrigin.y() - above;
     if (y <= 0) return {0, 0};
-    int line = page.stack().lineAt(y);
-    if (const auto table = page.tableAt(line))     // it may have thousands of lines
-        line = lineOfTableRow(page.document(), table->index, table->table->at({0, y - table->corner.y()}).row);
+    int line = linesBetween(page, y, y).from;
     while (line + 1 < page.lineCount() && page.rectOfLine(line).bottom() <= y) ++line;
     const QRectF rect = page.rectOfLine(line);
     return {line, rect.height() > 0 ? std::clamp((y - rect.top()) / rect.height(), 0.0, 0.999) : 0};
@@ -456,9 +456,9 @@ void MarkdownTextView::paintEvent(QPaintEvent* event) {
         const auto [from, to] = std::minmax({selected()->anchor, selected()->head});
         scene.selection = MarkdownPainter::Stretch{place(from), place(to)};
     }
-    const int first = page.stack().lineAt(scene.top);
-    auto match = std::ranges::lower_bound(matches, first, {}, &SearchMatch::line);
-    for (; match != matches.end() && page.stack().top(std::min(match->line, page.lineCount() - 1)) <= scene.bottom; ++match) {
+    const Range seen = linesBetween(page, scene.top, scene.bottom);
+    auto match = std::ranges::lower_bound(matches, seen.from, {}, &SearchMatch::line);
+    for (; match != matches.end() && match->line < seen.to; ++match) {
         if (match - matches.begin() == currentMatch) scene.currentMatch = int(scene.matches.size());
         scene.matches.push_back({page.position(rangeOf(*match).from), page.position(rangeOf(*match).to)});
     }

@@ -23,13 +23,13 @@ MarkdownTheme::MarkdownTheme(const ThemeSpec& spec, bool isDark) : isDark(isDark
         color.setAlphaF(float(isDark ? inDark : inLight));
         return color;
     };
-    codeBackground = shade(0.045, 0.065);
+    codeBackground = blended(shade(0.045, 0.065), background);             // large opaque grounds are painted far quicker
     chipBackground = shade(0.075, 0.11);
     border = shade(0.14, 0.16);
     hairline = shade(0.10, 0.11);
     quoteBar = shade(0.18, 0.22);
-    tableHeader = shade(0.05, 0.07);
-    tableStripe = shade(0.022, 0.03);
+    tableHeader = blended(shade(0.05, 0.07), background);
+    tableStripe = blended(shade(0.022, 0.03), background);
     marked = faded(tones::yellow.in(isDark), isDark ? 0.3 : 0.4);
 
     selection = of(ThemeSlot::editorSelection);

@@ -1,6 +1,7 @@
 #include "markdown/editor/TableCells.h"
 
 #include "markdown/MarkdownMarkers.h"
+#include "markdown/editor/MarkdownLayout.h"
 #include "platform/text/text.h"
 
 #include <algorithm>
@@ -28,6 +29,17 @@ int tableRowOfLine(const MarkdownDocument& document, int line) {
 
 int lineOfTableRow(const MarkdownDocument& document, int table, int row) {
     return document.tables[size_t(table)].lines.from + (row == 0 ? 0 : row + 1);
+}
+
+Range linesBetween(const MarkdownLayout& layout, double top, double bottom) {
+    const auto linesAt = [&](double y) {
+        const int line = layout.stack().lineAt(y);
+        const auto table = layout.tableAt(line);
+        if (!table) return Range{layout.stack().firstLine(line), layout.stack().endLine(line)};
+        const int row = lineOfTableRow(layout.document(), table->index, table->table->at({0, y - table->corner.y()}).row);
+        return Range{row, row + 1};
+    };
+    return {linesAt(top).from, linesAt(bottom).to};
 }
 
 Range roomOfCell(const MarkdownDocument& document, QStringView text, int table, int row, int column) {

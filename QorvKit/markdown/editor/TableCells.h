@@ -9,9 +9,14 @@
 
 namespace qorv {
 
+class MarkdownLayout;
+
 std::optional<int> tableOfLine(const MarkdownDocument& document, int line);
 int tableRowOfLine(const MarkdownDocument& document, int line);            // the delimiter counts as the header
 int lineOfTableRow(const MarkdownDocument& document, int table, int row);
+
+// The source lines that show between two heights of the column, be they rows of a table.
+Range linesBetween(const MarkdownLayout& layout, double top, double bottom);
 
 // The cell that holds both ends of a selection. None where they stand in several, in the delimiter line or in a cell beyond the
 // last column, which the table does not show. Its text reaches as far as the selection, but not over the pipes.
