@@ -107,6 +107,7 @@ void ViewerModel::showFindBar() {
 // Whoever searched goes on at what was found; whoever is in the text has a caret there already.
 void ViewerModel::closeFindBar() {
     if (!isKeyboardInViewer()) selectMatch();
+    searching.cancel();
     findVisible.set(false);
     showMatches({}, {}, -1);
     focusToRead();

@@ -167,6 +167,10 @@ TEST_F(Showing, LeadsToWhatWasTypedWhenTheTextIsSearchedAgainMeanwhile) {
     viewer->updateSearch(false);
     settle();
     EXPECT_EQ(topRow(), 0);                        // whoever reads on is left alone
+    viewer->updateSearch(false);
+    viewer->closeFindBar();
+    settle();
+    EXPECT_TRUE(canvas->matches.isEmpty());
 }
 
 TEST_F(Showing, FollowsWhatHappensOutside) {
