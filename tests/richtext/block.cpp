@@ -142,10 +142,10 @@ TEST_F(Blocks, ThePlaceBetweenTwoRowsHasTwoSides) {
 
 TEST_F(Blocks, HugeTextsTakeTheirTimeOnce) {
     const auto milliseconds = [](const QString& text, TextLooks looks) {
-        const auto start = std::chrono::steady_clock::now();
+        const auto start = std::clock();           // of the processor: other programs may be busy
         const TextBlock block(text, std::move(looks), frame);
         EXPECT_GT(block.height(), 0);
-        return std::chrono::duration<double, std::milli>(std::chrono::steady_clock::now() - start).count();
+        return 1000.0 * double(std::clock() - start) / CLOCKS_PER_SEC;
     };
     const QString solid(100'000, u'x'), prose = QString("many words ").repeated(90'000);
     EXPECT_LT(milliseconds(solid, {int(solid.size()), plain()}), 1000);
