@@ -32,11 +32,13 @@ bool hasLaterEdits(const FileChange& change) { return change.worktreeState != u'
 
 // Each path once: a file that is staged and changed again stands in the list twice. What is on its way already goes by where it will be.
 QList<FileChange> movable(const QList<FileChange>& changes, bool stage, const TickRules& rules) {
+    const auto isMovable = [&](const FileChange& change) { return change.stage && rules.includes(change) != stage && change.kind != Kind::conflicted; };
+    const auto isOfSection = [&](const FileChange& change) { return change.stage == changes.first().stage && isMovable(change); };
+    if (changes.size() >= ChangeList::many && std::ranges::all_of(changes, isOfSection)) return changes;        // the same list, without a copy
     QList<FileChange> picked;
     QSet<QString> paths;
     for (const FileChange& change : changes) {
-        if (!change.stage || rules.includes(change) == stage || change.kind == Kind::conflicted) continue;
-        if (paths.contains(change.path)) continue;
+        if (!isMovable(change) || paths.contains(change.path)) continue;
         paths.insert(change.path);
         picked.append(change);
     }
@@ -71,7 +73,7 @@ void AppStore::stageFiles(const QList<ProjectChanges>& groups, bool stage) {
         if (movables.isEmpty()) continue;
         picked.append({project, movables});
         projects.append(project->shared_from_this());
-        files += movables;
+        files = files.isEmpty() ? movables : files + movables;
     }
     if (files.isEmpty()) {
         if (hasConflict) showToast(say("Resolve the conflict, then Mark as Resolved", "先解决冲突，再“标记为已解决”"));

@@ -102,6 +102,17 @@ TEST(LongList, FollowsFilterFoldersAndStatusAtOnce) {
     EXPECT_EQ(listed.of.changes().size(), count + 1);
 }
 
+// The next key has to find the rows that the one before has opened or closed.
+TEST(LongList, FoldsAtOnce) {
+    const LongList list;
+    ChangeList& changes = list.project->changes;
+    const qsizetype all = changes.shown->rows.size();
+    changes.close({"d:changes:a"});
+    EXPECT_EQ(changes.shown->rows.size(), all - count / 2);
+    changes.close({});
+    EXPECT_EQ(changes.shown->rows.size(), all);
+}
+
 // Counts may come while a refresh runs that has begun without them.
 TEST(LongList, ShowsNothingAgainThatIsGone) {
     const LongList list;

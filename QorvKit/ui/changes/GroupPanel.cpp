@@ -10,6 +10,7 @@
 #include "themes/ChromeColors.h"
 #include "ui/changes/GroupCommitPanel.h"
 #include "ui/changes/GroupFiles.h"
+#include "ui/changes/RollableRows.h"
 #include "ui/controls/CommandButton.h"
 #include "ui/controls/IconButton.h"
 #include "ui/controls/TabButton.h"
@@ -28,12 +29,11 @@ struct GroupRollbackButton : Component {
     Provided<AppStore> store = {};
 
     View body() {
-        const auto targets = Groups::selectedChanges(*store);
         return IconButton{
             .symbol = "arrow.uturn.backward",
             .help = store->titleWithShortcut(say("Rollback…", "回滚…"), "git.rollback"),
-            .isEnabled = std::ranges::any_of(targets, [](const ProjectChanges& each) { return !rollable(each.changes).isEmpty(); }),
-            .action = [this, targets] { Groups::confirmRollBack(targets, *store); },
+            .isEnabled = canRollBack(store->groupSelectedIDs, store->groupSelection, store->groupList->listed().open),
+            .action = [this] { Groups::confirmRollBack(Groups::selectedChanges(*store), *store); },
         };
     }
 };

@@ -8,6 +8,7 @@
 #include "themes/ChromeColors.h"
 #include "ui/changes/ChangesList.h"
 #include "ui/changes/ComparisonList.h"
+#include "ui/changes/RollableRows.h"
 #include "ui/controls/CommandButton.h"
 #include "ui/controls/IconButton.h"
 #include "ui/controls/Spinner.h"
@@ -42,17 +43,9 @@ struct RollbackButton : Component {
         return IconButton{
             .symbol = "arrow.uturn.backward",
             .help = store->titleWithShortcut(say("Rollback…", "回滚…"), "git.rollback"),
-            .isEnabled = canRollBack(),
+            .isEnabled = canRollBack(project->selectedChangeIDs, project->selectedChangeID, project->changes.listed().open),
             .action = [this] { store->confirmRollBack(rollable(store->selectedChanges(*project)), *project); },
         };
-    }
-
-   private:
-    // Mostly the one that is shown tells, and thousands may be selected with it.
-    bool canRollBack() const {
-        const auto& shown = *project->selectedChangeID;
-        const auto* change = shown ? ChangeTree::find(*shown, project->changes.listed().files) : nullptr;
-        return (change && !rollable({*change}).isEmpty()) || !rollable(store->selectedChanges(*project)).isEmpty();
     }
 };
 
