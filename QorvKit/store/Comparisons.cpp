@@ -9,7 +9,7 @@
 namespace qorv {
 
 void AppStore::compare(const QString& target, const QString& title, bool forkPoint, Project& project) {
-    spawn(shared_from_this(), [=, this, project = project.shared_from_this()]() -> Task<> {
+    spawn(shared_from_this(), [=, this, project = project.shared_from_this(), shown = selectedProjectID.peek()]() -> Task<> {
         std::optional<QString> base;
         try {
             base = co_await background([&, repo = project->url] {
@@ -18,6 +18,7 @@ void AppStore::compare(const QString& target, const QString& title, bool forkPoi
         } catch (const Error& error) {
             co_return showError(say("Couldn't compare", "无法比较"), error);
         }
+        if (selectedProjectID.peek() != shown) co_return;                // whoever has chosen since is not to be led away
         if (base) co_return startComparison({.target = target, .title = title, .forkPoint = forkPoint, .base = *base}, *project);
         showToast(fill(forkPoint ? say("%1 and HEAD have no commit in common", "%1 和 HEAD 没有共同的提交")
                                  : say("No commit named “%1”", "找不到“%1”这个提交"), title));

@@ -60,6 +60,7 @@ void AppStore::showHistoryOfSelection() {
         const auto filter = co_await background([&, committed = committedPath(path, *project), repo = project->url] {
             return historyOfWorkingLines(lines, path, committed, repo);
         });
+        if (project.get() != selectedProject()) co_return;               // whoever has chosen since is not to be led away
         filter ? showHistory(*filter, *project) : showToast(linesAreNew());
     });
 }

@@ -1,6 +1,7 @@
 #include "model/ChangeList.h"
 #include "model/CommitLog.h"
 #include "model/ViewerModel.h"
+#include "platform/tasks/tasks.h"
 #include "store/store_fixture.h"
 
 using namespace qorv;
@@ -69,6 +70,18 @@ TEST_F(Comparing, BeginsWithABranchItsForkPointOrTwoCommits) {
     EXPECT_TRUE(compares(commits[1].hash.left(7), "ours"));
     EXPECT_EQ(project->compared.shown.peek().of.changes().first().kind, FileChange::Kind::added);       // from the older to the newer
     EXPECT_FALSE(AppStore::selectedPair({commits[0].hash, "gone"}, commits));
+}
+
+TEST_F(Comparing, LeadsNobodyAwayWhoHasChosenAnotherProjectSince) {
+    Repository elsewhere;
+    Project& other = open(elsewhere);
+    store->select(*project);
+    store->compare("side", "side", false, *project);
+    store->select(other);
+    QCoreApplication::processEvents();             // Git is asked
+    EXPECT_TRUE(waitFor([] { return backgroundCalls() == 0; }));
+    EXPECT_EQ(store->selectedProject(), &other);
+    EXPECT_FALSE(project->comparison.peek());
 }
 
 TEST_F(Comparing, RefusesWhatCannotBeCompared) {
