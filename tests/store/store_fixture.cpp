@@ -1,6 +1,7 @@
 #include "store/store_fixture.h"
 
 #include "platform/files/prefs.h"
+#include "platform/tasks/tasks.h"
 #include "settings/ChangesSettings.h"
 #include "settings/ProjectSettings.h"
 #include "settings/RegionSettings.h"
@@ -22,6 +23,9 @@ StoreTest::StoreTest() {
     }
     settings.regions.layout.set(WindowLayout::Preset::standard);
     store = AppStore::make();
+    // They go after some seconds, which a busy machine may need until a test reads them.
+    static Timer toastsHeld;
+    toastsHeld = every(std::chrono::milliseconds(100), std::chrono::milliseconds(10), weakly(store, [shown = store.get()] { shown->holdToast(true); }));
 }
 
 void StoreTest::useStagingArea(bool isUsed) const { store->settings.changes.useStagingArea.set(isUsed); }
