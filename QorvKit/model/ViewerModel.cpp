@@ -211,7 +211,8 @@ void ViewerModel::landWhenLaidOut() {
     if (!container) return;
     if (container->height() > 1) return land();
     container->laidOutActions.append(weakly(shared_from_this(), [this, landing = std::weak_ptr(*document)] {
-        if (container && landing.lock() == document.peek()) land();
+        const auto wanted = landing.lock();        // gone when the file was closed meanwhile
+        if (container && wanted && wanted == document.peek()) land();
     }));
 }
 

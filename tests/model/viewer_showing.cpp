@@ -67,6 +67,17 @@ TEST_F(Showing, BeginsAtTheFirstChangeOrAtTheLineAskedFor) {
     EXPECT_EQ(caretLine(), 41);
 }
 
+TEST_F(Showing, LandsNowhereInAFileThatWasClosedBeforeItHadRoom) {
+    changeLines("a", {100});
+    container->resize(900, 0);
+    show(change("a"));
+    const std::weak_ptr shown = viewer->document.peek();
+    viewer->close();
+    ASSERT_TRUE(shown.expired());
+    container->resize(900, 400);
+    EXPECT_FALSE(*viewer->document);
+}
+
 TEST_F(Showing, StepsThroughChangesAndIntoTheNextFile) {
     changeLines("a", {10, 190});
     changeLines("b", {20, 180});
