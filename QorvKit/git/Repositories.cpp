@@ -148,12 +148,6 @@ bool hasRepositoryAt(const Location& localFolder, int level) {
     });
 }
 
-// Servers begin with "main" today. Git itself does so only where somebody has told it to.
-void createRepository(const Location& folder) {
-    const bool isNamed = !runData({"config", "--get", "init.defaultBranch"}, folder, {.okStatuses = {0, 1}}).isEmpty();
-    runData(isNamed ? QStringList{"init", "--quiet"} : QStringList{"init", "--quiet", "--initial-branch=main"}, folder);
-}
-
 std::optional<RepositoryProblem> repositoryProblem(const Location& folder) {
     try {
         run({"rev-parse", "--show-toplevel"}, folder);

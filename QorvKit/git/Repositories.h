@@ -24,8 +24,6 @@ QList<Location> repositoriesBelow(const Location& localFolder, int depth);   // 
 
 bool hasRepositoryAt(const Location& localFolder, int level);            // so many levels down, outside of those above it
 
-void createRepository(const Location& folder);     // the files in it stay as they are, and untracked
-
 struct RepositoryProblem {
     QString message;
     std::optional<QString> command = {};           // makes Git trust a repository of another user

@@ -36,25 +36,6 @@ std::optional<Found> look(const Location& place, int depth) {
 
 QString nothingFound() { return say("No Git repository found there", "这里没有找到 Git 仓库"); }
 
-void createRepository(AppStore& store, const Location& folder) {
-    spawn(store.shared_from_this(), [&store, folder]() -> Task<> {
-        std::optional<Error> problem;
-        try {
-            co_await background([folder] { Git::createRepository(folder); });
-        } catch (const Error& error) {
-            problem = error;
-        }
-        if (problem) co_return store.showError(say("Could not create a repository", "无法新建仓库"), *problem);
-        store.addFolders({folder});
-    });
-}
-
-void tellOfNone(AppStore& store, const QList<Location>& searched) {
-    if (isSandboxed()) return store.showToast(say("No Git repository found there · choose the repository's own folder", "这里没有找到 Git 仓库 · 请选择仓库本身所在的文件夹"));
-    if (searched.size() != 1) return store.showToast(nothingFound());
-    store.showToast(nothingFound(), ToastAction{say("Create One", "新建仓库"), [&store, folder = searched[0]] { createRepository(store, folder); }});
-}
-
 }  // namespace
 
 void AppStore::addFolders(const QList<Location>& places) {
@@ -98,7 +79,9 @@ void AppStore::addFolders(const QList<Location>& places) {
         } else if (hasDeeper) {
             AddingProjects::tellOfDeeper(*this, first != nullptr);
         } else if (!first && missed && !gitMissing.peek()) {
-            tellOfNone(*this, searched);
+            showToast(isSandboxed() ? say("No Git repository found there · choose the repository's own folder",
+                                          "这里没有找到 Git 仓库 · 请选择仓库本身所在的文件夹")
+                                    : nothingFound());
         }
     });
 }

@@ -86,11 +86,6 @@ TEST_F(Repositories, AreFoundFromWhateverLiesInThem) {
     EXPECT_EQ(toast(), "");
     addAndSettle({"plain"});
     EXPECT_EQ(toast(), "No Git repository found there");
-    store->takeToastAction();                      // "Create One"
-    EXPECT_TRUE(waitFor([&] { return names().contains("plain"); }));
-    settle();
-    EXPECT_EQ(store->selectedProject()->status.peek().branch, "main");
-    EXPECT_TRUE(place.has("plain/x.txt"));
     store->reportNoRepository(Location::folder(place.path("tpyo/a")));             // as typed behind the program's name
     EXPECT_TRUE(test::waitFor([&] { return toast() == "“" + place.path("tpyo/a") + "” does not exist"; }));
 }
