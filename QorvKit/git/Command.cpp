@@ -46,6 +46,13 @@ bool startsPrograms(const QString& command) {
     return startsHooks(command) || filtering.contains(command);
 }
 
+// All others merely look, as far as anybody knows.
+bool changesSomething(const QString& command) {
+    static const Commands commands = {"add",     "apply", "branch", "fetch",     "mv",           "notes", "remote",       "reset",
+                                      "restore", "rm",    "stash",  "submodule", "symbolic-ref", "tag",   "update-index", "update-ref"};
+    return startsHooks(command) || commands.contains(command);
+}
+
 // A program that tells Git which files have changed, or "true" for Git's own.
 QString usersFileMonitor() {
     static const QString setting = [] {
@@ -160,12 +167,6 @@ Environment withSettings(const QList<Setting>& settings, Environment environment
     environment["GIT_CONFIG_COUNT"] = QString::number(count);
     environment["GIT_DIFF_OPTS"] = "";             // would add unchanged lines to a comparison, whatever the arguments say
     return environment;
-}
-
-bool changesSomething(const QString& command) {
-    static const Commands commands = {"add",     "apply", "branch", "fetch",     "mv",           "notes", "remote",       "reset",
-                                      "restore", "rm",    "stash",  "submodule", "symbolic-ref", "tag",   "update-index", "update-ref"};
-    return startsHooks(command) || commands.contains(command);
 }
 
 std::optional<QString> subcommand(const QStringList& arguments) {

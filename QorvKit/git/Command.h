@@ -23,6 +23,5 @@ Environment withSettings(const QList<Setting>&, Environment environment);
 
 std::optional<QString> subcommand(const QStringList& arguments);
 bool isNetworkCommand(const QStringList& arguments);
-bool changesSomething(const QString& subcommand);  // all others merely look, as far as anybody knows
 
 }  // namespace qorv::Git

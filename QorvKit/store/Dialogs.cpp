@@ -1,6 +1,5 @@
 #include "platform/text/language.h"
 #include "store/AppStore.h"
-#include "store/LeftLock.h"
 #include "store/TypedAhead.h"
 #include "store/committing/Identity.h"
 #include "view/focus.h"
@@ -82,7 +81,6 @@ void AppStore::toggleDialogOption() {
 
 void AppStore::showError(const QString& title, const Error& error, const std::optional<QString>& detail) {
     if (const auto* project = selectedProject(); project && Identity::isMissing(error)) return Identity::ask(*this, project->url);
-    if (LeftLock::offerToRemove(*this, title, error, detail)) return;
     DialogRequest request{.style = DialogRequest::Style::caution,
                           .symbol = "exclamationmark.triangle",
                           .title = title,

@@ -1,43 +1,10 @@
 #include "git/Git.h"
-#include "platform/text/language.h"
 #include "store/store_fixture.h"
-
-#include <thread>
 
 using namespace qorv;
 using namespace qorv::test;
 
 using Dialogs = StoreTest;
-
-// Of a Git that was killed. One that is still at work keeps its lock.
-TEST_F(Dialogs, OfferToRemoveALockThatWasLeft) {
-    setUsesChinese(false);
-    const Repository repository;
-    repository.commit("First", "file", "1\n");
-    open(repository);
-    const auto isAsked = [&](const QString& button) {
-        try {
-            Git::run({"add", "--all"}, repository.location());
-            ADD_FAILURE() << "no lock";
-        } catch (const Error& error) {
-            store->showError("Could not add", error);
-        }
-        return waitFor([&] { return store->dialog.peek() && store->dialog.peek()->confirmTitle == button; });
-    };
-    repository.write("file", "2\n");
-    repository.git({"config", "core.editor", "until [ -e .git/go-on ]; do sleep 0.05; done; false"});
-    std::thread other([&] { repository.status({"commit", "--all"}); });
-    EXPECT_TRUE(waitFor([&] { return repository.has(".git/index.lock"); }));
-    EXPECT_TRUE(isAsked("OK"));
-    store->answerDialog(true);
-    repository.write(".git/go-on", "");
-    other.join();
-
-    repository.write(".git/index.lock", "");
-    EXPECT_TRUE(isAsked("Remove the Lock"));
-    store->answerDialog(true);
-    EXPECT_TRUE(waitFor([&] { return !repository.has(".git/index.lock"); }));
-}
 
 // Every way to end a dialog runs exactly one of its actions, when it has gone.
 TEST_F(Dialogs, RunOneActionAfterTheyHaveGone) {

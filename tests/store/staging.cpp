@@ -105,7 +105,6 @@ TEST_F(Staging, DoesWhatItCanInSeveralRepositories) {
     EXPECT_TRUE(store->dialog.peek()->message.endsWith("Part of it was done. Ctrl+Z takes that part back."));
     EXPECT_EQ(staged(), "a");
     ASSERT_EQ(store->undoStack.size(), 1);
-    store->answerDialog(false);
     undo();
     EXPECT_EQ(staged(), "");
 }
