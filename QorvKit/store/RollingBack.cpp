@@ -11,7 +11,6 @@
 #include "platform/text/language.h"
 #include "store/AppStore.h"
 #include "store/ProjectNames.h"
-#include "store/branches/Submodules.h"
 #include "store/groups/GroupChanges.h"
 #include "store/terminals/TerminalManager.h"
 
@@ -106,8 +105,6 @@ void AppStore::rollBackSelection() {
     const auto chosen = fileActionChanges(*project);
     const auto changes = rollable(chosen);
     if (const auto reason = changes.isEmpty() ? keptByOperation(chosen, *project) : std::nullopt) return showToast(*reason);
-    if (const auto item = changes.isEmpty() ? Submodules::updateItem(*this, *project, chosen) : std::nullopt)
-        return showToast(say("A submodule goes back to the recorded commit by an update", "更新子模块即可回到所记录的提交"), ToastAction{item->title, item->run});
     if (changes.isEmpty()) return showToast(say("Select changed files to roll back", "先选中要回滚的变更文件"));
     confirmRollBack(changes, *project);
 }

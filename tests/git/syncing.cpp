@@ -4,7 +4,6 @@
 
 #include "git/Git.h"
 #include "git/branches/History.h"
-#include "git/branches/Submodules.h"
 #include "git/remotes/Fetching.h"
 #include "platform/tasks/stop.h"
 #include "refusal.h"
@@ -211,10 +210,6 @@ TEST_F(Syncing, UpdatesSubmodulesButThoseWithCommitsOnNoBranch) {
     Git::joinUpstream("main", PullStrategy::configured, false, here);
     EXPECT_EQ(mine.git({"-C", "other", "log", "-1", "--format=%s"}), "next");
     EXPECT_EQ(mine.git({"-C", "loose", "log", "-1", "--format=%s"}), "mine");
-    EXPECT_TRUE(refusal([&] { Git::updateSubmodules({"loose"}, here); }).contains("on no branch"));
-    mine.git({"-C", "loose", "branch", "kept"});
-    Git::updateSubmodules({"loose"}, here);
-    EXPECT_EQ(mine.git({"-C", "loose", "log", "-1", "--format=%s"}), "next");
 }
 
 TEST_F(Syncing, ForgetsBranchesThatAreGoneButNoTags) {

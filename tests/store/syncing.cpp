@@ -374,19 +374,6 @@ TEST_F(Syncing, PushesBranchesThatAreNotCheckedOut) {
     EXPECT_EQ(onServer("elsewhere"), repository.git({"rev-parse", "side"}));
 }
 
-TEST_F(Syncing, PushesToAForkBesideTheBranchThatIsFollowed) {
-    openPushed();
-    const test::Repository fork({"--bare"});
-    repository.git({"remote", "add", "fork", fork.path()});
-    commit("b");
-    Pushing::pushBranch(*store, *project, ref("main"), "fork");
-    settle();
-    EXPECT_EQ(dialog(), "Push main to fork?");
-    confirm();
-    EXPECT_EQ(fork.git({"rev-parse", "main"}), repository.head());
-    EXPECT_EQ(repository.git({"rev-parse", "--abbrev-ref", "main@{upstream}"}), "origin/main");
-}
-
 TEST_F(Syncing, SaysWhatAnEmptyRepositoryCannotDo) {
     repository.git({"remote", "add", "origin", shared.path()});
     open({}, {{"a", "1\n"}});

@@ -130,9 +130,9 @@ TEST_F(ChangedFilesTest, OfferWhatCanBeDoneWithThem) {
         {"f:src/added", "Show Diff, -, Rollback…, Delete…, " + file},
         {"f:src/conflict", "Resolve…, Mark as Resolved, -, Keep HEAD’s Version, Take Incoming Version, " + file},
         {"f:src/gone", "Show Diff, Show History, -, Rollback…, " + file},
-        {"f:src/module", "Show Diff, Show History, -, Update Submodule, " + file},
+        {"f:src/module", "Show Diff, Show History, " + file},
         {"f:new/1", "Show Diff, -, Delete…, " + ignore + file},
-        {"d:changes:src", "Rollback 2 Files…, Delete…, Update Submodule, " + folder},
+        {"d:changes:src", "Rollback 2 Files…, Delete…, " + folder},
         {"d:unversioned:new", "Delete 2 Files…, " + ignore + folder},
     };
     for (const auto& [row, expected] : menus) {

@@ -1,13 +1,9 @@
 #include "git/branches/Submodules.h"
 
 #include "git/Git.h"
-#include "git/WorkingTree.h"
 #include "git/branches/History.h"
 #include "git/committing/IndexEntries.h"
-#include "platform/files/paths.h"
 #include "platform/tasks/quietly.h"
-#include "platform/text/language.h"
-#include "platform/text/text.h"
 
 #include <algorithm>
 
@@ -42,17 +38,6 @@ QStringList submodulesWithLooseCommits(const Location& repo) {
     QStringList paths = changedSubmodules(repo);
     paths.removeIf([&](const QString& path) { return !quietly([&] { return hasLooseCommits(repo.child(path)); }); });
     return paths;
-}
-
-void updateSubmodules(const QStringList& paths, const Location& repo) {
-    for (const QString& path : submodulesWithLooseCommits(repo)) {
-        if (!paths.contains(path)) continue;
-        throw WorkingTree::Failure{{fill(say("“%1” has commits that are on no branch. Create one for them first, or they would be lost.",
-                                             "“%1”里有不在任何分支上的提交。请先为它们创建分支，否则会丢失。"), shownPath(path))}};
-    }
-    QStringList command = {"submodule", "--quiet", "update", "--init", "--recursive", "--"};
-    for (const QString& path : paths) command << ":(literal)" + path;
-    runData(command, repo);
 }
 
 }  // namespace qorv::Git

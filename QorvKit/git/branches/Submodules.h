@@ -15,8 +15,4 @@ bool wouldLoseWorkInSubmodules(const Location& repo);
 // Those that stand at commits on no branch. `submodule update` would leave these behind.
 QStringList submodulesWithLooseCommits(const Location& repo);
 
-// Checks out the commits that the repository has recorded of these submodules, and fetches what is missing. Refuses to leave commits
-// behind, and to write over what was edited.
-void updateSubmodules(const QStringList& paths, const Location& repo);
-
 }  // namespace qorv::Git

@@ -270,7 +270,7 @@ std::optional<QString> submoduleChange(const DiffRequest& request) {
     if (commits.isEmpty()) return {};
     commits.removeDuplicates();
     if (commits.size() == 2 && request.comparesLocalChange() && Git::isSubmoduleBehind(request.path, recorded, request.root))
-        return commits.join(" → ") + say(" · not at the recorded commit yet: “Update Submodule” in its menu takes it there", " · 还没有切换到所记录的提交：在它的菜单里选“更新子模块”即可");
+        return commits.join(" → ") + say(" · not at the recorded commit yet: “git submodule update” takes it there", " · 还没有切换到所记录的提交：运行“git submodule update”即可");
     return commits.join(" → ") + (isDirty ? say(" · with uncommitted changes", " · 其中有未提交的修改") : QString());
 }
 

@@ -89,10 +89,6 @@ void addJoining(Items& items, const GitRef& ref, const RepoStatus& status) {
 
 void addLocalBranch(Items& items, const GitRef& ref, const QMap<QString, QString>& remotes) {
     items.add(say("Push…", "推送…"), !remotes.isEmpty(), [ref](AppStore& store, Project& project) { Pushing::pushBranch(store, project, ref); });
-    if (remotes.size() > 1) {                      // as to a fork
-        for (const QString& remote : remotes.keys())
-            items.add(fill(say("Push to %1…", "推送到 %1…"), remote), true, [=](AppStore& store, Project& project) { Pushing::pushBranch(store, project, ref, remote); });
-    }
     addPullRequest(items, ref, remotes);
     items.separate();
     items.add(say("Rename…", "重命名…"), true, [ref](AppStore& store, Project& project) { Branches::askRename(store, project, ref); });

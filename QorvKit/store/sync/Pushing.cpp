@@ -255,8 +255,8 @@ void commitAndPush(AppStore& store) {
     });
 }
 
-void pushBranch(AppStore& store, Project& project, const GitRef& ref, const std::optional<QString>& remote) {
-    if (ref.kind == GitRef::Kind::local) begin(store, project, {.branch = ref.shortName, .isCheckedOut = ref.isHead, .place = {.remote = remote}});
+void pushBranch(AppStore& store, Project& project, const GitRef& ref) {
+    if (ref.kind == GitRef::Kind::local) begin(store, project, {.branch = ref.shortName, .isCheckedOut = ref.isHead});
 }
 
 }  // namespace qorv::Pushing

@@ -14,8 +14,7 @@ namespace Pushing {
 // The checked-out branch. Unconfirmed, it still asks before it makes a new branch on the remote, and when both sides have moved.
 void push(AppStore&, Project&, bool confirm = true);
 void commitAndPush(AppStore&);                     // of the selected project; asks before the push if the user prefers that
-// Any local one; always asks. Without a remote, it goes where Git would take it.
-void pushBranch(AppStore&, Project&, const GitRef&, const std::optional<QString>& remote = {});
+void pushBranch(AppStore&, Project&, const GitRef&);         // any local one; always asks
 
 }  // namespace Pushing
 }  // namespace qorv

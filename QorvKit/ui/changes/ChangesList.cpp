@@ -9,7 +9,6 @@
 #include "settings/ViewerSettings.h"
 #include "settings/WindowLayout.h"
 #include "store/AppStore.h"
-#include "store/branches/Submodules.h"
 #include "store/committing/CommitProblems.h"
 #include "store/rewriting/Conflicts.h"
 #include "ui/changes/ChangedFiles.h"
@@ -94,7 +93,6 @@ Menu ChangesList::actions(const ChangeRow& row) const {
     };
     add(rollable(chosen), say("Rollback…", "回滚…"), say("Rollback %1 Files…", "回滚 %1 个文件…"), &AppStore::confirmRollBack);
     add(newFiles(chosen), say("Delete…", "删除…"), say("Delete %1 Files…", "删除 %1 个文件…"), &AppStore::confirmDeleteNewFiles);
-    if (auto item = Submodules::updateItem(owner, *project, chosen)) menu.push_back(std::move(*item));
     menu.push_back(MenuItem::separator());
     owner.addIgnoreItems(menu, owner.ignoreTargets(row, *project), *project);
     return menu;
