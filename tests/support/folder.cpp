@@ -5,7 +5,9 @@
 
 #include <gtest/gtest.h>
 
+#include <chrono>
 #include <cstdlib>
+#include <thread>
 
 namespace qorv::test {
 
@@ -16,7 +18,17 @@ Folder::Folder() {
     place = pathFromBytes(name);
 }
 
-Folder::~Folder() { files::removeItem(place); }
+// Something that the test began may still write there.
+Folder::~Folder() {
+    for (int tries = 0; tries < 50; tries++) {
+        try {
+            files::removeItem(place);
+            return;
+        } catch (const Error&) {
+            std::this_thread::sleep_for(std::chrono::milliseconds(20));
+        }
+    }
+}
 
 QString Folder::path(const QString& name) const { return join(place, name); }
 
