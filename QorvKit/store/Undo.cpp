@@ -288,16 +288,16 @@ void AppStore::keepForLater(const UndoItem& rest, const std::optional<Error>& er
 // The file is now as the change before has left it, but for its time. That change alone learns the new stamp: for older ones the
 // file is right only after that has been undone as well.
 void AppStore::noteRestored(const UndoItem::Part& part, const WorkingTree::UndoOutcome& outcome) {
-    const QStringList files = outcome.restored.keys();
-    QSet<QString> paths(files.begin(), files.end());
+    WorkingTree::UndoOutcome news = outcome;
     for (auto& item : undoStack | std::views::reverse) {
         for (auto& older : item.parts)
-            if (older.record.root == part.record.root) WorkingTree::follow(older.record, paths, outcome);
+            if (older.record.root == part.record.root) WorkingTree::follow(older.record, news);
     }
     auto* changed = project(part.projectID);
     if (!changed) return;
     changed->fileIndexStale = changed->treeForceReload = true;
     changed->refresh();
+    const QStringList files = outcome.restored.keys();
     if (files.isEmpty() || part.choices == CommitChoices() || isOfIndexOnly(part.record)) return;      // a tick that was taken back is none
     spawn(changed->weak_from_this(), [changed, files, choices = part.choices]() -> Task<> {
         co_await changed->upToDate();              // until then the list does not have them, and would forget it

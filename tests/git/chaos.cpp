@@ -183,9 +183,8 @@ class Chaos {
         const Record record = records.takeAt(upTo(2, random) ? records.size() - 1 : upTo(int(records.size()) - 1, random));
         const auto outcome = upTo(4, random) ? WorkingTree::undo(record) : undoAnyway(record);
         story += fill(" %1 restored, %2 stale, %3 failed", int(outcome.restored.size()), outcome.stale, outcome.failed);
-        const QStringList files = outcome.restored.keys();
-        QSet<QString> paths(files.begin(), files.end());
-        for (auto older = records.rbegin(); older != records.rend(); older++) WorkingTree::follow(*older, paths, outcome);
+        auto news = outcome;
+        for (auto older = records.rbegin(); older != records.rend(); older++) WorkingTree::follow(*older, news);
         if (outcome.rest)
             records.append(*outcome.rest);
         else

@@ -275,10 +275,9 @@ TEST_F(Undoing, GoesBackThroughSeveralChanges) {
             return WorkingTree::rollBackToHead(repo.allChanges(), location).record;
         };
         Record first = rollBack("one"), second = rollBack("two");
-        const UndoOutcome outcome = WorkingTree::undo(second);
+        UndoOutcome outcome = WorkingTree::undo(second);
         EXPECT_EQ(repo.read("a"), "two");
-        QSet<QString> paths = {"a"};
-        WorkingTree::follow(first, paths, outcome);
+        WorkingTree::follow(first, outcome);
         expectUndone(WorkingTree::undo(first));
         EXPECT_EQ(repo.read("a"), "one");
     }

@@ -69,6 +69,7 @@ TEST_F(ChangingFiles, GoesBackThroughSeveralChanges) {
     const QList<QStringList> chains[] = {
         {{"delete", "src"}, {"roll back"}, {"rename", "src", "lib"}},
         {{"delete", "src"}, {"rename", "a", "src"}},
+        {{"roll back"}, {"rename", "src", "lib"}, {"roll back"}},
         {{"delete", "a"}, {"rename", "src/b", "a/b"}, {"roll back"}},
         {{"delete", "announced"}, {"rename", "src", "announced"}},
     };

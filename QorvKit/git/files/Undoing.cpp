@@ -197,33 +197,52 @@ UndoOutcome undo(const Record& record) {
     return report.result();
 }
 
-// Places whose files the record will exchange as a whole, so that the present ones mean nothing to it or to those before it: folders that
-// it has made, and whatever it has moved to or away.
-static bool exchanges(const QSet<QString>& made, const QSet<QString>& moved, const QString& path) {
-    return made.contains(path) || std::ranges::any_of(ancestorPaths(path), [&](const QString& folder) { return moved.contains(folder); });
-}
+namespace {
 
-void follow(Record& older, QSet<QString>& paths, const UndoOutcome& outcome) {
-    QSet<QString> made(older.createdFolders.begin(), older.createdFolders.end()), moved, touched;
-    for (const Entry& entry : older.entries) {
-        if (!entry.moved) continue;
-        moved.insert(entry.path);
-        const QString place = entry.backup->path(), root = older.files().path();
-        if (!isInside(place, root)) continue;
-        moved.insert(relativePath(place, root));
-        made.insert(relativePath(place, root));
+// What a record has touched.
+struct Touched {
+    QSet<QString> paths;                           // files of its entries, and folders that it has made
+    QSet<QString> moved;                           // whatever was below them has gone with them
+    QMap<QString, QString> oldNames;               // of what was moved within the working tree, by the new name
+
+    explicit Touched(const Record& record) : paths(record.createdFolders.begin(), record.createdFolders.end()) {
+        const QString root = record.files().path();
+        for (const Entry& entry : record.entries) {
+            paths.insert(entry.path);
+            if (!entry.moved) continue;
+            moved.insert(entry.path);
+            if (isInside(entry.backup->path(), root)) oldNames.insert(relativePath(entry.backup->path(), root), entry.path);
+        }
     }
-    for (const QString& path : std::as_const(paths))
-        if (exchanges(made, moved, path)) touched.insert(path);
-    paths -= touched;
+    // Where the records before will find what lies at a path now. None: the file means nothing to them.
+    std::optional<QString> formerPlace(const QString& path) const {
+        if (paths.contains(path)) return {};
+        for (const QString& place : ancestorPaths(path) + QStringList(path)) {
+            if (moved.contains(place)) return {};
+            if (const auto old = oldNames.find(place); old != oldNames.end()) return *old + path.sliced(place.size());
+        }
+        return path;
+    }
+};
+
+}  // namespace
+
+void follow(Record& older, UndoOutcome& news) {
     for (Entry& entry : older.entries) {
-        if (!paths.contains(entry.path)) continue;
+        if (!news.restored.contains(entry.path) || older.createdFolders.contains(entry.path)) continue;
         // Edited in between: the older undo replaces a version that only the newer change had kept.
-        if (entry.after != outcome.before.value(entry.path)) entry.isOnlyCopy = true;
-        entry.after = outcome.restored.value(entry.path);
-        touched.insert(entry.path);
+        if (entry.after != news.before.value(entry.path)) entry.isOnlyCopy = true;
+        entry.after = news.restored[entry.path];
     }
-    paths -= touched;
+    const Touched touched(older);
+    UndoOutcome left;
+    for (const auto& [path, stamp] : news.restored.asKeyValueRange()) {
+        const auto place = touched.formerPlace(path);
+        if (!place) continue;
+        left.restored.insert(*place, stamp);
+        left.before.insert(*place, news.before.value(path));
+    }
+    news = left;
 }
 
 ForcedUndo undoAnyway(const Record& rest) {

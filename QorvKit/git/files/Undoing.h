@@ -6,7 +6,6 @@
 #include "platform/tasks/error.h"
 
 #include <QMap>
-#include <QSet>
 
 #include <optional>
 
@@ -26,9 +25,9 @@ struct UndoOutcome {
 // Puts back each file, and what the index had of it, that is still as the change left it. Never throws, and cannot be called off.
 UndoOutcome undo(const Record& record);
 
-// Files that an undo puts back have new times. Of the records that are left, the latest one that has touched a file learns its stamp
-// here, or the file would count as changed. Takes its files out of `paths`; those before it must not hear of them.
-void follow(Record& older, QSet<QString>& paths, const UndoOutcome& outcome);
+// Files that an undo puts back have new times. Tell the records that are left, the latest first, or those files would count as changed
+// for them. Each takes in what concerns it, and leaves in `news` what is for those before it.
+void follow(Record& older, UndoOutcome& news);
 
 // `undo`, whatever others have changed since. `replaced` brings their versions back.
 struct ForcedUndo {
