@@ -28,8 +28,13 @@ class DialogAhead : public QObject {
     void dialogMustBeThere() {
         const auto kept = store.lock();
         hasCome = kept && kept->popup.peek() == Popup::dialog;
-        if (hasCome) tooLate = after(1s, [this] { deleteLater(); });
-        else deleteLater();
+        if (!hasCome) return deleteLater();
+        tooLate = after(1s, [this] { deleteLater(); });
+        closing = kept->popup.onWrite([this, &popup = kept->popup](const auto&) {
+            if (popup.peek() == Popup::dialog) return;
+            keys.drop();                           // answered before its field had come
+            deleteLater();
+        });
     }
 
    private:
@@ -49,6 +54,7 @@ class DialogAhead : public QObject {
     QPointer<Window> window;
     KeysAhead keys;
     Timer tooLate;
+    Listening closing;
     bool hasCome = false;
 };
 
