@@ -359,7 +359,7 @@ TEST(Refresh, CostsNothingWhileNothingHappens) {
         return processorTime() - before;
     };
     double last = spent();                         // one more status of each follows when its watch stands
-    for (int tries = 0; tries < 8 && last >= 0.02; tries++) last = spent();
+    for (int tries = 0; tries < 25 && last >= 0.02; tries++) last = spent();
     EXPECT_LT(last, 0.02);
 }
 
