@@ -51,10 +51,10 @@ void CommitLog::refresh() {
 }
 
 void CommitLog::putOnTop(const Commit& commit, std::function<void()> then) {
-    onTop = commit;
     selected.set(commit.hash);
-    const int rows = std::max({page, int(commits.peek().size()), wish.rows});
-    read(std::make_shared<LogReader>(query.peek(), repo, commit), {rows, std::move(then)});
+    onTop = commit;
+    wish.then = std::move(then);
+    refresh();
 }
 
 void CommitLog::search(const QString& text) {

@@ -4,8 +4,8 @@
 //     list.ask([&](auto& asked) { asked.filter = text; });              // `list.shown` follows
 //
 // `Asked` tells by `size()` how many files it is about, and by `onlyFolds` whether other rows are closed and nothing else is new: that is
-// quick however long the list is, and the next key has to find the new rows. `Shown` holds what it was made `of`, and tells by `listsSame` whether its files
-// and rows are the very same ones. Main thread only.
+// quick however long the list is, and the next key has to find the new rows. `Shown` holds what it was made `of`, and tells by
+// `listsSame` whether its files and rows are the very same ones. Main thread only.
 
 #pragma once
 
