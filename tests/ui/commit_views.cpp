@@ -13,6 +13,10 @@
 #include "ui/log/GraphLanes.h"
 #include "ui/log/RefLabels.h"
 
+#include <QClipboard>
+#include <QMimeData>
+#include <QPlainTextEdit>
+
 namespace qorv {
 namespace {
 
@@ -67,6 +71,15 @@ TEST_F(CommitViews, AnEndlessWordCanBeAmended) {
     probe.picture();
     EXPECT_LT(effort.seconds(), 20);
     EXPECT_EQ(text.peek().size(), 600'000);
+}
+
+// As on a desktop where nobody has copied anything yet, or whose last copy went with its program.
+TEST_F(CommitViews, AMessageTakesNothingFromAnEmptyClipboard) {
+    Observed<QString> text = QString("Mend it");
+    Probe probe(CommitMessageEditor{.text = text, .placeholder = "Message", .focusToken = {}, .onSubmit = {}, .onCancel = {}}, {300, 200});
+    QGuiApplication::clipboard()->setMimeData(new QMimeData);
+    probe.host().findChild<QPlainTextEdit*>()->paste();
+    EXPECT_EQ(text.peek(), "Mend it");
 }
 
 TEST_F(CommitViews, AuthorPicturesAreFetchedOnceAWeek) {

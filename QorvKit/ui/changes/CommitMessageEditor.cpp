@@ -57,6 +57,7 @@ class Editor : public TextWidget<QPlainTextEdit> {
         if (!key.repeat) submits ? field.onSubmit() : field.onCancel();
     }
     void insertFromMimeData(const QMimeData* pasted) override {
+        if (pasted->formats().isEmpty()) return;   // nobody has copied anything: Qt would look at the first one all the same
         wrapFor(pasted->text());
         QPlainTextEdit::insertFromMimeData(pasted);
     }
