@@ -158,7 +158,7 @@ class HostInterface : public QAccessibleWidget {
     QAccessibleInterface* child(int index) const override {
         auto& list = views();
         if (index < 0) return nullptr;
-        if (index < int(list.size())) return of(*list[size_t(index)].element);
+        if (index < int(list.size())) return *list[size_t(index)] ? of(**list[size_t(index)]) : nullptr;
         const auto real = widgets();
         const size_t at = size_t(index) - list.size();
         return at < real.size() ? QAccessible::queryAccessibleInterface(real[at]) : nullptr;
@@ -178,8 +178,13 @@ class HostInterface : public QAccessibleWidget {
     QAccessibleInterface* of(Element& element) const { return interfaces.of(element, host); }
 
    private:
-    const std::vector<Spoken>& views() const {
-        if (std::exchange(turn, host.tree().turns()) != host.tree().turns()) list = spoken(*host.tree().root);
+    // By their handles: some may go before the next turn, and all of them do when the window closes, a turn before the host.
+    const std::vector<std::shared_ptr<Element*>>& views() const {
+        const Tree& tree = host.tree();
+        if (std::exchange(turn, tree.turns()) == tree.turns() && tree.root) return list;
+        list.clear();
+        if (!tree.root) return list;
+        for (const Spoken& one : spoken(*tree.root)) list.push_back(one.element->handle());
         return list;
     }
     std::vector<QWidget*> widgets() const {
@@ -194,7 +199,7 @@ class HostInterface : public QAccessibleWidget {
 
     Host& host;
     mutable Interfaces interfaces;
-    mutable std::vector<Spoken> list;
+    mutable std::vector<std::shared_ptr<Element*>> list;
     mutable int turn = -1;
 };
 

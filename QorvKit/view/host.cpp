@@ -71,7 +71,7 @@ Element* Host::elementOf(const QWidget* widget) const {
         }
         return nullptr;
     };
-    return find(find, *views->root);
+    return views->root ? find(find, *views->root) : nullptr;
 }
 
 // ---------------------------------------------------------------------------------------------------- For the tree

@@ -106,5 +106,28 @@ TEST_F(Speaking, TellsTheRowThatAFieldWouldOpen) {
     EXPECT_EQ(focused(), "two");
 }
 
+// A reader may ask at any moment, also after a view has gone and before the next turn, or while the window closes.
+TEST_F(Speaking, AnswersWhenWhatItTellsOfHasGone) {
+    QWidget window;
+    auto* host = new Host(VStack({Text("Title"), Text("Commit").onClick([] {})}), &window);
+    host->resize(200, 200);
+    host->settle();
+    auto* told = QAccessible::queryAccessibleInterface(host);
+    ASSERT_EQ(told->childCount(), 2);
+    auto* title = told->child(0);
+
+    host->setView(Text("Other"));
+    EXPECT_FALSE(title->isValid());
+    for (int i = 0; i < told->childCount(); i++) EXPECT_FALSE(told->child(i) && told->child(i)->text(QAccessible::Name) == "Title");
+    host->settle();
+    ASSERT_EQ(told->childCount(), 1);
+    EXPECT_EQ(told->child(0)->text(QAccessible::Name), "Other");
+
+    host->setParent(nullptr);                      // as a closing window does it, a turn before the host goes
+    EXPECT_EQ(told->childCount(), 0);
+    EXPECT_EQ(told->child(0), nullptr);
+    delete host;
+}
+
 }  // namespace
 }  // namespace qorv::view
