@@ -3,6 +3,7 @@
 
 #include "canvas/CodeScrollContainer.h"
 #include "git/Command.h"
+#include "model/TypedText.h"
 #include "model/ViewerModel.h"
 #include "platform/files/prefs.h"
 #include "platform/tasks/tasks.h"
@@ -182,7 +183,7 @@ void save(benchmark::State& state) {
         open.container.canvas->placeCaret(100, 0);
         open.viewer->editor->edit({{100, 0}, {100, 0}, "x"}, EditorSession::Kind::typing, {});
         state.ResumeTiming();
-        if (!open.viewer->saveEdits()) state.SkipWithError("not saved");
+        if (open.viewer->typed->save() != TextState::saved) state.SkipWithError("not saved");
     }
 }
 BENCHMARK(save)->Unit(benchmark::kMillisecond)->UseRealTime();

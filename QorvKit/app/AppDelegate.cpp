@@ -4,6 +4,7 @@
 #include "app/AppWindow.h"
 #include "app/Leaving.h"
 #include "app/OpenRequest.h"
+#include "model/TypedText.h"
 #include "model/ViewerModel.h"
 #include "platform/desktop/desktop.h"
 #include "platform/drawing/symbols.h"
@@ -187,7 +188,7 @@ void AppDelegate::leave(bool restarting) {
 }
 
 void AppDelegate::saveNow() {
-    for (auto* window : windows()) window->store->viewer->saveEdits();
+    for (auto* window : windows()) window->store->viewer->typed->save();
     preferences().flush();
 }
 

@@ -1,5 +1,6 @@
 #include "app/Leaving.h"
 
+#include "model/TypedText.h"
 #include "model/ViewerModel.h"
 #include "platform/files/paths.h"
 #include "platform/tasks/tasks.h"
@@ -38,20 +39,16 @@ Items unfinishedCommits(const AppStore& store) {
     return items;
 }
 
-// By the names of their files. What was refused by a host, or is still not there, counts like what no disk would take.
+// By the names of their files. What a host has not taken by now counts like what no disk would take.
 Items unsavedEdits(const AppStore& store) {
-    auto& viewer = *store.viewer;
-    QStringList names;
-    // What waits for a commit is saved when that is stopped.
-    if (unfinishedCommits(store).isEmpty()) names = viewer.waitingTexts();
-    if (!viewer.saveEdits() && viewer.request.peek()) names.append(lastName(viewer.request.peek()->path));
-    for (const auto& text : viewer.unsavedTexts) names.append(text.name);
-    for (const auto& name : viewer.remoteWritesRefused + viewer.remoteWritesOnTheirWay) {
-        if (!names.contains(name)) names.append(name);                   // a refused text is also kept above
-    }
-
+    TypedText& typed = *store.viewer->typed;
+    typed.save();
     Items items;
-    for (const auto& name : names) items.append({.title = shownPath(name), .symbol = "doc.text"});
+    for (const auto& text : typed.missing()) {
+        // What waits for a commit is saved when that is stopped.
+        const bool comesFree = text.state == TextState::waits && RepositoryWork::of(text.root)->isCommitting.peek();
+        if (!comesFree) items.append({.title = shownPath(lastName(text.path)), .symbol = "doc.text"});
+    }
     return items;
 }
 
@@ -113,15 +110,15 @@ void stopCommits(const QList<std::shared_ptr<AppStore>>& stores, const std::func
 Task<> finishWriting(QList<std::shared_ptr<AppStore>> stores) {
     const auto tell = [stores] {
         for (const auto& store : stores) {
-            const QStringList& writes = store->viewer->remoteWritesOnTheirWay;
+            const auto texts = store->viewer->typed->missing();
+            const auto sent = std::ranges::find(texts, TextState::onItsWay, &TypedText::Missing::state);
             if (!unfinishedCommits(*store).isEmpty()) store->showToast(say("Waiting until the commit is made", "正在等待提交完成"));
-            else if (!writes.isEmpty()) store->showToast(fill(say("Waiting until the host has saved %1", "正在等待主机保存 %1"), writes.first()));
+            else if (sent != texts.end()) store->showToast(fill(say("Waiting until the host has saved %1", "正在等待主机保存 %1"), shownPath(lastName(sent->path))));
         }
     };
     for (const auto& store : stores) {
-        store->viewer->saveEdits();
-        store->viewer->remoteWritesRefused.clear();        // only what is refused from now on is to be told
-        store->viewer->saveKept();
+        store->viewer->typed->save();
+        store->viewer->typed->saveLeft();
     }
     tell();
     const auto telling = every(2s, 100ms, tell);           // a toast goes sooner than a host that hangs is given up

@@ -3,6 +3,7 @@
 #include "canvas/CodeScrollContainer.h"
 #include "git/history/LineAnnotations.h"
 #include "model/AnnotationHover.h"
+#include "model/TypedText.h"
 #include "model/ViewerModel.h"
 #include "platform/tasks/tasks.h"
 #include "platform/text/language.h"
@@ -68,7 +69,7 @@ void ViewerModel::annotate(Report report) {
         if (report == Report::Yes && isNew) toast(say("Not committed yet · nothing to annotate", "这个文件还没有提交过 · 没有可追溯的记录"));
         return;
     }
-    if (!target->revision && !saveEdits()) return;
+    if (!target->revision && typed->save() == TextState::refused) return;
     blameTimer.stop();
     const int lineCount = document->right->lineCount();
     const BlamedText asked{shown->root, *target, target->revision ? QString() : signature};

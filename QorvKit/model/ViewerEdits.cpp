@@ -1,6 +1,7 @@
 // Taking back a change and settling a conflict, done in the edited text: ordinary edits that can be undone, saved at once.
 
 #include "canvas/CodeScrollContainer.h"
+#include "model/TypedText.h"
 #include "model/ViewerModel.h"
 #include "platform/desktop/desktop.h"
 #include "platform/text/language.h"
@@ -61,8 +62,7 @@ bool ViewerModel::revertHunkInText(int index) {
         if (!areUsual) editor->setEndings(hunk.rightStart, endings);
     }
     if (reachesEnd && editor->base) editor->setFinalNewline(base ? base->format.finalNewline : editor->base->endsWith('\n'));
-    updateDirty();
-    return saveEdits();
+    return typed->save() != TextState::refused;
 }
 
 void ViewerModel::applyConflictChoice(int block, ConflictChoice choice) {
@@ -72,7 +72,7 @@ void ViewerModel::applyConflictChoice(int block, ConflictChoice choice) {
     if (block < 0 || block >= blocks.size()) return;
     const auto [start, base, middle, end] = blocks[block];
     applyEdit(replacingLines(editor->lines(), start, end - start + 1, blocks[block].linesFor(choice, editor->lines())));
-    saveEdits();
+    typed->save();
 }
 
 std::optional<int> ViewerModel::conflictAt(int line) const {
@@ -98,7 +98,7 @@ void ViewerModel::undoLastEdit() {
         beep();
     else
         container->canvas->undo();
-    saveEdits();
+    typed->save();
     focus();
 }
 

@@ -4,7 +4,7 @@
 #include "editing/KeptSelection.h"
 #include "git/Git.h"
 #include "markdown/editor/MarkdownView.h"
-#include "model/RepositoryWork.h"
+#include "model/TypedText.h"
 #include "platform/tasks/tasks.h"
 #include "platform/windows/focus.h"
 #include "platform/windows/window.h"
@@ -25,12 +25,9 @@ bool comparesSameTexts(const DiffRequest& a, const DiffRequest& b) {
 
 }  // namespace
 
-ViewerModel::ViewerModel(Settings& settings) : settings(settings) {
+ViewerModel::ViewerModel(Settings& settings)
+    : settings(settings), typed(std::make_unique<TypedText>(*this)), editor(typed->typedIn()) {
     followWhitespaceOption();
-    activityListener = appActivityChanged().listen([this] {
-        if (!appActive()) saveEdits();
-    });
-    movedListener = RepositoryWork::moved().listen([this](const RepositoryWork& moved) { catchUp(moved); });
 }
 
 ViewerModel::~ViewerModel() {
@@ -62,13 +59,13 @@ void ViewerModel::display(const DiffRequest& next, std::optional<LineNumber> lin
     }
     // Every refresh asks again for the file that is being edited, perhaps from another list. Its text stays as it is, but for a
     // conflict, which comes and goes with a bar of its own.
-    const bool isEdited = !isLoading && hasUnsavedEdits(next.root, next.path);
+    const bool keepsText = !isLoading && isEdited(next.root, next.path);
     const bool isSettled = *request && request->showsConflict() && isFile(next);         // and no longer a change
     // Taken back to the last letter: the list no longer has it, and there is nothing to compare.
-    const bool isAsBefore = isEdited && isFile(next) && !isFile(**request) && editsMatchBase();
+    const bool isAsBefore = keepsText && isFile(next) && !isFile(**request) && editsMatchBase();
     if (isAsBefore) return open(next, line, true);
-    const bool comesIntoConflict = isEdited && next.showsConflict() && isFile(**request) && !editor->isDirty();
-    if (!isEdited || isSettled || comesIntoConflict) return open(next, line, keepPosition && !comesIntoConflict);
+    const bool comesIntoConflict = keepsText && next.showsConflict() && isFile(**request) && !editor->isDirty();
+    if (!keepsText || isSettled || comesIntoConflict) return open(next, line, keepPosition && !comesIntoConflict);
     if (!isFile(**request)) {
         if (comparesSameTexts(**request, next)) {
             std::tie(document->leftTitle, document->rightTitle) = next.titles();       // "Result" is no longer one
@@ -84,7 +81,7 @@ void ViewerModel::display(const DiffRequest& next, std::optional<LineNumber> lin
 }
 
 void ViewerModel::open(const DiffRequest& next, std::optional<LineNumber> line, bool keepPosition) {
-    saveEdits();
+    typed->save();
     const bool isOther = !*request || (*request)->root != next.root || (*request)->path != next.path;
     request.set(next);
     if (isOther) {
@@ -127,14 +124,14 @@ void ViewerModel::apply(const std::shared_ptr<DiffDocument>& next, bool keepPosi
     std::optional<EditorSession::Selection> selection;
     if (editor && isShown(*editor)) {
         if (editor->isDirty()) {
-            saveEdits();
+            typed->save();
             // `next` lacks what was typed while it was loading, or what another program wrote meanwhile.
             if (!editor || !editor->isDirty()) return reload();
         }
         if (keepPosition && container) selection = container->canvas->editorSelection();
         if (selection && next->isText()) selection = keptSelection(*selection, editor->lines(), next->right->lines);
     } else {
-        saveEdits();
+        typed->save();
     }
     endEditing();
 
@@ -166,7 +163,7 @@ void ViewerModel::apply(const std::shared_ptr<DiffDocument>& next, bool keepPosi
 }
 
 void ViewerModel::close() {
-    saveEdits();
+    typed->save();
     loadTask.cancel();
     blameTask.cancel();
     isBlaming.set(false);

@@ -18,7 +18,6 @@
 #include "platform/tasks/taskslot.h"
 #include "platform/tasks/timers.h"
 #include "platform/text/linenumber.h"
-#include "remote/HostFiles.h"
 #include "view/focustoken.h"
 
 #include <QPointer>
@@ -33,10 +32,9 @@ namespace qorv {
 class CodeCanvasView;
 class CodeScrollContainer;
 class MarkdownView;
-class RepositoryWork;
 class ScrollPane;
 class Settings;
-class TextWrite;
+class TypedText;
 enum class CanvasMode;
 struct AnnotationHover;
 struct LineAnnotations;
@@ -152,31 +150,23 @@ class ViewerModel final : public CodeCanvasDelegate, public std::enable_shared_f
     void openMarkdownLink(const QString& address);
     static PictureSource pictureSource(const DiffRequest& request);        // where the pictures of a shown text lie
 
-    // ---- Editing and saving (ViewerSaving.cpp, ViewerSession.cpp) ----
+    // ---- Editing (ViewerSession.cpp) ----
 
-    std::shared_ptr<EditorSession> editor;         // none: the shown text cannot be edited
-    Observed<bool> isDirty = false;                // typed, not yet saved
+    const std::unique_ptr<TypedText> typed;        // has the text that is edited, and saves it
+    const std::shared_ptr<EditorSession>& editor;  // the same text; none: the shown one cannot be edited
     Observed<std::optional<QString>> readOnlyReason;
     Observed<int> diffRevision = 0;                // grows when the changes were compared anew after an edit
 
-    QStringList remoteWritesOnTheirWay;            // names of files; whoever quits waits for them
-    QStringList remoteWritesRefused;               // names of files; whoever quits warns of them
-    struct UnsavedText {                           // kept because it could not be saved
-        QString key;                               // of the file
-        QString name;
-        EditorSession::Unsaved unsaved;
-        bool announced = false;                    // the user knows of it
-        std::shared_ptr<EditorSession> session = {};         // that the text was typed in
-    };
-    QList<UnsavedText> unsavedTexts;
-    bool keepsUnsavedText(const Location& root, const QString& path) const;
-    // Tries again to save them, those of one repository or all: its host may be there again, or its disk have room.
-    void saveKept(const std::optional<Location>& root = {});
-    // Names of files whose text waits while Git works in their repository. It is saved as soon as that has ended.
-    QStringList waitingTexts() const;
+    bool isEdited(const Location& root, const QString& path) const;      // since it was opened, saved or not
 
-    bool saveEdits();                              // true: nothing left to save, on its way to a host, or it waits. Else says why
-    bool hasUnsavedEdits(const Location& root, const QString& path) const;             // edited since it was opened, saved or not
+    // What `typed` needs of whoever shows the text:
+    void finishComposition();                      // whatever an input method still composes becomes text like any other
+    // Another program's version comes into the text. False: what was typed had to give way, if only in a few lines. The user knows,
+    // and undo brings it back.
+    bool adoptOutsideChange(const SideBytes& onDisk);
+    void noteWritten();
+    void lookAtFile();
+    void toast(const QString& message) const;
 
     // ---- Edits made by commands (ViewerEdits.cpp) ----
 
@@ -216,7 +206,6 @@ class ViewerModel final : public CodeCanvasDelegate, public std::enable_shared_f
     std::function<void(int hunk)> onToggleCommitHunk;
     std::function<void()> onDocumentChanged;       // another document, request or comparison
     std::function<void(const QList<LineEdit>&)> onLinesReplaced;         // of the edited text; its comparison follows later
-    std::function<void(const Location& root)> onFileWritten;             // on a host: when it has said so
     std::function<void(const QString& commit)> onOpenAnnotation;
     std::function<void(const QString& path)> onOpenRepositoryFile;       // a link leads there
     std::function<void()> onShowOutline;
@@ -224,7 +213,6 @@ class ViewerModel final : public CodeCanvasDelegate, public std::enable_shared_f
 
    private:
     CanvasMode canvasMode() const;
-    void toast(const QString& message) const;
     void documentChanged() const;
 
     // Loading
@@ -273,43 +261,12 @@ class ViewerModel final : public CodeCanvasDelegate, public std::enable_shared_f
     // The shown file on disk
     // While the signature of the file and of the other side stays the same, the document is current.
     static QString signatureOf(const QString& fileStamp, const std::optional<QString>& base);
-    void lookAtFile();
     void compareWithDisk(const SideBytes& onDisk, const QByteArray& fingerprint, const QString& nowSignature);
-    // False: what was typed had to give way, if only in a few lines. The user knows, and undo brings it back.
-    bool adoptOutsideChange(const SideBytes& onDisk);
-
-    // Saving
-    void updateDirty();
-    void finishComposition();
-    void saveSoon();
-    void saveWhenWindowIsLeft();
-    void saveInBackground();
-    static constexpr int mostTries = 5;            // beside a program that writes the file all the time
-    enum class Written {
-        Yes,     // the file holds the text that was to be written, or will on its host
-        No,      // the user hears why
-        Joined,  // not yet: another program's changes have come into the text, which goes to the file as a whole
-    };
-    Written finishWriting();
-    Written finishLocally(TextWrite&);
-    void saveRemotely(const std::shared_ptr<EditorSession>&, TextWrite&);
-    void remoteWriteFailed(const std::shared_ptr<EditorSession>&, const HostFiles::WriteOutcome&);
-    void noteWritten();
-
-    // Waiting for Git (ViewerWaiting.cpp)
-    static bool mustWait(const EditorSession&);
-    std::shared_ptr<EditorSession> takeWaiting(const Location& root, const QString& path);
-    void catchUp(const RepositoryWork&);
-    void saveLeft(const std::shared_ptr<EditorSession>&);
-    static bool joinLeft(EditorSession&, const QByteArray& onDisk);    // false: both changed the same lines, and nobody is there to see it
 
     // The editing session and its comparison
     void beginEditing(const std::optional<EditorSession::Selection>& selection);
     void textChanged(const QList<EditorSession::Outcome>& outcomes);
     void endEditing();
-    void keep(const std::shared_ptr<EditorSession>&, bool announce);
-    void restoreUnsaved(const UnsavedText&);
-    void keepUnsaved(const std::shared_ptr<EditorSession>&, EditorSession::Unsaved, bool announce);
     void compareSoon();
     void compareAgain();
     void applyHunks(const QList<Hunk>& hunks, const std::optional<QString>& note);
@@ -357,18 +314,8 @@ class ViewerModel final : public CodeCanvasDelegate, public std::enable_shared_f
     bool wasToLook = false;                        // somebody asked for a look at the file while it was loading
     std::optional<QString> loadedStamp;            // the `baseStamp` that the document was loaded for
 
-    struct KeptHistory {
-        QString key;
-        EditorSession::History history;
-        std::shared_ptr<EditorSession> session;    // where only undo brings back what was typed
-    };
-    QList<KeptHistory> histories;                  // of files that were left saved, the latest last
-    QList<std::shared_ptr<EditorSession>> waiting; // of files that were left while Git worked in their repository
-    Listening movedListener;
     Listening textListener;                        // of `editor`
-    std::shared_ptr<TextWrite> writing;            // the text of `editor`, on its way to the disk or host
-    Timer saveTimer, diffTimer, blameTimer;
-    double firstUnsaved = 0;                       // when the running `saveTimer` was first asked for
+    Timer diffTimer, blameTimer;
     TaskSlot diffTask, blameTask, searching;
     bool revealsFound = false;                     // the running search was typed
     struct BlamedText {
@@ -383,8 +330,6 @@ class ViewerModel final : public CodeCanvasDelegate, public std::enable_shared_f
     };
     std::optional<Blame> lastBlame;
     std::optional<int> annotationColumns;          // width of the last column, kept free while the next one is made
-    Listening activityListener;
-    Reader windowLeft{[this] { saveEdits(); }};
 };
 
 }  // namespace qorv

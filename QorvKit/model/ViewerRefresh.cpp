@@ -6,6 +6,7 @@
 #include "git/comparing/SideText.h"
 #include "model/HalfWritten.h"
 #include "model/RepositoryWork.h"
+#include "model/TypedText.h"
 #include "markdown/editor/MarkdownView.h"
 #include "model/ViewerModel.h"
 #include "platform/input/keys.h"
@@ -43,7 +44,7 @@ QString ViewerModel::signatureOf(const QString& fileStamp, const std::optional<Q
 void ViewerModel::refresh(const std::optional<QString>& stamp) {
     setBaseStamp(stamp);                           // what is loaded from now on is loaded for it
     // The host may have answered to the list. One that has refused the text would only refuse it again.
-    if (editor && editor->waitsForHost && remoteWritesOnTheirWay.isEmpty()) saveInBackground();
+    typed->askHostAgain();
     lookAtFile();
     if (markdownView) markdownView->text->lookAtPictures();
 }
@@ -52,12 +53,12 @@ void ViewerModel::lookAtFile() {
     if (!*request || std::holds_alternative<DiffRequest::Commit>(request->source)) return;
     wasToLook = isLoading;                         // it may have been read before it changed
     if (wasToLook) return;
-    if (writing || RepositoryWork::of(request->root)->isStill()) return;         // the end of either leads here again
+    if (typed->isBeingWritten() || RepositoryWork::of(request->root)->isStill()) return;         // the end of either leads here again
     const QString now = signatureOf(HostFiles::stamp(request->path, request->root), baseStamp);
     if (now == signature) return;
     if (!editor) return reload();
     if (editor->marked) return;                    // not in the middle of a word; saving it leads here again
-    if (!remoteWritesOnTheirWay.isEmpty()) return;         // the next refresh looks again
+    if (typed->isOnItsWay()) return;         // the next refresh looks again
 
     const Location file = request->root.child(request->path);
     const qint64 limit = std::max(mostEditedBytes, qint64(editor->disk.bytes.size()));
@@ -66,8 +67,8 @@ void ViewerModel::lookAtFile() {
             const SideBytes found = readWhole(file, bytes, limit);
             return std::pair(found, sha256Digest(found.bytes));
         });
-        if (session != editor || isLoading || mustWait(*session)) co_return;
-        const bool wasWritten = writing || known != session->disk.fingerprint || sent != session->remoteWritesSent;
+        if (session != editor || isLoading || RepositoryWork::of(session->root)->isStill()) co_return;
+        const bool wasWritten = typed->isBeingWritten() || known != session->disk.fingerprint || sent != session->remoteWritesSent;
         wasWritten || session->marked ? lookAtFile() : compareWithDisk(onDisk, fingerprint, now);
     });
 }
@@ -79,13 +80,13 @@ void ViewerModel::compareWithDisk(const SideBytes& onDisk, const QByteArray& fin
     if (onDisk.state == State::read && fingerprint == editor->disk.fingerprint) {
         if (!baseMoved)
             signature = now;
-        else if (saveEdits())
+        else if (typed->save() != TextState::refused)
             reload();
     } else if (LostAnswers::explains(editor->root.child(editor->path), onDisk.bytes)) {
         editor->confirmWrite(onDisk.bytes);        // our own, which has arrived after all
         editor->revertToConfirmed();
         signature = now;
-        saveEdits();
+        typed->save();
     } else if (!editor->hasEdits) {
         reload();
     } else if (onDisk.exists()) {
@@ -130,7 +131,6 @@ bool ViewerModel::adoptOutsideChange(const SideBytes& onDisk) {
         reload();
         return false;
     }
-    updateDirty();
     if (*annotating) annotateSoon();
     if (joined && !joined->hasGivenWay) return true;
     toast(fill(joined ? say("Another program changed the same lines · its version of them is loaded; %1 brings yours back",

@@ -5,6 +5,7 @@
 #include "git/Git.h"
 #include "model/ChangeList.h"
 #include "model/FileTreeIndex.h"
+#include "model/TypedText.h"
 #include "model/ViewerModel.h"
 #include "platform/desktop/desktop.h"
 #include "platform/files/files.h"
@@ -122,7 +123,7 @@ void AppStore::updateActivity() {
 }
 
 bool AppStore::isWriting() const {
-    return isGroupCommitting.peek() || !viewer->remoteWritesOnTheirWay.isEmpty() ||
+    return isGroupCommitting.peek() || viewer->typed->isOnItsWay() ||
            std::ranges::any_of(projects.peek(), [](const auto& project) { return project->work->isChanging(); });
 }
 
@@ -132,7 +133,7 @@ void AppStore::sampleMemory(double smallestStep) {
 }
 
 void AppStore::windowWillClose() {
-    viewer->saveEdits();
+    viewer->typed->save();
     for (const auto& project : projects.peek()) project->stopWatching();
     terminals->terminateAll();
     memoryTimer.stop();
@@ -214,7 +215,7 @@ void AppStore::wireViewer() {
     viewer->onToggleCommitHunk = weakly(shared_from_this(), [this](int hunk) { toggleHunkInclusion(hunk); });
     viewer->onDocumentChanged = weakly(shared_from_this(), [this] { viewerDocumentChanged(); });
     viewer->onLinesReplaced = weakly(shared_from_this(), [this](const QList<LineEdit>& edits) { viewerLinesReplaced(edits); });
-    viewer->onFileWritten = weakly(shared_from_this(), [this](const Location& root) {
+    viewer->typed->onFileWritten = weakly(shared_from_this(), [this](const Location& root) {
         if (auto project = listedProject(root)) project->refresh();
     });
     viewer->onOpenRepositoryFile = weakly(shared_from_this(), [this](const QString& path) {

@@ -1,4 +1,5 @@
 #include "markdown/MarkdownMode.h"
+#include "model/TypedText.h"
 #include "model/ViewerModel.h"
 #include "platform/desktop/edition.h"
 #include "platform/files/paths.h"
@@ -54,7 +55,7 @@ void save(AppStore& store) {
     if (const auto& editor = store.viewer->editor) {
         // Whoever asks for it does not want to hear of an old failure.
         if (const auto host = editor->root.sshTarget()) SSHConnection::connection(*host).clearFailure();
-        store.viewer->saveEdits();
+        store.viewer->typed->save();
     } else if (const auto& reason = store.viewer->readOnlyReason.peek()) {
         store.showToast(*reason);
     }

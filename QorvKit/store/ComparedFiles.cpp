@@ -39,10 +39,10 @@ void AppStore::showComparisonSelection(const Comparison& comparison, Project& pr
         const auto& shown = viewer->request.peek();
         const auto change = shown && shown->root == project.url ? project.compareChange(shown->path) : std::nullopt;
         if (change) return showComparedFile(*change, comparison, project);
-        if (shown && viewer->hasUnsavedEdits(project.url, shown->path)) return;
+        if (shown && viewer->isEdited(project.url, shown->path)) return;
     } else if (id) {
         if (auto* change = comparedFile(project)) return showComparedFile(*change, comparison, project);
-        if (viewer->hasUnsavedEdits(project.url, *RowIds::filePath(*id))) return viewer->refresh(comparison.base);
+        if (viewer->isEdited(project.url, *RowIds::filePath(*id))) return viewer->refresh(comparison.base);
     }
     if (const ChangeRow* first = ChangeTree::fileBeside({}, 1, project.compared.shown.peek().open)) {
         const FileChange change = *first->file();

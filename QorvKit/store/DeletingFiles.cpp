@@ -3,6 +3,7 @@
 #include "git/WorkingTree.h"
 #include "git/files/Deleting.h"
 #include "model/FileTreeIndex.h"
+#include "model/TypedText.h"
 #include "model/ViewerModel.h"
 #include "platform/files/paths.h"
 #include "platform/text/language.h"
@@ -89,7 +90,7 @@ void AppStore::confirmDeleteNewFiles(const QList<FileChange>& chosen, Project& p
 }
 
 void AppStore::deleteNewFiles(const QList<ProjectChanges>& groups) {
-    if (!viewer->saveEdits()) return;
+    if (viewer->typed->save() == TextState::refused) return;
     int total = 0;
     bool isRemote = false;
     QList<UndoableChange::Step> steps;

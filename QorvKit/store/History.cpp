@@ -3,6 +3,7 @@
 #include "canvas/CodeScrollContainer.h"
 #include "git/Revisions.h"
 #include "model/CommitLog.h"
+#include "model/TypedText.h"
 #include "model/ViewerModel.h"
 #include "platform/tasks/quietly.h"
 #include "platform/text/language.h"
@@ -55,7 +56,7 @@ void AppStore::showHistoryOfSelection() {
         return filter ? showHistory(*filter, *project) : showToast(linesAreNew());
     }
     if (isNotCommitted(request.path, *project)) return showToast(linesAreNew());
-    if (!viewer->saveEdits()) return;              // what is on disk is compared
+    if (viewer->typed->save() == TextState::refused) return;              // what is on disk is compared
     spawn(shared_from_this(), [this, lines, path = request.path, project = project->shared_from_this()]() -> Task<> {
         const auto filter = co_await background([&, committed = committedPath(path, *project), repo = project->url] {
             return historyOfWorkingLines(lines, path, committed, repo);

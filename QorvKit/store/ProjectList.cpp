@@ -1,6 +1,7 @@
 // The main window's list of projects from one start to the next, and reading it all again.
 
 #include "model/CommitLog.h"
+#include "model/TypedText.h"
 #include "model/ViewerModel.h"
 #include "platform/files/prefs.h"
 #include "remote/SSHConnection.h"
@@ -103,7 +104,7 @@ void AppStore::refreshProjects() {
 }
 
 void AppStore::projectDidRefresh(Project& project) {
-    if (!project.errorMessage.peek()) viewer->saveKept(project.url);
+    if (!project.errorMessage.peek()) viewer->typed->saveLeft(project.url);
     syncWorktrees(project, false);
     Stashes::offerForgotten(*this, project);
     gitGraph->projectDidRefresh(project);

@@ -1,6 +1,7 @@
 // Settling one file in conflict: as it stands, or with one side's version of it.
 
 #include "git/conflicts/Conflicts.h"
+#include "model/TypedText.h"
 #include "model/ViewerModel.h"
 #include "platform/files/paths.h"
 #include "platform/text/language.h"
@@ -23,7 +24,7 @@ static DialogRequest aboutUndecided(const QString& path, const QString& problem)
 }
 
 void AppStore::markResolved(const QString& path, Project& project) {
-    if (!viewer->saveEdits()) return;
+    if (viewer->typed->save() == TextState::refused) return;
     spawn(shared_from_this(), [this, path, kept = project.shared_from_this()]() -> Task<> {
         const auto [conflict, hasMarkers] = co_await background([path, repo = kept->url] {
             const Git::Conflict found = Git::conflict(path, repo);

@@ -6,6 +6,7 @@
 #include "git/files/RollBack.h"
 #include "model/ChangeList.h"
 #include "model/RowIds.h"
+#include "model/TypedText.h"
 #include "model/ViewerModel.h"
 #include "platform/files/paths.h"
 #include "platform/text/language.h"
@@ -127,7 +128,7 @@ void AppStore::confirmRollBack(const QList<FileChange>& chosen, Project& project
 }
 
 void AppStore::rollBack(const QList<ProjectChanges>& groups) {
-    if (!viewer->saveEdits()) return;
+    if (viewer->typed->save() == TextState::refused) return;
     int total = 0;
     QList<UndoableChange::Step> steps;
     QList<Action> forget;

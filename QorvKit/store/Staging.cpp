@@ -2,6 +2,7 @@
 
 #include "git/committing/Staging.h"
 #include "model/ChangeList.h"
+#include "model/TypedText.h"
 #include "model/ViewerModel.h"
 #include "platform/files/paths.h"
 #include "platform/text/language.h"
@@ -92,7 +93,7 @@ void AppStore::stageFiles(const QList<ProjectChanges>& groups, bool stage) {
     const bool isQuiet = stage || std::ranges::none_of(files, [](const auto& file) { return file.stage == Stage::staged && hasLaterEdits(file); });
     for (const auto& [project, changes] : picked) project->changes.tick({stage, changes});     // at once, however long Git takes
     inTurn(projects, [this, stage, projects, what = indexChange(steps, summary, isQuiet)]() -> Task<> {
-        if (!stage || viewer->saveEdits()) co_return void(co_await apply(what));
+        if (!stage || viewer->typed->save() != TextState::refused) co_return void(co_await apply(what));
         for (const auto& project : projects) project->refresh();         // which shows them where they are
     });
 }
@@ -105,7 +106,7 @@ void AppStore::stageLines(const QSet<ChangeLine>& lines, const FileChange& chang
         : unstages ? say("Unstaged lines of %1", "已取消暂存 %1 的部分行") : say("Staged lines of %1", "已暂存 %1 的部分行");
     const QString named = aboutFiles({change}, summary, {});
     inTurn({project.shared_from_this()}, [=, this, kept = project.shared_from_this()]() -> Task<> {
-        if (!viewer->saveEdits()) co_return;
+        if (viewer->typed->save() == TextState::refused) co_return;
         co_await kept->upToDate();
         const auto now = asListed(change, *kept);
         if (!now) co_return;                       // a tick before this one has taken all of it
@@ -159,7 +160,7 @@ void AppStore::setTracked(bool add, const QList<FileChange>& changes, Project& p
     inTurn({project.shared_from_this()}, [this, add, changes, kept = project.shared_from_this()]() -> Task<> {
         const auto files = stillWanted(add, changes, *kept);
         if (files.isEmpty()) co_return;
-        if (add && !viewer->saveEdits()) co_return forgetTicks(files, *kept);
+        if (add && viewer->typed->save() == TextState::refused) co_return forgetTicks(files, *kept);
 
         const QString summary = add ? aboutFiles(files, say("Added %1 to Git", "已将 %1 添加到 Git"), say("Added %1 files to Git", "已将 %1 个文件添加到 Git"))
                                     : aboutFiles(files, say("Took %1 out of Git", "已取消添加 %1"), say("Took %1 files out of Git", "已取消添加 %1 个文件"));

@@ -4,6 +4,7 @@
 #include "model/CommitLog.h"
 #include "model/FileTreeIndex.h"
 #include "model/RowIds.h"
+#include "model/TypedText.h"
 #include "model/ViewerModel.h"
 #include "settings/ChangesSettings.h"
 #include "store/AppStore.h"
@@ -95,7 +96,7 @@ bool AppStore::stepFile(int offset) {
 
 void AppStore::closeViewer() {
     auto* project = selectedProject();
-    if (!project || !viewer->request.peek() || !viewer->saveEdits()) return;
+    if (!project || !viewer->request.peek() || viewer->typed->save() == TextState::refused) return;
     forgetShownFile(*project);
     viewer->close();
 }

@@ -2,6 +2,7 @@
 // the copies of what was there before, which are deleted only when nothing needs them any more.
 
 #include "git/files/Undoing.h"
+#include "model/TypedText.h"
 #include "model/ViewerModel.h"
 #include "platform/input/keys.h"
 #include "platform/text/language.h"
@@ -66,7 +67,7 @@ void AppStore::change(UndoableChange what) {
     if (what.steps.isEmpty()) return;
     edit([this, what = std::move(what)]() -> Task<> {
         const auto alone = co_await RepositoryWork::enter(repositoriesOf(what));
-        if (viewer->saveEdits()) co_await apply(what);
+        if (viewer->typed->save() != TextState::refused) co_await apply(what);
     });
 }
 
@@ -226,7 +227,7 @@ void AppStore::undo(const QUuid& id) {
     undoStack.removeIf([&](const UndoItem& other) { return other.id == id; });
     edit([this, item]() -> Task<> {
         const auto alone = co_await RepositoryWork::enter(repositoriesOf(item));
-        if (!viewer->saveEdits()) co_return undoStack.append(item);
+        if (viewer->typed->save() == TextState::refused) co_return undoStack.append(item);
         co_await takeBack(item);
     });
 }
@@ -255,7 +256,7 @@ Task<> AppStore::takeBack(UndoItem item) {
 // Over later changes, which can be brought back in their turn.
 Task<> AppStore::restoreAnyway(UndoItem rest) {
     const auto alone = co_await RepositoryWork::enter(repositoriesOf(rest));
-    if (!viewer->saveEdits()) co_return;
+    if (viewer->typed->save() == TextState::refused) co_return;
     UndoItem replaced{.parts = {}, .summary = say("Restored the earlier files", "已恢复之前的文件")};
     Undone undone{.rest = {.parts = {}, .summary = rest.summary}};
     for (const auto& part : rest.parts) {

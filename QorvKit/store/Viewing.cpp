@@ -157,7 +157,7 @@ void AppStore::showSelectedChange(Project& project) {
         if (!shown) return;
         auto* change = shown->root == project.url ? shownHalf(shown->path, changes, shown) : nullptr;
         if (change) return showWorkingTreeChange(*change, project);
-        if (viewer->hasUnsavedEdits(project.url, shown->path)) return;
+        if (viewer->isEdited(project.url, shown->path)) return;
     } else if (id) {
         if (const auto* change = ChangeTree::find(*id, changes)) return showWorkingTreeChange(*change, project);
         // It is gone. Staging only moves it to the other section.
@@ -169,7 +169,7 @@ void AppStore::showSelectedChange(Project& project) {
             return showWorkingTreeChange(*moved, project);
         }
         // What was typed there stays in sight, but for a conflict that has been settled.
-        if (viewer->hasUnsavedEdits(project.url, path) && !viewer->showsConflicts()) return viewer->refresh(project.status.peek().headOID);
+        if (viewer->isEdited(project.url, path) && !viewer->showsConflicts()) return viewer->refresh(project.status.peek().headOID);
     }
     if (const ChangeRow* first = ChangeTree::fileBeside({}, 1, project.changes.shown.peek().open)) {
         const FileChange change = *first->file();

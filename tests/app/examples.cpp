@@ -8,6 +8,8 @@
 #include "model/ChangeList.h"
 #include "model/FileTreeIndex.h"
 #include "model/Project.h"
+#include "model/TypedText.h"
+#include "model/ViewerModel.h"
 #include "platform/processes/interrupt.h"
 #include "platform/tasks/quietly.h"
 #include "platform/tasks/timers.h"
@@ -102,6 +104,10 @@ void readFolders(std::shared_ptr<FileTreeIndex> index, const QSet<QString>& expa
 
 Task<> writeAlone(std::shared_ptr<Project> project) {
     const auto alone = co_await RepositoryWork::enter({project->url});
+}
+
+void goOnWithTheDisk(AppStore& store) {
+    if (store.viewer->typed->save() == TextState::refused) return;    // whoever goes on now finds on disk what is seen
 }
 
 // ---- store ----

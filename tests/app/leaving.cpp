@@ -1,5 +1,4 @@
 #include "app/Leaving.h"
-#include "model/ViewerModel.h"
 #include "platform/tasks/tasks.h"
 #include "store/store_fixture.h"
 #include "store/terminals_fixture.h"
@@ -36,25 +35,20 @@ TEST_F(LeavingTest, AsksNothingWithoutNeed) {
 }
 
 TEST_F(LeavingTest, AsksAboutUnsavedEditsFirst) {
-    for (const QString folder : {"a/", "b/"}) {
-        store->viewer->unsavedTexts.append({.key = folder + "notes.txt", .name = "notes.txt", .unsaved = {}});
-    }
-    other->viewer->remoteWritesOnTheirWay.append("far.txt");
+    QList<std::shared_ptr<void>> unsaved;
+    for (const QString folder : {"/nowhere/a", "/nowhere/b"}) unsaved.append(keepUnsaved(*store, Location::folder(folder), "notes.txt"));
     for (const auto& window : {store, other}) {
         const auto project = std::make_shared<Project>(Location::folder("/"));
         window->projects.modify([&](auto& all) { all.append(project); });
         openBusyShell(*window, *project);
     }
     leave(Leaving::quitting);
-    EXPECT_FALSE(waitFor([&] { return store->dialog.peek().has_value(); }, std::chrono::milliseconds(200)));
-    other->viewer->remoteWritesOnTheirWay.clear();
-    other->viewer->remoteWritesRefused.append("far.txt");    // while we waited
     ASSERT_TRUE(waitForQuestion());
-    EXPECT_EQ(asked(), (QStringList{"Quit Qorvel? Your latest changes could not be saved.", "notes.txt", "notes.txt", "far.txt"}));
+    EXPECT_EQ(asked(), (QStringList{"Quit Qorvel? Your latest changes could not be saved.", "notes.txt", "notes.txt"}));
     store->answerDialog(false);
     EXPECT_FALSE(left);
 
-    store->viewer->unsavedTexts.clear();
+    unsaved.clear();
     leave(Leaving::restarting);
     ASSERT_TRUE(waitForQuestion());
     EXPECT_EQ(asked(), (QStringList{"Restart Qorvel? 2 terminals are still running programs.", "sleep", "sleep"}));

@@ -3,6 +3,7 @@
 #pragma once
 
 #include "canvas/CodeScrollContainer.h"
+#include "model/TypedText.h"
 #include "model/ViewerModel.h"
 #include "platform/files/prefs.h"
 #include "platform/tasks/tasks.h"
@@ -23,7 +24,7 @@ class ViewerTest : public testing::Test {
     ViewerTest() {
         fakes().animation = false;
         viewer->onToast = [this](const QString& message) { toasts.append(message); };
-        viewer->onFileWritten = [this](const Location&) { writes++; };
+        viewer->typed->onFileWritten = [this](const Location&) { writes++; };
         attachCanvas();
     }
     ~ViewerTest() { test::waitFor([] { return backgroundCalls() == 0; }); }
@@ -65,6 +66,7 @@ class ViewerTest : public testing::Test {
             return QList{viewer->editor->edit({place, place, text}, EditorSession::Kind::typing, *viewer->editor->selection)};
         });
     }
+    bool save() const { return viewer->typed->save() != TextState::refused; }
     QString text() const { return viewer->document->right->lines.join('\n'); }
 
     QApplication& application = test::application();

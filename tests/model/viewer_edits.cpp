@@ -57,7 +57,7 @@ TEST_F(Edits, TakeChangesBackWithTheirLineEndings) {
         viewer->undoLastEdit();
         EXPECT_EQ(repo.read(name), now);
         canvas->redo();
-        EXPECT_TRUE(viewer->saveEdits());
+        EXPECT_TRUE(save());
         EXPECT_EQ(repo.read(name), base);
     }
 }

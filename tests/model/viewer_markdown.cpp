@@ -58,7 +58,7 @@ TEST_F(MarkdownFiles, AreOneTextWithOneHistoryInBothViews) {
     viewer->editor->change(2, [&] { return QList{viewer->editor->edit({{2, 4}, {2, 4}, " more"}, EditorSession::Kind::typing, *viewer->editor->selection)}; });
     EXPECT_EQ(view.layout().document().lines.size(), size_t(viewer->document->right->lineCount()));
     EXPECT_EQ(view.lines()[2], "Some more text");
-    EXPECT_TRUE(viewer->isDirty);
+    EXPECT_TRUE(viewer->typed->isDirty);
     canvas->undo();
     EXPECT_TRUE(view.layout().text().startsWith("# Intro\n\nSome text\n"));
     EXPECT_EQ(canvas->editorSelection(), view.editorSelection());

@@ -31,13 +31,13 @@ TEST_F(Saving, KeepsTheFileItselfAndItsFormat) {
     chmod(repo.path("a.txt").toUtf8(), 0751);
     show(change("a.txt"));
     type("é", 1);
-    EXPECT_TRUE(viewer->isDirty);
+    EXPECT_TRUE(viewer->typed->isDirty);
     pass(999ms);
     EXPECT_EQ(writes, 0);
     pass(1ms);
     EXPECT_EQ(repo.read("other"), "\xEF\xBB\xBFone\r\n\xC3\xA9two\r\n");
     EXPECT_EQ(files::info(repo.path("a.txt"))->mode & 0777, 0751u);
-    EXPECT_FALSE(viewer->isDirty);
+    EXPECT_FALSE(viewer->typed->isDirty);
 
     const auto shown = viewer->document.peek();
     viewer->refresh({});                           // the program's own write is no reason to load the file again
@@ -48,7 +48,7 @@ TEST_F(Saving, KeepsTheFileItselfAndItsFormat) {
     canvas->undo();
     pass(2s);
     EXPECT_EQ(writes, 1);                          // nothing to write
-    EXPECT_FALSE(viewer->isDirty);
+    EXPECT_FALSE(viewer->typed->isDirty);
 }
 
 TEST_F(Saving, DoesNotWaitForAPauseForEver) {
@@ -71,13 +71,13 @@ TEST_F(Saving, SurvivesAFullDisk) {
     show(file(disk, "a.txt"));
     const QString typed = QString("typed\n").repeated(10'000);
     type(typed, 0);
-    EXPECT_FALSE(viewer->saveEdits());
+    EXPECT_FALSE(save());
     EXPECT_EQ(disk.read("a.txt"), old);
-    EXPECT_TRUE(viewer->isDirty);
+    EXPECT_TRUE(viewer->typed->isDirty);
     EXPECT_THAT(lastToast(), HasSubstr("a.txt"));
 
     disk.remove("filler");
-    EXPECT_TRUE(viewer->saveEdits());
+    EXPECT_TRUE(save());
     EXPECT_EQ(disk.read("a.txt"), typed.toUtf8() + old);
 }
 
@@ -86,7 +86,7 @@ TEST_F(Saving, LetsAnotherProgramsVersionInAndBringsTheOwnBack) {
     show(change("a.txt"));
     type("mine ", 0);
     repo.write("a.txt", "theirs\n");
-    EXPECT_FALSE(viewer->saveEdits());
+    EXPECT_FALSE(save());
     EXPECT_EQ(text(), "theirs");
     EXPECT_EQ(repo.read("a.txt"), "theirs\n");
     EXPECT_THAT(lastToast(), HasSubstr("Ctrl+Z"));
@@ -98,7 +98,7 @@ TEST_F(Saving, LetsAnotherProgramsVersionInAndBringsTheOwnBack) {
     EXPECT_EQ(text(), "theirs, too");
     canvas->undo();
     EXPECT_EQ(text(), "mine one");
-    EXPECT_TRUE(viewer->saveEdits());
+    EXPECT_TRUE(save());
     EXPECT_EQ(repo.read("a.txt"), "mine one\n");
 }
 
@@ -116,7 +116,7 @@ TEST_F(Saving, BringsTheOwnBackAlsoBehindALaterVersion) {
     repo.write("a.txt", "theirs, too\n");
     show(change("a.txt"));
     EXPECT_EQ(text(), "theirs, too");
-    EXPECT_FALSE(viewer->isDirty);
+    EXPECT_FALSE(viewer->typed->isDirty);
     EXPECT_THAT(lastToast(), HasSubstr("Ctrl+Z"));
     canvas->undo();
     EXPECT_EQ(text(), "mine one");
@@ -132,12 +132,12 @@ TEST_F(Saving, JoinsWhatAnotherProgramWritesInOtherLines) {
         if (isOnHost) request.root = host.location(repo.path());
         show(request);
         const auto holds = [&](const char* expected) {
-            test::waitFor([&] { return viewer->remoteWritesOnTheirWay.isEmpty() && backgroundCalls() == 0; });
+            test::waitFor([&] { return !viewer->typed->isOnItsWay() && backgroundCalls() == 0; });
             EXPECT_EQ(repo.read(name), expected);
         };
         type("my ", 0);
         repo.write(name, "one\ntwo\nTHREE\n");
-        EXPECT_TRUE(viewer->saveEdits());          // whoever commits now commits both
+        EXPECT_TRUE(save());          // whoever commits now commits both
         holds("my one\ntwo\nTHREE\n");
         if (!isOnHost) {
             repo.write(name, "new\nmy one\ntwo\nTHREE\n");
@@ -146,10 +146,10 @@ TEST_F(Saving, JoinsWhatAnotherProgramWritesInOtherLines) {
         }
         EXPECT_EQ(canvas->editorSelection()->head.row, isOnHost ? 0 : 1);
         canvas->undo();
-        EXPECT_TRUE(viewer->saveEdits());
+        EXPECT_TRUE(save());
         holds(isOnHost ? "one\ntwo\nTHREE\n" : "new\none\ntwo\nTHREE\n");
         EXPECT_EQ(toasts, QStringList());
-        EXPECT_EQ(viewer->remoteWritesRefused, QStringList());
+        EXPECT_TRUE(viewer->typed->missing().isEmpty());
     }
 }
 
@@ -173,20 +173,20 @@ TEST_F(Saving, TakesNothingForDeletedThatAnotherProgramIsStillWriting) {
         type();
         {
             const auto program = writeLater(10ms, "THREE\n");
-            test::waitFor([&] { return viewer->saveEdits(); });
+            test::waitFor([&] { return save(); });
         }
         typed += "my ";
         EXPECT_EQ(repo.read("a.txt"), typed + "one\ntwo\nTHREE\n");
 
         type();                                    // one that takes its time
-        EXPECT_FALSE(viewer->saveEdits());
+        EXPECT_FALSE(save());
         EXPECT_EQ(text().toUtf8(), "my " + typed + "one\ntwo\nTHREE");
         {
             const auto program = writeLater(100ms, "three\n");
             viewer->refresh({});
             settle();
         }
-        EXPECT_TRUE(viewer->saveEdits());
+        EXPECT_TRUE(save());
         typed += "my ";
         EXPECT_EQ(repo.read("a.txt"), typed + "one\ntwo\nthree\n");
     }
@@ -220,7 +220,7 @@ TEST_F(Saving, KeepsTextsThatCannotBeSaved) {
     repo.remove("a.txt");
     show(change("b.txt"));
     EXPECT_EQ(lastToast(), "Changes to a.txt could not be saved · they are kept and come back when you open it again");
-    EXPECT_EQ(viewer->unsavedTexts.size(), 1);
+    EXPECT_EQ(viewer->typed->missing().size(), 1);
 
     repo.write("a.txt", "one\n");
     show(change("a.txt"));
@@ -228,7 +228,7 @@ TEST_F(Saving, KeepsTextsThatCannotBeSaved) {
     EXPECT_EQ(lastToast(), "Your unsaved changes are back · saving again");
     pass(1s);
     EXPECT_EQ(repo.read("a.txt"), "mine one\n");
-    EXPECT_TRUE(viewer->unsavedTexts.isEmpty());
+    EXPECT_TRUE(viewer->typed->missing().isEmpty());
 }
 
 // Who types during a pull and looks at another file meanwhile must not take back what the pull has brought.
@@ -251,14 +251,14 @@ TEST_F(Saving, JoinsWhatGitHasWrittenWhileTheTextWaited) {
         show(request("a.txt"));
         EXPECT_EQ(repo.read("a.txt"), "one\ntwo\nTHREE\n");
         pull.reset();
-        const auto isQuiet = [&] { return viewer->remoteWritesOnTheirWay.isEmpty() && backgroundCalls() == 0; };
+        const auto isQuiet = [&] { return !viewer->typed->isOnItsWay() && backgroundCalls() == 0; };
         for (int i = 0; i < 3; ++i) {
             test::waitFor(isQuiet);
             pass(1s);
         }
         EXPECT_TRUE(test::waitFor(isQuiet));
         EXPECT_EQ(repo.read("a.txt"), "mine one\ntwo\nTHREE\n");
-        EXPECT_FALSE(viewer->isDirty);
+        EXPECT_FALSE(viewer->typed->isDirty);
     }
 }
 
@@ -283,10 +283,10 @@ TEST_F(Saving, SavesKeptTextsAsSoonAsTheyCanBe) {
         }
         type("mine ", 0);
         show(request("b.txt"));
-        ASSERT_TRUE(test::waitFor([&] { return viewer->unsavedTexts.size() == 1; }));
+        ASSERT_TRUE(test::waitFor([&] { return viewer->typed->missing().size() == 1; }));
         const qsizetype told = toasts.size();
-        viewer->saveKept();
-        EXPECT_TRUE(test::waitFor([&] { return viewer->remoteWritesOnTheirWay.isEmpty() && viewer->unsavedTexts.size() == 1; }));
+        viewer->typed->saveLeft();
+        EXPECT_TRUE(test::waitFor([&] { return !viewer->typed->isOnItsWay() && viewer->typed->missing().size() == 1; }));
         EXPECT_EQ(toasts.size(), told) << "the user knows it already";
 
         repo.write("a.txt", "one\ntwo\nTHREE\n");
@@ -294,9 +294,9 @@ TEST_F(Saving, SavesKeptTextsAsSoonAsTheyCanBe) {
             host.acceptLogins();
             SSHConnection::connection(host.target()).clearFailure();
         }
-        viewer->saveKept();
+        viewer->typed->saveLeft();
         EXPECT_TRUE(test::waitFor([&] { return repo.read("a.txt") == "mine one\ntwo\nTHREE\n"; })) << repo.read("a.txt").toStdString();
-        EXPECT_TRUE(viewer->unsavedTexts.isEmpty());
+        EXPECT_TRUE(test::waitFor([&] { return viewer->typed->missing().isEmpty(); }));
     }
 }
 
@@ -314,7 +314,7 @@ TEST_F(Saving, KeepsTheTextWhenTheFileCanNoLongerBeEdited) {
     repo.write("a.txt", "two\n");
     show(file(repo, "a.txt"));
     EXPECT_EQ(text(), "mine one");
-    viewer->saveEdits();                           // finds that both have changed the line
+    save();                           // finds that both have changed the line
     EXPECT_EQ(text(), "two");
     canvas->undo();
     EXPECT_EQ(text(), "mine one");
@@ -327,10 +327,10 @@ TEST_F(Saving, NeverReadsWhatIsNoFile) {
     type("mine ", 0);
     repo.remove("a.txt");
     ASSERT_EQ(mkfifo(repo.path("a.txt").toUtf8(), 0600), 0);
-    EXPECT_FALSE(viewer->saveEdits());             // comes back at once
+    EXPECT_FALSE(save());             // comes back at once
     repo.remove("a.txt");
     ASSERT_EQ(symlink("victim", repo.path("a.txt").toUtf8()), 0);
-    EXPECT_FALSE(viewer->saveEdits());
+    EXPECT_FALSE(save());
     EXPECT_EQ(repo.read("victim"), "one\n");
     EXPECT_EQ(text(), "mine one");
 }
@@ -389,7 +389,7 @@ TEST_F(Saving, GoesWithTheWindowAndComesBackWithTheNext) {
     type("and ", 0);
     Window other({.size = {200, 200}, .leastSize = {100, 100}});
     other.bringForward();
-    EXPECT_TRUE(test::waitFor([&] { return !viewer->isDirty; }));
+    EXPECT_TRUE(test::waitFor([&] { return !viewer->typed->isDirty; }));
     EXPECT_EQ(repo.read("a.txt"), "and typed one\n");
 
     type("more ", 0);
@@ -398,7 +398,7 @@ TEST_F(Saving, GoesWithTheWindowAndComesBackWithTheNext) {
     viewer->focus();
     EXPECT_TRUE(viewer->isKeyboardInViewer());
     EXPECT_EQ(canvas->editor, viewer->editor);
-    EXPECT_TRUE(viewer->saveEdits());
+    EXPECT_TRUE(save());
     EXPECT_EQ(repo.read("a.txt"), "more and typed one\n");
 }
 
@@ -421,7 +421,7 @@ struct SavingOnAWorker : Saving {
 
 TEST_F(SavingOnAWorker, LosesNothingThatIsTypedMeanwhile) {
     const std::pair<const char*, std::function<void()>> events[] = {
-        {"saved", [&] { EXPECT_TRUE(viewer->saveEdits()); }},
+        {"saved", [&] { EXPECT_TRUE(save()); }},
         {"the window left", [&] { setAppActive(false); setAppActive(true); }},
         {"another file shown", [&] { viewer->display(file(repo, "b.txt")); }},
         {"closed", [&] { viewer->close(); }},
@@ -438,17 +438,17 @@ TEST_F(SavingOnAWorker, LosesNothingThatIsTypedMeanwhile) {
             settle();
             show(file(repo, "a.txt"));
             EXPECT_TRUE(repo.read("a.txt") == expected);
-            EXPECT_FALSE(viewer->isDirty);
+            EXPECT_FALSE(viewer->typed->isDirty);
         }
     }
     beginToSave(true);
     type("and ", 0);
     settle();
     EXPECT_TRUE(repo.read("a.txt") == "typed " + expected);
-    EXPECT_TRUE(viewer->isDirty);
+    EXPECT_TRUE(viewer->typed->isDirty);
     pass(1s);
     EXPECT_TRUE(repo.read("a.txt") == "and typed " + expected);
-    EXPECT_FALSE(viewer->isDirty);
+    EXPECT_FALSE(viewer->typed->isDirty);
     EXPECT_EQ(toasts, QStringList());
 }
 
@@ -461,7 +461,7 @@ TEST_F(SavingOnAWorker, LetsAnotherProgramsVersionInAndBringsTheOwnBack) {
     EXPECT_EQ(this->ViewerTest::text(), "theirs");
     EXPECT_THAT(lastToast(), HasSubstr("Ctrl+Z"));
     canvas->undo();
-    EXPECT_TRUE(viewer->saveEdits());
+    EXPECT_TRUE(save());
     EXPECT_TRUE(repo.read("a.txt") == "and typed " + text);
 }
 
@@ -470,7 +470,7 @@ TEST_F(SavingOnAWorker, KeepsTheTextOfAFileThatHasGone) {
     repo.remove("a.txt");
     settle();
     EXPECT_EQ(toasts.first(), "Not saved: the file is gone");
-    EXPECT_TRUE(viewer->isDirty);
+    EXPECT_TRUE(viewer->typed->isDirty);
     repo.write("a.txt", text);
     type("and ", 0);
     pass(1s);
@@ -486,10 +486,10 @@ TEST_F(Saving, GoesOnAfterAnAnswerThatWasLost) {
     request.root = host.location(repo.path());
     show(request);
     type("mine ", 0);
-    EXPECT_TRUE(viewer->saveEdits());
+    EXPECT_TRUE(save());
     EXPECT_TRUE(test::waitFor([&] { return repo.read("a.txt") == "mine one\n"; }));
     host.cutConnections();
-    EXPECT_TRUE(test::waitFor([&] { return viewer->remoteWritesOnTheirWay.isEmpty(); }));
+    EXPECT_TRUE(test::waitFor([&] { return !viewer->typed->isOnItsWay(); }));
     type("next ", 0);
     EXPECT_TRUE(test::waitFor([&] {
         SSHConnection::connection(host.target()).clearFailure();
@@ -501,14 +501,14 @@ TEST_F(Saving, GoesOnAfterAnAnswerThatWasLost) {
 
     // What is taken back before the host is asked again goes from there too.
     type("wrong ", 0);
-    EXPECT_TRUE(viewer->saveEdits());
+    EXPECT_TRUE(save());
     EXPECT_TRUE(test::waitFor([&] { return repo.read("a.txt") == "wrong next mine one\n"; }));
     host.cutConnections();
-    EXPECT_TRUE(test::waitFor([&] { return viewer->remoteWritesOnTheirWay.isEmpty(); }));
+    EXPECT_TRUE(test::waitFor([&] { return !viewer->typed->isOnItsWay(); }));
     canvas->undo();
     EXPECT_EQ(text(), "next mine one");
     SSHConnection::connection(host.target()).clearFailure();
-    EXPECT_TRUE(viewer->saveEdits());
+    EXPECT_TRUE(save());
     viewer->close();
     EXPECT_TRUE(test::waitFor([&] { return repo.read("a.txt") == "next mine one\n"; }));
 }
@@ -523,11 +523,11 @@ TEST_F(Saving, LeavesAHostThatRefusesATextAlone) {
     request.root = host.location(disk.path());
     show(request);
     disk.fill();
-    viewer->onFileWritten = [this](const Location&) { viewer->refresh({}); };
+    viewer->typed->onFileWritten = [this](const Location&) { viewer->refresh({}); };
     type(QString("mine ").repeated(2000), 0);
     const auto save = [&] {
-        viewer->saveEdits();
-        EXPECT_TRUE(test::waitFor([&] { return viewer->remoteWritesOnTheirWay.isEmpty(); }));
+        viewer->typed->save();
+        EXPECT_TRUE(test::waitFor([&] { return !viewer->typed->isOnItsWay(); }));
     };
     save();
     for (int times = 0; times < 3; times++) {
@@ -537,7 +537,7 @@ TEST_F(Saving, LeavesAHostThatRefusesATextAlone) {
     EXPECT_EQ(disk.read("a.txt"), "one\n");
     EXPECT_EQ(toasts.size(), 1) << toasts.join('\n').toStdString();
     EXPECT_FALSE(toasts.join(' ').contains("/bin/sh")) << lastToast();
-    EXPECT_TRUE(*viewer->isDirty);
+    EXPECT_TRUE(*viewer->typed->isDirty);
     save();                                        // whoever asks again hears it again
     EXPECT_EQ(toasts.size(), 2);
 }
@@ -573,45 +573,45 @@ TEST_F(Saving, ReachesFilesOnHosts) {
     request.root = host.location(repo.path());
     show(request);
     type("mine ", 0);
-    EXPECT_TRUE(viewer->saveEdits());
-    EXPECT_EQ(viewer->remoteWritesOnTheirWay, QStringList{"a.txt"});
-    EXPECT_TRUE(test::waitFor([&] { return viewer->remoteWritesOnTheirWay.isEmpty(); }));
+    EXPECT_EQ(viewer->typed->save(), TextState::onItsWay);
+    EXPECT_TRUE(test::waitFor([&] { return !viewer->typed->isOnItsWay(); }));
     EXPECT_EQ(repo.read("a.txt"), "mine one\n");
 
     // Somebody else was faster; both quick writes after that are refused.
     repo.write("a.txt", "theirs\n");
     type("my ", 0);
-    viewer->saveEdits();
+    save();
     type("own ", 0);
-    viewer->saveEdits();
-    EXPECT_TRUE(test::waitFor([&] { return viewer->remoteWritesOnTheirWay.isEmpty(); }));
+    save();
+    EXPECT_TRUE(test::waitFor([&] { return !viewer->typed->isOnItsWay(); }));
     EXPECT_EQ(text(), "theirs");
     EXPECT_EQ(repo.read("a.txt"), "theirs\n");
     canvas->undo();
     EXPECT_EQ(text(), "own my mine one");
 
     // The refusal has come but is not heard yet when the next text is made ready, which must not go over their version.
-    EXPECT_TRUE(viewer->saveEdits());
-    EXPECT_TRUE(test::waitFor([&] { return viewer->remoteWritesOnTheirWay.isEmpty(); }));
+    EXPECT_TRUE(save());
+    EXPECT_TRUE(test::waitFor([&] { return !viewer->typed->isOnItsWay(); }));
     repo.write("a.txt", "theirs once more\n");
     type("your ", 0);
-    viewer->saveEdits();
+    save();
     QCoreApplication::processEvents();             // from now on somebody waits for the answer
     std::this_thread::sleep_for(300ms);
     type("and ", 0);
     clock.advance(1s);
-    EXPECT_TRUE(test::waitFor([&] { return viewer->remoteWritesOnTheirWay.isEmpty() && backgroundCalls() == 0; }));
+    EXPECT_TRUE(test::waitFor([&] { return !viewer->typed->isOnItsWay() && backgroundCalls() == 0; }));
     EXPECT_EQ(repo.read("a.txt"), "theirs once more\n");
     canvas->undo();
     EXPECT_EQ(text(), "and your own my mine one");
 
     // The answer comes when another file is shown.
     repo.write("a.txt", "theirs again\n");
-    viewer->saveEdits();
+    save();
     viewer->close();
-    EXPECT_TRUE(test::waitFor([&] { return viewer->remoteWritesOnTheirWay.isEmpty(); }));
-    ASSERT_EQ(viewer->unsavedTexts.size(), 1);
-    EXPECT_EQ(viewer->unsavedTexts.first().unsaved.lines, QStringList{"and your own my mine one"});
+    EXPECT_TRUE(test::waitFor([&] { return !viewer->typed->isOnItsWay(); }));
+    ASSERT_EQ(viewer->typed->missing().size(), 1);
+    show(request);
+    EXPECT_EQ(text(), "and your own my mine one");
 }
 
 }  // namespace

@@ -2,6 +2,7 @@
 
 #include "canvas/CodeScrollContainer.h"
 #include "model/ChangeList.h"
+#include "model/TypedText.h"
 #include "platform/files/files.h"
 #include "platform/files/paths.h"
 #include "support/sshd.h"
@@ -147,7 +148,7 @@ TEST_F(Commits, AskWhoMakesThem) {
 
 TEST_F(Commits, WaitForTextThatCouldNotBeSaved) {
     open({{"a", "1\n"}, {"b", "1\n"}}, {{"a", "2\n"}, {"b", "2\n"}});
-    store->viewer->unsavedTexts.append({.key = project->url.projectKey() + QChar(0) + "a", .name = "a", .unsaved = {}});
+    auto unsaved = keepUnsaved(*store, project->url, "a");
     commit("Second");
     EXPECT_EQ(toast(), "Your latest changes to a are not saved yet");
     EXPECT_EQ(repository.git({"rev-list", "--count", "HEAD"}), "1");
@@ -155,7 +156,7 @@ TEST_F(Commits, WaitForTextThatCouldNotBeSaved) {
     commit("Second");                              // the others need not wait
     EXPECT_EQ(repository.git({"show", "--format=", "--name-only"}), "b");
     project->setIncluded(true, project->status.peek().changes);
-    store->viewer->unsavedTexts.clear();
+    unsaved.reset();
     commit("Third");
     EXPECT_EQ(repository.git({"rev-list", "--count", "HEAD"}), "3");
 }
@@ -454,7 +455,7 @@ TEST_F(Commits, WaitsUntilAHostHasSavedWhatWasTyped) {
     repository.write("a", "theirs\n");
     there->commitMessage.set("Typed");
     Committing::commit(*store);
-    ASSERT_TRUE(waitFor([&] { return !store->viewer->remoteWritesRefused.isEmpty() && !there->work->isCommitting.peek(); }));
+    ASSERT_TRUE(waitFor([&] { return !store->viewer->typed->missing().isEmpty() && !there->work->isCommitting.peek(); }));
     EXPECT_EQ(repository.git({"log", "-1", "--format=%s"}), "first");
 }
 

@@ -65,10 +65,10 @@ struct GroupsTest : test::ChangesTest {
 TEST_F(GroupsTest, CommitWithOneMessageAndTakeItBack) {
     openGroup({"one", "three", "two"});
     members["two"]->setIncluded(false, {members["two"]->allChanges().first()});
-    store->viewer->unsavedTexts.append({.key = members["one"]->url.projectKey() + QChar(0) + "a", .name = "a", .unsaved = {}});
+    auto unsaved = keepUnsaved(*store, members["one"]->url, "a");
     commit("Both");
     EXPECT_EQ(toast(), "Your latest changes to a are not saved yet");
-    store->viewer->unsavedTexts.clear();
+    unsaved.reset();
     Pushing::commitAndPush(*store);
     EXPECT_EQ(toast(), "The repositories of a group are pushed one by one");
     EXPECT_EQ(last("one") + last("three"), "FirstFirst");

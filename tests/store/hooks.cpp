@@ -2,6 +2,7 @@
 
 #include "canvas/CodeScrollContainer.h"
 #include "committing_fixture.h"
+#include "model/TypedText.h"
 #include "platform/files/files.h"
 
 using namespace qorv;
@@ -48,14 +49,17 @@ TEST_F(Hooks, FindTheFilesAsTheyLeftThem) {
     beginCommit();
 
     type("typed ");
-    EXPECT_TRUE(store->viewer->saveEdits());       // nobody is kept from going on
+    EXPECT_EQ(store->viewer->typed->save(), TextState::waits);
     project->refresh();
     edit("a");
     edit("b");
     EXPECT_EQ(store->viewer->document->right->lines.first(), "typed 2");
     type("twice ");
     edit("a");
-    EXPECT_EQ(store->viewer->waitingTexts(), QStringList("b"));
+    const auto missing = store->viewer->typed->missing();
+    ASSERT_EQ(missing.size(), 1);
+    EXPECT_EQ(missing.first().path, "b");
+    EXPECT_EQ(missing.first().state, TextState::waits);
     EXPECT_EQ(repository.read("b"), "1\n");
     EXPECT_FALSE(project->isIncluded(change("b")));
 
@@ -64,7 +68,7 @@ TEST_F(Hooks, FindTheFilesAsTheyLeftThem) {
     EXPECT_EQ(repository.read("b"), "twice typed 2\n");
     EXPECT_EQ(project->allChanges().size(), 1);
     EXPECT_FALSE(project->isIncluded(change("b")));
-    EXPECT_TRUE(store->viewer->waitingTexts().isEmpty());
+    EXPECT_TRUE(store->viewer->typed->missing().isEmpty());
 }
 
 // As Ctrl+C does in a terminal. Who ends them at once never sees again what they have put aside.

@@ -1,5 +1,7 @@
 #include "store/store_fixture.h"
 
+#include "model/TypedText.h"
+#include "model/ViewerModel.h"
 #include "platform/files/prefs.h"
 #include "platform/tasks/tasks.h"
 #include "settings/ChangesSettings.h"
@@ -29,5 +31,20 @@ StoreTest::StoreTest() {
 }
 
 void StoreTest::useStagingArea(bool isUsed) const { store->settings.changes.useStagingArea.set(isUsed); }
+
+std::shared_ptr<void> StoreTest::keepUnsaved(AppStore& window, const Location& root, const QString& path) {
+    const auto document = std::make_shared<DiffDocument>(TextBuffer::empty(), std::make_shared<TextBuffer>(QStringList{"elsewhere"}),
+                                                         QList<Hunk>(), LanguageSpec::text());
+    document->isPlainFile = true;
+    document->editing = EditInfo{.file = FileDigest::of("elsewhere", false)};
+    const auto text = EditorSession::open(document, root, path, false);
+    text->edit({{0, 0}, {0, 0}, "typed "}, EditorSession::Kind::typing, {});
+    window.viewer->typed->begin(text);
+    window.viewer->typed->leave(TypedText::Leaving::File);
+    return {nullptr, [&window, text](void*) {
+        text->markSaved("typed elsewhere");
+        window.viewer->typed->saveLeft();
+    }};
+}
 
 }  // namespace qorv::test

@@ -38,6 +38,9 @@ struct StoreTest : testing::Test {
         return *project;
     }
 
+    // A text that was typed and left, and that its file doesn't take. Saved as soon as what is returned has gone.
+    static std::shared_ptr<void> keepUnsaved(AppStore& window, const Location& root, const QString& path);
+
     QStringList keys() const {
         QStringList keys;
         for (const auto& project : store->projects.peek()) keys.append(project->key);

@@ -25,7 +25,7 @@ inline TerminalSession& openBusyShell(AppStore& store, const Project& project) {
     tab.type("sleep 100\r");
     EXPECT_TRUE(waitFor([&] {
         tab.refreshForegroundProcess();
-        return tab.isBusy.peek();
+        return tab.isBusy.peek() && *tab.processName == "sleep";         // and no longer the shell's own copy
     }));
     return tab;
 }

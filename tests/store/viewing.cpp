@@ -2,6 +2,7 @@
 #include "model/ChangeList.h"
 #include "model/CommitLog.h"
 #include "model/FileTreeIndex.h"
+#include "model/TypedText.h"
 #include "model/ViewerModel.h"
 #include "settings/ChangesSettings.h"
 #include "store/store_fixture.h"
@@ -170,7 +171,7 @@ TEST_F(Viewing, KeepsWhatIsBeingTyped) {
         editor.change(0, [&] { return QList{editor.edit({{0, 0}, {0, 3}, text}, EditorSession::Kind::typing, *editor.selection)}; });
     };
     type("one");                                   // as it is committed
-    ASSERT_TRUE(store->viewer->saveEdits());
+    ASSERT_EQ(store->viewer->typed->save(), TextState::saved);
     refresh();
     EXPECT_EQ(project->allChanges().size(), 1);
     EXPECT_EQ(path(), "b.txt");
@@ -178,7 +179,7 @@ TEST_F(Viewing, KeepsWhatIsBeingTyped) {
     store->openFile("same.txt", *project);         // has no changes yet: shown alone, also when the list selects its change
     ASSERT_TRUE(waitFor([&] { return store->viewer->editor && store->viewer->editor->path == "same.txt"; }));
     type("two");
-    ASSERT_TRUE(store->viewer->saveEdits());
+    ASSERT_EQ(store->viewer->typed->save(), TextState::saved);
     refresh();
     ASSERT_TRUE(waitFor([&] { return project->allChanges().size() == 2; }));   // the first status may be older than the file
     store->followSelectedChange(*project);

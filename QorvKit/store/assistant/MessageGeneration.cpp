@@ -3,6 +3,7 @@
 #include "git/Git.h"
 #include "git/committing/CommitSummary.h"
 #include "model/ChangeList.h"
+#include "model/TypedText.h"
 #include "model/ViewerModel.h"
 #include "platform/desktop/edition.h"
 #include "platform/text/language.h"
@@ -220,7 +221,7 @@ void MessageGeneration::toggle(AppStore& store) {
         return store.showToast(store.settings.changes.useStagingArea.peek() ? say("Stage the files to commit first", "先暂存要提交的文件")
                                                                     : say("Tick the files to commit", "先勾选要提交的文件"));
     }
-    if (!store.viewer->saveEdits()) return;        // what is being typed belongs to the changes; it says itself what went wrong
+    if (store.viewer->typed->save() == TextState::refused) return;       // what is being typed belongs to the changes
     static int last = 0;
     const Order order{*target, ++last, *command, sourcesOf(store, *target)};
     const Job task = spawn(store.weak_from_this(), [&store, order] { return generate(store, order); });

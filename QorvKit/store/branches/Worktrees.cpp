@@ -6,6 +6,7 @@
 #include "git/branches/Worktrees.h"
 #include "git/remotes/Remotes.h"
 #include "git/remotes/Upstream.h"
+#include "model/TypedText.h"
 #include "model/ViewerModel.h"
 #include "platform/files/files.h"
 #include "platform/files/paths.h"
@@ -252,7 +253,7 @@ bool offerToShow(AppStore& store, const QString& branch, const Error& problem) {
 }
 
 void remove(AppStore& store, Project& worktree) {
-    if (&mainRepository(store, worktree) == &worktree || !store.viewer->saveEdits()) return;
+    if (&mainRepository(store, worktree) == &worktree || store.viewer->typed->save() == TextState::refused) return;
     removeNow(store, worktree.shared_from_this(), {});
 }
 

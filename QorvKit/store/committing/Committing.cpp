@@ -5,6 +5,7 @@
 #include "git/committing/IndexEntries.h"
 #include "model/ChangeList.h"
 #include "model/CommitLog.h"
+#include "model/TypedText.h"
 #include "model/ViewerModel.h"
 #include "platform/files/paths.h"
 #include "platform/processes/interrupt.h"
@@ -144,7 +145,7 @@ bool canBegin(AppStore& store, Project& project) {
         return false;
     }
     if (const auto problem = nothingToCommit(project); problem && isUpToDate) return refuse(*problem);
-    return store.viewer->saveEdits() && !lacksTypedText(store, project);
+    return store.viewer->typed->save() != TextState::refused && !lacksTypedText(store, project);
 }
 
 Task<bool> isOutdated(const Order& order) {
@@ -177,7 +178,7 @@ void reportFailure(AppStore& store, const Order& order, const QString& title, co
 
 Task<> carryOut(AppStore& store, Order order) {
     Project& project = *order.project;
-    if (!co_await areEditsSaved(store)) co_return;
+    if (!co_await store.viewer->typed->saveAndWait()) co_return;
     if (project.isTicking()) {
         co_await project.upToDate();
         if (lacksTypedText(store, project)) co_return;
@@ -218,18 +219,11 @@ Included included(const Project& project) {
     return files;
 }
 
-Task<bool> areEditsSaved(AppStore& store) {
-    if (!store.viewer->saveEdits()) co_return false;
-    const qsizetype refused = store.viewer->remoteWritesRefused.size();
-    while (!store.viewer->remoteWritesOnTheirWay.isEmpty()) co_await sleepFor(std::chrono::milliseconds(10));
-    co_return store.viewer->remoteWritesRefused.size() == refused;       // else the user has heard why
-}
-
 bool lacksTypedText(AppStore& store, Project& project) {
-    if (store.viewer->unsavedTexts.isEmpty()) return false;
+    const TypedText& typed = *store.viewer->typed;
+    if (typed.missing().isEmpty()) return false;
     const auto changes = project.includedChanges();
-    const auto lacking =
-        std::ranges::find_if(changes, [&](const FileChange& change) { return store.viewer->keepsUnsavedText(project.url, change.path); });
+    const auto lacking = std::ranges::find_if(changes, [&](const FileChange& change) { return typed.isMissing(project.url, change.path); });
     if (lacking == changes.end()) return false;
     store.showToast(fill(say("Your latest changes to %1 are not saved yet", "对 %1 的最新修改还没有保存"), shownPath(lastName(lacking->path))),
                     ToastAction{say("Open File", "打开文件"),

@@ -33,10 +33,6 @@ Included included(const Project&);
 // What was typed into a file that could not be saved comes back when the file is opened. A commit of that file would go without it.
 // True: the user has been told.
 bool lacksTypedText(AppStore&, Project&);
-// Saves the shown file. A text on its way to a host counts as saved: waits for the answer, since a refused one would be missing in
-// the commit. False: the user has been told.
-Task<bool> areEditsSaved(AppStore&);
-
 struct Stopped : Error {};                         // by the user: there is no commit
 
 // The steps of `commit` (`make`) and `undoLast` (`takeBack`), for one project of any number. They tell nobody and throw what went

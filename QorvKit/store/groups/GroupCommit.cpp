@@ -1,5 +1,6 @@
 #include "store/groups/GroupCommit.h"
 
+#include "model/TypedText.h"
 #include "model/ViewerModel.h"
 #include "platform/text/language.h"
 #include "platform/text/text.h"
@@ -145,14 +146,14 @@ void commit(AppStore& store) {
         return store.showToast(store.settings.changes.useStagingArea.peek() ? say("Stage the files to commit first", "先暂存要提交的文件")
                                                                     : say("Tick the files to commit", "先勾选要提交的文件"));
     }
-    if (!store.viewer->saveEdits()) return;
+    if (store.viewer->typed->save() == TextState::refused) return;
     if (std::ranges::any_of(members, [&](const auto& project) { return Committing::lacksTypedText(store, *project); })) return;
 
     Committing::expectNoMessage(store, MessageGeneration::ForGroup{*folder});
     store.isGroupCommitting.set(true);
     spawn(store.shared_from_this(), [&store, folder = *folder, message, members]() -> Task<> {
         const auto ended = guard(store.shared_from_this(), [&store] { store.isGroupCommitting.set(false); });
-        if (!co_await Committing::areEditsSaved(store)) co_return;
+        if (!co_await store.viewer->typed->saveAndWait()) co_return;
         const auto outcome = std::make_shared<Outcome>();
         for (const auto& project : members) {
             co_await commitOne(store, project, message, outcome);

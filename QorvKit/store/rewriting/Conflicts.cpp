@@ -1,5 +1,6 @@
 #include "store/rewriting/Conflicts.h"
 
+#include "model/TypedText.h"
 #include "model/ViewerModel.h"
 #include "platform/files/paths.h"
 #include "platform/text/language.h"
@@ -14,7 +15,7 @@ static QString named(const QStringList& paths) {
 
 void markResolved(AppStore& store, const QStringList& paths, Project& project) {
     if (paths.size() == 1) return store.markResolved(paths.first(), project);
-    if (!store.viewer->saveEdits()) return;
+    if (store.viewer->typed->save() == TextState::refused) return;
     spawn(store.shared_from_this(), [&store, paths, kept = project.shared_from_this()]() -> Task<> {
         const int withMarkers = co_await background([paths, repo = kept->url] { return Git::countWithMarkers(paths, repo); });
         const QString markers = counted(withMarkers, say("One of them still has conflict markers. ", "其中 1 个文件里还有冲突标记。"),

@@ -2,6 +2,7 @@
 
 #include "git/branches/StoppedMove.h"
 #include "git/committing/Continuing.h"
+#include "model/TypedText.h"
 #include "model/ViewerModel.h"
 #include "platform/text/language.h"
 #include "store/AppStore.h"
@@ -62,7 +63,7 @@ void proceed(AppStore& store, Project& project) {
         store.revealChanges();
         return Committing::commit(store);
     }
-    if (!store.viewer->saveEdits() || Committing::lacksTypedText(store, project)) return;
+    if (store.viewer->typed->save() == TextState::refused || Committing::lacksTypedText(store, project)) return;
     const QString title = fill(say("Continuing the %1…", "正在继续%1…"), operationName(*operation));
     Activity::run(store, project, title, Activity::Stop::refused, [&store, operation = *operation](std::shared_ptr<Project> kept) -> Task<> {
         if (kept->isTicking()) co_await kept->upToDate();
@@ -81,7 +82,7 @@ void proceed(AppStore& store, Project& project) {
 // ---------------------------------------------------------------------------------------------------- Leaving a commit out
 
 static void skipNow(AppStore& store, Project& project, RepoOperation operation) {
-    if (!store.viewer->saveEdits()) return;
+    if (store.viewer->typed->save() == TextState::refused) return;
     Activity::run(store, project, say("Skipping…", "正在跳过…"), Activity::Stop::refused, [&store, operation](std::shared_ptr<Project> kept) -> Task<> {
         const auto skipped = co_await step(*kept, operation, [operation](const Location& repo) { return Git::skip(operation, repo); });
         if (skipped) {
@@ -113,7 +114,7 @@ void skip(AppStore& store, Project& project) {
 // ---------------------------------------------------------------------------------------------------- Going back
 
 static void abort(AppStore& store, Project& project, RepoOperation operation) {
-    if (!store.viewer->saveEdits()) return;        // or they would be written over what comes back
+    if (store.viewer->typed->save() == TextState::refused) return;        // or they would be written over what comes back
     Activity::run(store, project, say("Aborting…", "正在中止…"), Activity::Stop::refused, [&store, operation](std::shared_ptr<Project> kept) -> Task<> {
         const auto aborted = co_await step(*kept, operation, [operation](const Location& repo) { return Git::abortOperation(operation, repo); });
         if (aborted) co_return tellEnd(store, withKept(say("Aborted · back to where you were", "已中止 · 回到了开始之前"), *aborted), aborted->moved.unmerged);

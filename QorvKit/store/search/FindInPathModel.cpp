@@ -3,6 +3,7 @@
 #include "canvas/CodeScrollContainer.h"
 #include "git/comparing/DiffRequest.h"
 #include "model/Project.h"
+#include "model/TypedText.h"
 #include "model/ViewerModel.h"
 #include "platform/tasks/stop.h"
 #include "platform/tasks/tasks.h"
@@ -10,7 +11,6 @@
 #include "settings/ViewerSettings.h"
 #include "store/AppStore.h"
 #include "store/ProjectNames.h"
-#include "store/committing/Committing.h"
 
 #include <algorithm>
 #include <climits>
@@ -151,7 +151,7 @@ FindInPathModel::Projects FindInPathModel::searchedProjects() const {
 
 Task<> FindInPathModel::searchIn(Projects projects, QString text, GrepOptions options) {
     if (const auto kept = store.lock(); kept && !isViewerSaved) {
-        co_await Committing::areEditsSaved(*kept);
+        co_await kept->viewer->typed->saveAndWait();
         isViewerSaved = true;
     }
     QMap<QString, Projects> machines;              // a host may not answer for a long time: nobody waits for it

@@ -1,6 +1,7 @@
 #include "store/sync/Activity.h"
 
 #include "model/CommitLog.h"
+#include "model/TypedText.h"
 #include "model/ViewerModel.h"
 #include "platform/text/language.h"
 #include "store/AppStore.h"
@@ -37,7 +38,7 @@ bool canChange(AppStore& store, Project& project) {
         store.showToast(*reason);
         return false;
     }
-    return store.viewer->saveEdits();
+    return store.viewer->typed->save() != TextState::refused;
 }
 
 void refresh(AppStore&, Project& project) {

@@ -1,5 +1,6 @@
 #include "store/sync/WayBack.h"
 
+#include "model/TypedText.h"
 #include "model/ViewerModel.h"
 #include "platform/text/language.h"
 #include "remote/SSHError.h"
@@ -44,7 +45,7 @@ Task<> takeBack(AppStore& store, std::shared_ptr<Project> project, QString messa
 
 UndoItem itemOf(AppStore& store, const std::shared_ptr<Project>& project, const QString& message, const WayBack& back) {
     const auto begin = [=, &store] {
-        if (back.changesFiles && !store.viewer->saveEdits()) return false;
+        if (back.changesFiles && store.viewer->typed->save() == TextState::refused) return false;
         return run(store, *project, say("Undoing…", "正在撤销…"), back.isOnServer ? Stop::offered : Stop::refused,
                    [=, &store](std::shared_ptr<Project> kept) { return takeBack(store, kept, message, back); });
     };

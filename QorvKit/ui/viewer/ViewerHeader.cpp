@@ -1,5 +1,6 @@
 #include "ui/viewer/ViewerHeader.h"
 
+#include "model/TypedText.h"
 #include "model/ViewerModel.h"
 #include "platform/input/keys.h"
 #include "platform/text/language.h"
@@ -101,7 +102,7 @@ View ViewerHeader::subject(Room room) {
     return HStack({
         Busy{.isBusy = viewer.isLoading, .content = FileIcon(shown->path, 13), .size = 12},
         PathLabel{.request = *shown, .milliseconds = viewer.loadMilliseconds},
-        viewer.isDirty ? unsavedMark() : nothing,
+        viewer.typed->isDirty ? unsavedMark() : nothing,
         all && *viewer.readOnlyReason ? readOnlyBadge(**viewer.readOnlyReason, room <= Room::NoCounter) : nothing,
         all ? statistics(room) : nothing,
     });

@@ -1,0 +1,366 @@
+#include "model/TypedText.h"
+
+#include "canvas/CodeScrollContainer.h"
+#include "git/comparing/SideBytes.h"
+#include "model/RepositoryWork.h"
+#include "model/TextWrite.h"
+#include "model/ViewerModel.h"
+#include "platform/files/paths.h"
+#include "platform/input/keys.h"
+#include "platform/text/hash.h"
+#include "platform/text/language.h"
+#include "platform/text/text.h"
+#include "platform/windows/window.h"
+#include "remote/LostAnswers.h"
+
+#include <algorithm>
+
+namespace qorv {
+
+namespace {
+
+constexpr double saveDelay = 1, longestDelay = 10;         // seconds after the last key, and after the first
+constexpr int mostTries = 5;                               // beside a program that writes the file all the time
+constexpr qsizetype mostHistories = 8;
+
+QString fileIsGone() { return say("Not saved: the file is gone", "没有保存：文件已经不在了"); }
+
+QString fileOf(const EditorSession& session) { return session.root.projectKey() + QChar(0) + session.path; }
+
+bool isOf(const EditorSession& session, const Location& root, const QString& path) { return session.root == root && session.path == path; }
+
+// Git works in the repository, and the files are not what the user has. A hook that finds them changed refuses the commit, and what
+// it has put aside comes back over a text that was saved meanwhile.
+bool mustWait(const EditorSession& session) { return RepositoryWork::of(session.root)->isStill(); }
+
+// What was typed and gave way to another program's version, which has given way itself by now.
+EditorSession::Unsaved hiddenText(EditorSession& session) {
+    if (session.undoStack.last().hidesUnsaved) session.undo();
+    return {session.lines(), session.format, session.crlf, session.undoStack, session.redoStack, session.disk.fingerprint};
+}
+
+// Nobody has brought it back yet, nor typed on.
+bool hasJustGivenWay(const EditorSession& session) { return !session.undoStack.isEmpty() && session.undoStack.last().hidesUnsaved; }
+
+// False: both changed the same lines, and nobody is there to see it.
+bool joinUnseen(EditorSession& session, const QByteArray& onDisk) {
+    const auto text = EditableText::decode(onDisk);
+    return text && session.join(*text, onDisk, EditorSession::Contested::Refuse);
+}
+
+}  // namespace
+
+TypedText::TypedText(ViewerModel& viewer) : viewer(viewer) {
+    activityListener = appActivityChanged().listen([this] {
+        if (!appActive()) save();
+    });
+    movedListener = RepositoryWork::moved().listen([this](const RepositoryWork& moved) { catchUp(moved); });
+}
+
+TypedText::~TypedText() = default;
+
+// ---------------------------------------------------------------------------------------------------- The text being typed
+
+// Whoever changed it: typed in one of the views, undone, or written by another program.
+void TypedText::textChanged(const QList<EditorSession::Outcome>& outcomes) {
+    if (session->marked) return;                   // half a word is no edit yet
+    updateDirty();
+    if (outcomes.isEmpty()) return;
+    saveSoon();
+    saveWhenWindowIsLeft();
+}
+
+// A menu or the list of an input method takes no window's keyboard.
+void TypedText::saveWhenWindowIsLeft() {
+    windowLeft.track([this] {
+        const Window* window = viewer.container ? windowOf(viewer.container) : nullptr;
+        return window && window->key.get();
+    });
+}
+
+void TypedText::updateDirty() { isDirty.set(session && session->isDirty()); }
+
+// Whoever types without a pause is saved now and then too: no power cut should cost minutes.
+void TypedText::saveSoon() {
+    if (!saveTimer.running()) firstUnsaved = seconds();
+    const double rest = std::clamp(firstUnsaved + longestDelay - seconds(), 0.0, saveDelay);
+    saveTimer = after(std::chrono::milliseconds(qRound(rest * 1000)), [this] { saveInBackground(); });
+}
+
+TextState TypedText::save() {
+    if (!session) return TextState::saved;
+    viewer.finishComposition();
+    saveTimer.stop();
+    if (mustWait(*session)) return session->isDirty() ? TextState::waits : TextState::saved;
+    session->waitsForHost = false;                 // whoever asks is to hear of it once more
+    if (writing) {                                 // an older text, on its way already
+        const int version = writing->version;
+        if (finishWriting() == Written::No && (!session || !session->isDirty() || session->version == version)) return TextState::refused;
+    }
+    for (int tries = 0; session->isDirty(); ++tries) {
+        if (tries == mostTries) {
+            viewer.toast(say("Not saved: another program keeps writing this file", "没有保存：其他程序一直在写这个文件"));
+            return TextState::refused;
+        }
+        writing = std::make_shared<TextWrite>(*session);
+        const Written written = finishWriting();
+        if (written == Written::No) return TextState::refused;
+        if (written == Written::Yes) break;
+    }
+    updateDirty();
+    return sent.contains(session) ? TextState::onItsWay : TextState::saved;
+}
+
+Task<bool> TypedText::saveAndWait() {
+    if (save() == TextState::refused) co_return false;
+    const int refusedBefore = refusals;
+    while (isOnItsWay()) co_await sleepFor(std::chrono::milliseconds(10));
+    co_return refusals == refusedBefore;           // else the user has heard why
+}
+
+// Somebody goes on typing: a worker saves the text as it is now.
+void TypedText::saveInBackground() {
+    if (!session || !session->isDirty() || mustWait(*session)) return;
+    if (writing || session->marked) return saveSoon();     // half a word of Chinese is not to be written
+    writing = std::make_shared<TextWrite>(*session);
+    spawn(viewer.weak_from_this(), [this, write = writing]() -> Task<> {
+        co_await background([write] { write->outcome(); });
+        if (write == writing) finishWriting();     // else somebody could not wait for the worker
+        viewer.lookAtFile();                       // which nobody did while it was being written
+    });
+}
+
+TypedText::Written TypedText::finishWriting() {
+    const auto write = std::exchange(writing, nullptr);
+    const auto& [canBeEncoded, digest, file] = write->outcome();
+    if (!canBeEncoded) {
+        viewer.toast(say("Not saved: the text cannot be written in the file's encoding", "没有保存：内容无法用文件原来的编码写入"));
+        return Written::No;
+    }
+    if (!file && digest.fingerprint == session->disk.fingerprint && !LostAnswers::areLeft(session->root.child(session->path))) {
+        session->savedVersion = write->version;    // typed and taken back
+        updateDirty();
+        return Written::Yes;
+    }
+    if (file) return finishLocally(*write);
+    send(session, *write);
+    updateDirty();
+    viewer.noteWritten();
+    return Written::Yes;
+}
+
+TypedText::Written TypedText::finishLocally(TextWrite& write) {
+    const files::InPlaceResult& result = *write.outcome().file;
+    switch (result.state) {
+        case files::InPlace::Written:
+            session->markSaved(write.outcome().digest, write.version);
+            updateDirty();
+            viewer.noteWritten();                  // before anybody hears of it, or the next refresh would load the file again
+            if (onFileWritten) onFileWritten(session->root);
+            return Written::Yes;
+        case files::InPlace::Changed:
+            // Not in the middle of a word, be it the other program's; the next save finds it too.
+            if (session->marked || mustWait(*session) || write.hasMetHalfAText()) {
+                saveSoon();
+                return Written::No;
+            }
+            return viewer.adoptOutsideChange(result.info.size > write.limit ? SideBytes{SideBytes::State::tooLarge}
+                                                                            : SideBytes{SideBytes::State::read, result.onDisk, result.info.size})
+                       ? Written::Joined
+                       : Written::No;
+        case files::InPlace::Gone: viewer.toast(fileIsGone()); return Written::No;
+        case files::InPlace::Failed: break;
+    }
+    // Should the old text not have come back either, the next save has to replace what stands there now.
+    if (!result.onDisk.isEmpty()) session->disk.fingerprint = sha256Digest(result.onDisk);
+    viewer.toast(result.problem);
+    return Written::No;
+}
+
+// ---------------------------------------------------------------------------------------------------- Files on hosts
+
+// The text counts as saved as soon as it is on its way, until the host says otherwise.
+void TypedText::send(const std::shared_ptr<EditorSession>& text, TextWrite& write) {
+    const auto& outcome = write.outcome();
+    const auto expected = HostFiles::Expected::checksum(text->disk.checksum, text->disk.bytes);
+    text->markSaved(outcome.digest, write.version);
+    const int number = ++text->remoteWritesSent;
+    sent.append(text);
+
+    auto writes = HostFiles::startWriteInPlace(outcome.digest.bytes, text->root.child(text->path), expected);
+    spawn(viewer.weak_from_this(), [=, this, digest = outcome.digest, writes = std::move(writes)]() mutable -> Task<> {
+        const HostFiles::WriteOutcome answer = co_await std::move(writes);
+        sent.removeOne(text);
+        if (answer.kind == HostFiles::WriteOutcome::Kind::written) {
+            text->confirmed = digest;
+            text->waitsForHost = false;
+            if (onFileWritten) onFileWritten(text->root);
+        } else if (number == text->remoteWritesSent) {     // a later write carries this text too
+            sendingFailed(text, answer);
+        }
+    });
+}
+
+void TypedText::sendingFailed(const std::shared_ptr<EditorSession>& text, const HostFiles::WriteOutcome& outcome) {
+    using Kind = HostFiles::WriteOutcome::Kind;
+    const auto confirmed = text->confirmed;
+    text->revertToConfirmed();
+    if (text == session) writing.reset();          // what follows decides about this text too
+    if (mustWait(*text)) {                         // at the end it is saved again
+        if (text != session) left.append(text);
+        return updateDirty();
+    }
+    const bool hasWaited = confirmed && outcome.bytes == confirmed->bytes;             // for a write that was refused
+    if (outcome.kind == Kind::changed && !hasWaited) {
+        // Whoever waits for the text waits for the joined one.
+        if (text != session && joinUnseen(*text, outcome.bytes)) return saveLeftText(text);
+        if (text == session && viewer.adoptOutsideChange({SideBytes::State::read, outcome.bytes, outcome.bytes.size()})) return void(save());
+    }
+    ++refusals;
+    if (text != session) {
+        if (text->isDirty()) keepUnsaved(text, Announce::Yes);
+        return;
+    }
+    updateDirty();
+    const bool isKnown = std::exchange(text->waitsForHost, outcome.isUnanswered);
+    if (outcome.kind == Kind::failed) {
+        if (!isKnown || !outcome.isUnanswered) viewer.toast(fill(say("Not saved: %1", "保存失败：%1"), outcome.message));
+    } else if (outcome.kind == Kind::gone) {
+        viewer.toast(fileIsGone());
+    } else if (hasWaited) {
+        saveSoon();
+    }
+}
+
+void TypedText::askHostAgain() {
+    if (session && session->waitsForHost && !isOnItsWay()) saveInBackground();
+}
+
+// ---------------------------------------------------------------------------------------------------- Texts that were left
+
+std::optional<TypedText::Returning> TypedText::begin(const std::shared_ptr<EditorSession>& opened) {
+    session = opened;
+    textListener = session->changed.listen([this](const auto& outcomes) { textChanged(outcomes); });
+    const auto history = std::ranges::find(histories, fileOf(*opened), &History::file);
+    const auto steps = history == histories.end() ? std::nullopt : std::optional(histories.takeAt(history - histories.begin()));
+
+    const auto found = std::ranges::find_if(left, [&](const auto& text) { return isOf(*text, opened->root, opened->path); });
+    if (found != left.end()) {
+        const auto text = left.takeAt(found - left.begin());
+        // Whatever has come to the disk since is joined with it by the next save. While Git works there, what is on the disk goes again.
+        if (mustWait(*text) || opened->lines() != text->lines()) {
+            opened->disk = text->disk;
+            opened->confirmed = text->confirmed;   // or its host's answer would count as that to a write that was refused
+        }
+        return Returning{*text->unsaved(), text->isKnownUnsaved};
+    }
+    if (!steps || opened->restoreHistory(steps->steps) || !steps->session) return {};
+    return Returning{hiddenText(*steps->session)};
+}
+
+void TypedText::bringBack(const Returning& returning) {
+    const auto selection = session->selection.value_or(EditorSession::Selection());
+    EditorSession::Restored restored;
+    session->change(selection.head.row, [&] {
+        restored = session->restoreUnsaved(returning.text, selection);
+        session->selection = selection;
+        return restored.outcomes;
+    });
+    if (mustWait(*session)) session->savedVersion = -1;    // be it what the disk holds now
+    if (restored.changedOnDisk)
+        viewer.toast(fill(say("Changed by another program after your changes could not be saved · its version is loaded; "
+                              "%1 brings yours back",
+                              "修改没保存成功之后，文件被其他程序改了，已载入新版本；%1 找回你的修改"),
+                          shownKeys("⌘Z")));
+    else if (returning.isKnown && !restored.outcomes.isEmpty())
+        viewer.toast(say("Your unsaved changes are back · saving again", "没保存成功的修改已恢复，正在重新保存"));
+}
+
+void TypedText::leave(Leaving how) {
+    if (writing) finishWriting();
+    if (session) {
+        viewer.finishComposition();
+        if (session->isDirty() && mustWait(*session)) left.append(session);
+        else keep(session, how == Leaving::File ? Announce::Yes : Announce::No);
+    }
+    saveTimer.stop();
+    textListener = {};
+    session.reset();
+    updateDirty();
+}
+
+void TypedText::keep(const std::shared_ptr<EditorSession>& text, Announce announce) {
+    if (text->isDirty()) return keepUnsaved(text, announce);
+    auto steps = text->history();
+    if (!steps) return;
+    const QString file = fileOf(*text);
+    histories.removeIf([&](const History& other) { return other.file == file; });
+    histories.append({file, std::move(*steps), text->holdsOnlyCopy() ? text : nullptr});
+    if (histories.size() <= mostHistories) return;
+    const auto oldest = std::ranges::find(histories, nullptr, &History::session);
+    if (oldest != histories.end()) histories.erase(oldest);
+}
+
+void TypedText::keepUnsaved(const std::shared_ptr<EditorSession>& text, Announce announce) {
+    const QString file = fileOf(*text);
+    histories.removeIf([&](const History& other) { return other.file == file; });
+    left.removeIf([&](const auto& other) { return fileOf(*other) == file; });
+    left.append(text);
+    if (announce == Announce::Yes && !std::exchange(text->isKnownUnsaved, true))
+        viewer.toast(fill(say("Changes to %1 could not be saved · they are kept and come back when you open it again",
+                              "“%1”的修改没能保存，已保留；再次打开它时会恢复"),
+                          shownPath(lastName(text->path))));
+}
+
+void TypedText::catchUp(const RepositoryWork& moved) {
+    const auto isMoved = [&](const auto& text) { return RepositoryWork::of(text->root).get() == &moved; };
+    for (const auto& text : std::exchange(left, {})) {
+        if (isMoved(text)) saveLeftText(text);
+        else left.append(text);
+    }
+    if (!session || !isMoved(session) || !session->isDirty()) return;
+    if (session->marked) saveSoon();               // not in the middle of a word
+    else save();
+}
+
+void TypedText::saveLeft(const std::optional<Location>& root) {
+    for (const auto& text : std::exchange(left, {})) {
+        if ((!root || text->root == *root) && !mustWait(*text)) saveLeftText(text);
+        else left.append(text);
+    }
+}
+
+void TypedText::saveLeftText(const std::shared_ptr<EditorSession>& text) {
+    for (int tries = 0; text->isDirty() && tries < mostTries; ++tries) {
+        TextWrite write(*text);
+        const auto& [canBeEncoded, digest, file] = write.outcome();
+        if (canBeEncoded && text->root.isRemote()) return send(text, write);
+        const bool isWritten = file && file->state == files::InPlace::Written;
+        if (canBeEncoded && (!file || isWritten)) text->markSaved(digest, write.version);
+        if (isWritten && onFileWritten) onFileWritten(text->root);
+        const bool isChanged = file && file->state == files::InPlace::Changed && file->info.size <= write.limit;
+        if (!isChanged || write.hasMetHalfAText() || !joinUnseen(*text, file->onDisk)) break;
+    }
+    keep(text, Announce::Yes);
+}
+
+// ---------------------------------------------------------------------------------------------------- What is not in its file yet
+
+bool TypedText::isMissing(const Location& root, const QString& path) const {
+    return std::ranges::any_of(left, [&](const auto& text) { return isOf(*text, root, path); });
+}
+
+QList<TypedText::Missing> TypedText::missing() const {
+    QList<Missing> all;
+    const auto add = [&all](const EditorSession& text, TextState state) {
+        const bool isThere = std::ranges::any_of(all, [&](const Missing& other) { return isOf(text, other.root, other.path); });
+        if (!isThere) all.append({text.root, text.path, state});
+    };
+    const auto stateOf = [](const EditorSession& text) { return mustWait(text) ? TextState::waits : TextState::refused; };
+    for (const auto& text : left) add(*text, stateOf(*text));
+    if (session && (session->isDirty() || hasJustGivenWay(*session))) add(*session, stateOf(*session));
+    for (const auto& text : sent) add(*text, TextState::onItsWay);
+    return all;
+}
+
+}  // namespace qorv

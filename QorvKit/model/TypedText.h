@@ -1,0 +1,125 @@
+// What is typed in one window, and its way to the disk or host: the text that somebody types in now, and every text that was left
+// before its file had it. Nothing typed is ever lost. What can't be saved is kept, tried again, and comes back when its file is
+// opened; what another program has written meanwhile is joined with it, never written over.
+//
+//     if (store.viewer->typed->save() == TextState::refused) return;      // whoever goes on now finds on disk what is seen
+//
+// It belongs to the viewer, whose part is to show the text: it finishes a composition, takes in another program's version, and
+// hears of each write. Main thread only.
+
+#pragma once
+
+#include "editing/EditorSession.h"
+#include "platform/tasks/observe.h"
+#include "platform/tasks/tasks.h"
+#include "platform/tasks/timers.h"
+#include "remote/HostFiles.h"
+
+#include <functional>
+#include <memory>
+#include <optional>
+
+namespace qorv {
+
+class RepositoryWork;
+class TextWrite;
+class ViewerModel;
+
+enum class TextState {
+    saved,                                         // its file holds it
+    onItsWay,                                      // to its host. Whatever is done there from now on comes after it
+    waits,                                         // for Git, which works in its repository: it is saved when that has ended
+    refused,                                       // by the disk, the host or another program. The user hears why, and it is kept
+};
+
+class TypedText final {
+   public:
+    explicit TypedText(ViewerModel& viewer);
+    ~TypedText();
+
+    // ---- Saving ----
+
+    // The text being typed. What goes to the disk is there when this returns.
+    TextState save();
+    // The same, but waits until hosts have answered, since a refused text would be missing in a commit. False: refused.
+    Task<bool> saveAndWait();
+    // Tries the texts that were left again, of one repository or all: its host may be there again, or its disk have room.
+    void saveLeft(const std::optional<Location>& root = {});
+
+    Observed<bool> isDirty = false;                // the text being typed is not yet saved
+
+    // ---- What is not in its file yet ----
+
+    struct Missing {
+        Location root;
+        QString path;
+        TextState state;                           // not `saved`
+    };
+    QList<Missing> missing() const;                // each text once; whoever quits or commits asks for it
+    bool isMissing(const Location& root, const QString& path) const;     // a text that was left; the shown one is saved by asking
+    bool isOnItsWay() const { return !sent.isEmpty(); }    // any text, to a host that has not answered yet
+
+    // ---- For the viewer ----
+
+    const std::shared_ptr<EditorSession>& typedIn() const { return session; }
+
+    // What was typed in a file before, and has to come back into its text.
+    struct Returning {
+        EditorSession::Unsaved text;
+        bool isKnown = false;                      // to the user, as not saved
+    };
+    // A file is opened to be edited: its history goes on. What returns is to be handed to `bringBack` as soon as the text shows.
+    std::optional<Returning> begin(const std::shared_ptr<EditorSession>& opened);
+    void bringBack(const Returning&);
+    enum class Leaving { Reload, File };           // the same file comes again; the user goes elsewhere
+    void leave(Leaving how);
+
+    bool isBeingWritten() const { return writing != nullptr; }             // to the disk; the viewer is told of its end
+    void askHostAgain();                           // one that was away; one that has refused the text would only refuse it again
+
+    std::function<void(const Location& root)> onFileWritten;             // on a host: when it has said so
+
+   private:
+    void textChanged(const QList<EditorSession::Outcome>& outcomes);
+    void updateDirty();
+    void saveSoon();
+    void saveInBackground();
+    void saveWhenWindowIsLeft();
+
+    enum class Written {
+        Yes,     // the file holds the text that was to be written, or will on its host
+        No,      // the user hears why
+        Joined,  // not yet: another program's changes have come into the text, which goes to the file as a whole
+    };
+    Written finishWriting();
+    Written finishLocally(TextWrite&);
+    void send(const std::shared_ptr<EditorSession>&, TextWrite&);
+    void sendingFailed(const std::shared_ptr<EditorSession>&, const HostFiles::WriteOutcome&);
+
+    void catchUp(const RepositoryWork&);
+    void saveLeftText(const std::shared_ptr<EditorSession>&);
+    enum class Announce { No, Yes };
+    void keep(const std::shared_ptr<EditorSession>&, Announce);
+    void keepUnsaved(const std::shared_ptr<EditorSession>&, Announce);
+
+    ViewerModel& viewer;
+    std::shared_ptr<EditorSession> session;        // of the shown text; none: it can't be edited
+    std::shared_ptr<TextWrite> writing;            // its text, on its way
+    QList<std::shared_ptr<EditorSession>> left;    // texts of other files that are not in them yet
+    QList<std::shared_ptr<EditorSession>> sent;    // once for each write that its host has not answered
+    int refusals = 0;                              // by hosts; grows
+
+    struct History {
+        QString file;
+        EditorSession::History steps;
+        std::shared_ptr<EditorSession> session;    // where only undo brings back what was typed
+    };
+    QList<History> histories;                      // of files that were left saved, the latest last
+
+    Timer saveTimer;
+    double firstUnsaved = 0;                       // when the running `saveTimer` was first asked for
+    Listening textListener, activityListener, movedListener;
+    Reader windowLeft{[this] { save(); }};
+};
+
+}  // namespace qorv
