@@ -1,5 +1,6 @@
 #include "platform/processes/process.h"
 
+#include "platform/processes/running.h"
 #include "platform/tasks/stop.h"
 #include "support/application.h"
 
@@ -234,6 +235,33 @@ TEST(Process, ALaunchedOneTellsHowItEnded) {
     EXPECT_EQ(exit, (Exit{.status = 5}));
     EXPECT_EQ(errors.size(), 8192);
     EXPECT_TRUE(errors.endsWith("\n10000\n"));
+}
+
+TEST(Running, ProcessesAreToldWhileOthersComeAndGo) {
+    process::Child busy(shell("while :; do /bin/true; done"));
+    for (int turn = 0; turn < 100; turn++) {
+        const auto all = process::allRunning();
+        const auto ours = std::ranges::find(all, getpid(), &process::Running::id);
+        ASSERT_TRUE(ours != all.end() && *ours == process::running(getpid()));
+        EXPECT_EQ(ours->parent, getppid());
+    }
+}
+
+TEST(Running, ACompanionKnowsItsProgramUntilThatHasEnded) {
+    struct Beside : process::Companion {
+        void started(pid_t number) override { id = number; }
+        pid_t id = 0;
+    };
+    auto beside = std::make_shared<Beside>();
+    const std::weak_ptr<Beside> kept = beside;
+    process::Child child({.program = "/bin/cat", .args = {"-", "", "a b"}, .companion = beside});
+    EXPECT_EQ(process::commandLine(beside->id), QByteArrayList({"/bin/cat", "-", "", "a b"}));
+    EXPECT_EQ(process::running(beside->id)->session, beside->id);
+    beside.reset();
+    EXPECT_FALSE(kept.expired());
+    child.terminate();
+    child.wait();
+    EXPECT_TRUE(kept.expired());
 }
 
 TEST(Child, TalksAndEnds) {

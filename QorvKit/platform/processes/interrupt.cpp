@@ -1,11 +1,9 @@
 #include "platform/processes/interrupt.h"
 
+#include "platform/processes/running.h"
+
 #include <algorithm>
 #include <csignal>
-#include <filesystem>
-#include <fstream>
-#include <iterator>
-#include <string>
 #include <utility>
 #include <vector>
 
@@ -15,34 +13,11 @@ namespace {
 
 thread_local std::shared_ptr<std::atomic<bool>> insistence;
 
-struct Process {
-    pid_t id, parent;
-};
-
-std::string contentsOf(const std::filesystem::path& file) {
-    std::ifstream stream(file, std::ios::binary);
-    return {std::istreambuf_iterator<char>(stream), {}};
-}
-
-std::vector<Process> allProcesses() {
-    std::vector<Process> all;
-    std::error_code problem;
-    for (const auto& entry : std::filesystem::directory_iterator("/proc", problem)) {
-        const pid_t id = std::atoi(entry.path().filename().c_str());
-        if (id <= 0) continue;
-        const std::string state = contentsOf(entry.path() / "stat");     // "12 (any name) S 7 …"
-        const size_t behindName = state.rfind(')');
-        if (behindName == std::string::npos || state.size() < behindName + 5) continue;
-        all.push_back({id, pid_t(std::atoi(state.c_str() + behindName + 4))});
-    }
-    return all;
-}
-
 // Those that one has started, and so on, the nearest first.
-std::vector<pid_t> startedBy(pid_t first, const std::vector<Process>& all) {
+std::vector<pid_t> startedBy(pid_t first, const std::vector<Running>& all) {
     std::vector<pid_t> found{first};
     for (size_t i = 0; i < found.size(); i++) {
-        for (const Process& process : all)
+        for (const Running& process : all)
             if (process.parent == found[i]) found.push_back(process.id);
     }
     found.erase(found.begin());
@@ -50,9 +25,8 @@ std::vector<pid_t> startedBy(pid_t first, const std::vector<Process>& all) {
 }
 
 bool isCommit(pid_t id) {
-    const std::string line = '\0' + contentsOf("/proc/" + std::to_string(id) + "/cmdline");
-    const std::string program = line.substr(1, line.find('\0', 1) - 1);
-    return std::filesystem::path(program).filename() == "git" && line.find(std::string("\0commit\0", 8)) != std::string::npos;
+    const QByteArrayList words = commandLine(id);
+    return (words.value(0) == "git" || words.value(0).endsWith("/git")) && words.contains("commit");
 }
 
 }  // namespace
@@ -62,7 +36,7 @@ InterruptScope::~InterruptScope() { insistence = outer; }
 std::shared_ptr<std::atomic<bool>> InterruptScope::current() { return insistence; }
 
 bool interruptCommit(pid_t leader) {
-    const auto all = allProcesses();
+    const auto all = allRunning();
     std::vector<pid_t> group = startedBy(leader, all);
     group.insert(group.begin(), leader);
     const auto commit = std::ranges::find_if(group, isCommit);

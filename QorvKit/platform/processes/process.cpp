@@ -43,7 +43,7 @@ class Exchange {
    public:
     using Take = std::function<bool(QByteArrayView)>;             // false: enough, the child shall end
 
-    Exchange(const Spawn& spawn, Take take) : take(std::move(take)), input(spawn.input) {
+    Exchange(const Spawn& spawn, Take take) : take(std::move(take)), input(spawn.input), companion(spawn.companion) {
         Pipe out = newPipe(), err = newPipe(), in;
         if (!input.isEmpty()) {
             in = newPipe();
@@ -58,11 +58,18 @@ class Exchange {
     }
 
     // All three belong to the caller, and nothing is served.
-    Exchange(const Spawn& spawn, const Standard& files) : child(start(spawn, files)), hasPipes(false) {
+    Exchange(const Spawn& spawn, const Standard& files) : child(start(spawn, files)), hasPipes(false), companion(spawn.companion) {
         if (spawn.limit > 0ms) killAt = Clock::now() + spawn.limit;
     }
 
     Output finish() {
+        Output ended = serveToItsEnd();
+        if (companion) companion->ended(ended);
+        return ended;
+    }
+
+   private:
+    Output serveToItsEnd() {
         while (!isOver()) {
             if (!ending && stopRequested()) heedStop();
             if (!ending && silence > 0ms && Clock::now() >= heardAt + silence) {
@@ -84,7 +91,6 @@ class Exchange {
         return std::move(result);
     }
 
-   private:
     // No pipe tells when the others have tidied up. Their group can be asked once its leader is reaped; its number is taken for as
     // long as any of them lives.
     Output endWithoutPipes() {
@@ -190,6 +196,7 @@ class Exchange {
     Started child;
     bool hasPipes = true;
     Descriptor inputEnd, outputEnd, errorEnd;
+    const std::shared_ptr<Companion> companion;
     Output result;
     std::exception_ptr failure;
     bool ending = false, killed = false, isInterrupted = false;
@@ -281,6 +288,7 @@ void launch(const Spawn& spawn, std::function<void(Exit, QByteArray errTail)> en
 // Lives on until the child has been reaped, whoever has let go of it before.
 struct Child::Inside {
     Started child;
+    std::shared_ptr<Companion> companion;
     Descriptor input, output, errors;
     std::mutex writing;
 
@@ -311,6 +319,7 @@ struct Child::Inside {
         ioThread().forget(child.end.get());
         for (int most = 0; most < 64 && collectErrors(); most++) {}
         ioThread().forget(errors.get());
+        companion.reset();
         std::lock_guard lock(mutex);
         exit = reap(child);
         hasEnded.notify_all();
@@ -322,6 +331,7 @@ Child::Child(const Spawn& spawn) : inside(std::make_shared<Inside>()) {
     neverBlock(in.writing);
     neverBlock(err.reading);
     inside->child = start(spawn, {.input = in.reading.get(), .output = out.writing.get(), .errors = err.writing.get()});
+    inside->companion = spawn.companion;
     inside->input = std::move(in.writing);
     inside->output = std::move(out.reading);
     inside->errors = std::move(err.reading);

@@ -18,7 +18,28 @@
 #include <memory>
 #include <optional>
 
+#include <sys/types.h>
+
 namespace qorv::process {
+
+struct Exit {
+    int status = 0;
+    int signal = 0;                                // death by a signal is never an accepted status
+    bool operator==(const Exit&) const = default;
+};
+struct Output {
+    Exit exit;
+    QByteArray out, err;
+    bool cut = false, timedOut = false;
+};
+
+// Goes along with a program that we start, and is let go of when that has ended. Called on any thread.
+class Companion {
+   public:
+    virtual ~Companion() = default;
+    virtual void started(pid_t) {}
+    virtual void ended(const Output&) {}           // of `run`, `runToItsEnd` and `stream` alone
+};
 
 struct Spawn {
     QString program;                               // a path, never searched for again; see findExecutable
@@ -29,16 +50,7 @@ struct Spawn {
     std::chrono::milliseconds limit{0};            // then SIGKILL; what was printed so far counts. 0: none
     std::chrono::milliseconds silence{0};          // ended when it prints nothing for so long, which counts as `timedOut`. 0: never
     qint64 keep = -1;                              // keep only the first bytes of the output, drain the rest. -1: all
-};
-struct Exit {
-    int status = 0;
-    int signal = 0;                                // death by a signal is never an accepted status
-    bool operator==(const Exit&) const = default;
-};
-struct Output {
-    Exit exit;
-    QByteArray out, err;
-    bool cut = false, timedOut = false;
+    std::shared_ptr<Companion> companion = {};
 };
 struct LaunchError : Error {};
 

@@ -3,6 +3,7 @@
 #include "platform/files/files.h"
 #include "platform/files/paths.h"
 #include "platform/processes/eventthread.h"
+#include "platform/processes/running.h"
 #include "platform/processes/spawn.h"
 #include "platform/tasks/mainthread.h"
 #include "platform/text/language.h"
@@ -59,19 +60,11 @@ QByteArray slaveName(const Descriptor& master) {
     return name;
 }
 
-QByteArray readProcess(pid_t id, const char* file) {
-    Descriptor from(open(("/proc/" + QByteArray::number(id) + '/' + file).constData(), O_RDONLY | O_CLOEXEC));
-    char buffer[4096];
-    ssize_t count = from ? read(from.get(), buffer, sizeof buffer) : 0;
-    return QByteArray(buffer, std::max<ssize_t>(0, count));
-}
-
 // The system cuts a name off after 15 bytes; the command line has all of it, unless the program has renamed itself.
 QString programName(pid_t id) {
-    QByteArray name = readProcess(id, "comm");
+    QByteArray name = process::told(id, "comm");
     if (name.endsWith('\n')) name.chop(1);
-    QByteArray command = readProcess(id, "cmdline");
-    command = command.first(std::max<qsizetype>(0, command.indexOf('\0')));
+    QByteArray command = process::commandLine(id).value(0);
     command = command.sliced(command.lastIndexOf('/') + 1);
     return decode(name.size() == 15 && command.startsWith(name) ? command : name);
 }
@@ -80,7 +73,7 @@ QString programName(pid_t id) {
 pid_t livingMember(pid_t group, pid_t shell) {
     if (kill(group, 0) == 0) return group;
     QByteArray task = "task/" + QByteArray::number(shell) + "/children";
-    for (const QByteArray& child : readProcess(shell, task.constData()).split(' ')) {
+    for (const QByteArray& child : process::told(shell, task.constData()).split(' ')) {
         pid_t id = child.toInt();
         if (id > 0 && getpgid(id) == group) return id;
     }
@@ -90,7 +83,7 @@ pid_t livingMember(pid_t group, pid_t shell) {
 // Of the children and what they have started.
 pid_t memberBelow(pid_t parent, pid_t group) {
     const QByteArray task = "task/" + QByteArray::number(parent) + "/children";
-    for (const QByteArray& child : readProcess(parent, task.constData()).split(' ')) {
+    for (const QByteArray& child : process::told(parent, task.constData()).split(' ')) {
         const pid_t id = child.toInt();
         if (id <= 0) continue;
         if (getpgid(id) == group) return id;

@@ -149,6 +149,7 @@ Started start(const Spawn& spawn, const Standard& standard) {
     int problem = posix_spawn(&child.id, program.constData(), &actions.list, &attributes.list, arguments.pointers().data(),
                               variables.pointers().data());
     if (problem != 0) throw launchError(spawn, problem);
+    if (spawn.companion) spawn.companion->started(child.id);
     // Its header has no C++ linkage in this C library.
     child.end = Descriptor(static_cast<int>(syscall(SYS_pidfd_open, child.id, 0)));
     if (!child.end) {

@@ -1,0 +1,26 @@
+// What the system tells of processes that run, whoever has started them. They may end at any moment, and then nothing is told.
+
+#pragma once
+
+#include <QByteArray>
+#include <QByteArrayList>
+
+#include <optional>
+#include <vector>
+
+#include <sys/types.h>
+
+namespace qorv::process {
+
+struct Running {
+    pid_t id = 0, parent = 0, session = 0;
+    qint64 began = 0;                              // by the system's clock: a number may soon be another process's
+    bool operator==(const Running&) const = default;
+};
+
+std::optional<Running> running(pid_t);
+std::vector<Running> allRunning();
+QByteArrayList commandLine(pid_t);                 // the program as it was called, and its arguments
+QByteArray told(pid_t, const char* file);          // one of those below /proc/ID
+
+}  // namespace qorv::process
