@@ -2,6 +2,7 @@
 
 #include "diff/splice.h"
 #include "editing/JoinedHistory.h"
+#include "editing/KeptSelection.h"
 #include "platform/tasks/timers.h"
 #include "platform/text/text.h"
 
@@ -268,14 +269,9 @@ void EditorSession::setStorage(const Storage& storage) {
 // Another text as one step of undo that also brings back how the old one was stored. Lines that are the same at both ends stay,
 // so that whoever shows the text knows what has moved.
 EditorSession::Outcome EditorSession::exchangeText(const QStringList& text, const Storage& storage, const Selection& selection) {
-    Storage before{format, crlf};
-    const QStringList& old = lines();
-    const int most = int(std::min(old.size(), text.size())) - 1;
-    int start = 0, end = 0;
-    while (start < most && old[start] == text[start]) ++start;
-    while (end < most - start && old[old.size() - 1 - end] == text[text.size() - 1 - end]) ++end;
-    const int last = int(old.size()) - 1 - end;
-    auto [outcome, change] = apply({{start, 0}, {last, int(old[last].size())}, text.mid(start, text.size() - start - end).join(u'\n')});
+    const Storage before{format, crlf};
+    const Change change = changeBetween(lines(), text);
+    const Outcome outcome = write(change.from, change.removedEnd, change.inserted);
     realign();
     setStorage(storage);
     push({.changes = {change}, .selectionBefore = selection, .selectionAfter = caretAt(outcome.end), .time = seconds(),
@@ -304,11 +300,10 @@ std::optional<EditorSession::Joined> EditorSession::join(const EditableText& tex
     const bool wasDirty = isDirty();
     Joined joined;
     const auto carryOut = [&](const TheirChange& change) {
-        const QStringList gone = lines().mid(change.lines.start, change.lines.removed);
-        const Change made = lineChange(change, gone, int(lines().size()));
+        const Change made = lineChange(change, int(lines().size()));
         joined.outcomes.append(write(made.from, made.removedEnd, made.inserted));
-        if (selection) selection = follow(*selection, change.lines);
-        return std::pair(gone, made);
+        if (selection) selection = keptSelection(*selection, change.gone, change.text, change.lines.start);
+        return made;
     };
     // Always the lowest first, so that the others stay where they are.
     QList<TheirChange> contested;
@@ -323,12 +318,12 @@ std::optional<EditorSession::Joined> EditorSession::join(const EditableText& tex
     }
     for (const TheirChange& change : *changes | std::views::reverse) {
         if (change.kind == TheirChange::Kind::Contested) continue;
-        const QStringList gone = carryOut(change).first;
-        sinkChange(change, gone, int(lines().size()), undoStack, redoStack);
+        carryOut(change);
+        sinkChange(change, int(lines().size()), undoStack, redoStack);
     }
     if (!contested.isEmpty()) {
         Group step{.selectionBefore = selection.value_or(Selection()), .author = Group::Author::Elsewhere, .hidesUnsaved = true};
-        for (const TheirChange& change : contested) step.changes.append(carryOut(change).second);
+        for (const TheirChange& change : contested) step.changes.append(carryOut(change));
         step.selectionAfter = selection.value_or(Selection());
         push(std::move(step));
         groupOpen = false;
@@ -355,12 +350,12 @@ EditorSession::Outcome EditorSession::adoptDiskText(const EditableText& text, co
 
 EditorSession::Restored EditorSession::restoreUnsaved(const Unsaved& unsaved, const Selection& selection) {
     if (hasEdits || marked) return {};
-    const QStringList diskLines = lines();
-    const Storage diskStorage{format, crlf};
-    if (diskLines == unsaved.lines && format == unsaved.format && crlf == unsaved.crlf) {      // it has been saved after all, as on a slow host
-        restoreHistory({unsaved.undo, unsaved.redo, disk.fingerprint});
+    if (EditableText::encode(unsaved.lines, unsaved.format, unsaved.crlf) == disk.bytes) {     // it has been saved after all, as on a slow host
+        restoreHistory({unsaved.undo, unsaved.redo, disk.fingerprint, unsaved.lines, unsaved.format.finalNewline});
         return {};
     }
+    const QStringList diskLines = lines();
+    const Storage diskStorage{format, crlf};
 
     Restored result;
     result.outcomes.append(replace({0, 0}, endOfText(), unsaved.lines.join(u'\n')));
@@ -382,12 +377,30 @@ bool EditorSession::restoreHistory(const History& history) {
     undoStack = history.undo;
     redoStack = history.redo;
     hasEdits = true;
+    if (history.lines == lines() && history.finalNewline == format.finalNewline) return true;
+
+    // The step that is undone first also led to the text as it is now, the one that is done again first also leads away from it.
+    Change readAnew = changeBetween(history.lines, lines());
+    if (crlf) readAnew.removedEndings = {crlf->last(), crlf->last()}, readAnew.insertedEndings = {crlf->last()};
+    if (!undoStack.isEmpty()) {
+        Group& step = undoStack.last();
+        step.changes.append(readAnew);
+        step.finalNewline = FinalNewline{step.finalNewline ? step.finalNewline->before : history.finalNewline, format.finalNewline};
+    }
+    if (!redoStack.isEmpty()) {
+        Group& step = redoStack.last();
+        std::swap(readAnew.removed, readAnew.inserted);
+        std::swap(readAnew.removedEnd, readAnew.insertedEnd);
+        std::swap(readAnew.removedEndings, readAnew.insertedEndings);
+        step.changes.prepend(readAnew);
+        step.finalNewline = FinalNewline{format.finalNewline, step.finalNewline ? step.finalNewline->after : history.finalNewline};
+    }
     return true;
 }
 
 std::optional<EditorSession::History> EditorSession::history() const {
     if (!hasEdits || isDirty() || marked) return {};
-    return History{undoStack, redoStack, disk.fingerprint};
+    return History{undoStack, redoStack, disk.fingerprint, lines(), format.finalNewline};
 }
 
 std::optional<EditorSession::Unsaved> EditorSession::unsaved() const {

@@ -77,10 +77,13 @@ class EditorSession {
         QByteArray fingerprint;
     };
 
-    // The history of a file that was left saved.
+    // The history of a file that was left saved. Its text may be read anew with other lines: an empty one at the end is the last
+    // line feed then, and blanks in front of the caret may never have been saved.
     struct History {
         QList<Group> undo, redo;
         QByteArray fingerprint;
+        QStringList lines;
+        bool finalNewline = false;
     };
 
     // A composition of an input method.

@@ -1,5 +1,7 @@
 #include "editing/JoinedHistory.h"
 
+#include "editing/KeptSelection.h"
+
 #include <algorithm>
 #include <limits>
 
@@ -26,7 +28,7 @@ void shift(Change& change, int rows) {
 }
 
 struct Place {
-    LineEdit lines;
+    TheirChange change;
     int lineCount = 0;                             // of the text that it was made in, with the change
 };
 
@@ -37,7 +39,8 @@ enum class Way { Undo, Redo };
 std::optional<Place> pass(Group& step, Place theirs, Way way) {
     const bool isStoredOtherwise = step.storage && (step.storage->first.crlf || step.storage->second.crlf);
     if (isStoredOtherwise) return {};
-    const LineEdit entered = theirs.lines;
+    LineEdit& lines = theirs.change.lines;
+    const int entered = lines.start;
     const qsizetype count = step.changes.size();
     std::vector<int> shifts(static_cast<size_t>(count));
     for (qsizetype i = 0; i < count; ++i) {
@@ -47,10 +50,10 @@ std::optional<Place> pass(Group& step, Place theirs, Way way) {
         const LineEdit own = linesOf(change);
         const int here = way == Way::Undo ? own.inserted : own.removed, beyond = own.removed + own.inserted - here;
         int& rows = shifts[size_t(at)];
-        if (theirs.lines.start + theirs.lines.removed <= own.start)
-            rows = theirs.lines.growth();
-        else if (theirs.lines.start >= own.start + here)
-            theirs.lines.start += beyond - here;
+        if (lines.start + lines.removed <= own.start)
+            rows = lines.growth();
+        else if (lines.start >= own.start + here)
+            lines.start += beyond - here;
         else
             return {};
         // Both ends of the change still need a line to stand in.
@@ -59,23 +62,17 @@ std::optional<Place> pass(Group& step, Place theirs, Way way) {
         theirs.lineCount += beyond - here;
     }
     for (qsizetype i = 0; i < count; ++i) shift(step.changes[i], shifts[size_t(i)]);
-    step.selectionAfter = follow(step.selectionAfter, way == Way::Undo ? entered : theirs.lines);
-    step.selectionBefore = follow(step.selectionBefore, way == Way::Undo ? theirs.lines : entered);
+    const auto keep = [&](EditorSession::Selection& mark, int start) { mark = keptSelection(mark, theirs.change.gone, theirs.change.text, start); };
+    keep(step.selectionAfter, way == Way::Undo ? entered : lines.start);
+    keep(step.selectionBefore, way == Way::Undo ? lines.start : entered);
     return theirs;
 }
 
 }  // namespace
 
-EditorSession::Selection follow(const EditorSession::Selection& selection, const LineEdit& edit) {
-    const auto place = [&edit](TextPosition at) {
-        const int last = edit.start + std::max(1, edit.inserted) - 1;
-        return TextPosition{edit.moved(at.row, std::min(at.row, last)), at.column};
-    };
-    return {place(selection.anchor), place(selection.head)};
-}
-
-Change lineChange(const TheirChange& change, const QStringList& gone, int lineCount) {
+Change lineChange(const TheirChange& change, int lineCount) {
     const auto& [start, removed, inserted] = change.lines;
+    const QStringList& gone = change.gone;
     const QString before = gone.join(u'\n'), after = change.text.join(u'\n');
     const auto endOf = [start](const QStringList& lines) {
         return TextPosition{start + int(lines.size()) - 1, lines.isEmpty() ? lineEnd : int(lines.last().size())};
@@ -91,8 +88,17 @@ Change lineChange(const TheirChange& change, const QStringList& gone, int lineCo
             .removed = removed > 0 ? before + u'\n' : QString(), .inserted = inserted > 0 ? after + u'\n' : QString()};
 }
 
-void sinkChange(const TheirChange& change, const QStringList& gone, int lineCount, QList<Group>& undo, QList<Group>& redo) {
-    Place place{change.lines, lineCount};
+Change changeBetween(const QStringList& before, const QStringList& after) {
+    const int most = int(std::min(before.size(), after.size()));
+    int start = 0, end = 0;
+    while (start < most && before[start] == after[start]) ++start;
+    while (end < most - start && before[before.size() - 1 - end] == after[after.size() - 1 - end]) ++end;
+    const int removed = int(before.size()) - start - end, inserted = int(after.size()) - start - end;
+    return lineChange({{start, removed, inserted}, before.mid(start, removed), after.mid(start, inserted)}, int(before.size()));
+}
+
+void sinkChange(const TheirChange& change, int lineCount, QList<Group>& undo, QList<Group>& redo) {
+    Place place{change, lineCount};
     for (qsizetype next = redo.size() - 1; next >= 0; --next) {
         if (const auto behind = pass(redo[next], place, Way::Redo)) {
             place = *behind;
@@ -102,22 +108,21 @@ void sinkChange(const TheirChange& change, const QStringList& gone, int lineCoun
         break;
     }
 
-    place = {change.lines, lineCount};
+    place = {change, lineCount};
     for (qsizetype last = undo.size() - 1; last >= 0; --last) {
         Group& step = undo[last];
         if (const auto below = pass(step, place, Way::Undo)) {
             place = *below;
             continue;
         }
-        TheirChange stopped = change;
-        stopped.lines = place.lines;
-        const Change recorded = lineChange(stopped, gone, place.lineCount - place.lines.growth());
+        const LineEdit& lines = place.change.lines;
+        const Change recorded = lineChange(place.change, place.lineCount - lines.growth());
         // What a formatter does to one's own words goes with them, and another program's work on the same lines is one step.
-        if (change.kind == TheirChange::Kind::Blanks || step.author == Author::Elsewhere) {
+        if (change.kind == TheirChange::Kind::Formatting || step.author == Author::Elsewhere) {
             step.changes.append(recorded);
-            step.selectionAfter = follow(step.selectionAfter, place.lines);
+            step.selectionAfter = keptSelection(step.selectionAfter, change.gone, change.text, lines.start);
         } else {
-            const TextPosition start{place.lines.start, 0};
+            const TextPosition start{lines.start, 0};
             const EditorSession::Selection caret{start, start};
             undo.insert(last + 1, {.changes = {recorded}, .selectionBefore = caret, .selectionAfter = caret, .author = Author::Elsewhere});
         }

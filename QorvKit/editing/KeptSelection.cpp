@@ -1,25 +1,18 @@
 #include "editing/KeptSelection.h"
 
-#include "diff/SequenceDiff.h"
-
-#include <algorithm>
+#include "diff/TextVersions.h"
 
 namespace qorv {
 
-static constexpr int mostEdits = 1000;             // lines; beyond that nobody knows his place anyway
-
-EditorSession::Selection keptSelection(const EditorSession::Selection& selection, const QStringList& before, const QStringList& after) {
-    const auto common = commonLines(before, after, mostEdits);
-    if (!common) return selection;
+EditorSession::Selection keptSelection(const EditorSession::Selection& selection, const QStringList& before, const QStringList& after, int start) {
+    const LineEdit edit{start, int(before.size()), int(after.size())};
     const auto kept = [&](TextPosition at) {
-        int above = std::min(at.row, int(before.size()) - 1);
-        while (above >= 0 && !common->left[size_t(above)]) --above;
-        auto left = std::count(common->left.begin(), common->left.begin() + above + 1, true);
-        int row = -1;
-        while (left > 0) left -= common->right[size_t(++row)];
-        return TextPosition{std::clamp(row + at.row - above, 0, int(after.size()) - 1), at.column};
+        if (at.row < start || at.row >= start + edit.removed) return TextPosition{edit.moved(at.row, at.row), at.column};
+        const auto [line, column] = TextVersions(before, after).follow({at.row - start, at.column});
+        return TextPosition{start + line, column};
     };
-    return {kept(selection.anchor), kept(selection.head)};
+    const TextPosition head = kept(selection.head);
+    return {selection.anchor == selection.head ? head : kept(selection.anchor), head};
 }
 
 }  // namespace qorv

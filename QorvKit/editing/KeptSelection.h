@@ -6,7 +6,7 @@
 
 namespace qorv {
 
-// On the same lines, wherever they are now; in lines that are gone, as far below the last one that is left.
-EditorSession::Selection keptSelection(const EditorSession::Selection&, const QStringList& before, const QStringList& after);
+// Behind the same characters. The lines from `start` on were exchanged, or the whole text.
+EditorSession::Selection keptSelection(const EditorSession::Selection&, const QStringList& before, const QStringList& after, int start = 0);
 
 }  // namespace qorv

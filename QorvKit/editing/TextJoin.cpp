@@ -1,6 +1,6 @@
 #include "editing/TextJoin.h"
 
-#include "diff/SequenceDiff.h"
+#include "diff/TextVersions.h"
 
 #include <algorithm>
 
@@ -8,58 +8,16 @@ namespace qorv {
 
 namespace {
 
-constexpr int mostEdits = 1000;                    // lines; whoever changes more has written another text
-
 bool isBlank(QStringView text) { return std::ranges::all_of(text, [](QChar c) { return c.isSpace(); }); }
 
-QString inked(const QStringList& lines, const Range& range) {
-    QString text;
-    for (int line = range.from; line < range.to; ++line) {
-        for (const QChar c : lines[line])
-            if (!c.isSpace()) text += c;
-    }
-    return text;
+bool differsBehindLinesOnly(const QStringList& base, const QStringList& lines, const Hunk& hunk) {
+    const auto end = [](QStringView line) {
+        while (!line.isEmpty() && line.back().isSpace()) line.chop(1);
+        return line;
+    };
+    return hunk.leftCount == hunk.rightCount && std::ranges::equal(base.mid(hunk.leftStart, hunk.leftCount),
+                                                                   lines.mid(hunk.rightStart, hunk.rightCount), {}, end, end);
 }
-
-// One version against the base, which is the left side.
-struct Version {
-    const QStringList &base, &lines;
-
-    bool differsInBlanks(const Hunk& hunk) const { return inked(base, hunk.lines(Side::left)) == inked(lines, hunk.lines(Side::right)); }
-
-    bool differsBehindLinesOnly(const Hunk& hunk) const {
-        const auto end = [](QStringView line) {
-            while (!line.isEmpty() && line.back().isSpace()) line.chop(1);
-            return line;
-        };
-        return hunk.leftCount == hunk.rightCount && std::ranges::equal(base.mid(hunk.leftStart, hunk.leftCount),
-                                                                       lines.mid(hunk.rightStart, hunk.rightCount), {}, end, end);
-    }
-
-    // A formatter changes one line after another: each is a change of its own. Other runs of equal length need not be pairs.
-    QList<Hunk> parted(const Hunk& hunk) const {
-        QList<Hunk> single;
-        for (int i = 0; i < hunk.leftCount; ++i) single.append({hunk.leftStart + i, 1, hunk.rightStart + i, 1});
-        const auto isPair = [this](const Hunk& one) { return differsInBlanks(one); };
-        return hunk.leftCount == hunk.rightCount && std::ranges::all_of(single, isPair) ? single : QList{hunk};
-    }
-
-    std::optional<QList<Hunk>> changes() const {
-        const auto common = commonLines(base, lines, mostEdits);
-        if (!common) return {};
-        QList<Hunk> result;
-        const int leftCount = int(base.size()), rightCount = int(lines.size());
-        for (int left = 0, right = 0; left < leftCount || right < rightCount; ++left, ++right) {
-            Hunk hunk{.leftStart = left, .rightStart = right};
-            while (left < leftCount && !common->left[size_t(left)]) ++left;
-            while (right < rightCount && !common->right[size_t(right)]) ++right;
-            hunk.leftCount = left - hunk.leftStart;
-            hunk.rightCount = right - hunk.rightStart;
-            if (hunk.leftCount + hunk.rightCount > 0) result += parted(hunk);
-        }
-        return result;
-    }
-};
 
 // Neighbouring lines do not touch, two insertions at one place do.
 bool touches(const Range& a, const Range& b) {
@@ -75,23 +33,34 @@ Range linesFor(const Range& base, const QList<Hunk>& changes, const Range& insid
     return {base.from + growthBefore(inside.from), base.to + growthBefore(inside.to)};
 }
 
-// The blanks that somebody has typed last are what they took away.
-bool takesBlanksAtCaret(const QStringList& ours, const Range& lines, const LinePosition& caret) {
-    if (!lines.contains(caret.line)) return false;
-    const QStringView line = ours[caret.line];
-    const int column = std::min(caret.column, int(line.size()));
-    return isBlank(line.sliced(column)) && (column == 0 || line[column - 1].isSpace());
+// What the next letter would stand behind. However far a line is indented, that is its start.
+QChar inFrontOf(const QStringList& lines, const LinePosition& place) {
+    const QStringView front = QStringView(lines[place.line]).first(place.column);
+    if (isBlank(front)) return u'\n';
+    return front.back().isSpace() ? u' ' : front.back() == u'\'' ? u'"' : front.back();
+}
+
+// They have taken away what somebody has typed last, say a blank or a comma: the next word would stick to the one before.
+bool takesPlaceOf(const LinePosition& caret, const QStringList& ours, const QStringList& theirs) {
+    if (theirs.isEmpty()) return true;
+    const LinePosition now = TextVersions(ours, theirs).follow(caret);
+    const QChar front = inFrontOf(ours, caret);
+    const auto isFree = [](const QStringList& lines, const LinePosition& place) {
+        const QString& line = lines[place.line];
+        return place.column == line.size() || line[place.column].isSpace();
+    };
+    return front != inFrontOf(theirs, now) || (front.isSpace() && isFree(ours, caret) && !isFree(theirs, now));
 }
 
 }  // namespace
 
 std::optional<QList<TheirChange>> theirChanges(const QStringList& base, const QStringList& ours, const QStringList& theirs,
                                                std::optional<LinePosition> caret) {
-    const Version our{base, ours}, their{base, theirs};
-    const auto ownFound = our.changes(), theirFound = their.changes();
-    if (!ownFound || !theirFound) return {};
-    QList<Hunk> own = *ownFound, other = *theirFound;
-    own.removeIf([&](const Hunk& hunk) { return our.differsBehindLinesOnly(hunk); });
+    const TextVersions our(base, ours), their(base, theirs);
+    if (!our.changes() || !their.changes()) return {};
+    QList<Hunk> own = *our.changes();
+    const QList<Hunk>& other = *their.changes();
+    own.removeIf([&](const Hunk& hunk) { return differsBehindLinesOnly(base, ours, hunk); });
 
     QList<TheirChange> result;
     Range mine, yours;                             // the changes that meet
@@ -111,14 +80,16 @@ std::optional<QList<TheirChange>> theirChanges(const QStringList& base, const QS
             while (!mine.isEmpty() && takesIn(other, yours.to)) ++yours.to, grows = true;
         }
         const Range here = linesFor(lines, own, mine), there = linesFor(lines, other, yours);
-        const QStringList text = theirs.mid(there.from, there.length());
-        if (ours.mid(here.from, here.length()) == text) continue;
-        const bool areBlanks = std::all_of(other.begin() + yours.from, other.begin() + yours.to,
-                                           [&](const Hunk& hunk) { return their.differsInBlanks(hunk); });
-        if (areBlanks && (!mine.isEmpty() || (caret && takesBlanksAtCaret(ours, here, *caret)))) continue;
+        const QStringList gone = ours.mid(here.from, here.length()), text = theirs.mid(there.from, there.length());
+        if (gone == text) continue;
+        const bool isFormatting = std::all_of(other.begin() + yours.from, other.begin() + yours.to,
+                                              [&](const Hunk& hunk) { return their.saysTheSame(hunk); });
+        const bool holdsCaret = caret && here.contains(caret->line);
+        const bool isBeingWritten = !mine.isEmpty() || (holdsCaret && takesPlaceOf({caret->line - here.from, caret->column}, gone, text));
+        if (isFormatting && isBeingWritten) continue;
         using Kind = TheirChange::Kind;
-        const Kind kind = !mine.isEmpty() ? Kind::Contested : areBlanks ? Kind::Blanks : Kind::Plain;
-        result.append({{here.from, here.length(), there.length()}, text, kind});
+        const Kind kind = !mine.isEmpty() ? Kind::Contested : isFormatting ? Kind::Formatting : Kind::Plain;
+        result.append({{here.from, here.length(), there.length()}, gone, text, kind});
     }
     return result;
 }

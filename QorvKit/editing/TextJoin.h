@@ -9,15 +9,15 @@ namespace qorv {
 struct TheirChange {
     enum class Kind {
         Plain,
-        Blanks,     // nothing but blanks and line breaks differ
-        Contested,  // ours has changed the same lines, in another way
+        Formatting,  // only the way in which the lines are written differs
+        Contested,   // ours has changed the same lines, in another way
     };
     LineEdit lines;                                // of our text as it is before any of them
-    QStringList text;                              // what these lines read in their version
+    QStringList gone, text;                        // what these lines read before, and in their version
     Kind kind = Kind::Plain;
 };
 
-// In the order of the text. Blanks in front of the caret stay: the next word would stick to the last one.
+// In the order of the text. Formatting stays out of lines that are being written: it comes again with the next save.
 // None when the texts have too little in common.
 std::optional<QList<TheirChange>> theirChanges(const QStringList& base, const QStringList& ours, const QStringList& theirs,
                                                std::optional<LinePosition> caret);

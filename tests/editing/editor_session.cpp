@@ -27,6 +27,11 @@ QByteArray saved(const EditorSession& session) { return *EditableText::encode(se
 
 EditorSession::Selection caret(int row, int column) { return {{row, column}, {row, column}}; }
 
+EditorSession::Selection markedPlace(const QString& text) {    // of the "|" in it
+    const QString front = text.first(text.indexOf('|'));
+    return caret(int(front.count('\n')), int(front.size() - front.lastIndexOf('\n')) - 1);
+}
+
 TextPosition type(EditorSession& session, const QString& text, TextPosition at) {
     return session.edit({at, at, text}, Kind::typing, {at, at}).end;
 }
@@ -190,6 +195,45 @@ TEST_F(Joining, KeepsBlanksInFrontOfTheCaretWithoutSavingThem) {
     EXPECT_FALSE(session->isDirty());
 }
 
+// "|" is the caret. What is typed next must go on where it left off.
+TEST_F(Joining, TakesAFormattersWorkWithoutLosingThePlace) {
+    struct Case {
+        const char *name, *saved, *ours, *theirs, *joined;
+    };
+    const Case cases[] = {
+        {"blanks around signs", "return a+b|", "", "    return a + b", "    return a + b|"},
+        {"a semicolon", "let a = 'x'|", "", "let a = \"x\";", "let a = \"x\"|;"},
+        {"within a line", "f(a,b|)", "", "f(a, b)", "f(a, b|)"},
+        {"a line that is broken", "f(one,two,three|)\nend", "", "f(\n  one,\n  two,\n  three,\n)\nend", "f(\n  one,\n  two,\n  three|,\n)\nend"},
+        {"typed on in the same line", "let a=f(1)", "let a=f(1) // sum|", "let a = f(1);", "let a=f(1) // sum|"},
+        {"and in the next one", "let a=f(1)", "let a=f(1)\nlet b|", "let a = f(1);", "let a = f(1);\nlet b|"},
+        {"a comma that goes", "f(a,|)", "", "f(a)", "f(a,|)"},
+        {"an empty line that goes", "f(a)\n|\nend", "", "f(a);\nend", "f(a);\n|\nend"},
+        {"a bracket that another program takes away", "if (a) {\n  b\n}|\nc", "", "b\nc", "b\n|c"},
+        {"beside a real change", "var a=1\nlet b=2|", "", "const a = 1\nlet b = 2", "const a = 1\nlet b = 2|"},
+        {"in lines typed into beside a real change", "var a=1\nlet b=2", "var a=1\nlet b=2+3|", "const a = 1\nlet b = 2", "const a = 1\nlet b=2+3|"},
+    };
+    const auto placed = [](QString text) {
+        const EditorSession::Selection place = markedPlace(text);
+        return std::pair(text.remove('|').toUtf8(), place);
+    };
+    for (const Case& one : cases) {
+        SCOPED_TRACE(one.name);
+        const bool hasTypedOn = *one.ours;
+        const auto [ours, selection] = placed(hasTypedOn ? one.ours : one.saved);
+        open(hasTypedOn ? QByteArray(one.saved) : ours);
+        if (hasTypedOn) {
+            const int last = int(session->lines().size()) - 1;
+            session->edit({{0, 0}, {last, int(session->lines()[last].size())}, ours}, Kind::other, {});
+        }
+        session->select(selection);
+        EXPECT_TRUE(join(one.theirs));
+        const auto [joined, now] = placed(one.joined);
+        EXPECT_EQ(saved(*session), joined);
+        EXPECT_EQ(session->selection, now);
+    }
+}
+
 TEST_F(Joining, TakesBackOnlyWhatWasDoneHere) {
     open("1\n2\n3\n4\n5\n6\n");
     typeAt(2, 1, " mine");
@@ -320,6 +364,37 @@ TEST(EditorSession, TakesAHistoryOnlyForTheSameContents) {
     EXPECT_EQ(saved(*again), "a");
 }
 
+// What was an empty line at the end is read anew as the last line feed, and a blank in front of the caret may never have been saved.
+TEST(EditorSession, TakesBackWhatWasDoneToATextThatIsReadAnewWithOtherLines) {
+    struct Case {
+        const char *left, *disk, *before;
+    };
+    for (const auto& [left, disk, before] : {Case{"one\ntwo\n", "one\ntwo\n", "one\ntwo\nthree"}, {"one\r\ntwo\n", "one\r\ntwo\n", "one\r\ntwo\nthree"},
+                                             {"one\ntwo ", "one\ntwo", "one\ntwo three"}}) {
+        SCOPED_TRACE(disk);
+        auto session = edit(before);
+        const TextPosition end{int(session->lines().size()) - 1, int(session->lines().last().size())};
+        session->edit({{end.row, end.column - 5}, end, ""}, Kind::other, {});
+        type(*session, "more", {0, 0});
+        session->undo();
+        ASSERT_EQ(saved(*session), left);
+        session->markSaved(disk);
+        const EditorSession::History kept = *session->history();
+
+        auto again = edit(disk);
+        ASSERT_TRUE(again->restoreHistory(kept));
+        EXPECT_EQ(saved(*again), disk);
+        again->redo();
+        EXPECT_EQ(saved(*again), QByteArray("more") + left);
+        again->undo();
+        EXPECT_EQ(saved(*again), disk);
+        again->undo();
+        EXPECT_EQ(saved(*again), before);
+        again->redo();
+        EXPECT_EQ(saved(*again), disk);
+    }
+}
+
 TEST(EditorSession, FollowsWhatAHostConfirms) {
     auto session = edit("a", LanguageSpec::text(), true);
     type(*session, "b", {0, 1});
@@ -417,18 +492,31 @@ TEST(EditorSession, ColoursEditedTextLikeFreshText) {
     }
 }
 
-TEST(KeptSelection, FollowsItsLines) {
+TEST(KeptSelection, StaysBehindTheSameCharacter) {
     struct Case {
-        QStringList after;
-        int row, expected;
+        const char *before, *after;                // "|" is the caret
     };
-    const QStringList before{"a", "b", "c", "d"};
     const Case cases[] = {
-        {{"new", "new", "a", "b", "c", "d"}, 2, 4}, {{"a", "d"}, 3, 1}, {{"a", "d"}, 2, 1}, {{"a", "b", "C", "d", "e"}, 2, 2}, {{"x"}, 3, 0}, {{"A", "b", "c", "d"}, 0, 0},
+        {"a\nb\nc|\nd", "new\nnew\na\nb\nc|\nd"},
+        {"a\nb\nc\nd|", "a\nd|"},
+        {"a\nb\nc|\nd", "a\n|d"},                  // its line is gone
+        {"a\nb|", "a|"},
+        {"a\nb\nc|\nd", "a\nb\nC|\nd\ne"},
+        {"a word|\nb", "several other ones|\nb"},
+        {"one |two three", "one |zwei three"},
+        {"one two| three", "one two| or three"},
+        {"one tw|o three", "one (tw|o) four"},
+        {"one tw|o three", "one ten| three"},
+        {"你好世|界", "你好，世|界。"},
+        {"if (a) {\n|b;\n}", "if (a)\n{\n    |b;\n}"},
+        {"a\n\n|\n\nb", "A\n\n|\n\nB"},
+        {"a,\n\n|\n\nb,", "a\n|b"},
+        {"a  |  b", "a |b,"},
+        {"|", "|new"},
     };
-    for (const auto& [after, row, expected] : cases) {
-        const TextPosition at{row, 1};
-        EXPECT_EQ(keptSelection({at, at}, before, after).head.row, expected) << row << " in " << after.join(' ').toStdString();
+    for (const auto& [before, after] : cases) {
+        const auto lines = [](QString text) { return text.remove('|').split('\n'); };
+        EXPECT_EQ(keptSelection(markedPlace(before), lines(before), lines(after)), markedPlace(after)) << before << " to " << after;
     }
 }
 

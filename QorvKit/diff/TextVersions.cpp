@@ -1,0 +1,157 @@
+#include "diff/TextVersions.h"
+
+#include "diff/SequenceDiff.h"
+
+#include <algorithm>
+
+namespace qorv {
+
+namespace {
+
+constexpr int mostEdits = 1000;                    // lines; whoever changes more has written another text
+constexpr int mostCharacters = 2000;               // that differ within one change
+
+bool isQuote(QChar c) { return c == u'"' || c == u'\''; }
+bool isLetter(QChar c) { return c == u'_' || (c.unicode() < 0x2E80 && c.isLetterOrNumber()); }            // beyond it one is a word
+bool isVisible(QChar c) { return !c.isSpace(); }
+bool isOfWords(QChar c) { return isVisible(c) && !isQuote(c) && !QStringView(u"()[]{},;").contains(c); }
+
+QString only(bool (*counts)(QChar), const QStringList& lines, const Range& range) {
+    QString text;
+    for (int line = range.from; line < range.to; ++line)
+        for (const QChar c : lines[line])
+            if (counts(c)) text += c;
+    return text;
+}
+
+// Lines without words say what they look like: a bracket of its own begins or ends something.
+QString said(const QStringList& lines, const Range& range) {
+    const QString words = only(isOfWords, lines, range);
+    return words.isEmpty() ? only(isVisible, lines, range) : words;
+}
+
+std::vector<quint64> saidByEach(const QStringList& lines, const Range& range) {
+    std::vector<quint64> hashes;
+    for (int line = range.from; line < range.to; ++line) hashes.push_back(qHash(said(lines, {line, line + 1})));
+    return hashes;
+}
+
+// The visible characters of some lines. Letters are the same only in the same word, or a place would end up within another one.
+struct Characters {
+    std::vector<LinePosition> starts;
+    std::vector<quint64> values;
+
+    Characters(const QStringList& lines, const Range& range) {
+        for (int line = range.from; line < range.to; ++line) {
+            const QString& text = lines[line];
+            for (int column = 0; column < text.size();) {
+                const int start = column;
+                while (column < text.size() && isLetter(text[column])) ++column;
+                const size_t word = column > start ? qHash(QStringView(text).sliced(start, column - start)) : 0;
+                for (int at = start; at < column; ++at) add({line, at}, word + size_t(at - start));
+                if (column == text.size()) break;
+                const QChar c = text[column];
+                if (isVisible(c)) add({line, column}, isQuote(c) ? u'"' : c.unicode());     // formatters exchange them
+                ++column;
+            }
+        }
+    }
+    void add(LinePosition start, quint64 value) {
+        starts.push_back(start);
+        values.push_back(value);
+    }
+    int count() const { return int(starts.size()); }
+    LinePosition behind(int index) const { return {starts[size_t(index)].line, starts[size_t(index)].column + 1}; }
+};
+
+// Where a common element of one side stands on the other.
+int partner(int index, const std::vector<bool>& side, const std::vector<bool>& other) {
+    auto left = std::count(side.begin(), side.begin() + index + 1, true);
+    int found = -1;
+    while (left > 0) left -= other[size_t(++found)];
+    return found;
+}
+
+}  // namespace
+
+TextVersions::TextVersions(const QStringList& first, const QStringList& second) : before(first), after(second) {
+    const Hunk whole{0, int(before.size()), 0, int(after.size())};
+    const auto common = commonLines(before, after, mostEdits);
+    QList<Hunk> result;
+    for (const Hunk& hunk : common ? apart(*common, whole) : QList{whole}) {
+        const auto alike = commonElements(saidByEach(before, hunk.lines(Side::left)), saidByEach(after, hunk.lines(Side::right)), mostEdits);
+        if (!alike && !common) return;
+        if (alike) result += apart(*alike, hunk);
+        else result.append(hunk);
+    }
+    found = std::move(result);
+}
+
+QList<Hunk> TextVersions::apart(const CommonElements& common, const Hunk& within) const {
+    QList<Hunk> result;
+    int left = 0, right = 0;
+    const auto take = [&](int leftCount, int rightCount) {
+        if (leftCount + rightCount > 0) result.append({within.leftStart + left, leftCount, within.rightStart + right, rightCount});
+        left += leftCount;
+        right += rightCount;
+    };
+    const auto run = [](const std::vector<bool>& side, int from) {
+        return int(std::find(side.begin() + from, side.end(), true) - side.begin()) - from;
+    };
+    for (;;) {
+        take(run(common.left, left), run(common.right, right));
+        if (left == within.leftCount) return result;
+        if (before[within.leftStart + left] != after[within.rightStart + right]) take(1, 1);
+        else ++left, ++right;
+    }
+}
+
+bool TextVersions::saysTheSame(const Hunk& hunk) const {
+    return said(before, hunk.lines(Side::left)) == said(after, hunk.lines(Side::right));
+}
+
+LinePosition TextVersions::follow(LinePosition place) const {
+    int growth = 0;
+    if (found) {
+        for (const Hunk& hunk : *found) {
+            if (place.line < hunk.leftStart) break;
+            if (place.line < hunk.leftEnd()) return followInside(hunk, place);
+            growth = hunk.rightEnd() - hunk.leftEnd();
+        }
+    }
+    return {std::clamp(place.line + growth, 0, int(after.size()) - 1), place.column};
+}
+
+LinePosition TextVersions::followInside(const Hunk& hunk, LinePosition place) const {
+    const auto endOf = [&](int line) { return LinePosition{line, int(after[line].size())}; };
+    if (hunk.rightCount == 0) return hunk.rightStart == 0 || hunk.rightStart < after.size() ? LinePosition{hunk.rightStart, 0} : endOf(hunk.rightStart - 1);
+    const LinePosition start{hunk.rightStart, 0}, end = endOf(hunk.rightEnd() - 1);
+
+    const Characters old(before, hunk.lines(Side::left)), fresh(after, hunk.lines(Side::right));
+    const auto common = commonElements(old.values, fresh.values, mostCharacters);
+    if (!common) return end;
+
+    // Between two characters: the first of them, or the last that came in its place, and the one behind it or the first for that.
+    const int next = int(std::ranges::lower_bound(old.starts, place) - old.starts.begin()), last = next - 1;
+    const auto isCommon = [&](int index) { return index < 0 || index >= old.count() || common->left[size_t(index)]; };
+    const auto now = [&](int index) {
+        if (index < 0) return -1;
+        return index < old.count() ? partner(index, common->left, common->right) : fresh.count();
+    };
+    int before = last, behind = next;
+    while (!isCommon(before)) --before;
+    while (!isCommon(behind)) ++behind;
+    const int lastNow = before == last ? now(last) : now(behind) - 1, nextNow = behind == next ? now(next) : now(before) + 1;
+
+    const bool touchesLast = last >= 0 && old.behind(last) == place, touchesNext = next < old.count() && old.starts[size_t(next)] == place;
+    if (touchesLast && lastNow >= 0) return fresh.behind(lastNow);
+    if (touchesNext && nextNow < fresh.count()) return fresh.starts[size_t(nextNow)];
+
+    const LinePosition oldGap = last < 0 ? LinePosition{hunk.leftStart, 0} : old.behind(last), gap = lastNow < 0 ? start : fresh.behind(lastNow);
+    const LinePosition gapEnd = lastNow + 1 < fresh.count() ? fresh.starts[size_t(lastNow + 1)] : end;
+    const int line = std::min(gap.line + place.line - oldGap.line, gapEnd.line);
+    const int column = place.column - (place.line == oldGap.line ? oldGap.column : 0) + (line == gap.line ? gap.column : 0);
+    return {line, std::min(column, line == gapEnd.line ? gapEnd.column : endOf(line).column)};
+}
+
+}  // namespace qorv
