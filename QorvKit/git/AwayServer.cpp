@@ -52,8 +52,8 @@ bool isOnServerOnly(const QString& name, const Location& repo) {
     const QString object = quietly([&] { return trimmedText(runData({"rev-parse", "--verify", "--quiet", name}, repo)); });
     if (object.isEmpty()) return false;
     try {
-        runData({"rev-list", "--objects", "--no-walk", "--missing=print", object}, repo);
-        return false;
+        // Since Git 2.47 what is missing is named behind a question mark; before, the command failed.
+        return runData({"rev-list", "--objects", "--no-walk", "--missing=print", object}, repo).startsWith('?');
     } catch (const Failure&) {
         return true;
     }
