@@ -5,6 +5,7 @@
 #include "app/Leaving.h"
 #include "app/OpenRequest.h"
 #include "model/TypedText.h"
+#include "model/UnsavedTexts.h"
 #include "model/ViewerModel.h"
 #include "platform/desktop/desktop.h"
 #include "platform/drawing/symbols.h"
@@ -36,6 +37,7 @@ AppDelegate::~AppDelegate() {
         window->store->windowWillClose();
     }
     preferences().flush();
+    UnsavedTexts::all().end();
     // An undo that was not waited for to its end still takes its files from there.
     if (!writing) removeProcessTemporaryFolder();
 }
@@ -78,6 +80,12 @@ void AppDelegate::launch(const StartRequest& request) {
         QApplication::setWindowIcon(applicationIcon());
     });
     open(request);
+    spawn(shared_from_this(), [this]() -> Task<> {
+        co_await UnsavedTexts::all().takeUpEarlierOnes();
+        const auto all = windows();
+        const auto seen = std::ranges::find_if(all, [](auto* window) { return window->window.isVisible(); });
+        (seen == all.end() ? main.get() : *seen)->store->viewer->typed->saveLeft();
+    });
 }
 
 // ---------------------------------------------------------------------------------------------------- What others ask for
@@ -189,11 +197,12 @@ void AppDelegate::leave(bool restarting) {
 
 void AppDelegate::saveNow() {
     for (auto* window : windows()) window->store->viewer->typed->save();
+    UnsavedTexts::all().secureAndWait();
     preferences().flush();
 }
 
 void AppDelegate::quitWithoutQuestions() {
-    preferences().flush();                         // whoever tells us to end may not wait long
+    saveNow();                                     // whoever tells us to end may not wait long
     spawn(shared_from_this(), [this]() -> Task<> {
         QList<std::shared_ptr<AppStore>> stores;
         for (auto* window : windows()) stores.append(window->store);

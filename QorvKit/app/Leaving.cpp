@@ -1,6 +1,7 @@
 #include "app/Leaving.h"
 
 #include "model/TypedText.h"
+#include "model/UnsavedTexts.h"
 #include "model/ViewerModel.h"
 #include "platform/files/paths.h"
 #include "platform/tasks/tasks.h"
@@ -39,17 +40,26 @@ Items unfinishedCommits(const AppStore& store) {
     return items;
 }
 
-// By the names of their files. What a host has not taken by now counts like what no disk would take.
-Items unsavedEdits(const AppStore& store) {
-    TypedText& typed = *store.viewer->typed;
-    typed.save();
-    Items items;
-    for (const auto& text : typed.missing()) {
-        // What waits for a commit is saved when that is stopped.
-        const bool comesFree = text.state == TextState::waits && RepositoryWork::of(text.root)->isCommitting.peek();
-        if (!comesFree) items.append({.title = shownPath(lastName(text.path)), .symbol = "doc.text"});
+// Texts that neither their files nor the private ones hold: all others are there at the next start. Each by the first window that
+// knows of it.
+QList<Items> unsavedTexts(const QList<std::shared_ptr<AppStore>>& stores) {
+    QList<Items> ofWindows;
+    QList<Location> named;
+    for (const auto& store : stores) {
+        ofWindows.append(Items());
+        for (const auto& text : store->viewer->typed->missing()) {
+            const Location file = text.root.child(text.path);
+            if (text.isSafe || named.contains(file)) continue;
+            named.append(file);
+            ofWindows.last().append({.title = shownPath(lastName(text.path)), .symbol = "doc.text"});
+        }
     }
-    return items;
+    return ofWindows;
+}
+
+Task<> saveTexts(QList<std::shared_ptr<AppStore>> stores) {
+    for (const auto& store : stores) store->viewer->typed->save();
+    co_await UnsavedTexts::all().secure();
 }
 
 // `problem` follows the question, `loss` the word for leaving.
@@ -116,20 +126,19 @@ Task<> finishWriting(QList<std::shared_ptr<AppStore>> stores) {
             else if (sent != texts.end()) store->showToast(fill(say("Waiting until the host has saved %1", "正在等待主机保存 %1"), shownPath(lastName(sent->path))));
         }
     };
-    for (const auto& store : stores) {
-        store->viewer->typed->save();
-        store->viewer->typed->saveLeft();
-    }
+    co_await saveTexts(stores);
+    stores.first()->viewer->typed->saveLeft();
     tell();
     const auto telling = every(2s, 100ms, tell);           // a toast goes sooner than a host that hangs is given up
     for (const auto& store : stores) {
         const double limit = seconds() + 15;
         while (store->isWriting() && seconds() < limit) co_await sleepFor(50ms);
     }
+    co_await saveTexts(stores);                    // somebody may have typed on
 }
 
 Task<> askToLeave(Leaving how, QList<std::shared_ptr<AppStore>> stores, std::function<void()> leave) {
-    QList<Items> edits, commits, programs;
+    QList<Items> commits, programs;
     for (const auto& store : stores) programs.append(co_await runningPrograms(store->terminals->sessions.peek()));
     co_await finishWriting(stores);                // last: nobody types anything between this and the end
     const auto isAsked = [&](const QList<Items>& ofWindows, DialogRequest (*ask)(Leaving, const Items&)) {
@@ -143,8 +152,7 @@ Task<> askToLeave(Leaving how, QList<std::shared_ptr<AppStore>> stores, std::fun
         stores[first]->presentDialog(std::move(question));
         return true;
     };
-    for (const auto& store : stores) edits.append(unsavedEdits(*store));
-    if (isAsked(edits, aboutUnsaved)) co_return;
+    if (isAsked(unsavedTexts(stores), aboutUnsaved)) co_return;
     for (const auto& store : stores) commits.append(unfinishedCommits(*store));
     if (isAsked(commits, aboutCommits)) co_return;
     if (!isAsked(programs, aboutPrograms)) leave();

@@ -2,6 +2,7 @@
 
 #include "git/comparing/SideText.h"
 #include "model/HalfWritten.h"
+#include "model/SpareCopy.h"
 #include "platform/files/paths.h"
 #include "platform/tasks/mainthread.h"
 #include "platform/tasks/stop.h"
@@ -10,8 +11,9 @@
 
 namespace qorv {
 
-TextWrite::TextWrite(const EditorSession& session)
-    : version(session.version), limit(std::max(mostEditedBytes, qint64(session.disk.bytes.size()))), isOnHost(session.root.isRemote()),
+TextWrite::TextWrite(const EditorSession& session, std::shared_ptr<SpareCopy> copy)
+    : version(session.version), limit(std::max(mostEditedBytes, qint64(session.disk.bytes.size()))), copy(std::move(copy)),
+      isOnHost(session.root.isRemote()),
       path(isOnHost ? QString() : join(session.root.path(), session.path)), known(session.disk.bytes),
       fingerprint(session.disk.fingerprint), format(session.format), crlf(session.crlf), lines(session.lines()) {}
 
@@ -31,6 +33,7 @@ void TextWrite::carryOut() {
     result.canBeEncoded = bytes.has_value();
     if (!bytes) return;
     result.digest = FileDigest::of(*bytes, isOnHost);
+    if (copy) copy->expect(result.digest.fingerprint);
     if (!isOnHost && result.digest.fingerprint != fingerprint) writeFile(*bytes);      // else typed and taken back
 }
 

@@ -6,9 +6,12 @@
 #include "editing/EditorSession.h"
 #include "platform/files/files.h"
 
+#include <memory>
 #include <mutex>
 
 namespace qorv {
+
+class SpareCopy;
 
 class TextWrite {
    public:
@@ -18,7 +21,7 @@ class TextWrite {
         std::optional<files::InPlaceResult> file;  // none: nobody tried. The file holds these bytes already, or lies on a host
     };
 
-    explicit TextWrite(const EditorSession&);      // main thread
+    TextWrite(const EditorSession&, std::shared_ptr<SpareCopy> copy);    // main thread. The copy hears what its file is about to hold
 
     const Outcome& outcome();                      // from any thread; nothing stops it
     bool hasMetHalfAText();                        // carries it out too; another program was about to write the file, and takes its time
@@ -31,6 +34,7 @@ class TextWrite {
     void writeFile(const QByteArray& bytes);
     std::optional<QByteArray> encode();
 
+    const std::shared_ptr<SpareCopy> copy;         // may be missing
     const bool isOnHost;
     const QString path;                            // of a file on this computer
     const QByteArray known, fingerprint;           // what it holds

@@ -1,11 +1,15 @@
 #include "model/TypedText.h"
 
 #include "canvas/CodeScrollContainer.h"
+#include "diff/splice.h"
+#include "editing/TextJoin.h"
 #include "git/comparing/SideBytes.h"
 #include "model/RepositoryWork.h"
 #include "model/TextWrite.h"
+#include "model/UnsavedTexts.h"
 #include "model/ViewerModel.h"
 #include "platform/files/paths.h"
+#include "platform/files/trash.h"
 #include "platform/input/keys.h"
 #include "platform/text/hash.h"
 #include "platform/text/language.h"
@@ -14,6 +18,7 @@
 #include "remote/LostAnswers.h"
 
 #include <algorithm>
+#include <ranges>
 
 namespace qorv {
 
@@ -39,8 +44,29 @@ EditorSession::Unsaved hiddenText(EditorSession& session) {
     return {session.lines(), session.format, session.crlf, session.undoStack, session.redoStack, session.disk.fingerprint};
 }
 
-// Nobody has brought it back yet, nor typed on.
-bool hasJustGivenWay(const EditorSession& session) { return !session.undoStack.isEmpty() && session.undoStack.last().hidesUnsaved; }
+// What was typed in an earlier run and had to give way, in the text as it is now.
+EditorSession::Unsaved withTyped(const EditorSession& opened, const QList<SpareText>& earlier) {
+    QStringList lines = opened.lines();
+    for (const SpareText& text : earlier) {
+        const auto before = EditableText::decode(text.before);
+        const auto changes = before ? theirChanges(before->lines, lines, text.typed.lines, {}) : std::nullopt;
+        if (!changes) lines = text.typed.lines;    // it has too little in common with it
+        else for (const auto& change : *changes | std::views::reverse) splice(lines, change.lines.start, change.lines.removed, change.text);
+    }
+    return {.lines = lines, .format = opened.format};
+}
+
+// False: the trash doesn't take it.
+bool putTextInTrash(const QByteArray& bytes, const QString& place) {
+    try {
+        const QString copy = join(newLocalFolder(), lastName(place));
+        files::createFile(copy, bytes, 0600);
+        putInTrash(copy, place);
+        return true;
+    } catch (const Error&) {
+        return false;
+    }
+}
 
 // False: both changed the same lines, and nobody is there to see it.
 bool joinUnseen(EditorSession& session, const QByteArray& onDisk) {
@@ -57,7 +83,13 @@ TypedText::TypedText(ViewerModel& viewer) : viewer(viewer) {
     movedListener = RepositoryWork::moved().listen([this](const RepositoryWork& moved) { catchUp(moved); });
 }
 
-TypedText::~TypedText() = default;
+// What the window leaves behind belongs to the others.
+TypedText::~TypedText() {
+    QList<std::shared_ptr<EditorSession>> rest = sent;
+    for (const auto& text : sent) text->revertToConfirmed();
+    if (session && session->isDirty()) rest.append(session);
+    for (const auto& text : rest) UnsavedTexts::all().leave(text);
+}
 
 // ---------------------------------------------------------------------------------------------------- The text being typed
 
@@ -78,7 +110,14 @@ void TypedText::saveWhenWindowIsLeft() {
     });
 }
 
-void TypedText::updateDirty() { isDirty.set(session && session->isDirty()); }
+void TypedText::updateDirty() {
+    isDirty.set(session && session->isDirty());
+    if (session) noteState(session);
+}
+
+void TypedText::noteState(const std::shared_ptr<EditorSession>& text) const {
+    text->isDirty() || sent.contains(text) ? UnsavedTexts::all().keep(text) : UnsavedTexts::all().settle(text);
+}
 
 // Whoever types without a pause is saved now and then too: no power cut should cost minutes.
 void TypedText::saveSoon() {
@@ -102,7 +141,7 @@ TextState TypedText::save() {
             viewer.toast(say("Not saved: another program keeps writing this file", "没有保存：其他程序一直在写这个文件"));
             return TextState::refused;
         }
-        writing = std::make_shared<TextWrite>(*session);
+        writing = std::make_shared<TextWrite>(*session, UnsavedTexts::all().copyOf(session));
         const Written written = finishWriting();
         if (written == Written::No) return TextState::refused;
         if (written == Written::Yes) break;
@@ -122,7 +161,7 @@ Task<bool> TypedText::saveAndWait() {
 void TypedText::saveInBackground() {
     if (!session || !session->isDirty() || mustWait(*session)) return;
     if (writing || session->marked) return saveSoon();     // half a word of Chinese is not to be written
-    writing = std::make_shared<TextWrite>(*session);
+    writing = std::make_shared<TextWrite>(*session, UnsavedTexts::all().copyOf(session));
     spawn(viewer.weak_from_this(), [this, write = writing]() -> Task<> {
         co_await background([write] { write->outcome(); });
         if (write == writing) finishWriting();     // else somebody could not wait for the worker
@@ -194,6 +233,8 @@ void TypedText::send(const std::shared_ptr<EditorSession>& text, TextWrite& writ
         if (answer.kind == HostFiles::WriteOutcome::Kind::written) {
             text->confirmed = digest;
             text->waitsForHost = false;
+            if (text == session) noteState(text);
+            else finishLeft(text);
             if (onFileWritten) onFileWritten(text->root);
         } else if (number == text->remoteWritesSent) {     // a later write carries this text too
             sendingFailed(text, answer);
@@ -207,8 +248,12 @@ void TypedText::sendingFailed(const std::shared_ptr<EditorSession>& text, const 
     text->revertToConfirmed();
     if (text == session) writing.reset();          // what follows decides about this text too
     if (mustWait(*text)) {                         // at the end it is saved again
-        if (text != session) left.append(text);
+        if (text != session) UnsavedTexts::all().leave(text);
         return updateDirty();
+    }
+    if (const auto* found = UnsavedTexts::all().found(text)) {
+        if (outcome.kind == Kind::changed && found->isIn(outcome.bytes)) return UnsavedTexts::all().settle(text);
+        if (outcome.kind == Kind::gone) return throwAway(text);
     }
     const bool hasWaited = confirmed && outcome.bytes == confirmed->bytes;             // for a write that was refused
     if (outcome.kind == Kind::changed && !hasWaited) {
@@ -244,18 +289,32 @@ std::optional<TypedText::Returning> TypedText::begin(const std::shared_ptr<Edito
     const auto history = std::ranges::find(histories, fileOf(*opened), &History::file);
     const auto steps = history == histories.end() ? std::nullopt : std::optional(histories.takeAt(history - histories.begin()));
 
-    const auto found = std::ranges::find_if(left, [&](const auto& text) { return isOf(*text, opened->root, opened->path); });
-    if (found != left.end()) {
-        const auto text = left.takeAt(found - left.begin());
-        // Whatever has come to the disk since is joined with it by the next save. While Git works there, what is on the disk goes again.
-        if (mustWait(*text) || opened->lines() != text->lines()) {
-            opened->disk = text->disk;
-            opened->confirmed = text->confirmed;   // or its host's answer would count as that to a write that was refused
-        }
-        return Returning{*text->unsaved(), text->isKnownUnsaved};
+    auto& texts = UnsavedTexts::all();
+    if (const auto text = texts.take(opened->root, opened->path)) {
+        auto typed = returning(text, *opened);
+        texts.goOn(text, opened);
+        return typed;
     }
-    if (!steps || opened->restoreHistory(steps->steps) || !steps->session) return {};
-    return Returning{hiddenText(*steps->session)};
+    if (steps && steps->session) texts.goOn(steps->session, opened);
+    if (steps && (opened->restoreHistory(steps->steps) || !steps->session)) return {};
+    if (steps) return Returning{hiddenText(*steps->session)};
+    const auto hidden = texts.takeHidden(opened);
+    if (hidden.isEmpty()) return {};
+    return Returning{withTyped(*opened, hidden)};
+}
+
+// What has come to the disk since is joined with it by the next save. While Git works there, what is on the disk goes again.
+std::optional<TypedText::Returning> TypedText::returning(const std::shared_ptr<EditorSession>& left, EditorSession& opened) const {
+    const auto* found = UnsavedTexts::all().found(left);
+    if (found && found->isIn(opened.disk.bytes)) return {};
+    const bool isOurs = found && found->older.contains(opened.disk.fingerprint);
+    if (!isOurs && (mustWait(*left) || opened.lines() != left->lines())) {
+        opened.disk = left->disk;
+        opened.confirmed = left->confirmed;        // or its host's answer would count as that to a write that was refused
+    }
+    auto typed = *left->unsaved();
+    if (isOurs) typed.fingerprint = opened.disk.fingerprint;
+    return Returning{typed, left->isKnownUnsaved || found};
 }
 
 void TypedText::bringBack(const Returning& returning) {
@@ -280,7 +339,7 @@ void TypedText::leave(Leaving how) {
     if (writing) finishWriting();
     if (session) {
         viewer.finishComposition();
-        if (session->isDirty() && mustWait(*session)) left.append(session);
+        if (session->isDirty() && mustWait(*session)) UnsavedTexts::all().leave(session);
         else keep(session, how == Leaving::File ? Announce::Yes : Announce::No);
     }
     saveTimer.stop();
@@ -290,6 +349,7 @@ void TypedText::leave(Leaving how) {
 }
 
 void TypedText::keep(const std::shared_ptr<EditorSession>& text, Announce announce) {
+    noteState(text);
     if (text->isDirty()) return keepUnsaved(text, announce);
     auto steps = text->history();
     if (!steps) return;
@@ -304,8 +364,7 @@ void TypedText::keep(const std::shared_ptr<EditorSession>& text, Announce announ
 void TypedText::keepUnsaved(const std::shared_ptr<EditorSession>& text, Announce announce) {
     const QString file = fileOf(*text);
     histories.removeIf([&](const History& other) { return other.file == file; });
-    left.removeIf([&](const auto& other) { return fileOf(*other) == file; });
-    left.append(text);
+    UnsavedTexts::all().leave(text);
     if (announce == Announce::Yes && !std::exchange(text->isKnownUnsaved, true))
         viewer.toast(fill(say("Changes to %1 could not be saved · they are kept and come back when you open it again",
                               "“%1”的修改没能保存，已保留；再次打开它时会恢复"),
@@ -314,52 +373,78 @@ void TypedText::keepUnsaved(const std::shared_ptr<EditorSession>& text, Announce
 
 void TypedText::catchUp(const RepositoryWork& moved) {
     const auto isMoved = [&](const auto& text) { return RepositoryWork::of(text->root).get() == &moved; };
-    for (const auto& text : std::exchange(left, {})) {
-        if (isMoved(text)) saveLeftText(text);
-        else left.append(text);
-    }
+    saveLeftWhere(isMoved);
     if (!session || !isMoved(session) || !session->isDirty()) return;
     if (session->marked) saveSoon();               // not in the middle of a word
     else save();
 }
 
 void TypedText::saveLeft(const std::optional<Location>& root) {
-    for (const auto& text : std::exchange(left, {})) {
-        if ((!root || text->root == *root) && !mustWait(*text)) saveLeftText(text);
-        else left.append(text);
-    }
+    saveLeftWhere([&](const auto& text) { return (!root || text->root == *root) && !mustWait(*text); });
+}
+
+void TypedText::saveLeftWhere(const std::function<bool(const std::shared_ptr<EditorSession>&)>& isMeant) {
+    QList<std::shared_ptr<EditorSession>> meant;
+    UnsavedTexts::all().left.removeIf([&](const auto& text) {
+        if (isMeant(text)) meant.append(text);
+        return isMeant(text);
+    });
+    for (const auto& text : meant) saveLeftText(text);
 }
 
 void TypedText::saveLeftText(const std::shared_ptr<EditorSession>& text) {
     for (int tries = 0; text->isDirty() && tries < mostTries; ++tries) {
-        TextWrite write(*text);
+        TextWrite write(*text, UnsavedTexts::all().copyOf(text));
         const auto& [canBeEncoded, digest, file] = write.outcome();
         if (canBeEncoded && text->root.isRemote()) return send(text, write);
+        if (file && file->state == files::InPlace::Gone && UnsavedTexts::all().found(text)) return throwAway(text);
         const bool isWritten = file && file->state == files::InPlace::Written;
         if (canBeEncoded && (!file || isWritten)) text->markSaved(digest, write.version);
         if (isWritten && onFileWritten) onFileWritten(text->root);
         const bool isChanged = file && file->state == files::InPlace::Changed && file->info.size <= write.limit;
         if (!isChanged || write.hasMetHalfAText() || !joinUnseen(*text, file->onDisk)) break;
     }
+    finishLeft(text);
+}
+
+void TypedText::finishLeft(const std::shared_ptr<EditorSession>& text) {
+    if (UnsavedTexts::all().found(text) && !text->isDirty())
+        viewer.toast(fill(say("What you last typed into %1 had not been saved · it is now", "上次在“%1”里最后输入的内容没来得及保存，现在已保存"),
+                          shownPath(lastName(text->path))));
     keep(text, Announce::Yes);
+}
+
+// Nobody will open the file again to find it.
+void TypedText::throwAway(const std::shared_ptr<EditorSession>& text) {
+    spawn(viewer.weak_from_this(), [this, text]() -> Task<> {
+        const QString place = text->root.child(text->path).path();
+        const auto bytes = EditableText::encode(text->lines(), text->format, text->crlf);
+        const bool isThere = bytes && co_await background([place, bytes] { return putTextInTrash(*bytes, place); });
+        if (!isThere) co_return keepUnsaved(text, Announce::No);
+        UnsavedTexts::all().settle(text);
+        viewer.toast(fill(say("%1 is gone · what you last typed into it lies in the trash", "“%1”已经不在了，上次在里面输入的内容放进了回收站"),
+                          shownPath(lastName(text->path))));
+    });
 }
 
 // ---------------------------------------------------------------------------------------------------- What is not in its file yet
 
 bool TypedText::isMissing(const Location& root, const QString& path) const {
-    return std::ranges::any_of(left, [&](const auto& text) { return isOf(*text, root, path); });
+    return std::ranges::any_of(UnsavedTexts::all().left, [&](const auto& text) { return isOf(*text, root, path); });
 }
 
 QList<TypedText::Missing> TypedText::missing() const {
     QList<Missing> all;
-    const auto add = [&all](const EditorSession& text, TextState state) {
-        const bool isThere = std::ranges::any_of(all, [&](const Missing& other) { return isOf(text, other.root, other.path); });
-        if (!isThere) all.append({text.root, text.path, state});
+    const auto add = [&all](const std::shared_ptr<EditorSession>& text, TextState state) {
+        const auto found = std::ranges::find_if(all, [&](const Missing& other) { return isOf(*text, other.root, other.path); });
+        const bool isSafe = UnsavedTexts::all().isSafe(text);
+        if (found == all.end()) all.append({text->root, text->path, state, isSafe});
+        else found->isSafe &= isSafe;
     };
     const auto stateOf = [](const EditorSession& text) { return mustWait(text) ? TextState::waits : TextState::refused; };
-    for (const auto& text : left) add(*text, stateOf(*text));
-    if (session && (session->isDirty() || hasJustGivenWay(*session))) add(*session, stateOf(*session));
-    for (const auto& text : sent) add(*text, TextState::onItsWay);
+    for (const auto& text : UnsavedTexts::all().left) add(text, stateOf(*text));
+    if (session && session->isDirty()) add(session, stateOf(*session));
+    for (const auto& text : sent) add(text, TextState::onItsWay);
     return all;
 }
 

@@ -54,8 +54,9 @@ class TypedText final {
         Location root;
         QString path;
         TextState state;                           // not `saved`
+        bool isSafe = false;                       // it also stands in a private file, and comes back at the next start
     };
-    QList<Missing> missing() const;                // each text once; whoever quits or commits asks for it
+    QList<Missing> missing() const;                // each file once, those left in other windows too; whoever quits or commits asks
     bool isMissing(const Location& root, const QString& path) const;     // a text that was left; the shown one is saved by asking
     bool isOnItsWay() const { return !sent.isEmpty(); }    // any text, to a host that has not answered yet
 
@@ -82,6 +83,7 @@ class TypedText final {
    private:
     void textChanged(const QList<EditorSession::Outcome>& outcomes);
     void updateDirty();
+    void noteState(const std::shared_ptr<EditorSession>&) const;         // saved and confirmed, or not: then it also gets a private file
     void saveSoon();
     void saveInBackground();
     void saveWhenWindowIsLeft();
@@ -97,7 +99,11 @@ class TypedText final {
     void sendingFailed(const std::shared_ptr<EditorSession>&, const HostFiles::WriteOutcome&);
 
     void catchUp(const RepositoryWork&);
+    void saveLeftWhere(const std::function<bool(const std::shared_ptr<EditorSession>&)>& isMeant);
     void saveLeftText(const std::shared_ptr<EditorSession>&);
+    void finishLeft(const std::shared_ptr<EditorSession>&);
+    void throwAway(const std::shared_ptr<EditorSession>&);
+    std::optional<Returning> returning(const std::shared_ptr<EditorSession>& left, EditorSession& opened) const;
     enum class Announce { No, Yes };
     void keep(const std::shared_ptr<EditorSession>&, Announce);
     void keepUnsaved(const std::shared_ptr<EditorSession>&, Announce);
@@ -105,7 +111,6 @@ class TypedText final {
     ViewerModel& viewer;
     std::shared_ptr<EditorSession> session;        // of the shown text; none: it can't be edited
     std::shared_ptr<TextWrite> writing;            // its text, on its way
-    QList<std::shared_ptr<EditorSession>> left;    // texts of other files that are not in them yet
     QList<std::shared_ptr<EditorSession>> sent;    // once for each write that its host has not answered
     int refusals = 0;                              // by hosts; grows
 

@@ -7,6 +7,7 @@
 #include "model/HalfWritten.h"
 #include "model/RepositoryWork.h"
 #include "model/TypedText.h"
+#include "model/UnsavedTexts.h"
 #include "markdown/editor/MarkdownView.h"
 #include "model/ViewerModel.h"
 #include "platform/input/keys.h"
@@ -117,6 +118,7 @@ bool ViewerModel::adoptOutsideChange(const SideBytes& onDisk) {
     }
     finishComposition();
     const auto selection = editor->selection.value_or(EditorSession::Selection());
+    const auto typed = editor->isDirty() ? std::optional(UnsavedTexts::textOf(*editor)) : std::nullopt;
     std::optional<EditorSession::Joined> joined;
     editor->change(selection.head.row, [&] {
         joined = editor->join(*text, onDisk.bytes);
@@ -133,6 +135,7 @@ bool ViewerModel::adoptOutsideChange(const SideBytes& onDisk) {
     }
     if (*annotating) annotateSoon();
     if (joined && !joined->hasGivenWay) return true;
+    if (typed) UnsavedTexts::all().keepHidden(editor, *typed);
     toast(fill(joined ? say("Another program changed the same lines · its version of them is loaded; %1 brings yours back",
                             "其他程序也改了这几行，已载入它的版本；%1 找回你的修改")
                       : say("Changed by another program · its version is loaded; %1 brings yours back",

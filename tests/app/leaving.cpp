@@ -1,4 +1,6 @@
 #include "app/Leaving.h"
+#include "platform/files/files.h"
+#include "platform/files/paths.h"
 #include "platform/tasks/tasks.h"
 #include "store/store_fixture.h"
 #include "store/terminals_fixture.h"
@@ -34,7 +36,11 @@ TEST_F(LeavingTest, AsksNothingWithoutNeed) {
     EXPECT_TRUE(waitFor([&] { return left; }));
 }
 
-TEST_F(LeavingTest, AsksAboutUnsavedEditsFirst) {
+// All others come back at the next start.
+TEST_F(LeavingTest, AsksFirstAboutTextsThatNoDiskTakes) {
+    const QString place = join(dataFolder(), "Unsaved");
+    files::removeItem(place);
+    files::writeAtomic(place, "in the way");
     QList<std::shared_ptr<void>> unsaved;
     for (const QString folder : {"/nowhere/a", "/nowhere/b"}) unsaved.append(keepUnsaved(*store, Location::folder(folder), "notes.txt"));
     for (const auto& window : {store, other}) {
@@ -48,12 +54,13 @@ TEST_F(LeavingTest, AsksAboutUnsavedEditsFirst) {
     store->answerDialog(false);
     EXPECT_FALSE(left);
 
-    unsaved.clear();
+    files::removeItem(place);
     leave(Leaving::restarting);
     ASSERT_TRUE(waitForQuestion());
     EXPECT_EQ(asked(), (QStringList{"Restart Qorvel? 2 terminals are still running programs.", "sleep", "sleep"}));
     store->answerDialog(true);
     EXPECT_TRUE(left);
+    EXPECT_EQ(files::list(place)->size(), 2u);
 }
 
 // The hooks of a commit may take for ever.

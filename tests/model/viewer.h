@@ -4,6 +4,7 @@
 
 #include "canvas/CodeScrollContainer.h"
 #include "model/TypedText.h"
+#include "model/UnsavedTexts.h"
 #include "model/ViewerModel.h"
 #include "platform/files/prefs.h"
 #include "platform/tasks/tasks.h"
@@ -23,12 +24,17 @@ class ViewerTest : public testing::Test {
 
     ViewerTest() {
         fakes().animation = false;
+        UnsavedTexts::all() = {};                  // those of the test before
+        startViewer();
+    }
+    ~ViewerTest() { test::waitFor([] { return backgroundCalls() == 0; }); }
+
+    void startViewer() {
+        viewer = std::make_shared<ViewerModel>(settings);
         viewer->onToast = [this](const QString& message) { toasts.append(message); };
         viewer->typed->onFileWritten = [this](const Location&) { writes++; };
         attachCanvas();
     }
-    ~ViewerTest() { test::waitFor([] { return backgroundCalls() == 0; }); }
-
     void attachCanvas() {
         window = std::make_unique<Window>(Window::Options{.size = {900, 400}, .leastSize = {100, 100}});
         window->setContent(container = new CodeScrollContainer);
@@ -78,7 +84,7 @@ class ViewerTest : public testing::Test {
     Settings settings{stored};
     QStringList toasts;
     int writes = 0;
-    const std::shared_ptr<ViewerModel> viewer = std::make_shared<ViewerModel>(settings);
+    std::shared_ptr<ViewerModel> viewer;
     std::unique_ptr<Window> window;
     CodeScrollContainer* container = nullptr;
     CodeCanvasView* canvas = nullptr;

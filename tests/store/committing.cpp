@@ -455,7 +455,7 @@ TEST_F(Commits, WaitsUntilAHostHasSavedWhatWasTyped) {
     repository.write("a", "theirs\n");
     there->commitMessage.set("Typed");
     Committing::commit(*store);
-    ASSERT_TRUE(waitFor([&] { return !store->viewer->typed->missing().isEmpty() && !there->work->isCommitting.peek(); }));
+    ASSERT_TRUE(waitFor([&] { return toast().contains("brings yours back") && !there->work->isCommitting.peek(); }));
     EXPECT_EQ(repository.git({"log", "-1", "--format=%s"}), "first");
 }
 

@@ -1,6 +1,7 @@
 #include "store/store_fixture.h"
 
 #include "model/TypedText.h"
+#include "model/UnsavedTexts.h"
 #include "model/ViewerModel.h"
 #include "platform/files/prefs.h"
 #include "platform/tasks/tasks.h"
@@ -14,6 +15,7 @@ StoreTest::StoreTest() {
     application();
     fakes().beep = [this] { beeps++; };
     fakes().animation = false;
+    UnsavedTexts::all() = {};                      // those of the test before
     for (auto key : {"projects", "selectedProject", "projectGroups", "collapsedProjects", "setAsideProjects", "setAsideFolded"}) {
         preferences().remove(key);
     }
