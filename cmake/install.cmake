@@ -1,5 +1,6 @@
 include(GNUInstallDirs)
 install(TARGETS qorvel RUNTIME DESTINATION ${CMAKE_INSTALL_BINDIR})
+install(TARGETS gitwaits LIBRARY DESTINATION lib/qorvel)       # where git/Command.cpp looks, seen from the program
 install(FILES Qorv/qorvel.desktop DESTINATION ${CMAKE_INSTALL_DATADIR}/applications)
 install(FILES resources/qorvel.svg DESTINATION ${CMAKE_INSTALL_DATADIR}/icons/hicolor/scalable/apps)
 if(TARGET qorvel-html2pdf)

@@ -48,9 +48,23 @@ bool startsPrograms(const QString& command) {
 
 // All others merely look, as far as anybody knows.
 bool changesSomething(const QString& command) {
-    static const Commands commands = {"add",     "apply", "branch", "fetch",     "mv",           "notes", "remote",       "reset",
-                                      "restore", "rm",    "stash",  "submodule", "symbolic-ref", "tag",   "update-index", "update-ref"};
+    static const Commands commands = {"add",    "apply",   "branch", "checkout-index", "fetch",     "mv",           "notes", "read-tree",    "remote",
+                                      "reset",  "restore", "rm",     "stash",          "submodule", "symbolic-ref", "tag",   "update-index", "update-ref"};
     return startsHooks(command) || commands.contains(command);
+}
+
+// Git gives up at once where another program holds the index, unless this library is loaded into it. Its path can't have what separates
+// several.
+QString waitingLibrary() {
+    const QString path = join(parentPath(parentPath(programPath())), "lib/qorvel/gitwaits.so");
+    return !path.contains(' ') && !path.contains(':') && files::isFile(path) ? path : QString();
+}
+
+void waitForIndex(Environment& environment) {
+    const QString library = waitingLibrary();
+    if (library.isEmpty()) return;
+    QString& loaded = environment["LD_PRELOAD"];
+    loaded = loaded.isEmpty() ? library : library + ':' + loaded;
 }
 
 // A program that tells Git which files have changed, or "true" for Git's own.
@@ -185,6 +199,11 @@ bool isNetworkCommand(const QStringList& arguments) {
     return name && commands.contains(*name);
 }
 
+bool locksIndexOnce(const QStringList& arguments) {
+    static const Commands commands = {"add", "apply", "checkout-index", "mv", "read-tree", "reset", "restore", "rm", "switch", "update-index"};
+    return commands.contains(subcommand(arguments).value_or(QString()));
+}
+
 process::Spawn localCommand(const QStringList& arguments, const QString& folder, const RunOptions& run) {
     const QString command = subcommand(arguments).value_or(QString());
     Environment environment = processEnvironment(startsPrograms(command) ? 5 : 0);
@@ -200,6 +219,7 @@ process::Spawn localCommand(const QStringList& arguments, const QString& folder,
     environment.erase("LANGUAGE");
     // Else these send every commit by itself. Others may start hooks, whose own Git must answer at once.
     if (command == "log" || command == "rev-list") environment["GIT_FLUSH"] = "0";
+    if (changesSomething(command)) waitForIndex(environment);
     const QList<Setting> questions = askHere(arguments, folder, run.startsByItself, environment);
     for (const auto& [name, value] : ownVariables(arguments, Location::folder(folder), run)) environment[name] = value;
 

@@ -23,5 +23,6 @@ Environment withSettings(const QList<Setting>&, Environment environment);
 
 std::optional<QString> subcommand(const QStringList& arguments);
 bool isNetworkCommand(const QStringList& arguments);
+bool locksIndexOnce(const QStringList& arguments);           // before it changes anything
 
 }  // namespace qorv::Git

@@ -12,6 +12,8 @@
 
 #include <QRegularExpression>
 
+#include <thread>
+
 namespace qorv::Git {
 
 namespace {
@@ -62,7 +64,7 @@ Failure failure(const process::Output& ended) {
     return {{.text = maskPassword(message), .code = status, .isOutput = true}};
 }
 
-QByteArray runData(const QStringList& arguments, const Location& folder, const RunOptions& options) {
+static QByteArray runOnce(const QStringList& arguments, const Location& folder, const RunOptions& options) {
     const std::optional<SSHTarget> host = folder.sshTarget();
     const process::Output result = host ? runOnHost(arguments, folder, *host, options) : runHere(arguments, folder, options);
     if (result.timedOut) throw Failure{{.text = say("The server does not answer.", "服务器没有响应。"), .code = 128}};
@@ -71,6 +73,20 @@ QByteArray runData(const QStringList& arguments, const Location& folder, const R
     noteFailure(problem.text, folder);
     if (const auto full = fullDiskIn(problem.text, folder)) throw Failure{{.text = *full, .code = problem.code}};
     throw problem;
+}
+
+// The `git` here waits for others by itself, that of a host does not.
+QByteArray runData(const QStringList& arguments, const Location& folder, const RunOptions& options) {
+    using namespace std::chrono_literals;
+    for (const auto limit = std::chrono::steady_clock::now() + 2s;; std::this_thread::sleep_for(20ms)) {
+        try {
+            return runOnce(arguments, folder, options);
+        } catch (const Failure& failure) {
+            const bool mayPass = failure.text.contains("index.lock") && locksIndexOnce(arguments);
+            if (!mayPass || std::chrono::steady_clock::now() > limit) throw;
+        }
+        checkStop();
+    }
 }
 
 QString run(const QStringList& arguments, const Location& folder, const RunOptions& options) {

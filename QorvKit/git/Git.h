@@ -36,7 +36,8 @@ struct RunOptions {
 };
 
 // Runs Git in a folder and answers with its output. Throws `Failure`, `process::LaunchError` when there is no Git or no such
-// folder, and `SSHError` when the host cannot be reached.
+// folder, and `SSHError` when the host cannot be reached. Other programs hold the index for some milliseconds when they ask for the
+// status: whatever changes it waits for them, for up to two seconds.
 QByteArray runData(const QStringList& arguments, const Location& folder, const RunOptions& = {});
 QString run(const QStringList& arguments, const Location& folder, const RunOptions& = {});        // decoded, with repair
 

@@ -2,9 +2,6 @@
 
 #include "git/Fields.h"
 #include "platform/files/paths.h"
-#include "platform/tasks/stop.h"
-
-#include <thread>
 
 namespace qorv::WorkingTree {
 
@@ -18,22 +15,9 @@ QSet<QString> pathSet(const QByteArray& output) {
 
 }  // namespace
 
-void gitOnIndex(const QStringList& arguments, const Location& repo, const Git::RunOptions& options) {
-    using namespace std::chrono_literals;
-    for (const auto limit = std::chrono::steady_clock::now() + 2s;; std::this_thread::sleep_for(20ms)) {
-        try {
-            Git::runData(arguments, repo, options);
-            return;
-        } catch (const Git::Failure& failure) {
-            if (!failure.text.contains("index.lock") || std::chrono::steady_clock::now() > limit) throw;
-        }
-        checkStop();
-    }
-}
-
 void git(const QStringList& arguments, const QStringList& paths, const Environment& environment, const Location& repo) {
     for (const QStringList& batch : Git::batches(paths))
-        gitOnIndex(QStringList{Git::literalPathspecs} + arguments + QStringList{"--"} + batch, repo, {.environment = environment});
+        Git::runData(QStringList{Git::literalPathspecs} + arguments + QStringList{"--"} + batch, repo, {.environment = environment});
 }
 
 std::optional<QString> head(const Location& repo) {

@@ -22,10 +22,6 @@ namespace qorv::WorkingTree {
 // A refusal of our own: `text` is the whole message. Trouble with Git is `Git::Failure`, with a host `SSHError`.
 struct Failure : Error {};
 
-// Runs a command that changes the index and asks nothing of it before. Other programs hold the index for some milliseconds when they
-// ask for the status, and Git does not wait for them: this tries again for two seconds.
-void gitOnIndex(const QStringList& arguments, const Location& repo, const Git::RunOptions& options = {});
-
 // Runs "git --literal-pathspecs <arguments> -- <paths>" as often as long command lines demand; not at all without paths.
 void git(const QStringList& arguments, const QStringList& paths, const Environment& environment, const Location& repo);
 

@@ -91,7 +91,7 @@ static void push(const QStringList& command, const QList<StashEntry>& before, co
     } catch (const Failure& failure) {
         const bool hasReason = failure.isOutput && !failure.text.contains("could not write index");
         if (hasReason || list(repo) != before) throw;
-        WorkingTree::gitOnIndex({"update-index", "--force-write-index"}, repo);          // waits for it, or tells why it cannot be written
+        runData({"update-index", "--force-write-index"}, repo);          // waits for it, or tells why it cannot be written
         runData(command, repo);
     }
 }
@@ -170,22 +170,6 @@ std::optional<StashEntry> leftAside(const QString& message, const Location& gitD
     if (halves.size() < 2 || names.size() < 3) return {};
     const StashEntry entry{.hash = QString::fromLatin1(names[1]), .message = trimmedText(halves[1])};
     return entry.shortMessage().startsWith(message) ? std::optional(entry) : std::nullopt;
-}
-
-Carried carryChanges(const QString& message, const std::function<void()>& step, const Location& repo) {
-    const Shield shield;
-    const auto aside = stash(message, false, repo);
-    const auto problemWith = [](const auto& action) -> std::optional<Error> {
-        try {
-            action();
-        } catch (const Error& error) {
-            return error;
-        }
-        return {};
-    };
-    Carried carried{.refusal = problemWith(step)};
-    if (aside) carried.clash = problemWith([&] { applyStash(*aside, true, repo); });
-    return carried;
 }
 
 QList<FileChange> stashChanges(const StashEntry& entry, const Location& repo) {

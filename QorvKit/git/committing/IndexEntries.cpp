@@ -23,7 +23,7 @@ std::optional<QString> entry(QByteArrayView mode, QByteArrayView object) {
 }
 
 void removeFromIndex(const QStringList& paths, const Location& repo, const Environment& environment) {
-    gitOnIndex({"update-index", "--force-remove", "-z", "--stdin"}, repo, {.environment = environment, .input = joined(paths)});
+    Git::runData({"update-index", "--force-remove", "-z", "--stdin"}, repo, {.environment = environment, .input = joined(paths)});
 }
 
 struct Listed {
@@ -199,16 +199,16 @@ void writeIndexEntries(const IndexEntryMap& entries, const Location& repo, const
     Git::runData({"update-index", "-z", "--index-info"}, repo, {.environment = environment, .input = info.lines});
     // Git forgets these marks with every entry that it writes.
     if (!info.skipped.isEmpty())
-        gitOnIndex({"update-index", "--skip-worktree", "-z", "--stdin"}, repo, {.environment = environment, .input = joined(info.skipped)});
+        Git::runData({"update-index", "--skip-worktree", "-z", "--stdin"}, repo, {.environment = environment, .input = joined(info.skipped)});
     if (!info.announced.isEmpty())
-        gitOnIndex({"reset", "--quiet", "--intent-to-add", "--pathspec-from-file=-", "--pathspec-file-nul"}, repo,
+        Git::runData({"reset", "--quiet", "--intent-to-add", "--pathspec-from-file=-", "--pathspec-file-nul"}, repo,
                    {.environment = environment, .input = joined(info.announced)});
 }
 
 IndexEntryMap addToIndex(const QStringList& paths, const Location& repo, const Environment& environment) {
     if (paths.isEmpty()) return {};
     auto add = [&](const QStringList& some, const QStringList& options) {
-        gitOnIndex(addCommand + options + fromInput, repo, {.environment = environment, .input = joined(some)});
+        Git::runData(addCommand + options + fromInput, repo, {.environment = environment, .input = joined(some)});
     };
     try {
         add(paths, {});
@@ -315,9 +315,9 @@ IndexSnapshot resetIndex(const QStringList& paths, const Location& repo) {
 }
 
 void writeFilesFromIndex(const QStringList& paths, const Location& repo) {
-    if (!paths.isEmpty()) gitOnIndex({"checkout-index", "--force", "--index", "-z", "--stdin"}, repo, {.input = joined(paths)});
+    if (!paths.isEmpty()) Git::runData({"checkout-index", "--force", "--index", "-z", "--stdin"}, repo, {.input = joined(paths)});
 }
 
-void refreshIndex(const Location& repo) { gitOnIndex({"update-index", "-q", "--refresh"}, repo, {.okStatuses = {0, 1}}); }
+void refreshIndex(const Location& repo) { Git::runData({"update-index", "-q", "--refresh"}, repo, {.okStatuses = {0, 1}}); }
 
 }  // namespace qorv::WorkingTree
