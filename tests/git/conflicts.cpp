@@ -203,7 +203,7 @@ TEST_F(Conflicts, AreLeftWithoutLosingOtherWork) {
         for (const char* name : {"edited", "staged", "new"}) repo.write(name, "mine\n");
         repo.git({"add", "staged", "new"});
         leave(operation, here);
-        EXPECT_EQ(repo.changes(), " M edited\n M staged\n?? new");
+        EXPECT_EQ(repo.changes(), " M edited\nA  new\nM  staged");
         for (const char* name : {"edited", "staged", "new"}) EXPECT_EQ(repo.read(name), "mine\n");
         EXPECT_EQ(repo.git({"stash", "list"}), "");
         repo.remove("new");
@@ -246,22 +246,61 @@ TEST_F(Conflicts, GoOnWithWhatWasCorrected) {
     repo.write("clash", "both, corrected\n");
     repo.write("own", QByteArray(lines).replace("1", "one"));
     const QString stopped = repo.git({"rev-parse", "HEAD"}), changes = repo.changes();
-    const QList<FileChange> ticked{{.path = "clash", .indexState = u'M', .worktreeState = u'M'}};
+    const WorkingTree::Ticked ticked{{{.path = "clash", .indexState = u'M', .worktreeState = u'M'}}};
 
     repo.write(".git/hooks/prepare-commit-msg", "#!/bin/sh\nexit 1\n");
     ASSERT_EQ(chmod(repo.path(".git/hooks/prepare-commit-msg").toUtf8(), 0755), 0);
-    EXPECT_NE(refusal([&] { WorkingTree::continueWith(ticked, {}, RepoOperation::rebase, here); }), "");
+    EXPECT_NE(refusal([&] { WorkingTree::continueWith(ticked, RepoOperation::rebase, here); }), "");
     EXPECT_EQ(repo.git({"rev-parse", "HEAD"}), stopped);
     EXPECT_EQ(repo.changes(), changes);            // what stayed staged would go with the next Abort
     EXPECT_EQ(repo.read("clash"), "both, corrected\n");
 
     repo.remove(".git/hooks/prepare-commit-msg");
-    EXPECT_EQ(WorkingTree::continueWith(ticked, {}, RepoOperation::rebase, here), std::nullopt);
+    EXPECT_EQ(WorkingTree::continueWith(ticked, RepoOperation::rebase, here), std::nullopt);
     EXPECT_EQ(repo.git({"show", "HEAD~1:clash"}), "both, corrected");
     EXPECT_EQ(repo.git({"log", "--format=%s", "main.."}), "second\nfirst");
     EXPECT_EQ(repo.read("own"), QByteArray(lines).replace("1", "one").replace("9", "nine"));
     EXPECT_EQ(repo.changes(), " M own");
     EXPECT_EQ(repo.git({"stash", "list"}), "");
+}
+
+// What the rebase itself has staged, too.
+TEST_F(Conflicts, CommitWhatIsTickedAndNothingElse) {
+    repo.write("extra", "base\n");
+    repo.commit("base", "clash", "base\n");
+    repo.git({"switch", "--quiet", "-c", "side"});
+    repo.write("extra", "theirs\n");
+    repo.write("new", "theirs\n");
+    repo.commit("first", "clash", "theirs\n");
+    repo.commit("second", "other", "theirs\n");
+    repo.git({"switch", "--quiet", "main"});
+    const QString ours = repo.commit("ours", "clash", "ours\n");
+    const WorkingTree::Ticked clash{{{.path = "clash", .indexState = u'M'}}};
+    const std::tuple<const char*, std::optional<WorkingTree::Ticked>, QString, QString> cases[] = {
+        {"ticked", clash, "clash", " A announced\nM  extra\nA  new"},
+        {"staged", {}, "clash\nextra\nnew", " A announced"},
+    };
+    for (const auto& [name, ticked, committed, left] : cases) {
+        SCOPED_TRACE(name);
+        repo.git({"switch", "--quiet", "-C", "work", "side"});
+        EXPECT_EQ(repo.status({"rebase", "main"}), 1);
+        repo.write("clash", "both\n");
+        repo.git({"add", "clash"});
+        repo.write("announced", "an hour of work\n");
+        repo.git({"add", "--intent-to-add", "announced"});
+        EXPECT_EQ(WorkingTree::continueWith(ticked, RepoOperation::rebase, here), std::nullopt);
+        EXPECT_EQ(repo.git({"log", "--format=%s", "main.."}), "second\nfirst");
+        EXPECT_EQ(repo.git({"diff", "--name-only", "main", "HEAD~1"}), committed);
+        EXPECT_EQ(repo.changes(), left);
+        EXPECT_EQ(repo.read("announced"), "an hour of work\n");
+        EXPECT_EQ(repo.git({"stash", "list"}), "");
+        repo.git({"reset", "--quiet", "--hard"});
+    }
+    repo.git({"switch", "--quiet", "-C", "work", "side"});
+    EXPECT_EQ(repo.status({"rebase", "main"}), 1);
+    repo.git({"add", "clash"});
+    EXPECT_EQ(refusal([&] { WorkingTree::continueWith(WorkingTree::Ticked(), RepoOperation::rebase, here); }),
+              "Tick the files to commit first, or skip this commit.");
 }
 
 TEST_F(Conflicts, StopARebaseInALinkedWorktree) {

@@ -160,28 +160,6 @@ TEST_F(Stashes, ComeBackWholeOrNotAtAll) {
     EXPECT_EQ(Git::stashes(here).size(), 0);
 }
 
-TEST_F(Stashes, CarryChangesAcrossAStep) {
-    const StashEntry older = stash("c", "older\n");
-    const auto carry = [&](const std::function<void()>& step) { return Git::carryChanges("Aside", step, here); };
-    repo.write("a", "2\n");
-    repo.git({"add", "a"});
-    repo.write("a", "3\n");
-    Git::Carried carried = carry([&] { repo.commit("b", "b", "2\n"); });
-    EXPECT_FALSE(carried.refusal || carried.clash);
-    EXPECT_EQ(repo.changes(), "MM a");
-
-    carried = carry([] { throw Error{"No."}; });
-    EXPECT_EQ(carried.refusal->text, "No.");
-    EXPECT_FALSE(carried.clash);
-    EXPECT_EQ(repo.changes(), "MM a");
-    EXPECT_EQ(Git::stashes(here), QList{older});
-
-    carried = carry([&] { repo.commit("a", "a", "theirs\n"); });
-    EXPECT_TRUE(carried.clash);
-    EXPECT_EQ(repo.changes(), "UU a");
-    EXPECT_EQ(Git::stashes(here).first().message, "On main: Aside");
-}
-
 TEST_F(Stashes, RefuseWhatGitWouldLose) {
     repo.remove("a");
     repo.write("a/new", "mine\n");

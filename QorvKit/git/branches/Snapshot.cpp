@@ -20,13 +20,24 @@ QString commitTree(const QString& tree, const QStringList& parents, const Locati
     return run(arguments << tree, repo, {.environment = author}).trimmed();
 }
 
-// Of the files as they are on the disk, and those of another tree, if there is one.
-QString treeOfFiles(const QStringList& paths, const std::optional<QString>& others, const Location& repo) {
-    const ScratchFolder scratch(repo);
-    const Environment index = {{"GIT_INDEX_FILE", hostPath(scratch.folder.url.child("index"))}};
-    if (others) runData({"read-tree", *others}, repo, {.environment = index});
-    WorkingTree::addToIndex(paths, repo, index);
-    return run({"write-tree"}, repo, {.environment = index}).trimmed();
+class ScratchIndex {
+   public:
+    explicit ScratchIndex(const Location& repo) : repo(repo), folder(repo) {}
+
+    const Environment& environment() const { return variables; }
+    void read(const QString& tree) const { runData({"read-tree", tree}, repo, {.environment = variables}); }
+    QString tree() const { return run({"write-tree"}, repo, {.environment = variables}).trimmed(); }
+
+   private:
+    const Location& repo;
+    const ScratchFolder folder;
+    const Environment variables = {{"GIT_INDEX_FILE", hostPath(folder.folder.url.child("index"))}};
+};
+
+QString treeOfFiles(const QStringList& paths, const Location& repo) {
+    const ScratchIndex index(repo);
+    WorkingTree::addToIndex(paths, repo, index.environment());
+    return index.tree();
 }
 
 // Git's own stash has those of the last commit, even if they are not tracked any more, and none of the others.
@@ -50,11 +61,25 @@ std::optional<QString> snapshotBeforeReset(const QString& revision, const Locati
     // Git makes a stash with chosen new files only by hand: its parents are HEAD, the index and the new files.
     const QString tree = (stash.isEmpty() ? "HEAD" : stash) + "^{tree}";
     const QString index = stash.isEmpty() ? commitTree(tree, {"HEAD"}, repo) : stash + "^2";
-    return commitTree(tree, {"HEAD", index, commitTree(treeOfFiles(files, {}, repo), {}, repo)}, repo);
+    return commitTree(tree, {"HEAD", index, commitTree(treeOfFiles(files, repo), {}, repo)}, repo);
 }
 
-QString stashOfFiles(const QStringList& paths, const Location& repo) {
-    return commitTree(treeOfFiles(paths, "HEAD", repo), {"HEAD", commitTree("HEAD^{tree}", {"HEAD"}, repo)}, repo);
+WorkingTree::IndexEntryMap versionsOnDisk(const QStringList& paths, const Location& repo) {
+    const ScratchIndex index(repo);
+    index.read("HEAD");
+    WorkingTree::addToIndex(paths, repo, index.environment());
+    return WorkingTree::indexEntries(paths, repo, index.environment());
+}
+
+QString stashOf(const EditedFiles& files, const Location& repo) {
+    const ScratchIndex index(repo);
+    index.read("HEAD");
+    const auto commitWith = [&](const WorkingTree::IndexEntryMap& versions, const QStringList& parents) {
+        WorkingTree::writeIndexEntries(versions, repo, index.environment());
+        return commitTree(index.tree(), parents, repo);
+    };
+    const QString base = commitWith(files.base, {"HEAD"}), staged = commitWith(files.staged, {base});
+    return commitWith(files.edited, {base, staged});
 }
 
 }  // namespace qorv::Git

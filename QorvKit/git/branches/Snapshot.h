@@ -2,6 +2,7 @@
 
 #pragma once
 
+#include "git/committing/IndexEntries.h"
 #include "platform/files/location.h"
 
 #include <QString>
@@ -15,7 +16,11 @@ namespace qorv::Git {
 // nothing would be lost.
 std::optional<QString> snapshotBeforeReset(const QString& revision, const Location& repo);
 
-// The same of some tracked files alone.
-QString stashOfFiles(const QStringList& paths, const Location& repo);
+// Versions of the same files.
+struct EditedFiles {
+    WorkingTree::IndexEntryMap base, staged, edited;
+};
+WorkingTree::IndexEntryMap versionsOnDisk(const QStringList& paths, const Location& repo);
+QString stashOf(const EditedFiles& files, const Location& repo);         // in no list either
 
 }  // namespace qorv::Git

@@ -5,9 +5,6 @@
 #include "git/branches/StashEntry.h"
 #include "git/status/FileChange.h"
 #include "platform/files/location.h"
-#include "platform/tasks/error.h"
-
-#include <functional>
 
 namespace qorv::Git {
 
@@ -24,13 +21,6 @@ void storeStash(const StashEntry& entry, const Location& repo);                 
 
 // The latest entry, read from the disk alone, if it was made by `carryChanges` with a message that begins so.
 std::optional<StashEntry> leftAside(const QString& message, const Location& gitDirectory);
-
-// Puts the local changes aside, takes the step, and puts them back whatever has become of it. New files stay where they are.
-struct Carried {
-    std::optional<Error> refusal = {};             // why the step was not taken
-    std::optional<Error> clash = {};               // why the changes are not back, or only with conflicts: the stash keeps them
-};
-Carried carryChanges(const QString& message, const std::function<void()>& step, const Location& repo);
 
 QList<FileChange> stashChanges(const StashEntry& entry, const Location& repo);       // against the commit it was made on
 

@@ -1,70 +1,80 @@
 #include "git/committing/Continuing.h"
 
-#include "git/Git.h"
 #include "git/Revisions.h"
 #include "git/WorkingTree.h"
-#include "git/branches/Snapshot.h"
-#include "git/branches/Stash.h"
+#include "git/branches/OwnEdits.h"
 #include "git/committing/IndexEntries.h"
 #include "git/committing/Staging.h"
 #include "platform/tasks/quietly.h"
 #include "platform/tasks/stop.h"
 #include "platform/text/language.h"
-#include "platform/text/text.h"
 
 namespace qorv::WorkingTree {
 
 namespace {
 
-// Edits that are not staged, against the index. A stash has them too until they are back, should all of this be killed.
-struct Rest {
-    QByteArray patch;
-    StashEntry copy;
-};
+using Stage = FileChange::Stage;
 
-std::optional<Rest> putRestAside(const Location& repo) {
-    refreshIndex(repo);
-    const QByteArray patch = Git::runData({"diff-files", "--patch", "--binary", "--full-index", "--ignore-submodules=all"}, repo);
-    if (patch.isEmpty()) return {};
+// What the commit leaves out, once the index has all that it takes. `ticked`: none means what is staged.
+QList<FileChange> editsBeside(const std::optional<QSet<QString>>& ticked, const Location& repo) {
     const QSet<QString> unstaged = unstagedChanges(repo);
-    IndexEntryMap edited = indexEntries(unstaged.values(), repo);
-    edited.removeIf([](const auto& entry) { return !entry.value() || entry.value()->startsWith("160000,"); });
-    const Rest rest{patch, {.hash = Git::stashOfFiles(edited.keys(), repo), .message = "Changes beside a rebase"}};
-    Git::storeStash(rest.copy, repo);
-    writeFilesFromIndex(edited.keys(), repo);
-    return rest;
+    const IndexEntryMap state = indexState(unstaged.values(), repo);
+    QList<FileChange> beside;
+    for (FileChange edit : Git::ownEdits(repo)) {
+        const bool isAnnounced = state.value(edit.path).value_or(QString()).endsWith(",N");
+        const bool isCommitted = edit.stage == Stage::staged && !isAnnounced && (!ticked || ticked->contains(edit.path));
+        if (isCommitted && !unstaged.contains(edit.path)) continue;
+        if (isCommitted) edit.stage = Stage::unstaged;
+        beside.append(edit);
+    }
+    return beside;
 }
 
-// Change by change: whole files would take back what the later commits have brought. The index has no part in it, and may be in conflict.
-std::optional<QString> bringBack(const Rest& rest, const Location& repo) {
-    try {
-        Git::runData({"apply", "--whitespace=nowarn", "-"}, repo, {.input = rest.patch});
-    } catch (const Error&) {
-        return fill(say("Some of your own changes clash with it. They are in git's stash: “%1”.", "你自己的部分改动与它冲突，它们保存在贮藏里：“%1”。"),
-                    rest.copy.message);
+std::optional<QString> continueRebase(const std::optional<QSet<QString>>& ticked, const Location& repo) {
+    refreshIndex(repo);
+    const auto step = [&] { Git::continueOperation(RepoOperation::rebase, repo); };
+    const Git::Carried carried = Git::carryEdits(editsBeside(ticked, repo), "Changes beside a rebase", step, repo);
+    if (carried.refusal) {
+        Error refusal = *carried.refusal;
+        if (carried.clash) refusal.text += '\n' + carried.clash->text;
+        throw refusal;
     }
-    Git::dropStash(rest.copy, repo);
-    return {};
+    return carried.clash && Git::unmergedFiles(repo).isEmpty() ? std::optional(carried.clash->text) : std::nullopt;
+}
+
+QStringList submodulesBeside(const QSet<QString>& ticked, const Location& repo) {
+    QStringList paths;
+    for (const auto& [path, change] : stagedChanges("HEAD", repo).asKeyValueRange())
+        if (!ticked.contains(path) && change.to.value_or(QString()).startsWith("160000,")) paths.append(path);
+    return paths;
 }
 
 }  // namespace
 
-std::optional<QString> continueWith(const QList<FileChange>& whole, const QList<PartialFile>& partial, RepoOperation operation, const Location& repo) {
+std::optional<QString> continueWith(const std::optional<Ticked>& ticked, RepoOperation operation, const Location& repo) {
     const Shield shield;
-    QList<FileChange> changes = whole;
-    for (const PartialFile& file : partial) changes.append(file.change);
-    const IndexEntryMap before = indexState(touchedPaths(changes), repo);
+    const Git::AssumedUnchanged assumed(repo);
+    const Ticked files = ticked.value_or(Ticked());
+    QList<FileChange> changes = files.whole;
+    for (const PartialFile& file : files.partial) changes.append(file.change);
+    const QStringList paths = touchedPaths(changes);
+    const std::optional<QSet<QString>> taken = ticked ? std::optional(QSet<QString>(paths.begin(), paths.end())) : std::nullopt;
+    // These stay at the commits that they have. A rebase doesn't mind.
+    const QStringList submodules = taken ? submodulesBeside(*taken, repo) : QStringList();
+    const IndexEntryMap before = indexState(paths + submodules, repo);
     const auto last = head(repo);
     const bool isRebase = operation == RepoOperation::rebase;
-    std::optional<Rest> rest;
+    // Between two commits, where a "break" stops, a rebase refuses whatever is staged.
+    const bool takesNone = isRebase && !Git::resolveCommit("REBASE_HEAD", repo);
+    if (isRebase && !takesNone && taken && taken->isEmpty() && !stagedChanges("HEAD", repo).isEmpty())
+        throw Failure{{say("Tick the files to commit first, or skip this commit.", "请先勾选要提交的文件，或跳过这个提交。")}};
     try {
-        // Between two commits, where a "break" stops, a rebase refuses whatever is staged.
-        if (!isRebase || Git::resolveCommit("REBASE_HEAD", repo)) addToMerge(whole, partial, repo);
-        if (isRebase) rest = putRestAside(repo);
+        if (!takesNone) addToMerge(files.whole, files.partial, repo);
+        if (isRebase && !submodules.isEmpty()) resetIndex(submodules, repo);
+        if (isRebase) return continueRebase(takesNone ? QSet<QString>() : taken, repo);
         Git::continueOperation(operation, repo);
-    } catch (Error& error) {
-        const auto kept = rest ? bringBack(*rest, repo) : std::nullopt;
-        if (kept) error.text += '\n' + *kept;
+        return {};
+    } catch (const Error&) {
         // What stays staged goes when the operation is aborted. At the next conflict all of it is in a commit.
         if (head(repo) == last && Git::unmergedFiles(repo).isEmpty()) {
             quietly([&] { writeIndexEntries(before, repo); });
@@ -72,7 +82,6 @@ std::optional<QString> continueWith(const QList<FileChange>& whole, const QList<
         }
         throw;
     }
-    return rest ? bringBack(*rest, repo) : std::nullopt;
 }
 
 }  // namespace qorv::WorkingTree

@@ -212,16 +212,8 @@ void append(std::optional<RolledBack>& all, const RolledBack& more) {
     if (!all->error) all->error = more.error;
 }
 
-}  // namespace
-
-RolledBack rollBackToHead(const QList<FileChange>& changes, const Location& repo) {
-    QList<FileChange> tracked = changes;
-    tracked.removeIf([](const FileChange& change) { return !isTracked(change); });
-    if (tracked.isEmpty()) throw nothingToRollBack();
-    return carryOut(planToHead(tracked, repo), repo);
-}
-
-RolledBack rollBackByStage(const QList<FileChange>& changes, const Location& repo) {
+// `rollBack` takes staged and conflicted changes to the last commit.
+RolledBack byStage(const QList<FileChange>& changes, const auto& rollBack, const Location& repo) {
     QList<FileChange> toHead, toIndex;
     QSet<QString> pathsToHead;
     for (const FileChange& change : changes) {
@@ -237,12 +229,34 @@ RolledBack rollBackByStage(const QList<FileChange>& changes, const Location& rep
     if (!toIndex.isEmpty()) done = carryOut({.restored = touchedPaths(toIndex)}, repo);
     if (toHead.isEmpty()) return *done;
     try {
-        append(done, rollBackToHead(toHead, repo));
+        append(done, rollBack(toHead, repo));
     } catch (const Error& error) {
         if (!done) throw;
         if (!done->error) done->error = error;
     }
     return *done;
+}
+
+}  // namespace
+
+RolledBack rollBackToHead(const QList<FileChange>& changes, const Location& repo) {
+    QList<FileChange> tracked = changes;
+    tracked.removeIf([](const FileChange& change) { return !isTracked(change); });
+    if (tracked.isEmpty()) throw nothingToRollBack();
+    return carryOut(planToHead(tracked, repo), repo);
+}
+
+RolledBack rollBackByStage(const QList<FileChange>& changes, const Location& repo) { return byStage(changes, rollBackToHead, repo); }
+
+RolledBack setAside(const QList<FileChange>& changes, const Location& repo) {
+    const auto withNewOnes = [](const QList<FileChange>& staged, const Location& repo) {
+        Plan plan = planToHead(staged, repo);
+        const QSet<QString> files(plan.restored.begin(), plan.restored.end());         // folders give way to them as a whole
+        for (const QString& path : plan.untracked)
+            if (std::ranges::none_of(ancestorPaths(path), [&](const QString& folder) { return files.contains(folder); })) plan.deleted.append(path);
+        return carryOut(plan, repo);
+    };
+    return byStage(changes, withNewOnes, repo);
 }
 
 }  // namespace qorv::WorkingTree

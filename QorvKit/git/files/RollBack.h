@@ -20,4 +20,7 @@ RolledBack rollBackToHead(const QList<FileChange>& changes, const Location& repo
 // Staged and conflicted changes go back to the last commit, the others to what is staged.
 RolledBack rollBackByStage(const QList<FileChange>& changes, const Location& repo);
 
+// The same for a while: files that the last commit does not have go as well.
+RolledBack setAside(const QList<FileChange>& changes, const Location& repo);
+
 }  // namespace qorv::WorkingTree

@@ -3,7 +3,7 @@
 #include "git/branches/Branches.h"
 #include "git/branches/History.h"
 #include "git/branches/LocalChanges.h"
-#include "git/branches/Stash.h"
+#include "git/branches/OwnEdits.h"
 #include "git/branches/Switching.h"
 #include "git/remotes/Remotes.h"
 #include "git/remotes/Upstream.h"

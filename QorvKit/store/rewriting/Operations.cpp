@@ -67,9 +67,10 @@ void proceed(AppStore& store, Project& project) {
     const QString title = fill(say("Continuing the %1…", "正在继续%1…"), operationName(*operation));
     Activity::run(store, project, title, Activity::Stop::refused, [&store, operation = *operation](std::shared_ptr<Project> kept) -> Task<> {
         if (kept->isTicking()) co_await kept->upToDate();
-        const auto files = kept->isStaging() ? Committing::Included() : Committing::included(*kept);
-        const auto ended = co_await step(*kept, operation, [=](const Location& repo) { return WorkingTree::continueWith(files.whole, files.inPart, operation, repo); });
-        if (ended) kept->forgetChoices(files.all);
+        const auto files = Committing::included(*kept);
+        const auto ticked = kept->isStaging() ? std::nullopt : std::optional(WorkingTree::Ticked{files.whole, files.inPart});
+        const auto ended = co_await step(*kept, operation, [=](const Location& repo) { return WorkingTree::continueWith(ticked, operation, repo); });
+        if (ended && ticked) kept->forgetChoices(files.all);
         if (ended && ended->kept) co_return store.showError(say("Done, but some of your own changes are not back", "已完成，但你自己的部分改动没有恢复"), Error{*ended->kept});
         if (ended) co_return HeadMoves::showCarried(store, *kept, say("Done", "已完成"), ended->moved);
         HeadMoves::Failed failed{operation, *ended.problem};

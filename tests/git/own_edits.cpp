@@ -1,0 +1,102 @@
+// The user's own edits across a step that must not see them.
+
+#include "git/branches/OwnEdits.h"
+
+#include "git/Git.h"
+#include "git/status/RepoOperation.h"
+#include "refusal.h"
+#include "sound_repository.h"
+#include "support/sshd.h"
+
+#include <sys/stat.h>
+
+namespace qorv {
+namespace {
+
+class OwnEdits : public testing::Test {
+   protected:
+    OwnEdits() {
+        for (const char* name : {"edited", "staged", "both", "gone", "settings", "place", "tool"}) repo.write(name, lines);
+        repo.commit("base");
+    }
+    void edit() const {
+        repo.write("edited", QByteArray(lines).replace("9\n", "nine\r\n"));           // which Git stores as a plain line feed
+        repo.write("staged", QByteArray(lines).replace("9", "nine"));
+        repo.write("both", QByteArray(lines).replace("9", "nine"));
+        repo.write("added", "mine\n");
+        repo.git({"add", "staged", "both", "added"});
+        repo.write("both", QByteArray(lines).replace("9", "NINE"));
+        repo.write("announced", "an hour of work\n");
+        repo.git({"add", "--intent-to-add", "announced"});
+        repo.remove("gone");
+        repo.remove("place");
+        repo.write("place/in", "mine\n");
+        repo.git({"add", "--all", "place"});
+        chmod(qPrintable(repo.path("tool")), 0755);
+        repo.git({"update-index", "--assume-unchanged", "settings"});
+        repo.write("settings", QByteArray(lines).replace("9", "mine"));
+    }
+    QString state() const { return repo.state() + repo.git({"ls-files", "-v"}); }
+
+    const QByteArray lines = "1\n2\n3\n4\n5\n6\n7\n8\n9\n";
+    const test::SoundRepository repo;
+    const Location here = repo.location();
+};
+
+TEST_F(OwnEdits, ComeBackAsTheyWere) {
+    const test::Host host;
+    repo.git({"config", "core.autocrlf", "input"});
+    edit();
+    const QString before = state();
+    for (const Location& location : {here, host.location(repo.path())}) {
+        for (const bool isRefused : {false, true}) {
+            const Git::Carried carried = Git::carryChanges("Aside", [&] {
+                EXPECT_EQ(repo.changes(), "");
+                EXPECT_EQ(repo.read("settings"), lines);
+                EXPECT_EQ(repo.git({"stash", "list", "--format=%gs"}), "On main: Aside");
+                if (isRefused) throw Error{"No."};
+            }, location);
+            EXPECT_EQ(carried.refusal.has_value(), isRefused);
+            EXPECT_FALSE(carried.clash) << qPrintable(carried.clash->text);
+            EXPECT_EQ(state(), before);
+            EXPECT_EQ(repo.git({"stash", "list"}), "");
+        }
+    }
+}
+
+TEST_F(OwnEdits, AreJoinedWithWhatTheStepBrings) {
+    edit();
+    const auto theirs = [&](const char* line, const char* with) {
+        return Git::carryChanges("Aside", [&] {
+            for (const char* name : {"edited", "staged", "settings"}) repo.write(name, repo.read(name).replace(line, with));
+            repo.commit("theirs");
+        }, here);
+    };
+    EXPECT_FALSE(theirs("1", "one").clash);
+    EXPECT_EQ(repo.read("settings"), QByteArray(lines).replace("1", "one").replace("9", "mine"));
+    EXPECT_EQ(repo.read("staged"), QByteArray(lines).replace("1", "one").replace("9", "nine"));
+    EXPECT_EQ(repo.git({"diff", "--name-only", "--diff-filter=M"}), "both\nedited\nstaged\ntool");
+    EXPECT_EQ(repo.git({"stash", "list"}), "");
+
+    EXPECT_TRUE(theirs("9", "theirs").clash);
+    EXPECT_EQ(Git::unmergedFiles(here), QStringList({"edited", "settings", "staged"}));
+    EXPECT_EQ(repo.git({"show", "stash@{0}:settings"}).section('\n', -1), "mine");
+    EXPECT_EQ(repo.read("announced"), "an hour of work\n");
+}
+
+// As of files whose contents lie on a server that is away.
+TEST_F(OwnEdits, StayWhereGitCannotWriteAFile) {
+    repo.write(".gitattributes", "edited filter=away\n");
+    repo.commit("filter");
+    repo.git({"config", "filter.away.required", "true"});
+    repo.git({"config", "filter.away.clean", "cat"});
+    repo.git({"config", "filter.away.smudge", "false"});
+    edit();
+    const QString before = state();
+    EXPECT_NE(refusal([&] { Git::carryChanges("Aside", [] { ADD_FAILURE(); }, here); }), "");
+    EXPECT_EQ(state(), before);
+    EXPECT_EQ(repo.git({"stash", "list"}), "");
+}
+
+}  // namespace
+}  // namespace qorv
