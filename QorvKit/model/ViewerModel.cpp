@@ -4,6 +4,7 @@
 #include "editing/KeptSelection.h"
 #include "git/Git.h"
 #include "markdown/editor/MarkdownView.h"
+#include "model/ReadingPlaces.h"
 #include "model/TypedText.h"
 #include "platform/tasks/tasks.h"
 #include "platform/windows/focus.h"
@@ -85,6 +86,7 @@ void ViewerModel::open(const DiffRequest& next, std::optional<LineNumber> line, 
     const bool isOther = !*request || (*request)->root != next.root || (*request)->path != next.path;
     request.set(next);
     if (isOther) {
+        keepPlace();
         endEditing();                              // nobody means the old text any more, though it still shows
         keysAhead.drop();
         wantsToEdit = false;
@@ -163,6 +165,7 @@ void ViewerModel::apply(const std::shared_ptr<DiffDocument>& next, bool keepPosi
 }
 
 void ViewerModel::close() {
+    keepPlace();
     typed->save();
     loadTask.cancel();
     blameTask.cancel();
@@ -227,10 +230,21 @@ void ViewerModel::land() {
         const int row = canvas.hunkRows.value(hunk);
         if (visibleRowCount() / 3 < row) container->scrollToRow(row, false, 0.2);
         if (markdownView) markdownView->text->revealLine(document->hunks[hunk].rightStart);
+    } else if (const auto place = readingPlace(shown->root, shown->path)) {
+        if (editor && place->selection) editor->select(place->selection);
+        else if (markdownView && focusInside(markdownView)) markdownView->text->placeCaretInLine(place->top.first);
+        alignPanes(place->top);
     } else if (!canvas.editorSelection() && (showsSource() || isBlank)) {              // who only reads has no caret
         canvas.placeCaret(0, 0);
     }
     keysAhead.passOn(canvas);
+}
+
+// Whoever comes back to a file goes on where he was; a comparison begins with its first change.
+void ViewerModel::keepPlace() {
+    if (!container || !*shown || !*document || !document->isText() || !document->isPlainFile) return;
+    const auto top = !showsSource() && markdownView ? markdownView->text->topVisibleLine() : container->canvas->topVisibleLine();
+    keepReadingPlace(shown->root, shown->path, {top, editor ? editor->selection : std::nullopt});
 }
 
 int ViewerModel::visibleRowCount() const { return int(container->height() / container->canvas->codeFont.lineHeight); }

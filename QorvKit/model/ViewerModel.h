@@ -224,6 +224,7 @@ class ViewerModel final : public CodeCanvasDelegate, public std::enable_shared_f
     // Positions
     void landWhenLaidOut();
     void land();                                   // on the first place worth seeing
+    void keepPlace();
     void showLine(int line, double fraction);
     int visibleRowCount() const;
     int topRow() const;                            // the canvas row at the upper edge
