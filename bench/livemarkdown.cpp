@@ -89,8 +89,8 @@ class Frames {
         pane->text->goToLine(line, 0.3);
         rest();
     }
-    void press(Qt::Key key, const QString& text) {
-        QKeyEvent event(QEvent::KeyPress, key, {}, text);
+    void press(Qt::Key key, const QString& text, Qt::KeyboardModifiers with = {}) {
+        QKeyEvent event(QEvent::KeyPress, key, with, text);
         QCoreApplication::sendEvent(pane->text, &event);
     }
     void insert(const QString& text) {             // at the start
@@ -160,6 +160,15 @@ Action typing(const char* what, double where) {
             }};
 }
 
+// At the end of the last code, or in the last line.
+Action deleting(const char* what, Qt::KeyboardModifiers with) {
+    return {what, 40, [with](Frames& frames, int turn) {
+                const auto lastFence = frames.pane->text->lines().lastIndexOf("```");
+                if (turn == 0) frames.goTo(lastFence < 0 ? frames.lineCount() - 1 : int(lastFence) + 1);
+                frames.act([&] { frames.press(Qt::Key_Backspace, {}, with); });
+            }};
+}
+
 void scroll(Frames& frames, int) {
     frames.act([&] { frames.pane->scrollBy({0, 60}); }, 20);
 }
@@ -169,6 +178,8 @@ const Action actions[] = {
     typing("letter at the top", 0),
     typing("letter in the middle", 0.5),
     typing("letter at the end", 1),
+    deleting("Backspace below code", {}),
+    deleting("word away below code", Qt::ControlModifier),
     {"fence at the top", 5, [](Frames& frames, int turn) {     // all that follows becomes code, and text again
          if (turn == 0) frames.pane->text->placeCaret(0, 0);
          frames.act([&] { frames.insert("~~~\n"); });

@@ -17,12 +17,6 @@ struct Dragged {
 };
 std::optional<Dragged> dragged;
 
-// Where a place is once the text between two others has gone.
-TextPosition without(TextPosition from, TextPosition to, TextPosition at) {
-    if (at < to) return std::min(at, from);
-    return at.row == to.row ? TextPosition{from.row, from.column + at.column - to.column} : TextPosition{at.row - (to.row - from.row), at.column};
-}
-
 }  // namespace
 
 void TextEditor::dragSelection() {
@@ -52,8 +46,11 @@ void TextEditor::dropText(const QString& text, TextPosition at, bool copies) {
     editor->groupOpen = false;
     const int before = editor->version;
     if (moves) {
+        // What goes from there may take marks along, or leave some; what lies between the drop and the other end stays.
+        const int place = editor->lineOffset(at.row) + at.column, behind = editor->endOffset() - place;
         select(Selected{from, to});
-        if (deleteTo(to)) at = without(from, to, at);
+        deleteTo(to);
+        at = editor->positionAtOffset(at < from ? place : editor->endOffset() - behind);
     }
     const bool isGone = editor->version != before;
     select(Selected{at, at});

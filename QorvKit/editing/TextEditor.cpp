@@ -77,7 +77,7 @@ bool TextEditor::doCommand(Edit command, bool extend) {
 
         case Edit::Cancel: return from != to ? select(Selected{head, head}) : leave(), true;
 
-        case Edit::DeleteBackward: return deleteTo(CaretSteps::indentBefore(lines, head, editor->indentUnit()));
+        case Edit::DeleteBackward: return deleteTo(CaretSteps::indentBefore(lines, head, indentUnit()));
         case Edit::DeleteForward: return deleteTo(CaretSteps::after(lines, head));
         case Edit::DeleteWordBackward: return deleteTo(CaretSteps::wordBefore(lines, head));
         case Edit::DeleteWordForward: return deleteTo(CaretSteps::wordAfter(lines, head));
@@ -85,12 +85,12 @@ bool TextEditor::doCommand(Edit command, bool extend) {
 
         case Edit::InsertNewline:
         case Edit::InsertLineBreak: {
-            const auto typed = TypingRules::lineBreak(lines, from, to, editor->indentUnit());
+            const auto typed = TypingRules::lineBreak(lines, from, to, indentUnit());
             return edit(typed.edit, Kind::typing, typed.caret), true;
         }
         case Edit::InsertTab:
             if (from != to) return shiftLines(false);
-            return edit({head, head, TypingRules::tab(lines[head.row], head.column, editor->indentUnit())}, Kind::typing), true;
+            return edit({head, head, TypingRules::tab(lines[head.row], head.column, indentUnit())}, Kind::typing), true;
         case Edit::InsertBacktab: return shiftLines(true);
     }
     return false;
@@ -167,8 +167,7 @@ bool TextEditor::deleteTo(TextPosition target) {
     const bool hasRange = anchor != head;
     if ((!hasRange && target == head) || selectsNothingEdited()) return false;
     const auto [from, to] = std::minmax(head, hasRange ? anchor : target);
-    edit({from, to, remaining(from, to)}, hasRange ? Kind::other : Kind::deleting);
-    return true;
+    return replaceText({from, to, {}}, hasRange ? Kind::other : Kind::deleting);
 }
 
 // Keeps aiming at the same x, so that pressed again and again it walks straight down.
@@ -179,7 +178,7 @@ bool TextEditor::deleteLines() {
     if (gone.from == gone.to || selectsNothingEdited()) return false;
     const double x = goalX ? *goalX : xOf(head);
     const int row = from.row;
-    edit(gone, Kind::other);
+    if (!replaceText(gone, Kind::other)) return false;
     const int next = std::min(row, int(editor->lines().size()) - 1);
     moveCaret(rowsAway({next, 0}, 0, x).value_or(TextPosition{next, 0}), false);
     goalX = x;
@@ -187,7 +186,7 @@ bool TextEditor::deleteLines() {
 }
 
 bool TextEditor::shiftLines(bool outdent) {
-    const auto shifted = TypingRules::shift(editor->lines(), *editorSelection(), editor->indentUnit(), outdent);
+    const auto shifted = TypingRules::shift(editor->lines(), *editorSelection(), indentUnit(), outdent);
     if (shifted.edits.isEmpty()) return false;
     edit(shifted.edits, shifted.selection);
     return true;
@@ -302,7 +301,7 @@ void TextEditor::paste() {
     if (text == lineClipboard && anchor == head && own == *text) {
         edit({{head.row, 0}, {head.row, 0}, *text}, Kind::other, TextPosition{head.row + 1, head.column});
     } else {
-        edit({anchor, head, own}, Kind::other);
+        replaceText({std::min(anchor, head), std::max(anchor, head), own}, Kind::other);
     }
 }
 
@@ -318,7 +317,7 @@ void TextEditor::insertText(QString text, std::optional<TextRange> replaced) {
     text = fitting(text);
     if (text.isEmpty() && from == to) return;
     const bool hasBreak = text.contains(u'\n') || text.contains(u'\r');
-    edit(TypingRules::insertion(editor->lines(), from, to, text, editor->indentUnit()), hasBreak ? Kind::other : Kind::typing);
+    replaceText(TypingRules::insertion(editor->lines(), from, to, text, indentUnit()), hasBreak ? Kind::other : Kind::typing);
 }
 
 // The composed text stands in the line but not in the history, which hears only of what becomes of it.
@@ -326,7 +325,7 @@ void TextEditor::setComposition(QString text, int caret, std::optional<TextRange
     auto selected = editorSelection();
     if (!selected) return;
     if (!editor->marked && selected->anchor != selected->head) {
-        edit({selected->anchor, selected->head, {}}, Kind::typing);
+        replaceText({std::min(selected->anchor, selected->head), std::max(selected->anchor, selected->head), {}}, Kind::typing);
         selected = editorSelection();
     }
     const TextPosition start = editor->marked ? TextPosition{editor->marked->row, editor->marked->range.from} : selected->head;

@@ -72,11 +72,14 @@ class TextEditor : public KeyView, public TextClient {
     virtual bool insertOwn(const QString&) { return false; }               // typed over the selection
     virtual bool pasteOwn() { return false; }      // what is no plain text
     virtual bool bringIn(const QString& /*text*/) { return false; }        // from elsewhere, over the selection
-    virtual QString remaining(TextPosition /*from*/, TextPosition /*to*/) const { return {}; }     // of deleted text
     virtual QString copied(TextPosition from, TextPosition to) const;      // what the clipboard gets of the edited text
     virtual QString fitting(const QString& text) const { return text; }    // before it comes in
     virtual bool selectsNothingEdited() const { return false; }            // only lines that are gone: nothing can be deleted
+    virtual QString indentUnit() const { return editor->indentUnit(); }    // where the caret stands
     virtual void leave() {}                        // Escape, with nothing selected
+
+    // Whatever is deleted, or replaced by what is typed and pasted. False: it has to stay.
+    virtual bool replaceText(const EditorSession::Edit& change, EditorSession::Kind kind) { return edit(change, kind), true; }
 
     // One undoable edit; then the caret stands at `caret`, else behind the new text.
     void edit(const EditorSession::Edit& edit, EditorSession::Kind kind, std::optional<TextPosition> caret = {});

@@ -147,7 +147,7 @@ TEST_F(MarkdownEditing, KeysKnowListsTablesAndMarks) {
         {u"‸x\n\none\ntwo\n\nb", u"↓ ↓ ↓ ↓ ↓", u"x\n\none\ntwo\n\n‸b"},
         // Whole lines are selected with their marks.
         {u"‸a\n\n- b\n- c", u"⇧↓ ⇧↓ ⇧↓ ⌘X", u"‸- c"},
-        {u"- a\n- b\n\n‸c", u"⇧↑ ⇧↑ ⌘X", u"- a\n‸c"},
+        {u"- a\n- b\n\n‸c", u"⇧↑ ⇧↑ ⌘X", u"- a\n\n‸c"},
         {u"‸a\n- b", u"⇧↓ ⌘X \"x", u"- x‸b"},
         {u"‸a\n- b", u"⇧↓ ⌘X ⌘V", u"a\n‸- b"},
         {u"- ‸a\n- b\n- c", u"⇧↓ ⌘X", u"‸- b\n- c"},
@@ -180,6 +180,34 @@ TEST_F(MarkdownEditing, KeysKnowListsTablesAndMarks) {
         {u"a‸\nb", u"↩ \"``` ↩ Space Space \"c ↩ \"```", u"a\n```\n  c\n```‸\nb"},
         {u"- one\n\n  par‸\n- two", u"↩ ↩ \"x", u"- one\n\n  par\n- x‸\n- two"},
         {u"<table>\n  <tr>‸\n</table>", u"↩ \"a ↖ \"b", u"<table>\n  <tr>\nb‸  a\n</table>"},
+        // A note between steps leaves them steps, be the empty line new or old.
+        {u"1. a\n2. b‸\n3. c", u"↩ ↩ \"No ↩ \"te", u"1. a\n2. b\n\nNo\nte‸\n\n3. c"},
+        {u"1. a\n\n‸\n2. b", u"\"2 Space \"x", u"1. a\n\n2 x‸\n\n2. b"},
+        {u"1. a\n\n‸\n2. b", u"\"2. Space \"x", u"1. a\n\n2. x‸\n2. b"},
+        {u"1. ‸a\n2. b", u"⌫", u"‸a\n\n2. b"},
+        {u"> 1. ‸a\n> 2. b", u"⌫", u"> ‸a\n>\n> 2. b"},
+        {u"a\n‸\nb", u"\"x", u"a\nx‸\nb"},
+        // What shows goes, and its marks when nothing is left between them.
+        {u"a **b c** ‸d", u"⌘⌫", u"a **b** ‸d"},
+        {u"a **b‸**", u"⌫", u"a ‸"},
+        {u"a **b‸** c", u"⌫ \"x", u"a **x‸** c"},
+        {u"**one t‸**", u"⌫ \"x", u"**one x‸**"},
+        {u"**one t‸**", u"⌫ ⌫ ⌫ \"x", u"**onx‸**"},
+        {u"a **b**‸", u"⌫", u"a b‸"},
+        {u"a‸", u"Space \"**b** ⌫ ⌫ \"*", u"a **b*‸"},
+        {u"[ab](c)‸", u"⌫ \"x", u"[ax‸](c)"},
+        {u"a ![b](c)‸", u"⌫", u"a ‸"},
+        {u"a ![b](c)‸ d", u"⌘⌫", u"a ‸ d"},
+        {u"[a](bc‸)", u"⌫", u"[a](b‸)"},
+        {u"a **‹b** c‸ d", u"\"x", u"a **x‸** d"},
+        {u"a ‹b **c‸ d** e", u"⌘X ⌘V", u"a b **c‸ d** e"},
+        {u"a ‹b **c‸ d** e", u"⌘C ↘ ⌘V", u"a b **c d** eb **c**‸"},
+        {u"```\na\n```\n\n‸b\n\n# c", u"⌫ ⌫", u"```\na\n```\n‸b\n\n# c"},
+        {u"```\na‸\n```\nb", u"⌦", u"```\na‸\n```\nb"},
+        {u"```‸\na\n```\nb", u"⌫", u"‸a\n\nb"},
+        {u"a\n  - b‸", u"⌫ \"c", u"a\n  - c‸"},
+        {u"# ‸a\nb", u"⌫", u"‸a\n\nb"},
+        {u"- a\n- b‸\n\nc", u"⌘⌫ ⌘⌫ ⌘⌫", u"- a\n‸\n\nc"},
         // Delete joins the next line without its marks.
         {u"- [ ] a‸\n- [ ] b", u"⌦", u"- [ ] a‸b"},
         {u"> a‸\n> ## b", u"⌦", u"> a‸b"},
@@ -306,6 +334,7 @@ TEST_F(MarkdownEditing, TellsAssistiveToolsTheSourceLineOfTheCaret) {
 }
 
 TEST_F(MarkdownEditing, ThePointerTicksTasksAndFollowsLinks) {
+    view->clearFocus();                            // whoever comes by keyboard has a caret
     session = sessionOf({"- [ ] task", "", "A [link](b.md) and more words"});
     view->show(session->document->right, session, false);
     QStringList opened;
@@ -363,6 +392,7 @@ TEST_F(MarkdownEditing, SelectedTextIsDraggedAndDropped) {
 }
 
 TEST_F(MarkdownEditing, AClickOnADiagramOpensItsSourceAndOneInTheMarginStaysInItsLine) {
+    view->clearFocus();
     session = sessionOf({"```mermaid", "graph LR", "A-->B", "```", "", "- item"});
     view->show(session->document->right, session, false);
     const auto at = [&](int line) { return view->columnCorner() + QPointF(5, view->layout().caret({line, 0}, false).center().y()); };
@@ -386,6 +416,7 @@ TEST_F(MarkdownEditing, ADrawingStaysWhileItsSourceIsHalfTyped) {
 TEST_F(MarkdownEditing, LargeDiagramsArriveLater) {
     QStringList lines = {"```mermaid", "graph LR", "```", "", "text"};
     for (int i = 0; i < 300; ++i) lines.insert(2, QString("n%1 --> n%2").arg(i).arg(i * 7 % 100));
+    view->clearFocus();
     session = sessionOf(lines);
     view->show(session->document->right, session, false);
     EXPECT_TRUE(view->layout().look(0).isDrawnLater);

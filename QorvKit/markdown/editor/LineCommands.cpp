@@ -1,5 +1,6 @@
 #include "markdown/editor/LineCommands.h"
 
+#include "markdown/editor/Deletion.h"
 #include "markdown/editor/LineStarts.h"
 #include "platform/text/text.h"
 
@@ -14,6 +15,19 @@ int placeAfter(const std::vector<MarkdownStep::Piece>& pieces, int place) {
         moved += range.to <= place ? int(text.size()) - range.length() : range.from - place;
     }
     return moved;
+}
+
+MarkdownStep MarkdownStep::between(const QString& before, const QString& after, const Range& selection) {
+    const int most = int(std::min(before.size(), after.size()));
+    int start = 0, end = 0;
+    while (start < most && before[start] == after[start]) ++start;
+    while (end < most - start && before[before.size() - 1 - end] == after[after.size() - 1 - end]) ++end;
+    return {{{{start, int(before.size()) - end}, after.sliced(start, after.size() - end - start)}}, selection};
+}
+
+QString MarkdownStep::appliedTo(QString text) const {
+    for (auto piece = pieces.rbegin(); piece != pieces.rend(); ++piece) text.replace(piece->range.from, piece->range.length(), piece->text);
+    return text;
 }
 
 namespace LineCommands {
@@ -39,13 +53,6 @@ class Reader {
 
     int prefixEnd(int index) const { return firstShown(document, text, index); }
     bool isEmpty(int index) const { return line(index).contentStart >= line(index).range.to; }
-
-    // The blank line without which the text below would be a row of the table above.
-    bool endsTable(int index) const {
-        if (index < 1 || size_t(index) + 1 >= document.lines.size() || line(index).kind != Kind::blank) return false;
-        const Kind above = line(index - 1).kind;
-        return (above == Kind::tableRow || above == Kind::tableDelimiter) && line(index + 1).kind == Kind::paragraph;
-    }
 
     int listLevel(int index) const { return int(std::ranges::count_if(document.prefixes(index), isList)); }
 
@@ -170,7 +177,7 @@ MarkdownStep withSelection(std::vector<MarkdownStep::Piece> pieces, const Range&
 }
 
 MarkdownStep shiftCode(const Reader& reader, const Range& selection, bool outdents) {
-    const QString step(4, u' ');
+    const QString step = codeIndent(reader.document, reader.text, reader.document.lineIndex(selection.from));
     if (!outdents && selection.isEmpty()) return insertion(selection.from, step);
     std::vector<MarkdownStep::Piece> pieces;
     const Range lines = linesOf(reader.document, selection);
@@ -182,7 +189,7 @@ MarkdownStep shiftCode(const Reader& reader, const Range& selection, bool outden
         if (outdents && reader.text[start] == u'\t')
             ++end;
         else
-            while (outdents && end < line.range.to && end < start + 4 && reader.text[end] == u' ') ++end;
+            while (outdents && end < line.range.to && end < start + step.size() && reader.text[end] == u' ') ++end;
         if (!outdents || end > start) pieces.push_back({{start, end}, outdents ? QString() : step});
     }
     return withSelection(std::move(pieces), selection);
@@ -226,11 +233,10 @@ std::optional<Range> itemLines(const Reader& reader, const Range& selection) {
 
 MarkdownStep lineBreak(const MarkdownDocument& document, const QString& text, const Range& selection, bool keepsGoing) {
     if (!selection.isEmpty()) {                    // what is selected goes first
-        const Range gone = typedOver(document, text, selection);
-        const QString rest = QString(text).remove(gone.from, gone.length());
-        MarkdownStep step = lineBreak(MarkdownDocument(rest), rest, {gone.from, gone.from}, keepsGoing);
-        step.pieces.front().range.to += gone.length();
-        return step;
+        const MarkdownStep deletion = Deletion::replace(document, text, typedOver(document, text, selection), {});
+        const QString rest = deletion.appliedTo(text);
+        const MarkdownStep step = lineBreak(MarkdownDocument(rest), rest, deletion.selection, keepsGoing);
+        return MarkdownStep::between(text, step.appliedTo(rest), step.selection);
     }
     const int caret = selection.from;
     const Reader reader(document, text);
@@ -285,29 +291,27 @@ std::optional<MarkdownStep> closeFence(const MarkdownDocument& document, const Q
 std::optional<MarkdownStep> deleteMarker(const MarkdownDocument& document, const QString& text, int caret) {
     const Reader reader(document, text);
     const int index = document.lineIndex(caret), start = reader.line(index).range.from;
-    if (caret == start && (reader.endsTable(index) || reader.endsTable(index - 1))) return MarkdownStep::moving(caret);
+    const bool isHeading = reader.line(index).kind == Kind::heading && caret == reader.line(index).contentStart;
+    if (isHeading && caret > reader.prefixEnd(index)) return MarkdownStep::replacing({reader.prefixEnd(index), caret}, {});
     if (caret != reader.prefixEnd(index) || caret == start) return {};
     const auto prefixes = document.prefixes(index);
     if (prefixes.empty()) return MarkdownStep::replacing({start, caret}, {});
     const Prefix& last = prefixes.back();
     if (last.kind == Prefix::Kind::indent) {
-        const bool isLeaving = reader.line(index).kind == Kind::blank;         // its item, or else the line joins the one above
-        return MarkdownStep::replacing({isLeaving ? last.range.from : std::max(0, start - 1), caret}, {});
+        if (reader.line(index).kind != Kind::blank) return {};                 // it joins the line above
+        return MarkdownStep::replacing({last.range.from, caret}, {});          // it leaves its item
     }
     if (last.kind == Prefix::Kind::item && last.box >= 0 && caret >= last.box + 3) return MarkdownStep::replacing({last.box, caret}, {});
     const auto above = last.kind == Prefix::Kind::item ? reader.itemStart(index, reader.listLevel(index) - 1) : std::nullopt;
     return MarkdownStep::replacing({last.range.from, caret}, above ? reader.blanksBelow(*above) : QString());
 }
 
-std::optional<MarkdownStep> joinNext(const MarkdownDocument& document, const QString& text, int caret) {
+std::optional<MarkdownStep> deleteEmptyLine(const MarkdownDocument& document, const QString& text, int caret) {
     const Reader reader(document, text);
     const int index = document.lineIndex(caret);
     const Range line = reader.line(index).range;
-    if (caret != line.to || size_t(index) + 1 == document.lines.size()) return {};
-    if (reader.endsTable(index)) return MarkdownStep::moving(caret);
-    const int next = reader.line(index + 1).range.from;
-    if (!reader.isEmpty(index)) return MarkdownStep::replacing({caret, firstLetter(document, text, index + 1)}, {});
-    const int at = line.from + firstShown(document, text, index + 1) - next;
+    if (caret != line.to || size_t(index) + 1 == document.lines.size() || !reader.isEmpty(index)) return {};
+    const int next = reader.line(index + 1).range.from, at = line.from + firstShown(document, text, index + 1) - next;
     return MarkdownStep{{{{line.from, next}, {}}}, {at, at}};
 }
 

@@ -14,11 +14,10 @@ namespace qorv::LineCommands {
 MarkdownStep lineBreak(const MarkdownDocument& document, const QString& text, const Range& selection, bool keepsGoing);
 // A fence typed right above the one that Return has written takes its place.
 std::optional<MarkdownStep> closeFence(const MarkdownDocument& document, const QString& text, int caret, const QString& typed);
-// Backspace behind the marks of a line. An item without them goes on with the one above it.
+// Backspace behind the marks of a line, those of a heading too. An item without them goes on with the one above it.
 std::optional<MarkdownStep> deleteMarker(const MarkdownDocument& document, const QString& text, int caret);
-// Delete at the end of a line: the next one comes without its marks. A line without words goes by itself. For both: an answer
-// without any piece keeps text from becoming a row of the table above it.
-std::optional<MarkdownStep> joinNext(const MarkdownDocument& document, const QString& text, int caret);
+// Delete on a line without words: it goes by itself, and the next one keeps its marks.
+std::optional<MarkdownStep> deleteEmptyLine(const MarkdownDocument& document, const QString& text, int caret);
 
 // Items take along what belongs to them. An answer without any piece: there is nothing to indent below.
 std::optional<MarkdownStep> indent(const MarkdownDocument& document, const QString& text, const Range& selection);

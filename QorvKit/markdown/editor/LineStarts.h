@@ -16,6 +16,8 @@ QString furtherLine(const MarkdownDocument& document, QStringView text, int line
 QString furtherLine(const MarkdownDocument& document, QStringView text, int line, int upTo);
 // What a line of a code block begins with, however it is written itself.
 QString codeStart(const MarkdownDocument& document, QStringView text, int line);
+// One level of indentation in the code block of a line, as far as it shows one.
+QString codeIndent(const MarkdownDocument& document, QStringView text, int line);
 QString withoutEndBlanks(QString line);
 
 // What a selection comes to that somebody makes larger or smaller. It is whole lines when it runs from the start of one to that of

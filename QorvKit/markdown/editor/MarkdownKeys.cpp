@@ -31,12 +31,10 @@ void MarkdownTextView::apply(const MarkdownStep& step, Kind kind) {
         return revealCaret();
     }
     // Where the selection stands in the text that is to come.
-    QString after = page.text();
+    const QString after = step.appliedTo(page.text());
     QList<EditorSession::Edit> edits;
-    for (auto piece = step.pieces.rbegin(); piece != step.pieces.rend(); ++piece) {
+    for (auto piece = step.pieces.rbegin(); piece != step.pieces.rend(); ++piece)
         edits.append({positionOf(piece->range.from), positionOf(piece->range.to), piece->text});
-        after.replace(piece->range.from, piece->range.length(), piece->text);
-    }
     const auto place = [&](int offset) {
         const QStringView before = QStringView(after).first(offset);
         const qsizetype start = before.lastIndexOf(u'\n') + 1;
@@ -60,9 +58,8 @@ QString MarkdownTextView::fitting(const QString& text) const {
     return MarkdownTables::cellText(words, backslashes % 2 != 0);
 }
 
-// A caret beside a table that begins or ends the text gets its line with the first letter, not before. Text right below a table
-// would be another row of it; a pipe is meant to.
-void MarkdownTextView::keepOffTable(QStringView coming) {
+// A caret beside a table that begins or ends the text gets its line with the first letter, not before.
+void MarkdownTextView::makeRoom(QStringView coming) {
     const auto end = CaretSteps::endOfText(lines());
     switch (std::exchange(besideTable, Beside::none)) {
         case Beside::below: return edit({end, end, u"\n\n"_qs}, Kind::typing);
@@ -70,9 +67,8 @@ void MarkdownTextView::keepOffTable(QStringView coming) {
         case Beside::none: break;
     }
     const auto [anchor, head] = *editorSelection();
-    const QString& line = lines()[head.row];       // with blanks in a list
-    if (anchor != head || head.row == 0 || !trimBlanks(line).isEmpty() || !tableOfLine(page.document(), head.row - 1)) return;
-    if (!coming.isEmpty() && !coming.startsWith(u'|') && !coming.startsWith(u'\n')) edit({head, head, u'\n' + line}, Kind::typing);
+    if (anchor != head || openCell() || page.document().lines[size_t(head.row)].kind == LineKind::code) return;
+    if (const auto room = Deletion::roomFor(page.document(), page.text(), page.offset(place(head)), coming)) apply(*room, Kind::typing);
 }
 
 // A pipe behind a cell's text ends the cell, as in the source, when nothing stands in the next one; so tables can be written as
@@ -112,7 +108,7 @@ QString MarkdownTextView::withHeldPipe(const QString& text) {
 bool MarkdownTextView::insertOwn(const QString& typed) {
     const QString text = withHeldPipe(typed);
     if (text.isEmpty()) return true;
-    keepOffTable(text);
+    makeRoom(text);
     const Range selection = offsets(*editorSelection());
     if (const auto step = Emphasis::wrap(page.text(), selection, text)) return apply(*step), true;
     if (selection.isEmpty()) {
@@ -130,7 +126,13 @@ bool MarkdownTextView::insertOwn(const QString& typed) {
     return true;
 }
 
-// Whoever wants to write begins at what is in sight.
+QString MarkdownTextView::indentUnit() const {
+    const int line = editorSelection()->head.row;
+    const bool isCode = page.document().lines[size_t(line)].kind == LineKind::code;
+    return isCode ? codeIndent(page.document(), page.text(), line) : TextEditor::indentUnit();
+}
+
+// Whoever comes by keyboard, or wants to write, begins at what is in sight.
 void MarkdownTextView::beginInSight() {
     if (!editor || editorSelection()) return;
     const auto hit = page.at({0, std::max(0.0, scrollOrigin.y() - above + rowHeight())});
@@ -159,15 +161,23 @@ void MarkdownTextView::prepareTyping() {
 }
 
 void MarkdownTextView::insertText(QString text, std::optional<TextRange> replaced) {
-    prepareTyping();
-    TextEditor::insertText(std::move(text), replaced);
+    const int typed = recent.typed + int(text.size());
+    if (recent.meant && !replaced && !text.contains(u'\n')) {
+        apply(recent.meant->with(fitting(text)), Kind::typing);
+    } else {
+        prepareTyping();
+        TextEditor::insertText(std::move(text), replaced);
+    }
+    recent.typed = typed;
 }
 
 void MarkdownTextView::setComposition(QString text, int caret, std::optional<TextRange> replaced) {
+    const Recent before = recent;
     prepareTyping();
     if (!heldPipe.isEmpty()) TextEditor::insertText(std::exchange(heldPipe, {}), {});
-    keepOffTable(text);
+    makeRoom(text);
     TextEditor::setComposition(std::move(text), caret, replaced);
+    recent = before;                               // until it is known what becomes of it
 }
 
 // ---------------------------------------------------------------------------------------------------- Moving by rows
@@ -226,13 +236,82 @@ TextEditor::Selected MarkdownTextView::grown(const Selected& wanted) const {
     return {positionOf(ends.anchor), positionOf(ends.head)};
 }
 
-// The rest of a line of code keeps the indentation by which it belongs to its list, though the line before may have had none.
-QString MarkdownTextView::remaining(TextPosition from, TextPosition to) const {
-    if (openCell()) return pipesOfEmptied(page.document(), page.text(), *openCell(), offsets({from, to}));
+// The pipes of a cell; the indentation by which a line of code belongs to its list, though the line before may have had none.
+QString MarkdownTextView::keptAround(const Range& gone) const {
+    if (openCell()) return pipesOfEmptied(page.document(), page.text(), *openCell(), gone);
+    const TextPosition from = positionOf(gone.from), to = positionOf(gone.to);
     const bool isCode = page.document().lines[size_t(from.row)].kind == LineKind::code;
     const bool isBare = lines()[from.row].isEmpty() && to.column >= firstVisibleColumn(to.row) && to.column > 0;
     const bool hasRest = to.column < lines()[to.row].size();
     return isCode && isBare && hasRest ? codeStart(page.document(), page.text(), from.row) : QString();
+}
+
+bool MarkdownTextView::replaceText(const EditorSession::Edit& change, Kind kind) {
+    const Range gone = offsets({change.from, change.to});
+    if (gone.isEmpty()) return TextEditor::replaceText(change, kind);
+    if (const QString kept = change.text.isEmpty() ? keptAround(gone) : QString(); !kept.isEmpty())
+        return TextEditor::replaceText({change.from, change.to, kept}, kind);
+    const MarkdownStep step = Deletion::replace(page.document(), page.text(), gone, change.text);
+    if (step.pieces.empty()) return false;
+    Recent next;
+    if (change.text.isEmpty()) next.meant = Deletion::meant(page.document(), page.text(), gone, step);
+    if (kind == Kind::other) {
+        next.taken = copied(change.from, change.to);
+        next.back = step.undone(page.text());
+        next.back->selection = {gone.to, gone.to};
+    }
+    apply(step, kind);
+    recent = std::move(next);
+    return true;
+}
+
+// Backspace behind a blank that was put outside of the marks, since nothing but it was left behind it: it is taken as if it still
+// stood inside.
+bool MarkdownTextView::deleteMeant(Deletion::Reach reach) {
+    if (!recent.meant || !recent.meant->before.endsWith(u' ')) return false;
+    const MarkdownStep typed = recent.meant->with(u"x"_qs);
+    const QString text = typed.appliedTo(page.text());
+    const MarkdownDocument document(text);
+    const int end = typed.selection.from;
+    const Range gone{Deletion::before(document, text, end - 1, reach).from, end};
+    const MarkdownStep step = Deletion::replace(document, text, gone, {});
+    if (step.pieces.empty()) return false;
+    Recent next{.meant = Deletion::meant(document, text, gone, step)};
+    apply(MarkdownStep::between(page.text(), step.appliedTo(text), step.selection), Kind::deleting);
+    recent = std::move(next);
+    return true;
+}
+
+// Backspace, Delete and the like beside a caret.
+std::optional<bool> MarkdownTextView::deleteOwn(Edit command) {
+    const auto& document = page.document();
+    const QString& text = page.text();
+    const TextPosition head = editorSelection()->head;
+    const int caret = page.offset(place(head));
+    const bool isForward = command == Edit::DeleteForward || command == Edit::DeleteWordForward;
+    const auto reach = command == Edit::DeleteBackward || command == Edit::DeleteForward ? Deletion::Reach::letter : Deletion::Reach::word;
+    const auto lineStep = isForward ? LineCommands::deleteEmptyLine(document, text, caret) : LineCommands::deleteMarker(document, text, caret);
+    if (lineStep) {
+        const MarkdownStep step = Deletion::apart(document, text, *lineStep);
+        if (!step.pieces.empty()) apply(step);
+        return !step.pieces.empty();
+    }
+    if (!isForward && reach == Deletion::Reach::letter) {
+        if (document.lines[size_t(head.row)].kind == LineKind::code) {
+            const int edge = std::min(firstVisibleColumn(head.row), head.column);                  // of the code, in a list
+            const auto stop = CaretSteps::indentBefore({lines()[head.row].sliced(edge)}, {0, head.column - edge}, indentUnit());
+            if (head.column > edge) return deleteTo({head.row, edge + stop.column});
+        }
+        if (recent.typed > 0 && head.column > 0 && text[caret - 1].isPunct()) {                    // a slip: the mark goes alone
+            const int left = recent.typed - 1;
+            edit({CaretSteps::before(lines(), head), head, {}}, Kind::deleting);
+            recent.typed = left;
+            return true;
+        }
+    }
+    if (!isForward && deleteMeant(reach)) return true;
+    const Range gone = isForward ? Deletion::behind(document, text, caret, reach) : Deletion::before(document, text, caret, reach);
+    return !gone.isEmpty() && replaceText({positionOf(gone.from), positionOf(gone.to), {}}, Kind::deleting);
 }
 
 // A selection of whole lines ends in front of the marks of the next one. From there steps go on as from its first letter, or back
@@ -347,7 +426,7 @@ std::optional<bool> MarkdownTextView::ownCommand(Edit command, bool extend) {
             restCaret();
             return true;
         }
-        if (command == Edit::InsertNewline || command == Edit::InsertLineBreak) return keepOffTable({}), true;
+        if (command == Edit::InsertNewline || command == Edit::InsertLineBreak) return makeRoom({}), true;
         return false;
     }
     if (command == Edit::MoveToLineStart || command == Edit::MoveToLineEnd) return moveInRow(command == Edit::MoveToLineEnd, extend);
@@ -355,7 +434,6 @@ std::optional<bool> MarkdownTextView::ownCommand(Edit command, bool extend) {
     if (openCell()) return cellCommand(command, extend);
 
     const auto& document = page.document();
-    const int caret = page.offset(place(head));
     const Range selection = offsets({anchor, head});
     const auto run = [&](const std::optional<MarkdownStep>& step) -> std::optional<bool> {
         if (!step) return {};
@@ -368,16 +446,10 @@ std::optional<bool> MarkdownTextView::ownCommand(Edit command, bool extend) {
         case Edit::InsertTab: return run(LineCommands::indent(document, page.text(), selection));
         case Edit::InsertBacktab: return run(LineCommands::outdent(document, page.text(), selection)).value_or(false);
         case Edit::MoveToEnd: return moveCaret(CaretSteps::endOfText(lines()), extend), true;
-        case Edit::DeleteBackward: {
-            if (!isCaret) return {};
-            if (const auto done = run(LineCommands::deleteMarker(document, page.text(), caret))) return done;
-            if (document.lines[size_t(head.row)].kind != LineKind::code) return {};
-            const int edge = std::min(firstVisibleColumn(head.row), head.column);                  // of the code, in a list
-            const auto stop = CaretSteps::indentBefore({lines()[head.row].sliced(edge)}, {0, head.column - edge}, editor->indentUnit());
-            return head.column > edge ? std::optional(deleteTo({head.row, edge + stop.column})) : std::nullopt;
-        }
+        case Edit::DeleteBackward:
         case Edit::DeleteForward:
-        case Edit::DeleteWordForward: return isCaret ? run(LineCommands::joinNext(document, page.text(), caret)) : std::nullopt;
+        case Edit::DeleteWordBackward:
+        case Edit::DeleteWordForward: return isCaret ? deleteOwn(command) : std::nullopt;
         case Edit::MoveLeft:
         case Edit::MoveRight:
         case Edit::MoveWordLeft:
@@ -401,7 +473,12 @@ bool MarkdownTextView::claims(const Chord& chord) const {
 
 bool MarkdownTextView::ownKey(const InputEvent& event) {
     const auto chord = chordOf(event);
-    if (editorSelection()) {
+    const double line = rowHeight(), seen = std::max(height() - 2 * line, line), y = scrollOrigin.y();
+    const auto glideTo = [this](double to) { return pane.scrollToY(to, true), true; };
+    const bool isTurningPages = event.key == Key::Space && !(event.mods & ~Mods(Mod::Shift));
+    if ((!editor || editor->isReading) && isTurningPages) return glideTo(event.mods & Mod::Shift ? y - seen : y + seen);
+    if (editor) {
+        beginInSight();
         using Style = MarkdownDocument::Span::Style;
         if (!chord || chord->mods != Mods(Mod::Command)) return false;
         if (chord->key == u"b") return toggleEmphasis(Style::strong), true;
@@ -409,11 +486,8 @@ bool MarkdownTextView::ownKey(const InputEvent& event) {
         if (event.key == Key::Return && openCell()) return run(TableCommand::insertRowBelow), true;
         return false;
     }
-    const double line = rowHeight(), seen = std::max(height() - 2 * line, line), y = scrollOrigin.y();
-    const auto glideTo = [this](double to) { return pane.scrollToY(to, true), true; };
     const bool isFar = event.mods & Mod::Command;
     switch (event.key) {
-        case Key::Space: return glideTo(event.mods & Mod::Shift ? y - seen : y + seen);
         case Key::PageUp: return glideTo(y - seen);
         case Key::PageDown: return glideTo(y + seen);
         case Key::Home: return glideTo(0);
@@ -421,9 +495,6 @@ bool MarkdownTextView::ownKey(const InputEvent& event) {
         case Key::Up: return isFar ? glideTo(0) : (pane.scrollBy({0, -3 * line}), true);
         case Key::Down: return isFar ? glideTo(everywhere) : (pane.scrollBy({0, 3 * line}), true);
         case Key::Escape: return leave(), true;
-        case Key::Return:
-        case Key::Left:
-        case Key::Right: return beginInSight(), editor != nullptr;
         default: return false;
     }
 }

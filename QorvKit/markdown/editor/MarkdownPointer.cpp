@@ -3,6 +3,7 @@
 #include "editing/WordRange.h"
 #include "markdown/PastedPictures.h"
 #include "markdown/editor/Emphasis.h"
+#include "markdown/editor/LineStarts.h"
 #include "markdown/editor/MarkdownView.h"
 #include "markdown/editor/PastedLines.h"
 #include "platform/input/clipboard.h"
@@ -231,7 +232,8 @@ bool MarkdownTextView::pasteOwn() {
 // A line that was copied without a selection goes in above the caret's, which stays on its text.
 bool MarkdownTextView::bringIn(const QString& pasted) {
     const QString text = QString(pasted).replace("\r\n", "\n");            // other systems' programs copy them
-    keepOffTable(text);
+    if (recent.back && text == recent.taken) return apply(MarkdownStep(*recent.back)), true;
+    makeRoom(text);
     const auto& document = page.document();
     const QString& all = page.text();
     const Range selection = offsets(*editorSelection());
@@ -247,7 +249,13 @@ bool MarkdownTextView::bringIn(const QString& pasted) {
         if (const auto rows = selection.isEmpty() ? pastedRows(document, all, caret, text) : std::nullopt) return apply(*rows), true;
         if (openCell()) return false;
     }
-    return apply(pastedLines(document, all, selection, text)), true;
+    const Range place = text.endsWith(u'\n') ? selection : typedOver(document, all, selection);
+    if (!place.isEmpty() && !text.contains(u'\n')) return replaceText({positionOf(place.from), positionOf(place.to), text}, EditorSession::Kind::other), true;
+    const MarkdownStep deletion = Deletion::replace(document, all, place, {});
+    if (deletion.pieces.empty()) return apply(pastedLines(document, all, selection, text)), true;
+    const QString rest = deletion.appliedTo(all);
+    const MarkdownStep step = pastedLines(MarkdownDocument(rest), rest, deletion.selection, text);
+    return apply(MarkdownStep::between(all, step.appliedTo(rest), step.selection)), true;
 }
 
 // Copying them may take a while; they come in where the selection is by then, or the place of the drop.

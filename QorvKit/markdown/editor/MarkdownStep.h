@@ -25,6 +25,16 @@ struct MarkdownStep {
         return {{{range, text}}, {caret, caret}};
     }
     static MarkdownStep moving(int caret) { return {{}, {caret, caret}}; }
+
+    // One step that does what several have done to a text.
+    static MarkdownStep between(const QString& before, const QString& after, const Range& selection);
+    QString appliedTo(QString text) const;
+
+    // What brings the old text back after a step of one piece; the caret stands behind it then.
+    MarkdownStep undone(const QString& before) const {
+        const auto& [range, text] = pieces.front();
+        return replacing({range.from, range.from + int(text.size())}, before.sliced(range.from, range.length()));
+    }
 };
 
 // Where a place of the old text stands after the pieces; one inside a piece goes to its start, one at an insertion behind it.

@@ -93,7 +93,9 @@ void MarkdownTextView::show(std::shared_ptr<TextBuffer> text, std::shared_ptr<Ed
         updateReveal();
         restCaret();
         pane.restart();
-        return contentChanged();
+        contentChanged();
+        if (hasKeyboard()) beginInSight();
+        return;
     }
     int start = 0, end = 0;                        // lines that are as they were
     const int most = int(std::min(before.size(), now.size()));
@@ -111,6 +113,7 @@ void MarkdownTextView::show(std::shared_ptr<TextBuffer> text, std::shared_ptr<Ed
 
 void MarkdownTextView::setEditor(std::shared_ptr<EditorSession> session) {
     follow(std::move(session));
+    if (hasKeyboard()) beginInSight();
     updateReveal();
     restCaret();
 }
@@ -128,6 +131,7 @@ void MarkdownTextView::follow(std::shared_ptr<EditorSession> session) {
         const LineEdit edit = joined(outcomes);
         besideTable = Beside::none;
         heldPipe.clear();
+        recent = {};
         atRowEnd = false;
         tellEdit(*this, *this, outcomes);
         page.change(lines(), edit, [this] { return reveal(); });
@@ -142,6 +146,7 @@ void MarkdownTextView::follow(std::shared_ptr<EditorSession> session) {
     movedListener = editor->moved.listen([this] {
         besideTable = Beside::none;
         heldPipe.clear();
+        recent = {};
         atRowEnd = false;
         updateReveal();
         restCaret();
@@ -435,6 +440,9 @@ void MarkdownTextView::selectAllText() {
 }
 
 void MarkdownTextView::focusInEvent(QFocusEvent* event) {
+    const bool isByKeyboard = event->reason() == Qt::TabFocusReason || event->reason() == Qt::BacktabFocusReason ||
+                              event->reason() == Qt::ShortcutFocusReason || event->reason() == Qt::OtherFocusReason;
+    if (isByKeyboard) beginInSight();              // a click places the caret itself
     updateReveal();
     reached(*event);
 }

@@ -8,6 +8,7 @@
 
 #include "editing/TextEditor.h"
 #include "markdown/MarkdownMode.h"
+#include "markdown/editor/Deletion.h"
 #include "markdown/editor/MarkdownLayout.h"
 #include "markdown/editor/MarkdownPainter.h"
 #include "markdown/editor/TableCommands.h"
@@ -109,9 +110,10 @@ class MarkdownTextView : public QWidget, public TextEditor {
     bool pasteOwn() override;
     bool bringIn(const QString& text) override;
     QString copied(TextPosition from, TextPosition to) const override;
-    QString remaining(TextPosition from, TextPosition to) const override;
+    bool replaceText(const EditorSession::Edit& change, EditorSession::Kind kind) override;
     Selected grown(const Selected& wanted) const override;
     QString fitting(const QString& text) const override;
+    QString indentUnit() const override;
     void leave() override;
 
    private:
@@ -151,10 +153,13 @@ class MarkdownTextView : public QWidget, public TextEditor {
     void beginInSight();                           // places the caret, if there is none yet
     void prepareTyping();
     int firstVisibleColumn(int line) const { return page.styler().firstVisible(line) - page.document().lines[size_t(line)].range.from; }
-    void keepOffTable(QStringView coming);
+    void makeRoom(QStringView coming);             // for the first word of a line
     bool endCell();
     QString withHeldPipe(const QString& text);
     bool isExtending = false;                      // the command that runs
+    std::optional<bool> deleteOwn(Edit command);
+    bool deleteMeant(Deletion::Reach reach);
+    QString keptAround(const Range& gone) const;   // in a cell or in code: without it the rest would be something else
     std::optional<TextPosition> stepOverMarks(Edit command) const;
     std::optional<Range> figureInterior(int line) const;
     TextPosition pointed(const LinePosition& at) const;                    // where the caret goes that did not come by steps
@@ -192,6 +197,15 @@ class MarkdownTextView : public QWidget, public TextEditor {
     Beside besideTable = Beside::none;             // the caret stands on an empty row that is only shown
 
     QString heldPipe;                              // typed behind the last cell of a row, perhaps with blanks
+
+    // What the last step is remembered for, until anything else happens.
+    struct Recent {
+        int typed = 0;                             // units that were typed one after another, right before the caret
+        std::optional<Deletion::Meant> meant;      // where a letter would bring marks back
+        QString taken;                             // as the clipboard got it
+        std::optional<MarkdownStep> back;          // puts it there again
+    };
+    Recent recent;
 
     enum class Gesture { none, selecting, scrolling, carrying };         // the last: what is selected
     Gesture gesture = Gesture::none;

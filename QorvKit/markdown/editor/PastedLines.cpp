@@ -2,6 +2,7 @@
 
 #include "markdown/MarkdownMarkers.h"
 #include "markdown/editor/LineStarts.h"
+#include "markdown/editor/MarkPairs.h"
 #include "markdown/editor/TableCells.h"
 #include "platform/text/text.h"
 
@@ -113,13 +114,32 @@ MarkdownStep amongLines(const MarkdownDocument& document, QStringView text, cons
     return {std::move(pieces), {caret, caret}};
 }
 
+// Marks whose partner lies outside get another one.
+QString withWholePairs(const MarkdownDocument& document, QStringView text, const Range& range) {
+    const MarkedText marked(document, text, range);
+    QString before, behind;
+    for (const MarkPair& pair : marked.pairs) {
+        const Range words = pair.words();
+        const auto mark = [&](const Range& each) { return text.sliced(each.from, each.length()); };
+        const bool hasOpen = range.from <= pair.open.from, hasClose = pair.close.to <= range.to;
+        if (hasOpen == hasClose || !range.overlaps(words)) continue;
+        if (hasOpen) behind.prepend(mark(pair.close));
+        else before.append(mark(pair.open));
+    }
+    Range inner = range;                           // no mark stands beside a blank
+    while (!before.isEmpty() && inner.from < inner.to && isWhite(text[inner.from].unicode())) ++inner.from;
+    while (!behind.isEmpty() && inner.to > inner.from && isWhite(text[inner.to - 1].unicode())) --inner.to;
+    const auto part = [&](int from, int to) { return text.sliced(from, to - from).toString(); };
+    return part(range.from, inner.from) + before + part(inner.from, inner.to) + behind + part(inner.to, range.to);
+}
+
 }  // namespace
 
 QString copiedLines(const MarkdownDocument& document, QStringView text, const Range& range) {
     const int first = document.lineIndex(range.from), end = document.lineIndex(range.to);
     const int last = end > first && range.to <= firstShown(document, text, end) ? end - 1 : end;
     const bool isInCode = isCode(document, first) && isCode(document, last) && document.lines[size_t(first)].index == document.lines[size_t(last)].index;
-    if (!isInCode) return text.sliced(range.from, range.length()).toString();
+    if (!isInCode) return withWholePairs(document, text, range);
     QStringList lines;
     for (int line = first; line <= end; ++line) {
         const int from = std::max(range.from, document.prefixEnd(line)), to = std::min(range.to, document.lines[size_t(line)].range.to);

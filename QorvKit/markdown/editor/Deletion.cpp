@@ -1,0 +1,405 @@
+#include "markdown/editor/Deletion.h"
+
+#include "markdown/editor/LineNeighbours.h"
+#include "markdown/editor/LineStarts.h"
+#include "markdown/editor/MarkPairs.h"
+#include "markdown/editor/TableCells.h"
+#include "platform/text/text.h"
+
+#include <algorithm>
+
+namespace qorv::Deletion {
+
+namespace {
+
+using Kind = MarkdownDocument::Kind;
+using Style = MarkdownDocument::Span::Style;
+using Flavor = MarkdownDocument::CodeBlock::Flavor;
+
+bool isWhiteAt(QStringView text, int at) { return isWhite(text[at].unicode()); }
+
+std::vector<Range> without(const Range& range, std::vector<Range> kept) {
+    std::ranges::sort(kept, {}, &Range::from);
+    std::vector<Range> left;
+    int from = range.from;
+    for (const Range& each : kept) {
+        if (each.to <= from) continue;
+        if (each.from >= range.to) break;
+        if (each.from > from) left.push_back({from, each.from});
+        from = each.to;
+    }
+    if (from < range.to) left.push_back({from, range.to});
+    return left;
+}
+
+bool isRow(Kind kind) { return kind == Kind::tableHeader || kind == Kind::tableRow; }
+
+class Replacement {
+   public:
+    Replacement(const MarkdownDocument& document, const QString& text, const Range& range, const QString& by)
+        : document(document), text(text), by(by), gone(range), marked(document, text, range), passage(document, text, range) {}
+
+    std::optional<WrittenEdit> written() {
+        if (const auto fence = fenceOfWords()) return withoutFences(*fence);
+        if (isLiteral()) return asItIs();
+        const bool takesWords = marked.hasWords(gone);
+        takeUnderline();
+        if (lineOf(gone.from) == lineOf(gone.to)) return inLine();
+        const int end = lineAt(gone.to).range.to;
+        if (!isLineStart(gone.to) && isRunningText(lineAt(gone.to).kind) && !marked.hasWords({gone.to, end})) gone.to = end;
+        std::vector<Range> kept = marksOfBlocks();
+        if (kept.empty() && canJoin(document, text, gone)) {
+            const Range before = gone;
+            if (!isWhole()) gone.to = std::max(gone.to, std::min(firstLetter(document, text, lineOf(gone.to)), lineAt(gone.to).range.to));
+            if (const auto joined = LineNeighbours(document, text, gone, takesWords).separate(passage, withMarks({}))) return joined;
+            gone = before;
+        }
+        if (!takesWords) return {};
+        if (kept.empty()) kept = ownLine();
+        const int firstKept = kept.front().from, line = firstKept + (text[firstKept] == u'\n');
+        return LineNeighbours(document, text, gone, true, line).separate(passage, withMarks(kept));
+    }
+
+   private:
+    int lineOf(int place) const { return document.lineIndex(place); }
+    const MarkdownDocument::Line& lineAt(int place) const { return document.lines[size_t(lineOf(place))]; }
+    bool isLineStart(int place) const { return place == lineAt(place).range.from; }
+    bool isWhole() const { return isLineStart(gone.from) && isLineStart(gone.to); }
+
+    // Code and the like say what they say, and so do addresses.
+    bool isLiteral() {
+        if (gone.isEmpty() || gone == Range{0, int(text.size())} || isInSource()) return true;
+        const auto &first = lineAt(gone.from), &last = lineAt(gone.to);
+        if (&first == &last) return !isRunningText(first.kind) && !isRow(first.kind);
+        const bool isInOne = first.kind == last.kind && first.index == last.index;
+        if (first.kind == Kind::html) return isInOne;
+        if (first.kind != Kind::code || first.index != last.index) return false;
+        const bool isBeforeFence = last.kind == Kind::fenceClose && gone.to == last.range.from;
+        if (isBeforeFence && !isLineStart(gone.from)) --gone.to;               // the fence keeps its line
+        return last.kind == Kind::code || isBeforeFence;
+    }
+
+    bool isInSource() const {
+        const auto source = marked.sourceAt(gone.from);
+        return source && gone.to <= source->to;
+    }
+
+    WrittenEdit inLine() const {
+        EditDraft draft = withMarks(pipes());
+        const int line = lineOf(gone.from);
+        const bool isEmptied = by.isEmpty() && !marked.hasWords({lineAt(gone.from).range.from, gone.from}) && !marked.hasWords({gone.to, lineAt(gone.to).range.to});
+        if (isEmptied && beginsItem(document, line)) {         // "-" alone would make a heading of the line above
+            if (const auto written = LineNeighbours(document, text, gone, true).separate(passage, draft)) return *written;
+        }
+        return draft.written(text);
+    }
+
+    // The closed block whose fence loses a sign.
+    const MarkdownDocument::CodeBlock* fenceOfWords() const {
+        const auto& line = lineAt(gone.from);
+        if ((line.kind != Kind::fenceOpen && line.kind != Kind::fenceClose) || gone.to > line.range.to) return nullptr;
+        const auto& block = document.codeBlocks[size_t(line.index)];
+        const bool isInfo = line.kind == Kind::fenceOpen && !block.info.isEmpty() && gone.from >= block.info.from;
+        return block.isClosed && !isInfo && marked.hasWords(gone) ? &block : nullptr;
+    }
+
+    // Both go, or one would take all that follows for code.
+    WrittenEdit withoutFences(const MarkdownDocument::CodeBlock& block) const {
+        const Range open = document.lines[size_t(block.lines.from)].range, close = document.lines[size_t(block.lines.to) - 1].range;
+        const int start = document.prefixEnd(block.lines.from);
+        EditDraft draft{.gone = {{start, std::min(open.to + 1, close.from)}, {close.from - 1, close.to}}, .caret = start};
+        const auto written = LineNeighbours(document, text, {open.from, close.to}, true).separate(passage, draft);
+        return written ? *written : asItIs();
+    }
+
+    WrittenEdit asItIs() const {
+        EditDraft draft{.gone = {gone}, .caret = gone.from};
+        draft.put(gone.from, by, true);
+        return draft.written(text);
+    }
+
+    // Of a heading that has lost its words; one of several lines closes up, or the underline would no longer stand below it.
+    void takeUnderline() {
+        if (!by.isEmpty()) return;
+        const auto behind = std::ranges::upper_bound(document.headings, lineOf(gone.to), {}, &MarkdownDocument::Heading::line);
+        if (behind == document.headings.begin()) return;
+        const Range words = (behind - 1)->text;
+        const size_t below = size_t(lineOf(words.to)) + 1;
+        if (below >= document.lines.size() || document.lines[below].kind != Kind::setextUnderline) return;
+        const bool isTouched = gone.from < words.to && gone.to > words.from;
+        if (!isTouched) return;
+        if (marked.hasWords({words.from, gone.from}) || marked.hasWords({gone.to, words.to})) {
+            const Range first = lineAt(gone.from).range, last = lineAt(gone.to).range;
+            const bool isEmptied = !marked.hasWords({first.from, gone.from}) && !marked.hasWords({gone.to, last.to});
+            if (isEmptied && gone.to <= words.to) gone = first.from > words.from ? Range{first.from - 1, last.to} : Range{first.from, last.to + 1};
+            return;
+        }
+        const int end = document.lines[below].range.to;
+        if (gone.to <= end) gone.to = isWhole() && below + 1 < document.lines.size() ? end + 1 : end;
+    }
+
+    // What is left of the last line stays a line.
+    std::vector<Range> ownLine() {
+        const int first = lineOf(gone.from), last = lineOf(gone.to);
+        if (gone.from <= firstShown(document, text, first)) gone.from = document.lines[size_t(first)].range.from;
+        const int start = document.lines[size_t(last)].range.from;
+        return {{start - !isLineStart(gone.from), std::max(start, std::min(gone.to, firstLetter(document, text, last)))}};
+    }
+
+    // Of a row, when several of its cells lose something.
+    std::vector<Range> pipes() const {
+        const auto& line = lineAt(gone.from);
+        if (!isRow(line.kind)) return {};
+        std::vector<Range> kept;
+        int from = line.range.from;
+        for (const Range& cell : document.cells(document.tables[size_t(line.index)], line.row)) {
+            if (cell.from <= gone.from && gone.to <= cell.to) return {};
+            kept.push_back({from, cell.from});
+            from = cell.to;
+        }
+        kept.push_back({from, line.range.to});
+        return kept;
+    }
+
+    // Fences, and the head of a table: they stay where lines between them do.
+    std::vector<Range> marksOfBlocks() {
+        std::vector<Range> kept;
+        for (int index = lineOf(gone.from); index <= lineOf(gone.to);) {
+            const auto& line = document.lines[size_t(index)];
+            if (line.kind == Kind::fenceOpen || line.kind == Kind::code || line.kind == Kind::fenceClose) {
+                const auto& block = document.codeBlocks[size_t(line.index)];
+                keepFences(block, kept);
+                index = block.lines.to;
+            } else if (const auto table = tableOfLine(document, index)) {
+                keepHead(document.tables[size_t(*table)], kept);
+                index = document.tables[size_t(*table)].lines.to;
+            } else {
+                if (line.kind == Kind::setextUnderline && hasHeadingLeft(index)) kept.push_back({line.range.from - 1, std::min(gone.to, line.range.to + 1)});
+                ++index;
+            }
+        }
+        if (kept.empty()) return {};
+        const int last = lineOf(gone.to), start = document.lines[size_t(last)].range.from;
+        if (gone.to == start || gone.to < lineAt(gone.to).range.to) kept.push_back({start, std::max(start, std::min(gone.to, firstLetter(document, text, last)))});
+        return kept;
+    }
+
+    bool hasHeadingLeft(int underline) const {
+        const auto behind = std::ranges::upper_bound(document.headings, underline, {}, &MarkdownDocument::Heading::line);
+        const Range words = (behind - 1)->text;
+        return words.from < gone.from && gone.from <= words.to && marked.hasWords({words.from, gone.from});
+    }
+
+    void keepFences(const MarkdownDocument::CodeBlock& block, std::vector<Range>& kept) {
+        const Range open = document.lines[size_t(block.lines.from)].range, close = document.lines[size_t(block.lines.to) - 1].range;
+        if (block.flavor == Flavor::indented || !block.isClosed || (gone.from <= open.from && close.to <= gone.to)) return;
+        const bool isEmptied = gone.from <= open.to + 1 && gone.to >= close.from - 1;
+        if (isEmptied) {
+            gone = {std::min(gone.from, open.from), std::max(gone.to, close.to)};
+            return;
+        }
+        const int lineBreak = !isLineStart(gone.from);
+        if (gone.from <= open.to && gone.to > open.from) kept.push_back({gone.from < open.from ? open.from - lineBreak : open.from, open.to + 1});
+        if (gone.to >= close.from) kept.push_back({close.from - lineBreak, gone.to > close.to ? close.to + 1 : close.to});
+    }
+
+    void keepHead(const MarkdownDocument::Table& table, std::vector<Range>& kept) {
+        const Range header = document.lines[size_t(table.lines.from)].range, delimiter = document.lines[size_t(table.lines.from) + 1].range;
+        const int end = document.lines[size_t(table.lines.to) - 1].range.to;
+        if (gone.to > header.from && gone.to < end) {
+            const auto& last = lineAt(gone.to);
+            if (gone.to == last.range.to) ++gone.to;           // whole rows
+        }
+        if (gone.from > header.from || gone.to <= header.from || gone.to >= end) return;
+        const int lineBreak = gone.from < header.from && !isLineStart(gone.from);
+        int from = header.from - lineBreak;
+        for (const Range& cell : document.cells(table, 0)) {
+            kept.push_back({from, cell.from});
+            from = cell.to;
+        }
+        kept.push_back({from, delimiter.to + 1});
+        gone.to = std::max(gone.to, delimiter.to + 1);
+    }
+
+    EditDraft withMarks(const std::vector<Range>& kept) const {
+        std::vector<bool> dropped(marked.pairs.size());
+        for (;;) {
+            EditDraft draft = composed(kept, dropped);
+            if (!dropDead(draft, dropped)) return draft;
+        }
+    }
+
+    EditDraft composed(std::vector<Range> kept, std::vector<bool>& dropped) const {
+        int place = gone.from;                     // what comes looks like the first letter that goes
+        while (place < gone.to && marked.isMark(place)) ++place;
+        const bool isMark = place == gone.to && lineOf(gone.from) == lineOf(gone.to);
+        if (place == gone.to || by.isEmpty()) place = gone.from;
+        EditDraft draft{.caret = place};
+        draft.put(place, by, true);
+        for (size_t i = 0; i < dropped.size(); ++i) {
+            const MarkPair& pair = marked.pairs[i];
+            const Range all = pair.all(), words = pair.words();
+            if (!dropped[i] && gone.overlaps(all)) {
+                const bool isCovered = gone.from <= all.from && all.to <= gone.to;
+                const bool takesComing = !by.isEmpty() && words.from <= place && place <= words.to && (!isCovered || pair.isLook());
+                const bool hasRest = marked.hasWords({words.from, std::min(gone.from, words.to)}) || marked.hasWords({std::max(gone.to, words.from), words.to});
+                dropped[i] = (!hasRest && !takesComing) || (isMark && (gone.overlaps(pair.open) || gone.overlaps(pair.close)));
+            }
+            for (const Range& mark : {pair.open, pair.close}) (dropped[i] ? draft.gone : kept).push_back(mark);
+        }
+        for (const Range& each : without(gone, std::move(kept))) draft.gone.push_back(each);
+        if (by.isEmpty()) uniteNeighbours(dropped, draft);
+        for (size_t i = 0; i < dropped.size(); ++i)
+            if (!dropped[i] && gone.overlaps(marked.pairs[i].all())) moveBlanks(marked.pairs[i], draft);
+        return draft;
+    }
+
+    // Two bold words that now touch are one.
+    void uniteNeighbours(const std::vector<bool>& dropped, EditDraft& draft) const {
+        const auto markText = [&](const Range& mark) { return QStringView(text).sliced(mark.from, mark.length()); };
+        for (size_t i = 0; i < dropped.size(); ++i) {
+            const MarkPair& first = marked.pairs[i];
+            if (dropped[i] || !first.isLook() || first.close.to < gone.from || first.close.to > gone.to) continue;
+            for (size_t j = i + 1; j < dropped.size(); ++j) {
+                const MarkPair& second = marked.pairs[j];
+                const bool isAlike = second.style == first.style && markText(first.open) == markText(second.open);
+                if (dropped[j] || !isAlike || second.open.from < first.close.to || !draft.isGone({first.close.to, second.open.from})) continue;
+                draft.gone.push_back(first.close);
+                draft.gone.push_back(second.open);
+                break;
+            }
+        }
+    }
+
+    // Next to a blank a mark is none, so blanks that have come to the edge go out.
+    void moveBlanks(const MarkPair& pair, EditDraft& draft) const {
+        const Range words = pair.words();
+        const bool isPadded = pair.style == Style::code && QStringView(text).sliced(words.from, words.length()).contains(u'`');
+        if (isPadded || pair.style == Style::escape || pair.style == Style::autolink || pair.style == Style::math) return;
+        const auto atEdge = [&](int from, int step) {
+            std::vector<Range> blanks;
+            bool isCut = false;
+            for (int at = from; words.from <= at && at < words.to; at += step) {
+                if (!by.isEmpty() && at == (step > 0 ? draft.caret : draft.caret - 1)) break;
+                if (marked.isMark(at)) continue;
+                const bool isTaken = draft.isGone({at, at + 1});
+                isCut |= isTaken;
+                if (isTaken) continue;
+                if (!isWhiteAt(text, at) || text[at] == u'\n') break;
+                blanks.push_back({at, at + 1});
+            }
+            return isCut ? blanks : std::vector<Range>();
+        };
+        const auto move = [&](const std::vector<Range>& blanks, int to, bool isBeforeCaret) {
+            if (blanks.empty()) return;
+            draft.gone.insert(draft.gone.end(), blanks.begin(), blanks.end());
+            if (by.isEmpty()) draft.caret = to;
+            draft.put(to, QString(qsizetype(blanks.size()), u' '), isBeforeCaret);
+        };
+        move(atEdge(words.to - 1, -1), pair.close.to, true);
+        move(atEdge(words.from, 1), pair.open.from, false);
+    }
+
+    // Between some letters a mark is none either.
+    bool dropDead(const EditDraft& draft, std::vector<bool>& dropped) const {
+        const WrittenEdit written = draft.written(text);
+        const auto tried = passage.with(written.range, written.text);
+        const auto placeNow = [&](int place) { return written.placeOf(place) + tried.offset; };
+        const MarkedText now(tried.document, tried.text, {placeNow(marked.range.from), placeNow(marked.range.to)});
+        bool areDead = false;
+        for (size_t i = 0; i < dropped.size(); ++i) {
+            if (dropped[i]) continue;
+            for (const Range& mark : {marked.pairs[i].open, marked.pairs[i].close})
+                for (int at = mark.from; at < mark.to; ++at) dropped[i] = dropped[i] || (!draft.isGone({at, at + 1}) && !now.isMark(placeNow(at)));
+            areDead |= dropped[i];
+        }
+        return areDead;
+    }
+
+    const MarkdownDocument& document;
+    const QString& text;
+    const QString& by;
+    Range gone;
+    const MarkedText marked;
+    const EditedPassage passage;
+};
+
+// Only what differs, so that one letter after another is one step of undo.
+MarkdownStep stepOf(const WrittenEdit& written, const QString& text) {
+    Range range = written.range;
+    QStringView words = written.text;
+    while (!range.isEmpty() && !words.isEmpty() && text[range.to - 1] == words.back()) --range.to, words.chop(1);
+    while (!range.isEmpty() && !words.isEmpty() && text[range.from] == words.front()) ++range.from, words = words.sliced(1);
+    if (range.isEmpty() && words.isEmpty()) return MarkdownStep::moving(written.caret);
+    return {{{range, words.toString()}}, {written.caret, written.caret}};
+}
+
+}  // namespace
+
+MarkdownStep replace(const MarkdownDocument& document, const QString& text, const Range& gone, const QString& by) {
+    const auto written = Replacement(document, text, gone, by).written();
+    return written ? stepOf(*written, text) : MarkdownStep::moving(gone.from);
+}
+
+MarkdownStep Meant::with(const QString& typed) const {
+    MarkdownStep step = MarkdownStep::replacing(range, before + typed + behind);
+    step.selection.from = step.selection.to -= int(behind.size());
+    return step;
+}
+
+std::optional<Meant> meant(const MarkdownDocument& document, const QString& text, const Range& gone, const MarkdownStep& step) {
+    const auto& [range, words] = step.pieces.front();
+    if (range == gone && words.isEmpty()) return {};
+    const MarkdownStep typed = replace(document, text, gone, u"x"_qs);
+    if (typed.pieces.empty()) return {};
+    const auto& [typedRange, typedWords] = typed.pieces.front();
+    const Range both{std::min(range.from, typedRange.from), std::max(range.to, typedRange.to)};
+    const auto within = [&](const Range& own, const QString& by) {
+        return text.sliced(both.from, own.from - both.from) + by + text.sliced(own.to, both.to - own.to);
+    };
+    const QString now = within(range, words), then = within(typedRange, typedWords);
+    const int letter = typed.selection.from - 1 - both.from;
+    return Meant{{both.from, both.from + int(now.size())}, then.first(letter), then.sliced(letter + 1)};
+}
+
+MarkdownStep apart(const MarkdownDocument& document, const QString& text, const MarkdownStep& step) {
+    if (step.pieces.size() != 1) return step;
+    const auto& [range, words] = step.pieces.front();
+    if (!canJoin(document, text, range)) return MarkdownStep::moving(range.to);
+    const int inWords = step.selection.from - range.from, behind = inWords - int(words.size());
+    EditDraft draft{.gone = {range}, .caret = behind > 0 ? range.to + behind : range.from};
+    const QString before = behind > 0 ? QString() : words.first(inWords);
+    draft.put(range.from, before, true);
+    draft.put(range.from, words.sliced(before.size()), false);
+    const bool takesWords = MarkedText(document, text, range).hasWords(range);
+    const auto written = LineNeighbours(document, text, range, takesWords).separate(EditedPassage(document, text, range), draft);
+    return written ? stepOf(*written, text) : MarkdownStep::moving(range.to);
+}
+
+std::optional<MarkdownStep> roomFor(const MarkdownDocument& document, const QString& text, int caret, QStringView coming) {
+    // Signs may still become a mark.
+    const auto isWord = [](QStringView words) { return std::ranges::any_of(words, [](QChar c) { return !QStringView(u" \t0123456789.)-+*_>#|`~=$[]!<:").contains(c); }); };
+    const int index = document.lineIndex(caret);
+    const Range line = document.lines[size_t(index)].range;
+    const QString before = text.sliced(line.from, line.length());
+    if (!isWord(coming) || isWord(before) || coming.contains(u'\n')) return {};
+    const Kind kind = document.lines[size_t(index)].kind;
+    const bool isBlank = kind == Kind::blank;
+    if (!isBlank && kind != Kind::paragraph) return {};
+    const QString around = isBlank ? text : QString(text).remove(line.from, line.length());
+    const Range place = isBlank ? Range{caret, caret} : Range{line.from, line.from};
+    const QString words = isBlank ? u"x"_qs : before + u'x';
+    const MarkdownStep step = apart(isBlank ? document : MarkdownDocument(around), around, MarkdownStep::replacing(place, words));
+    if (step.pieces.empty() || step.pieces.front().text.size() <= words.size()) return {};
+    const auto& [range, written] = step.pieces.front();
+    const qsizetype at = written.indexOf(words), end = at + words.size();
+    const QString above = written.first(at - (place.from - range.from)), below = written.sliced(end + range.to - place.to);
+    MarkdownStep room;
+    if (!above.isEmpty()) room.pieces.push_back({{line.from, line.from}, above});
+    if (!below.isEmpty()) room.pieces.push_back({{line.to, line.to}, below});
+    const int moved = caret + int(above.size());
+    room.selection = {moved, moved};
+    return room;
+}
+
+}  // namespace qorv::Deletion

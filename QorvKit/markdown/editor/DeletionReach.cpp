@@ -1,0 +1,100 @@
+// How far a key reaches that deletes a letter or a word beside the caret.
+
+#include "diff/EditableText.h"
+#include "markdown/editor/Deletion.h"
+#include "markdown/editor/LineStarts.h"
+#include "markdown/editor/MarkPairs.h"
+#include "platform/text/text.h"
+
+#include <algorithm>
+
+namespace qorv::Deletion {
+
+using Kind = MarkdownDocument::Kind;
+
+namespace {
+
+// The line break before a line, with what else keeps it from the line above; a rule goes as a whole.
+Range breakBefore(const MarkdownDocument& document, const QString& text, int caret) {
+    const int index = document.lineIndex(caret);
+    if (index == 0) return {caret, caret};
+    const auto& above = document.lines[size_t(index) - 1];
+    const bool isRule = above.kind == Kind::thematicBreak;
+    const bool isBroken = goesOnBelow(document, index - 1) && text[above.range.to - 1] == u'\\';
+    return {isRule ? above.range.from : above.range.to - isBroken, caret};
+}
+
+// The same behind a line; the next one comes without its marks.
+Range breakBehind(const MarkdownDocument& document, const QString& text, int caret) {
+    const int next = document.lineIndex(caret) + 1;
+    if (next == int(document.lines.size())) return {caret, caret};
+    const auto& below = document.lines[size_t(next)];
+    const bool isRule = below.kind == Kind::thematicBreak || below.kind == Kind::setextUnderline;
+    return {caret, isRule ? below.range.to : std::min(firstLetter(document, text, next), below.range.to)};
+}
+
+// The letters of a stretch, and where each stands. A picture and the like are one.
+struct ShownWords {
+    QString words;
+    std::vector<Range> places;
+
+    ShownWords(const QString& text, const MarkedText& marked, const Range& within, bool isSource) {
+        for (int at = within.from; at < within.to;) {
+            if (!isSource && marked.isMark(at)) {
+                ++at;
+                continue;
+            }
+            const Range letter = isSource ? Range{at, at + 1} : marked.letterAt(at);
+            const bool isCharacter = isSource || letter.to == int(characterEnd(text, at));
+            words += isCharacter ? text.sliced(at, letter.to - at) : QString(QChar::ObjectReplacementCharacter);
+            places.resize(size_t(words.size()), letter);
+            at = letter.to;
+        }
+    }
+};
+
+}  // namespace
+
+Range before(const MarkdownDocument& document, const QString& text, int caret, Reach reach) {
+    const int start = firstShown(document, text, document.lineIndex(caret));
+    if (caret <= start) return breakBefore(document, text, caret);
+    const MarkedText marked(document, text, {caret, caret});
+    const auto source = marked.sourceAt(caret);
+    const Range within = source && source->from < caret ? Range{source->from, caret} : Range{start, caret};
+    if (reach == Reach::word) {
+        const ShownWords shown(text, marked, within, source.has_value());
+        const int from = wordBoundary(shown.words, int(shown.words.size()), false);
+        return from < int(shown.words.size()) ? Range{shown.places[size_t(from)].from, caret} : breakBefore(document, text, caret);
+    }
+    for (int at = caret; at > within.from;) {
+        const MarkPair* pair = source ? nullptr : marked.pairAt(at - 1);
+        if (!pair) return {std::max(within.from, marked.letterAt(at - 1).from), at};
+        const Range& mark = pair->open.contains(at - 1) ? pair->open : pair->close;
+        if (pair->isLook()) return mark;
+        at = mark.from;
+    }
+    return breakBefore(document, text, caret);
+}
+
+Range behind(const MarkdownDocument& document, const QString& text, int caret, Reach reach) {
+    const int end = document.lines[size_t(document.lineIndex(caret))].range.to;
+    if (caret == end) return breakBehind(document, text, caret);
+    const MarkedText marked(document, text, {caret, caret});
+    const auto source = marked.sourceAt(caret);
+    const Range within = source && caret < source->to ? Range{caret, source->to} : Range{caret, end};
+    if (reach == Reach::word) {
+        const ShownWords shown(text, marked, within, source.has_value());
+        const int to = wordBoundary(shown.words, 0, true);
+        return to > 0 ? Range{caret, shown.places[size_t(to) - 1].to} : breakBehind(document, text, caret);
+    }
+    for (int at = caret; at < within.to;) {
+        const MarkPair* pair = source ? nullptr : marked.pairAt(at);
+        if (!pair) return {at, std::min(within.to, marked.letterAt(at).to)};
+        const Range& mark = pair->open.contains(at) ? pair->open : pair->close;
+        if (pair->isLook()) return mark;
+        at = mark.to;
+    }
+    return breakBehind(document, text, caret);
+}
+
+}  // namespace qorv::Deletion
