@@ -16,6 +16,7 @@
 #include "remote/SSHConnection.h"
 #include "settings/Settings.h"
 #include "store/AppStore.h"
+#include "store/LateDialogs.h"
 #include "themes/ChromeColors.h"
 #include "themes/ThemeLibrary.h"
 #include "view/host.h"
@@ -72,6 +73,7 @@ void AppDelegate::launch(const StartRequest& request) {
     // A sleep has cut the connections to other hosts.
     waking = woke().listen([] { spawn([]() -> Task<> { co_await background(SSHConnection::closeAll); }); });
     preferences().onProblem([store = std::weak_ptr(store)](const QString& problem) {
+        const ErrandScope whose(Errand::unasked());
         if (auto kept = store.lock()) kept->showError(say("Preferences", "偏好设置"), Error{problem});
     });
     spawn([]() -> Task<> {
@@ -176,7 +178,7 @@ bool AppDelegate::mayClose(AppWindow& closing) {
 }
 
 void AppDelegate::closed(AppWindow& gone) {
-    if (&gone == main.get()) return;
+    if (&gone == main.get()) return gone.store->lateDialogs->windowGone();
     gone.store->windowWillClose();
     std::erase_if(folderWindows, [&](const auto& window) { return window.get() == &gone; });
 }

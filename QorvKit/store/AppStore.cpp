@@ -12,6 +12,7 @@
 #include "settings/ChangesSettings.h"
 #include "settings/ProjectSettings.h"
 #include "settings/RegionSettings.h"
+#include "store/LateDialogs.h"
 #include "store/ShortcutRecorder.h"
 #include "store/export/MarkdownExport.h"
 #include "store/graph/GitGraphModel.h"
@@ -46,7 +47,8 @@ AppStore::AppStore(std::optional<SingleRepository> single)
       shortcutRecorder(std::make_shared<ShortcutRecorder>()),
       sidebarVisible(settings.regions.sidebarVisible.peek()),
       listVisible(settings.regions.listVisible.peek()),
-      viewerVisible(settings.regions.viewerVisible.peek()) {
+      viewerVisible(settings.regions.viewerVisible.peek()),
+      lateDialogs(std::make_unique<LateDialogs>(*this)) {
     followSettings();
 
     // The next window begins with the regions that the user chose last, in whatever window.
@@ -133,6 +135,7 @@ void AppStore::sampleMemory(double smallestStep) {
 }
 
 void AppStore::windowWillClose() {
+    lateDialogs->windowGone();
     viewer->typed->save();
     for (const auto& project : projects.peek()) project->stopWatching();
     terminals->terminateAll();

@@ -39,6 +39,7 @@ enum class ConflictSide;
 class FindInPathModel;
 class GitGraphModel;
 class GroupList;
+class LateDialogs;
 class QuickOpenModel;
 class Settings;
 class ShortcutRecorder;
@@ -119,6 +120,7 @@ class AppStore : public std::enable_shared_from_this<AppStore> {
 
     Observed<std::optional<Popup>> popup;
     Observed<std::optional<DialogRequest>> dialog; // shown while the popup is `dialog`
+    const std::unique_ptr<LateDialogs> lateDialogs;
     Observed<bool> graphUnderDialog = false;       // which comes back when the dialog goes
     Observed<std::optional<QPointF>> gitGraphAnchor;
     QHash<QUuid, QRectF> branchLabelFrames;        // in the sidebar, by project: where the graph may open
@@ -371,7 +373,7 @@ class AppStore : public std::enable_shared_from_this<AppStore> {
 
     // ---- Dialogs.cpp ----
 
-    void presentDialog(DialogRequest);             // cancels the one already shown
+    void presentDialog(DialogRequest);             // at once, or at the foot of the window when its user has gone on: `LateDialogs`
     void answerDialog(bool confirm, const std::optional<QString>& text = {}, const std::optional<QString>& secondText = {});
     void takeDialogAlternate();                    // the third button
     void dialogItemAction(int item, int action);
@@ -557,7 +559,6 @@ class AppStore : public std::enable_shared_from_this<AppStore> {
     // Popups.cpp, Dialogs.cpp
     void hideToast(double seconds);
     void restoreResponder();
-    void cancelDialog();
     DialogRequest takeDialog();
 
     // Regions.cpp

@@ -15,6 +15,7 @@
 #include "store/AppStore.h"
 #include "store/EditorLauncher.h"
 #include "store/FolderAccess.h"
+#include "store/LateDialogs.h"
 #include "store/assistant/Review.h"
 #include "store/branches/Branches.h"
 #include "store/branches/Checkout.h"
@@ -47,6 +48,7 @@ bool showsMarkdown(const AppStore* store) { return store && store->viewer->markd
 bool showsFile(const AppStore* store) { return store && store->viewer->request; }
 bool showsTabs(const AppStore* store) { return store && store->showsProjectTabs(); }
 bool hasProject(const AppStore* store) { return store && store->selectedProject(); }
+bool hasWaiting(const AppStore* store) { return store && !store->lateDialogs->waiting->isEmpty(); }
 bool canUndo(const AppStore* store) { return store && store->nextUndo(); }
 
 // ---------------------------------------------------------------------------------------------------- Longer actions
@@ -236,6 +238,8 @@ constexpr Row table[] = {
         goToLine),
     command("nav.outline", Group::navigate, {"Markdown Outline…", "Markdown 大纲…"}, "list.bullet.indent", "⇧⌘L",
         [](AppStore& store) { store.showPopup(Popup::outline); }, showsMarkdown).alsoBy("⌘F12"),
+    command("view.openWaiting", Group::navigate, {"Open the Waiting Message", "打开等待中的消息"}, "tray.full", "F9",
+        [](AppStore& store) { store.lateDialogs->openNext(); }, hasWaiting).separated(),
     command("nav.nextDiff", Group::navigate, {"Next Difference", "下一处差异"}, "arrow.down", "F7",
         [](AppStore& store) { store.viewer->stepDifference(1); }).separated(),
     command("nav.prevDiff", Group::navigate, {"Previous Difference", "上一处差异"}, "arrow.up", "⇧F7",

@@ -117,11 +117,13 @@ struct DialogRequest {
     int choice = 0;
     std::optional<Option> option = {};             // a check box
     OnConfirm onConfirm = {};
-    Action onCancel = {};                          // also when another dialog or popup takes its place
+    Action onCancel = {};                          // also when it is left for another popup
     Action onAlternate = {};
     std::function<void(int item, int action)> onItemAction = {};         // ends the dialog too
+    Action onWindowGone = {};                      // its window was closed or hidden; none: it ends or waits with it
     std::optional<double> width = {};
-    std::optional<QString> tag = {};               // by which its maker finds it again
+    std::optional<QString> tag = {};               // by which its maker finds it again, and brings it up to date
+    std::optional<QString> repository = {};        // that it is about; set where it opens, when another one is selected
 
     struct FileItems {
         QList<Item> items;

@@ -1,27 +1,11 @@
 #include "platform/text/language.h"
 #include "store/AppStore.h"
-#include "store/TypedAhead.h"
+#include "store/LateDialogs.h"
 #include "store/committing/Identity.h"
-#include "view/focus.h"
 
 namespace qorv {
 
-void AppStore::presentDialog(DialogRequest request) {
-    // Its field comes with the next frame.
-    const auto typed = request.input && !isTypedAhead(*this) ? typedAhead(*this) : nullptr;
-    if (popup.peek() == Popup::dialog) cancelDialog();
-    dialog.set(std::move(request));
-    showPopup(Popup::dialog);
-    dialogFocusToken.set(FocusToken::next());
-}
-
-void AppStore::cancelDialog() {
-    if (!dialog.peek()) return;
-    const auto kept = shared_from_this();
-    Action cancel = dialog.peek()->onCancel;
-    dialog.set({});
-    if (cancel) cancel();
-}
+void AppStore::presentDialog(DialogRequest request) { lateDialogs->present(std::move(request)); }
 
 // The actions of a dialog run when it is gone, so that they may present the next one. They may also end the window: whoever runs
 // one keeps the store until then.
@@ -35,6 +19,7 @@ DialogRequest AppStore::takeDialog() {
 void AppStore::answerDialog(bool confirm, const std::optional<QString>& text, const std::optional<QString>& secondText) {
     if (!dialog.peek()) return;
     const auto kept = shared_from_this();
+    const ErrandScope whose(lateDialogs->answered());
     if (!confirm) {
         auto request = takeDialog();
         if (request.onCancel) request.onCancel();
@@ -56,6 +41,7 @@ void AppStore::answerDialog(bool confirm, const std::optional<QString>& text, co
 void AppStore::takeDialogAlternate() {
     if (!dialog.peek()) return;
     const auto kept = shared_from_this();
+    const ErrandScope whose(lateDialogs->answered());
     auto request = takeDialog();
     if (request.onAlternate) request.onAlternate();
 }
@@ -65,6 +51,7 @@ void AppStore::dialogItemAction(int item, int action) {
     const auto& items = dialog.peek()->items;
     if (item < 0 || item >= items.size() || action < 0 || action >= items[item].actions.size()) return;
     const auto kept = shared_from_this();
+    const ErrandScope whose(lateDialogs->answered());
     auto request = takeDialog();
     if (request.onItemAction) request.onItemAction(item, action);
 }

@@ -2,6 +2,7 @@
 #include "platform/text/language.h"
 #include "platform/windows/focus.h"
 #include "store/AppStore.h"
+#include "store/LateDialogs.h"
 #include "store/graph/GitGraphModel.h"
 #include "store/terminals/TerminalManager.h"
 #include "view/access.h"
@@ -16,6 +17,7 @@ using namespace std::chrono_literals;
 constexpr auto longToast = 6000ms;                 // time to press its button
 
 void AppStore::showToast(const QString& message, std::optional<ToastAction> action) {
+    lateDialogs->outdate(Errand::current());
     auto delay = action ? longToast : 2600ms;
     toastAction.set(std::move(action));
     view::animate(regionMotion, [&] { toast.set(message); });
@@ -63,7 +65,7 @@ static void put(std::optional<Popup> next, Observed<std::optional<Popup>>& popup
 
 void AppStore::showPopup(Popup next) {
     if (!popup.peek()) responderBeforePopup = focusedView(window);
-    if (popup.peek() == Popup::dialog && next != Popup::dialog) cancelDialog();
+    if (next != Popup::dialog) lateDialogs->leave();
 
     // A dialog may lie above the graph; anything else takes the graph's place.
     if (next != Popup::dialog) {
@@ -90,7 +92,9 @@ void AppStore::closePopup(bool restoreFocus) {
     } else if (restoreFocus) {
         restoreResponder();
     }
-    if (cancel) cancel();                          // last, since it may open the next dialog
+    if (!cancel) return;
+    const ErrandScope whose(lateDialogs->answered());
+    cancel();                                      // last, since it may open the next dialog
 }
 
 void AppStore::restoreResponder() {

@@ -18,7 +18,8 @@ using namespace std::chrono_literals;
 class DialogAhead : public QObject {
    public:
     explicit DialogAhead(AppStore& store) : store(store.weak_from_this()), window(store.window) {
-        if (window) follow(window->focusWidget() ? window->focusWidget() : window.data());
+        keys.isWanted = [this] { return takesPress(); };
+        follow(window->focusWidget() ? window->focusWidget() : window.data());
         connect(qApp, &QApplication::focusChanged, this, [this](QWidget*, QWidget* now) { follow(now); });
     }
 
@@ -38,13 +39,20 @@ class DialogAhead : public QObject {
     }
 
    private:
+    // Whoever has pressed something else since has gone on to that. What is kept is no such press: its user still waits for the dialog.
+    bool takesPress() {
+        if (!window || (!hasCome && window->pressedBefore > since)) return false;
+        window->pressIsForLater();
+        return true;
+    }
+
     void follow(QWidget* now) {
-        if (!now || now->window() != window) return;
-        keys.keepFrom(*now);
+        if (!window || !now || now->window() != window) return;
+        if (hasCome || window->pressedAt <= since) keys.keepFrom(*now);
         if (!hasCome || !qobject_cast<QLineEdit*>(now)) return;
         // A turn later: whoever gives a field the keyboard may select its text then.
         onMain([self = QPointer(this), field = QPointer(now)] {
-            if (!self || !field || self->window->focusWidget() != field) return;
+            if (!self || !self->window || !field || self->window->focusWidget() != field) return;
             self->deleteLater();
             self->keys.passOn(*field);
         });
@@ -52,6 +60,7 @@ class DialogAhead : public QObject {
 
     std::weak_ptr<AppStore> store;
     QPointer<Window> window;
+    const double since = seconds();
     KeysAhead keys;
     Timer tooLate;
     Listening closing;
@@ -69,17 +78,18 @@ struct Waiting {
 
 }  // namespace
 
-static QPointer<DialogAhead>& latest() {
-    static QPointer<DialogAhead> latest;
-    return latest;
-}
+static std::weak_ptr<Waiting> latest;
 
 std::shared_ptr<void> typedAhead(AppStore& store) {
     if (!store.window) return {};
-    latest() = new DialogAhead(store);
-    return std::make_shared<Waiting>(latest());
+    const auto waiting = std::make_shared<Waiting>(new DialogAhead(store));
+    latest = waiting;
+    return waiting;
 }
 
-bool isTypedAhead(const AppStore& store) { return latest() && latest()->waitsFor(store); }
+std::shared_ptr<void> latestTypedAhead(const AppStore& store) {
+    const auto waiting = latest.lock();
+    return waiting && waiting->ahead && waiting->ahead->waitsFor(store) ? waiting : nullptr;
+}
 
 }  // namespace qorv

@@ -300,6 +300,12 @@ bool Host::focusNext(bool next, bool leaps) {
     return true;
 }
 
+bool Host::isBehindCard(const QWidget& widget) const {
+    auto* element = elementOf(&widget);
+    const auto card = cards.empty() ? nullptr : *cards.back().element;
+    return element && card && !isInside(*element, *card) && !isMessage(widget);
+}
+
 void Host::followCards() {
     auto* focused = window()->focusWidget();
     auto isIn = [&](const Card& card) { return *card.element && focused && elementOf(focused) && isInside(*elementOf(focused), **card.element); };

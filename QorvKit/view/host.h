@@ -26,6 +26,7 @@ class Host : public QWidget, public Surroundings {
     Tree& tree() const { return *views; }
     Pointer& pointer() { return *hand; }
     Element* elementOf(const QWidget*) const;      // that holds a real widget or is painted on one; none: not inside
+    bool isBehindCard(const QWidget&) const;       // a dialog or another popup lies above it, and should have its keys
 
    protected:
     bool event(QEvent*) override;

@@ -144,6 +144,36 @@ Task<int> failure(QString text, std::chrono::milliseconds time) {
     throw Error{text};
 }
 
+// However many tasks, workers and threads lie between the key and the question.
+TEST(Errand, GoesWithAllThatComesOfIt) {
+    application();
+    std::vector<Errand> seen;
+    const Errand asked = Errand().about({"app", "Pulling…"});
+    const auto look = [] { return std::get<0>(inParallel([] { return Errand::current(); })); };
+    Job last;
+    {
+        const ErrandScope whose(asked);
+        last = spawn([&]() -> Task<> {
+            seen.push_back(co_await background(look));
+            const Answer<> answer;
+            const Job inner = spawn([&seen, answer]() -> Task<> {
+                seen.push_back(Errand::current());
+                answer.give();
+                co_return;
+            });
+            co_await answer;
+            seen.push_back(Errand::current());
+        });
+    }
+    ASSERT_TRUE(waitFor([&] { return !last.running(); }));
+    ASSERT_EQ(seen.size(), 3u);
+    for (const Errand& each : seen) {
+        EXPECT_TRUE(each.isSameAs(asked));
+        EXPECT_EQ(each.matter, asked.matter);
+    }
+    EXPECT_FALSE(Errand::current().isSameAs(asked));
+}
+
 TEST(Together, GivesAllResultsInTheOrderOfTheCall) {
     finish([]() -> Task<> {
         auto [a, none, b] = co_await together(number(1, 5ms), sleepFor(1ms), number(2, 1ms));

@@ -3,6 +3,7 @@
 #include "platform/drawing/fonts.h"
 #include "platform/input/clipboard.h"
 #include "platform/windows/focus.h"
+#include "store/LateDialogs.h"
 #include "store/TypedAhead.h"
 #include "store/graph/GraphPopup.h"
 #include "support/repository.h"
@@ -130,6 +131,115 @@ TEST_F(Dialogs, TakeWhatWasTypedForThemselves) {
     EXPECT_TRUE(test::waitFor([&] { return focusedText() == "one"; }));
     ask("Second", forSecond);
     EXPECT_TRUE(test::waitFor([&] { return has("Second") && focusedText() == "two"; }));
+}
+
+// ---------------------------------------------------------------------------------------------------- Late ones
+
+// Whatever somebody does after asking for something that takes a moment.
+TEST_F(Dialogs, WaitForWhoeverHasGoneOn) {
+    begin();
+    const std::pair<const char*, std::function<void()>> cases[] = {
+        {"a letter", [this] { robot::type(window.get(), "a"); }},
+        {"a click", [this] { robot::click(window.get(), {10, 10}); }},
+        {"a composition", [] { robot::compose("ni", {}); robot::compose({}, "你"); }},
+    };
+    for (const auto& [what, act] : cases) {
+        const Errand pull;
+        act();
+        {
+            const ErrandScope whose(pull);
+            store->presentDialog({.title = "Merge?", .confirmTitle = "Merge", .onConfirm = [&] { told << what; }});
+        }
+        host->settle();
+        EXPECT_FALSE(has("Merge?")) << what;
+        press("↩");
+        EXPECT_EQ(focusName(window.get()), "list");
+        EXPECT_EQ(told, QStringList()) << what;
+        store->lateDialogs->openNext();
+        host->settle();
+        press("↩");
+        EXPECT_EQ(told, QStringList(what));
+        told.clear();
+    }
+}
+
+// It opens while somebody is about to press the next key.
+TEST_F(Dialogs, StepBackFromAKeyThatWasMeantForWhatLayBelow) {
+    begin();
+    const FakeClock stopped;
+    {
+        const ErrandScope whose(Errand::unasked());
+        present({.title = "Commit failed"});
+    }
+    EXPECT_TRUE(has("Commit failed"));
+    press("↩");
+    EXPECT_FALSE(has("Commit failed"));
+    EXPECT_EQ(focusName(window.get()), "list");
+    EXPECT_EQ(told, QStringList());
+    EXPECT_EQ(store->lateDialogs->waiting.peek().size(), 1);
+    store->lateDialogs->openNext();
+    host->settle();
+    press("↩");
+    EXPECT_EQ(told, QStringList("confirmed"));
+}
+
+// As of a pull in six repositories.
+TEST_F(Dialogs, OpenOneAfterTheOther) {
+    begin();
+    {
+        const ErrandScope whose{Errand()};
+        for (auto title : {"First?", "Second?", "Third?"})
+            store->presentDialog({.title = title, .confirmTitle = "OK", .onConfirm = [this, title] { told << title; }});
+    }
+    for (auto title : {"First?", "Second?", "Third?"}) {
+        ASSERT_TRUE(test::waitFor([&] { return has(title) && focusName(window.get()) == "dialog" && store->lateDialogs->canBeRead(); })) << title;
+        press("↩");
+    }
+    EXPECT_EQ(told, QStringList({"First?", "Second?", "Third?"}));
+}
+
+// "Terminal" works behind an open question, too.
+TEST_F(Dialogs, AreLeftWithTheKeyboard) {
+    begin();
+    present({.title = "Push?"});
+    store->listFocusToken.set(FocusToken::next());
+    EXPECT_TRUE(test::waitFor([&] { return !has("Push?"); }));
+    EXPECT_EQ(focusName(window.get()), "list");
+    EXPECT_EQ(told, QStringList("cancelled"));
+}
+
+TEST_F(Dialogs, AreWithdrawnWhereverTheyAre) {
+    begin();
+    present({.title = "Log in?", .tag = "one"});
+    {
+        const ErrandScope whose(Errand::unasked());
+        store->presentDialog({.title = "And there?", .confirmTitle = "OK", .onCancel = [this] { told << "cancelled"; }, .tag = "two"});
+    }
+    store->lateDialogs->withdraw("two");
+    EXPECT_TRUE(store->lateDialogs->waiting.peek().isEmpty());
+    store->lateDialogs->withdraw("one");
+    host->settle();
+    EXPECT_FALSE(has("Log in?"));
+    EXPECT_EQ(told, QStringList());
+}
+
+// Who goes on elsewhere types there, and the rest is still in the field when the dialog is opened.
+TEST_F(Dialogs, LeaveTheKeysToWhoeverHasGoneOn) {
+    begin();
+    auto typed = typedAhead(*store);
+    const Errand asked;
+    robot::type(window.get(), "side");
+    robot::click(window.get(), {10, 10});
+    robot::type(window.get(), "x");
+    {
+        const ErrandScope whose(asked);
+        store->presentDialog({.title = "Name", .confirmTitle = "OK", .input = DialogRequest::Input{.placeholder = "name"}});
+    }
+    typed.reset();
+    host->settle();
+    EXPECT_FALSE(has("Name"));
+    store->lateDialogs->openNext();
+    EXPECT_TRUE(test::waitFor([&] { return focusedText() == "side"; })) << focusedText().toStdString();
 }
 
 TEST_F(Dialogs, GoToTheFieldAtFault) {

@@ -12,6 +12,7 @@
 #include "platform/windows/window.h"
 #include "store/AppCommand.h"
 #include "store/AppStore.h"
+#include "store/LateDialogs.h"
 #include "view/access.h"
 #include "view/host.h"
 
@@ -107,11 +108,17 @@ AppStore& store() {
     return *static_cast<AppStore*>(store);
 }
 
+// Nobody reads faster, and the window takes an earlier press for one that was meant for what lay below.
+void expectReadable() {
+    if (!store().lateDialogs->canBeRead()) throw NotYet{"a dialog has only just opened by itself"};
+}
+
 // What has moved away from under the pointer, since something came to stand above it, is looked for again.
 Screen::Place pointAt(const Target& target) {
     auto place = screen().placeOf(target);
     robot::move(place.widget, place.at);
     if (screen().placeOf(target) != place) throw NotYet{"it has moved"};
+    expectReadable();
     return place;
 }
 
@@ -126,6 +133,7 @@ void expectQuiet() {
         auto* host = dynamic_cast<view::Host*>(open->content());
         if (host && !host->tree().isSettled()) throw NotYet{"something waits to be painted"};
     }
+    expectReadable();
 }
 
 // ---------------------------------------------------------------------------------------------------- The desktop
@@ -219,7 +227,10 @@ Attempt tellValue(Words) {
 
 Attempt waitFor(Words words) {
     double limit = words.takeNumber().value_or(10);
-    return {[target = words.target()] { screen().find(target); }, limit};
+    return {[target = words.target()] {
+        screen().find(target);
+        expectReadable();
+    }, limit};
 }
 Attempt waitUntilGone(Words words) {
     double limit = words.takeNumber().value_or(10);

@@ -58,11 +58,12 @@ class InputFilter : public QObject {
     using QObject::QObject;
 
     bool eventFilter(QObject* receiver, QEvent* event) override {
-        if (event->type() == QEvent::InputMethod) composition(static_cast<QInputMethodEvent&>(*event));
+        if (event->type() == QEvent::InputMethod) return composition(receiver, static_cast<QInputMethodEvent&>(*event));
         if (!receiver->isWindowType()) return false;
         auto* window = static_cast<QWindow*>(receiver);
         if (isClickOrKey(event->type())) {
             const QPointer still(window);
+            notePress(window, *event);
             beforeInput().post();
             if (!still) return true;
         }
@@ -105,8 +106,35 @@ class InputFilter : public QObject {
         return found == all.end() ? nullptr : *found;
     }
 
+    // Held keys are no new press. Nor is the second half of a double click, but it may hit what the first has brought.
+    void notePress(const QWindow* window, const QEvent& event) {
+        const bool isClick = event.type() == QEvent::MouseButtonPress;
+        if (!isClick && event.type() != QEvent::KeyPress) return;
+        const bool isAgain = isClick && clicks.press(static_cast<const QMouseEvent&>(event), window) > 1;
+        if (!isClick && (isModifierKey(static_cast<const QKeyEvent&>(event)) || static_cast<const QKeyEvent&>(event).isAutoRepeat())) return;
+        if (auto* pressed = windowOf(widgetOf(window))) tellPress(*pressed, isAgain);
+    }
+    static void tellPress(Window& window, bool isAgain = false) {
+        if (!isAgain) window.pressedBefore = std::exchange(window.pressedAt, seconds());
+        window.pressed.post();
+    }
+
+    // True: the keyboard has gone back to another view, which has got it.
+    bool composition(QObject* receiver, QInputMethodEvent& event) {
+        const bool types = !event.preeditString().isEmpty() || !event.commitString().isEmpty();
+        const QPointer focused = QGuiApplication::focusObject();
+        auto* window = types && receiver->isWidgetType() ? windowOf(static_cast<QWidget*>(receiver)) : nullptr;
+        if (window) tellPress(*window);
+        if (window && focused == receiver && QGuiApplication::focusObject() != focused) {
+            QCoreApplication::sendEvent(QGuiApplication::focusObject(), &event);
+            return true;
+        }
+        noteComposition(event);
+        return false;
+    }
+
     // Qt's plugin for ibus keeps a text that was cancelled, and types it in when the keyboard leaves the field.
-    void composition(const QInputMethodEvent& event) {
+    void noteComposition(const QInputMethodEvent& event) {
         const bool wasComposing = std::exchange(composing, !event.preeditString().isEmpty());
         composed |= composing;
         if (!wasComposing || composing || !event.commitString().isEmpty()) return;
@@ -155,7 +183,6 @@ class InputFilter : public QObject {
                                                                   : InputEvent::MouseMove;
         InputEvent input = make(type, top, event->position(), event->modifiers());
         input.button = event->button();
-        if (type == InputEvent::MouseDown) clicks.press(*event, window);
         if (type != InputEvent::MouseMove) input.clicks = clicks.count();
         return pointer(window, event, top, input);
     }

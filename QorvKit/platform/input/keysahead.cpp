@@ -43,6 +43,8 @@ void KeysAhead::drop() {
 
 bool KeysAhead::eventFilter(QObject*, QEvent* event) {
     if (isPassingOn && event->type() != QEvent::FocusOut) return false;                 // what another one has kept
+    const bool types = event->type() == QEvent::KeyPress || event->type() == QEvent::InputMethod;
+    if (types && isWanted && !isWanted()) return leave(), false;
     switch (event->type()) {
         case QEvent::KeyPress:
             if (static_cast<QKeyEvent*>(event)->key() == Qt::Key_Escape) return drop(), false;

@@ -8,6 +8,7 @@
 #include <QPointer>
 #include <QWidget>
 
+#include <functional>
 #include <memory>
 #include <vector>
 
@@ -18,6 +19,7 @@ class KeysAhead : public QObject {
     void keepFrom(QWidget& view);                  // which has the keyboard, until that goes elsewhere; goes on with what was kept
     void passOn(QWidget& view);                    // unless nobody waits any more; ends it, as Escape does
     void drop();
+    std::function<bool()> isWanted;                // asked at each key; false: it goes to the view after all, as do the next
 
    private:
     bool eventFilter(QObject*, QEvent*) override;

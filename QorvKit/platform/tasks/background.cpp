@@ -100,8 +100,9 @@ int calls = 0;
 }  // namespace
 
 void runOnWorker(Lane lane, std::shared_ptr<std::atomic<bool>> stop, std::move_only_function<void()> work) {
-    workers(lane).run([stop = std::move(stop), work = std::move(work)]() mutable {
+    workers(lane).run([stop = std::move(stop), errand = Errand::current(), work = std::move(work)]() mutable {
         StopScope scope(std::move(stop));
+        ErrandScope whose(std::move(errand));
         work();
     });
 }

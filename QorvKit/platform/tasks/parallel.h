@@ -2,6 +2,7 @@
 
 #pragma once
 
+#include "platform/tasks/errand.h"
 #include "platform/tasks/stop.h"
 
 #include <algorithm>
@@ -21,9 +22,11 @@ inline constexpr std::launch ownThread = std::launch::async | std::launch::defer
 template <class... F>
 std::tuple<std::invoke_result_t<F>...> inParallel(F... work) {
     const auto stop = currentStop();
-    auto start = [&stop](auto& function) {
-        return std::async(ownThread, [&function, &stop] {
+    const auto errand = Errand::current();
+    auto start = [&stop, &errand](auto& function) {
+        return std::async(ownThread, [&function, &stop, &errand] {
             StopScope scope(stop);
+            ErrandScope whose(errand);
             return function();
         });
     };
@@ -38,8 +41,9 @@ class Alongside {
    public:
     template <class F>
     explicit Alongside(F work)
-        : running(std::async(ownThread, [flag = flag, work = std::move(work)]() mutable {
+        : running(std::async(ownThread, [flag = flag, errand = Errand::current(), work = std::move(work)]() mutable {
               StopScope scope(flag);
+              ErrandScope whose(errand);
               return work();
           })) {}
     ~Alongside() { *flag = true; }
@@ -66,10 +70,12 @@ auto inStretches(qsizetype count, qsizetype least, const F& work) {
     using Result = std::invoke_result_t<const F&, qsizetype, qsizetype>;
     const qsizetype parts = std::clamp<qsizetype>(count / least, 1, std::max(1u, std::thread::hardware_concurrency()));
     const auto stop = currentStop();
+    const auto errand = Errand::current();
     std::vector<std::future<Result>> running;
     for (qsizetype part = 0; part < parts; part++) {
         running.push_back(std::async(part == 0 ? std::launch::deferred : ownThread, [&, part] {
             StopScope scope(stop);
+            ErrandScope whose(errand);
             return work(count * part / parts, count * (part + 1) / parts);
         }));
     }

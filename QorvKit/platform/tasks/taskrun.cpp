@@ -66,6 +66,7 @@ void TaskRun::resume(quint64 which) {
     auto keptOwner = owner ? owner->lock() : nullptr;                    // let go last, when none of its code is running
     orphaned = owner && !keptOwner;
     QScopedValueRollback<TaskRun*> now(running, this);
+    const ErrandScope whose(errand);
     suspended.resume();
     if (task.handle.done()) end();
 }

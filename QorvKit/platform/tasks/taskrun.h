@@ -6,6 +6,7 @@
 
 #pragma once
 
+#include "platform/tasks/errand.h"
 #include "platform/tasks/task.h"
 
 #include <atomic>
@@ -89,6 +90,7 @@ class TaskRun : public std::enable_shared_from_this<TaskRun> {
     void end();
     void passOnCancel();
 
+    const Errand errand = Errand::current();       // of who has started it
     MakeTask make;                                 // kept until the end: a lambda's coroutine uses its captures
     Task<> task;
     Owner owner;

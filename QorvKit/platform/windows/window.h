@@ -40,6 +40,12 @@ class Window : public QWidget {
     Observed<bool> fullScreen = false;
     Observed<bool> key = false;                    // it is `keyWindow()`
     Signal<QWidget*> focusChanged;                 // its view with the keyboard, or none
+    Signal<> pressed;                              // a key or a button, before anybody hears of it
+
+    // When its user last did something in it, in `seconds()`. A held key and a double click are one press, and what an input method
+    // composes is one too.
+    double pressedAt = 0, pressedBefore = 0;
+    void pressIsForLater() { pressedAt = pressedBefore; }      // the last one is kept for a view that is still to come
 
     std::function<bool()> mayClose;                // false refuses or delays; whoever delays calls `close` again
     std::function<void()> closed;

@@ -17,6 +17,7 @@
 #include "store/committing/Identity.h"
 #include "store/committing/LeftOut.h"
 #include "store/groups/GroupCommit.h"
+#include "store/sync/Activity.h"
 #include "store/sync/Logins.h"
 
 namespace qorv::Committing {
@@ -253,6 +254,7 @@ void commit(AppStore& store, std::function<void(Project&)> then) {
     if (!project || project->work->isCommitting.peek() || !canBegin(store, *project)) return;
     expectNoMessage(store, MessageGeneration::ForProject{project->id});
     const Order order{project->shared_from_this(), project->commitMessage.peek(), amends(*project) ? project->messageBox.purpose.peek() : std::nullopt, then};
+    const ErrandScope part(Activity::errand(*project, say("Committing…", "正在提交…")));
     spawn(store.shared_from_this(), [&store, order, committing = project->work->beginCommit()]() -> Task<> {
         const auto alone = co_await RepositoryWork::enter({order.project->url});         // nothing may be staged or taken back while Git commits
         co_await carryOut(store, order);

@@ -17,11 +17,16 @@ bool run(AppStore& store, Project& project, const QString& title, Stop stop, std
         return false;
     }
     const auto owner = store.shared_from_this();
+    const ErrandScope part(errand(project, title));
     return project.work->run(title, stop == Stop::offered, owner, [&store, kept = project.shared_from_this(), body = std::move(body)]() -> Task<> {
         const auto ended = guard(store.shared_from_this(), [&store, kept] { refresh(store, *kept); });
         const Logins::Window asks(store, kept->url);
         co_await body(kept);
     });
+}
+
+Errand errand(const Project& project, const QString& title) {
+    return Errand::current().about({project.url.projectKey(), title + ' ' + project.status.peek().branch.value_or(QString())});
 }
 
 std::optional<QString> inTheWay(const Project& project) {

@@ -14,6 +14,7 @@
 
 #include "model/Project.h"
 #include "platform/tasks/background.h"
+#include "platform/tasks/errand.h"
 
 #include <functional>
 
@@ -38,6 +39,9 @@ enum class Stop { offered, refused };
 
 // The body gets the project, which it keeps; the store is safe to use inside. False: a toast says that another activity runs.
 bool run(AppStore&, Project&, const QString& title, Stop, std::function<Task<>(std::shared_ptr<Project>)> body);
+
+// What the user's errand is about, for dialogs that come late. `run` says it by itself.
+Errand errand(const Project&, const QString& title);
 
 // The guard of all that changes files or HEAD. False: the user has been told why not now, or the edits could not be saved.
 bool canChange(AppStore&, Project&);

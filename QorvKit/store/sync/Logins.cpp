@@ -2,11 +2,11 @@
 
 #include "model/RepositoryWork.h"
 #include "platform/files/paths.h"
-#include "platform/tasks/timers.h"
 #include "platform/text/language.h"
 #include "platform/text/text.h"
 #include "remote/PasswordRelay.h"
 #include "store/AppStore.h"
+#include "store/LateDialogs.h"
 
 #include <QHash>
 
@@ -16,7 +16,6 @@ namespace qorv::Logins {
 
 namespace {
 
-using namespace std::chrono_literals;
 using PasswordRelay::Caller;
 using PasswordRelay::Question;
 using Kind = Question::Kind;
@@ -34,10 +33,13 @@ struct Desk {
         QString text, command;                     // the last one that was told
     };
     QHash<QString, Secret> secrets;                // passphrases and passwords of `ssh`, by its question
-    QHash<QString, std::weak_ptr<AppStore>> windows;           // by folder
+    struct Window {
+        std::weak_ptr<AppStore> store;
+        Errand errand;                             // that works there
+    };
+    QHash<QString, Window> windows;                // by folder
     std::deque<Asked> waiting;
     bool isAsking = false;                         // one question at a time: a dialog calls off the one before
-    Timer later;
 };
 Desk& desk() {
     static Desk& one = *new Desk;
@@ -162,8 +164,7 @@ void present(AppStore& store, Asked asked) {
     };
     shared->caller->onGone = [isOver, finish, window = store.weak_from_this()] {
         *isOver = true;
-        const auto kept = window.lock();
-        if (kept && kept->dialog.peek() && kept->dialog.peek()->tag == "login") kept->answerDialog(false);
+        if (const auto kept = window.lock()) kept->lateDialogs->withdraw("login");
         finish();
     };
     store.presentDialog(std::move(request));
@@ -172,13 +173,13 @@ void present(AppStore& store, Asked asked) {
 void askNext() {
     Desk& all = desk();
     while (!all.isAsking && !all.waiting.empty()) {
-        const auto window = all.windows.value(all.waiting.front().question.folder).lock();
-        // What the user is just answering goes first.
-        if (window && window->dialog.peek()) return void(all.later = after(200ms, askNext));
+        const auto [asking, errand] = all.windows.value(all.waiting.front().question.folder);
+        const auto window = asking.lock();
         Asked next = std::move(all.waiting.front());
         all.waiting.pop_front();
         if (!window) continue;
         all.isAsking = true;
+        const ErrandScope whose(errand);
         present(*window, std::move(next));
     }
 }
@@ -207,7 +208,7 @@ void listen() { PasswordRelay::listen(hear); }
 Window::Window(AppStore& store, const Location& repository) {
     if (repository.isRemote()) return;
     folder = repository.path();
-    desk().windows[folder] = store.weak_from_this();
+    desk().windows[folder] = {store.weak_from_this(), Errand::current()};
 }
 
 Window::~Window() { desk().windows.remove(folder); }

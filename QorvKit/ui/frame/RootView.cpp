@@ -12,6 +12,7 @@
 #include "ui/frame/ProjectPanel.h"
 #include "ui/frame/ProjectTabBar.h"
 #include "ui/frame/Toast.h"
+#include "ui/frame/WaitingDialogs.h"
 #include "ui/frame/WelcomeView.h"
 #include "ui/popups/PopupLayer.h"
 #include "ui/regions/LayoutPicker.h"
@@ -77,10 +78,10 @@ View RootView::body() {
     auto& c = chrome();
     View dropMark = Fill(faded(c.accent, 0.08), 12).overlay(Stroke(c.accent, 3, 12, {10, 6})).padding(10);
     return ZStack(Align::Top, {
-        SizeReader([this](QSizeF size) { return regions(size); }),
+        VStack({.spacing = 0}, {SizeReader([this](QSizeF size) { return regions(size); }), WaitingDialogs{}}),
         LayoutCard{}.expand(Align::TopLeft).zOrder(7),
         ShownPopup{}.zOrder(10),
-        SizeReader([this](QSizeF size) { return toast(size); }).zOrder(20),
+        SizeReader([this](QSizeF size) { return toast(size); }).padding({.bottom = WaitingDialogs::height(*store)}).zOrder(20),
         dropTargeted ? Floating(dropMark).clickThrough().zOrder(30) : nothing,
     }).background(c.window).dropTarget(folderDrop()).provide(&*layouts);
 }

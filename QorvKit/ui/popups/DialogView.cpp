@@ -59,7 +59,7 @@ View DialogView::body() {
                 request.input ? 2 : 14),
         section(request.output.value_or(QString()).isEmpty() ? nothing : output(), 14),
         section(buttons(), 20).padding({.bottom = 18}),
-    }).background(keys).dialog(request.title).onAppear([this] { begin(); });
+    }).background(keys).dialog(request.repository ? fill(say("%1: %2", "%1：%2"), *request.repository, request.title) : request.title).onAppear([this] { begin(); });
 }
 
 View DialogView::head() const {
@@ -68,6 +68,7 @@ View DialogView::head() const {
     return HStack({.spacing = 14, .align = request.message.isEmpty() ? Align::Center : Align::Top}, {
         Symbol(request.symbol, pt(17), Semibold).color(color).frame({len(38), len(38)}).background(faded(color, 0.15), Shape::Ellipse),
         VStack({.spacing = 6, .align = Align::Left}, {
+            request.repository ? Text(*request.repository).font(pt(12.5), Medium).color(color).lines(1) : nothing,
             Text(request.title).font(pt(15), Semibold).color(chrome().textPrimary).rigid(false, true),
             request.message.isEmpty() ? nothing : Scroll(message, {.hugsContent = true}),
         }).expandWidth(Align::Left),

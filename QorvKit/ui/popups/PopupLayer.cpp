@@ -1,5 +1,6 @@
 #include "ui/popups/PopupLayer.h"
 
+#include "platform/input/input.h"
 #include "platform/text/language.h"
 #include "store/AppStore.h"
 #include "ui/controls/PopupCard.h"
@@ -20,7 +21,11 @@ namespace {
 
 // Fills the window and takes all clicks.
 View scrim(double opacity, Action close) {
-    return Fill(faded(Qt::black, opacity)).onClick(std::move(close)).label(say("Close", "关闭"));
+    const auto closeOnce = [close = std::move(close)] {
+        const auto* click = currentEvent();
+        if (!click || click->clicks < 2) close();              // the second half of a double click was meant for what has opened it
+    };
+    return Fill(faded(Qt::black, opacity)).onClick(closeOnce).label(say("Close", "关闭"));
 }
 
 struct Card {

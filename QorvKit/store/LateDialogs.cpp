@@ -1,0 +1,209 @@
+#include "store/LateDialogs.h"
+
+#include "platform/tasks/timers.h"
+#include "platform/text/language.h"
+#include "platform/windows/focus.h"
+#include "store/AppStore.h"
+#include "store/TypedAhead.h"
+#include "view/access.h"
+#include "view/host.h"
+
+namespace qorv {
+
+constexpr double tooSoonToRead = 0.25;             // seconds
+
+LateDialogs::LateDialogs(AppStore& store)
+    : store(store),
+      closing(store.popup.onWrite([this](const auto& before) {
+          if (before == Popup::dialog && !isOpen()) openWhatIsWanted();
+      })),
+      selecting(store.selectedProjectID.onWrite([this](const auto& before) {
+          if (before != this->store.selectedProjectID.peek()) selectionMoved(before ? this->store.project(*before) : nullptr);
+      })) {}
+
+bool LateDialogs::isOpen() const { return store.popup.peek() == Popup::dialog && store.dialog.peek(); }
+
+// ---------------------------------------------------------------------------------------------------- Where it belongs
+
+// Actions name theirs, see `Activity`. Else it is the repository that was selected when the user asked.
+QString LateDialogs::placeOf(const Errand& errand) const {
+    if (!errand.matter.place.isEmpty()) return errand.matter.place;
+    const auto next = std::ranges::find_if(left, [&](const Left& each) { return each.at > errand.askedAt(); });
+    if (next != left.end()) return next->place;
+    return store.selectedProject() ? store.selectedProject()->url.projectKey() : QString();
+}
+
+std::optional<QString> LateDialogs::elsewhere(const Errand& errand) const {
+    for (const auto& project : *store.projects) {
+        if (project->url.projectKey() != errand.matter.place) continue;
+        return project.get() == store.selectedProject() ? std::nullopt : std::optional(*project->name);
+    }
+    return {};
+}
+
+QString LateDialogs::titleOf(const Waiting& late) const {
+    const auto name = elsewhere(late.errand);
+    return name ? fill(say("%1: %2", "%1：%2"), *name, late.request.title) : late.request.title;
+}
+
+// ---------------------------------------------------------------------------------------------------- Opening
+
+void LateDialogs::present(DialogRequest request) {
+    Errand errand = Errand::current();
+    errand.matter.place = placeOf(errand);
+    outdate(errand);
+    const auto typed = latestTypedAhead(store);
+    const bool isPrompt = typed || seconds() - errand.askedAt() < tooSoonToRead;
+    Waiting next{++lastID, std::move(request), std::move(errand), typed, !isPrompt};
+    mustWait(next) ? keep(std::move(next)) : show(std::move(next));
+}
+
+bool LateDialogs::mustWait(const Waiting& next) const {
+    if (isOpen() && next.request.tag && store.dialog.peek()->tag == next.request.tag) return false;
+    if (store.window && store.window->pressedAt > next.errand.askedAt()) return true;
+    return isOpen() && shown && next.errand.askedAt() < shown->openedAt;
+}
+
+void LateDialogs::show(Waiting next) {
+    // Its field comes with the next frame.
+    if (next.request.input && !next.typed) next.typed = typedAhead(store);
+    if (isOpen()) leave();
+    next.request.repository = elsewhere(next.errand);
+    shown = {next.id, next.errand, next.byItself, seconds()};
+    store.dialog.set(std::move(next.request));
+    store.showPopup(Popup::dialog);
+    store.dialogFocusToken.set(FocusToken::next());
+    pressed = focus = {};
+    if (!store.window) return;
+    focus = store.window->focusChanged.listen([this](QWidget*) { keyboardMoved(); });
+    if (next.byItself) pressed = store.window->pressed.listen([this] { pressedTooSoon(); });
+}
+
+void LateDialogs::openWhatIsWanted() {
+    onMain(weakly(store.shared_from_this(), [this] {
+        if (store.popup.peek()) return;
+        const auto next = std::ranges::find_if(waiting.peek(), [this](const Waiting& late) { return !mustWait(late); });
+        if (next == waiting.peek().end()) return;
+        Waiting late = *take(next->id);
+        late.byItself = true;
+        show(std::move(late));
+    }));
+}
+
+// ---------------------------------------------------------------------------------------------------- Waiting
+
+void LateDialogs::keep(Waiting late) {
+    const QString keys = store.shortcutLabel("view.openWaiting");
+    const QString how = keys.isEmpty() ? say("waits at the foot of the window", "在窗口底部等待") : fill(say("%1 opens it", "按 %1 打开"), keys);
+    view::announce(store.window, titleOf(late) + say(", ", "，") + how);
+    waiting.modify([&](auto& all) { all.append(std::move(late)); });
+}
+
+std::optional<LateDialogs::Waiting> LateDialogs::take(int id) {
+    const auto& all = waiting.peek();
+    const auto found = std::ranges::find(all, id, &Waiting::id);
+    if (found == all.end()) return {};
+    const Waiting late = *found;
+    waiting.modify([id](auto& rest) { rest.removeIf([id](const Waiting& each) { return each.id == id; }); });
+    return late;
+}
+
+void LateDialogs::open(int id) {
+    auto late = take(id);
+    if (!late) return;
+    late->errand.renew();
+    show(std::move(*late));
+    pressed = {};
+}
+
+void LateDialogs::openNext() {
+    if (!waiting.peek().isEmpty()) open(waiting.peek().first().id);
+}
+
+void LateDialogs::cancel(int id) {
+    const auto late = take(id);
+    if (late && late->request.onCancel) late->request.onCancel();
+}
+
+void LateDialogs::outdate(const Errand& now) {
+    if (now.matter.work.isEmpty()) return;
+    QList<int> old;
+    for (const Waiting& late : waiting.peek())
+        if (late.errand.matter == now.matter && !late.errand.isSameAs(now)) old.append(late.id);
+    for (int id : old) cancel(id);
+}
+
+void LateDialogs::withdraw(const QString& tag) {
+    waiting.modify([&](auto& all) { all.removeIf([&](const Waiting& late) { return late.request.tag == tag; }); });
+    if (!isOpen() || store.dialog.peek()->tag != tag) return;
+    store.dialog.set({});
+    store.closePopup(true);
+}
+
+// ---------------------------------------------------------------------------------------------------- The open one
+
+Errand LateDialogs::answered() const {
+    if (!shown) return Errand::current();
+    shown->errand.renew();
+    return shown->errand;
+}
+
+bool LateDialogs::canBeRead() const { return !isOpen() || !shown->byItself || seconds() - shown->openedAt > tooSoonToRead; }
+
+void LateDialogs::leave() {
+    if (!isOpen()) return;
+    if (shown && shown->byItself && store.dialog.peek()->cancelTitle) return waitAgain();
+    const auto kept = store.shared_from_this();
+    const Action cancel = store.dialog.peek()->onCancel;
+    store.dialog.set({});
+    if (cancel) cancel();
+}
+
+void LateDialogs::waitAgain() {
+    Waiting late{shown->id, *store.dialog.peek(), shown->errand, {}, true};
+    store.dialog.set({});
+    keep(std::move(late));
+}
+
+void LateDialogs::pressedTooSoon() {
+    const auto guard = std::exchange(pressed, {});
+    if (canBeRead()) return;
+    waitAgain();
+    store.closePopup(true);
+}
+
+// Nobody may answer a question that he has left, by a command that works behind it, as "Next Project" or "Terminal" do.
+
+void LateDialogs::selectionMoved(const Project* from) {
+    if (from) left.append({seconds(), from->url.projectKey()});
+    if (left.size() > 20) left.removeFirst();
+    if (!isOpen() || !store.window || store.window->pressedAt < shown->openedAt) return;
+    leave();
+    store.closePopup(true);
+}
+
+void LateDialogs::keyboardMoved() {
+    onMain(weakly(store.shared_from_this(), [this, id = shown ? shown->id : 0] {
+        const auto* host = store.window ? dynamic_cast<view::Host*>(store.window->content()) : nullptr;
+        const QWidget* now = focusedView(store.window);
+        if (!host || !now || !isOpen() || shown->id != id || !host->isBehindCard(*now)) return;
+        leave();
+        store.closePopup(false);
+    }));
+}
+
+void LateDialogs::windowGone() {
+    QList<Action> tell;
+    const auto moves = [&](const DialogRequest& request) {
+        if (request.onWindowGone) tell.append(request.onWindowGone);
+        return bool(request.onWindowGone);
+    };
+    waiting.modify([&](auto& all) { all.removeIf([&](const Waiting& late) { return moves(late.request); }); });
+    if (isOpen() && moves(*store.dialog.peek())) {
+        store.dialog.set({});
+        store.closePopup(true);
+    }
+    for (const Action& each : tell) each();
+}
+
+}  // namespace qorv

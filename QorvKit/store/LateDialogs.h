@@ -1,0 +1,83 @@
+// Decides when a dialog opens. One that comes while its user has gone on to something else would take the next keys from there, and
+// the first Return would answer it unread. It waits at the foot of the window, until it is opened there:
+//
+// - A dialog opens by itself only if its user has pressed no key and clicked nothing in the window since asking for it.
+// - It never takes the place of another one, unless somebody has asked for it while that was open.
+// - A press in the first quarter of a second after it has opened by itself was meant for what lay below, and goes there.
+//
+// The `Errand` knows who has asked, and when, so no action needs to say anything. `AppStore::presentDialog` leads here.
+
+#pragma once
+
+#include "platform/tasks/errand.h"
+#include "platform/tasks/observe.h"
+#include "store/DialogRequest.h"
+
+#include <memory>
+
+class QWidget;
+
+namespace qorv {
+
+class AppStore;
+class Project;
+
+class LateDialogs {
+   public:
+    explicit LateDialogs(AppStore&);
+
+    struct Waiting {
+        int id;
+        DialogRequest request;
+        Errand errand;
+        std::shared_ptr<void> typed;               // for its field, by `typedAhead`
+        bool byItself;                             // and not as the answer to a key
+    };
+    Observed<QList<Waiting>> waiting;              // the oldest first
+    QString titleOf(const Waiting&) const;         // with its repository, when another one is selected
+
+    void present(DialogRequest);                   // opens it or lets it wait
+    void open(int id);                             // one that waits
+    void openNext();
+    void cancel(int id);                           // as its own button does
+    void withdraw(const QString& tag);             // open or waiting: its answer is no longer needed, and none of its actions runs
+    void outdate(const Errand&);                   // something new was told, or asked, about the same matter
+
+    // What has become of the one that is open. Its actions run on its errand, which goes on from now.
+    Errand answered() const;
+    bool canBeRead() const;                        // false: it has only just opened by itself
+    void leave();                                  // another popup takes its place; a question that came by itself waits again
+    void windowGone();                             // closed or hidden: see `DialogRequest::onWindowGone`
+
+   private:
+    struct Shown {
+        int id;
+        Errand errand;
+        bool byItself;
+        double openedAt;
+    };
+    bool mustWait(const Waiting&) const;
+    void show(Waiting);
+    void keep(Waiting);
+    std::optional<Waiting> take(int id);
+    void waitAgain();
+    void openWhatIsWanted();                       // the next of several questions of one errand
+    void pressedTooSoon();
+    void keyboardMoved();
+    void selectionMoved(const Project* from);
+    bool isOpen() const;
+    QString placeOf(const Errand&) const;
+    std::optional<QString> elsewhere(const Errand&) const;
+
+    AppStore& store;
+    std::optional<Shown> shown;
+    Listening pressed, focus, closing, selecting;
+    struct Left {
+        double at;
+        QString place;
+    };
+    QList<Left> left;                              // the repositories that were selected before, the latest last
+    int lastID = 0;
+};
+
+}  // namespace qorv
