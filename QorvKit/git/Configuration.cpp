@@ -16,10 +16,10 @@ static ConfigEntry entryIn(QByteArrayView record) {
     return entry;
 }
 
-QList<ConfigEntry> configEntries(const QString& sections, const QString& scope, const Location& repo) {
+QList<ConfigEntry> configEntries(const QString& sections, const QString& scope, const Location& repo, const Environment& environment) {
     QStringList arguments = {"config", "-z", "--get-regexp", "^(" + sections + ")\\."};
     if (!scope.isEmpty()) arguments.insert(1, scope);
-    const QByteArray output = runData(arguments, repo, {.okStatuses = {0, 1}});
+    const QByteArray output = runData(arguments, repo, {.okStatuses = {0, 1}, .environment = environment});
     QList<ConfigEntry> entries;
     for (const QByteArrayView record : records(output)) entries.append(entryIn(record));
     return entries;

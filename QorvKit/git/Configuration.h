@@ -3,6 +3,7 @@
 #pragma once
 
 #include "platform/files/location.h"
+#include "platform/processes/environment.h"
 
 #include <QList>
 #include <QString>
@@ -16,10 +17,11 @@ struct ConfigEntry {
     std::optional<QString> value;                  // none: a key without "=", which means true
 
     QString key() const { return section + '.' + (subsection.isEmpty() ? "" : subsection + '.') + variable; }
+    bool operator==(const ConfigEntry&) const = default;
 };
 
 // The entries whose keys begin with one of the sections, in order. `scope` is empty for all files that Git reads, or "--local".
-QList<ConfigEntry> configEntries(const QString& sections, const QString& scope, const Location& repo);
+QList<ConfigEntry> configEntries(const QString& sections, const QString& scope, const Location& repo, const Environment& environment = {});
 
 // Only those that the repository brings along, also by files that it includes: a question to Git, and what its answer says.
 QStringList questionAboutOwnEntries(const QString& sections);

@@ -10,6 +10,8 @@
 #include "remote/SSHLocation.h"
 #include "remote/Scratch.h"
 
+#include <algorithm>
+
 namespace qorv::Git {
 
 namespace {
@@ -21,6 +23,21 @@ QStringList addressesOf(const QString& remote, const Location& repo) {
         if (entry.subsection == remote && isAddress && entry.value) addresses.append(*entry.value);
     }
     return addresses.isEmpty() ? QStringList(remote) : addresses;
+}
+
+// Files with settings may be included for some Git folders alone, and another one misses them.
+QList<std::pair<QString, QString>> settingsMissedBy(const Environment& other, const Location& repo) {
+    const QString sections = "branch|push|remote";
+    const QList<ConfigEntry> here = configEntries(sections, "", repo);
+    QList<ConfigEntry> there = configEntries(sections, "", repo, other);
+    QList<std::pair<QString, QString>> missed;
+    for (const ConfigEntry& entry : here) {
+        if (there.removeOne(entry)) continue;
+        const bool isOneOfMany = entry.section == "remote" && QStringList{"push", "url", "pushurl"}.contains(entry.variable);
+        const auto last = std::find_if(here.rbegin(), here.rend(), [&](const ConfigEntry& one) { return one.key() == entry.key(); });
+        missed.append({entry.key(), (isOneOfMany ? entry : *last).value.value_or("true")});
+    }
+    return missed;
 }
 
 // The lines of `push --porcelain`: "=", a tab, "refs/heads/main:refs/heads/main", a tab, a remark.
@@ -72,7 +89,8 @@ std::optional<PushTarget> usualTarget(const QString& branch, const QString& remo
 
     // Each address leads back to the repository itself, so no server is asked, and nothing but the rules matters.
     RunOptions options{.okStatuses = {0, 1, 128}, .environment = {{"GIT_DIR", hostPath(scratch.folder.url)}, {"GIT_ALLOW_PROTOCOL", "file"}}};
-    options.settings = {{"push.pushOption", ""}};
+    options.settings = settingsMissedBy(options.environment, repo);
+    options.settings.emplaceBack("push.pushOption", "");
     for (const QString& address : addressesOf(remote, repo))
         options.settings += {{"url." + common + ".insteadOf", address}, {"url." + common + ".pushInsteadOf", address}};
     const QByteArray told = runData({"push", "--dry-run", "--porcelain", "--no-verify", "--no-signed", "--no-recurse-submodules", "--no-follow-tags",
