@@ -63,6 +63,22 @@ TEST_F(Syncing, PullsWhatCameIn) {
     EXPECT_EQ(toast(), "No branch is checked out (detached HEAD) · nothing to pull into");
 }
 
+// As after its pull request was merged. Git itself keeps what it knew of the branch, and finds nothing new.
+TEST_F(Syncing, TellsThatABranchIsGone) {
+    openPushed();
+    repository.git({"switch", "--quiet", "-c", "topic"});
+    commit("b");
+    repository.git({"push", "--quiet", "--set-upstream", "origin", "topic"});
+    refresh(*project);
+    shared.git({"branch", "--delete", "--force", "topic"});
+    for (int i = 0; i < 2; i++) {
+        pull();
+        EXPECT_EQ(toast(), "origin/topic is gone from the server · there is nothing to pull");
+    }
+    push();
+    EXPECT_EQ(message(), "origin/topic does not exist yet: it is created, and topic follows it from now on.");
+}
+
 TEST_F(Syncing, AsksHowToJoinTwoSidesAndWhatToDoWithLocalChanges) {
     openPushed();
     theyPush("a", "theirs\n");
@@ -381,7 +397,7 @@ TEST_F(Syncing, SaysWhatAnEmptyRepositoryCannotDo) {
     EXPECT_EQ(toast(), "There is no commit yet · nothing to push");
     Fetching::fetch(*store, *project);
     settle();
-    EXPECT_EQ(toast(), "Fetched · up to date");
+    EXPECT_EQ(toast(), "Fetched");
     Stashes::ask(*store, *project);
     EXPECT_EQ(toast(), "Make a first commit, then changes can be stashed");
     Branches::askRenameCurrent(*store, *project);
@@ -424,7 +440,9 @@ TEST_F(Syncing, GoesWhereGitWouldPushIt) {
     EXPECT_EQ(fork.git({"rev-parse", "work"}), repository.head());
     EXPECT_EQ(onServer("main"), main);
 
-    repository.git({"config", "remote.fork.push", "HEAD:refs/for/main"});
+    // As people have it for the projects of one server: in a file that is included for their folder alone.
+    repository.write(".git/review", "[remote \"fork\"]\npush = HEAD:refs/for/main\n");
+    repository.git({"config", "includeIf.gitdir:" + repository.path() + "/.path", "review"});
     commit("c");
     push();
     EXPECT_EQ(dialog(), "Push 1 commit to refs/for/main on fork?");

@@ -3,6 +3,7 @@
 #include "git/Configuration.h"
 #include "git/Git.h"
 #include "git/remotes/NetworkPrograms.h"
+#include "platform/text/text.h"
 
 #include <QSet>
 
@@ -42,15 +43,17 @@ bool hasOnlyKeptTags(const Failure& failure) {
     return std::ranges::any_of(lines, isKeptTag) && std::ranges::none_of(lines, isProblem);
 }
 
-void fetch(const QString& remote, const QStringList& options, const Location& repo) {
+bool isMissingThere(const Failure& failure) { return failure.text.contains("couldn't find remote ref", Qt::CaseInsensitive); }
+
+void fetch(const QString& remote, const QStringList& options, const Location& repo, const RunOptions& how = {}) {
     // With `--quiet` Git would not say which refs it has refused.
-    const auto run = [&](const QStringList& more) { runData(QStringList("fetch") + more + options + QStringList{"--", remote}, repo); };
+    const auto run = [&](const QStringList& more) { runData(QStringList("fetch") + more + options + QStringList{"--", remote}, repo, how); };
     try {
         run({"--no-write-fetch-head"});
     } catch (const Failure& failure) {
         // "topic" has made room for "topic/one".
         const bool isInTheWay = options != forgettingBranches && failure.text.contains("git remote prune");
-        if (isInTheWay) fetch(remote, forgettingBranches, repo);
+        if (isInTheWay) fetch(remote, forgettingBranches, repo, how);
         else if (isUnknownOption(failure)) run({});          // Git before 2.29
         else if (!hasOnlyKeptTags(failure)) throw;
     }
@@ -77,6 +80,18 @@ QList<AwayRemote> fetchAll(const Location& repo) {
 void fetchFrom(const QString& remote, const Location& repo) {
     fetch(remote, {}, repo);
     rememberGoingToNetwork(repo);
+}
+
+// Where a branch is missing, Git keeps silent about it, unless it is asked for by name.
+bool fetchWith(const QString& ref, const QString& remote, const Location& repo) {
+    try {
+        fetch(remote, {}, repo, {.settings = {{fill("remote.%1.fetch", remote), ref}}});
+    } catch (const Failure& failure) {
+        if (!isMissingThere(failure)) throw;
+        return false;
+    }
+    rememberGoingToNetwork(repo);
+    return true;
 }
 
 // Its progress shows that a server is still there.

@@ -23,5 +23,6 @@ QList<AwayRemote> fetchAll(const Location& repo);
 void fetchQuietly(const Location& repo);
 
 void fetchFrom(const QString& remote, const Location& repo);       // for the user; forgets branches only where they are in the way
+bool fetchWith(const QString& ref, const QString& remote, const Location& repo);     // the same; false: it no longer has "refs/heads/topic"
 
 }  // namespace qorv::Git

@@ -40,9 +40,13 @@ TrackedRef upstreamOrThrow(const QString& branch, const Location& repo) {
 
 }  // namespace
 
-void fetchUpstream(const QString& branch, const Location& repo) {
+bool fetchUpstream(const QString& branch, const Location& repo) {
     if (const auto place = upstream(branch, repo)) fetchAlso(*place, repo);
-    fetchFrom(upstreamOrThrow(branch, repo).remote, repo);
+    const TrackedRef tracked = upstreamOrThrow(branch, repo);
+    if (fetchWith(tracked.ref, tracked.remote, repo)) return true;
+    const auto tracking = trackingRef(branch, repo);
+    if (tracking && tracking->startsWith("refs/remotes/")) quietly([&] { runData({"update-ref", "-d", *tracking}, repo); });
+    return false;
 }
 
 QString fetchBranch(const RemoteBranch& place, const Location& repo) {

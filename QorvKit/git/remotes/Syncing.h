@@ -19,8 +19,9 @@ enum class PullStrategy { configured, merge, rebase, mergeStrangers };
 
 namespace Git {
 
-// Everything that a pull has to wait for, so that it can still be called off.
-void fetchUpstream(const QString& branch, const Location& repo);
+// Everything that a pull has to wait for, so that it can still be called off. False: the remote no longer has the branch, and what was known of
+// it is forgotten.
+bool fetchUpstream(const QString& branch, const Location& repo);
 
 // Fetches the branches of a remote, and answers with the full name that one of them has here.
 QString fetchBranch(const RemoteBranch& place, const Location& repo);

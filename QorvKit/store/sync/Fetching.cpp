@@ -1,8 +1,10 @@
 #include "store/sync/Fetching.h"
 
+#include "git/branches/History.h"
 #include "git/history/Log.h"
 #include "git/remotes/Fetching.h"
 #include "git/remotes/Remotes.h"
+#include "git/remotes/Upstream.h"
 #include "platform/tasks/quietly.h"
 #include "platform/tasks/timers.h"
 #include "platform/text/language.h"
@@ -15,16 +17,25 @@ namespace qorv::Fetching {
 namespace {
 
 struct Fetched {
-    int toPull = 0;                                // commits that the checked-out branch lacks; none when it follows nothing
+    std::optional<int> toPull = {};                // commits that the checked-out branch lacks; none when it follows nothing that is there
     bool fromNowhere = false;                      // there are no remotes
-    QStringList away = {};                         // remotes that could not be reached
+    QStringList missing = {};                      // remotes from which nothing came
+    std::optional<Error> problem = {};             // with the one that the branch follows
 };
 
 Fetched fetchAndCount(const Location& repo) {
-    QStringList away;
-    for (const auto& remote : Git::fetchAll(repo)) away.append(remote.name);
+    Fetched fetched;
+    const auto away = Git::fetchAll(repo);
+    const auto branch = away.isEmpty() ? std::nullopt : Git::currentBranch(repo);
+    const auto followed = branch ? Git::upstream(*branch, repo) : std::nullopt;
+    for (const auto& remote : away) {
+        fetched.missing.append(remote.name);
+        if (followed && followed->remote == remote.name) fetched.problem = remote.problem;
+    }
     const auto counts = quietly([&] { return Git::aheadBehind("HEAD", "@{upstream}", repo); });
-    return {.toPull = counts ? counts->second : 0, .fromNowhere = !counts && Git::remotes(repo).isEmpty(), .away = away};
+    if (counts) fetched.toPull = counts->second;
+    fetched.fromNowhere = !counts && Git::remotes(repo).isEmpty();
+    return fetched;
 }
 
 }  // namespace
@@ -37,9 +48,14 @@ void fetch(AppStore& store, Project& project) {
         if (fetched->fromNowhere)
             co_return RemotesEditor::offer(store, say("This repository has no remote to fetch from", "这个仓库没有可获取的远程"));
         kept->work->fetchedAt = begun;
-        const QString away = fetched->away.isEmpty() ? QString() : fill(say(" · %1 could not be reached", " · 无法连接 %1"), fetched->away.join(say(", ", "、")));
-        store.showToast((fetched->toPull > 0 ? fill(say("Fetched · ↓%1 to pull", "已获取 · 有 %1 个提交可拉取"), fetched->toPull)
-                                             : say("Fetched · up to date", "已获取 · 已是最新")) + away);
+        const QString names = fetched->missing.join(say(", ", "、"));
+        if (fetched->problem)        // whatever the others had, the branch may lack commits
+            co_return store.showError(fill(say("Nothing could be fetched from %1", "无法从 %1 获取"), names), *fetched->problem, Activity::advice(*fetched->problem));
+        const QString missing = names.isEmpty() ? QString() : fill(say(" · nothing came from %1", " · 未能从 %1 获取"), names);
+        const QString news = !fetched->toPull       ? say("Fetched", "已获取")
+                             : *fetched->toPull > 0 ? fill(say("Fetched · ↓%1 to pull", "已获取 · 有 %1 个提交可拉取"), *fetched->toPull)
+                                                    : say("Fetched · up to date", "已获取 · 已是最新");
+        store.showToast(news + missing);
     });
 }
 

@@ -119,12 +119,18 @@ Task<> reportProblem(AppStore& store, std::shared_ptr<Project> project, Pull pul
     store.showError(say("Pull failed", "拉取失败"), problem, Activity::advice(problem));
 }
 
+// As after its pull request was merged.
+void tellGone(AppStore& store, std::shared_ptr<Project> project, const QString& upstream) {
+    store.showToast(fill(say("%1 is gone from the server · there is nothing to pull", "服务器上已没有 %1 · 没有可拉取的内容"), upstream),
+                    ToastAction{say("Branches…", "分支…"), [&store, project] { GraphPopup::show(store, *project, {}); }});
+}
+
 // Git names no upstream that it has never fetched, as after a push from a clone of one branch alone.
 void findUpstream(AppStore& store, Project& project, const QString& branch, const Action& then) {
     Activity::run(store, project, say("Fetching…", "正在获取…"), Activity::Stop::offered, [=, &store](std::shared_ptr<Project> kept) -> Task<> {
         const auto isFound = co_await Activity::attempt([=, repo = kept->url] {
             if (!Git::upstream(branch, repo) && !Git::followNamesake(branch, repo)) return false;
-            Git::fetchUpstream(branch, repo);
+            if (!Git::fetchUpstream(branch, repo)) return false;
             const auto tracking = Git::trackingRef(branch, repo);
             return tracking && Git::resolveCommit(*tracking, repo);
         });
@@ -164,8 +170,9 @@ void pull(AppStore& store, Project& project, PullStrategy strategy, bool autosta
     if (!Activity::canChange(store, project)) return;
     const Pull wanted{*status.branch, *status.upstream, strategy, autostash};
     Activity::run(store, project, say("Pulling…", "正在拉取…"), Activity::Stop::offered, [&store, wanted](std::shared_ptr<Project> kept) -> Task<> {
-        const auto fetched = co_await Activity::attempt([branch = wanted.branch, repo = kept->url] { Git::fetchUpstream(branch, repo); });
+        const auto fetched = co_await Activity::attempt([branch = wanted.branch, repo = kept->url] { return Git::fetchUpstream(branch, repo); });
         if (!fetched) co_return store.showError(say("Pull failed", "拉取失败"), *fetched.problem, Activity::advice(*fetched.problem));
+        if (!*fetched) co_return tellGone(store, kept, wanted.upstream);
         const auto joined = co_await Activity::change(*kept, [wanted, repo = kept->url] {
             return Git::joinUpstream(wanted.branch, wanted.strategy, wanted.autostash, repo);
         });
