@@ -48,8 +48,8 @@ bool startsPrograms(const QString& command) {
 
 // All others merely look, as far as anybody knows.
 bool changesSomething(const QString& command) {
-    static const Commands commands = {"add",    "apply",   "branch", "checkout-index", "fetch",     "mv",           "notes", "read-tree",    "remote",
-                                      "reset",  "restore", "rm",     "stash",          "submodule", "symbolic-ref", "tag",   "update-index", "update-ref"};
+    static const Commands commands = {"add", "apply", "branch", "checkout-index", "fetch", "mv", "notes", "read-tree", "remote",
+                                      "reset", "restore", "rm", "stash", "submodule", "symbolic-ref", "tag", "update-index", "update-ref"};
     return startsHooks(command) || commands.contains(command);
 }
 
@@ -203,6 +203,8 @@ bool locksIndexOnce(const QStringList& arguments) {
     static const Commands commands = {"add", "apply", "checkout-index", "mv", "read-tree", "reset", "restore", "rm", "switch", "update-index"};
     return commands.contains(subcommand(arguments).value_or(QString()));
 }
+
+bool isChange(const QStringList& arguments) { return changesSomething(subcommand(arguments).value_or(QString())); }
 
 process::Spawn localCommand(const QStringList& arguments, const QString& folder, const RunOptions& run) {
     const QString command = subcommand(arguments).value_or(QString());

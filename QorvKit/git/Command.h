@@ -23,6 +23,7 @@ Environment withSettings(const QList<Setting>&, Environment environment);
 
 std::optional<QString> subcommand(const QStringList& arguments);
 bool isNetworkCommand(const QStringList& arguments);
+bool isChange(const QStringList& arguments);                 // of anything; all others merely look, as far as anybody knows
 bool locksIndexOnce(const QStringList& arguments);           // before it changes anything
 
 }  // namespace qorv::Git

@@ -7,6 +7,7 @@
 #include "platform/text/language.h"
 #include "platform/text/text.h"
 #include "remote/FullDisk.h"
+#include "remote/SSHError.h"
 #include "remote/SSHLocation.h"
 #include "remote/SSHSession.h"
 
@@ -29,9 +30,14 @@ process::Output outputOf(const SSHReply& reply) { return {.exit = {.status = rep
 
 process::Output runOnHost(const QStringList& arguments, const Location& folder, const SSHTarget& host,
                           const RunOptions& options) {
-    const SSHReply reply = SSHSession::git(commandForHost(arguments, folder, options), hostPath(folder), host, options.input);
-    checkStop();                                   // the command itself cannot be called off
-    return outputOf(reply);
+    try {
+        const SSHReply reply = SSHSession::git(commandForHost(arguments, folder, options), hostPath(folder), host, options.input);
+        checkStop();                               // the command itself cannot be called off
+        return outputOf(reply);
+    } catch (SSHError& error) {
+        if (error.wasSent && isChange(arguments)) error.code = SSHError::mayBeDone;
+        throw;
+    }
 }
 
 // What a shield keeps from a stop must not be ended by our own death either, which Git notices when it next writes a line.

@@ -25,6 +25,8 @@ struct SSHError : Error {
     // A request has failed there, and the disk had no room for the reason or for all of its output.
     static SSHError noRoom(const SSHTarget& target, const QString& folder);
 
+    static constexpr int mayBeDone = -1;           // the `code` where Git was changing something: it goes on there without us
+
     bool wasSent = false;
     bool wasAnswered = false;                      // it has not succeeded there, and does not go on
 };

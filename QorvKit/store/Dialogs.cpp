@@ -1,4 +1,5 @@
 #include "platform/text/language.h"
+#include "remote/SSHError.h"
 #include "store/AppStore.h"
 #include "store/LateDialogs.h"
 #include "store/committing/Identity.h"
@@ -66,7 +67,16 @@ void AppStore::toggleDialogOption() {
     dialog.modify([](auto& shown) { shown->option->isOn = !shown->option->isOn; });
 }
 
+// Of what Git was doing on a host, perhaps to its good end.
+static QString afterTheCut(const Error& error, const std::optional<QString>& detail) {
+    const QString truth = say("It may have been done all the same: Git goes on there. The lists show it as soon as the host answers again.",
+                              "操作可能仍然完成了：Git 会在那里继续。主机恢复响应后，列表会显示结果。");
+    return error.text + "\n\n" + truth + (detail ? "\n\n" + *detail : QString());
+}
+
 void AppStore::showError(const QString& title, const Error& error, const std::optional<QString>& detail) {
+    if (error.code == SSHError::mayBeDone)
+        return showError(say("The connection broke while Git was at work", "Git 工作时连接断开了"), Error{afterTheCut(error, detail)});
     if (const auto* project = selectedProject(); project && Identity::isMissing(error)) return Identity::ask(*this, project->url);
     DialogRequest request{.style = DialogRequest::Style::caution,
                           .symbol = "exclamationmark.triangle",

@@ -1,10 +1,13 @@
 // What runs in a repository, and who waits for whom.
 
-#include "store/committing/Committing.h"
+#include "git/Git.h"
 #include "store/committing/Committing.h"
 #include "store/sync/Activity.h"
 #include "store/sync/Fetching.h"
 #include "store/syncing_fixture.h"
+#include "support/sshd.h"
+
+#include <sys/stat.h>
 
 namespace qorv {
 namespace {
@@ -28,7 +31,16 @@ TEST_F(Activities, TellWhatTheyHaveFetched) {
     EXPECT_EQ(toast(), "Fetched · ↓2 to pull");
     EXPECT_EQ(project->status.peek().behind, 2);
 
+    repository.git({"remote", "add", "other", "/nowhere"});
+    Fetching::fetch(*store, *project);
+    settle();
+    EXPECT_EQ(toast(), "Fetched · ↓2 to pull · nothing came from other");
+    repository.git({"remote", "set-url", "other", shared.path()});
     repository.git({"remote", "set-url", "origin", "/nowhere"});
+    Fetching::fetch(*store, *project);
+    settle();
+    EXPECT_EQ(dialog(), "Nothing could be fetched from origin");
+    repository.git({"remote", "remove", "other"});
     Fetching::fetch(*store, *project);
     settle();
     EXPECT_EQ(dialog(), "Fetch failed");
@@ -59,6 +71,24 @@ TEST_F(Activities, RefuseEachOtherInAllWindowsButNoCommit) {
     project->work->stop();                         // at once, and without a word
     settle();
     EXPECT_EQ(dialog() + toast(), "");
+}
+
+// Git there can't be called off.
+TEST_F(Activities, SayThatTheyMayGoOnAtAHost) {
+    const test::Host host;
+    openPushed();
+    repository.write(".git/hooks/pre-push", "#!/bin/sh\ntouch .git/begun; sleep 4\n");
+    ASSERT_EQ(chmod(repository.path(".git/hooks/pre-push").toUtf8(), 0755), 0);
+    repository.commit("Second", "a", "2\n");
+    const auto there = std::make_shared<Project>(host.location(repository.path()));
+    store->attach(there);
+    Activity::run(*store, *there, "Pushing…", Activity::Stop::offered, [](std::shared_ptr<Project> kept) -> Task<> {
+        co_await Activity::attempt([repo = kept->url] { Git::runData({"push", "--quiet"}, repo); });
+    });
+    ASSERT_TRUE(test::waitFor([&] { return repository.has(".git/begun"); }));
+    there->work->stop();
+    EXPECT_TRUE(test::waitFor([&] { return toast().startsWith("No longer waiting · Git may go on at "); })) << toast().toStdString();
+    EXPECT_TRUE(test::waitFor([&] { return onServer("main") == repository.head(); }));
 }
 
 TEST_F(Activities, LetNobodyElseChangeFiles) {

@@ -474,7 +474,7 @@ TEST_F(Commits, TellsOfAConnectionThatBreaksMeanwhile) {
     ASSERT_TRUE(waitFor([&] { return repository.has(".git/begun"); }));
     host.cutConnections();
     ASSERT_TRUE(waitFor([&] { return store->dialog.peek().has_value(); }));
-    EXPECT_EQ(store->dialog.peek()->title, "The connection broke while Git was committing");
+    EXPECT_EQ(store->dialog.peek()->title, "The connection broke while Git was at work");
     repository.write(".git/cut", "");
     EXPECT_TRUE(waitFor([&] { return repository.git({"log", "-1", "--format=%s"}) == "During the cut" && !repository.has(".git/index.lock"); }));
 }

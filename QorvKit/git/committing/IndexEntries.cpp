@@ -202,7 +202,7 @@ void writeIndexEntries(const IndexEntryMap& entries, const Location& repo, const
         Git::runData({"update-index", "--skip-worktree", "-z", "--stdin"}, repo, {.environment = environment, .input = joined(info.skipped)});
     if (!info.announced.isEmpty())
         Git::runData({"reset", "--quiet", "--intent-to-add", "--pathspec-from-file=-", "--pathspec-file-nul"}, repo,
-                   {.environment = environment, .input = joined(info.announced)});
+                     {.environment = environment, .input = joined(info.announced)});
 }
 
 IndexEntryMap addToIndex(const QStringList& paths, const Location& repo, const Environment& environment) {

@@ -11,7 +11,6 @@
 #include "platform/processes/interrupt.h"
 #include "platform/tasks/stop.h"
 #include "platform/text/language.h"
-#include "remote/SSHError.h"
 #include "store/AppStore.h"
 #include "store/committing/CommitProblems.h"
 #include "store/committing/Identity.h"
@@ -95,11 +94,6 @@ Task<CommitResult> stoppable(const Project& project, F make) {
             return make();
         } catch (const Cancelled&) {
             throw Stopped{{say("The commit was stopped.", "提交已停止。")}};
-        } catch (SSHError& error) {
-            if (error.wasSent)                     // Git goes on there, perhaps to its good end
-                error.text += "\n\n" + say("The commit may have been made all the same. The list shows it as soon as the host answers again.",
-                                           "提交可能仍然完成了。主机恢复响应后，列表会显示结果。");
-            throw;
         }
     }));
 }
@@ -169,9 +163,9 @@ Task<> makeAndReport(AppStore& store, const Order& order) {
         store.showToast(report(made.commit, made.inPart), undoButton(store, order.project, made.commit));
 }
 
-void reportFailure(AppStore& store, const Order& order, const QString& title, const Error& failure) {
+void reportFailure(AppStore& store, const Order& order, const Error& failure) {
     order.project->refresh();
-    if (!Identity::isMissing(failure)) return store.showError(title, failure, adviceOnSigning(failure));
+    if (!Identity::isMissing(failure)) return store.showError(say("Commit failed", "提交失败"), failure, adviceOnSigning(failure));
     Identity::ask(store, order.project->url, [&store, project = order.project, then = order.then] {
         if (project.get() == store.selectedProject()) commit(store, then);
     });
@@ -187,20 +181,16 @@ Task<> carryOut(AppStore& store, Order order) {
     if (problemWith(project)) co_await project.upToDate();
     if (const auto lasting = problemWith(project)) co_return store.showToast(*lasting);
     std::optional<Error> failure;
-    QString title = say("Commit failed", "提交失败");
     try {
         if (co_await isOutdated(order)) co_return showNewerCommit(store, project);
         co_await makeAndReport(store, order);
     } catch (const Stopped& stopped) {
         project.refresh();
         co_return store.showToast(stopped.text);
-    } catch (const SSHError& error) {
-        failure = error;
-        if (error.wasSent) title = say("The connection broke while Git was committing", "Git 提交时连接断开了");
     } catch (const Error& error) {
         failure = error;
     }
-    if (failure) co_return reportFailure(store, order, title, *failure);
+    if (failure) co_return reportFailure(store, order, *failure);
     if (order.then) order.then(project);
 }
 

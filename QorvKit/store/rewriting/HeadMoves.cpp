@@ -3,6 +3,7 @@
 #include "git/branches/LocalChanges.h"
 #include "model/ViewerModel.h"
 #include "platform/text/language.h"
+#include "remote/SSHError.h"
 #include "store/AppStore.h"
 #include "store/branches/FilesInTheWay.h"
 #include "store/graph/GraphPopup.h"
@@ -112,6 +113,7 @@ void showMoved(AppStore& store, Project& project, const QString& message, const 
 
 Task<> report(AppStore& store, std::shared_ptr<Project> project, Failed failed) {
     if (failed.title.isEmpty()) failed.title = failureTitle(failed.operation);
+    if (failed.problem.code == SSHError::mayBeDone) co_return store.showError(failed.title, failed.problem);          // Git is in the middle of it
     const auto directory = project->gitDirectory.value_or(project->url.child(".git"));
     const auto halt = co_await Activity::attempt([directory, repo = project->url] { return haltOf(directory, repo); });
     if (halt && *halt) co_return reportHalt(store, failed, **halt);

@@ -4,12 +4,18 @@
 #include "model/TypedText.h"
 #include "model/ViewerModel.h"
 #include "platform/text/language.h"
+#include "remote/SSHError.h"
 #include "store/AppStore.h"
 #include "store/sync/Logins.h"
 
 #include <algorithm>
 
 namespace qorv::Activity {
+
+// Nobody can call off what runs on a host.
+static void tellThatItGoesOn(AppStore& store, const Location& repo) {
+    store.showToast(fill(say("No longer waiting · Git may go on at %1", "不再等待 · Git 可能仍在 %1 上继续"), repo.sshTarget()->address()));
+}
 
 bool run(AppStore& store, Project& project, const QString& title, Stop stop, std::function<Task<>(std::shared_ptr<Project>)> body) {
     if (const auto& running = project.work->activity.peek()) {
@@ -18,10 +24,15 @@ bool run(AppStore& store, Project& project, const QString& title, Stop stop, std
     }
     const auto owner = store.shared_from_this();
     const ErrandScope part(errand(project, title));
-    return project.work->run(title, stop == Stop::offered, owner, [&store, kept = project.shared_from_this(), body = std::move(body)]() -> Task<> {
+    return project.work->run(title, stop == Stop::offered, owner, [&store, weak = store.weak_from_this(), kept = project.shared_from_this(), body = std::move(body)]() -> Task<> {
         const auto ended = guard(store.shared_from_this(), [&store, kept] { refresh(store, *kept); });
         const Logins::Window asks(store, kept->url);
-        co_await body(kept);
+        try {
+            co_await body(kept);
+        } catch (const Cancelled&) {
+            if (kept->url.isRemote() && !weak.expired()) tellThatItGoesOn(store, kept->url);
+            throw;
+        }
     });
 }
 
@@ -52,6 +63,7 @@ void refresh(AppStore&, Project& project) {
 }
 
 std::optional<QString> advice(const Error& error) {
+    if (error.code == SSHError::mayBeDone) return {};
     const auto says = [&](std::initializer_list<const char*> words) {
         return std::ranges::any_of(words, [&](const char* word) { return error.text.contains(QLatin1StringView(word)); });
     };
