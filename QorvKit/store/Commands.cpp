@@ -87,10 +87,11 @@ void goToLine(AppStore& store) {
     if (document && document->isText()) store.showPopup(Popup::goToLine);
 }
 
-// Does nothing without a selected project.
+// Does nothing without a selected project. Of a group that would be one of many, while its user means all.
 template <class Act>
 constexpr auto forProject(Act) {
     return [](AppStore& store) {
+        if (store.activeGroup()) return store.showToast(say("Select a single repository first · a group can only be committed", "请先选中单个仓库 · 分组只能一起提交"));
         if (auto* project = store.selectedProject()) Act()(store, *project);
     };
 }
@@ -277,7 +278,7 @@ constexpr Row table[] = {
     command("git.generateMessage", Group::git, {"Generate Commit Message with AI", "用 AI 生成提交说明"}, "sparkles", "",
         MessageGeneration::toggle).directOnly(),
     command("git.reviewHead", Group::git, {"Review Last Commit with AI", "用 AI 审查上次提交"}, "text.magnifyingglass", "",
-        Review::ofLatestCommit).directOnly(),
+        forProject([](AppStore& store, Project&) { Review::ofLatestCommit(store); })).directOnly(),
     command("git.undoCommit", Group::git, {"Undo Last Commit", "撤销上次提交"}, "arrow.uturn.backward.circle", "",
         [](AppStore& store) { Committing::undoLast(store); }),
     command("git.push", Group::git, {"Push…", "推送…"}, "arrow.up", "⇧⌘K",

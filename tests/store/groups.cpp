@@ -85,6 +85,23 @@ TEST_F(GroupsTest, CommitWithOneMessageAndTakeItBack) {
     EXPECT_EQ(store->groupMessages.peek().value(folder), "Both");
 }
 
+// The menu means what the list shows: all repositories.
+TEST_F(GroupsTest, AreWhatTheGitMenuIsAbout) {
+    openGroup({"one", "two"});
+    commit("Both");
+    const auto choose = [&](const char* command) { buildCommand(command, *store)->action(); };
+    for (auto command : {"git.pull", "git.fetch", "git.push", "git.stash", "git.newBranch", "git.continue"}) {
+        store->dismissToast();
+        choose(command);
+        EXPECT_TRUE(toast().startsWith("Select a single repository first")) << command;
+    }
+    choose("git.undoCommit");
+    EXPECT_TRUE(test::waitFor([&] { return toast().startsWith("2 commits undone"); })) << toast().toStdString();
+    EXPECT_EQ(last("one") + last("two"), "FirstFirst");
+    choose("git.undoCommit");
+    EXPECT_EQ(toast(), "No commit made here to undo");
+}
+
 // Each says what is the matter with it, and the others go on.
 TEST_F(GroupsTest, CommitWhatCanBeCommitted) {
     openGroup({"free", "hook", "merging"});

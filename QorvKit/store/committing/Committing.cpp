@@ -252,6 +252,7 @@ void commit(AppStore& store, std::function<void(Project&)> then) {
 }
 
 void undoLast(AppStore& store) {
+    if (store.activeGroup()) return GroupCommit::undoLast(store);
     auto* project = store.selectedProject();
     if (!project || !project->lastCommit.peek()) return store.showToast(say("No commit made here to undo", "没有可撤销的提交"));
     undo(store, *project, *project->lastCommit.peek());

@@ -42,6 +42,17 @@ std::optional<QString> inTheWay(const Project& project) {
     return operationInTheWay(project);
 }
 
+// Takes back the last commit of each group, by folder; none: there is nothing to take back.
+QHash<QString, Action>& undos(const AppStore& store) {
+    struct OfWindow {
+        std::weak_ptr<const AppStore> store;
+        QHash<QString, Action> undos;
+    };
+    static OfWindow latest;                        // only the main window has groups
+    if (latest.store.lock().get() != &store) latest = {store.weak_from_this(), {}};
+    return latest.undos;
+}
+
 void setMessage(const QString& folder, const QString& message, AppStore& store) {
     store.groupMessages.modify([&](auto& messages) { messages[folder] = message; });
 }
@@ -68,7 +79,8 @@ Task<> commitOne(AppStore& store, std::shared_ptr<Project> project, QString mess
 }
 
 void undo(AppStore& store, const QList<Made>& made, const QString& folder) {
-    spawn(store.shared_from_this(), [&store, made, folder]() -> Task<> {
+    const Action again = undos(store).take(folder);
+    spawn(store.shared_from_this(), [&store, made, folder, again]() -> Task<> {
         int count = 0;
         std::optional<Problem> failure;
         for (const Made& each : made) {
@@ -86,6 +98,7 @@ void undo(AppStore& store, const QList<Made>& made, const QString& folder) {
             }
         }
         if (count > 0 && trim(store.groupMessages.peek().value(folder)).isEmpty()) setMessage(folder, made.first().commit.message, store);
+        if (failure && !undos(store).contains(folder)) undos(store)[folder] = again;
         if (failure) store.showError(fill(say("Could not undo the commit in %1", "无法撤销 %1 的提交"), failure->project->keySuffix(folder)), failure->error);
         if (count == 0 && !failure) store.showToast(say("There are newer commits, so nothing was undone", "之后又有了新提交，所以没有撤销"));
         if (count == 0) co_return;
@@ -101,9 +114,9 @@ void reportMade(AppStore& store, const QList<Made>& made, int fileCount, const Q
         ? fill(say("Committed %1 to %2 · %3", "已提交 %1 到 %2 · %3"), files, first.project->keySuffix(folder), first.commit.hash.left(7))
         : fill(say("Committed %1 to %2 repositories", "已提交 %1 到 %2 个仓库"), files, int(made.size()));
     const QString title = made.size() == 1 ? say("Undo Commit", "撤销提交") : say("Undo Commits", "撤销提交");
-    store.showToast(text, ToastAction{.title = title,
-                                      .handler = [&store, made, folder] { undo(store, made, folder); },
-                                      .undoesCommit = true});
+    const Action back = [&store, made, folder] { undo(store, made, folder); };
+    undos(store)[folder] = back;
+    store.showToast(text, ToastAction{.title = title, .handler = back, .undoesCommit = true});
 }
 
 void reportProblems(AppStore& store, const QList<Problem>& problems, const QString& folder) {
@@ -165,6 +178,11 @@ void commit(AppStore& store) {
         else if (outcome->stopped) store.showToast(outcome->stopped->text);
         if (!outcome->problems.isEmpty()) reportProblems(store, outcome->problems, folder);
     });
+}
+
+void undoLast(AppStore& store) {
+    const Action undo = undos(store).value(store.activeGroup().value_or(QString()));
+    undo ? undo() : store.showToast(say("No commit made here to undo", "没有可撤销的提交"));
 }
 
 }  // namespace qorv::GroupCommit

@@ -8,7 +8,9 @@ class AppStore;
 
 namespace GroupCommit {
 
-void commit(AppStore&);                            // of the group that is shown
+// Both of the group that is shown.
+void commit(AppStore&);
+void undoLast(AppStore&);
 
 }  // namespace GroupCommit
 }  // namespace qorv
