@@ -185,6 +185,17 @@ TEST_F(Watched, SaysWhenItCannotSeeEverything) {
     EXPECT_FALSE(watcher->complete());
 }
 
+// As when all of somebody's repositories are cloned anew, or put back from a backup.
+TEST_F(Watched, MissesItsFolderWhenOneAboveItIsReplaced) {
+    run("mkdir -p code/app");
+    watch({folder.path("code/app")});
+    EXPECT_TRUE(hears("code/app"));
+    EXPECT_FALSE(watcher->lostRoot());
+    run("mv code old; mkdir -p code/app");
+    EXPECT_TRUE(waitUntil([&] { return everything; }));
+    EXPECT_TRUE(watcher->lostRoot());
+}
+
 TEST_F(Watched, MayBeDroppedWhileItTells) {
     watch({folder.path()}, [](const QString&) { return Depth::All; });
     std::this_thread::sleep_for(300ms);

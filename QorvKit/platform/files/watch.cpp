@@ -33,6 +33,7 @@ struct FolderWatch::Inside {
 
     // The rest belongs to the watcher's thread.
     std::map<QString, int> folders;                // the watch of each
+    std::vector<int> above;                        // watches of what the roots lie in
     int toVisit = 0;
     bool stands = false;                           // all folders were visited once
     QSet<QString> changed;
@@ -81,6 +82,7 @@ class Watcher {
         Owner owner;
         QString path;
         Depth depth;
+        bool isAbove = false;                      // a root lies in it: only its own move counts
     };
     struct Visit {                                 // a folder that is to be watched
         Owner owner;
@@ -93,7 +95,21 @@ class Watcher {
     }
 
     void addRoots(const Owner& owner) {
-        for (const QString& root : owner->roots) visit({owner, root, false});
+        for (const QString& root : owner->roots) {
+            watchAbove(owner, parentPath(root));
+            visit({owner, root, false});
+        }
+    }
+
+    // A folder hears nothing when one above it is moved aside, and its path may lead to another folder then.
+    void watchAbove(const Owner& owner, const QString& folder) {
+        if (folder.isEmpty() || folder == u"/") return;
+        const int watch = inotify_add_watch(notify.get(), pathToBytes(folder).constData(), IN_MOVE_SELF | IN_MASK_ADD | IN_ONLYDIR);
+        if (watch >= 0 && std::ranges::find(owner->above, watch) == owner->above.end()) {
+            owner->above.push_back(watch);
+            places[watch].push_back({owner, folder, Depth::OnlyItself, true});
+        }
+        watchAbove(owner, parentPath(folder));
     }
 
     // Folders are visited one at a time, the upper ones first, so that events are read in between and the deepest ones are left
@@ -183,7 +199,13 @@ class Watcher {
         auto found = places.find(watch);
         if (found == places.end()) return;
         // A copy, since folders come and go below.
-        for (const Place& place : std::vector<Place>(found->second)) {
+        std::vector<Place> concerned;
+        std::ranges::copy_if(found->second, std::back_inserter(concerned), [&](const Place& place) { return !place.isAbove || mask & IN_MOVE_SELF; });
+        for (const Place& place : concerned) {
+            if (place.isAbove) {
+                lose(place.owner, place.owner->roots);
+                continue;
+            }
             if (name.isEmpty()) {
                 handleItself(place, watch, mask);
                 continue;
@@ -204,15 +226,17 @@ class Watcher {
     void handleItself(const Place& place, int watch, uint32_t mask) {
         if (place.owner->roots.contains(place.path)) {
             tell(place.owner, place.path);
-            if (mask & (IN_IGNORED | IN_MOVE_SELF)) {
-                remove(place.owner, place.path);
-                place.owner->lostRoot = true;
-                becomeIncomplete(place.owner);
-            }
+            if (mask & (IN_IGNORED | IN_MOVE_SELF)) lose(place.owner, {place.path});
         } else if (mask & IN_IGNORED) {
             auto known = place.owner->folders.find(place.path);
             if (known != place.owner->folders.end() && known->second == watch) place.owner->folders.erase(known);
         }
+    }
+
+    void lose(const Owner& owner, const QStringList& roots) {
+        for (const QString& root : roots) remove(owner, root);
+        owner->lostRoot = true;
+        becomeIncomplete(owner);
     }
 
     void remove(const Owner& owner, const QString& path) {
@@ -230,18 +254,23 @@ class Watcher {
 
     void removeAll(const Owner& owner) {
         while (!owner->folders.empty()) release(owner, owner->folders.begin());
+        for (const int watch : std::exchange(owner->above, {}))
+            endWatch(watch, [&](const Place& place) { return place.owner == owner && place.isAbove; });
     }
 
     std::map<QString, int>::iterator release(const Owner& owner, std::map<QString, int>::iterator folder) {
-        auto found = places.find(folder->second);
-        if (found != places.end()) {
-            std::erase_if(found->second, [&](const Place& place) { return place.owner == owner && place.path == folder->first; });
-            if (found->second.empty()) {
-                inotify_rm_watch(notify.get(), found->first);
-                places.erase(found);
-            }
-        }
+        endWatch(folder->second, [&](const Place& place) { return place.owner == owner && place.path == folder->first && !place.isAbove; });
         return owner->folders.erase(folder);
+    }
+
+    // For those places; it goes on as long as somebody else needs it.
+    void endWatch(int watch, const std::function<bool(const Place&)>& isOver) {
+        const auto found = places.find(watch);
+        if (found == places.end()) return;
+        std::erase_if(found->second, isOver);
+        if (!found->second.empty()) return;
+        inotify_rm_watch(notify.get(), watch);
+        places.erase(found);
     }
 
     // Events were lost, so there may be folders that nobody watches.
