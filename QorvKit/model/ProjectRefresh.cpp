@@ -219,7 +219,7 @@ void Project::followIgnored() {
     QStringList paths;
     if (const auto& file = browsedPath.peek()) paths.append(join(url.path(), *file));
     if (showsIgnored) {
-        for (const QString& open : treeExpanded.peek()) paths.append(join(url.path(), open));
+        for (const QString& open : treeExpanded.peek()) paths.append(join(url.path(), open) + '/');
     }
     watch->follow(paths);
 }

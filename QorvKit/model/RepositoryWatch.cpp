@@ -128,11 +128,13 @@ bool RepositoryWatch::leaveOut(const Ignored& now) {
     return true;
 }
 
+// A folder ends with a slash: the disk is not asked here, which may be one that never answers.
 void RepositoryWatch::follow(const QStringList& shown) {
     QStringList folders;
     for (const QString& path : shown) {
-        const QString folder = files::isFolder(path) ? path : parentPath(path);
-        if (leftOut->holds(path) && files::isFolder(folder) && !folders.contains(folder)) folders.append(folder);
+        const bool isFolder = path.endsWith('/');
+        const QString itself = isFolder ? path.chopped(1) : path, folder = isFolder ? itself : parentPath(itself);
+        if (leftOut->holds(itself) && !folders.contains(folder)) folders.append(folder);
     }
     if (std::exchange(followedFolders, folders) == folders) return;
     followed.reset();

@@ -54,21 +54,27 @@ void ViewerModel::lookAtFile() {
     if (!*request || std::holds_alternative<DiffRequest::Commit>(request->source)) return;
     wasToLook = isLoading;                         // it may have been read before it changed
     if (wasToLook) return;
-    if (typed->isBeingWritten() || RepositoryWork::of(request->root)->isStill()) return;         // the end of either leads here again
-    const QString now = signatureOf(HostFiles::stamp(request->path, request->root), baseStamp);
-    if (now == signature) return;
-    if (!editor) return reload();
-    if (editor->marked) return;                    // not in the middle of a word; saving it leads here again
-    if (typed->isOnItsWay()) return;         // the next refresh looks again
+    // The end of either leads here again.
+    const auto isMoving = [this] { return typed->isBeingWritten() || RepositoryWork::of(request.peek()->root)->isStill(); };
+    if (isMoving()) return;
+    spawn(weak_from_this(), [this, isMoving, shown = *request.peek()]() -> Task<> {
+        const QString stamp = co_await background([shown] { return HostFiles::stamp(shown.path, shown.root); });
+        if (request.peek() != shown || isMoving()) co_return;            // another one is being loaded
+        if (isLoading.peek()) co_return lookAtFile();
+        const QString now = signatureOf(stamp, baseStamp.peek());
+        if (now == signature) co_return;
+        if (!editor) co_return reload();
+        // Not in the middle of a word: saving it leads here again, as the next refresh does.
+        if (editor->marked || typed->isOnItsWay()) co_return;
 
-    const Location file = request->root.child(request->path);
-    const qint64 limit = std::max(mostEditedBytes, qint64(editor->disk.bytes.size()));
-    spawn(weak_from_this(), [=, this, session = editor, known = editor->disk.fingerprint, bytes = editor->disk.bytes, sent = editor->remoteWritesSent]() -> Task<> {
-        const auto [onDisk, fingerprint] = co_await background([=] {
-            const SideBytes found = readWhole(file, bytes, limit);
+        const auto session = editor;
+        const QByteArray known = session->disk.fingerprint;
+        const auto sent = session->remoteWritesSent;
+        const auto [onDisk, fingerprint] = co_await background([file = shown.root.child(shown.path), bytes = session->disk.bytes] {
+            const SideBytes found = readWhole(file, bytes, std::max(mostEditedBytes, qint64(bytes.size())));
             return std::pair(found, sha256Digest(found.bytes));
         });
-        if (session != editor || isLoading || RepositoryWork::of(session->root)->isStill()) co_return;
+        if (session != editor || isLoading.peek() || RepositoryWork::of(session->root)->isStill()) co_return;
         const bool wasWritten = typed->isBeingWritten() || known != session->disk.fingerprint || sent != session->remoteWritesSent;
         wasWritten || session->marked ? lookAtFile() : compareWithDisk(onDisk, fingerprint, now);
     });

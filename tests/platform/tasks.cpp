@@ -72,6 +72,17 @@ TEST(Tasks, GiveWhatAWorkerReturnsOrThrows) {
     });
 }
 
+// As on a network disk whose server is away.
+TEST(Tasks, GoOnWhileAllWorkersWaitForSomethingSilent) {
+    application();
+    const auto silent = std::make_shared<Latch>();
+    for (int i = 0; i < 4; i++) spawn([silent]() -> Task<> { co_await background([silent] { return silent->pass(0); }, Lane::Quiet); });
+    bool done = false;
+    spawn([&]() -> Task<> { done = co_await background([] { return true; }, Lane::Quiet); });
+    EXPECT_TRUE(waitFor([&] { return done; }));
+    silent->open = true;
+}
+
 TEST(Tasks, CancelledBeforeTheyBeginStillRunTheirGuards) {
     application();
     QStringList log;

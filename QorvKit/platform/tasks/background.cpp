@@ -8,6 +8,7 @@
 #include <condition_variable>
 #include <cstdio>
 #include <deque>
+#include <list>
 #include <mutex>
 #include <system_error>
 #include <thread>
@@ -35,25 +36,42 @@ class Workers {
             wake.notify_one();
         } else if (threads < most) {
             addThread();
+        } else if (!isCrowded) {
+            isCrowded = begin(&Workers::makeRoom);
         }
     }
 
     bool end(std::chrono::steady_clock::time_point limit) {
         std::unique_lock lock(mutex);
         ended = true;
-        return rested.wait_until(lock, limit, [this] { return busy == 0; });
+        return rested.wait_until(lock, limit, [this] { return running.empty(); });
     }
 
    private:
-    void addThread() {
+    bool begin(void (Workers::*what)()) {
         try {
-            std::thread([this] { serve(); }).detach();
-            threads++;
+            std::thread(what, this).detach();
+            return true;
         } catch (const std::system_error&) {
-            if (threads > 0) return;               // one of the others will take it
+            if (threads > 0) return false;         // one of the others will take it
             waiting.pop_back();                    // what it works with goes with its caller
             throw;
         }
+    }
+    void addThread() { threads += begin(&Workers::serve); }
+
+    // What has run for seconds mostly waits for a disk or host that says nothing. It must not keep the others from theirs, so it no
+    // longer counts; one thread at a time, since a busy computer is slow as well.
+    void makeRoom() {
+        std::unique_lock lock(mutex);
+        while (!waiting.empty() && !ended) {
+            const auto isStuck = [limit = std::chrono::steady_clock::now() - 3s](auto begun) { return begun < limit; };
+            if (threads - size_t(std::ranges::count_if(running, isStuck)) < most && idle == 0) addThread();
+            lock.unlock();
+            std::this_thread::sleep_for(100ms);
+            lock.lock();
+        }
+        isCrowded = false;
     }
 
     void serve() {
@@ -62,12 +80,13 @@ class Workers {
         while (waitForWork(lock)) {
             auto work = std::move(waiting.front());
             waiting.pop_front();
-            busy++;
+            const auto begun = running.insert(running.end(), std::chrono::steady_clock::now());
             lock.unlock();
             work();
             work = nullptr;
             lock.lock();
-            if (--busy == 0) rested.notify_all();
+            running.erase(begun);
+            if (running.empty()) rested.notify_all();
         }
         threads--;
     }
@@ -84,8 +103,9 @@ class Workers {
     std::mutex mutex;
     std::condition_variable wake, rested;
     std::deque<std::move_only_function<void()>> waiting;
-    size_t threads = 0, idle = 0, busy = 0;
-    bool ended = false;
+    std::list<std::chrono::steady_clock::time_point> running;  // since when
+    size_t threads = 0, idle = 0;
+    bool isCrowded = false, ended = false;
 };
 
 // Never destroyed: their threads may outlive main().
