@@ -2,21 +2,47 @@
 
 #include "git/Fields.h"
 #include "git/Git.h"
+#include "git/branches/Worktrees.h"
 #include "platform/files/files.h"
 #include "platform/files/paths.h"
 #include "platform/tasks/parallel.h"
+#include "platform/tasks/quietly.h"
 #include "platform/tasks/stop.h"
 #include "platform/text/language.h"
 #include "platform/text/text.h"
 #include "remote/SSHSession.h"
 
+#include <QRegularExpression>
+
 #include <algorithm>
+#include <array>
 
 namespace qorv::Git {
 
 namespace {
 
 bool hasGitEntry(const QString& folder) { return files::info(join(folder, ".git")).has_value(); }
+
+// As who works in worktrees alone keeps it: `proj/.bare` or `proj/.git` has the history, and each branch a folder beside it.
+bool isBareAt(const QString& folder) {
+    QString directory = join(folder, ".git");
+    const files::Contents link = files::read(directory, 64 * 1024);
+    if (link.state == files::ReadState::Read && link.bytes.startsWith("gitdir: ")) {
+        const QString path = dropLineEnd(pathFromBytes(link.bytes.sliced(8)));
+        directory = path.startsWith('/') ? path : join(folder, path);
+    }
+    static const QRegularExpression bare(R"(^\s*bare\s*=\s*true)", QRegularExpression::MultilineOption | QRegularExpression::CaseInsensitiveOption);
+    return std::ranges::any_of(std::array{"config", "config.worktree"}, [&](const char* name) {
+        return QString::fromUtf8(files::read(join(directory, name), 1024 * 1024).bytes).contains(bare);
+    });
+}
+
+QStringList worktreesOfBare(const QString& folder) {
+    QStringList found;
+    for (const Worktree& worktree : quietly([&] { return worktrees(Location::folder(folder)); }))
+        if (!worktree.isBare && !worktree.isPrunable && files::exists(worktree.path)) found.append(worktree.path);
+    return found;
+}
 
 // A linked worktree belongs to the repository that its ".git" file points into; a submodule is one of its own.
 bool isOwnRepository(const QString& folder) {
@@ -40,10 +66,10 @@ void scan(const QString& folder, int levels, QStringList& found) {
     std::ranges::stable_sort(entries, [](const auto& a, const auto& b) { return compareNames(a.name, b.name) < 0; });
     for (const files::Entry& entry : entries) {
         const QString path = join(folder, entry.name);
-        if (hasGitEntry(path))
-            found.append(path);
-        else
+        if (!hasGitEntry(path))
             scan(path, levels - 1, found);
+        else
+            found += isBareAt(path) ? worktreesOfBare(path) : QStringList(path);
         if (found.size() >= mostRepositories) return;
     }
 }
@@ -124,6 +150,8 @@ QList<Location> discoverRepositories(const Location& folder, int depth) {
     QStringList starts;
     if (top)
         starts.append(top->path());
+    else if (isBareAt(folder.path()))
+        starts = worktreesOfBare(folder.path());
     else
         scan(folder.path(), depth, starts);
 
@@ -153,6 +181,7 @@ std::optional<RepositoryProblem> repositoryProblem(const Location& folder) {
         run({"rev-parse", "--show-toplevel"}, folder);
         return {};
     } catch (const Failure& failure) {
+        if (!folder.isRemote() && isBareAt(folder.path()) && !worktreesOfBare(folder.path()).isEmpty()) return {};
         return unsafeDirectoryHint(failure.text, folder);
     } catch (const Error&) {
         return {};

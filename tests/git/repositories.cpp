@@ -51,6 +51,24 @@ TEST(Repositories, BelowAnOrdinaryFolderAreFoundToADepth) {
     EXPECT_FALSE(Git::hasRepositoryAt(folder.location(), 4));
 }
 
+// As who works in worktrees alone keeps it. Its history is no place to work in.
+TEST(Repositories, OfABareOneAreItsWorktrees) {
+    const Repository origin;
+    origin.commit("First", "a", "1\n");
+    for (const char* history : {".bare", ".git"}) {
+        const Folder folder;
+        const QString place = folder.path("code/proj"), bare = place + '/' + history;
+        origin.git({"clone", "--quiet", "--bare", origin.path(), bare});
+        if (QString(history) == ".bare") folder.write("code/proj/.git", "gitdir: ./.bare\n");
+        origin.git({"-C", place, "worktree", "add", "--quiet", "-b", "one", "one"});
+        origin.git({"-C", place, "worktree", "add", "--quiet", "-b", "two", "deep/in/two"});
+        const auto worktrees = testing::UnorderedElementsAre("/code/proj/one", "/code/proj/deep/in/two");
+        EXPECT_THAT(discovered(folder, "code/proj", 1), worktrees) << history;
+        EXPECT_THAT(discovered(folder, "code", 1), worktrees) << history;
+        EXPECT_FALSE(Git::repositoryProblem(Location::folder(folder.path("code/proj"))));
+    }
+}
+
 TEST(Repositories, AreAtMostSixty) {
     const Folder folder;
     for (int i = 1; i <= 70; i++) folder.write(QString("r%1/.git").arg(i), "");
