@@ -64,6 +64,18 @@ TEST_F(PreferencesFile, ABurstIsOneWriteAndForeignKeysSurvive) {
     EXPECT_EQ(files::info(path)->inode, after) << "nothing has changed";
 }
 
+// As in a container, or on two machines with one home.
+TEST_F(PreferencesFile, KeepsWhatAnotherCopyOfTheProgramHasWritten) {
+    folder.write("preferences.json", R"({"projects": ["a"], "width": 1, "old": 1})");
+    Preferences mine(path), theirs(path);
+    theirs.set("projects", QJsonArray{"a", "b"});
+    theirs.remove("old");
+    theirs.flush();
+    mine.set("width", 2);
+    mine.flush();
+    EXPECT_EQ(saved(), (QJsonObject{{"projects", QJsonArray{"a", "b"}}, {"width", 2}}));
+}
+
 TEST_F(PreferencesFile, IsPrivateAndWrittenAtTheEnd) {
     {
         Preferences prefs(path);

@@ -2,6 +2,7 @@
 
 #include "platform/files/files.h"
 #include "platform/files/paths.h"
+#include "platform/processes/descriptor.h"
 #include "platform/tasks/background.h"
 #include "platform/tasks/job.h"
 #include "platform/text/json.h"
@@ -12,6 +13,10 @@
 #include <QCoreApplication>
 
 #include <mutex>
+#include <thread>
+
+#include <fcntl.h>
+#include <sys/file.h>
 
 namespace qorv {
 
@@ -25,8 +30,31 @@ struct Preferences::File {
     void write(const QJsonObject& values, quint64 version) {
         std::lock_guard lock(mutex);
         if (version <= written) return;
-        files::writeAtomic(path, writeJson(values), 0600);
+        const Descriptor alone = lockBeside();
+        files::writeAtomic(path, writeJson(withThoseOfOthers(values)), 0600);
+        last = values;
         written = version;
+    }
+
+    // Another copy of the program, in a container or on another machine with the same home, has written its own meanwhile. Only what was
+    // changed here is changed there.
+    QJsonObject withThoseOfOthers(const QJsonObject& values) const {
+        const auto there = readJson(files::read(path, mostBytes).bytes);
+        if (!there || !there->isObject()) return values;
+        QJsonObject all = there->toObject();
+        for (const QString& key : last.keys())
+            if (!values.contains(key)) all.remove(key);
+        for (const QString& key : values.keys())
+            if (values[key] != last[key]) all[key] = values[key];
+        return all;
+    }
+
+    // None where the disk knows no locks, or when somebody holds it for ever.
+    Descriptor lockBeside() const {
+        Descriptor file(open(pathToBytes(path + ".lock").constData(), O_RDWR | O_CREAT | O_NOFOLLOW | O_CLOEXEC, 0600));
+        for (int tries = 0; file && tries < 100 && flock(file.get(), LOCK_EX | LOCK_NB) != 0 && errno == EWOULDBLOCK; tries++)
+            std::this_thread::sleep_for(10ms);
+        return file;
     }
 
     // These two on the main thread.
@@ -36,9 +64,11 @@ struct Preferences::File {
         failing = !problem.isEmpty();
     }
 
+    static constexpr qint64 mostBytes = 64 << 20;
     const QString path;
     std::mutex mutex;
     quint64 written = 0;
+    QJsonObject last;                              // of ours, as read or written
     bool untouchable = false;                      // what could not be read must not be overwritten
 
     std::function<void(const QString&)> hear;
@@ -58,11 +88,10 @@ static QString setAside(const QString& path) {
 }
 
 void Preferences::load() {
-    constexpr qint64 limit = 64 << 20;
-    auto contents = files::read(file->path, limit);
+    auto contents = files::read(file->path, File::mostBytes);
     if (contents.state == files::ReadState::Absent) return;
     if (auto json = readJson(contents.bytes); json && json->isObject()) {
-        values = json->toObject();
+        file->last = values = json->toObject();
         return;
     }
     QString problem = contents.problem;
