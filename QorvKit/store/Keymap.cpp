@@ -15,15 +15,34 @@ namespace qorv {
 
 static Chord keysOf(const AppCommand& command) { return {command.key, command.modifiers}; }
 
-// What cannot be read counts as "no shortcut".
-static AppCommand withOwnKeys(AppCommand command, const Keymap& keymap) {
-    const auto own = keymap.constFind(command.id);
-    if (command.shortcutLabel || own == keymap.constEnd()) return command;
-    const Chord chord = parseShortcut(*own).value_or(Chord());
-    command.key = chord.key;
-    command.modifiers = chord.mods;
-    return command;
-}
+// What the keyboard sends for them: Ctrl+Tab also stands for Super+Tab, so both are the same to the user.
+static Chord pressedFor(const Chord& chord) { return secondChord(chord).value_or(chord); }
+
+namespace {
+
+class OwnKeys {
+   public:
+    explicit OwnKeys(const Keymap& keymap) : keymap(keymap) {
+        for (const QString& keys : keymap)
+            if (const auto chord = parseShortcut(keys)) taken.append(pressedFor(*chord));
+    }
+
+    // What cannot be read counts as "no shortcut". A default, perhaps a new one, gives way to what the user has chosen.
+    AppCommand in(AppCommand command) const {
+        const auto own = keymap.constFind(command.id);
+        if (command.shortcutLabel || (own == keymap.constEnd() && !taken.contains(pressedFor(keysOf(command))))) return command;
+        const Chord chord = own == keymap.constEnd() ? Chord() : parseShortcut(*own).value_or(Chord());
+        command.key = chord.key;
+        command.modifiers = chord.mods;
+        return command;
+    }
+
+   private:
+    const Keymap keymap;
+    QList<Chord> taken;
+};
+
+}  // namespace
 
 static QString labelOf(const AppCommand& command, const AppStore& store) {
     store.terminals->focusedID.get();              // tips follow the keyboard
@@ -38,8 +57,9 @@ static QString labelOf(const AppCommand& command, const AppStore& store) {
 
 QList<AppCommand> AppStore::commands() {
     QList<AppCommand> shown;
+    const OwnKeys own(settings.tools.shortcuts);
     for (const auto& command : buildCommands(*this)) {
-        if (command.action) shown.append(withOwnKeys(command, settings.tools.shortcuts));
+        if (command.action) shown.append(own.in(command));
     }
     return shown;
 }
@@ -72,7 +92,7 @@ std::optional<KeyCommand> AppStore::commandForKeys(const Chord& chord) {
 
 QString AppStore::shortcutLabel(const QString& commandID) {
     const auto command = buildCommand(commandID, *this);
-    return command ? labelOf(withOwnKeys(*command, settings.tools.shortcuts), *this) : QString();
+    return command ? labelOf(OwnKeys(settings.tools.shortcuts).in(*command), *this) : QString();
 }
 
 QString AppStore::titleWithShortcut(const QString& title, const QString& commandID) {
@@ -88,12 +108,10 @@ QString AppStore::titleWithShortcut(const QString& title, const Chord& fixedKeys
 
 // ---------------------------------------------------------------------------------------------------- Changing keys
 
-// What the keyboard sends for them: Ctrl+Tab also stands for Super+Tab, so both are the same to the user.
-static Chord pressedFor(const Chord& chord) { return secondChord(chord).value_or(chord); }
-
 void AppStore::setShortcut(const QString& commandID, const QString& key, Mods mods) {
     const Chord chosen{key, mods};
     const Keymap before = settings.tools.shortcuts.peek();
+    const OwnKeys own(before);
     Keymap keymap = before;
     const auto give = [&](const AppCommand& command, const Chord& keys) {
         if (pressedFor(keysOf(command)) == pressedFor(keys)) {
@@ -107,7 +125,7 @@ void AppStore::setShortcut(const QString& commandID, const QString& key, Mods mo
         if (command.shortcutLabel) continue;
         if (command.id == commandID) {
             give(command, chosen);
-        } else if (!key.isEmpty() && pressedFor(keysOf(withOwnKeys(command, before))) == pressedFor(chosen)) {
+        } else if (!key.isEmpty() && pressedFor(keysOf(own.in(command))) == pressedFor(chosen)) {
             give(command, {});
             displaced.append(QString(command.title).remove(u'…'));
         }

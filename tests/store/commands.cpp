@@ -198,6 +198,17 @@ TEST_F(Commands, HaveASecondDefaultUntilSomebodyChoosesKeys) {
     EXPECT_FALSE(runs("⇧⇧"));
 }
 
+// As after an update that brings new ones.
+TEST_F(Commands, LeaveToTheUserWhatHeHasChosen) {
+    store->settings.tools.shortcuts.set({{"view.flat", "⇧F12"}});
+    const bool before = store->settings.changes.flatList.peek();
+    store->commandForKeys(*parseShortcut("⇧F12"))->run();
+    EXPECT_NE(store->settings.changes.flatList.peek(), before);
+    EXPECT_EQ(store->shortcutLabel("view.terminal"), "⌥F12");
+    store->resetShortcut("view.flat");
+    EXPECT_EQ(store->shortcutLabel("view.terminal"), "⇧F12");
+}
+
 TEST_F(Commands, TellTheirKeys) {
     store->settings.tools.shortcuts.set({{"nav.everywhere", "⌘J"}, {"git.commit", "⌥⌘N"}, {"git.push", "no keys"}});
     const std::pair<const char*, const char*> labels[]{
