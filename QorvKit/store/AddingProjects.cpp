@@ -42,6 +42,7 @@ void AppStore::addFolders(const QList<Location>& places) {
     spawn(shared_from_this(), [this, places]() -> Task<> {
         const int depth = settings.projects.scanDepth.peek();
         bool missed = false, isCut = false;
+        int added = 0;
         QList<Location> searched;
         std::optional<Git::RepositoryProblem> problem;
         std::shared_ptr<Project> first;
@@ -61,6 +62,7 @@ void AppStore::addFolders(const QList<Location>& places) {
                     project->isDerived.set(false); // from now on it is the user's own
                 } else {
                     project = addProject(repository);
+                    added++;
                 }
                 if (!first) first = project;
             }
@@ -73,7 +75,7 @@ void AppStore::addFolders(const QList<Location>& places) {
             return std::ranges::any_of(searched, [&](const Location& folder) { return Git::hasRepositoryAt(folder, depth + 1); });
         });
         if (isCut) {
-            AddingProjects::tellOfLimit(*this);
+            AddingProjects::tellOfLimit(*this, added);
         } else if (problem) {
             showRepositoryProblem(*problem);
         } else if (hasDeeper) {
@@ -130,9 +132,11 @@ void AppStore::chooseFolderForNewWindow() {
 
 // ---------------------------------------------------------------------------------------------------- Reports
 
-void AddingProjects::tellOfLimit(AppStore& store) {
-    store.showToast(fill(say("%1 repositories were added, the most at once · add others by their own folders",
-                             "已添加 %1 个仓库，一次最多这么多 · 其他仓库请用它们自己的文件夹添加"), int(Git::mostRepositories)));
+void AddingProjects::tellOfLimit(AppStore& store, int added) {
+    const QString what = added == 0 ? say("They were all there already", "它们都已经在列表里")
+                                    : counted(added, say("1 repository was added", "已添加 1 个仓库"), say("%1 repositories were added", "已添加 %1 个仓库"));
+    store.showToast(fill(say("%1 · a folder stands for %2 at most, add others by their own folders", "%1 · 一个文件夹最多代表 %2 个仓库，其他仓库请用它们自己的文件夹添加"),
+                         what, int(Git::mostRepositories)));
 }
 
 void AddingProjects::tellOfDeeper(AppStore& store, bool hasFound) {

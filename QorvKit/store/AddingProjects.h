@@ -8,7 +8,7 @@ class AppStore;
 
 namespace AddingProjects {
 
-void tellOfLimit(AppStore&);                       // more than one folder may stand for
+void tellOfLimit(AppStore&, int added);            // more than one folder may stand for
 void tellOfDeeper(AppStore&, bool hasFound);       // further down than is searched; `hasFound`: others are in the list now
 
 }  // namespace AddingProjects

@@ -83,7 +83,7 @@ TEST_F(AddingOverSSHTest, SearchesBelowTheHomeFolderAndTellsWhatIsLeftOut) {
 
     for (int i = 0; i < 61; i++) files::makeFolders(fill("%1/many/%2/.git", host.home(), i));
     add("many");
-    EXPECT_TRUE(test::waitFor([&] { return toast().startsWith("60 repositories were added, the most at once"); })) << toast().toStdString();
+    EXPECT_TRUE(test::waitFor([&] { return toast().startsWith("60 repositories were added · "); })) << toast().toStdString();
     settle();                                      // takes longer than the toast stays
 
     make("broken");

@@ -151,8 +151,9 @@ void add(AppStore& store, const SSHLocation& place) {
         store.dismissToast();
         if (!found) co_return reportProblem(store, found.problem->text, {}, place.target);
         const bool hasFound = !found->repositories.isEmpty();
+        const auto before = store.projects.peek().size();
         if (hasFound) addFound(store, place, *found);
-        if (found->repositories.size() == Git::mostRepositories) co_return AddingProjects::tellOfLimit(store);
+        if (found->repositories.size() == Git::mostRepositories) co_return AddingProjects::tellOfLimit(store, int(store.projects.peek().size() - before));
         if (found->folder && co_await background([found = *found, depth] { return hasDeeper(found, depth); }))
             co_return AddingProjects::tellOfDeeper(store, hasFound);
         if (!hasFound) reportProblem(store, found->problem, found->output);
