@@ -62,9 +62,9 @@ struct Measuring {
     }
     void operator()(const MermaidText& text) const {
         const double left = text.align == MermaidAlign::start    ? 0
-                            : text.align == MermaidAlign::middle ? text.width / 2
-                                                                 : text.width;
-        extent.add(QRectF(text.x - left, text.y, text.width, double(text.lines.size()) * text.lineHeight));
+                            : text.align == MermaidAlign::middle ? text.width() / 2
+                                                                 : text.width();
+        extent.add(QRectF(text.x - left, text.y, text.width(), double(text.lines.size()) * text.lineHeight));
     }
 };
 
@@ -129,10 +129,13 @@ void Drawing::stroke(const Points& points, const Line& line) {
 
 void Drawing::text(const Block& block, double x, double y, MermaidAlign align, const MermaidPaint& paint, bool underline) {
     if (block.isEmpty() || block.lines[0].runs.empty()) return;
-    MermaidText text{.x = x, .y = y, .width = block.width, .align = align, .size = block.size, .lineHeight = block.lineHeight,
+    MermaidText text{.x = x, .y = y, .align = align, .size = block.size, .lineHeight = block.lineHeight,
                      .underline = underline};
     if (isOfOneStyle(block)) {
-        for (const BlockLine& line : block.lines) text.lines.append(line.runs[0].span.text);
+        for (const BlockLine& line : block.lines) {
+            text.lines.append(line.runs[0].span.text);
+            text.widths.push_back(line.width);
+        }
         text.bold = block.lines[0].runs[0].span.bold;
         text.italic = block.lines[0].runs[0].span.italic;
         add(text, paint);
@@ -143,7 +146,7 @@ void Drawing::text(const Block& block, double x, double y, MermaidAlign align, c
         text.x = align == MermaidAlign::start ? x : align == MermaidAlign::middle ? x - line.width / 2 : x - line.width;
         for (const Run& run : line.runs) {
             text.lines = {run.span.text};
-            text.width = run.width;
+            text.widths = {run.width};
             text.bold = run.span.bold;
             text.italic = run.span.italic;
             add(text, paint);

@@ -10,6 +10,7 @@
 #include <QString>
 #include <QStringList>
 
+#include <algorithm>
 #include <array>
 #include <variant>
 #include <vector>
@@ -91,10 +92,11 @@ struct MermaidText {                               // lines of one style
     QStringList lines;
     double x = 0;                                  // what the lines are aligned to
     double y = 0;                                  // top of the first line
-    double width = 0;                              // of the widest line
+    std::vector<double> widths;                    // of each line
     MermaidAlign align = MermaidAlign::start;
     double size = 0, lineHeight = 0;               // each line stands in the middle of its height
     bool bold = false, italic = false, underline = false;
+    double width() const { return widths.empty() ? 0 : std::ranges::max(widths); }
     bool operator==(const MermaidText&) const = default;
 };
 

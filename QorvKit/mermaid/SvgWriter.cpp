@@ -60,7 +60,8 @@ QString pathData(const MermaidPath& path) {
 }
 
 // Browsers fold blanks away at both ends of a text, but in a line of several styles they stand between the words. The reader's
-// font may be wider than ours: a single line takes its room all the same, or it would leave its box or meet the next run.
+// font may be wider than ours: each line takes its room all the same, or it would leave its box or meet the next run. The printer
+// obeys that only where it stands with the line itself.
 QString element(const MermaidText& text, const MermaidShape& shape, const MermaidTheme& theme) {
     if (shape.fill.isNone()) return {};
     constexpr const char* anchors[] = {"start", "middle", "end"};
@@ -69,13 +70,13 @@ QString element(const MermaidText& text, const MermaidShape& shape, const Mermai
     if (text.bold) result += attribute("font-weight", "bold");
     if (text.italic) result += attribute("font-style", "italic");
     if (text.underline) result += attribute("text-decoration", "underline");
-    if (text.lines.size() == 1 && text.width > 0) {
-        result += attribute("textLength", text.width) + attribute("lengthAdjust", "spacingAndGlyphs");
-    }
     result += attribute("style", "white-space:pre") + u'>';
     for (qsizetype i = 0; i < text.lines.size(); i++) {
         result += "<tspan" + attribute("x", text.x) + attribute("y", text.y + (double(i) + 0.5) * text.lineHeight) +
-                  attribute("dominant-baseline", "central") + u'>' + escaped(text.lines[i]) + "</tspan>";
+                  attribute("dominant-baseline", "central");
+        const double width = size_t(i) < text.widths.size() ? text.widths[size_t(i)] : 0;
+        if (width > 0) result += attribute("textLength", width) + attribute("lengthAdjust", "spacingAndGlyphs");
+        result += u'>' + escaped(text.lines[i]) + "</tspan>";
     }
     return result + "</text>";
 }

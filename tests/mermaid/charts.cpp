@@ -18,9 +18,9 @@ namespace {
 
 QRectF boxOf(const MermaidText& text) {
     const double left = text.align == MermaidAlign::start    ? text.x
-                        : text.align == MermaidAlign::middle ? text.x - text.width / 2
-                                                             : text.x - text.width;
-    return {left, text.y, text.width, text.lineHeight * double(text.lines.size())};
+                        : text.align == MermaidAlign::middle ? text.x - text.width() / 2
+                                                             : text.x - text.width();
+    return {left, text.y, text.width(), text.lineHeight * double(text.lines.size())};
 }
 
 MermaidDiagram drawn(const std::string& name) {

@@ -120,7 +120,7 @@ TEST(Svg, WritesEachShape) {
     diagram.shapes = {
         {MermaidBox{{1, 2, 100, 4}, 3}, MermaidPaint::rgba(0xff000080), MermaidRole::text, 1.005, {4, 2.5}},
         {MermaidPath{{{MermaidStep::move, {0, 0}}, {MermaidStep::curve, {3, 3}, {1, 1}, {2, 2}}, {MermaidStep::close}}}, {}},
-        {MermaidText{{"a<b", " c\t"}, 10, 10, 20, MermaidAlign::middle, 14, 20, true}, MermaidRole::text}};
+        {MermaidText{{"a<b", " c\t"}, 10, 10, {20, 0}, MermaidAlign::middle, 14, 20, true}, MermaidRole::text}};
     EXPECT_EQ(
         diagram.svg(theme),
         "<svg xmlns=\"http://www.w3.org/2000/svg\" width=\"100\" height=\"50\" viewBox=\"0 0 100 50\" "
@@ -129,7 +129,7 @@ TEST(Svg, WritesEachShape) {
         "stroke-width=\"1\" stroke-dasharray=\"4 2.5\"/>"
         "<path d=\"M0 0C1 1 2 2 3 3Z\" fill=\"none\" stroke=\"none\"/>"
         "<text font-size=\"14\" text-anchor=\"middle\" dominant-baseline=\"central\" fill=\"#112233\" font-weight=\"bold\" "
-        "style=\"white-space:pre\"><tspan x=\"10\" y=\"20\" dominant-baseline=\"central\">a&lt;b</tspan>"
+        "style=\"white-space:pre\"><tspan x=\"10\" y=\"20\" dominant-baseline=\"central\" textLength=\"20\" lengthAdjust=\"spacingAndGlyphs\">a&lt;b</tspan>"
         "<tspan x=\"10\" y=\"40\" dominant-baseline=\"central\"> c</tspan></text></svg>");
 }
 
