@@ -273,18 +273,30 @@ TEST_F(MarkdownEditing, WhatIsCutOutAndPastedAtOnceIsThereAgain) {
         if (upTo(1, random)) press(upTo(1, random) ? "↘" : "→");
         for (int count = 1 + upTo(5, random); count > 0; --count) press(keys[upTo(int(keys.size()) - 1, random)]);
 
-        // Parts of a table's row and of a fence are worth nothing elsewhere.
         const QString selected = marked();
-        const auto [from, to] = std::minmax({session->selection->anchor, session->selection->head});
-        const auto kind = [&](int row) { return view->layout().document().lines[size_t(row)].kind; };
-        const bool isInRow = from.row == to.row && (kind(from.row) == Kind::tableHeader || kind(from.row) == Kind::tableRow);
-        const bool leavesCode = (kind(from.row) == Kind::code || kind(from.row) == Kind::fenceClose) && kind(to.row) != Kind::code && to.column > 0;
-        if (from == to || isInRow || leavesCode) continue;
+        if (session->selection->anchor == session->selection->head) continue;
         press("⌘X ⌘V");
         ASSERT_EQ(text(), document) << selected.toStdString();
         ++tried;
     }
     EXPECT_GT(tried, 500);
+}
+
+TEST_F(MarkdownEditing, LinesStayLinesWhereverTheyComeIn) {
+    const std::tuple<const char16_t*, const char16_t*, const char16_t*> cases[] = {
+        {u"wo‸rd", u"1. a\n2. b", u"wo\n\n1. a\n2. b‸\n\nrd"},
+        {u"two ‸words", u"```sh\nls\n```", u"two\n\n```sh\nls\n```‸\n\nwords"},
+        {u"- a ‸b\n- c", u"- x\n- y", u"- a\n- x\n- y‸\n- b\n- c"},
+        {u"a ‹b **c› d** e", u"x\ny", u"a x\ny‸ **d** e"},
+        {u"a\n\n‹- b\n- c›\n- d", u"- x\n- y\n", u"a\n\n- x\n- y\n‸\n- d"},
+    };
+    for (const auto& [before, pasted, after] : cases) {
+        SCOPED_TRACE(QString::fromUtf16(before).toStdString());
+        qorv::fakes().clipboard->setText(QString::fromUtf16(pasted));
+        edit(QString::fromUtf16(before).replace(u'›', headMark));
+        press("⌘V");
+        EXPECT_EQ(marked(), QString::fromUtf16(after));
+    }
 }
 
 // A file is opened to be read: until somebody writes there is no caret.

@@ -97,7 +97,7 @@ class Replacement {
     // The closed block whose fence loses a sign.
     const MarkdownDocument::CodeBlock* fenceOfWords() const {
         const auto& line = lineAt(gone.from);
-        if ((line.kind != Kind::fenceOpen && line.kind != Kind::fenceClose) || gone.to > line.range.to) return nullptr;
+        if ((line.kind != Kind::fenceOpen && line.kind != Kind::fenceClose) || gone.to > line.range.to + 1) return nullptr;
         const auto& block = document.codeBlocks[size_t(line.index)];
         const bool isInfo = line.kind == Kind::fenceOpen && !block.info.isEmpty() && gone.from >= block.info.from;
         return block.isClosed && !isInfo && marked.hasWords(gone) ? &block : nullptr;

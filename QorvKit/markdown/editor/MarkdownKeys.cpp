@@ -252,8 +252,13 @@ bool MarkdownTextView::replaceText(const EditorSession::Edit& change, Kind kind)
     if (const QString kept = change.text.isEmpty() ? keptAround(gone) : QString(); !kept.isEmpty())
         return TextEditor::replaceText({change.from, change.to, kept}, kind);
     const MarkdownStep step = Deletion::replace(page.document(), page.text(), gone, change.text);
-    if (step.pieces.empty()) return false;
     Recent next;
+    if (step.pieces.empty()) {
+        next.taken = copied(change.from, change.to);
+        next.back = MarkdownStep{{}, gone};
+        recent = std::move(next);
+        return false;
+    }
     if (change.text.isEmpty()) next.meant = Deletion::meant(page.document(), page.text(), gone, step);
     if (kind == Kind::other) {
         next.taken = copied(change.from, change.to);

@@ -1,6 +1,7 @@
 #include "markdown/editor/PastedLines.h"
 
 #include "markdown/MarkdownMarkers.h"
+#include "markdown/editor/LineNeighbours.h"
 #include "markdown/editor/LineStarts.h"
 #include "markdown/editor/MarkPairs.h"
 #include "markdown/editor/TableCells.h"
@@ -96,6 +97,20 @@ struct Coming {
     int indentation = 0;
 };
 
+// Between the two halves of a line that they part. Items go among the place's own, and the second half becomes one.
+MarkdownStep betweenHalves(const MarkdownDocument& document, QStringView text, const Range& place, const QString& lines, const QString& start, std::optional<int> item) {
+    const int index = document.lineIndex(place.from);
+    const Range line = document.lines[size_t(index)].range;
+    const Range gap{markers::beforeBlanks(text.utf16(), line.from, place.from), markers::afterBlanks(text.utf16(), place.to, line.to)};
+    const QString blank = item ? QString() : u'\n' + withoutEndBlanks(start);
+    const QString marks = item ? text.sliced(*item, std::max(0, firstShown(document, text, index) - *item)).toString() : QString();
+    const QString above = blank + u'\n' + start + lines;
+    MarkdownStep step = MarkdownStep::replacing(gap, above + blank + u'\n' + start + marks);
+    const int caret = gap.from + int(above.size());
+    step.selection = {caret, caret};
+    return step;
+}
+
 // Below a line when they come in behind its words, above it in front of them; a line without words gives way. Items and headings
 // stand beside the place's own, all else belongs to its item.
 MarkdownStep amongLines(const MarkdownDocument& document, QStringView text, const Range& place, const Coming& coming, bool isStart, bool hasRest) {
@@ -105,6 +120,7 @@ MarkdownStep amongLines(const MarkdownDocument& document, QStringView text, cons
     const int at = isBeside ? *marks : document.prefixEnd(index);
     const QString start = furtherLine(document, text, index, at);
     const QString lines = moved(coming.text.endsWith(u'\n') ? coming.text.chopped(1) : coming.text, coming.indentation, start);
+    if (!isStart && hasRest) return betweenHalves(document, text, place, lines, start, isBeside && beginsItem(document, index) ? marks : std::nullopt);
     if (!isStart) return MarkdownStep::replacing(place, u'\n' + start + lines);
     if (!hasRest) return MarkdownStep::replacing({isBeside ? at : place.from, place.to}, lines);
     const QString above = lines + u'\n' + start;
@@ -114,10 +130,28 @@ MarkdownStep amongLines(const MarkdownDocument& document, QStringView text, cons
     return {std::move(pieces), {caret, caret}};
 }
 
+// Code that is copied with lines around it has both of its fences.
+std::pair<QString, QString> fencesOutside(const MarkdownDocument& document, QStringView text, const Range& range) {
+    QString before, behind;
+    const auto blockOf = [&](int line) -> const MarkdownDocument::CodeBlock* {
+        const auto& each = document.lines[size_t(line)];
+        const bool isInside = each.kind == Kind::code || each.kind == Kind::fenceClose || each.kind == Kind::fenceOpen;
+        const auto* block = isInside ? &document.codeBlocks[size_t(each.index)] : nullptr;
+        return block && block->isClosed && block->flavor != MarkdownDocument::CodeBlock::Flavor::indented ? block : nullptr;
+    };
+    const auto lineFrom = [&](int line, int from) { return text.sliced(from, document.lines[size_t(line)].range.to - from).toString(); };
+    const int first = document.lineIndex(range.from), last = document.lineIndex(range.to);
+    if (const auto* block = blockOf(first); block && first > block->lines.from) before = lineFrom(block->lines.from, document.prefixEnd(block->lines.from)) + u'\n';
+    const bool endsInside = range.to > document.lines[size_t(last)].range.from;
+    if (const auto* block = blockOf(last); block && last + 1 < block->lines.to && endsInside)
+        behind = u'\n' + lineFrom(block->lines.to - 1, document.lines[size_t(block->lines.to) - 1].range.from);
+    return {before, behind};
+}
+
 // Marks whose partner lies outside get another one.
 QString withWholePairs(const MarkdownDocument& document, QStringView text, const Range& range) {
     const MarkedText marked(document, text, range);
-    QString before, behind;
+    auto [before, behind] = fencesOutside(document, text, range);
     for (const MarkPair& pair : marked.pairs) {
         const Range words = pair.words();
         const auto mark = [&](const Range& each) { return text.sliced(each.from, each.length()); };
@@ -163,7 +197,7 @@ MarkdownStep pastedLines(const MarkdownDocument& document, QStringView text, con
         const bool lacksEnd = hasRest && coming.marks && !isWhole;
         return MarkdownStep::replacing(place, lacksEnd ? pasted + u'\n' : pasted);
     }
-    const bool areLines = !isStart ? coming.isBlock && !hasRest && pasted.contains(u'\n') : hasRest ? coming.marks || isWhole : coming.isBlock;
+    const bool areLines = !isStart ? coming.isBlock && pasted.contains(u'\n') : hasRest ? coming.marks || isWhole : coming.isBlock;
     return areLines ? amongLines(document, text, place, coming, isStart, hasRest) : MarkdownStep::replacing(place, pasted);
 }
 
