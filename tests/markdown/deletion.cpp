@@ -4,6 +4,7 @@
 #include "markdown/editor/LineCommands.h"
 #include "markdown/editor/LineStarts.h"
 #include "markdown/editor/MarkPairs.h"
+#include "markdown/editor/TableCells.h"
 #include "platform/text/text.h"
 #include "support/random_text.h"
 
@@ -70,7 +71,8 @@ Deleted randomDeletion(const MarkdownDocument& document, const QString& text, Ra
             const int at = upTo(int(text.size()) - 1, random), line = document.lineIndex(at);
             const Kind kind = document.lines[size_t(line)].kind;
             const bool isText = kind == Kind::paragraph || kind == Kind::heading || kind == Kind::code || kind == Kind::blank;
-            if (isText && at >= firstShown(document, text, line) && !(at > 0 && marked.isMark(at - 1) && marked.isMark(at))) return at;
+            const bool isInCell = kind == Kind::tableRow && cellHolding(document, text, {at, at});
+            if ((isText || isInCell) && at >= firstShown(document, text, line) && !(at > 0 && marked.isMark(at - 1) && marked.isMark(at))) return at;
         }
     };
     const int caret = place(), way = upTo(5, random);
@@ -83,7 +85,8 @@ Deleted randomDeletion(const MarkdownDocument& document, const QString& text, Ra
     const bool isForward = way % 2;
     const auto byLine = isForward ? LineCommands::deleteEmptyLine(document, text, caret) : LineCommands::deleteMarker(document, text, caret);
     if (byLine) return {byLine->pieces.front().range, Deletion::apart(document, text, *byLine)};
-    const Range gone = isForward ? Deletion::behind(document, text, caret, reach) : Deletion::before(document, text, caret, reach);
+    Range gone = isForward ? Deletion::behind(document, text, caret, reach) : Deletion::before(document, text, caret, reach);
+    if (const auto cell = cellHolding(document, text, {caret, caret})) gone = {std::max(gone.from, cell->text.from), std::min(gone.to, cell->text.to)};
     return {gone, Deletion::replace(document, text, gone, {})};
 }
 

@@ -246,6 +246,11 @@ TEST_F(MarkdownEditing, KeysKnowListsTablesAndMarks) {
         {u"a | b\n--|--\n1 | 2‸", u"⌫ \"x", u"a | b\n--|--\n1 | x‸ |"},
         {u"| a\\|‸ |\n|---|", u"⌫", u"| a‸ |\n|---|"},
         {u"| a\\|‸ |\n|---|", u"← \"x", u"| ax‸\\| |\n|---|"},
+        // Marks in a cell are those of any text.
+        {u"| a **b c** ‸d |\n|---|", u"⌘⌫", u"| a **b** ‸d |\n|---|"},
+        {u"| a         |\n|-----------|\n| b **c‸** d |", u"⌘⌫", u"| a         |\n|-----------|\n| b ‸ d      |"},
+        {u"| a **b**‸ |\n|---|", u"⌫ ⌫", u"| a ‸ |\n|---|"},
+        {u"| a ‹b **c‸ d** |\n|---|", u"⌦", u"| a ‸ **d** |\n|---|"},
         // An arrow changes no text; the first letter behind a table brings its line along.
         {u"| a |\n|---|\n| b‸ |", u"↓", u"| a |\n|---|\n| b‸ |"},
         {u"| a |\n|---|\n| b‸ |", u"↓ \"xy", u"| a |\n|---|\n| b |\n\nxy‸"},

@@ -1,6 +1,5 @@
 // What keys do in the cells of a table.
 
-#include "editing/CaretSteps.h"
 #include "markdown/MarkdownTables.h"
 #include "markdown/editor/MarkdownTextView.h"
 #include "markdown/editor/TableCells.h"
@@ -70,25 +69,33 @@ bool MarkdownTextView::cellBelow() {
     return apply(MarkdownStep::replacing({line.contentStart, line.range.to}, breaks)), true;
 }
 
+// In a table that is lined up the pipe stays where it is, as it does while one types.
+void MarkdownTextView::deleteInCell(Range gone, Kind kind) {
+    const auto cell = *openCell();
+    const auto& document = page.document();
+    const QString& text = page.text();
+    gone = {offEscapedPipe(text, gone.from, false), offEscapedPipe(text, gone.to, true)};
+    if (gone.isEmpty()) return;
+    const MarkdownStep step = Deletion::replace(document, text, gone, {});
+    if (!step.pieces.empty() && isLinedUp(document, text, cell) && pipesOfEmptied(document, text, cell, gone).isEmpty()) {
+        const auto& [range, words] = step.pieces.front();
+        const int pipe = roomOfCell(document, text, cell.table, cell.row, cell.column).to;
+        const QString rest = words + text.sliced(range.to, pipe - range.to) + QString(range.length() - words.size(), u' ');
+        return apply({{{{range.from, pipe}, rest}}, step.selection}, kind);
+    }
+    replaceText({positionOf(gone.from), positionOf(gone.to), {}}, kind);
+    if (!openCell()) enterCell(cell.table, cell.row, cell.column, true);       // behind a pipe that had to come
+}
+
 std::optional<bool> MarkdownTextView::cellCommand(Edit command, bool extend) {
     const auto cell = *openCell();
     const auto [anchor, head] = *editorSelection();
     const int caret = page.offset(place(head));
     const bool isCaret = anchor == head, isAtStart = isCaret && caret <= cell.text.from, isAtEnd = isCaret && caret >= cell.text.to;
-    // In a table that is lined up the pipe stays where it is, as it does while one types.
-    const auto deleteUpTo = [&](TextPosition target) {
-        const auto& document = page.document();
-        const QString& text = page.text();
-        const int wanted = std::clamp(page.offset(place(target)), cell.text.from, cell.text.to), end = offEscapedPipe(text, wanted, wanted > caret);
-        const Range gone = isCaret ? Range{std::min(caret, end), std::max(caret, end)} : offsets({anchor, head});
-        if (!gone.isEmpty() && isLinedUp(document, text, cell) && pipesOfEmptied(document, text, cell, gone).isEmpty()) {
-            const int pipe = roomOfCell(document, text, cell.table, cell.row, cell.column).to;
-            const QString rest = text.sliced(gone.to, pipe - gone.to) + QString(gone.length(), u' ');
-            return apply({{{{gone.from, pipe}, rest}}, {gone.from, gone.from}}, isCaret ? Kind::deleting : Kind::other), true;
-        }
-        deleteTo(positionOf(end));
-        if (!openCell()) enterCell(cell.table, cell.row, cell.column, true);       // behind a pipe that had to come
-        return true;
+    const auto deleteBeside = [&](bool isForward, Deletion::Reach reach) {
+        const auto reached = (isForward ? Deletion::behind : Deletion::before)(page.document(), page.text(), caret, reach);
+        const Range gone = isCaret ? reached : offsets({anchor, head});
+        return deleteInCell({std::max(gone.from, cell.text.from), std::min(gone.to, cell.text.to)}, isCaret ? Kind::deleting : Kind::other), true;
     };
     switch (command) {
         case Edit::InsertTab:
@@ -112,10 +119,10 @@ std::optional<bool> MarkdownTextView::cellCommand(Edit command, bool extend) {
                 goalX.reset();
             }
             return true;
-        case Edit::DeleteBackward: return isAtStart || deleteUpTo(CaretSteps::before(lines(), head));
-        case Edit::DeleteForward: return isAtEnd || deleteUpTo(CaretSteps::after(lines(), head));
-        case Edit::DeleteWordBackward: return deleteUpTo(CaretSteps::wordBefore(lines(), head));
-        case Edit::DeleteWordForward: return deleteUpTo(CaretSteps::wordAfter(lines(), head));
+        case Edit::DeleteBackward: return isAtStart || deleteBeside(false, Deletion::Reach::letter);
+        case Edit::DeleteForward: return isAtEnd || deleteBeside(true, Deletion::Reach::letter);
+        case Edit::DeleteWordBackward: return isAtStart || deleteBeside(false, Deletion::Reach::word);
+        case Edit::DeleteWordForward: return isAtEnd || deleteBeside(true, Deletion::Reach::word);
         case Edit::DeleteLine: return run(TableCommand::deleteRow), true;
         default: return {};
     }
