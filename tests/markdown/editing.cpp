@@ -142,9 +142,10 @@ TEST_F(MarkdownEditing, KeysKnowListsTablesAndMarks) {
         {u"a‸\n- b", u"→", u"a\n- ‸b"},
         {u"- a‸\n- b", u"↓", u"- a\n- b‸"},
         {u"- ab‸", u"↖", u"- ‸ab"},
-        // The lines of a paragraph stand in one row until the caret comes.
-        {u"x\n\none\ntwo\nthree\n\n‸b", u"↑ ↑", u"x\n\none\ntwo\n‸three\n\nb"},
-        {u"‸x\n\none\ntwo\n\nb", u"↓ ↓ ↓ ↓ ↓", u"x\n\none\ntwo\n\n‸b"},
+        // The lines of a paragraph stand in one row until somebody parts them.
+        {u"x\n\none\ntwo\nthree\n\n‸b", u"↑ ↑", u"x\n\n‸one\ntwo\nthree\n\nb"},
+        {u"‸x\n\none\ntwo\n\nb", u"↓ ↓ ↓ ↓", u"x\n\none\ntwo\n\n‸b"},
+        {u"one‸\ntwo", u"↩ \"x ↑", u"o‸ne\nx\ntwo"},
         // Whole lines are selected with their marks.
         {u"‸a\n\n- b\n- c", u"⇧↓ ⇧↓ ⇧↓ ⌘X", u"‸- c"},
         {u"- a\n- b\n\n‸c", u"⇧↑ ⇧↑ ⌘X", u"- a\n\n‸c"},
@@ -165,7 +166,7 @@ TEST_F(MarkdownEditing, KeysKnowListsTablesAndMarks) {
         {u"- a\n- ‸", u"⇥ \"b", u"- a\n  - b‸"},
         {u"| a |\n|---|\n| ‸b |\n| c |", u"⇧↓ ⌘X \"x", u"| a |\n|---|\n| x‸c |"},
         {u"| a |\n|---|\n| ‸b |\n| c |\n| d |", u"⇧↓ ⌘X ↓ ⌫ \"x", u"| a |\n|---|\n| c |\n| x‸d |"},
-        {u"> ‸a\n> b\n> c", u"⇧↓ ⌘X ↓ ↖ ⌘V", u"> b\n> a\n> ‸c"},
+        {u"> ‸a\n>\n> b\n>\n> c", u"⇧↓ ⇧↓ ⌘X ↓ ↓ ↖ ⌘V", u"> b\n>\n> a\n>\n> ‸c"},
         {u"‸```\na\n```\n- b", u"⇧↓ ⇧↓ ⇧↓ ⌘X ⌘↘ ⌘V", u"- b\n  ```\n  a\n  ```‸"},
         {u"‸a\n- b\n- c", u"⇧↓ ⌘X ↓ ↖ ⌘V", u"- b\na\n- ‸c"},
         // Code in items keeps their indentation, and only there.
@@ -534,6 +535,21 @@ TEST_F(MarkdownEditing, FoundAndSelectedWordsAreMarkedInATableTallerThanTheWindo
     EXPECT_EQ(ground(), plain);
     view->select(LinePosition{6, 2}, LinePosition{6, 6});
     EXPECT_NE(ground(), plain);
+}
+
+TEST_F(MarkdownEditing, AClickIntoAParagraphOfSeveralLinesMovesNothing) {
+    session = sessionOf({"x", "", "one two", "three four", "five", "", "y"});
+    view->clearFocus();
+    view->show(session->document->right, session, false);
+    const QRectF before = view->frameOf({3, 6}), line = view->frameOf({3, 0});
+    robot::click(window.get(), before.center() - QPointF(2, 0));
+    EXPECT_EQ(marked(), u"x\n\none two\nthree ‸four\nfive\n\ny"_qs);
+    EXPECT_EQ(view->frameOf({3, 6}), before);
+    press("↩");
+    EXPECT_GT(view->frameOf({4, 0}).top(), before.top()) << "whoever parts a line sees it";
+    EXPECT_LT(view->frameOf({3, 0}).left(), line.left());
+    press("⌘↘");
+    EXPECT_EQ(view->frameOf({3, 0}), line);
 }
 
 // Every step stands lower than the one before, through tables, figures and whatever else.

@@ -213,8 +213,7 @@ std::optional<TextPosition> MarkdownTextView::rowsAway(TextPosition from, int ro
         }
         if (y < 0) return TextPosition{0, 0};
         if (y >= page.stack().height()) return CaretSteps::endOfText(lines());
-        auto hit = page.at({x, y});
-        if (const auto entered = isExtending ? std::nullopt : page.entering(hit.at.line, isDown, x)) hit = *entered;
+        const auto hit = page.at({x, y});
         at = hit.at;
         isBehindRow = hit.atRowEnd;
         const TextPosition settledAt = settled({at.line, at.column}, from);
@@ -421,7 +420,6 @@ std::optional<bool> MarkdownTextView::moveInRow(bool toEnd, bool extend) {
 std::optional<bool> MarkdownTextView::ownCommand(Edit command, bool extend) {
     const auto [anchor, head] = *editorSelection();
     const bool isCaret = anchor == head;
-    isExtending = extend;
     if (besideTable != Beside::none) {
         const bool isBelow = besideTable == Beside::below;
         const bool goesBack = command == (isBelow ? Edit::MoveUp : Edit::MoveDown) || command == (isBelow ? Edit::MoveLeft : Edit::MoveRight);

@@ -465,17 +465,6 @@ MarkdownLayout::Hit MarkdownLayout::at(QPointF point) const {
     return {inLine(place.line, place.column), found.atRowEnd};
 }
 
-std::optional<MarkdownLayout::Hit> MarkdownLayout::entering(int line, bool fromAbove, double x) const {
-    if (!styles->isJoined(line, revealed)) return {};
-    const int own = fromAbove ? styles->paragraph(line).from : styles->paragraph(line).to - 1;
-    const Range& range = parsed.lines[size_t(own)].range;
-    auto styled = styles->style(own, {.selection = Range{range.from, range.from}}, {});
-    const TextBlock block(QStringView(source).sliced(range.from, range.length()), std::move(styled.looks), styled.frame);
-    const auto& row = fromAbove ? block.rows().front() : block.rows().back();
-    const TextPlace found = block.at({x, row.top + row.height / 2});
-    return Hit{inLine(own, found.position), found.atRowEnd};
-}
-
 std::optional<LinePosition> MarkdownLayout::characterAt(QPointF point) const {
     if (point.y() < 0 || point.y() >= blocks.height()) return {};
     const int line = blocks.lineAt(point.y());

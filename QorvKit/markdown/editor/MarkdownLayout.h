@@ -72,8 +72,6 @@ class MarkdownLayout {
         bool atRowEnd = false;
     };
     Hit at(QPointF point) const;
-    // Where a caret goes that comes by rows into a paragraph whose lines part as soon as it is there; else nothing.
-    std::optional<Hit> entering(int line, bool fromAbove, double x) const;
     std::optional<LinePosition> characterAt(QPointF point) const;          // the one that covers the point
     std::vector<QRectF> rects(LinePosition from, LinePosition to) const;   // what a range covers
     const TextLook* lookAt(QPointF point) const;                           // of the character there

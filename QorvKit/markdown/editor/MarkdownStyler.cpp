@@ -110,7 +110,7 @@ bool MarkdownStyler::endsWithBackslash(int index) const {
 
 bool MarkdownStyler::isJoined(int line, const MarkdownReveal& reveal) const {
     const Range lines = paragraph(line);
-    return lines.length() > 1 && (reveal.isFound || !reveal.shows(textOf(lines)));
+    return lines.length() > 1 && (!reveal.showsBreaks || !reveal.shows(textOf(lines)));
 }
 
 void MarkdownStyler::planHtml() {

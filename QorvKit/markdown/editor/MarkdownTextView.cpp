@@ -134,6 +134,8 @@ void MarkdownTextView::follow(std::shared_ptr<EditorSession> session) {
         recent = {};
         atRowEnd = false;
         tellEdit(*this, *this, outcomes);
+        const auto& selection = editor->selection;
+        if (edit.removed != edit.inserted) brokenLine = selection && hasKeyboard() ? std::optional(selection->head.row) : std::nullopt;
         page.change(lines(), edit, [this] { return reveal(); });
         contentChanged();
         if (const auto before = std::exchange(beforeChange, {})) {
@@ -147,6 +149,7 @@ void MarkdownTextView::follow(std::shared_ptr<EditorSession> session) {
         besideTable = Beside::none;
         heldPipe.clear();
         recent = {};
+        if (const auto& selection = editor->selection; !selection || !worksOnBreaks(selection->head.row)) brokenLine.reset();
         atRowEnd = false;
         updateReveal();
         restCaret();
@@ -239,13 +242,22 @@ MarkdownReveal MarkdownTextView::reveal() const {
         const Range range = offsets(*selection);
         result.cell = cellHolding(page.document(), page.text(), range);
         if (!result.cell) result.selection = range;
+        result.showsBreaks = worksOnBreaks(selection->head.row);
     } else if (currentMatch >= 0 && currentMatch < matches.size()) {
         const SearchMatch& match = matches[currentMatch];
         const Range range = rangeOf(match);
         if (!cellHolding(page.document(), page.text(), range)) result.selection = range;
-        result.isFound = true;
     }
     return result;
+}
+
+// The lines of a paragraph flow together, so a click moves nothing below the pointer. Whoever presses Return sees his line.
+bool MarkdownTextView::worksOnBreaks(int line) const {
+    if (!brokenLine || *brokenLine >= page.lineCount()) return false;
+    const auto [from, to] = std::minmax(line, *brokenLine);
+    for (int each = from; each < to; ++each)
+        if (!goesOnBelow(page.document(), each)) return false;
+    return true;
 }
 
 // While a button is held everything stays where it is.

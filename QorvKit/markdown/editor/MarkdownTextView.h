@@ -156,7 +156,6 @@ class MarkdownTextView : public QWidget, public TextEditor {
     void makeRoom(QStringView coming);             // for the first word of a line
     bool endCell();
     QString withHeldPipe(const QString& text);
-    bool isExtending = false;                      // the command that runs
     std::optional<bool> deleteOwn(Edit command);
     bool deleteMeant(Deletion::Reach reach);
     QString keptAround(const Range& gone) const;   // in a cell or in code: without it the rest would be something else
@@ -193,6 +192,9 @@ class MarkdownTextView : public QWidget, public TextEditor {
     QList<MarkdownChange> changes;
     QList<SearchMatch> matches;
     int currentMatch = -1;
+
+    std::optional<int> brokenLine;                 // where the last line break came or went; its paragraph shows them all
+    bool worksOnBreaks(int line) const;
 
     enum class Beside { none, above, below };
     Beside besideTable = Beside::none;             // the caret stands on an empty row that is only shown
