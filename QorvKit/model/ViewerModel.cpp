@@ -218,31 +218,32 @@ void ViewerModel::landWhenLaidOut() {
 
 void ViewerModel::land() {
     CodeCanvasView& canvas = *container->canvas;
-    const bool onLast = std::exchange(landOnLastHunk, false);
+    const bool onLast = std::exchange(landOnLastHunk, false), returns = std::exchange(returnsToPlace, false);
+    const bool isComparison = isTextDiff() && hunkCount > 0;
+    const auto place = returns || !isComparison ? readingPlace(shown->root, shown->path) : std::nullopt;
     const bool isBlank = document->isText() && document->right->lineCount() <= 1 && document->right->lines.value(0).isEmpty();
     detachedFromFocus = false;
     if (pendingLine) {
         goToLine(*std::exchange(pendingLine, {}));
-    } else if (isTextDiff() && hunkCount > 0) {
+    } else if (place) {
+        if (editor && place->selection) editor->select(place->selection);
+        else if (markdownView && focusInside(markdownView)) markdownView->text->placeCaretInLine(place->top.first);
+        alignPanes(place->top);
+    } else if (isComparison) {
         const int hunk = onLast ? hunkCount - 1 : 0;
         setFocusedHunk(hunk);
         placeCaretAtHunk(hunk);
         const int row = canvas.hunkRows.value(hunk);
         if (visibleRowCount() / 3 < row) container->scrollToRow(row, false, 0.2);
         if (markdownView) markdownView->text->revealLine(document->hunks[hunk].rightStart);
-    } else if (const auto place = readingPlace(shown->root, shown->path)) {
-        if (editor && place->selection) editor->select(place->selection);
-        else if (markdownView && focusInside(markdownView)) markdownView->text->placeCaretInLine(place->top.first);
-        alignPanes(place->top);
     } else if (!canvas.editorSelection() && (showsSource() || isBlank)) {              // who only reads has no caret
         canvas.placeCaret(0, 0);
     }
     keysAhead.passOn(canvas);
 }
 
-// Whoever comes back to a file goes on where he was; a comparison begins with its first change.
 void ViewerModel::keepPlace() {
-    if (!container || !*shown || !*document || !document->isText() || !document->isPlainFile) return;
+    if (!container || !*shown || !*document || !document->isText()) return;
     const auto top = !showsSource() && markdownView ? markdownView->text->topVisibleLine() : container->canvas->topVisibleLine();
     keepReadingPlace(shown->root, shown->path, {top, editor ? editor->selection : std::nullopt});
 }

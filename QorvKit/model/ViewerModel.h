@@ -69,6 +69,9 @@ class ViewerModel final : public CodeCanvasDelegate, public std::enable_shared_f
     void display(const DiffRequest& request, std::optional<LineNumber> line = {}, bool keepPosition = false);
     void open(const DiffRequest& request, std::optional<LineNumber> line = {}, bool keepPosition = false);      // always loads anew
     void close();                                  // saves first
+    // Of the next text that is opened: somebody has asked for it by name, to go on where he was. Else a comparison begins with its
+    // first change.
+    bool returnsToPlace = false;
     void refresh(const std::optional<QString>& stamp);                   // the file or the other side may have changed
     void setBaseStamp(const std::optional<QString>& stamp);
 

@@ -286,7 +286,9 @@ void AppStore::showFile(const QString& path, Project& project, std::optional<Lin
     project.browsedPath.set(path);
     viewer->setBaseStamp(project.status.peek().headOID);
     selectListRow(path, project);
-    viewer->display(requestForPath(path, project), line, !line && isShown(path, project.url));
+    const bool isThere = isShown(path, project.url);
+    viewer->returnsToPlace = !isThere;
+    viewer->display(requestForPath(path, project), line, !line && isThere);
 }
 
 void AppStore::noteRecent(const QString& path, const Project& project) {

@@ -64,6 +64,29 @@ TEST_F(MarkdownFiles, AreOneTextWithOneHistoryInBothViews) {
     EXPECT_EQ(canvas->editorSelection(), view.editorSelection());
 }
 
+TEST_F(MarkdownFiles, GoOnWhereTheirReaderWas) {
+    repo.write("a.txt", "text");
+    const DiffRequest other{.root = repo.location(), .path = "a.txt", .source = DiffRequest::File()};
+    show(guide());
+    MarkdownTextView& view = openLiveView();
+    view.placeCaret(120, 3);
+    view.scrollToLine(110, 0.5);
+    const auto returns = [&](const DiffRequest& request) {
+        show(other);
+        viewer->returnsToPlace = true;
+        show(request);
+        EXPECT_EQ(viewer->editor->selection, (EditorSession::Selection{{120, 3}, {120, 3}}));
+        EXPECT_EQ(view.topVisibleLine().first, 110);
+    };
+    returns(guide());
+    repo.write("docs/guide.md", view.layout().text().toUtf8().replace("# Intro\n", "# Other\n"));
+    settings.viewer.markdownDiffView.set("rendered");
+    returns(change("docs/guide.md"));
+    show(other);
+    show(change("docs/guide.md"));
+    EXPECT_EQ(viewer->editor->selection->head.row, 0) << "from the list of changes one comes to the first of them";
+}
+
 TEST_F(MarkdownFiles, KeepTheSameLineAtTheTopOfBothViews) {
     settings.viewer.markdownFileView.set("split");
     show(guide());
