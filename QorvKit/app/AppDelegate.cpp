@@ -17,6 +17,7 @@
 #include "settings/Settings.h"
 #include "store/AppStore.h"
 #include "store/LateDialogs.h"
+#include "store/sync/Logins.h"
 #include "themes/ChromeColors.h"
 #include "themes/ThemeLibrary.h"
 #include "view/host.h"
@@ -51,10 +52,18 @@ std::vector<AppWindow*> AppDelegate::windows() const {
     return all;
 }
 
+QList<std::shared_ptr<AppStore>> AppDelegate::stores() const {
+    QList<std::shared_ptr<AppStore>> all;
+    for (auto* window : windows()) all.append(window->store);
+    std::ranges::stable_partition(all, [](const auto& store) { return store->window == keyWindow(); });
+    return all;
+}
+
 // ---------------------------------------------------------------------------------------------------- Launch
 
 void AppDelegate::launch(const StartRequest& request) {
     files::finishInterruptedWrites();
+    Logins::listen([this] { return stores(); });
     auto store = AppStore::make();
     store->settings.applyAppearance();
     main = makeWindow(store, {.name = "main", .title = "Qorvel"});
@@ -186,11 +195,7 @@ void AppDelegate::closed(AppWindow& gone) {
 void AppDelegate::leave(bool restarting) {
     if (leaving.running()) return;                 // it still waits for something to be written
     leaving = spawn(shared_from_this(), [this, restarting]() -> Task<> {
-        QList<std::shared_ptr<AppStore>> stores;
-        for (auto* window : windows()) stores.append(window->store);
-        // The first that has something to ask about shows the dialog, so the one in front begins.
-        std::ranges::stable_partition(stores, [](const auto& store) { return store->window == keyWindow(); });
-        co_await askToLeave(restarting ? Leaving::restarting : Leaving::quitting, stores, [this, restarting] {
+        co_await askToLeave(restarting ? Leaving::restarting : Leaving::quitting, stores(), [this, restarting] {
             relaunchAfterQuit = restarting;
             QApplication::exit();
         });
@@ -206,9 +211,7 @@ void AppDelegate::saveNow() {
 void AppDelegate::quitWithoutQuestions() {
     saveNow();                                     // whoever tells us to end may not wait long
     spawn(shared_from_this(), [this]() -> Task<> {
-        QList<std::shared_ptr<AppStore>> stores;
-        for (auto* window : windows()) stores.append(window->store);
-        co_await finishWriting(stores);
+        co_await finishWriting(stores());
         QApplication::exit();
     });
 }

@@ -44,6 +44,7 @@ class AppDelegate : public std::enable_shared_from_this<AppDelegate> {
 
     AppStore& mainStore() const;
     std::vector<AppWindow*> windows() const;       // the main one first
+    QList<std::shared_ptr<AppStore>> stores() const;         // of the front one first, which asks if there is something to ask
 
    private:
     std::unique_ptr<AppWindow> makeWindow(std::shared_ptr<AppStore>, Window::Options);

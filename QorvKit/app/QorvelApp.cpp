@@ -10,7 +10,6 @@
 #include "platform/text/text.h"
 #include "platform/windows/start.h"
 #include "settings/Settings.h"
-#include "store/sync/Logins.h"
 
 #include <QMessageBox>
 #include <QSet>
@@ -93,7 +92,6 @@ int run(int argc, char** argv) {
     startLoginPathProbe();
     Settings::shared();                            // before the first text: it knows the language
     auto application = startPlatform(argc, argv);
-    Logins::listen();
     auto delegate = std::make_shared<AppDelegate>();
     delegate->launch(request);
     onStartRequest([&](const StartRequest& later) { delegate->open(later); });

@@ -99,20 +99,16 @@ QStringList sshThroughProxy(const QString& proxy, const QStringList& arguments, 
     return {"-c", "core.sshCommand=" + ProxyRelay::proxyCommand(programPath())};
 }
 
-// Lets Git and `ssh` ask this program for passwords. Who has another one for that is asked by it, as in a terminal.
-// What starts by itself gets only answers that are known.
-QList<Setting> askHere(const QStringList& arguments, const QString& folder, bool startsByItself, Environment& environment) {
-    const bool isOnNetwork = isNetworkCommand(arguments);
-    if (!isOnNetwork && !startsHooks(subcommand(arguments).value_or(QString()))) return {};
-    const auto isSet = [&](const char* name) { return environment.contains(name) && !environment.at(name).isEmpty(); };
-    const bool asksByItself = isSet("SSH_ASKPASS");
-    const Environment own = PasswordRelay::variables(startsByItself ? QString() : folder);
-    if (own.empty()) return {};
-    for (const auto& [name, value] : own) environment[name] = value;
-    if (!asksByItself && !files::exists("/usr/bin/ssh-askpass"))
-        for (const auto& [name, value] : PasswordRelay::variablesForSSH()) environment[name] = value;      // for signing keys, too
-    const bool isAsked = isOnNetwork && !asksByItself && !isSet("GIT_ASKPASS") && !isConfigured("core.askPass", folder, environment);
-    return isAsked ? PasswordRelay::settings() : QList<Setting>();
+// Lets Git and `ssh` ask this program for passwords. Who has set up another one for `ssh` is asked by that, as in a terminal; but not
+// when nobody waits for the answer.
+void askHere(bool startsByItself, Environment& environment) {
+    for (const auto& [name, value] : PasswordRelay::variables()) environment[name] = value;
+    const bool hasOther = environment.contains("SSH_ASKPASS") && !environment.at("SSH_ASKPASS").isEmpty();
+    if (hasOther || files::exists("/usr/bin/ssh-askpass")) {
+        if (startsByItself) environment["SSH_ASKPASS_REQUIRE"] = "never";
+        return;
+    }
+    for (const auto& [name, value] : PasswordRelay::variablesForSSH()) environment[name] = value;
 }
 
 }  // namespace
@@ -222,13 +218,15 @@ process::Spawn localCommand(const QStringList& arguments, const QString& folder,
     // Else these send every commit by itself. Others may start hooks, whose own Git must answer at once.
     if (command == "log" || command == "rev-list") environment["GIT_FLUSH"] = "0";
     if (changesSomething(command)) waitForIndex(environment);
-    const QList<Setting> questions = askHere(arguments, folder, run.startsByItself, environment);
     for (const auto& [name, value] : ownVariables(arguments, Location::folder(folder), run)) environment[name] = value;
+    askHere(run.startsByItself, environment);
 
     const std::optional<QString> proxy = currentProxy();
-    QList<Setting> settings = ownSettings(command, true, run.startsByItself) + run.settings + questions;
+    QList<Setting> settings = ownSettings(command, true, run.startsByItself) + run.settings + PasswordRelay::settings();
     if (proxy) settings.append({"http.proxy", *proxy});
     environment = withSettings(settings, std::move(environment));
+    // Who merely looks is not asked for a password, but what is known serves him, too: a clone without contents may fetch them.
+    const bool mayDisturb = !run.startsByItself && (isNetworkCommand(arguments) || changesSomething(command));
     QStringList options = leadingOptions();
     if (proxy) {
         options += sshThroughProxy(*proxy, arguments, folder, environment);
@@ -239,7 +237,8 @@ process::Spawn localCommand(const QStringList& arguments, const QString& folder,
             .folder = folder,
             .environment = std::move(environment),
             .input = run.input.value_or(QByteArray()),
-            .silence = run.startsByItself ? mostSilence : 0min};
+            .silence = run.startsByItself ? mostSilence : 0min,
+            .companion = std::make_shared<AskingCommand>(folder, mayDisturb)};
 }
 
 }  // namespace qorv::Git

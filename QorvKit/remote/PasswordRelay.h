@@ -1,15 +1,17 @@
 // Git and `ssh` ask for passwords through programs. This one serves both: started for a question, it hands it to the running
-// application, and prints the answer. Nothing secret is in an argument, a variable or a file.
+// application, and prints the answer. Nothing secret is in an argument, a variable or a file, and only the commands that the
+// application has started are answered (AskingCommand.h).
 //
 // Git knows it as its last credential helper, "--login get"; `ssh` by a link to it with the name "qorvel-askpass".
 
 #pragma once
 
 #include "platform/processes/environment.h"
+#include "platform/processes/running.h"
+#include "remote/AskingCommand.h"
+#include "remote/LoginSubject.h"
 
 #include <QList>
-#include <QMap>
-#include <QString>
 #include <QStringList>
 
 #include <functional>
@@ -24,27 +26,26 @@ std::optional<int> main(const QStringList& arguments);
 // ---------------------------------------------------------------------------------------------------- The running application
 
 struct Question {
-    enum class Kind { get, store, erase, ask };    // the first three are Git's own words
-    Kind kind = Kind::ask;
-    QString folder;                                // of the repository for which it is asked
-    QString command;                               // another one for each `git` that we start
-    QString prompt = {};                           // of `ssh`
-    QMap<QString, QString> login = {};             // of Git: "protocol", "host", "username", "password"
+    int number;                                    // for its answer
+    std::weak_ptr<AskingCommand> command;
+    process::Running asker;                        // the `ssh` that wants to know
+    LoginSubject subject;
 };
 
-// One program that waits. Whoever drops it without an answer lets it fail.
-class Caller {
-   public:
-    virtual ~Caller() = default;
-    virtual void answer(const QString& text) = 0;
-    std::function<void()> onGone;                  // it has ended, and needs no answer any more
+// Who hears them, on the main thread.
+struct Desk {
+    std::function<void(const Question&)> ask;
+    std::function<void(int number)> withdraw;      // nobody waits for its answer any more
+    std::function<void(const LoginSubject&, const QString& login)> refused;    // by its server, since Git has tried it
 };
-using Hear = std::function<void(const Question&, std::shared_ptr<Caller>)>;
-void listen(Hear);                                 // on the main thread, from now on
+void listen(Desk);                                 // from now on
+void answer(int number, const std::optional<QString>&);      // none: whoever asks fails
 
-// For a `git` that is to ask us. Nothing as long as nobody listens.
+QString loginText(const QString& name, const QString& password);         // the answer to a question for an account
+
+// For a `git` that is to ask us; empty as long as nobody listens.
 QList<std::pair<QString, QString>> settings();
-Environment variables(const QString& folder);      // for its helper, and for `ssh` too
+Environment variables();                           // for its helper, and for `ssh` too
 Environment variablesForSSH();
 
 }  // namespace qorv::PasswordRelay

@@ -17,7 +17,6 @@
 #include "store/committing/LeftOut.h"
 #include "store/groups/GroupCommit.h"
 #include "store/sync/Activity.h"
-#include "store/sync/Logins.h"
 
 namespace qorv::Committing {
 
@@ -259,7 +258,6 @@ void undoLast(AppStore& store) {
 }
 
 Task<Made> make(AppStore& store, std::shared_ptr<Project> project, QString message, std::optional<MessageBox::Purpose> amended) {
-    const Logins::Window asks(store, project->url);          // the passphrase of a signing key
     std::optional<CommitResult> made;
     const auto ended = guard(store.shared_from_this(), [&store, &made, project, leftOut = LeftOut::of(*project)] {
         LeftOut::look(store, project, leftOut, made);

@@ -6,7 +6,6 @@
 #include "platform/text/language.h"
 #include "remote/SSHError.h"
 #include "store/AppStore.h"
-#include "store/sync/Logins.h"
 
 #include <algorithm>
 
@@ -26,7 +25,6 @@ bool run(AppStore& store, Project& project, const QString& title, Stop stop, std
     const ErrandScope part(errand(project, title));
     return project.work->run(title, stop == Stop::offered, owner, [&store, weak = store.weak_from_this(), kept = project.shared_from_this(), body = std::move(body)]() -> Task<> {
         const auto ended = guard(store.shared_from_this(), [&store, kept] { refresh(store, *kept); });
-        const Logins::Window asks(store, kept->url);
         try {
             co_await body(kept);
         } catch (const Cancelled&) {

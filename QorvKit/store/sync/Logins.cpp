@@ -1,216 +1,144 @@
 #include "store/sync/Logins.h"
 
-#include "model/RepositoryWork.h"
-#include "platform/files/paths.h"
-#include "platform/text/language.h"
+#include "platform/tasks/errand.h"
 #include "platform/text/text.h"
+#include "remote/KnownLogins.h"
 #include "remote/PasswordRelay.h"
 #include "store/AppStore.h"
 #include "store/LateDialogs.h"
+#include "store/sync/LoginDialogs.h"
 
-#include <QHash>
-
-#include <deque>
+#include <algorithm>
 
 namespace qorv::Logins {
 
 namespace {
 
-using PasswordRelay::Caller;
 using PasswordRelay::Question;
-using Kind = Question::Kind;
 
+// One dialog, whose answer serves all who wait for it.
 struct Asked {
-    Question question;
-    std::shared_ptr<Caller> caller;
-    bool isAgain = false;                          // the last answer was wrong
+    int number;                                    // of the first question
+    LoginSubject subject;
+    bool wasRefused = false;
+    struct Waiting {
+        int number;
+        KnownLogins::Asker asker;
+        std::weak_ptr<AskingCommand> command;
+    };
+    QList<Waiting> waiting;
+    std::weak_ptr<AppStore> window = {};
 };
 
-// Main thread only.
+// Main thread only. Dialogs know their number and nothing else, so whoever goes first leaves nothing behind.
 struct Desk {
-    QHash<QString, QString> logins;                // what Git has found right, by server
-    struct Secret {
-        QString text, command;                     // the last one that was told
-    };
-    QHash<QString, Secret> secrets;                // passphrases and passwords of `ssh`, by its question
-    struct Window {
-        std::weak_ptr<AppStore> store;
-        Errand errand;                             // that works there
-    };
-    QHash<QString, Window> windows;                // by folder
-    std::deque<Asked> waiting;
-    bool isAsking = false;                         // one question at a time: a dialog calls off the one before
+    std::function<QList<std::shared_ptr<AppStore>>()> windows;
+    KnownLogins known;
+    QList<Asked> asked;
+    Listening ends;
 };
 Desk& desk() {
     static Desk& one = *new Desk;
     return one;
 }
 
-// The same server may know several people, of whom an address names one.
-QString serverOf(const Question& question) { return question.login["protocol"] + "://" + question.login["host"]; }
+QString tagOf(const Asked& asked) { return fill("login %1", asked.number); }
 
-QString loginText(const QString& name, const QString& password) { return fill("username=%1\npassword=%2\n", name, password); }
-
-bool isAboutHost(const Question& question) { return question.prompt.contains("(yes/no"); }
-bool isLasting(const Question& question) { return question.prompt.contains("passphrase") || question.prompt.contains("'s password"); }
-
-std::optional<QString> knownAnswer(Asked& asked) {
-    const Question& question = asked.question;
-    if (question.kind == Kind::get) {
-        const auto known = desk().logins.find(serverOf(question));
-        const QString name = question.login["username"];
-        const bool fits = known != desk().logins.end() && (name.isEmpty() || known->startsWith(fill("username=%1\n", name)));
-        return fits ? std::optional(*known) : std::nullopt;
-    }
-    const auto secret = desk().secrets.find(question.prompt);
-    if (secret == desk().secrets.end()) return {};
-    if (secret->command != question.command) {
-        secret->command = question.command;
-        return secret->text;
-    }
-    desk().secrets.erase(secret);                  // asked again at once
-    asked.isAgain = true;
-    return {};
+std::optional<Asked> take(int number) {
+    auto& all = desk().asked;
+    const auto found = std::ranges::find(all, number, &Asked::number);
+    return found == all.end() ? std::nullopt : std::optional(all.takeAt(found - all.begin()));
 }
 
 // ---------------------------------------------------------------------------------------------------- The dialogs
 
-DialogRequest loginDialog(const Question& question) {
-    const QString name = question.login["username"];
-    const auto needed = [](const QString& text) { return text.isEmpty() ? std::optional(say("Type your name", "请输入用户名")) : std::nullopt; };
-    return {
-        .symbol = "lock.fill",
-        .title = fill(say("Log in to %1", "登录 %1"), question.login["host"]),
-        .message = say("Many servers want an access token in place of the password. Qorvel remembers it until you quit.",
-                       "很多服务器要用访问令牌代替密码。Qorvel 会记住它，直到退出。"),
-        .confirmTitle = say("Log In", "登录"),
-        .input = DialogRequest::Input{.placeholder = say("Name", "用户名"), .text = name, .label = say("Name", "用户名"), .problem = needed},
-        .secondInput = DialogRequest::Input{.placeholder = say("Password or token", "密码或令牌"), .label = say("Password or token", "密码或令牌"), .isHidden = true},
-    };
-}
-
-DialogRequest hostDialog(const Question& question) {
-    return {
-        .style = DialogRequest::Style::caution,
-        .symbol = "lock.fill",
-        .title = say("Connect to this server for the first time?", "首次连接这台服务器？"),
-        .message = say("Nobody can tell yet whether it is the right one. Compare the fingerprint with that of its administrator.",
-                       "目前还无法确认它就是你要连接的服务器。请与管理员提供的指纹核对。"),
-        .output = question.prompt.section('\n', 0, -2).trimmed(),
-        .confirmTitle = say("Connect", "连接"),
-        .width = 640,
-    };
-}
-
-DialogRequest secretDialog(const Asked& asked) {
-    const QString prompt = asked.question.prompt.trimmed();
-    const bool isKey = prompt.contains("passphrase");
-    const QString label = isKey ? say("Passphrase", "密码短语") : isLasting(asked.question) ? say("Password", "密码") : say("Answer", "回答");
-    return {
-        .symbol = "lock.fill",
-        .title = asked.isAgain ? say("That was not right. Try again?", "不正确，再试一次？")
-                 : isKey       ? say("Unlock your SSH key", "解锁你的 SSH 密钥")
-                               : say("The server asks", "服务器询问"),
-        .message = prompt,
-        .confirmTitle = isKey ? say("Unlock", "解锁") : say("Continue", "继续"),
-        .input = DialogRequest::Input{.placeholder = label, .label = label, .isHidden = true},
-    };
-}
-
-// ---------------------------------------------------------------------------------------------------- Asking
-
-void askNext();
-
-void settle(Asked& asked, const DialogRequest::Answer& answer) {
-    const Question& question = asked.question;
-    if (question.kind != Kind::get) {
-        if (isLasting(question)) desk().secrets[question.prompt] = {answer.text, question.command};
-        return asked.caller->answer(isAboutHost(question) ? "yes" : answer.text);
-    }
-    const QString login = loginText(answer.text, answer.secondText);
-    asked.caller->answer(login);
-    // Whoever waits for the same server need not ask once more.
-    std::erase_if(desk().waiting, [&](const Asked& other) {
-        const bool isSame = other.question.kind == Kind::get && serverOf(other.question) == serverOf(question);
-        if (isSame) other.caller->answer(login);
-        return isSame;
-    });
-}
-
-void present(AppStore& store, Asked asked) {
-    const auto shared = std::make_shared<Asked>(std::move(asked));
-    const auto isOver = std::make_shared<bool>(false);
-    const auto finish = [shared, isOver] {
-        *isOver = true;
-        shared->caller->onGone = {};
-        shared->caller.reset();
-        desk().isAsking = false;
-        askNext();
-    };
-    const Question& question = shared->question;
-    DialogRequest request = question.kind == Kind::get ? loginDialog(question) : isAboutHost(question) ? hostDialog(question) : secretDialog(*shared);
-    request.cancelTitle = say("Cancel", "取消");
-    request.tag = "login";
-    request.onConfirm = [shared, finish](const DialogRequest::Answer& answer) {
-        settle(*shared, answer);
-        finish();
-    };
-    // `ssh` would go on to the next way to log in, and Git tell of a failure.
-    request.onCancel = [shared, isOver, finish, work = RepositoryWork::of(Location::folder(question.folder))] {
-        if (*isOver) return;
-        work->stop();
-        work->stopCommit();
-        finish();
-    };
-    shared->caller->onGone = [isOver, finish, window = store.weak_from_this()] {
-        *isOver = true;
-        if (const auto kept = window.lock()) kept->lateDialogs->withdraw("login");
-        finish();
-    };
-    store.presentDialog(std::move(request));
-}
-
-void askNext() {
-    Desk& all = desk();
-    while (!all.isAsking && !all.waiting.empty()) {
-        const auto [asking, errand] = all.windows.value(all.waiting.front().question.folder);
-        const auto window = asking.lock();
-        Asked next = std::move(all.waiting.front());
-        all.waiting.pop_front();
-        if (!window) continue;
-        all.isAsking = true;
-        const ErrandScope whose(errand);
-        present(*window, std::move(next));
+void cancel(int number) {
+    const auto asked = take(number);
+    if (!asked) return;
+    for (const auto& [question, asker, command] : asked->waiting) {
+        // `ssh` would go on to the next way to log in, and Git tell of a failure.
+        if (const auto running = command.lock(); running && running->stop) *running->stop = true;
+        PasswordRelay::answer(question, {});
     }
 }
 
-void hear(const Question& question, std::shared_ptr<Caller> caller) {
-    if (question.kind == Kind::store) {
-        desk().logins[serverOf(question)] = loginText(question.login["username"], question.login["password"]);
-        return caller->answer({});
+void confirm(int number, const DialogRequest::Answer& answer) {
+    const auto asked = take(number);
+    if (!asked) return;
+    const QString text = loginAnswer(asked->subject, answer);
+    QList<KnownLogins::Asker> askers;
+    for (const auto& waiting : asked->waiting) {
+        PasswordRelay::answer(waiting.number, text);
+        askers.append(waiting.asker);
     }
-    if (question.kind == Kind::erase) {
-        desk().logins.remove(serverOf(question));
-        return caller->answer({});
+    desk().known.told(asked->subject, text, askers);
+    if (asked->subject.kind != LoginSubject::Kind::account || asked->subject.user) return;
+    LoginSubject named = asked->subject;           // an address may name the same account
+    named.user = answer.text;
+    desk().known.told(named, text, askers);
+}
+
+std::shared_ptr<AppStore> windowFor(const QString& folder) {
+    auto windows = desk().windows();
+    windows.removeIf([](const auto& store) { return !store->window || !store->window->isVisible(); });
+    const QString key = Location::folder(folder).projectKey();
+    const auto shows = [&](const std::shared_ptr<AppStore>& store) {
+        return std::ranges::any_of(store->projects.peek(), [&](const auto& project) { return project->url.projectKey() == key; });
+    };
+    const auto found = std::ranges::find_if(windows, shows);
+    return found == windows.end() ? windows.value(0) : *found;
+}
+
+void present(int number) {
+    const auto asked = std::ranges::find(desk().asked, number, &Asked::number);
+    if (asked == desk().asked.end()) return;
+    const auto command = asked->waiting.first().command.lock();
+    const auto window = command ? windowFor(command->folder) : nullptr;
+    if (!window) return cancel(number);
+    asked->window = window;
+    DialogRequest request = loginDialog(asked->subject, asked->wasRefused);
+    request.tag = tagOf(*asked);
+    request.onConfirm = [number](const DialogRequest::Answer& answer) { confirm(number, answer); };
+    request.onCancel = [number] { cancel(number); };
+    request.onWindowGone = [number] { present(number); };
+    const ErrandScope whose(command->errand);
+    window->presentDialog(std::move(request));
+}
+
+// ---------------------------------------------------------------------------------------------------- The questions
+
+void ask(const Question& question) {
+    const auto command = question.command.lock();
+    if (!command) return PasswordRelay::answer(question.number, {});
+    const KnownLogins::Asker asker{question.asker, command->number};
+    const auto known = desk().known.answerFor(question.subject, asker);
+    if (known.text || !command->mayDisturb) return PasswordRelay::answer(question.number, known.text);
+
+    const Asked::Waiting waiting{question.number, asker, command};
+    auto& all = desk().asked;
+    const auto same = std::ranges::find(all, question.subject, &Asked::subject);
+    if (same != all.end() && question.subject.kind != LoginSubject::Kind::once) return same->waiting.append(waiting);
+    all.append({.number = question.number, .subject = question.subject, .wasRefused = known.wasRefused, .waiting = {waiting}});
+    present(question.number);
+}
+
+void withdraw(int question) {
+    for (Asked& asked : desk().asked) {
+        if (!asked.waiting.removeIf([&](const auto& waiting) { return waiting.number == question; }) || !asked.waiting.isEmpty()) continue;
+        const Asked last = *take(asked.number);
+        if (const auto window = last.window.lock()) window->lateDialogs->withdraw(tagOf(last));
+        return;
     }
-    Asked asked{question, std::move(caller)};
-    if (const auto known = knownAnswer(asked)) return asked.caller->answer(*known);
-    std::weak_ptr<Caller> waiting = asked.caller;
-    asked.caller->onGone = [waiting] { std::erase_if(desk().waiting, [&](const Asked& other) { return other.caller == waiting.lock(); }); };
-    desk().waiting.push_back(std::move(asked));
-    askNext();
 }
 
 }  // namespace
 
-void listen() { PasswordRelay::listen(hear); }
-
-Window::Window(AppStore& store, const Location& repository) {
-    if (repository.isRemote()) return;
-    folder = repository.path();
-    desk().windows[folder] = {store.weak_from_this(), Errand::current()};
+void listen(std::function<QList<std::shared_ptr<AppStore>>()> windows) {
+    desk().windows = std::move(windows);
+    desk().ends = AskingCommand::over().listen([](const AskingCommand::Ended& ended) { desk().known.commandEnded(ended); });
+    PasswordRelay::listen({.ask = ask,
+                           .withdraw = withdraw,
+                           .refused = [](const LoginSubject& account, const QString& login) { desk().known.refused(account, login); }});
 }
-
-Window::~Window() { desk().windows.remove(folder); }
 
 }  // namespace qorv::Logins

@@ -1,9 +1,13 @@
-// Asks for the names and passwords that Git and `ssh` want to know, in the window that has begun their work. What was right is
-// kept in memory until the program ends, for the background fetch too, and nowhere else.
+// Answers the names, passwords and passphrases that Git and `ssh` want to know: from memory what was right before, else by one dialog
+// for all who want to know the same. It stands in a window that has the repository, and goes on in the next when that closes. What
+// was told is kept until the program ends, for the background fetch too, and nowhere else.
 
 #pragma once
 
-#include "platform/files/location.h"
+#include <QList>
+
+#include <functional>
+#include <memory>
 
 namespace qorv {
 
@@ -11,19 +15,8 @@ class AppStore;
 
 namespace Logins {
 
-void listen();                                     // once, at start
-
-// While it lives, whatever runs in the repository may ask in this window. Else it is answered from memory or not at all.
-class Window {
-   public:
-    Window(AppStore&, const Location& repository);
-    ~Window();
-    Window(const Window&) = delete;
-    Window& operator=(const Window&) = delete;
-
-   private:
-    QString folder;
-};
+// Once, at start. `windows` gives those of all windows, the front one first.
+void listen(std::function<QList<std::shared_ptr<AppStore>>()> windows);
 
 }  // namespace Logins
 }  // namespace qorv

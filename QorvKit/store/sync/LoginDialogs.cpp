@@ -1,0 +1,87 @@
+#include "store/sync/LoginDialogs.h"
+
+#include "platform/files/paths.h"
+#include "platform/text/language.h"
+#include "platform/text/text.h"
+#include "remote/PasswordRelay.h"
+
+namespace qorv {
+
+namespace {
+
+using Kind = LoginSubject::Kind;
+
+DialogRequest::Input hidden(const QString& label) { return {.placeholder = label, .label = label, .isHidden = true}; }
+
+QString titleOfLogin(const LoginSubject& subject) {
+    const QString server = subject.place.section("://", -1);
+    return subject.user ? fill(say("Log in to %1 as %2", "以 %2 登录 %1"), server, *subject.user) : fill(say("Log in to %1", "登录 %1"), server);
+}
+
+DialogRequest accountDialog(const LoginSubject& subject) {
+    const auto needed = [](const QString& text) { return text.isEmpty() ? std::optional(say("Type your name", "请输入用户名")) : std::nullopt; };
+    const auto password = hidden(say("Password or token", "密码或令牌"));
+    DialogRequest request{
+        .title = titleOfLogin(subject),
+        .message = say("Many servers want an access token in place of the password. Qorvel remembers it until you quit.",
+                       "很多服务器要用访问令牌代替密码。Qorvel 会记住它，直到退出。"),
+        .confirmTitle = say("Log In", "登录"),
+        .input = password,
+    };
+    if (subject.user) return request;
+    request.input = DialogRequest::Input{.placeholder = say("Name", "用户名"), .label = say("Name", "用户名"), .problem = needed};
+    request.secondInput = password;
+    return request;
+}
+
+DialogRequest hostDialog(const LoginSubject& subject) {
+    return {
+        .style = DialogRequest::Style::caution,
+        .title = say("Connect to this server for the first time?", "首次连接这台服务器？"),
+        .message = say("Nobody can tell yet whether it is the right one. Compare the fingerprint with that of its administrator.",
+                       "目前还无法确认它就是你要连接的服务器。请与管理员提供的指纹核对。"),
+        .output = subject.place.section('\n', 0, -2).trimmed(),
+        .confirmTitle = say("Connect", "连接"),
+        .width = 640,
+    };
+}
+
+DialogRequest questionFor(const LoginSubject& subject) {
+    switch (subject.kind) {
+        case Kind::account: return accountDialog(subject);
+        case Kind::host: return hostDialog(subject);
+        case Kind::key:
+            return {.title = say("Unlock your SSH key", "解锁你的 SSH 密钥"),
+                    .message = shownPath(subject.place),
+                    .confirmTitle = say("Unlock", "解锁"),
+                    .input = hidden(say("Passphrase", "密码短语"))};
+        case Kind::password:
+            return {.title = titleOfLogin(subject), .confirmTitle = say("Log In", "登录"), .input = hidden(say("Password", "密码"))};
+        case Kind::once: break;
+    }
+    return {.title = say("The server asks", "服务器询问"),
+            .message = subject.place.trimmed(),
+            .confirmTitle = say("Continue", "继续"),
+            .input = hidden(say("Answer", "回答"))};
+}
+
+}  // namespace
+
+DialogRequest loginDialog(const LoginSubject& subject, bool wasRefused) {
+    DialogRequest request = questionFor(subject);
+    request.symbol = "lock.fill";
+    request.cancelTitle = say("Cancel", "取消");
+    if (!wasRefused) return request;
+    // What it is about still has to be told.
+    if (request.message.isEmpty()) request.message = request.title;
+    request.title = say("That was not right. Try again?", "不正确，再试一次？");
+    return request;
+}
+
+QString loginAnswer(const LoginSubject& subject, const DialogRequest::Answer& answer) {
+    if (subject.kind == Kind::host) return "yes";
+    if (subject.kind != Kind::account) return answer.text;
+    return subject.user ? PasswordRelay::loginText(*subject.user, answer.text) : PasswordRelay::loginText(answer.text, answer.secondText);
+}
+
+}  // namespace qorv
