@@ -31,11 +31,12 @@ Words wordsOf(Leaving how) {
     return {};
 }
 
-// Hooks can take longer than anybody waits.
+// Hooks can take longer than anybody waits. A commit that wants to know a passphrase has asked already: without an answer it ends by
+// itself.
 Items unfinishedCommits(const AppStore& store) {
     Items items;
     for (const auto& project : store.projects.peek()) {
-        if (project->work->isCommitting.peek()) items.append({.title = project->name.peek(), .symbol = "checkmark.circle"});
+        if (project->work->isCommitting.peek() && !project->work->awaitsUser()) items.append({.title = project->name.peek(), .symbol = "checkmark.circle"});
     }
     return items;
 }

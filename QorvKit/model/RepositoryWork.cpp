@@ -125,6 +125,11 @@ Signal<const RepositoryWork&>& RepositoryWork::moved() {
     return signal;
 }
 
+std::shared_ptr<void> RepositoryWork::awaitUser() {
+    questions++;
+    return atLast([this] { questions--; });
+}
+
 bool RepositoryWork::isChanging() const {
     return gate.busy() || isCommitting.peek() || (activity.peek() && !activity.peek()->canStop);
 }

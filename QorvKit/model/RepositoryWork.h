@@ -67,6 +67,10 @@ class RepositoryWork {
     Task<> movesAgain() const;
     static Signal<const RepositoryWork&>& moved(); // it may be read and written again
 
+    // It cannot go on before its user has answered a question. Until the last copy goes.
+    [[nodiscard]] std::shared_ptr<void> awaitUser();
+    bool awaitsUser() const { return questions > 0; }
+
     bool isChanging() const;                       // whoever quits waits for it; what can be stopped does not count
     static bool isAnyChanging();
 
@@ -79,7 +83,7 @@ class RepositoryWork {
     Job running;                                   // the activity
     std::shared_ptr<std::atomic<bool>> stopOfCommit, endOfCommit;
     Timer slowCommit;
-    int stillHolds = 0, stillTimes = 0;
+    int stillHolds = 0, stillTimes = 0, questions = 0;
 };
 
 }  // namespace qorv

@@ -126,7 +126,7 @@ void AppStore::updateActivity() {
 
 bool AppStore::isWriting() const {
     return isGroupCommitting.peek() || viewer->typed->isOnItsWay() ||
-           std::ranges::any_of(projects.peek(), [](const auto& project) { return project->work->isChanging(); });
+           std::ranges::any_of(projects.peek(), [](const auto& project) { return project->work->isChanging() && !project->work->awaitsUser(); });
 }
 
 void AppStore::sampleMemory(double smallestStep) {

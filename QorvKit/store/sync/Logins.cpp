@@ -25,6 +25,7 @@ struct Asked {
         int number;
         KnownLogins::Asker asker;
         std::weak_ptr<AskingCommand> command;
+        std::shared_ptr<void> work;                // of the repository, which waits as well
     };
     QList<Waiting> waiting;
     std::weak_ptr<AppStore> window = {};
@@ -55,10 +56,10 @@ std::optional<Asked> take(int number) {
 void cancel(int number) {
     const auto asked = take(number);
     if (!asked) return;
-    for (const auto& [question, asker, command] : asked->waiting) {
+    for (const auto& waiting : asked->waiting) {
         // `ssh` would go on to the next way to log in, and Git tell of a failure.
-        if (const auto running = command.lock(); running && running->stop) *running->stop = true;
-        PasswordRelay::answer(question, {});
+        if (const auto command = waiting.command.lock(); command && command->stop) *command->stop = true;
+        PasswordRelay::answer(waiting.number, {});
     }
 }
 
@@ -114,7 +115,7 @@ void ask(const Question& question) {
     const auto known = desk().known.answerFor(question.subject, asker);
     if (known.text || !command->mayDisturb) return PasswordRelay::answer(question.number, known.text);
 
-    const Asked::Waiting waiting{question.number, asker, command};
+    const Asked::Waiting waiting{question.number, asker, command, RepositoryWork::of(Location::folder(command->folder))->awaitUser()};
     auto& all = desk().asked;
     const auto same = std::ranges::find(all, question.subject, &Asked::subject);
     if (same != all.end() && question.subject.kind != LoginSubject::Kind::once) return same->waiting.append(waiting);
