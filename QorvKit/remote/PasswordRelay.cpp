@@ -151,7 +151,7 @@ void hear(QLocalSocket* line, const std::shared_ptr<AskingCommand>& command, con
 Task<> serve(QPointer<QLocalSocket> line, std::optional<process::Running> program, QByteArray message) {
     std::shared_ptr<AskingCommand> command;
     for (int times = 0; program && times < 10 && !(command = AskingCommand::behind(program->id)); times++) co_await sleepFor(20ms);
-    if (!line) co_return;
+    if (!line || line->state() != QLocalSocket::ConnectedState) co_return;     // it has given up meanwhile
     if (!command || !message.contains('\0')) co_return line->disconnectFromServer();
     hear(line, command, *program, message);
 }

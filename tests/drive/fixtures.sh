@@ -224,3 +224,22 @@ END
     chmod +x ssh app/.git/hooks/pre-push
     git -C app config core.sshCommand "$folder/ssh"
 }
+
+# "app" has two commits, and its remote one, that the other lacks. It rebases, and signs by a key with a passphrase.
+signed() {
+    git init --quiet --bare remote.git
+    git init --quiet app
+    echo one >app/one.txt
+    commit app "First commit"
+    git -C app remote add origin "$folder/remote.git"
+    commit app "Theirs"
+    git -C app push --quiet --set-upstream origin main
+    git -C app reset --quiet --hard HEAD~
+    commit app "Mine"
+    commit app "Mine too"
+    ssh-keygen -q -t ed25519 -N "open sesame" -f key
+    git -C app config pull.rebase true
+    git -C app config gpg.format ssh
+    git -C app config user.signingKey "$folder/key.pub"
+    git -C app config commit.gpgSign true
+}
