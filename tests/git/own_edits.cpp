@@ -3,6 +3,10 @@
 #include "git/branches/OwnEdits.h"
 
 #include "git/Git.h"
+#include "git/branches/HeadMove.h"
+#include "git/branches/Merging.h"
+#include "git/branches/Replaying.h"
+#include "git/branches/Stash.h"
 #include "git/status/RepoOperation.h"
 #include "refusal.h"
 #include "sound_repository.h"
@@ -96,6 +100,37 @@ TEST_F(OwnEdits, StayWhereGitCannotWriteAFile) {
     EXPECT_NE(refusal([&] { Git::carryChanges("Aside", [] { ADD_FAILURE(); }, here); }), "");
     EXPECT_EQ(state(), before);
     EXPECT_EQ(repo.git({"stash", "list"}), "");
+}
+
+// People have their own settings in such files. Git writes over them without a word.
+TEST_F(OwnEdits, OfFilesTakenForUnchangedSurviveAll) {
+    repo.git({"switch", "--quiet", "-c", "side"});
+    repo.commit("theirs", "settings", "theirs\n");
+    repo.git({"switch", "--quiet", "main"});
+    repo.commit("ours", "ours", "1\n");
+    const std::pair<const char*, std::function<void()>> steps[] = {
+        {"stash", [&] { Git::applyStash(Git::stash("x", true, here).value(), true, here); }},
+        {"reset", [&] { Git::undo(Git::reset("side", ResetMode::hard, here), here); }},
+        {"merge", [&] { Git::undo(Git::merge("side", true, here).move, here); }},
+        {"rebase", [&] { Git::undo(Git::rebase("side", true, here), here); }},
+    };
+    for (const auto& [name, step] : steps) {
+        SCOPED_TRACE(name);
+        repo.git({"update-index", "--assume-unchanged", "settings"});
+        repo.write("settings", "mine, written down nowhere else\n");
+        repo.write("edited", "2\n");
+        repo.write("staged", "2\n");
+        repo.git({"add", "staged"});
+        repo.write("staged", "3\n");
+        EXPECT_NO_THROW(step());
+        EXPECT_EQ(repo.read("settings"), "mine, written down nowhere else\n");
+        EXPECT_EQ(repo.changes(), " M edited\nMM staged");
+        EXPECT_EQ(repo.git({"show", ":staged"}), "2");
+        EXPECT_EQ(repo.git({"log", "-1", "--format=%s"}), "ours");
+        EXPECT_EQ(repo.git({"stash", "list"}), "");
+    }
+    Git::reset("side", ResetMode::hard, here);
+    EXPECT_EQ(repo.read("settings"), "mine, written down nowhere else\n");
 }
 
 }  // namespace

@@ -109,7 +109,7 @@ TEST(RepositoryProblem, IsReadFromWhatGitSays) {
 TEST(Worktrees, AreAddedListedAndRemoved) {
     const Repository repo;
     const Folder place;
-    repo.commit("first");
+    repo.commit("first", "settings", "1\n");
     repo.git({"branch", "old"});
     Git::addWorktree(place.path("new one"), "fresh", true, repo.location());
     Git::addWorktree(place.path("old one"), "old", false, repo.location());
@@ -125,9 +125,12 @@ TEST(Worktrees, AreAddedListedAndRemoved) {
                                              Git::Worktree{place.path("old one")}));
 
     place.write("old one/unsaved", "x");
+    repo.git({"-C", place.path("old one"), "update-index", "--assume-unchanged", "settings"});
+    place.write("old one/settings", "mine");
     const auto loss = Git::removeWorktree(place.path("old one"), {}, repo.location());
     ASSERT_TRUE(loss);
     EXPECT_EQ(loss->changes.first().path, "unsaved");
+    EXPECT_EQ(loss->changes.last().path, "settings");          // which no status lists
     place.write("old one/late", "x");              // after the question
     EXPECT_TRUE(Git::removeWorktree(place.path("old one"), *loss, repo.location()));
     EXPECT_TRUE(place.has("old one/unsaved"));

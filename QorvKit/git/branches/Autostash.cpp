@@ -11,8 +11,10 @@ static bool isUsersWish(const QString& command, const Location& repo) {
 
 Autostash::Autostash(const QString& command, bool isWanted, const Location& repo) {
     if (!isWanted && !isUsersWish(command, repo)) return;
+    assumed.emplace(repo);
     announced.emplace(repo);
     refuseWhatAStashForgets(repo);
+    staged.emplace(repo);
 }
 
 }  // namespace qorv::Git

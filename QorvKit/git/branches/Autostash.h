@@ -1,7 +1,9 @@
-// Local changes that a merge or rebase puts aside, and back at the end.
+// Local changes that a merge or rebase puts aside, and back at the end. Git itself forgets what of them was staged.
 
 #pragma once
 
+#include "git/branches/AssumedFiles.h"
+#include "git/branches/StagedAgain.h"
 #include "git/committing/AnnouncedFiles.h"
 
 #include <optional>
@@ -18,7 +20,9 @@ class Autostash {
     QStringList options() const { return isUsed() ? QStringList("--autostash") : QStringList(); }         // of the command
 
    private:
+    std::optional<AssumedAside> assumed;
     std::optional<AnnouncedAside> announced;
+    std::optional<StagedAgain> staged;
 };
 
 }  // namespace qorv::Git

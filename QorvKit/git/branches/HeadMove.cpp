@@ -2,9 +2,11 @@
 
 #include "git/Git.h"
 #include "git/WorkingTree.h"
+#include "git/branches/AssumedFiles.h"
 #include "git/branches/ContainingBranches.h"
 #include "git/branches/History.h"
 #include "git/branches/Snapshot.h"
+#include "git/branches/StagedAgain.h"
 #include "git/branches/Stash.h"
 #include "git/branches/UnknownFiles.h"
 #include "git/committing/AnnouncedFiles.h"
@@ -21,7 +23,9 @@ namespace {
 // A failure names the snapshot: on a full disk, a hard reset may have got half-way.
 HeadMove resetTo(const QString& commit, ResetMode mode, const std::optional<QString>& snapshot, const Location& repo) {
     static const QStringList options = {"--soft", "--mixed", "--hard", "--keep"};
+    std::optional<StagedAgain> staged;
     if (mode == ResetMode::keep) {
+        staged.emplace(repo);
         refuseLossByMoving(commit, repo);
         WorkingTree::refreshIndex(repo);
     }
@@ -56,8 +60,12 @@ HeadMove moveHead(const QStringList& command, const Location& repo, const Enviro
 
 HeadMove reset(const QString& to, ResetMode mode, const Location& repo) {
     checkRevisions({to});
+    std::optional<AssumedAside> assumed;
     std::optional<AnnouncedAside> aside;
-    if (mode == ResetMode::hard) aside.emplace(repo);
+    if (mode == ResetMode::hard) {
+        assumed.emplace(repo);
+        aside.emplace(repo);
+    }
     const auto snapshot = mode == ResetMode::hard ? snapshotBeforeReset(to, repo) : std::nullopt;
     const auto index = mode == ResetMode::mixed ? indexBeforeReset(to, repo) : WorkingTree::IndexEntryMap();
     HeadMove move = resetTo(to, mode, snapshot, repo);
@@ -76,6 +84,7 @@ void undo(const HeadMove& move, const Location& repo) {
             {say("The new commits have been pushed since, so it was left alone.", "新的提交已经推送到远程，所以没有撤销。")}};
     }
     const Shield shield;
+    const AssumedAside assumed(repo);
     std::optional<AnnouncedAside> aside;
     if (move.mode == ResetMode::hard) aside.emplace(repo);
     resetTo(move.before, move.mode == ResetMode::hard ? ResetMode::keep : move.mode, move.snapshot, repo);

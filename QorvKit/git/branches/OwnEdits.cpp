@@ -4,6 +4,7 @@
 #include "git/Git.h"
 #include "git/Repositories.h"
 #include "git/WorkingTree.h"
+#include "git/branches/AssumedFiles.h"
 #include "git/branches/History.h"
 #include "git/branches/Snapshot.h"
 #include "git/branches/Stash.h"
@@ -141,6 +142,19 @@ std::optional<Error> bringBack(const Aside& aside, const Location& repo) {
                                       aside.copy.shortMessage())}};
 }
 
+void putBackWhole(const Aside& aside, const Location& repo) {
+    const Shield shield;
+    WorkingTree::Record record = aside.record;
+    record.index.reset();
+    QStringList paths;
+    for (const WorkingTree::Entry& entry : record.entries) paths.append(entry.path);
+    const auto now = WorkingTree::stamps(paths, record.files());
+    for (qsizetype i = 0; i < paths.size(); i++) record.entries[i].after = now[i];
+    if (WorkingTree::undo(record).rest) return;    // the stash has them
+    aside.record.discard();
+    dropStash(aside.copy, repo);
+}
+
 Carried carryEdits(const QList<FileChange>& edits, const QString& message, const std::function<void()>& step, const Location& repo) {
     const Shield shield;
     if (edits.isEmpty()) return {.refusal = problemWith(step)};
@@ -165,23 +179,6 @@ Carried carryChanges(const QString& message, const std::function<void()>& step, 
     const AssumedUnchanged assumed(repo);
     WorkingTree::refreshIndex(repo);
     return carryEdits(ownEdits(repo), message, step, repo);
-}
-
-AssumedUnchanged::AssumedUnchanged(const Location& repo) : repo(repo) {
-    const QByteArray listed = runData({"ls-files", "-v", "-z"}, repo);
-    for (const QByteArrayView record : records(listed))
-        if (record.startsWith("h ")) paths.append(pathFromBytes(record.sliced(2)));
-    if (!paths.isEmpty()) runData({"update-index", "--no-assume-unchanged", "-z", "--stdin"}, repo, {.input = WorkingTree::joined(paths)});
-}
-
-AssumedUnchanged::~AssumedUnchanged() {
-    if (paths.isEmpty()) return;
-    const Shield shield;
-    quietly([&] {
-        const IndexEntryMap now = WorkingTree::indexEntries(paths, repo);
-        paths.removeIf([&](const QString& path) { return !now[path]; });
-        runData({"update-index", "--assume-unchanged", "-z", "--stdin"}, repo, {.input = WorkingTree::joined(paths)});
-    });
 }
 
 }  // namespace qorv::Git

@@ -36,19 +36,6 @@ struct Aside {
 };
 Aside putAside(const QList<FileChange>& edits, const QString& message, const Location& repo);
 std::optional<Error> bringBack(const Aside& aside, const Location& repo);
-
-// Files that Git shall take for unchanged, as people do with their own settings. It overwrites what was edited there, and no stash has that.
-// As long as this lives, they are files like any other.
-class AssumedUnchanged {
-   public:
-    explicit AssumedUnchanged(const Location& repo);
-    ~AssumedUnchanged();
-    AssumedUnchanged(const AssumedUnchanged&) = delete;
-    AssumedUnchanged& operator=(const AssumedUnchanged&) = delete;
-
-   private:
-    const Location repo;
-    QStringList paths;
-};
+void putBackWhole(const Aside& aside, const Location& repo); // the files as they were, whatever the step has made of them; the index stays
 
 }  // namespace qorv::Git

@@ -4,7 +4,7 @@
 #include "git/Git.h"
 #include "git/Revisions.h"
 #include "git/WorkingTree.h"
-#include "git/branches/OwnEdits.h"
+#include "git/branches/AssumedFiles.h"
 #include "git/committing/IndexEntries.h"
 #include "platform/files/paths.h"
 #include "platform/text/text.h"

@@ -4,6 +4,7 @@
 #include "git/Git.h"
 #include "git/Repositories.h"
 #include "git/Revisions.h"
+#include "git/branches/AssumedFiles.h"
 #include "git/history/Log.h"
 #include "git/status/RepoStatus.h"
 #include "platform/files/files.h"
@@ -75,6 +76,7 @@ WorktreeLoss lossWith(const QString& path, const Location& repo) {
         const Location worktree = Location::folder(path);
         loss.changes = status({}, false, worktree).changes;
         loss.changes.removeIf([](const FileChange& change) { return change.isBehind; });
+        loss.changes += unlistedEdits(worktree);
         loss.ignored = ignoredFiles(worktree);
     }
     if (folder.isEmpty()) return loss;

@@ -3,6 +3,7 @@
 #include "git/Fields.h"
 #include "git/Git.h"
 #include "git/WorkingTree.h"
+#include "git/branches/AssumedFiles.h"
 #include "git/branches/LocalChanges.h"
 #include "git/branches/UnknownFiles.h"
 #include "git/committing/AnnouncedFiles.h"
@@ -101,6 +102,7 @@ QList<StashEntry> stashes(const Location& repo) {
 }
 
 std::optional<StashEntry> stash(const QString& message, bool includeUntracked, const Location& repo) {
+    const AssumedAside assumed(repo);
     const AnnouncedAside aside(repo);
     refuseWhatAStashForgets(repo);
     const QList<StashEntry> before = list(repo);

@@ -2,7 +2,7 @@
 
 #include "git/Revisions.h"
 #include "git/WorkingTree.h"
-#include "git/branches/OwnEdits.h"
+#include "git/branches/AssumedFiles.h"
 #include "git/committing/IndexEntries.h"
 #include "git/committing/Staging.h"
 #include "platform/tasks/quietly.h"
