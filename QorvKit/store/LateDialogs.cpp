@@ -21,6 +21,11 @@ LateDialogs::LateDialogs(AppStore& store)
           if (before != this->store.selectedProjectID.peek()) selectionMoved(before ? this->store.project(*before) : nullptr);
       })) {}
 
+// The same matter, from an errand before. Whoever has given a tag takes it back himself.
+static bool isOlder(const Errand& errand, const Errand& now, const DialogRequest& request) {
+    return errand.matter == now.matter && !errand.isSameAs(now) && !request.tag;
+}
+
 bool LateDialogs::isOpen() const { return store.popup.peek() == Popup::dialog && store.dialog.peek(); }
 
 // ---------------------------------------------------------------------------------------------------- Where it belongs
@@ -51,11 +56,15 @@ QString LateDialogs::titleOf(const Waiting& late) const {
 void LateDialogs::present(DialogRequest request) {
     Errand errand = Errand::current();
     errand.matter.place = placeOf(errand);
-    outdate(errand);
-    const auto typed = latestTypedAhead(store);
-    const bool isPrompt = typed || seconds() - errand.askedAt() < tooSoonToRead;
+    outdate(errand, request.title);
+    const auto typed = request.input ? latestTypedAhead(store, errand) : nullptr;
+    // What comes at once is the question that somebody has asked for. Nobody asks for a failure.
+    const bool isPrompt = typed || (request.cancelTitle && seconds() - errand.askedAt() < tooSoonToRead);
     Waiting next{++lastID, std::move(request), std::move(errand), typed, !isPrompt};
-    mustWait(next) ? keep(std::move(next)) : show(std::move(next));
+    if (!mustWait(next)) return show(std::move(next));
+    const bool isAskedTwice = isOpen() && store.dialog.peek()->title == next.request.title && isOlder(shown->errand, next.errand, next.request);
+    if (!isAskedTwice) return keep(std::move(next));
+    if (next.request.onCancel) next.request.onCancel();
 }
 
 bool LateDialogs::mustWait(const Waiting& next) const {
@@ -69,14 +78,16 @@ void LateDialogs::show(Waiting next) {
     if (next.request.input && !next.typed) next.typed = typedAhead(store);
     if (isOpen()) leave();
     next.request.repository = elsewhere(next.errand);
-    shown = {next.id, next.errand, next.byItself, seconds()};
+    shown = {next.id, next.errand, next.byItself, seconds(), seconds()};
     store.dialog.set(std::move(next.request));
     store.showPopup(Popup::dialog);
     store.dialogFocusToken.set(FocusToken::next());
-    pressed = focus = {};
+    pressed = activated = focus = {};
     if (!store.window) return;
     focus = store.window->focusChanged.listen([this](QWidget*) { keyboardMoved(); });
-    if (next.byItself) pressed = store.window->pressed.listen([this] { pressedTooSoon(); });
+    if (!next.byItself) return;
+    pressed = store.window->pressed.listen([this] { pressedTooSoon(); });
+    activated = store.window->active.onWrite([this](bool) { shown->seenAt = seconds(); });         // by a click that was meant for the window
 }
 
 void LateDialogs::openWhatIsWanted() {
@@ -125,11 +136,10 @@ void LateDialogs::cancel(int id) {
     if (late && late->request.onCancel) late->request.onCancel();
 }
 
-void LateDialogs::outdate(const Errand& now) {
-    if (now.matter.work.isEmpty()) return;
+void LateDialogs::outdate(const Errand& now, const QString& title) {
     QList<int> old;
     for (const Waiting& late : waiting.peek())
-        if (late.errand.matter == now.matter && !late.errand.isSameAs(now)) old.append(late.id);
+        if ((!now.matter.work.isEmpty() || late.request.title == title) && isOlder(late.errand, now, late.request)) old.append(late.id);
     for (int id : old) cancel(id);
 }
 
@@ -148,7 +158,7 @@ Errand LateDialogs::answered() const {
     return shown->errand;
 }
 
-bool LateDialogs::canBeRead() const { return !isOpen() || !shown->byItself || seconds() - shown->openedAt > tooSoonToRead; }
+bool LateDialogs::canBeRead() const { return !isOpen() || !shown->byItself || seconds() - shown->seenAt > tooSoonToRead; }
 
 void LateDialogs::leave() {
     if (!isOpen()) return;

@@ -41,7 +41,7 @@ class LateDialogs {
     void openNext();
     void cancel(int id);                           // as its own button does
     void withdraw(const QString& tag);             // open or waiting: its answer is no longer needed, and none of its actions runs
-    void outdate(const Errand&);                   // something new was told, or asked, about the same matter
+    void outdate(const Errand&, const QString& title = {});    // something new was told about the same matter, or asked once more
 
     // What has become of the one that is open. Its actions run on its errand, which goes on from now.
     Errand answered() const;
@@ -54,7 +54,7 @@ class LateDialogs {
         int id;
         Errand errand;
         bool byItself;
-        double openedAt;
+        double openedAt, seenAt;                   // seen once its window is the active one
     };
     bool mustWait(const Waiting&) const;
     void show(Waiting);
@@ -71,7 +71,7 @@ class LateDialogs {
 
     AppStore& store;
     std::optional<Shown> shown;
-    Listening pressed, focus, closing, selecting;
+    Listening pressed, activated, focus, closing, selecting;
     struct Left {
         double at;
         QString place;

@@ -23,7 +23,10 @@ class DialogAhead : public QObject {
         connect(qApp, &QApplication::focusChanged, this, [this](QWidget*, QWidget* now) { follow(now); });
     }
 
-    bool waitsFor(const AppStore& other) const { return !hasCome && store.lock().get() == &other; }
+    // Its errand begins with it. An older one may ask something else meanwhile.
+    bool waitsFor(const AppStore& other, const Errand& errand) const {
+        return !hasCome && store.lock().get() == &other && errand.askedAt() >= since;
+    }
 
     // A dialog that was there before is another one's.
     void dialogMustBeThere() {
@@ -87,9 +90,9 @@ std::shared_ptr<void> typedAhead(AppStore& store) {
     return waiting;
 }
 
-std::shared_ptr<void> latestTypedAhead(const AppStore& store) {
+std::shared_ptr<void> latestTypedAhead(const AppStore& store, const Errand& errand) {
     const auto waiting = latest.lock();
-    return waiting && waiting->ahead && waiting->ahead->waitsFor(store) ? waiting : nullptr;
+    return waiting && waiting->ahead && waiting->ahead->waitsFor(store, errand) ? waiting : nullptr;
 }
 
 }  // namespace qorv

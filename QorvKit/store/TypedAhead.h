@@ -13,9 +13,10 @@
 namespace qorv {
 
 class AppStore;
+class Errand;
 
 // Keeps keys until a field of the dialog takes them. Let go of without a dialog, they are forgotten.
 std::shared_ptr<void> typedAhead(AppStore&);
-std::shared_ptr<void> latestTypedAhead(const AppStore&);     // for a dialog that has not come yet; none: nobody keeps any
+std::shared_ptr<void> latestTypedAhead(const AppStore&, const Errand&);            // for the dialog of this errand; none: nobody keeps any
 
 }  // namespace qorv

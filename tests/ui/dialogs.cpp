@@ -198,6 +198,17 @@ TEST_F(Dialogs, OpenOneAfterTheOther) {
     EXPECT_EQ(told, QStringList({"First?", "Second?", "Third?"}));
 }
 
+// As by a double click on a button whose question takes a moment.
+TEST_F(Dialogs, AreThereOnceWhenAskedForTwice) {
+    begin();
+    const Errand first, second;
+    for (const Errand& each : {first, second}) {
+        const ErrandScope whose(each);
+        store->presentDialog({.title = "Push?", .confirmTitle = "Push", .cancelTitle = "Cancel"});
+    }
+    EXPECT_TRUE(store->lateDialogs->waiting.peek().isEmpty());
+}
+
 // "Terminal" works behind an open question, too.
 TEST_F(Dialogs, AreLeftWithTheKeyboard) {
     begin();
@@ -206,6 +217,29 @@ TEST_F(Dialogs, AreLeftWithTheKeyboard) {
     EXPECT_TRUE(test::waitFor([&] { return !has("Push?"); }));
     EXPECT_EQ(focusName(window.get()), "list");
     EXPECT_EQ(told, QStringList("cancelled"));
+}
+
+// The next commit has passed: nobody needs to read why the last one was refused.
+TEST_F(Dialogs, GoWhenTheyNoLongerMatter) {
+    begin();
+    const auto in = [](const char* repository, const char* work) { return Errand::unasked().about({repository, work}); };
+    robot::type(window.get(), "a");
+    const auto refuse = [&](const Errand& errand) {
+        const ErrandScope whose(errand);
+        store->presentDialog({.title = "Commit failed", .confirmTitle = "OK"});
+    };
+    const Errand first = in("app", "Committing… main");
+    refuse(first);
+    refuse(in("app", "Pushing… main"));
+    refuse(in("lib", "Committing… main"));
+    {
+        const ErrandScope same(first);
+        store->showToast("And this as well");
+    }
+    EXPECT_EQ(store->lateDialogs->waiting.peek().size(), 3);
+    const ErrandScope next(in("app", "Committing… main"));
+    store->showToast("Committed 3 files");
+    EXPECT_EQ(store->lateDialogs->waiting.peek().size(), 2);
 }
 
 TEST_F(Dialogs, AreWithdrawnWhereverTheyAre) {

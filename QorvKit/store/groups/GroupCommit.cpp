@@ -164,6 +164,7 @@ void commit(AppStore& store) {
 
     Committing::expectNoMessage(store, MessageGeneration::ForGroup{*folder});
     store.isGroupCommitting.set(true);
+    const ErrandScope part(Errand::current().about({*folder, say("Committing…", "正在提交…")}));
     spawn(store.shared_from_this(), [&store, folder = *folder, message, members]() -> Task<> {
         const auto ended = guard(store.shared_from_this(), [&store] { store.isGroupCommitting.set(false); });
         if (!co_await store.viewer->typed->saveAndWait()) co_return;
