@@ -250,65 +250,106 @@ Settings& Settings::shared() {
 
 namespace {
 
-// Those whose stored form needs no more than their type and limits.
+// Those whose stored form needs no more than their type and limits. The names count each group's fields: whoever adds one gets no
+// further than here, and stores it.
 template <class Visit>
-void eachPreference(Settings& settings, Visit visit) {
-    visit("appearance", settings.look.appearance);
-    visit("fontSize", settings.viewer.fontSize, Held{4, 96});
-    visit("uiFontSize", settings.look.uiFontSize, Held{11, 17});
-    visit("terminalFontSize", settings.terminals.terminalFontSize, Held{9, 24});
-    visit("codeFontFamily", settings.viewer.codeFontFamily);
-    visit("terminalFontFamily", settings.terminals.terminalFontFamily);
+void eachPreference(LookSettings& group, const Visit& visit) {
+    auto& [appearance, lightScheme, darkScheme, language, uiFontSize] = group;
+    visit("appearance", appearance);
+    visit("uiFontSize", uiFontSize, Held{11, 17});
+}
+template <class Visit>
+void eachPreference(ViewerSettings& group, const Visit& visit) {
+    auto& [fontSize, codeFontFamily, unified, ignoreWhitespace, wrapLines, scrollIntoNextFile, foldUnchanged, foldContext,
+           prominentScrollbars, diffSplit, markdownFileView, markdownDiffView, markdownWebPictures] = group;
+    visit("fontSize", fontSize, Held{4, 96});
+    visit("codeFontFamily", codeFontFamily);
+    visit("unified", unified);
+    visit("ignoreWhitespace", ignoreWhitespace);
+    visit("wrapLines", wrapLines);
+    visit("scrollIntoNextFile", scrollIntoNextFile);
+    visit("foldUnchanged", foldUnchanged);
+    visit("foldContext", foldContext, Held{0, 20});
+    visit("prominentScrollbars", prominentScrollbars);
+    visit("diffSplit", diffSplit, Held{0.05, 0.95});
+    visit("markdownFileView", markdownFileView);
+    visit("markdownDiffView", markdownDiffView);
+    visit("markdownWebPictures", markdownWebPictures);
+}
+template <class Visit>
+void eachPreference(RegionSettings& group, const Visit& visit) {
+    auto& [layout, sidebarVisible, listVisible, viewerVisible, terminalVisible, sidebarWidth, listWidth, listHeight,
+           terminalHeight, terminalWidth, sidebarHeight, columnWidth] = group;
+    visit("sidebarVisible", sidebarVisible);
+    visit("listVisible", listVisible);
+    visit("viewerVisible", viewerVisible);
+    visit("terminalVisible", terminalVisible);
+    visit("sidebarWidth", sidebarWidth, Held{minimum(SizeKey::sidebarWidth), maximum(SizeKey::sidebarWidth)});
+    visit("listWidth", listWidth);
+    visit("listHeight", listHeight);
+    visit("terminalHeight", terminalHeight);
+    visit("terminalWidth", terminalWidth);
+    visit("sidebarHeight", sidebarHeight);
+    visit("columnWidth", columnWidth);
+}
+template <class Visit>
+void eachPreference(ChangesSettings& group, const Visit& visit) {
+    auto& [flatList, useStagingArea, confirmCommitPush, commitBoxHeight, commitBoxWidth] = group;
+    visit("flatList", flatList);
+    visit("commitBoxHeight", commitBoxHeight, Held{96, 640});
+    visit("commitBoxWidth", commitBoxWidth);
+    visit("useStagingArea", useStagingArea);
+    visit("confirmCommitPush", confirmCommitPush);
+}
+template <class Visit>
+void eachPreference(HistorySettings& group, const Visit& visit) {
+    auto& [logDetails, logDetailsWidth, logDetailsHeight, logMessageHeight, authorAvatars, gitGraphMaximized,
+           gitGraphBranchesWidth, gitGraphDetails, gitGraphDetailsWidth, branchFavorites] = group;
+    visit("logDetails", logDetails);
+    visit("logDetailsWidth", logDetailsWidth);
+    visit("logDetailsHeight", logDetailsHeight, notNegative);
+    visit("logMessageHeight", logMessageHeight, notNegative);
+    visit("authorAvatars", authorAvatars);
+    visit("gitGraphMaximized", gitGraphMaximized);
+    visit("gitGraphBranchesWidth", gitGraphBranchesWidth, notNegative);
+    visit("gitGraphDetails", gitGraphDetails);
+    visit("gitGraphDetailsWidth", gitGraphDetailsWidth, notNegative);
+}
+template <class Visit>
+void eachPreference(ProjectSettings& group, const Visit& visit) {
+    auto& [projectTabs, projectsHeight, scanDepth, followFile, showIgnoredFiles, treeOpenApp] = group;
+    visit("projectTabs", projectTabs);
+    visit("projectsHeight", projectsHeight, notNegative);
+    visit("followFile", followFile);
+    visit("showIgnoredFiles", showIgnoredFiles);
+    visit("treeOpenApp", treeOpenApp);
+    visit("scanDepth", scanDepth);
+}
+template <class Visit>
+void eachPreference(TerminalSettings& group, const Visit& visit) {
+    auto& [terminalFontSize, terminalFontFamily, terminalShell, terminalTabs] = group;
+    visit("terminalFontSize", terminalFontSize, Held{9, 24});
+    visit("terminalFontFamily", terminalFontFamily);
+    visit("terminalShell", terminalShell);
+}
+template <class Visit>
+void eachPreference(ToolSettings& group, const Visit& visit) {
+    auto& [autoFetchMinutes, networkProxy, editor, aiCommand, shortcuts] = group;
+    visit("autoFetchMinutes", autoFetchMinutes);
+    visit("networkProxy", networkProxy);
+    visit("aiCommand", aiCommand);
+}
 
-    visit("unified", settings.viewer.unified);
-    visit("ignoreWhitespace", settings.viewer.ignoreWhitespace);
-    visit("wrapLines", settings.viewer.wrapLines);
-    visit("scrollIntoNextFile", settings.viewer.scrollIntoNextFile);
-    visit("foldUnchanged", settings.viewer.foldUnchanged);
-    visit("foldContext", settings.viewer.foldContext, Held{0, 20});
-    visit("prominentScrollbars", settings.viewer.prominentScrollbars);
-    visit("diffSplit", settings.viewer.diffSplit, Held{0.05, 0.95});
-    visit("markdownFileView", settings.viewer.markdownFileView);
-    visit("markdownDiffView", settings.viewer.markdownDiffView);
-    visit("markdownWebPictures", settings.viewer.markdownWebPictures);
-
-    visit("sidebarVisible", settings.regions.sidebarVisible);
-    visit("listVisible", settings.regions.listVisible);
-    visit("viewerVisible", settings.regions.viewerVisible);
-    visit("terminalVisible", settings.regions.terminalVisible);
-    visit("sidebarWidth", settings.regions.sidebarWidth, Held{minimum(SizeKey::sidebarWidth), maximum(SizeKey::sidebarWidth)});
-    visit("listWidth", settings.regions.listWidth);
-    visit("listHeight", settings.regions.listHeight);
-    visit("terminalHeight", settings.regions.terminalHeight);
-    visit("terminalWidth", settings.regions.terminalWidth);
-    visit("sidebarHeight", settings.regions.sidebarHeight);
-    visit("columnWidth", settings.regions.columnWidth);
-
-    visit("flatList", settings.changes.flatList);
-    visit("projectTabs", settings.projects.projectTabs);
-    visit("projectsHeight", settings.projects.projectsHeight, notNegative);
-    visit("commitBoxHeight", settings.changes.commitBoxHeight, Held{96, 640});
-    visit("commitBoxWidth", settings.changes.commitBoxWidth);
-    visit("logDetails", settings.history.logDetails);
-    visit("logDetailsWidth", settings.history.logDetailsWidth);
-    visit("logDetailsHeight", settings.history.logDetailsHeight, notNegative);
-    visit("logMessageHeight", settings.history.logMessageHeight, notNegative);
-    visit("authorAvatars", settings.history.authorAvatars);
-    visit("gitGraphMaximized", settings.history.gitGraphMaximized);
-    visit("gitGraphBranchesWidth", settings.history.gitGraphBranchesWidth, notNegative);
-    visit("gitGraphDetails", settings.history.gitGraphDetails);
-    visit("gitGraphDetailsWidth", settings.history.gitGraphDetailsWidth, notNegative);
-    visit("followFile", settings.projects.followFile);
-    visit("showIgnoredFiles", settings.projects.showIgnoredFiles);
-    visit("treeOpenApp", settings.projects.treeOpenApp);
-
-    visit("useStagingArea", settings.changes.useStagingArea);
-    visit("confirmCommitPush", settings.changes.confirmCommitPush);
-    visit("autoFetchMinutes", settings.tools.autoFetchMinutes);
-    visit("scanDepth", settings.projects.scanDepth);
-    visit("networkProxy", settings.tools.networkProxy);
-    visit("aiCommand", settings.tools.aiCommand);
-    visit("terminalShell", settings.terminals.terminalShell);
+template <class Visit>
+void eachPreference(Settings& settings, const Visit& visit) {
+    eachPreference(settings.look, visit);
+    eachPreference(settings.viewer, visit);
+    eachPreference(settings.regions, visit);
+    eachPreference(settings.changes, visit);
+    eachPreference(settings.history, visit);
+    eachPreference(settings.projects, visit);
+    eachPreference(settings.terminals, visit);
+    eachPreference(settings.tools, visit);
 }
 
 }  // namespace
