@@ -73,11 +73,9 @@ TEST_F(Branches, AreCheckedOut) {
     EXPECT_EQ(Git::currentBranch(empty.location()), "unborn");
 }
 
-TEST_F(Branches, AreCreatedRenamedAndDeleted) {
-    Git::createBranch("a", first, "origin/main", here);
-    EXPECT_EQ(Git::upstream("a", here), (Git::RemoteBranch{"origin", "main"}));
-    Git::createBranch("b", "refs/remotes/origin/main", "origin/gone", here);
-    EXPECT_EQ(Git::upstream("b", here), std::nullopt);
+TEST_F(Branches, AreRenamedAndDeleted) {
+    repo.git({"branch", "a", first});
+    repo.git({"branch", "--no-track", "b", "origin/main"});
     Git::renameBranch("b", "c", here);
     Git::deleteBranch("c", false, here);
 

@@ -278,7 +278,7 @@ Attempt runInShell(Words words) {
     };
     return {[command = words.rest, run = std::make_shared<Run>()] {
         if (!run->job.running() && !run->output) {
-            run->job = spawn([command, run = run.get()]() -> Task<> {
+            run->job = spawn([command, run]() -> Task<> {
                 run->output = co_await background([command] {
                     return process::run({.program = "/bin/sh", .args = {"-c", command}, .environment = processEnvironment()});
                 });

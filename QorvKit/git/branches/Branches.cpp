@@ -48,11 +48,6 @@ std::optional<QString> validateBranchName(const QString& typed, const QSet<QStri
     return fill(say("Not possible beside the branch “%1”", "不能与分支“%1”并存"), *inTheWay);
 }
 
-void createBranch(const QString& name, const QString& at, const std::optional<QString>& upstream, const Location& repo) {
-    runData({"branch", "--no-track", "--", name, at}, repo);
-    if (upstream) quietly([&] { runData({"branch", "--quiet", "--set-upstream-to=" + *upstream, "--", name}, repo); });
-}
-
 void renameBranch(const QString& from, const QString& to, const Location& repo) { runData({"branch", "-m", "--", from, to}, repo); }
 
 DeletedBranch deleteBranch(const QString& name, bool force, const Location& repo) {

@@ -1,4 +1,4 @@
-// Creating, renaming and deleting branches, here and on remotes. The checked-out branch stays the same one.
+// Renaming and deleting branches, here and on remotes. The checked-out branch stays the same one.
 
 #pragma once
 
@@ -20,8 +20,6 @@ bool hasProtectedName(const QString& branch);                // all that is know
 // The problem with a name that the user types; none: fine.
 std::optional<QString> validateBranchName(const QString& name, const QSet<QString>& existing);
 
-// A missing upstream is no failure: the branch then follows none.
-void createBranch(const QString& name, const QString& at, const std::optional<QString>& upstream, const Location& repo);
 void renameBranch(const QString& from, const QString& to, const Location& repo);
 
 // With all that Git forgets along with it: upstream, description and the like.

@@ -160,10 +160,10 @@ void CommitStream::take(bool isEnd) {
 }
 
 bool CommitStream::isWanted(QByteArrayView record) {
-    const auto parts = fields(record, 0x1f, 8);
-    if (parts.size() < 8) return false;
-    const QByteArrayView author(parts[2].begin(), parts[3].end());
-    return wanted->isIn(author) || wanted->isIn(parts[7]);
+    const auto commit = splitRecord(record);
+    if (!commit || !commit->hasMessage) return false;
+    const QByteArrayView nameAndAddress(commit->author.begin(), commit->email.end());
+    return wanted->isIn(nameAndAddress) || wanted->isIn(commit->message);
 }
 
 void CommitStream::finish(const process::Output& output) {

@@ -14,7 +14,7 @@ namespace qorv::Git {
 
 namespace {
 
-// People as `.mailmap` has them, so that all who ask for somebody's commits get the same ones.
+// The fields of a `LogRecord`, in its order. People as `.mailmap` has them, so that all who ask for somebody's commits get the same ones.
 const QString recordFields = "%H%x1f%P%x1f%aN%x1f%aE%x1f%at%x1f%D%x1f";
 
 // A subject ends with the first blank line, and is shown in one. What does not fit there stays in the body, to be found.
@@ -94,21 +94,28 @@ std::vector<QByteArrayView> logRecords(QByteArrayView output) {
     return found;
 }
 
-std::optional<Commit> parseCommit(QByteArrayView record) {
+std::optional<LogRecord> splitRecord(QByteArrayView record) {
     const auto parts = fields(record, 0x1f, 8);
     if (parts.size() < 7) return {};
-    const QByteArrayView hash = parts[0].trimmed();
+    const bool hasMessage = parts.size() == 8 && parts[6].isEmpty();
+    return LogRecord{parts[0], parts[1], parts[2], parts[3], parts[4], parts[5], parts[6], hasMessage ? parts[7] : QByteArrayView(), hasMessage};
+}
+
+std::optional<Commit> parseCommit(QByteArrayView record) {
+    const auto found = splitRecord(record);
+    if (!found) return {};
+    const QByteArrayView hash = found->hash.trimmed();
     if (hash.size() < 7 || !isObjectName(hash)) return {};
 
-    Commit commit{.hash = QString::fromLatin1(hash), .author = shownLine(parts[2]), .email = shownLine(parts[3])};
-    for (const QByteArrayView parent : records(parts[1], ' '))
+    Commit commit{.hash = QString::fromLatin1(hash), .author = shownLine(found->author), .email = shownLine(found->email)};
+    for (const QByteArrayView parent : records(found->parents, ' '))
         if (isObjectName(parent)) commit.parents.append(QString::fromLatin1(parent));
-    commit.date = QDateTime::fromSecsSinceEpoch(parts[4].toLongLong(), Qt::UTC);
-    commit.refs = pathFromBytes(parts[5]).split(", ", Qt::SkipEmptyParts);  // a name may hold a comma, but no space
-    if (parts.size() == 8 && parts[6].isEmpty())
-        std::tie(commit.subject, commit.body) = subjectAndBody(parts[7]);
+    commit.date = QDateTime::fromSecsSinceEpoch(found->date.toLongLong(), Qt::UTC);
+    commit.refs = pathFromBytes(found->refs).split(", ", Qt::SkipEmptyParts);    // a name may hold a comma, but no space
+    if (found->hasMessage)
+        std::tie(commit.subject, commit.body) = subjectAndBody(found->message);
     else
-        commit.subject = shownLine(parts[6]);
+        commit.subject = shownLine(found->subject);
     return commit;
 }
 

@@ -34,6 +34,11 @@ bool meansNothingToList(const Failure&);
 // A message may contain every control character but NUL, even a whole forged record. Only `logRecords` knows where records
 // end; it takes separators after each record or before it, ended by NUL (with `-z`) or by a line feed.
 std::vector<QByteArrayView> logRecords(QByteArrayView output);
+struct LogRecord {
+    QByteArrayView hash, parents, author, email, date, refs, subject, message;
+    bool hasMessage;                               // the whole one, and no subject
+};
+std::optional<LogRecord> splitRecord(QByteArrayView record);                 // nothing for what is no record
 std::optional<Commit> parseCommit(QByteArrayView record);                    // nothing for what is no commit
 QList<Commit> parseLog(QByteArrayView output);
 
