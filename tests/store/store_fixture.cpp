@@ -21,8 +21,8 @@ StoreTest::StoreTest() {
     }
     auto& settings = Settings::shared();
     for (auto* visible : {&settings.regions.sidebarVisible, &settings.regions.listVisible, &settings.regions.viewerVisible}) visible->set(true);
-    for (auto* off :
-         {&settings.regions.terminalVisible, &settings.changes.useStagingArea, &settings.projects.projectTabs, &settings.projects.showIgnoredFiles}) {
+    for (auto* off : {&settings.regions.terminalVisible, &settings.changes.useStagingArea, &settings.changes.flatList,
+                      &settings.projects.projectTabs, &settings.projects.showIgnoredFiles}) {
         off->set(false);
     }
     settings.regions.layout.set(WindowLayout::Preset::standard);

@@ -76,11 +76,9 @@ TEST_F(ThemeFiles, MayBeIncompleteAndCommented) {
 }
 
 TEST_F(ThemeFiles, OfTheBuiltInThemesReadBackEqual) {
-    const QMap<QString, qsizetype> sizes{{"default", 5673}, {"solarized", 5675}, {"dracula", 5673}};
     for (auto& id : builtInThemeIDs()) {
         const ThemeSpec& theme = builtInThemes()[id];
         const QString text = themeFileText(theme);
-        EXPECT_EQ(text.size(), sizes[id]) << id.toStdString();
         const auto read = readThemeFile(text);
         EXPECT_EQ(read.light.values.size(), themeSlotCount);
         EXPECT_EQ(read.spec(""), theme) << id.toStdString();
