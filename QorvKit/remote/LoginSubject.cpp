@@ -59,14 +59,14 @@ LoginSubject subjectOf(const QMap<QString, QString>& login) {
 }
 
 LoginSubject subjectOf(const QString& prompt, const QByteArrayList& program, const QString& folder) {
-    static const QRegularExpression key("key '(.+)'"), password("^\\(?(.+)@(.+?)(?:'s password:|\\) Password:) ?$");
+    // A server may ask in words of its own, and `ssh` puts "(ann@example.org)" before them. It must not get what belongs to a key.
+    static const QRegularExpression key("^Enter passphrase for key '(.+)': ?$"), password("^\\(?(.+)@(.+?)(?:'s password:|\\) Password:) ?$");
     if (prompt.contains("(yes/no")) return {.kind = Kind::host, .place = prompt};
     const Arguments arguments = argumentsOf(program);
-    if (prompt.contains("passphrase")) {
-        const bool isSigning = lastName(pathFromBytes(program.value(0))) == "ssh-keygen";         // which may not say whose it is
-        const QString file = isSigning ? arguments.options.value('f').value(0) : key.match(prompt).captured(1);
-        if (!file.isEmpty()) return {.kind = Kind::key, .place = keyFile(file, folder)};
-    }
+    const bool isSigning = lastName(pathFromBytes(program.value(0))) == "ssh-keygen" && arguments.options.value('Y').contains("sign");
+    // Not every version says which key it signs with.
+    const QString file = isSigning && prompt.startsWith("Enter passphrase") ? arguments.options.value('f').value(0) : key.match(prompt).captured(1);
+    if (!file.isEmpty()) return {.kind = Kind::key, .place = keyFile(file, folder)};
     if (const auto match = password.match(prompt); match.hasMatch()) {
         const QString port = arguments.options.value('p').value(0);
         return {.kind = Kind::password,

@@ -232,11 +232,14 @@ signed() {
     echo one >app/one.txt
     commit app "First commit"
     git -C app remote add origin "$folder/remote.git"
+    echo theirs >app/theirs.txt
     commit app "Theirs"
     git -C app push --quiet --set-upstream origin main
     git -C app reset --quiet --hard HEAD~
-    commit app "Mine"
-    commit app "Mine too"
+    for name in Mine "Mine too"; do
+        echo "$name" >>app/mine.txt
+        commit app "$name"
+    done
     ssh-keygen -q -t ed25519 -N "open sesame" -f key
     git -C app config pull.rebase true
     git -C app config gpg.format ssh

@@ -70,6 +70,7 @@ TEST_F(Fetching, GoesByItselfOnlyWhereTheUserHasGone) {
         {"credential.helper", "!" + script}, {"credential.http://x.helper", "!"}, {"remote.origin.uploadpack", script},
         {"remote.origin.vcs", "ext"},        {"protocol.ext.allow", "always"},    {"remote.other.url", "ext::" + script},
         {"url.ext:.insteadOf", "x"},         {"http.cookieFile", "/a/profile"},   {"include.path", mine.path("more")},
+        {"http.https://x.proxy", "y"},       {"http.sslVerify", "false"},
     };
     mine.write("more", "[core]\n\tsshCommand = x\n");
     for (const Location& location : {mine.location(), host.location(mine.path())}) {

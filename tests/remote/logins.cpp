@@ -34,6 +34,10 @@ TEST(LoginSubject, IsTheSameForWhatTheSameAnswerOpens) {
         EXPECT_NE(password("ssh -p 22 box"), password(other)) << other;
     EXPECT_EQ(password("ssh box"), subjectOf("(ann@box) Password: ", words("ssh box"), "/"));
     EXPECT_FALSE(subjectOf("(ann@box) Verification code: ", words("ssh box"), "/").isLasting());
+    // Servers choose their words, and a key can be given away by other means as well.
+    EXPECT_FALSE(subjectOf("(ann@box) Enter passphrase for key '/k/id': ", words("ssh box"), "/").isLasting());
+    EXPECT_NE(password("ssh box"), subjectOf("(ann@evil) ann@box's password: ", words("ssh evil"), "/"));
+    EXPECT_FALSE(subjectOf("Enter old passphrase: ", words("ssh-keygen -p -f /k/id"), "/").isLasting());
 
     const QMap<QString, QString> login{{"protocol", "https"}, {"host", "box:81"}};
     const auto with = [&](const char* name, const char* value) {

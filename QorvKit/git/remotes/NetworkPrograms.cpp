@@ -32,6 +32,8 @@ bool namesProgram(const ConfigEntry& entry) {
     static const QSet<QString> variables = {
         "core.sshcommand", "core.gitproxy", "core.askpass", "core.alternaterefscommand", "credential.helper", "remote.uploadpack", "remote.vcs",
         "http.cookiefile", "http.savecookies",     // no program, but any file is written over with cookies
+        // Nor are these, but they let others read the password that goes to a server.
+        "http.proxy", "remote.proxy", "http.curloptresolve", "http.sslverify", "http.sslcainfo", "http.sslcapath",
     };
     if (entry.section == "protocol" || variables.contains(entry.section + '.' + entry.variable)) return true;
     if (entry.section == "remote" && entry.variable == "url") return mayNameTransport(entry.value.value_or(QString()), false);

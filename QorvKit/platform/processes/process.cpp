@@ -43,7 +43,7 @@ class Exchange {
    public:
     using Take = std::function<bool(QByteArrayView)>;             // false: enough, the child shall end
 
-    Exchange(const Spawn& spawn, Take take) : take(std::move(take)), input(spawn.input), companion(spawn.companion) {
+    Exchange(const Spawn& spawn, Take take) : take(std::move(take)), input(spawn.input) {
         Pipe out = newPipe(), err = newPipe(), in;
         if (!input.isEmpty()) {
             in = newPipe();
@@ -58,18 +58,11 @@ class Exchange {
     }
 
     // All three belong to the caller, and nothing is served.
-    Exchange(const Spawn& spawn, const Standard& files) : child(start(spawn, files)), hasPipes(false), companion(spawn.companion) {
+    Exchange(const Spawn& spawn, const Standard& files) : child(start(spawn, files)), hasPipes(false) {
         if (spawn.limit > 0ms) killAt = Clock::now() + spawn.limit;
     }
 
     Output finish() {
-        Output ended = serveToItsEnd();
-        if (companion) companion->ended(ended);
-        return ended;
-    }
-
-   private:
-    Output serveToItsEnd() {
         while (!isOver()) {
             if (!ending && stopRequested()) heedStop();
             if (!ending && silence > 0ms && Clock::now() >= heardAt + silence) {
@@ -91,6 +84,7 @@ class Exchange {
         return std::move(result);
     }
 
+   private:
     // No pipe tells when the others have tidied up. Their group can be asked once its leader is reaped; its number is taken for as
     // long as any of them lives.
     Output endWithoutPipes() {
@@ -196,7 +190,6 @@ class Exchange {
     Started child;
     bool hasPipes = true;
     Descriptor inputEnd, outputEnd, errorEnd;
-    const std::shared_ptr<Companion> companion;
     Output result;
     std::exception_ptr failure;
     bool ending = false, killed = false, isInterrupted = false;
@@ -244,6 +237,12 @@ Descriptor fileInMemory(const QByteArray& contents = {}) {
     return file;
 }
 
+// Its companion hears what became of it.
+Output telling(const Spawn& spawn, Output output) {
+    if (spawn.companion) spawn.companion->ended(output);
+    return output;
+}
+
 }  // namespace
 
 Output run(const Spawn& spawn) {
@@ -258,7 +257,7 @@ Output run(const Spawn& spawn) {
     }).finish();
     result.out = std::move(out);
     result.cut = cut;
-    return result;
+    return telling(spawn, std::move(result));
 }
 
 Output runToItsEnd(const Spawn& spawn) {
@@ -269,12 +268,12 @@ Output runToItsEnd(const Spawn& spawn) {
     result.cut = spawn.keep >= 0 && size > spawn.keep;
     result.out = readAt(0, result.cut ? spawn.keep : size, output);
     result.err = readAt(0, sizeOf(errors), errors);
-    return result;
+    return telling(spawn, std::move(result));
 }
 
 Output stream(const Spawn& spawn, const std::function<bool(QByteArrayView)>& onChunk) {
     checkStop();
-    return Exchange(spawn, onChunk).finish();
+    return telling(spawn, Exchange(spawn, onChunk).finish());
 }
 
 void launch(const Spawn& spawn, std::function<void(Exit, QByteArray errTail)> ended) {

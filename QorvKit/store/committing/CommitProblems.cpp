@@ -52,8 +52,8 @@ std::optional<QString> adviceOnSigning(const Error& error) {
         return say("GPG could not ask for your passphrase. Install a pinentry program with a window, such as pinentry-gnome3 or pinentry-qt, then try again.",
                    "GPG 无法询问你的密码。请安装带窗口的 pinentry 程序，例如 pinentry-gnome3 或 pinentry-qt，然后再试。");
     if (error.text.contains("incorrect passphrase supplied"))
-        return say("The SSH key that signs your commits is locked, and nobody was asked for its passphrase. Add it to the agent (ssh-add), then try again.",
-                   "用来签名提交的 SSH 密钥已锁定，而且没有询问密码。请把它加入 agent（ssh-add），然后再试。");
+        return say("The SSH key that signs your commits stayed locked: its passphrase was not right, or nobody could ask for it. Try again, or add the key to the agent (ssh-add).",
+                   "用来签名提交的 SSH 密钥没有解锁：密码短语不正确，或者无法询问。请重试，或把密钥加入 agent（ssh-add）。");
     return {};
 }
 

@@ -59,6 +59,13 @@ DialogRequest questionFor(const LoginSubject& subject) {
             return {.title = titleOfLogin(subject), .confirmTitle = say("Log In", "登录"), .input = hidden(say("Password", "密码"))};
         case Kind::once: break;
     }
+    if (subject.place.startsWith("Confirm user presence"))
+        return {.title = say("Touch your security key", "请触碰你的安全密钥"), .message = subject.place, .confirmTitle = say("OK", "确定")};
+    if (subject.place.startsWith("Enter PIN"))
+        return {.title = say("Unlock your SSH key", "解锁你的 SSH 密钥"),
+                .message = subject.place,
+                .confirmTitle = say("Unlock", "解锁"),
+                .input = hidden(say("PIN", "PIN 码"))};
     return {.title = say("The server asks", "服务器询问"),
             .message = subject.place.trimmed(),
             .confirmTitle = say("Continue", "继续"),

@@ -1,6 +1,8 @@
 #include "store/sync/Logins.h"
 
 #include "platform/tasks/errand.h"
+#include "platform/tasks/timers.h"
+#include "platform/text/language.h"
 #include "platform/text/text.h"
 #include "remote/KnownLogins.h"
 #include "remote/PasswordRelay.h"
@@ -123,11 +125,23 @@ void ask(const Question& question) {
     present(question.number);
 }
 
+// What somebody is just typing must not go on into the text behind the dialog.
+void close(AppStore& window, const Asked& asked) {
+    const bool isOpen = window.popup.peek() == Popup::dialog && window.dialog.peek() && window.dialog.peek()->tag == tagOf(asked);
+    const bool isTyping = isOpen && window.dialog.peek()->input && window.window && seconds() - window.window->pressedAt < 3;
+    window.lateDialogs->withdraw(tagOf(asked));
+    if (!isTyping) return;
+    window.presentDialog({.symbol = "lock.fill",
+                          .title = say("Nobody waits for the answer any more", "已经没有人在等待这个回答"),
+                          .message = say("The server or the command has given up. What you typed was sent nowhere.", "服务器或命令已经放弃。你输入的内容没有发送到任何地方。"),
+                          .confirmTitle = say("OK", "确定")});
+}
+
 void withdraw(int question) {
     for (Asked& asked : desk().asked) {
         if (!asked.waiting.removeIf([&](const auto& waiting) { return waiting.number == question; }) || !asked.waiting.isEmpty()) continue;
         const Asked last = *take(asked.number);
-        if (const auto window = last.window.lock()) window->lateDialogs->withdraw(tagOf(last));
+        if (const auto window = last.window.lock()) close(*window, last);
         return;
     }
 }
