@@ -76,7 +76,7 @@ Edit typeInCell(QStringView text, const Range& cell, int caret, QStringView type
     const QString before = cell.isEmpty() ? " " : "";
     if (isEmpty && isBlank) return {{caret, caret}, before, caret + int(before.size())};
     const int behind = cell.to - caret, free = isBlank ? behind : behind - 1;
-    const int taken = isClosed && keepsPipe ? std::clamp(free, 0, int(typed.size())) : 0;
+    const int taken = isClosed && (keepsPipe || isBlank) ? std::clamp(free, 0, int(typed.size())) : 0;
     const QString after = isClosed && isSpaced && !isBlank && behind == 0 ? " " : "";
     return {{caret, caret + taken}, before + typed.toString() + after, caret + int(before.size() + typed.size())};
 }

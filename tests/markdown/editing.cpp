@@ -247,6 +247,10 @@ TEST_F(MarkdownEditing, KeysKnowListsTablesAndMarks) {
         {u"a | b\n--|--\n1 | 2‸", u"⌫ \"x", u"a | b\n--|--\n1 | x‸ |"},
         {u"| a\\|‸ |\n|---|", u"⌫", u"| a‸ |\n|---|"},
         {u"| a\\|‸ |\n|---|", u"← \"x", u"| ax‸\\| |\n|---|"},
+        {u"- | a | b |‸", u"↩ \"|---|---| ↩ \"| Space \"c Space \"| Space \"1 Space \"|", u"- | a | b |\n  |---|---|\n  | c | 1 ‸|"},
+        {u"- | Part | Use |‸", u"↩ \"|---|---| ↩ \"| Space \"c Space \"| Space \"1 Space \"| ↩ ↩ \"x", u"- | Part | Use |\n  |---|---|\n  | c | 1 |\n\n  x‸"},
+        {u"| Part | Use |\n|---|---|‸", u"↩ \"| Space \"c Space \"| Space \"1 Space \"|", u"| Part | Use |\n|---|---|\n| c | 1 ‸|"},
+        {u"| a | b |\n|---|---|‸", u"↩ \"| Space \"c Space \"| Space \"1 Space \"|", u"| a | b |\n|---|---|\n| c | 1 ‸|"},
         // Marks in a cell are those of any text.
         {u"| a **b c** ‸d |\n|---|", u"⌘⌫", u"| a **b** ‸d |\n|---|"},
         {u"| a         |\n|-----------|\n| b **c‸** d |", u"⌘⌫", u"| a         |\n|-----------|\n| b ‸ d      |"},

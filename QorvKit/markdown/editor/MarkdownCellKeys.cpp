@@ -1,6 +1,7 @@
 // What keys do in the cells of a table.
 
 #include "markdown/MarkdownTables.h"
+#include "markdown/editor/LineStarts.h"
 #include "markdown/editor/MarkdownTextView.h"
 #include "markdown/editor/TableCells.h"
 
@@ -65,8 +66,9 @@ bool MarkdownTextView::cellBelow() {
     if (cell.row < 2 || !std::ranges::all_of(document.cells(table, cell.row), &Range::isEmpty)) return run(TableCommand::insertRowBelow), true;
     // An empty row at the end becomes the text behind the table, as an empty item ends a list.
     const auto& line = document.lines[size_t(table.lines.to) - 1];
-    const QString breaks = u'\n' + page.text().sliced(line.range.from, line.contentStart - line.range.from);
-    return apply(MarkdownStep::replacing({line.contentStart, line.range.to}, breaks)), true;
+    const QString start = page.text().sliced(line.range.from, line.contentStart - line.range.from);
+    const int bare = line.range.from + int(withoutEndBlanks(start).size());
+    return apply(MarkdownStep::replacing({bare, line.range.to}, u'\n' + start)), true;
 }
 
 // In a table that is lined up the pipe stays where it is, as it does while one types.
