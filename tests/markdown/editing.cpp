@@ -208,6 +208,11 @@ TEST_F(MarkdownEditing, KeysKnowListsTablesAndMarks) {
         {u"```‸\na\n```\nb", u"⌫", u"‸a\n\nb"},
         {u"a\n  - b‸", u"⌫ \"c", u"a\n  - c‸"},
         {u"# ‸a\nb", u"⌫", u"‸a\n\nb"},
+        {u"#‸ a", u"⌦", u"‸a"},
+        {u"##‸ a", u"⌫", u"#‸ a"},
+        {u"a\n\n**‸*\n\nb", u"⌫", u"a\n\n‸\n\nb"},
+        {u"| a |\n|---|\n| b‸ |\n1. c", u"⌘X", u"| a |\n|---|\n1. ‸c"},
+        {u"1. a\n‸2. b", u"⌦", u"1. a\n2. ‸"},
         {u"- a\n- b‸\n\nc", u"⌘⌫ ⌘⌫ ⌘⌫", u"- a\n‸\n\nc"},
         // Delete joins the next line without its marks.
         {u"- [ ] a‸\n- [ ] b", u"⌦", u"- [ ] a‸b"},

@@ -41,6 +41,8 @@ class Replacement {
 
     std::optional<WrittenEdit> written() {
         if (const auto fence = fenceOfWords()) return withoutFences(*fence);
+        keepOffMarks();
+        if (lineAt(gone.from).kind == Kind::tableDelimiter && gone.to <= lineAt(gone.from).range.to) return withDelimiter();
         if (isLiteral()) return asItIs();
         const bool takesWords = marked.hasWords(gone);
         takeUnderline();
@@ -56,8 +58,8 @@ class Replacement {
         }
         if (!takesWords) return {};
         if (kept.empty()) kept = ownLine();
-        const int firstKept = kept.front().from, line = firstKept + (text[firstKept] == u'\n');
-        return LineNeighbours(document, text, gone, true, line).separate(passage, withMarks(kept));
+        const int start = kept.front().from, keptLine = start + (text[start] == u'\n');
+        return LineNeighbours(document, text, gone, true, keptLine).separate(passage, withMarks(kept));
     }
 
    private:
@@ -88,7 +90,8 @@ class Replacement {
         EditDraft draft = withMarks(pipes());
         const int line = lineOf(gone.from);
         const bool isEmptied = by.isEmpty() && !marked.hasWords({lineAt(gone.from).range.from, gone.from}) && !marked.hasWords({gone.to, lineAt(gone.to).range.to});
-        if (isEmptied && beginsItem(document, line)) {         // "-" alone would make a heading of the line above
+        const bool isPlainNow = lineAt(gone.from).kind == Kind::heading && gone.from < lineAt(gone.from).contentStart;
+        if (isPlainNow || (isEmptied && beginsItem(document, line))) {         // "-" alone would make a heading of the line above
             if (const auto written = LineNeighbours(document, text, gone, true).separate(passage, draft)) return *written;
         }
         return draft.written(text);
@@ -110,6 +113,28 @@ class Replacement {
         EditDraft draft{.gone = {{start, std::min(open.to + 1, close.from)}, {close.from - 1, close.to}}, .caret = start};
         const auto written = LineNeighbours(document, text, {open.from, close.to}, true).separate(passage, draft);
         return written ? *written : asItIs();
+    }
+
+    // A rule goes as a whole, the mark of a heading too when its words are touched.
+    void keepOffMarks() {
+        const auto &first = lineAt(gone.from), &last = lineAt(gone.to);
+        if (gone.isEmpty()) return;
+        const int shown = firstShown(document, text, lineOf(gone.from));
+        if (first.kind == Kind::heading && gone.from < first.contentStart) {
+            const bool isSign = gone.to <= first.contentStart, isLastSign = gone.to == first.contentStart || first.level == gone.length();
+            if (isSign && isLastSign) gone = {shown, first.contentStart};
+            if (!isSign && gone.from > shown) gone.from = first.contentStart;
+        }
+        if (first.kind == Kind::thematicBreak && gone.from < first.range.to) gone.from = std::min(gone.from, first.contentStart);
+        if (last.kind == Kind::thematicBreak && gone.to > last.contentStart) gone.to = last.range.to;
+    }
+
+    // The line that makes a table of those around it.
+    std::optional<WrittenEdit> withDelimiter() const {
+        const WrittenEdit written = asItIs();
+        const auto tried = passage.with(written.range, written.text);
+        const auto& line = tried.document.lines[size_t(tried.document.lineIndex(written.caret + tried.offset))];
+        return line.kind == Kind::tableDelimiter ? std::optional(written) : std::nullopt;
     }
 
     WrittenEdit asItIs() const {
@@ -210,6 +235,8 @@ class Replacement {
             const auto& last = lineAt(gone.to);
             if (gone.to == last.range.to) ++gone.to;           // whole rows
         }
+        if (gone.from > header.from && gone.from < delimiter.to && gone.to > delimiter.from)
+            kept.push_back({delimiter.from - 1, gone.to > delimiter.to && gone.to < end ? delimiter.to + 1 : delimiter.to});
         if (gone.from > header.from || gone.to <= header.from || gone.to >= end) return;
         const int lineBreak = gone.from < header.from && !isLineStart(gone.from);
         int from = header.from - lineBreak;
@@ -349,7 +376,8 @@ MarkdownStep Meant::with(const QString& typed) const {
 
 std::optional<Meant> meant(const MarkdownDocument& document, const QString& text, const Range& gone, const MarkdownStep& step) {
     const auto& [range, words] = step.pieces.front();
-    if (range == gone && words.isEmpty()) return {};
+    const Kind kind = document.lines[size_t(document.lineIndex(gone.from))].kind;
+    if ((range == gone && words.isEmpty()) || (!isRunningText(kind) && !isRow(kind))) return {};
     const MarkdownStep typed = replace(document, text, gone, u"x"_qs);
     if (typed.pieces.empty()) return {};
     const auto& [typedRange, typedWords] = typed.pieces.front();

@@ -64,7 +64,7 @@ Range before(const MarkdownDocument& document, const QString& text, int caret, R
     if (reach == Reach::word) {
         const ShownWords shown(text, marked, within, source.has_value());
         const int from = wordBoundary(shown.words, int(shown.words.size()), false);
-        return from < int(shown.words.size()) ? Range{shown.places[size_t(from)].from, caret} : breakBefore(document, text, caret);
+        return from < int(shown.words.size()) ? Range{shown.places[size_t(from)].from, shown.places.back().to} : breakBefore(document, text, caret);
     }
     for (int at = caret; at > within.from;) {
         const MarkPair* pair = source ? nullptr : marked.pairAt(at - 1);
@@ -77,7 +77,8 @@ Range before(const MarkdownDocument& document, const QString& text, int caret, R
 }
 
 Range behind(const MarkdownDocument& document, const QString& text, int caret, Reach reach) {
-    const int end = document.lines[size_t(document.lineIndex(caret))].range.to;
+    const int line = document.lineIndex(caret), end = document.lines[size_t(line)].range.to;
+    caret = std::max(caret, firstShown(document, text, line));             // after lines were cut it stands in front of the marks
     if (caret == end) return breakBehind(document, text, caret);
     const MarkedText marked(document, text, {caret, caret});
     const auto source = marked.sourceAt(caret);
@@ -85,7 +86,7 @@ Range behind(const MarkdownDocument& document, const QString& text, int caret, R
     if (reach == Reach::word) {
         const ShownWords shown(text, marked, within, source.has_value());
         const int to = wordBoundary(shown.words, 0, true);
-        return to > 0 ? Range{caret, shown.places[size_t(to) - 1].to} : breakBehind(document, text, caret);
+        return to > 0 ? Range{shown.places.front().from, shown.places[size_t(to) - 1].to} : breakBehind(document, text, caret);
     }
     for (int at = caret; at < within.to;) {
         const MarkPair* pair = source ? nullptr : marked.pairAt(at);

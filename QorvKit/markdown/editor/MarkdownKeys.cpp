@@ -237,7 +237,10 @@ TextEditor::Selected MarkdownTextView::grown(const Selected& wanted) const {
 
 // The pipes of a cell; the indentation by which a line of code belongs to its list, though the line before may have had none.
 QString MarkdownTextView::keptAround(const Range& gone) const {
-    if (openCell()) return pipesOfEmptied(page.document(), page.text(), *openCell(), gone);
+    if (openCell()) {
+        const bool isInCell = openCell()->text.from <= gone.from && gone.to <= openCell()->text.to;        // else whole rows
+        return isInCell ? pipesOfEmptied(page.document(), page.text(), *openCell(), gone) : QString();
+    }
     const TextPosition from = positionOf(gone.from), to = positionOf(gone.to);
     const bool isCode = page.document().lines[size_t(from.row)].kind == LineKind::code;
     const bool isBare = lines()[from.row].isEmpty() && to.column >= firstVisibleColumn(to.row) && to.column > 0;
