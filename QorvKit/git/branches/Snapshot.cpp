@@ -10,14 +10,15 @@ namespace qorv::Git {
 
 namespace {
 
+const Environment ourselves = {{"GIT_AUTHOR_NAME", "Qorvel"},
+                               {"GIT_AUTHOR_EMAIL", "qorvel@localhost"},
+                               {"GIT_COMMITTER_NAME", "Qorvel"},
+                               {"GIT_COMMITTER_EMAIL", "qorvel@localhost"}};
+
 QString commitTree(const QString& tree, const QStringList& parents, const Location& repo) {
-    const Environment author = {{"GIT_AUTHOR_NAME", "Qorvel"},
-                                {"GIT_AUTHOR_EMAIL", "qorvel@localhost"},
-                                {"GIT_COMMITTER_NAME", "Qorvel"},
-                                {"GIT_COMMITTER_EMAIL", "qorvel@localhost"}};
     QStringList arguments = {"commit-tree", "-m", "Before a reset"};
     for (const QString& parent : parents) arguments += {"-p", parent};
-    return run(arguments << tree, repo, {.environment = author}).trimmed();
+    return run(arguments << tree, repo, {.environment = ourselves}).trimmed();
 }
 
 class ScratchIndex {
@@ -71,15 +72,35 @@ WorkingTree::IndexEntryMap versionsOnDisk(const QStringList& paths, const Locati
     return WorkingTree::indexEntries(paths, repo, index.environment());
 }
 
+// One script, since on a host each command costs a way there and back. Its arguments are the lengths of the three parts of its input.
+static const char stashScript[] = R"sh(make() {
+    scratch=$(mktemp -d "${TMPDIR:-/tmp}/qorvel.XXXXXX") || exit
+    trap 'rm -rf "$scratch"' EXIT
+    cat >"$scratch/input"
+    export GIT_INDEX_FILE="$scratch/index"
+    git read-tree HEAD || exit
+    part() {
+        [ "$2" = 0 ] || tail -c "+$(($1 + 1))" "$scratch/input" | head -c "$2" | git update-index -z --index-info || exit
+        shift 2
+        tree=$(git write-tree) && git commit-tree -m "Own edits" "$@" "$tree"
+    }
+    base=$(part 0 "$1" -p HEAD) && staged=$(part "$1" "$2" -p "$base") && part "$(($1 + $2))" "$3" -p "$base" -p "$staged"
+}; make)sh";
+
 QString stashOf(const EditedFiles& files, const Location& repo) {
-    const ScratchIndex index(repo);
-    index.read("HEAD");
-    const auto commitWith = [&](const WorkingTree::IndexEntryMap& versions, const QStringList& parents) {
-        WorkingTree::writeIndexEntries(versions, repo, index.environment());
-        return commitTree(index.tree(), parents, repo);
-    };
-    const QString base = commitWith(files.base, {"HEAD"}), staged = commitWith(files.staged, {base});
-    return commitWith(files.edited, {base, staged});
+    const WorkingTree::IndexEntryMap parts[] = {files.base, files.staged, files.edited};
+    qsizetype nameLength = 40;
+    for (const auto& versions : parts)
+        for (const auto& entry : versions)
+            if (entry) nameLength = entry->section(',', 1).size();
+    QStringList command = {"-c", "alias.make-stash=!" + QString(stashScript), "make-stash"};
+    QByteArray input;
+    for (const auto& versions : parts) {
+        const QByteArray lines = WorkingTree::indexInfo(versions, nameLength).lines;
+        command += QString::number(lines.size());
+        input += lines;
+    }
+    return run(command, repo, {.environment = ourselves, .input = input}).trimmed();
 }
 
 }  // namespace qorv::Git
