@@ -4,6 +4,7 @@
 #include "model/CommitLog.h"
 #include "platform/files/files.h"
 #include "platform/files/paths.h"
+#include "platform/tasks/briefly.h"
 #include "platform/text/language.h"
 
 namespace qorv {
@@ -65,13 +66,16 @@ QString Project::keySuffix(const QString& folder) const {
 }
 
 QStringList Project::existingFiles(const QList<FileChange>& changes) const {
-    QStringList found;
-    if (url.isRemote()) return found;
-    for (const FileChange& change : changes) {
-        if (change.kind == FileChange::Kind::deleted) continue;
-        if (const QString path = join(url.path(), change.path); files::exists(path)) found.append(path);
-    }
-    return found;
+    if (url.isRemote()) return {};
+    QStringList expected;
+    for (const FileChange& change : changes)
+        if (change.kind != FileChange::Kind::deleted) expected.append(join(url.path(), change.path));
+    const auto there = briefly([expected] {
+        QStringList found = expected;
+        found.removeIf([](const QString& path) { return !files::exists(path); });
+        return found;
+    });
+    return there.value_or(expected);
 }
 
 }  // namespace qorv

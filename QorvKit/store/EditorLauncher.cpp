@@ -7,6 +7,7 @@
 #include "platform/files/paths.h"
 #include "platform/processes/process.h"
 #include "platform/processes/programs.h"
+#include "platform/tasks/briefly.h"
 #include "platform/tasks/tasks.h"
 #include "platform/text/language.h"
 #include "platform/windows/panels.h"
@@ -125,7 +126,7 @@ void openFile(AppStore& store, const Location& root, const QString& path, LinePo
     if (root.isRemote())
         return store.showToast(say("A file on another computer can't be opened in an editor here", "另一台电脑上的文件不能在这里用编辑器打开"));
     const QString file = join(root.path(), path);
-    if (!files::exists(file)) return store.showToast(fill(say("%1 is not in the working tree", "工作区里没有 %1"), shownPath(lastName(path))));
+    if (!briefly([file] { return files::exists(file); }).value_or(true)) return store.showToast(fill(say("%1 is not in the working tree", "工作区里没有 %1"), shownPath(lastName(path))));
     const auto editor = chosenEditor();
     if (!editor) return chooseEditor(store, [=, &store] { openFile(store, root, path, place); });
     const auto words = ExternalEditor::arguments(editor->command, file, LineNumber::ofIndex(place.line), place.column + 1);
@@ -136,7 +137,7 @@ void openFolder(AppStore& store, const Project& project) {
     const Location folder = project.url;
     if (folder.isRemote())
         return store.showToast(say("A folder on another computer can't be opened in an editor here", "另一台电脑上的文件夹不能在这里用编辑器打开"));
-    if (!files::exists(folder.path())) return store.showToast(fill(say("The folder %1 is gone", "文件夹 %1 不存在了"), folder.name()));
+    if (!briefly([=] { return files::exists(folder.path()); }).value_or(true)) return store.showToast(fill(say("The folder %1 is gone", "文件夹 %1 不存在了"), folder.name()));
     const auto editor = chosenEditor();
     if (!editor) {
         return chooseEditor(store, [&store, id = project.id] {

@@ -9,6 +9,7 @@
 #include "model/Project.h"
 #include "platform/files/files.h"
 #include "platform/files/paths.h"
+#include "platform/tasks/briefly.h"
 #include "platform/tasks/parallel.h"
 #include "platform/tasks/quietly.h"
 #include "remote/HostFiles.h"
@@ -56,7 +57,8 @@ std::optional<HistoryFilter> historyOfFile(const DiffRequest& request, const Pro
         if (request.kind == Kind::deleted) {
             return commit->parent ? std::optional(HistoryFilter{.path = oldPath, .rev = *commit->parent}) : std::nullopt;
         }
-        const bool isStillThere = !request.root.isRemote() && files::exists(join(request.root.path(), request.path));
+        const auto isThere = [file = join(request.root.path(), request.path)] { return files::exists(file); };
+        const bool isStillThere = !request.root.isRemote() && briefly(isThere).value_or(false);
         return HistoryFilter{.path = request.path, .rev = isStillThere ? "HEAD" : commit->hash};
     }
     return isNew(request, project) ? std::nullopt : std::optional(HistoryFilter{committedPath(request.path, project)});

@@ -2,6 +2,7 @@
 
 #include "platform/files/files.h"
 #include "platform/processes/process.h"
+#include "platform/tasks/briefly.h"
 #include "platform/tasks/parallel.h"
 #include "platform/tasks/timers.h"
 #include "support/application.h"
@@ -81,6 +82,13 @@ TEST(Tasks, GoOnWhileAllWorkersWaitForSomethingSilent) {
     spawn([&]() -> Task<> { done = co_await background([] { return true; }, Lane::Quiet); });
     EXPECT_TRUE(waitFor([&] { return done; }));
     silent->open = true;
+}
+
+TEST(Briefly, GivesUpOnASilentDisk) {
+    const auto silent = std::make_shared<Latch>();
+    EXPECT_EQ(briefly([silent] { return silent->pass(1); }), std::nullopt);
+    silent->open = true;
+    EXPECT_TRUE(waitFor([] { return briefly([] { return 1; }) == 1; }));
 }
 
 TEST(Tasks, CancelledBeforeTheyBeginStillRunTheirGuards) {

@@ -6,6 +6,7 @@
 #include "platform/input/drag.h"
 #include "platform/processes/environment.h"
 #include "platform/processes/process.h"
+#include "platform/tasks/briefly.h"
 #include "platform/tasks/timers.h"
 #include "platform/testing/fakes.h"
 #include "platform/text/numbers.h"
@@ -91,10 +92,12 @@ bool openAddress(const QString& address) {
 }
 
 bool showInFileManager(const QStringList& paths) {
-    QStringList existing;
-    for (auto& path : paths) {
-        if (files::info(path)) existing += path;
-    }
+    const auto there = briefly([paths] {
+        QStringList existing = paths;
+        existing.removeIf([](const QString& path) { return !files::info(path); });
+        return existing;
+    });
+    const QStringList existing = there.value_or(paths);
     if (existing.isEmpty()) return !paths.isEmpty() && openFolder(parentPath(paths[0]));
     if (auto& fake = fakes().open) return fake(existing.join(u'\n'));
     if (!hasSessionBus()) return openFolder(parentPath(existing[0]));
@@ -110,7 +113,9 @@ bool showInFileManager(const QStringList& paths) {
     return true;
 }
 
-bool openFolder(const QString& path) { return files::isFolder(path) && openByDesktop(path); }
+bool openFolder(const QString& path) {
+    return briefly([path] { return files::isFolder(path); }).value_or(true) && openByDesktop(path);
+}
 
 bool openTerminal(const QString& folder) {
     if (auto& fake = fakes().open) return fake(folder);

@@ -10,6 +10,7 @@
 #include "model/ViewerModel.h"
 #include "platform/files/files.h"
 #include "platform/files/paths.h"
+#include "platform/tasks/briefly.h"
 #include "platform/tasks/parallel.h"
 #include "platform/tasks/quietly.h"
 #include "platform/text/language.h"
@@ -80,10 +81,12 @@ std::optional<QString> folderProblem(const QString& typed) {
     const QString path = expandHome(trimBlanks(typed).toString());
     if (path.isEmpty()) return say("Type a folder", "请填写位置");
     if (!path.startsWith('/')) return say("Type the whole path, from /", "请填写完整路径（从 / 开始）");
-    if (!files::exists(path)) return {};
-    if (!files::isFolder(path)) return say("A file of that name is there", "那里已有同名文件");
-    if (!files::isEmptyFolder(path)) return say("That folder is there and not empty", "这个文件夹已存在，而且不是空的");
-    return {};
+    return briefly([path]() -> std::optional<QString> {
+        if (!files::exists(path)) return {};
+        if (!files::isFolder(path)) return say("A file of that name is there", "那里已有同名文件");
+        if (!files::isEmptyFolder(path)) return say("That folder is there and not empty", "这个文件夹已存在，而且不是空的");
+        return {};
+    }).value_or(std::nullopt);
 }
 
 QString proposedFolder(const QString& branch, const QString& parent) {

@@ -4,6 +4,7 @@
 #include "platform/desktop/edition.h"
 #include "platform/files/files.h"
 #include "platform/files/paths.h"
+#include "platform/tasks/briefly.h"
 #include "settings/RegionSettings.h"
 #include "settings/TerminalSettings.h"
 #include "store/AppStore.h"
@@ -20,7 +21,8 @@ namespace {
 Location folderOf(const SavedTerminalTab& saved, const Location& project) {
     if (saved.directory.isEmpty()) return project;
     if (const auto target = project.sshTarget()) return target->location(saved.directory);
-    return files::isFolder(saved.directory) ? Location::folder(saved.directory) : project;
+    const bool isThere = briefly([path = saved.directory] { return files::isFolder(path); }).value_or(false);
+    return isThere ? Location::folder(saved.directory) : project;
 }
 
 }  // namespace

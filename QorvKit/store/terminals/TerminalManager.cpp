@@ -3,6 +3,7 @@
 #include "platform/desktop/desktop.h"
 #include "platform/desktop/edition.h"
 #include "platform/files/paths.h"
+#include "platform/tasks/briefly.h"
 #include "platform/text/language.h"
 #include "platform/text/shellword.h"
 #include "platform/text/text.h"
@@ -273,7 +274,7 @@ void TerminalManager::send(const QString& text, Project& project) {
 // As the program in front of a tab finds the file: somebody may have gone to another folder. None: the tab is still to be opened.
 static QString pathFrom(const TerminalSession* tab, const QString& path, const Project& project) {
     if (project.url.isRemote()) return hostPath(project.url.child(path));
-    const QString root = realPath(project.url.path()), full = join(root, path);
+    const QString named = project.url.path(), root = briefly([named] { return realPath(named); }).value_or(named), full = join(root, path);
     QString folder = tab ? tab->folderInFront() : QString();
     if (folder.isEmpty()) folder = root;           // where it will begin
     if (!folder.endsWith('/')) folder += '/';

@@ -3,6 +3,7 @@
 #include "platform/drawing/symbols.h"
 #include "platform/files/files.h"
 #include "platform/files/paths.h"
+#include "platform/tasks/briefly.h"
 
 #include <QHash>
 
@@ -76,7 +77,7 @@ View FileIcon(const QString& path, double size) {
 
 QPixmap fileIconImage(const QString& path, double size) {
     static const Kind folder{"folder.fill", 0x7C9CCB};
-    auto info = files::info(path);
+    const auto info = briefly([path] { return files::info(path); }).value_or(std::nullopt);
     auto& kind = info && info->kind == files::Kind::Folder ? folder : kindOf(path);
     return QPixmap::fromImage(symbolImage(kind.symbol, size, Weight::Regular, kind.color, 2));
 }
