@@ -83,10 +83,13 @@ void LateDialogs::show(Waiting next) {
     store.showPopup(Popup::dialog);
     store.dialogFocusToken.set(FocusToken::next());
     pressed = activated = focus = {};
+    firstKey.reset();
     if (!store.window) return;
     focus = store.window->focusChanged.listen([this](QWidget*) { keyboardMoved(); });
     if (!next.byItself) return;
     pressed = store.window->pressed.listen([this] { pressedTooSoon(); });
+    if (!store.dialog.peek()->input)
+        firstKey = std::make_unique<EventMonitor>(InputEvent::KeyDown, [this](const InputEvent& key) { return stepBackFrom(key), false; });
     activated = store.window->active.onWrite([this](bool) { shown->seenAt = seconds(); });         // by a click that was meant for the window
 }
 
@@ -178,6 +181,15 @@ void LateDialogs::waitAgain() {
 void LateDialogs::pressedTooSoon() {
     const auto guard = std::exchange(pressed, {});
     if (canBeRead()) return;
+    waitAgain();
+    store.closePopup(true);
+}
+
+void LateDialogs::stepBackFrom(const InputEvent& key) {
+    if (key.window != store.window) return;
+    const auto once = std::move(firstKey);
+    const bool types = !key.text.isEmpty() && !(key.mods & ~Mods(Mod::Shift));
+    if (!types || !isOpen()) return;
     waitAgain();
     store.closePopup(true);
 }

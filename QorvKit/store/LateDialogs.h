@@ -3,12 +3,14 @@
 //
 // - A dialog opens by itself only if its user has pressed no key and clicked nothing in the window since asking for it.
 // - It never takes the place of another one, unless somebody has asked for it while that was open.
-// - A press in the first quarter of a second after it has opened by itself was meant for what lay below, and goes there.
+// - What is pressed in the first quarter of a second after it has opened by itself was meant for what lay below, and goes there. So
+//   does a letter later on, when the dialog has no field: somebody writes without looking up.
 //
 // The `Errand` knows who has asked, and when, so no action needs to say anything. `AppStore::presentDialog` leads here.
 
 #pragma once
 
+#include "platform/input/input.h"
 #include "platform/tasks/errand.h"
 #include "platform/tasks/observe.h"
 #include "store/DialogRequest.h"
@@ -63,6 +65,7 @@ class LateDialogs {
     void waitAgain();
     void openWhatIsWanted();                       // the next of several questions of one errand
     void pressedTooSoon();
+    void stepBackFrom(const InputEvent& key);
     void keyboardMoved();
     void selectionMoved(const Project* from);
     bool isOpen() const;
@@ -72,6 +75,7 @@ class LateDialogs {
     AppStore& store;
     std::optional<Shown> shown;
     Listening pressed, activated, focus, closing, selecting;
+    std::unique_ptr<EventMonitor> firstKey;
     struct Left {
         double at;
         QString place;

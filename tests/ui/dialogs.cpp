@@ -183,6 +183,21 @@ TEST_F(Dialogs, StepBackFromAKeyThatWasMeantForWhatLayBelow) {
     EXPECT_EQ(told, QStringList("confirmed"));
 }
 
+// Who writes from a sheet of paper does not look up.
+TEST_F(Dialogs, TakeNoLettersThatTheyHaveNoFieldFor) {
+    begin();
+    {
+        const ErrandScope whose(Errand::unasked());
+        present({.title = "Merge?"});
+    }
+    EXPECT_TRUE(test::waitFor([&] { return store->lateDialogs->canBeRead(); }));
+    robot::type(window.get(), "on");
+    press("↩");
+    EXPECT_FALSE(has("Merge?"));
+    EXPECT_EQ(told, QStringList());
+    EXPECT_EQ(store->lateDialogs->waiting.peek().size(), 1);
+}
+
 // As of a pull in six repositories.
 TEST_F(Dialogs, OpenOneAfterTheOther) {
     begin();
