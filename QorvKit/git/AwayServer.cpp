@@ -1,6 +1,7 @@
 #include "git/AwayServer.h"
 
 #include "git/Git.h"
+#include "git/Said.h"
 #include "platform/tasks/quietly.h"
 #include "platform/text/text.h"
 
@@ -35,7 +36,7 @@ Known& known() {
 }  // namespace
 
 void noteFailure(const QString& problem, const Location& repo) {
-    if (!problem.contains(u"from promisor remote")) return;
+    if (!says(problem, Said::missingContents)) return;
     const std::scoped_lock alone(known().lock);
     known().forget(repo);
     known().failures.emplace_back(repo, Clock::now());

@@ -2,6 +2,7 @@
 
 #include "git/AwayServer.h"
 #include "git/Command.h"
+#include "git/Said.h"
 #include "platform/tasks/parallel.h"
 #include "platform/tasks/stop.h"
 #include "platform/text/language.h"
@@ -62,7 +63,7 @@ Failure failure(const process::Output& ended) {
     const int status = ended.exit.signal ? 128 + ended.exit.signal : ended.exit.status;  // as a shell tells it
     const QString said = trimmedText(QByteArrayView(ended.out).first(qMin(ended.out.size(), qsizetype(4096))));
     QString message = withoutColours(trimmedText(ended.err));
-    if (said.contains("CONFLICT"))
+    if (says(said, Said::conflict))
         message = message.isEmpty() ? said : said + '\n' + message;
     else if (message.isEmpty())
         message = said;

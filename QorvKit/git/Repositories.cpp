@@ -2,6 +2,7 @@
 
 #include "git/Fields.h"
 #include "git/Git.h"
+#include "git/Said.h"
 #include "git/branches/Worktrees.h"
 #include "platform/files/files.h"
 #include "platform/files/paths.h"
@@ -195,7 +196,7 @@ std::optional<RepositoryProblem> unsafeDirectoryHint(const QString& message, con
         first = trimBlanks(line);
         if (!first.isEmpty()) break;
     }
-    if (first.isEmpty() || message.contains("not a git repository")) return {};       // maybe after a warning
+    if (first.isEmpty() || says(message, Said::noRepository)) return {};       // maybe after a warning
     // Git blames a setting that the user has never made: it is ours.
     if (first.contains(u"safe.bareRepository"))
         return RepositoryProblem{say("This is a bare repository: it has no files to work on.", "这是裸仓库，没有可供操作的文件。")};

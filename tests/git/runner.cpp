@@ -1,7 +1,9 @@
 #include "git/Command.h"
 #include "git/Repositories.h"
+#include "git/Said.h"
 #include "git/history/Changes.h"
 #include "git/status/RepoStatus.h"
+#include "platform/files/files.h"
 #include "platform/tasks/stop.h"
 #include "support/repository.h"
 
@@ -36,6 +38,12 @@ TEST(Runner, TellsConflictsBeforeTheErrorAndElseTheErrorAlone) {
     const Git::Failure silent = failureOf({"rev-parse", "--verify", "--quiet", "nowhere"}, repo.location());
     EXPECT_EQ(silent.text, "git exited with status 1");
     EXPECT_EQ(Git::run({"rev-parse", "--verify", "--quiet", "nowhere"}, repo.location(), {.okStatuses = {0, 1}}), "");
+}
+
+// A later version may have others, and the program would no longer know what has happened.
+TEST(Runner, KnowsTheWordsOfTheInstalledGit) {
+    const QByteArray program = files::read(Repository().git({"--exec-path"}) + "/git", 1 << 28).bytes;
+    for (const auto& [said, words] : Git::phrases) EXPECT_TRUE(program.contains(words)) << words;
 }
 
 TEST(Runner, HandsInputAndVariablesToGit) {

@@ -1,6 +1,7 @@
 #include "git/branches/Branches.h"
 
 #include "git/Git.h"
+#include "git/Said.h"
 #include "platform/files/paths.h"
 #include "platform/tasks/quietly.h"
 #include "platform/tasks/stop.h"
@@ -71,7 +72,7 @@ void deleteRemoteBranch(const QString& branch, const QString& remote, const QStr
     try {
         runData({"push", "--quiet", "--force-with-lease=" + ref + ':' + seenCommit, "--delete", "--", remote, ref}, repo);
     } catch (const Failure& failure) {
-        if (!failure.text.contains("stale info")) throw;
+        if (!says(failure.text, Said::remoteHasMoved)) throw;
         throw Failure{{.text = fill(say("“%1” has changed on %2 since you last fetched. Fetch first.",
                                         "上次获取之后，%2 上的“%1”又变了。请先获取。"),
                                     branch, remote),

@@ -3,6 +3,7 @@
 #include "git/Fields.h"
 #include "git/Git.h"
 #include "git/Revisions.h"
+#include "git/Said.h"
 #include "git/WorkingTree.h"
 #include "git/branches/History.h"
 #include "git/branches/Stash.h"
@@ -11,16 +12,11 @@
 #include "platform/tasks/quietly.h"
 #include "platform/tasks/stop.h"
 
-#include <algorithm>
-
 namespace qorv::Git {
 
 namespace {
 
-bool cameHalfWay(const Failure& failure) {
-    static const char* const complaints[] = {"smudge filter", "unable to create file", "unable to write file"};
-    return std::ranges::any_of(complaints, [&](const char* text) { return failure.text.contains(text); });
-}
+bool cameHalfWay(const Failure& failure) { return says(failure.text, Said::fileNotWritten); }
 
 // Whatever differs between both commits was unchanged, or missing, before Git began to write.
 void putFilesBack(const QString& target, const Location& repo) {

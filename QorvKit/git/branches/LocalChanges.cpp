@@ -1,24 +1,13 @@
 #include "git/branches/LocalChanges.h"
 
+#include "git/Said.h"
 #include "platform/text/text.h"
-
-#include <algorithm>
 
 namespace qorv::Git {
 
-bool isBlockedByLocalChanges(const QString& message) {
-    static const char* const complaints[] = {
-        "would be overwritten by",
-        "commit your changes or stash them",
-        "Please commit or stash them",
-        "cannot rebase: You have unstaged changes",
-        "cannot rebase: Your index contains uncommitted changes",
-        "not uptodate. Cannot merge",              // a file that was only announced
-    };
-    return std::ranges::any_of(complaints, [&](const char* text) { return message.contains(text); });
-}
+bool isBlockedByLocalChanges(const QString& message) { return says(message, Said::localChangesInTheWay); }
 
-bool areUnknownFilesInTheWay(const QString& message) { return message.contains("untracked working tree files"); }
+bool areUnknownFilesInTheWay(const QString& message) { return says(message, Said::unknownFilesInTheWay); }
 
 // Each list begins after a line with these words, and its files stand behind tabs.
 QStringList overwrittenFiles(const QString& message) {

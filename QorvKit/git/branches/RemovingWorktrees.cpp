@@ -4,6 +4,7 @@
 #include "git/Git.h"
 #include "git/Repositories.h"
 #include "git/Revisions.h"
+#include "git/Said.h"
 #include "git/branches/AssumedFiles.h"
 #include "git/history/Log.h"
 #include "git/status/RepoStatus.h"
@@ -102,7 +103,7 @@ std::optional<WorktreeLoss> removeWorktree(const QString& path, const WorktreeLo
     try {
         remove({});                                // Git looks once more by itself
     } catch (const Failure& failure) {
-        if (!failure.text.contains("containing submodules")) throw;
+        if (!says(failure.text, Said::holdsSubmodules)) throw;
         remove({"--force"});
     }
     return {};

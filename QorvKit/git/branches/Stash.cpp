@@ -2,6 +2,7 @@
 
 #include "git/Fields.h"
 #include "git/Git.h"
+#include "git/Said.h"
 #include "git/WorkingTree.h"
 #include "git/branches/AssumedFiles.h"
 #include "git/branches/LocalChanges.h"
@@ -90,7 +91,7 @@ static void push(const QStringList& command, const QList<StashEntry>& before, co
     try {
         runData(command, repo);
     } catch (const Failure& failure) {
-        const bool hasReason = failure.isOutput && !failure.text.contains("could not write index");
+        const bool hasReason = failure.isOutput && !says(failure.text, Said::indexNotWritten);
         if (hasReason || list(repo) != before) throw;
         runData({"update-index", "--force-write-index"}, repo);          // waits for it, or tells why it cannot be written
         runData(command, repo);

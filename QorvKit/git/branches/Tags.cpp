@@ -1,6 +1,7 @@
 #include "git/branches/Tags.h"
 
 #include "git/Git.h"
+#include "git/Said.h"
 #include "git/branches/Branches.h"
 #include "platform/tasks/quietly.h"
 #include "platform/text/language.h"
@@ -52,7 +53,7 @@ void deleteRemoteTag(const QString& name, const QString& remote, const Location&
     try {
         runData({"push", "--quiet", lease, "--delete", "--", remote, fullName(name)}, repo);
     } catch (const Failure& failure) {
-        if (!failure.text.contains("stale info")) throw;
+        if (!says(failure.text, Said::remoteHasMoved)) throw;
         const QString text = say("“%1” is not the same tag on %2, so it was left alone.", "%2 上的“%1”是另一个标签，所以没有删除。");
         throw Failure{{.text = fill(text, name, remote), .code = failure.code}};
     }

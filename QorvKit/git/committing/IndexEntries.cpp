@@ -3,6 +3,7 @@
 #include "git/Command.h"
 #include "git/Fields.h"
 #include "git/Git.h"
+#include "git/Said.h"
 #include "git/WorkingTree.h"
 #include "platform/files/paths.h"
 #include "platform/text/text.h"
@@ -214,8 +215,7 @@ IndexEntryMap addToIndex(const QStringList& paths, const Location& repo, const E
         add(paths, {});
         return {};
     } catch (const Git::Failure& failure) {
-        const char* const complaints[] = {"beyond a symbolic link", "both a file and as a directory", "is a directory"};
-        if (std::ranges::none_of(complaints, [&](const char* text) { return failure.text.contains(text); })) throw;
+        if (!Git::says(failure.text, Git::Said::otherKindInTheWay)) throw;
     }
 
     const IndexEntryMap before = allEntries(repo, environment);

@@ -2,6 +2,7 @@
 
 #include "git/Configuration.h"
 #include "git/Git.h"
+#include "git/Said.h"
 #include "git/remotes/NetworkPrograms.h"
 #include "platform/text/text.h"
 
@@ -38,12 +39,10 @@ bool isUnknownOption(const Failure& failure) { return failure.code == 129; }
 // Where `remote.*.tagOpt` asks for all tags, Git ends with a failure for each that was moved there. It stays as it is here, and all else has come.
 bool hasOnlyKeptTags(const Failure& failure) {
     const QStringList lines = failure.text.split('\n');
-    const auto isKeptTag = [](const QString& line) { return line.contains("(would clobber existing tag)"); };
+    const auto isKeptTag = [](const QString& line) { return says(line, Said::tagKept); };
     const auto isProblem = [&](const QString& line) { return !isKeptTag(line) && (line.contains("! [") || line.startsWith("error:") || line.startsWith("fatal:")); };
     return std::ranges::any_of(lines, isKeptTag) && std::ranges::none_of(lines, isProblem);
 }
-
-bool isMissingThere(const Failure& failure) { return failure.text.contains("couldn't find remote ref", Qt::CaseInsensitive); }
 
 void fetch(const QString& remote, const QStringList& options, const Location& repo, const RunOptions& how = {}) {
     // With `--quiet` Git would not say which refs it has refused.
@@ -52,7 +51,7 @@ void fetch(const QString& remote, const QStringList& options, const Location& re
         run({"--no-write-fetch-head"});
     } catch (const Failure& failure) {
         // "topic" has made room for "topic/one".
-        const bool isInTheWay = options != forgettingBranches && failure.text.contains("git remote prune");
+        const bool isInTheWay = options != forgettingBranches && says(failure.text, Said::refInTheWay);
         if (isInTheWay) fetch(remote, forgettingBranches, repo, how);
         else if (isUnknownOption(failure)) run({});          // Git before 2.29
         else if (!hasOnlyKeptTags(failure)) throw;
@@ -87,7 +86,7 @@ bool fetchWith(const QString& ref, const QString& remote, const Location& repo) 
     try {
         fetch(remote, {}, repo, {.settings = {{fill("remote.%1.fetch", remote), ref}}});
     } catch (const Failure& failure) {
-        if (!isMissingThere(failure)) throw;
+        if (!says(failure.text, Said::refMissingThere)) throw;
         return false;
     }
     rememberGoingToNetwork(repo);

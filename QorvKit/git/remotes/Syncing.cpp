@@ -3,6 +3,7 @@
 #include "git/Configuration.h"
 #include "git/Git.h"
 #include "git/Revisions.h"
+#include "git/Said.h"
 #include "git/WorkingTree.h"
 #include "git/branches/Autostash.h"
 #include "git/branches/Branches.h"
@@ -230,7 +231,7 @@ std::optional<PushedInPart> push(const QString& branch, const PushTarget& target
 }
 
 bool isRejectedPush(const QString& message) {
-    return message.contains("[rejected]") && (message.contains("non-fast-forward") || message.contains("fetch first"));
+    return says(message, Said::pushRejected) && says(message, Said::remoteHasMore);
 }
 
 void forcePush(const QString& branch, const PushTarget& target, const QString& expecting, const Location& repo,

@@ -1,5 +1,6 @@
 #include "store/branches/Branches.h"
 
+#include "git/Said.h"
 #include "git/branches/Branches.h"
 #include "git/branches/History.h"
 #include "git/remotes/Remotes.h"
@@ -112,7 +113,7 @@ void removeLocal(AppStore& store, Project& project, const GitRef& branch, bool f
             });
         }
         std::optional<Error> problem = deleted.problem;
-        if (!force && problem->text.contains("not fully merged")) {
+        if (!force && Git::says(problem->text, Git::Said::branchNotMerged)) {
             const auto lost = co_await Activity::attempt([=, repo = kept->url] { return lostWith(branch, repo); });
             if (lost) co_return confirmLoss(store, kept, branch, *lost);
             problem = lost.problem;

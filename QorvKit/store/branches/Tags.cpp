@@ -1,5 +1,6 @@
 #include "store/branches/Tags.h"
 
+#include "git/Said.h"
 #include "git/branches/GitRef.h"
 #include "git/branches/Tags.h"
 #include "git/remotes/Remotes.h"
@@ -89,7 +90,7 @@ void push(AppStore& store, Project& project, const QString& tag, const QString& 
         if (pushed) co_return store.showToast(fill(say("Pushed the tag %1 to %2", "已把标签 %1 推送到 %2"), tag, remote));
         const QString isTaken = fill(say("%1 has a tag of that name at another commit. Qorvel doesn't replace it.", "%1 上已有同名标签，指向别的提交。Qorvel 不会替换它。"), remote);
         store.showError(fill(say("Could not push %1", "无法推送 %1"), tag), *pushed.problem,
-                        pushed.problem->text.contains("already exists") ? std::optional(isTaken) : Activity::advice(*pushed.problem));
+                        Git::says(pushed.problem->text, Git::Said::alreadyExists) ? std::optional(isTaken) : Activity::advice(*pushed.problem));
     });
 }
 

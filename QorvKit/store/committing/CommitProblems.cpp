@@ -1,5 +1,6 @@
 #include "store/committing/CommitProblems.h"
 
+#include "git/Said.h"
 #include "model/Project.h"
 #include "platform/files/paths.h"
 #include "platform/text/language.h"
@@ -48,7 +49,7 @@ std::optional<QString> nothingToCommit(const Project& project) {
 
 // Git's own words speak of a wrong passphrase, or of nothing at all, where nobody was asked.
 std::optional<QString> adviceOnSigning(const Error& error) {
-    if (error.text.contains("gpg failed to sign") && !error.text.contains("No secret key"))
+    if (Git::says(error.text, Git::Said::notSigned) && !error.text.contains("No secret key"))
         return say("GPG could not ask for your passphrase. Install a pinentry program with a window, such as pinentry-gnome3 or pinentry-qt, then try again.",
                    "GPG 无法询问你的密码。请安装带窗口的 pinentry 程序，例如 pinentry-gnome3 或 pinentry-qt，然后再试。");
     if (error.text.contains("incorrect passphrase supplied"))

@@ -2,6 +2,7 @@
 
 #include "git/Configuration.h"
 #include "git/Git.h"
+#include "git/Said.h"
 #include "platform/tasks/quietly.h"
 #include "platform/text/language.h"
 #include "store/AppStore.h"
@@ -39,7 +40,7 @@ std::optional<QString> missingIn(const QString& text, const QString& problem) {
 
 }  // namespace
 
-bool isMissing(const Error& error) { return error.text.contains(u"Please tell me who you are"); }
+bool isMissing(const Error& error) { return Git::says(error.text, Git::Said::noIdentity); }
 
 void ask(AppStore& store, const Location& repo, Action again) {
     spawn(store.shared_from_this(), [&store, repo, again]() -> Task<> {

@@ -1,6 +1,7 @@
 #include "store/sync/Pulling.h"
 
 #include "git/Revisions.h"
+#include "git/Said.h"
 #include "git/branches/LocalChanges.h"
 #include "git/remotes/Upstream.h"
 #include "git/status/RepoOperation.h"
@@ -103,7 +104,7 @@ void offerToMergeStrangers(AppStore& store, Project& project, const Pull& pulled
 }
 
 Task<> reportProblem(AppStore& store, std::shared_ptr<Project> project, Pull pulled, Error problem) {
-    if (problem.text.contains("refusing to merge unrelated histories")) co_return offerToMergeStrangers(store, *project, pulled);
+    if (Git::says(problem.text, Git::Said::noCommonCommit)) co_return offerToMergeStrangers(store, *project, pulled);
     const bool isBlocked = Git::isBlockedByLocalChanges(problem.text) && !Git::areUnknownFilesInTheWay(problem.text);
     if (isBlocked && !pulled.autostash) co_return offerToStash(store, *project, pulled, problem);
     const auto directory = project->gitDirectory.value_or(project->url.child(".git"));

@@ -2,6 +2,7 @@
 
 #include "git/Git.h"
 #include "git/Revisions.h"
+#include "git/Said.h"
 #include "git/branches/GitRef.h"
 #include "git/remotes/Syncing.h"
 #include "platform/text/language.h"
@@ -65,7 +66,7 @@ Remedy remedy(AppStore& store, Project& project, const PushPlan& plan) {
 
 // ---------------------------------------------------------------------------------------------------- Replacing them
 
-bool hasMovedOn(const Error& problem) { return problem.text.contains("stale info"); }
+bool hasMovedOn(const Error& problem) { return Git::says(problem.text, Git::Said::remoteHasMoved); }
 
 void reportForce(AppStore& store, const PushPlan& plan, const Error& problem) {
     const QString explanation = fill(say("%1 has moved on since it was last fetched, so nothing was overwritten. Fetch, look at what came in, then decide again.",

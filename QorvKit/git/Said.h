@@ -1,0 +1,75 @@
+// The words by which one refusal of Git is told from another, since all share a few statuses. It speaks English to us. These are the words of
+// versions 2.39 to 2.47; a test looks whether the installed one still has them. Where another says it otherwise, its words are added here.
+
+#pragma once
+
+#include <QString>
+
+#include <algorithm>
+#include <utility>
+
+namespace qorv::Git {
+
+enum class Said {
+    noRepository,
+    conflict,
+    localChangesInTheWay,
+    unknownFilesInTheWay,
+    otherKindInTheWay,                             // a folder in the place of a file, a link in that of a folder, …
+    fileNotWritten,                                // in the middle of a checkout
+    indexNotWritten,
+    noIdentity,
+    notSigned,
+    noCommonCommit,
+    branchNotMerged,
+    alreadyExists,
+    holdsSubmodules,
+    missingContents,                               // which only the server has
+    refMissingThere,
+    refInTheWay,                                   // "topic" where "topic/one" comes
+    tagKept,
+    pushRejected,
+    remoteHasMore,
+    remoteHasMoved,                                // since it was last seen
+};
+
+inline constexpr std::pair<Said, const char*> phrases[] = {
+    {Said::noRepository, "not a git repository"},
+    {Said::conflict, "CONFLICT"},
+    {Said::localChangesInTheWay, "would be overwritten by"},
+    {Said::localChangesInTheWay, "commit your changes or stash them"},
+    {Said::localChangesInTheWay, "Please commit or stash them"},
+    {Said::localChangesInTheWay, "You have unstaged changes"},
+    {Said::localChangesInTheWay, "Your index contains uncommitted changes"},
+    {Said::localChangesInTheWay, "not uptodate. Cannot merge"},          // a file that was only announced
+    {Said::unknownFilesInTheWay, "untracked working tree files"},
+    {Said::otherKindInTheWay, "beyond a symbolic link"},
+    {Said::otherKindInTheWay, "both a file and as a directory"},
+    {Said::otherKindInTheWay, "is a directory"},
+    {Said::fileNotWritten, "smudge filter"},
+    {Said::fileNotWritten, "unable to create file"},
+    {Said::fileNotWritten, "unable to write file"},
+    {Said::indexNotWritten, "could not write index"},
+    {Said::noIdentity, "Please tell me who you are"},
+    {Said::notSigned, "gpg failed to sign"},
+    {Said::noCommonCommit, "refusing to merge unrelated histories"},
+    {Said::branchNotMerged, "not fully merged"},
+    {Said::alreadyExists, "already exists"},
+    {Said::holdsSubmodules, "containing submodules"},
+    {Said::missingContents, "from promisor remote"},
+    {Said::refMissingThere, "find remote ref"},
+    {Said::refInTheWay, "git remote prune"},
+    {Said::tagKept, "would clobber existing tag"},
+    {Said::pushRejected, "[rejected]"},
+    {Said::remoteHasMore, "non-fast-forward"},
+    {Said::remoteHasMore, "fetch first"},
+    {Said::remoteHasMoved, "stale info"},
+};
+
+inline bool says(const QString& message, Said what) {
+    return std::ranges::any_of(phrases, [&](const auto& phrase) {
+        return phrase.first == what && message.contains(QLatin1StringView(phrase.second));
+    });
+}
+
+}  // namespace qorv::Git
