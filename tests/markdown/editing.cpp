@@ -346,6 +346,22 @@ TEST_F(MarkdownEditing, ComposesInACell) {
     EXPECT_EQ(text(), "| a |\n|---|\n||");
 }
 
+TEST_F(MarkdownEditing, ComposedTextLooksLikeWhatItReplaces) {
+    for (const char16_t* text : {u"a **‹b‸** c", u"a **b‸** c"}) {
+        edit(QString::fromUtf16(text));
+        if (!marked().contains(anchorMark)) press("⌫");
+        robot::compose("ni");
+        EXPECT_EQ(this->text(), "a ni c");
+        robot::compose({}, "你");
+        EXPECT_EQ(marked(), u"a **你‸** c"_qs);
+    }
+    edit(u"a **b‸** c"_qs);
+    press("⌫");
+    robot::compose("ni");
+    robot::compose({});
+    EXPECT_EQ(marked(), u"a ‸ c"_qs);
+}
+
 TEST_F(MarkdownEditing, TellsAssistiveToolsTheSourceLineOfTheCaret) {
     edit(u"# Title\nSome **bold‸** text\n\n| a |\n|---|"_qs);
     auto* spoken = QAccessible::queryAccessibleInterface(view);

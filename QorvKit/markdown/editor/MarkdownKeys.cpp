@@ -172,12 +172,15 @@ void MarkdownTextView::insertText(QString text, std::optional<TextRange> replace
 }
 
 void MarkdownTextView::setComposition(QString text, int caret, std::optional<TextRange> replaced) {
-    const Recent before = recent;
     prepareTyping();
     if (!heldPipe.isEmpty()) TextEditor::insertText(std::exchange(heldPipe, {}), {});
     makeRoom(text);
+    const auto selection = editorSelection();
+    if (selection && selection->anchor != selection->head && !editor->marked)
+        replaceText({std::min(selection->anchor, selection->head), std::max(selection->anchor, selection->head), {}}, Kind::typing);
+    const Recent before = recent;                  // holds until it is known what becomes of the composition
     TextEditor::setComposition(std::move(text), caret, replaced);
-    recent = before;                               // until it is known what becomes of it
+    recent = before;
 }
 
 // ---------------------------------------------------------------------------------------------------- Moving by rows
