@@ -203,7 +203,7 @@ void AppDelegate::leave(bool restarting) {
 }
 
 void AppDelegate::saveNow() {
-    for (auto* window : windows()) window->store->viewer->typed->save();
+    for (auto* window : windows()) window->store->viewer->typed->saveUnasked();
     UnsavedTexts::all().secureAndWait();
     preferences().flush();
 }

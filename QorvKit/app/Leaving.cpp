@@ -59,7 +59,7 @@ QList<Items> unsavedTexts(const QList<std::shared_ptr<AppStore>>& stores) {
 }
 
 Task<> saveTexts(QList<std::shared_ptr<AppStore>> stores) {
-    for (const auto& store : stores) store->viewer->typed->save();
+    for (const auto& store : stores) store->viewer->typed->saveUnasked();
     co_await UnsavedTexts::all().secure();
 }
 

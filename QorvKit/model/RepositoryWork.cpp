@@ -1,5 +1,6 @@
 #include "model/RepositoryWork.h"
 
+#include "platform/processes/helpers.h"
 #include "platform/tasks/tasks.h"
 #include "platform/text/language.h"
 #include "platform/text/text.h"
@@ -59,7 +60,9 @@ bool RepositoryWork::run(const QString& title, bool canStop, std::weak_ptr<void>
 }
 
 void RepositoryWork::stop() const {
-    if (activity.peek() && activity.peek()->canStop) running.cancel();
+    if (!activity.peek() || !activity.peek()->canStop) return;
+    if (const auto kept = helpers.lock()) kept->interrupt();
+    else running.cancel();
 }
 
 void RepositoryWork::changeActivity(std::optional<bool> canStop, std::optional<bool> changesFiles) {
@@ -114,6 +117,27 @@ std::shared_ptr<void> RepositoryWork::keepStill() {
     return atLast([this] {
         if (--stillHolds == 0) moved().post(*this);
     });
+}
+
+QString RepositoryWork::whatKeepsStill() const {
+    if (isCommitting.peek()) return say("Committing…", "正在提交…");
+    if (activity.peek() && activity.peek()->changesFiles) return activity.peek()->title;
+    return say("Committing elsewhere…", "其他程序正在提交…");
+}
+
+std::shared_ptr<process::Helpers> RepositoryWork::watchHelpers() {
+    const auto watched = std::make_shared<process::Helpers>();
+    helpers = watched;
+    helperWatch = every(std::chrono::milliseconds(500), std::chrono::milliseconds(50), [this] {
+        const auto kept = helpers.lock();
+        if (!kept) return helperWatch.stop();
+        auto next = activity.peek();
+        if (!next || !next->changesFiles) return;
+        next->helper = kept->running();
+        next->canStop = !next->helper.isEmpty();
+        activity.set(next);
+    });
+    return watched;
 }
 
 Task<> RepositoryWork::movesAgain() const {

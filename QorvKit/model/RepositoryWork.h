@@ -26,6 +26,10 @@
 
 namespace qorv {
 
+namespace process {
+class Helpers;
+}
+
 class RepositoryWork {
    public:
     // One for each place. It is never forgotten: a window may close while its work goes on.
@@ -35,6 +39,7 @@ class RepositoryWork {
         QString title;
         bool canStop = false;
         bool changesFiles = false;                 // it is inside `enter`
+        QString helper = {};                       // that Git waits for: "post-checkout", "git-lfs"
         QString pleaseWait() const;                // "Wait for “Pulling…” to finish"
         bool operator==(const Activity&) const = default;
     };
@@ -43,7 +48,7 @@ class RepositoryWork {
     // False: there is one already, and nothing happens. The body begins when the background fetch has ended. A window that
     // closes takes its body along, but only once the engine function that is running has ended.
     bool run(const QString& title, bool canStop, std::weak_ptr<void> owner, MakeTask body);
-    void stop() const;                             // only while it can be stopped
+    void stop() const;                             // only while it can be stopped; while Git changes files just its helpers are
     void changeActivity(std::optional<bool> canStop, std::optional<bool> changesFiles);
 
     Observed<bool> isCommitting = false;
@@ -63,6 +68,9 @@ class RepositoryWork {
     // Until the last copy goes. Held around the engine's call alone: whoever waits inside for a refresh waits for ever.
     [[nodiscard]] std::shared_ptr<void> keepStill();
     bool isStill() const { return stillHolds > 0; }
+    QString whatKeepsStill() const;                // "Checking out topic…"
+    // Hooks and filters of a change can be stopped as long as the last copy lives. For a `HelperScope`.
+    std::shared_ptr<process::Helpers> watchHelpers();
     int timesStill() const { return stillTimes; }  // grows as each begins
     Task<> movesAgain() const;
     static Signal<const RepositoryWork&>& moved(); // it may be read and written again
@@ -84,6 +92,8 @@ class RepositoryWork {
     std::shared_ptr<std::atomic<bool>> stopOfCommit, endOfCommit;
     Timer slowCommit;
     int stillHolds = 0, stillTimes = 0, questions = 0;
+    std::weak_ptr<process::Helpers> helpers;
+    Timer helperWatch;
 };
 
 }  // namespace qorv

@@ -26,6 +26,7 @@ namespace {
 
 constexpr double saveDelay = 1, longestDelay = 10;         // seconds after the last key, and after the first
 constexpr int mostTries = 5;                               // beside a program that writes the file all the time
+constexpr double longestHalf = 3;                          // seconds that a program may take for its text
 constexpr qsizetype mostHistories = 8;
 
 QString fileIsGone() { return say("Not saved: the file is gone", "没有保存：文件已经不在了"); }
@@ -78,7 +79,7 @@ bool joinUnseen(EditorSession& session, const QByteArray& onDisk) {
 
 TypedText::TypedText(ViewerModel& viewer) : viewer(viewer) {
     activityListener = appActivityChanged().listen([this] {
-        if (!appActive()) save();
+        if (!appActive()) saveUnasked();
     });
     movedListener = RepositoryWork::moved().listen([this](const RepositoryWork& moved) { catchUp(moved); });
 }
@@ -127,6 +128,14 @@ void TypedText::saveSoon() {
 }
 
 TextState TypedText::save() {
+    const TextState state = saveUnasked();
+    if (state == TextState::refused && meetsHalfAText)
+        viewer.toast(say("Not saved yet: another program is still writing this file", "还没有保存：其他程序还在写这个文件"));
+    return state;
+}
+
+TextState TypedText::saveUnasked() {
+    meetsHalfAText = false;
     if (!session) return TextState::saved;
     viewer.finishComposition();
     saveTimer.stop();
@@ -151,7 +160,12 @@ TextState TypedText::save() {
 }
 
 Task<bool> TypedText::saveAndWait() {
-    if (save() == TextState::refused) co_return false;
+    const double limit = seconds() + longestHalf;
+    while (saveUnasked() == TextState::refused) {
+        if (!meetsHalfAText) co_return false;
+        if (seconds() > limit) co_return save() != TextState::refused;
+        co_await sleepFor(std::chrono::milliseconds(50));
+    }
     const int refusedBefore = refusals;
     while (isOnItsWay()) co_await sleepFor(std::chrono::milliseconds(10));
     co_return refusals == refusedBefore;           // else the user has heard why
@@ -199,7 +213,8 @@ TypedText::Written TypedText::finishLocally(TextWrite& write) {
             return Written::Yes;
         case files::InPlace::Changed:
             // Not in the middle of a word, be it the other program's; the next save finds it too.
-            if (session->marked || mustWait(*session) || write.hasMetHalfAText()) {
+            meetsHalfAText = write.hasMetHalfAText();
+            if (session->marked || mustWait(*session) || meetsHalfAText) {
                 saveSoon();
                 return Written::No;
             }
@@ -259,7 +274,7 @@ void TypedText::sendingFailed(const std::shared_ptr<EditorSession>& text, const 
     if (outcome.kind == Kind::changed && !hasWaited) {
         // Whoever waits for the text waits for the joined one.
         if (text != session && joinUnseen(*text, outcome.bytes)) return saveLeftText(text);
-        if (text == session && viewer.adoptOutsideChange({SideBytes::State::read, outcome.bytes, outcome.bytes.size()})) return void(save());
+        if (text == session && viewer.adoptOutsideChange({SideBytes::State::read, outcome.bytes, outcome.bytes.size()})) return void(saveUnasked());
     }
     ++refusals;
     if (text != session) {
@@ -376,7 +391,7 @@ void TypedText::catchUp(const RepositoryWork& moved) {
     saveLeftWhere(isMoved);
     if (!session || !isMoved(session) || !session->isDirty()) return;
     if (session->marked) saveSoon();               // not in the middle of a word
-    else save();
+    else saveUnasked();
 }
 
 void TypedText::saveLeft(const std::optional<Location>& root) {

@@ -41,7 +41,9 @@ class TypedText final {
 
     // The text being typed. What goes to the disk is there when this returns.
     TextState save();
-    // The same, but waits until hosts have answered, since a refused text would be missing in a commit. False: refused.
+    TextState saveUnasked();                       // nobody has asked: that another program is just writing the file is no news
+    // Waits for a program that is just writing the file, and until hosts have answered: a refused text would be missing in a commit.
+    // False: refused.
     Task<bool> saveAndWait();
     // Tries the texts that were left again, of one repository or all: its host may be there again, or its disk have room.
     void saveLeft(const std::optional<Location>& root = {});
@@ -113,6 +115,7 @@ class TypedText final {
     std::shared_ptr<TextWrite> writing;            // its text, on its way
     QList<std::shared_ptr<EditorSession>> sent;    // once for each write that its host has not answered
     int refusals = 0;                              // by hosts; grows
+    bool meetsHalfAText = false;                   // the last save has: another program was just writing the file
 
     struct History {
         QString file;
@@ -124,7 +127,7 @@ class TypedText final {
     Timer saveTimer;
     double firstUnsaved = 0;                       // when the running `saveTimer` was first asked for
     Listening textListener, activityListener, movedListener;
-    Reader windowLeft{[this] { save(); }};
+    Reader windowLeft{[this] { saveUnasked(); }};
 };
 
 }  // namespace qorv

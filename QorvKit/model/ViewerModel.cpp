@@ -82,7 +82,7 @@ void ViewerModel::display(const DiffRequest& next, std::optional<LineNumber> lin
 }
 
 void ViewerModel::open(const DiffRequest& next, std::optional<LineNumber> line, bool keepPosition) {
-    typed->save();
+    typed->saveUnasked();
     const bool isOther = !*request || (*request)->root != next.root || (*request)->path != next.path;
     request.set(next);
     if (isOther) {
@@ -126,14 +126,14 @@ void ViewerModel::apply(const std::shared_ptr<DiffDocument>& next, bool keepPosi
     std::optional<EditorSession::Selection> selection;
     if (editor && isShown(*editor)) {
         if (editor->isDirty()) {
-            typed->save();
+            typed->saveUnasked();
             // `next` lacks what was typed while it was loading, or what another program wrote meanwhile.
             if (!editor || !editor->isDirty()) return reload();
         }
         if (keepPosition && container) selection = container->canvas->editorSelection();
         if (selection && next->isText()) selection = keptSelection(*selection, editor->lines(), next->right->lines);
     } else {
-        typed->save();
+        typed->saveUnasked();
     }
     endEditing();
 
@@ -166,7 +166,7 @@ void ViewerModel::apply(const std::shared_ptr<DiffDocument>& next, bool keepPosi
 
 void ViewerModel::close() {
     keepPlace();
-    typed->save();
+    typed->saveUnasked();
     loadTask.cancel();
     blameTask.cancel();
     isBlaming.set(false);

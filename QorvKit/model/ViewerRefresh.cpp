@@ -93,7 +93,7 @@ void ViewerModel::compareWithDisk(const SideBytes& onDisk, const QByteArray& fin
         editor->confirmWrite(onDisk.bytes);        // our own, which has arrived after all
         editor->revertToConfirmed();
         signature = now;
-        typed->save();
+        typed->saveUnasked();
     } else if (!editor->hasEdits) {
         reload();
     } else if (onDisk.exists()) {

@@ -136,7 +136,7 @@ void AppStore::sampleMemory(double smallestStep) {
 
 void AppStore::windowWillClose() {
     lateDialogs->windowGone();
-    viewer->typed->save();
+    viewer->typed->saveUnasked();
     for (const auto& project : projects.peek()) project->stopWatching();
     terminals->terminateAll();
     memoryTimer.stop();

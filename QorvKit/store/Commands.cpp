@@ -57,7 +57,10 @@ void save(AppStore& store) {
     if (const auto& editor = store.viewer->editor) {
         // Whoever asks for it does not want to hear of an old failure.
         if (const auto host = editor->root.sshTarget()) SSHConnection::connection(*host).clearFailure();
-        store.viewer->typed->save();
+        if (store.viewer->typed->save() == TextState::waits) {
+            const QString reason = RepositoryWork::of(editor->root)->whatKeepsStill();
+            store.showToast(fill(say("Saved as soon as “%1” has ended", "“%1”结束后就会保存"), reason));
+        }
     } else if (const auto& reason = store.viewer->readOnlyReason.peek()) {
         store.showToast(*reason);
     }

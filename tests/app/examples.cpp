@@ -10,6 +10,7 @@
 #include "model/Project.h"
 #include "model/TypedText.h"
 #include "model/ViewerModel.h"
+#include "platform/processes/helpers.h"
 #include "platform/processes/interrupt.h"
 #include "platform/tasks/quietly.h"
 #include "platform/tasks/timers.h"
@@ -90,6 +91,11 @@ struct Hits {
 void runGently(std::shared_ptr<std::atomic<bool>> insists) {
     using process::InterruptScope;
     const InterruptScope gently(insists);          // on the worker, for all commands that it runs
+}
+
+void letHelpersBeStopped(std::shared_ptr<process::Helpers> helpers) {
+    using process::HelperScope;
+    const HelperScope scope(helpers);              // on the worker, for all commands that it runs
 }
 
 // ---- settings and model ----

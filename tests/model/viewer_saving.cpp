@@ -173,13 +173,13 @@ TEST_F(Saving, TakesNothingForDeletedThatAnotherProgramIsStillWriting) {
         type();
         {
             const auto program = writeLater(10ms, "THREE\n");
-            test::waitFor([&] { return save(); });
+            test::waitFor([&] { return viewer->typed->saveUnasked() != TextState::refused; });
         }
         typed += "my ";
         EXPECT_EQ(repo.read("a.txt"), typed + "one\ntwo\nTHREE\n");
 
         type();                                    // one that takes its time
-        EXPECT_FALSE(save());
+        EXPECT_EQ(viewer->typed->saveUnasked(), TextState::refused);
         EXPECT_EQ(text().toUtf8(), "my " + typed + "one\ntwo\nTHREE");
         {
             const auto program = writeLater(100ms, "three\n");
@@ -191,6 +191,22 @@ TEST_F(Saving, TakesNothingForDeletedThatAnotherProgramIsStillWriting) {
         EXPECT_EQ(repo.read("a.txt"), typed + "one\ntwo\nthree\n");
     }
     EXPECT_EQ(toasts, QStringList());
+
+    // Whoever commits waits for it, whoever can't is told.
+    this->type("my ", 0);
+    repo.write("a.txt", "");
+    EXPECT_FALSE(save());
+    EXPECT_THAT(lastToast(), HasSubstr("still writing"));
+    std::optional<bool> isSaved;
+    spawn([&]() -> Task<> { isSaved = co_await viewer->typed->saveAndWait(); });
+    test::waitFor([&] { return isSaved.has_value(); }, 100ms);
+    EXPECT_FALSE(isSaved);
+    repo.write("a.txt", typed + "one\ntwo\nthree\n");
+    EXPECT_TRUE(test::waitFor([&] {
+        clock.advance(50ms);
+        return isSaved == true;
+    }));
+    EXPECT_EQ(repo.read("a.txt"), "my " + typed + "one\ntwo\nthree\n");
 }
 
 // Nobody can tell a program that takes seconds for its text from one that has deleted everything.

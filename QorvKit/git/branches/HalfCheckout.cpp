@@ -9,24 +9,44 @@
 #include "git/branches/Stash.h"
 #include "git/branches/UnknownFiles.h"
 #include "git/committing/IndexEntries.h"
+#include "platform/files/files.h"
+#include "platform/processes/helpers.h"
 #include "platform/tasks/quietly.h"
 #include "platform/tasks/stop.h"
+
+#include <chrono>
 
 namespace qorv::Git {
 
 namespace {
 
-bool cameHalfWay(const Failure& failure) { return says(failure.text, Said::fileNotWritten); }
+// A filter that is stopped may say anything, or nothing.
+bool cameHalfWay(const Failure& failure) {
+    const auto helpers = process::HelperScope::current();
+    return (helpers && helpers->wereInterrupted()) || says(failure.text, Said::fileNotWritten);
+}
 
-// Whatever differs between both commits was unchanged, or missing, before Git began to write.
-void putFilesBack(const QString& target, const Location& repo) {
+// By the clock of the file system, which may be a moment behind.
+qint64 now() {
+    using namespace std::chrono;
+    return nanoseconds(system_clock::now().time_since_epoch() - 20ms).count();
+}
+
+// Whatever differs between both commits was unchanged, or missing, before Git began to write. What is older than that is the user's.
+void putFilesBack(const QString& target, qint64 began, const Location& repo) {
+    const auto isOlder = [&](const QString& path) {
+        const auto file = repo.isRemote() ? std::nullopt : files::info(repo.child(path).path());
+        return file && file->changed < began;
+    };
     const auto paths = [&](const char* filter) {
         return namesIn(runData({"diff", "--name-only", "--no-renames", "-z", filter, "HEAD", target, "--"}, repo));
     };
-    removeUnknown(paths("--diff-filter=A"), repo);
+    QStringList added = paths("--diff-filter=A");
+    added.removeIf(isOlder);
+    removeUnknown(added, repo);
     QStringList changed = paths("--diff-filter=a");
     const QSet<QString> written = WorkingTree::unstagedChanges(repo);
-    changed.removeIf([&](const QString& path) { return !written.contains(path); });
+    changed.removeIf([&](const QString& path) { return !written.contains(path) || isOlder(path); });
     WorkingTree::writeFilesFromIndex(changed, repo);
 }
 
@@ -40,35 +60,38 @@ void bringAutostashBack(const Location& repo) {
 }  // namespace
 
 void switchWhole(const QString& target, const std::function<void()>& step, const Location& repo) {
+    const qint64 began = now();
     try {
         step();
     } catch (const Failure& failure) {
         const Shield shield;
-        if (cameHalfWay(failure)) quietly([&] { putFilesBack(target, repo); });
+        if (cameHalfWay(failure)) quietly([&] { putFilesBack(target, began, repo); });
         throw;
     }
 }
 
 void mergeWhole(const QString& target, bool isAside, const std::function<void()>& step, const Location& repo) {
+    const qint64 began = now();
     try {
         step();
     } catch (const Failure& failure) {
         const Shield shield;
         if (!cameHalfWay(failure) || resolveCommit("MERGE_HEAD", repo)) throw;
         // Where both sides have commits, a file that differs may hold changes that were allowed to stay.
-        if (isAside || isAncestor("HEAD", target, repo)) quietly([&] { putFilesBack(target, repo); });
+        if (isAside || isAncestor("HEAD", target, repo)) quietly([&] { putFilesBack(target, began, repo); });
         if (isAside) quietly([&] { bringAutostashBack(repo); });
         throw;
     }
 }
 
 void rebaseWhole(const QString& onto, const std::function<void()>& step, const Location& repo) {
+    const qint64 began = now();
     try {
         step();
     } catch (const Failure& failure) {
         const Shield shield;
         if (cameHalfWay(failure) && currentBranch(repo)) {     // it has not even begun to replay
-            quietly([&] { putFilesBack(onto, repo); });
+            quietly([&] { putFilesBack(onto, began, repo); });
             quietly([&] { runData({"rebase", "--abort"}, repo); });
         }
         throw;

@@ -2,6 +2,7 @@
 
 #include "platform/files/files.h"
 #include "platform/processes/eventthread.h"
+#include "platform/processes/helpers.h"
 #include "platform/processes/interrupt.h"
 #include "platform/processes/spawn.h"
 #include "platform/tasks/mainthread.h"
@@ -65,6 +66,7 @@ class Exchange {
     Output finish() {
         while (!isOver()) {
             if (!ending && stopRequested()) heedStop();
+            if (helpers && !ending && !endedAt) helpers->lookAfter(child.id);
             if (!ending && silence > 0ms && Clock::now() >= heardAt + silence) {
                 result.timedOut = true;
                 askToEnd();
@@ -194,6 +196,7 @@ class Exchange {
     std::exception_ptr failure;
     bool ending = false, killed = false, isInterrupted = false;
     const std::shared_ptr<std::atomic<bool>> insists = InterruptScope::current();
+    const std::shared_ptr<Helpers> helpers = HelperScope::current();
     Clock::time_point killAt = Clock::time_point::max(), giveUpAt, heardAt = Clock::now();
     std::chrono::milliseconds silence{0};
     std::optional<Clock::time_point> endedAt;

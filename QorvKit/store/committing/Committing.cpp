@@ -139,7 +139,7 @@ bool canBegin(AppStore& store, Project& project) {
         return false;
     }
     if (const auto problem = nothingToCommit(project); problem && isUpToDate) return refuse(*problem);
-    return store.viewer->typed->save() != TextState::refused && !lacksTypedText(store, project);
+    return !lacksTypedText(store, project);
 }
 
 Task<bool> isOutdated(const Order& order) {

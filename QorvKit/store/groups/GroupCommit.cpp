@@ -159,7 +159,6 @@ void commit(AppStore& store) {
         return store.showToast(store.settings.changes.useStagingArea.peek() ? say("Stage the files to commit first", "先暂存要提交的文件")
                                                                     : say("Tick the files to commit", "先勾选要提交的文件"));
     }
-    if (store.viewer->typed->save() == TextState::refused) return;
     if (std::ranges::any_of(members, [&](const auto& project) { return Committing::lacksTypedText(store, *project); })) return;
 
     Committing::expectNoMessage(store, MessageGeneration::ForGroup{*folder});

@@ -13,6 +13,7 @@
 #pragma once
 
 #include "model/Project.h"
+#include "platform/processes/helpers.h"
 #include "platform/tasks/background.h"
 #include "platform/tasks/errand.h"
 
@@ -71,7 +72,11 @@ Task<Ended<std::invoke_result_t<F&>>> changeAlone(std::shared_ptr<Project> proje
     const auto alone = co_await RepositoryWork::enter({project->url});
     project->work->changeActivity({}, true);
     const auto still = project->work->keepStill();
-    co_return co_await attempt(std::move(engine));
+    const auto helpers = project->work->watchHelpers();
+    co_return co_await attempt([engine = std::move(engine), helpers]() mutable {
+        const process::HelperScope scope(helpers);
+        return engine();
+    });
 }
 
 // `attempt` for what changes files, the index or HEAD: alone, no longer to be stopped, and its end is always told.

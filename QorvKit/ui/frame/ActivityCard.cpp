@@ -1,5 +1,6 @@
 #include "ui/frame/ActivityCard.h"
 
+#include "platform/files/paths.h"
 #include "platform/text/language.h"
 #include "store/AppStore.h"
 #include "store/export/MarkdownExport.h"
@@ -15,7 +16,7 @@ using namespace view;
 std::optional<ActivityCard::Work> ActivityCard::work(const AppStore& store) {
     const auto* project = store.selectedProject();
     if (const auto running = project ? *project->work->activity : std::nullopt)
-        return Work{running->title, running->canStop ? [work = project->work] { work->stop(); } : Action()};
+        return Work{running->helper.isEmpty() ? running->title : running->title + " · " + shownPath(running->helper), running->canStop ? [work = project->work] { work->stop(); } : Action()};
     if (const auto& printing = *MarkdownExport::printing()) return Work{printing->title, [job = printing->job] { job.cancel(); }};
     return {};
 }

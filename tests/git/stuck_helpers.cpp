@@ -1,0 +1,67 @@
+// Hooks and filters that take for ever can be stopped while Git changes files: it ends in order, and nothing is half-done.
+
+#include "git/Git.h"
+#include "git/branches/Switching.h"
+#include "platform/processes/helpers.h"
+#include "support/repository.h"
+
+#include <gtest/gtest.h>
+
+#include <sys/stat.h>
+
+#include <thread>
+
+namespace qorv {
+namespace {
+
+using namespace std::chrono_literals;
+
+struct StuckHelpers : testing::Test {
+    const test::Repository repo;
+    const std::shared_ptr<process::Helpers> helpers = std::make_shared<process::Helpers>();
+
+    // As soon as the helper is seen; more than once for those that don't listen.
+    std::jthread stop(const QString& name, int times) const {
+        return std::jthread([=, this] {
+            for (int waits = 0; waits < 1000 && helpers->running() != name; waits++) std::this_thread::sleep_for(10ms);
+            EXPECT_EQ(helpers->running(), name);
+            for (int time = 0; time < times; time++) {
+                helpers->interrupt();
+                std::this_thread::sleep_for(200ms);
+            }
+        });
+    }
+};
+
+TEST_F(StuckHelpers, LeaveTheBranchCheckedOutWhenTheyAreHooks) {
+    repo.commit("first", "a", "1\n");
+    for (const bool listens : {true, false}) {
+        repo.write(".git/hooks/post-checkout", listens ? "#!/bin/sh\nsleep 60\n" : "#!/bin/sh\ntrap '' INT\nsleep 60\nsleep 60\n");
+        chmod(repo.path(".git/hooks/post-checkout").toUtf8(), 0755);
+        const auto stopping = stop("post-checkout", listens ? 1 : 2);
+        const process::HelperScope scope(helpers);
+        const QString branch = listens ? "one" : "two";
+        EXPECT_TRUE(Git::switchToNewBranch(branch, {}, repo.location()));
+        EXPECT_EQ(repo.git({"branch", "--show-current"}), branch);
+    }
+}
+
+TEST_F(StuckHelpers, LeaveEverythingAsItWasWhenTheyAreFilters) {
+    repo.commit("first", "a", "1\n");
+    repo.git({"switch", "-qc", "pictures"});
+    repo.commit("attributes", ".gitattributes", "*.bin filter=far\n");
+    repo.write("a", "2\n");
+    repo.commit("picture", "p.bin", "x\n");
+    repo.git({"switch", "-q", "main"});
+    repo.write("z", "own\n");
+    repo.git({"config", "filter.far.smudge", "sleep 60"});
+    repo.git({"config", "filter.far.required", "true"});
+    const auto stopping = stop("sleep", 1);
+    const process::HelperScope scope(helpers);
+    EXPECT_THROW(Git::switchBranch("pictures", repo.location()), Git::Failure);
+    EXPECT_EQ(repo.git({"branch", "--show-current"}), "main");
+    EXPECT_EQ(repo.git({"status", "--porcelain"}), "?? z");
+}
+
+}  // namespace
+}  // namespace qorv
