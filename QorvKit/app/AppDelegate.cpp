@@ -10,6 +10,7 @@
 #include "platform/desktop/desktop.h"
 #include "platform/drawing/symbols.h"
 #include "platform/files/files.h"
+#include "platform/files/paths.h"
 #include "platform/files/prefs.h"
 #include "platform/tasks/tasks.h"
 #include "platform/text/language.h"
@@ -27,6 +28,23 @@
 namespace qorv {
 
 using namespace std::chrono_literals;
+
+namespace {
+
+// Typed before the start, and another program has changed the same lines since. Nobody would open the file by chance.
+void tellOfUnlistedTexts(AppStore& store) {
+    const auto isListed = [&](const Location& root) {
+        return std::ranges::any_of(store.projects.peek(), [&](const auto& project) { return project->url == root; });
+    };
+    for (const auto& text : UnsavedTexts::all().left) {
+        if (!UnsavedTexts::all().found(text) || isListed(text->root)) continue;
+        const QString message = fill(say("What you last typed into %1 in %2 is not saved yet", "上次在“%2”的“%1”里最后输入的内容还没有保存"),
+                                     shownPath(lastName(text->path)), shownPath(text->root.name()));
+        return store.showToast(message, ToastAction{say("Show", "显示"), [&store, root = text->root] { store.addFolders({root}); }});
+    }
+}
+
+}  // namespace
 
 AppDelegate::AppDelegate() = default;
 
@@ -95,7 +113,9 @@ void AppDelegate::launch(const StartRequest& request) {
         co_await UnsavedTexts::all().takeUpEarlierOnes();
         const auto all = windows();
         const auto seen = std::ranges::find_if(all, [](auto* window) { return window->window.isVisible(); });
-        (seen == all.end() ? main.get() : *seen)->store->viewer->typed->saveLeft();
+        AppStore& store = *(seen == all.end() ? main.get() : *seen)->store;
+        store.viewer->typed->saveLeft();
+        tellOfUnlistedTexts(store);
     });
 }
 
